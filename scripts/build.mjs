@@ -1,0 +1,39 @@
+// Builds the core, the bridge script and the pages into out/.
+import { fileURLToPath } from 'node:url';
+import { build, loadConfigFromFile } from 'vite';
+
+const here = (path) => fileURLToPath(new URL(`../${path}`, import.meta.url));
+const pages = (await loadConfigFromFile({ command: 'build', mode: 'production' }, here('vite.config.ts')))
+  .config;
+const common = { configFile: false, resolve: pages.resolve, logLevel: 'warn' };
+
+const core = {
+  ...common,
+  root: here('.'),
+  build: {
+    ssr: here('src/main/index.ts'),
+    outDir: here('out/main'),
+    emptyOutDir: true,
+    target: 'node20',
+    sourcemap: true,
+    rollupOptions: { output: { entryFileNames: 'index.js' } },
+  },
+};
+
+/** One self-contained script: it runs in a page, where nothing can be imported. */
+const pageScript = (entry, outDir) => ({
+  ...common,
+  root: here('.'),
+  build: {
+    lib: { entry: here(entry), formats: ['iife'], name: 'script', fileName: () => 'index.js' },
+    outDir: here(outDir),
+    emptyOutDir: true,
+    target: 'chrome120',
+  },
+});
+
+await Promise.all([
+  build({ ...pages, configFile: false, logLevel: 'warn' }),
+  build(core),
+  build(pageScript('src/preload/index.ts', 'out/preload')),
+]);

@@ -1,0 +1,29 @@
+import type { GuideInput, GuideListQuery, GuidePatch, TagChange, TagCount } from '../library';
+import type { Guide, GuideSummary } from '../records';
+import { operations } from './operations';
+
+export interface GuidesApi {
+  list(query?: GuideListQuery): Promise<GuideSummary[]>;
+  get(id: string): Promise<Guide | null>;
+  create(input?: GuideInput): Promise<Guide>;
+  update(id: string, patch: GuidePatch): Promise<Guide>;
+  setFavorite(ids: string[], favorite: boolean): Promise<void>;
+  move(ids: string[], folderId: string | null): Promise<void>;
+  duplicate(id: string): Promise<Guide>;
+  delete(ids: string[]): Promise<void>;
+  setTags(ids: string[], change: TagChange): Promise<void>;
+  allTags(): Promise<TagCount[]>;
+}
+
+export const guidesMethods = operations<GuidesApi>()(
+  'list',
+  'get',
+  'create',
+  'update',
+  'setFavorite',
+  'move',
+  'duplicate',
+  'delete',
+  'setTags',
+  'allTags',
+);

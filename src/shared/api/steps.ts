@@ -1,0 +1,84 @@
+import type { CropRect, ImageEdits } from '../annotations';
+import type { OcrLine } from '../capture';
+import type {
+  RearrangeAction,
+  RedactAnswer,
+  RedactOptions,
+  RefitEdits,
+  ReplaceSource,
+  ScanAnswer,
+  StepInput,
+  StepPatch,
+} from '../library';
+import type { Step, StepState } from '../records';
+import type { MoveTarget } from '../steptree';
+import { operations } from './operations';
+
+/** `after` is the step that new steps follow; null puts them at the end. */
+export interface StepsApi {
+  list(guideId: string): Promise<Step[]>;
+  listTrash(guideId: string): Promise<Step[]>;
+  create(guideId: string, input: StepInput): Promise<Step>;
+  update(id: string, patch: StepPatch): Promise<Step>;
+  updateMany(ids: string[], patch: StepPatch): Promise<void>;
+  move(ids: string[], target: MoveTarget): Promise<void>;
+  rearrange(ids: string[], action: RearrangeAction): Promise<boolean>;
+  duplicate(ids: string[]): Promise<string[]>;
+  importSteps(ids: string[], guideId: string, after: string | null): Promise<string[]>;
+  addImages(guideId: string, images: Uint8Array[], after: string | null): Promise<Step[]>;
+  addImageFiles(guideId: string, after: string | null): Promise<Step[]>;
+  addFromClipboard(guideId: string, after: string | null): Promise<Step | null>;
+  replaceImage(id: string, source: ReplaceSource): Promise<Step | null>;
+  removeImage(id: string): Promise<Step>;
+  restoreOriginalImage(id: string): Promise<Step>;
+  copyImage(id: string): Promise<void>;
+  saveImageAs(id: string): Promise<boolean>;
+  scan(ids: string[]): Promise<ScanAnswer>;
+  clearBlurs(ids: string[]): Promise<number>;
+  setImageEdits(id: string, edits: ImageEdits): Promise<Step>;
+  turnImage(id: string, image: Uint8Array, edits: RefitEdits): Promise<Step>;
+  addAsset(guideId: string, image: Uint8Array): Promise<string>;
+  ocrWords(id: string): Promise<OcrLine[]>;
+  redactText(ids: string[], query: string, options: RedactOptions): Promise<RedactAnswer>;
+  copyAnnotations(sourceId: string, annotationIds: string[], targetIds: string[]): Promise<number>;
+  setCrop(ids: string[], crop: CropRect | null): Promise<void>;
+  snapshot(guideId: string, options?: { text?: boolean }): Promise<StepState[]>;
+  applySnapshot(guideId: string, states: StepState[]): Promise<void>;
+  trash(ids: string[]): Promise<void>;
+  restore(ids: string[]): Promise<void>;
+  purge(ids: string[]): Promise<void>;
+}
+
+export const stepsMethods = operations<StepsApi>()(
+  'list',
+  'listTrash',
+  'create',
+  'update',
+  'updateMany',
+  'move',
+  'rearrange',
+  'duplicate',
+  'importSteps',
+  'addImages',
+  'addImageFiles',
+  'addFromClipboard',
+  'replaceImage',
+  'removeImage',
+  'restoreOriginalImage',
+  'copyImage',
+  'saveImageAs',
+  'scan',
+  'clearBlurs',
+  'setImageEdits',
+  'turnImage',
+  'addAsset',
+  'ocrWords',
+  'redactText',
+  'copyAnnotations',
+  'setCrop',
+  'snapshot',
+  'applySnapshot',
+  'trash',
+  'restore',
+  'purge',
+);

@@ -1,0 +1,90 @@
+import type { Annotation, ClickPoint, ImageEdits } from './annotations';
+import type { CaptureDetails } from './capture';
+import type { GuideSettings, StepSettings, StepStatus } from './records';
+
+/** What the library operations take and answer beside the records themselves. */
+
+export type GuideSortKey = 'title' | 'createdAt' | 'updatedAt';
+export type SortDirection = 'asc' | 'desc';
+
+export interface GuideListQuery {
+  /** "all" or absent: every folder; null: guides in no folder. */
+  folderId?: string | null;
+  favoritesOnly?: boolean;
+  reusable?: boolean;
+  awaitingApproval?: boolean;
+  reviewDue?: boolean;
+  tag?: string;
+  search?: string;
+  sortBy?: GuideSortKey;
+  sortDir?: SortDirection;
+}
+
+export interface GuideInput {
+  title?: string;
+  folderId?: string | null;
+}
+
+export interface GuidePatch {
+  title?: string;
+  description?: string;
+  settings?: Partial<GuideSettings>;
+}
+
+export interface TagChange {
+  add?: string[];
+  remove?: string[];
+}
+
+export interface TagCount {
+  tag: string;
+  count: number;
+}
+
+export interface StepInput {
+  parentId?: string | null;
+  title?: string;
+  description?: string;
+  status?: StepStatus;
+  imagePath?: string | null;
+  click?: ClickPoint | null;
+  annotations?: Annotation[];
+  settings?: Partial<StepSettings>;
+  capture?: CaptureDetails | null;
+  /** The new step goes right after this one. */
+  after?: string | null;
+}
+
+export interface StepPatch {
+  title?: string;
+  description?: string;
+  status?: StepStatus;
+  skipped?: boolean;
+  settings?: Partial<StepSettings>;
+}
+
+export type RearrangeAction = 'indent' | 'outdent' | 'up' | 'down';
+
+/** The edits that go with a turned or retaken screenshot. */
+export interface RefitEdits extends ImageEdits {
+  click: ClickPoint | null;
+  capture: CaptureDetails | null;
+}
+
+export type ReplaceSource = Uint8Array | 'clipboard' | 'file' | 'screenshot';
+
+export interface RedactOptions {
+  matchCase?: boolean;
+  wholeWord?: boolean;
+}
+
+export interface ScanAnswer {
+  scanned: number;
+  blurred: number;
+}
+
+export interface RedactAnswer {
+  steps: number;
+  blurred: number;
+}
+
