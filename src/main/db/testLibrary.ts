@@ -1,0 +1,30 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { onTestFinished } from 'vitest';
+import { DB_FILE, type Db, openDatabase } from './database';
+import { migrate } from './migrations';
+
+/** An empty folder that goes when the test ends. */
+export function testFolder(): string {
+  const dir = mkdtempSync(join(tmpdir(), 'dovra-test-'));
+  onTestFinished(() => rmSync(dir, { recursive: true, force: true }));
+  return dir;
+}
+
+export interface TestLibrary {
+  db: Db;
+  /** The data folder, with the library file in it. */
+  dataDir: string;
+}
+
+/** A fresh library for the running test. Call it in the test or in `beforeEach`. */
+export function testLibrary(): TestLibrary {
+  const dataDir = join(testFolder(), 'data');
+  const db = openDatabase(join(dataDir, DB_FILE));
+  onTestFinished(() => {
+    db.close();
+  });
+  migrate(db);
+  return { db, dataDir };
+}

@@ -1,0 +1,57 @@
+import type { AppWindow } from '@platform';
+import { run } from './run';
+import { createAppWindow, loadRoute } from './windows';
+
+/** What the main window needs to know of the settings each time it is made or closed. */
+export interface MainWindowSettings {
+  spellcheck: () => boolean;
+  /** Closing the window only hides it: the tray icon shows and the person wants it so. */
+  closeToTray: () => boolean;
+}
+
+export function createMainWindow(spellcheck: boolean, hidden = false): AppWindow {
+  const window = createAppWindow(
+    {
+      width: 1280,
+      height: 820,
+      minWidth: 900,
+      minHeight: 600,
+      title: 'Dovra',
+      backgroundColor: '#f8fafc',
+      autoHideMenuBar: true,
+      show: false,
+    },
+    spellcheck,
+  );
+  if (!hidden) window.once('ready-to-show', () => window.show());
+  loadRoute(window, '/').catch((error) => console.error('[startup] The app page did not load', error));
+  return window;
+}
+
+export function watchClose(window: AppWindow, toTray: () => boolean): void {
+  window.on('close', (event) => {
+    if (run.quitting || !toTray()) return;
+    event.preventDefault();
+    window.hide();
+  });
+}
+
+/** Makes the main window and keeps `run.mainWindow` true to it. */
+export function openMainWindow(settings: MainWindowSettings, hidden = false): AppWindow {
+  const window = createMainWindow(settings.spellcheck(), hidden);
+  window.on('closed', () => {
+    if (run.mainWindow === window) run.mainWindow = null;
+  });
+  watchClose(window, settings.closeToTray);
+  run.mainWindow = window;
+  return window;
+}
+
+/** Brings the main window to the front, made again if there is none. */
+export function showMain(settings: MainWindowSettings): AppWindow {
+  const window = run.mainWindow ?? openMainWindow(settings);
+  if (window.isMinimized()) window.restore();
+  window.show();
+  window.focus();
+  return window;
+}

@@ -1,0 +1,31 @@
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type AppWindow, app, BrowserWindow, type WindowOptions } from '@platform';
+import type { AppOrigin } from './security';
+
+/** The built files lie side by side: out/main, out/preload and out/renderer. */
+const built = (path: string) => fileURLToPath(new URL(`../${path}`, import.meta.url));
+
+export const appOrigin: AppOrigin = { rendererDir: built('renderer'), devServer: null };
+
+export function appIconPath(): string {
+  return app.isPackaged
+    ? join(app.getPath('resources'), 'icon.ico')
+    : join(app.getPath('app'), 'build', 'icon.ico');
+}
+
+/** A window with an isolated page and the bridge script. */
+export function createAppWindow(options: WindowOptions, spellcheck = false): AppWindow {
+  return new BrowserWindow({
+    icon: appIconPath(),
+    ...options,
+    page: { preload: built('preload/index.js'), spellcheck, ...options.page },
+  });
+}
+
+/** Loads the app page at a route such as "/overlay/control" or "/settings?tab=data". */
+export function loadRoute(window: AppWindow, route: string): Promise<void> {
+  return appOrigin.devServer
+    ? window.loadURL(`${appOrigin.devServer}#${route}`)
+    : window.loadFile(join(appOrigin.rendererDir, 'index.html'), { hash: route });
+}

@@ -1,0 +1,45 @@
+import type { ComponentType } from 'react';
+import { createRoot } from 'react-dom/client';
+import { AppErrorBoundary, RecoveryScreen, reloadPage } from './components/AppRecovery';
+import { errorText, recordReportError, watchReportErrors } from './lib/reportErrors';
+import { followTheme } from './lib/theme';
+
+watchReportErrors();
+
+const isOverlay = window.location.hash.startsWith('#/overlay/');
+if (!isOverlay) followTheme();
+
+const root = createRoot(document.getElementById('root') as HTMLElement);
+if (!isOverlay)
+  root.render(
+    <div role="status" className="page-loading">
+      Loading Dovra…
+    </div>,
+  );
+
+const loadInterface = (): Promise<ComponentType> =>
+  isOverlay
+    ? import('./overlays/OverlayApp').then((module) => module.OverlayApp)
+    : import('./App').then((module) => module.App);
+
+loadInterface()
+  .then((Interface) =>
+    root.render(
+      <AppErrorBoundary>
+        <Interface />
+      </AppErrorBoundary>,
+    ),
+  )
+  .catch((error) => {
+    recordReportError('Interface startup', error);
+    console.error('[renderer] Could not load the interface', error);
+    root.render(
+      <RecoveryScreen
+        title="Dovra couldn’t load its interface"
+        message="The app’s interface could not be loaded. Reload to try again."
+        detail={errorText(error)}
+        retry={reloadPage}
+        retryLabel="Reload app"
+      />,
+    );
+  });
