@@ -1,0 +1,207 @@
+import { randomUUID } from 'node:crypto';
+import { noApproval } from '@shared/approval';
+import { defaultGuideSettings } from '@shared/defaults';
+import { cutText } from '@shared/json';
+import type { GuideInput, GuideListQuery, GuidePatch, TagChange, TagCount } from '@shared/library';
+import type { Guide, GuideSummary } from '@shared/records';
+import { reviewStatus } from '@shared/review';
+import { copyStepRows, retargetChoices } from './copyStepRows';
+import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
+import { type Row, toGuide, toGuideSummary } from './rows';
+
+const SORT_COLUMNS = new Map([
+  ['title', 'title COLLATE NOCASE'],
+  ['createdAt', 'created_at'],
+  ['updatedAt', 'updated_at'],
+]);
+
+const MAX_TAG = 40;
+
+export class GuideRepo {
+  constructor(
+    private readonly db: Db,
+    private readonly now: Clock = nowIso,
+  ) {}
+
+  list(query: GuideListQuery = {}): GuideSummary[] {
+    const filters: string[] = [];
+    const values: unknown[] = [];
+    const { folderId = 'all' } = query;
+    if (folderId !== 'all') {
+      filters.push('folder_id IS ?');
+      values.push(folderId);
+    }
+    if (query.favoritesOnly) filters.push('is_favorite = 1');
+    const search = query.search?.trim();
+    if (search) {
+      filters.push(`(${['title', 'description', 'tags'].map(contains).join(' OR ')})`);
+      values.push(search, search, search);
+    }
+    const column = SORT_COLUMNS.get(query.sortBy ?? 'updatedAt') ?? 'updated_at';
+    const rows = this.db
+      .prepare(
+        `SELECT *, (SELECT count(*) FROM steps WHERE guide_id = guides.id AND deleted_at IS NULL) AS step_count
+         FROM guides ${filters.length ? `WHERE ${filters.join(' AND ')}` : ''}
+         ORDER BY ${column} ${query.sortDir === 'asc' ? 'ASC' : 'DESC'}, id`,
+      )
+      .all(values) as Row[];
+    return rows.map(toGuideSummary).filter((guide) => matches(guide, query));
+  }
+
+  get(id: string): Guide | null {
+    const row = this.db.prepare('SELECT * FROM guides WHERE id = ?').get(id) as Row | undefined;
+    return row ? toGuide(row) : null;
+  }
+
+  require(id: string): Guide {
+    const guide = this.get(id);
+    if (!guide) throw new Error(`Guide not found: ${id}`);
+    return guide;
+  }
+
+  create(input: GuideInput = {}): Guide {
+    const id = randomUUID();
+    const time = this.now();
+    this.db
+      .prepare(
+        'INSERT INTO guides (id, title, folder_id, settings, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)',
+      )
+      .run(
+        id,
+        titleOr(input.title),
+        input.folderId ?? null,
+        JSON.stringify(defaultGuideSettings),
+        time,
+        time,
+      );
+    return this.require(id);
+  }
+
+  update(id: string, patch: GuidePatch): Guide {
+    const guide = this.require(id);
+    this.db
+      .prepare('UPDATE guides SET title = ?, description = ?, settings = ?, updated_at = ? WHERE id = ?')
+      .run(
+        patch.title === undefined ? guide.title : titleOr(patch.title),
+        patch.description ?? guide.description,
+        JSON.stringify({ ...guide.settings, ...patch.settings }),
+        this.now(),
+        id,
+      );
+    return this.require(id);
+  }
+
+  touch(id: string): void {
+    this.db.prepare('UPDATE guides SET updated_at = ? WHERE id = ?').run(this.now(), id);
+  }
+
+  setTags(ids: string[], change: TagChange): void {
+    const added = (change.add ?? []).map(cleanTag).filter((tag) => tag !== '');
+    const removed = (change.remove ?? []).map((tag) => cleanTag(tag).toLowerCase());
+    const write = this.db.prepare('UPDATE guides SET tags = ?, updated_at = ? WHERE id = ?');
+    transaction(this.db, () => {
+      for (const id of ids) {
+        const guide = this.get(id);
+        if (!guide) continue;
+        const seen = new Set(removed);
+        const tags = [...guide.tags, ...added].filter((tag) => {
+          const key = tag.toLowerCase();
+          return !seen.has(key) && seen.add(key);
+        });
+        write.run(JSON.stringify(tags), this.now(), id);
+      }
+    });
+  }
+
+  allTags(): TagCount[] {
+    return this.db
+      .prepare(
+        `SELECT tag.value AS tag, count(DISTINCT guides.id) AS count
+         FROM guides, json_each(CASE WHEN json_valid(tags) THEN tags ELSE '[]' END) AS tag
+         WHERE tag.type = 'text' AND typeof(tag.key) = 'integer'
+         GROUP BY tag.value
+         ORDER BY tag.value COLLATE NOCASE, tag.value`,
+      )
+      .all() as TagCount[];
+  }
+
+  setFavorite(ids: string[], favorite: boolean): void {
+    this.db
+      .prepare(`UPDATE guides SET is_favorite = ? WHERE id IN (${placeholders(ids.length)})`)
+      .run(favorite ? 1 : 0, ...ids);
+  }
+
+  move(ids: string[], folderId: string | null): void {
+    if (ids.length === 0) return;
+    if (folderId !== null && !this.db.prepare('SELECT 1 FROM folders WHERE id = ?').get(folderId)) {
+      throw new Error(`Folder not found: ${folderId}`);
+    }
+    this.db
+      .prepare(`UPDATE guides SET folder_id = ? WHERE id IN (${placeholders(ids.length)})`)
+      .run(folderId, ...ids);
+  }
+
+  /** Copies the guide with its live steps. The image files are the caller's to copy. */
+  duplicate(id: string): Guide {
+    return transaction(this.db, () => {
+      const guide = this.require(id);
+      const copyId = randomUUID();
+      const time = this.now();
+      // Only the first guide stands for what was published or imported.
+      const settings = { ...guide.settings, approval: noApproval, published: {}, importedFrom: null };
+      this.db
+        .prepare(
+          `INSERT INTO guides (id, title, description, folder_id, settings, tags, created_at, updated_at)
+           VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+        )
+        .run(
+          copyId,
+          `Copy of ${guide.title}`,
+          guide.description,
+          guide.folderId,
+          JSON.stringify(settings),
+          JSON.stringify(guide.tags),
+          time,
+          time,
+        );
+      const steps = this.db
+        .prepare(
+          'SELECT id FROM steps WHERE guide_id = ? AND deleted_at IS NULL ORDER BY order_index, created_at',
+        )
+        .pluck()
+        .all(id) as string[];
+      const copies = new Map(steps.map((step) => [step, randomUUID()]));
+      copyStepRows(this.db, copies, copyId, time);
+      retargetChoices(this.db, copies);
+      return this.require(copyId);
+    });
+  }
+
+  /** Steps, versions and sync links go with the guides; their image folders are the caller's to remove. */
+  delete(ids: string[]): void {
+    this.db.prepare(`DELETE FROM guides WHERE id IN (${placeholders(ids.length)})`).run(...ids);
+  }
+}
+
+/** Unlike LIKE, takes every character literally and a text of any length; only ASCII letters match in any case. */
+function contains(column: string): string {
+  return `instr(lower(${column}), lower(?)) > 0`;
+}
+
+/** The filters on stored JSON work on the record as read, so that bad data cannot make the list fail. */
+function matches({ settings, tags, ...guide }: GuideSummary, query: GuideListQuery): boolean {
+  return (
+    settings.reusable === (query.reusable === true) &&
+    (!query.awaitingApproval || settings.approval.status === 'review') &&
+    (query.tag === undefined || tags.includes(query.tag)) &&
+    (!query.reviewDue || reviewStatus({ ...guide, settings }).due)
+  );
+}
+
+function titleOr(title = ''): string {
+  return title.trim() || 'Untitled';
+}
+
+function cleanTag(tag: string): string {
+  return cutText(tag.replace(/\s+/g, ' ').trim(), MAX_TAG);
+}
