@@ -1,0 +1,152 @@
+import type { PhysicalPoint, PhysicalRect } from '../types';
+
+/** What the capture module reports and how it is asked. All points and rectangles are physical pixels. */
+
+export interface NativeMonitor {
+  id: string;
+  isPrimary: boolean;
+  bounds: PhysicalRect;
+  /** 1 = 100 %. */
+  scaleFactor: number;
+  dpi: number;
+}
+
+export interface NativeWindow {
+  /** The number that also stands in the ids of capture sources. */
+  handle: number;
+  title: string;
+  processName: string;
+  bounds: PhysicalRect;
+}
+
+export interface NativeElement {
+  name: string;
+  /** The name, or what else tells a person which control it is. */
+  label: string;
+  controlType: string;
+  bounds: PhysicalRect;
+  isPassword: boolean;
+  processName: string;
+  frameworkId: string;
+  automationId: string;
+}
+
+export interface HookConfig {
+  enabled: boolean;
+  trigger: 'click' | 'click-with-key' | 'click-unless-key' | 'hotkey-only';
+  triggerKey: 'Ctrl' | 'Alt' | 'Shift';
+  rightClicks: boolean;
+  area: 'monitor' | 'window' | 'region';
+  region?: PhysicalRect;
+  captureOutsideRegion: boolean;
+  /** Keep the picture of the moment the button went down. */
+  preCapture: boolean;
+  ignoreOwnProcess: boolean;
+  /** How long an event may wait for the control's name; 0 asks for none. */
+  elementTimeoutMs: number;
+  captureTyping: boolean;
+  /** Leave out of typed text what already stood in the field. */
+  excludeExistingText?: boolean;
+}
+
+export interface HookEvent {
+  id: number;
+  kind: 'click' | 'type';
+  /** Milliseconds since 1970. */
+  timestamp: number;
+  x: number;
+  y: number;
+  button: 'left' | 'right';
+  /** What a screenshot of this event shows. */
+  area: PhysicalRect;
+  /** A picture waits for `takeHookFrame` or `dropHookFrame`. */
+  hasFrame: boolean;
+  element?: NativeElement;
+  window?: NativeWindow;
+  url?: string;
+  typedText?: string;
+  /** Typed into a password field; its text is never read. */
+  secret: boolean;
+  endKey?: 'enter' | 'tab';
+}
+
+export interface NativePicture {
+  width: number;
+  height: number;
+  png: Uint8Array;
+}
+
+/** In pixels of the recognised picture. */
+export interface RecognizedWord {
+  text: string;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface RecognizedLine {
+  text: string;
+  words: RecognizedWord[];
+}
+
+export interface OcrResult {
+  lines: RecognizedLine[];
+  /** Further readings of the same picture, good for finding what the first one misread. */
+  extraLines?: RecognizedLine[];
+  width: number;
+  height: number;
+}
+
+export interface NativeVoice {
+  id: string;
+  name: string;
+  language?: string;
+}
+
+export interface VisibleTextQuery {
+  window: number;
+  point: PhysicalPoint;
+  timeoutMs: number;
+}
+
+export interface TextBoundsQuery {
+  texts: string[];
+  window?: number;
+  point: PhysicalPoint;
+  /** Answer where the texts stood when this event's picture was taken. */
+  eventId?: number;
+  /** Search every control of the window, not only the one at the point. */
+  allControls?: boolean;
+  timeoutMs: number;
+}
+
+export interface NativeModule {
+  listMonitors(): NativeMonitor[];
+  /** The monitor that holds the point, else the nearest one. */
+  monitorFromPoint(point: PhysicalPoint): NativeMonitor;
+  cursorPosition(): PhysicalPoint;
+  windowFromPoint(point: PhysicalPoint): NativeWindow | null;
+  activeWindow(): NativeWindow | null;
+  elementFromPoint(point: PhysicalPoint, timeoutMs: number): Promise<NativeElement | null>;
+  captureRect(rect: PhysicalRect): Promise<NativePicture>;
+  captureRectToFile(rect: PhysicalRect, path: string): Promise<void>;
+  /** One hook at a time; throws when it cannot start. Events arrive in the order of the actions. */
+  startClickHook(callback: (event: HookEvent) => void, config: HookConfig): void;
+  configureClickHook(config: HookConfig): void;
+  /** With `true` nothing more is delivered; otherwise what is under way still arrives, at once. */
+  stopClickHook(discard?: boolean): void;
+  /** Writes the kept picture as a PNG file. Each one must be taken or dropped. */
+  takeHookFrame(eventId: number, path: string): Promise<void>;
+  dropHookFrame(eventId: number): void;
+  /** Controls on the screen with this name, the active window's first. */
+  findElements(name: string, controlType: string, limit: number, timeoutMs: number): Promise<NativeElement[]>;
+  /** The texts that a window shows. */
+  visibleText?(query: VisibleTextQuery): Promise<string[]>;
+  /** For each text the rectangles it covers on the screen. */
+  findTextBounds?(query: TextBoundsQuery): Promise<PhysicalRect[][]>;
+  recognizeText(path: string, thorough: boolean): Promise<OcrResult>;
+  listVoices(): Promise<NativeVoice[]>;
+  /** WAV bytes. An empty voice id is the default voice, rate 1 the normal speed. */
+  synthesizeSpeech(text: string, voiceId: string, rate: number): Promise<Uint8Array>;
+}
