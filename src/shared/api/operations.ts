@@ -18,5 +18,7 @@ export function operations<T extends Group<T>>() {
 
 /** A group as the core serves it: the same operations, answering directly or later. */
 export type Served<T> = {
-  [K in keyof T]: T[K] extends (...args: infer A) => Promise<infer R> ? (...args: A) => R | Promise<R> : never;
+  [K in keyof T]: T[K] extends (...args: infer A) => Promise<infer R>
+    ? (...args: A) => R | Promise<R>
+    : never;
 };

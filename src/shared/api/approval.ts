@@ -1,0 +1,31 @@
+import type {
+  ApprovalComparison,
+  ApproveInput,
+  EmailReviewRequest,
+  LocalReviewRequest,
+} from '../approvalRequests';
+import type { Guide } from '../records';
+import { operations } from './operations';
+
+export interface ApprovalApi {
+  request(guideId: string, request: LocalReviewRequest | EmailReviewRequest): Promise<Guide>;
+  /** Asks the online service how the e-mailed review stands. */
+  refresh(guideId: string): Promise<Guide>;
+  remind(guideId: string): Promise<Guide>;
+  resend(guideId: string, request: EmailReviewRequest): Promise<Guide>;
+  comparison(guideId: string): Promise<ApprovalComparison>;
+  approve(guideId: string, input: ApproveInput): Promise<Guide>;
+  requestChanges(guideId: string, note: string): Promise<Guide>;
+  withdraw(guideId: string): Promise<Guide>;
+}
+
+export const approvalMethods = operations<ApprovalApi>()(
+  'request',
+  'refresh',
+  'remind',
+  'resend',
+  'comparison',
+  'approve',
+  'requestChanges',
+  'withdraw',
+);

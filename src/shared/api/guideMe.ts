@@ -1,0 +1,27 @@
+import type { GuideMeMode, GuideMeState } from '../guideMe';
+import { operations } from './operations';
+
+export interface GuideMeApi {
+  start(guideId: string, stepId: string | null, mode: GuideMeMode): Promise<GuideMeState>;
+  /** While refreshing: takes the current step's screenshot now. */
+  capture(): Promise<void>;
+  stop(): Promise<void>;
+  next(): Promise<void>;
+  back(): Promise<void>;
+  /** Follows a choice to a step id, or to "end". */
+  choose(target: string): Promise<void>;
+  /** Whether the pointer is over the step card. */
+  hover(over: boolean): Promise<void>;
+  state(): Promise<GuideMeState>;
+}
+
+export const guideMeMethods = operations<GuideMeApi>()(
+  'start',
+  'capture',
+  'stop',
+  'next',
+  'back',
+  'choose',
+  'hover',
+  'state',
+);

@@ -1,0 +1,44 @@
+export interface PageBorder {
+  style: 'none' | 'solid' | 'double' | 'dashed' | 'dotted';
+  /** Points. */
+  width: number;
+  color: string;
+  /** Millimetres from the edge of the paper. */
+  inset: number;
+  /** Millimetres. */
+  radius: number;
+}
+
+export interface Watermark {
+  text: string;
+  color: string;
+  opacity: number;
+  /** Points. */
+  size: number;
+  /** Degrees, clockwise. */
+  angle: number;
+  placement: 'over' | 'behind';
+}
+
+/** What the core draws on pages that are already printed. */
+export interface PdfDecoration {
+  background: string;
+  border: PageBorder | null;
+  watermark: Watermark | null;
+  onCover: boolean;
+}
+
+/** How one job is printed. Lengths in inches. */
+export interface PdfSettings {
+  pageSize: { width: number; height: number };
+  landscape: boolean;
+  header: string;
+  footer: string;
+  displayHeaderFooter: boolean;
+  margins?: { top: number; bottom: number; left: number; right: number };
+  decoration?: PdfDecoration;
+  /** The headings that the contents points to, in its order. */
+  tocTitles?: string[];
+  /** Relative path of the cover page's document within the job. */
+  cover?: string;
+}
