@@ -25,3 +25,22 @@ export interface SearchResults {
   guides: GuideHit[];
   steps: StepHit[];
 }
+
+export interface SnippetPart {
+  text: string;
+  hit: boolean;
+}
+
+export function highlightParts(snippet: string): SnippetPart[] {
+  return snippet
+    .split(HIT_START)
+    .flatMap((piece) => {
+      const end = piece.indexOf(HIT_END);
+      if (end === -1) return [{ text: piece, hit: false }];
+      return [
+        { text: piece.slice(0, end), hit: true },
+        { text: piece.slice(end + 1), hit: false },
+      ];
+    })
+    .filter((part) => part.text);
+}
