@@ -49,7 +49,7 @@ export const emptySop: SopInfo = {
   ],
 };
 
-const MAX_ROWS = 100;
+export const MAX_ROWS = 100;
 const MAX_CELL = 500;
 const MAX_SECTION = 4000;
 

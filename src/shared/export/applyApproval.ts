@@ -1,0 +1,59 @@
+import { MAX_ROWS, type SignoffRow, type SopInfo, type SopRevision } from './sop';
+
+/** What an approval writes into the document. Dates are formatted as the person sees them. */
+export interface ApprovalFacts {
+  revision: string;
+  date: string;
+  approvedBy: string;
+  /** Who asked for the approval. */
+  author: string;
+  requestDate: string;
+  change: string;
+}
+
+/** "sign" counts only at the start of a word: a designer or an assignee approves nothing. */
+export function isApproverRole(role: string): boolean {
+  return /approv|(?<!\p{L})sign/iu.test(role);
+}
+
+export function isAuthorRole(role: string): boolean {
+  return /prepar|author|writ|owner|creat/i.test(role);
+}
+
+export function applyApproval(sop: SopInfo, facts: ApprovalFacts): SopInfo {
+  return {
+    ...sop,
+    revision: facts.revision,
+    effectiveDate: facts.date,
+    approver: facts.approvedBy,
+    revisions: revisionsAfter(sop, facts),
+    signoff: signoffAfter(sop.signoff, facts),
+  };
+}
+
+function revisionsAfter(sop: SopInfo, { revision, date, author, change }: ApprovalFacts): SopRevision[] {
+  const isApproved = (other: string) => other.trim() === revision.trim();
+  const rows = sop.revisions.filter((row) => row.revision || row.date || row.author || row.change);
+  if (rows.length === 0 && sop.revision.trim() && !isApproved(sop.revision)) {
+    const { effectiveDate, owner } = sop;
+    rows.push({ revision: sop.revision, date: effectiveDate, author: owner, change: 'Initial release' });
+  }
+  const row = { revision, date, author, change: change || (rows.length > 0 ? 'Updated' : 'Initial release') };
+  const place = rows.findIndex((other) => isApproved(other.revision));
+  // A full history gives up its oldest row, not the one just approved.
+  return place < 0 ? [...rows, row].slice(-MAX_ROWS) : rows.with(place, row);
+}
+
+function signoffAfter(rows: SignoffRow[], facts: ApprovalFacts): SignoffRow[] {
+  const approval = { name: facts.approvedBy, date: facts.date };
+  const signed = rows.map((row) => {
+    if (isApproverRole(row.role)) return { ...row, ...approval };
+    if (isAuthorRole(row.role) && !row.name.trim()) {
+      return { ...row, name: facts.author, date: facts.requestDate };
+    }
+    return row;
+  });
+  return rows.some((row) => isApproverRole(row.role))
+    ? signed
+    : [...signed, { role: 'Approved by', ...approval }];
+}
