@@ -1,0 +1,55 @@
+// What a desktop session gives a program: a display with a window manager, and a message bus.
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { createInterface } from 'node:readline';
+
+/**
+ * Starts a program that ends with this process, however this process ends, and waits until it has written
+ * its first line to the pipe `fd`.
+ */
+async function startService(command, args, { fd = 1, env = process.env } = {}) {
+  const stdio = ['ignore', 'ignore', 'ignore', 'ignore'];
+  stdio[fd] = 'pipe';
+  const child = spawn('setpriv', ['--pdeathsig', 'TERM', command, ...args], { stdio, env });
+  const pipe = child.stdio[fd];
+  const line = await Promise.race([
+    once(createInterface(pipe), 'line').then(([text]) => text),
+    once(child, 'error').then(([error]) => Promise.reject(error)),
+    once(child, 'exit').then(() => Promise.reject(new Error(`${command} ended as soon as it was started`))),
+  ]);
+  pipe.resume();
+  pipe.unref();
+  child.unref();
+  const stop = async () => {
+    if (child.exitCode !== null || child.signalCode !== null) return;
+    child.ref();
+    child.kill();
+    await once(child, 'exit');
+  };
+  return { line, stop };
+}
+
+/** A display of its own that nobody sees, with a window manager. Answers its name, such as ":5". */
+export async function startVirtualDisplay({ width = 1600, height = 1000 } = {}) {
+  const server = await startService(
+    'Xvfb',
+    ['-displayfd', '3', '-screen', '0', `${width}x${height}x24`, '-nolisten', 'tcp', '-noreset'],
+    { fd: 3 },
+  );
+  const display = `:${server.line.trim()}`;
+  const env = { ...process.env, DISPLAY: display };
+  const manager = await startService('openbox', ['--sm-disable', '--startup', 'echo ready'], { env });
+  return {
+    display,
+    stop: async () => {
+      await manager.stop();
+      await server.stop();
+    },
+  };
+}
+
+/** A session bus; answers its address. */
+export async function startSessionBus() {
+  const bus = await startService('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
+  return { address: bus.line.trim(), stop: bus.stop };
+}
