@@ -1,0 +1,42 @@
+import type { Point, Rect } from './geometry';
+
+/** The same area with its corner at the top-left and no negative side. */
+export function normalizeRect(r: Rect): Rect {
+  return {
+    x: Math.min(r.x, r.x + r.width),
+    y: Math.min(r.y, r.y + r.height),
+    width: Math.abs(r.width),
+    height: Math.abs(r.height),
+  };
+}
+
+export function rectFromPoints(a: Point, b: Point): Rect {
+  return normalizeRect({ x: a.x, y: a.y, width: b.x - a.x, height: b.y - a.y });
+}
+
+export function growRect(r: Rect, by: number): Rect {
+  return { x: r.x - by, y: r.y - by, width: r.width + 2 * by, height: r.height + 2 * by };
+}
+
+export function centerOf(r: Rect): Point {
+  return { x: r.x + r.width / 2, y: r.y + r.height / 2 };
+}
+
+export function unionRects(list: readonly Rect[]): Rect | null {
+  if (list.length === 0) return null;
+  const x = Math.min(...list.map((r) => r.x));
+  const y = Math.min(...list.map((r) => r.y));
+  const right = Math.max(...list.map((r) => r.x + r.width));
+  const bottom = Math.max(...list.map((r) => r.y + r.height));
+  return { x, y, width: right - x, height: bottom - y };
+}
+
+/** Rectangles that only touch along an edge do not intersect. */
+export function rectsIntersect(a: Rect, b: Rect): boolean {
+  return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+}
+
+/** The edges count as inside. */
+export function rectContains(r: Rect, p: Point, pad = 0): boolean {
+  return p.x >= r.x - pad && p.x <= r.x + r.width + pad && p.y >= r.y - pad && p.y <= r.y + r.height + pad;
+}
