@@ -1,0 +1,202 @@
+import { randomUUID } from 'node:crypto';
+import { cutText, listOrEmpty, objectOrNull, objectsIn, parseJson, textOr } from '@shared/json';
+import type {
+  Guide,
+  GuideSettings,
+  GuideVersion,
+  GuideVersionDetail,
+  GuideVersionStep,
+  StepState,
+} from '@shared/records';
+import { type Clock, type Db, nowIso, transaction } from './database';
+import type { GuideRepo } from './guides';
+import { guideSettings, type Row } from './rows';
+import type { StepRepo } from './steps';
+
+/** The most automatic versions kept of a guide. */
+export const MAX_AUTO = 30;
+
+const AUTO_INTERVAL = 30 * 60_000;
+const MAX_LABEL = 120;
+
+/** The list can do without the content, which is large. */
+const LISTED = 'id, guide_id, label, auto, step_count, created_at';
+const NEWEST_FIRST = 'ORDER BY created_at DESC, rowid DESC';
+
+/**
+ * What a version holds. Image files are not copied: those that a version names stay in the guide's
+ * folder while it exists.
+ */
+export interface GuideVersionData {
+  guide: Pick<Guide, 'title' | 'description' | 'settings' | 'tags'>;
+  steps: StepState[];
+}
+
+export class VersionRepo {
+  constructor(
+    private readonly db: Db,
+    private readonly guides: GuideRepo,
+    private readonly steps: StepRepo,
+    private readonly now: Clock = nowIso,
+  ) {}
+
+  list(guideId: string): GuideVersion[] {
+    const rows = this.db
+      .prepare(`SELECT ${LISTED} FROM guide_versions WHERE guide_id = ? ${NEWEST_FIRST}`)
+      .all(guideId);
+    return (rows as Row[]).map(toVersion);
+  }
+
+  get(id: string): GuideVersionDetail | null {
+    const row = this.row(id);
+    const data = row && versionData(row.data);
+    if (!data) return null;
+    return { ...toVersion(row), title: data.guide.title, steps: data.steps.map(toVersionStep) };
+  }
+
+  /** The version's content, provided that it belongs to the guide. */
+  content(id: string, guideId: string): GuideVersionData | null {
+    const row = this.row(id);
+    return row?.guide_id === guideId ? versionData(row.data) : null;
+  }
+
+  private row(id: string): Row | undefined {
+    return this.db.prepare('SELECT * FROM guide_versions WHERE id = ?').get(id) as Row | undefined;
+  }
+
+  create(guideId: string, label = '', auto = false): GuideVersion {
+    const { title, description, settings, tags } = this.guides.require(guideId);
+    const steps = this.steps.snapshot(guideId, { text: true }).filter((step) => step.deletedAt === null);
+    const data: GuideVersionData = { guide: { title, description, settings, tags }, steps };
+    const version: GuideVersion = {
+      id: randomUUID(),
+      guideId,
+      label: cleanLabel(label),
+      auto,
+      stepCount: steps.filter((step) => !step.settings.contentBlock).length,
+      createdAt: this.now(),
+    };
+    transaction(this.db, () => {
+      this.db
+        .prepare(
+          `INSERT INTO guide_versions (id, guide_id, label, auto, step_count, created_at, data)
+           VALUES (@id, @guideId, @label, @auto, @stepCount, @createdAt, @data)`,
+        )
+        .run({ ...version, auto: auto ? 1 : 0, data: JSON.stringify(data) });
+      if (auto) this.prune(guideId);
+    });
+    return version;
+  }
+
+  /** Saves a version when the guide changed and the newest one is old enough; `now` in milliseconds. */
+  autoSave(guideId: string, now = Date.now()): GuideVersion | null {
+    const guide = this.guides.get(guideId);
+    if (!guide) return null;
+    const newest = this.list(guideId)[0];
+    if (newest) {
+      const age = now - Date.parse(newest.createdAt);
+      if (guide.updatedAt <= newest.createdAt || age < AUTO_INTERVAL) return null;
+    } else if (this.steps.treeItems(guideId).length === 0) {
+      return null;
+    }
+    return this.create(guideId, '', true);
+  }
+
+  /** A version with a name is kept for good. */
+  rename(id: string, label: string): void {
+    this.db
+      .prepare(`UPDATE guide_versions SET label = @label, auto = iif(@label = '', auto, 0) WHERE id = @id`)
+      .run({ id, label: cleanLabel(label) });
+  }
+
+  delete(id: string): void {
+    this.db.prepare('DELETE FROM guide_versions WHERE id = ?').run(id);
+  }
+
+  prune(guideId: string): void {
+    this.db
+      .prepare(
+        `DELETE FROM guide_versions WHERE id IN (
+           SELECT id FROM guide_versions WHERE guide_id = ? AND auto = 1 ${NEWEST_FIRST} LIMIT -1 OFFSET ?
+         )`,
+      )
+      .run(guideId, MAX_AUTO);
+  }
+
+  /** Brings the guide back to the version, after saving its present state as a version of its own. */
+  restore(id: string): void {
+    const row = this.row(id);
+    if (!row) throw new Error('That version no longer exists');
+    const version = toVersion(row);
+    const data = versionData(row.data);
+    if (!data) throw new Error('This version is damaged and cannot be restored');
+    const { guideId } = version;
+    const { approval, published } = this.guides.require(guideId).settings;
+
+    this.create(guideId, `Before restoring ${new Date(version.createdAt).toLocaleString()}`);
+    transaction(this.db, () => {
+      this.bringBackPurged(guideId, data.steps);
+      this.steps.applySnapshot(guideId, data.steps);
+      // Approvals and publications happened outside the guide: going back does not undo them.
+      const settings: GuideSettings = { ...data.guide.settings, approval, published };
+      this.db
+        .prepare(
+          'UPDATE guides SET title = ?, description = ?, settings = ?, tags = ?, updated_at = ? WHERE id = ?',
+        )
+        .run(
+          data.guide.title,
+          data.guide.description,
+          JSON.stringify(settings),
+          JSON.stringify(data.guide.tags),
+          this.now(),
+          guideId,
+        );
+    });
+  }
+
+  /** Blank rows for the steps that are gone, since a snapshot only changes steps that exist. */
+  private bringBackPurged(guideId: string, steps: StepState[]): void {
+    const time = this.now();
+    const insert = this.db.prepare(
+      `INSERT INTO steps (id, guide_id, order_index, created_at, updated_at) VALUES (?, ?, ?, ?, ?)
+       ON CONFLICT (id) DO NOTHING`,
+    );
+    for (const step of steps) insert.run(step.id, guideId, step.orderIndex, time, time);
+  }
+}
+
+function cleanLabel(label: string): string {
+  return cutText(label.trim(), MAX_LABEL);
+}
+
+function toVersion(row: Row): GuideVersion {
+  return {
+    id: textOr(row.id, ''),
+    guideId: textOr(row.guide_id, ''),
+    label: textOr(row.label, ''),
+    auto: row.auto === 1,
+    stepCount: Number(row.step_count) || 0,
+    createdAt: textOr(row.created_at, ''),
+  };
+}
+
+/** Null when the stored text is no version: restoring it would empty the guide. */
+function versionData(text: unknown): GuideVersionData | null {
+  const data = objectOrNull(parseJson(text));
+  const guide = objectOrNull(data?.guide);
+  if (!guide || !Array.isArray(data?.steps)) return null;
+  return {
+    guide: {
+      title: textOr(guide.title, ''),
+      description: textOr(guide.description, ''),
+      settings: guideSettings(guide.settings),
+      tags: listOrEmpty(guide.tags).filter((tag) => typeof tag === 'string'),
+    },
+    steps: objectsIn(data.steps).filter((step) => typeof step.id === 'string') as unknown as StepState[],
+  };
+}
+
+function toVersionStep(step: StepState): GuideVersionStep {
+  const { id, parentId, orderIndex, title = '', imagePath, settings } = step;
+  return { id, parentId, orderIndex, title, imagePath, contentBlock: settings?.contentBlock === true };
+}
