@@ -1,6 +1,7 @@
-import { existsSync, renameSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { DB_FILE } from './database';
+import { moveDatabase } from './moveDatabase';
 
 export const LEGACY_DB_FILE = 'vantorelle.db';
 
@@ -9,9 +10,6 @@ export function renameLegacyDatabase(dataDir: string): boolean {
   const from = join(dataDir, LEGACY_DB_FILE);
   const to = join(dataDir, DB_FILE);
   if (!existsSync(from) || existsSync(to)) return false;
-  // The main file goes last: until then an interrupted move is taken up again at the next start.
-  for (const suffix of ['-wal', '-shm', '']) {
-    if (existsSync(from + suffix)) renameSync(from + suffix, to + suffix);
-  }
+  moveDatabase(from, to);
   return true;
 }
