@@ -1,3 +1,5 @@
+import { objectOrNull, oneOf } from './json';
+
 export type NinjaFormat = 'article' | 'pdf' | 'docx';
 
 /** The look of text articles. */
@@ -84,3 +86,35 @@ export const defaultNinjaSettings: NinjaSettings = {
   images: 'unknown',
   articleStyle: defaultNinjaArticleStyle,
 };
+
+const SCHEME = /^[a-z][a-z0-9+.-]*:\/\//i;
+const DOTTED_HOST = /^[a-z0-9-]+(?:\.[a-z0-9-]+)+$/i;
+const LOCAL_HOSTS = ['localhost', '127.0.0.1'];
+
+/** The instance's origin out of whatever address a person pastes, or null when it cannot be one. */
+export function ninjaHost(text: string): string | null {
+  const typed = text.trim();
+  const address = SCHEME.test(typed) ? typed : `https://${typed}`;
+  if (!URL.canParse(address)) return null;
+  const url = new URL(address);
+  const local = LOCAL_HOSTS.includes(url.hostname);
+  const secure = url.protocol === 'https:' || (local && url.protocol === 'http:');
+  const named = local || DOTTED_HOST.test(url.hostname);
+  return secure && named && !url.username && !url.password ? url.origin : null;
+}
+
+/** A complete style out of any value; what is not allowed takes its default. */
+export function normalizeNinjaArticleStyle(value: unknown): NinjaArticleStyle {
+  const raw = objectOrNull(value) ?? {};
+  const base = defaultNinjaArticleStyle;
+  const { accent } = raw;
+  return {
+    font: oneOf(raw.font, ['system-ui', 'sans-serif', 'serif', 'monospace'], base.font),
+    spacing: oneOf(raw.spacing, ['compact', 'comfortable', 'roomy'], base.spacing),
+    accent: typeof accent === 'string' && /^#[0-9a-f]{6}$/i.test(accent) ? accent : base.accent,
+    textSize: oneOf(raw.textSize, [12, 14, 16, 18], base.textSize),
+    headingSize: oneOf(raw.headingSize, [18, 20, 22, 24], base.headingSize),
+    dividers: raw.dividers !== false,
+    callouts: oneOf(raw.callouts, ['filled', 'outline'], base.callouts),
+  };
+}

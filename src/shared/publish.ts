@@ -9,6 +9,57 @@ import type { SavedSiteScope } from './siteScope';
 
 export type PublishTarget = 'ninjaone' | 'notion' | 'confluence' | 'wordpress';
 
+export interface PublishTargetInfo {
+  target: PublishTarget;
+  label: string;
+  description: string;
+  /** What the target calls its credential. */
+  secret: string;
+  help: string;
+  helpUrl: string;
+}
+
+/** In the order in which they are shown. */
+export const PUBLISH_TARGETS: readonly PublishTargetInfo[] = [
+  {
+    target: 'ninjaone',
+    label: 'NinjaOne',
+    description:
+      'Your guides in NinjaOne Documentation’s Knowledge Base, for everyone or one organization: as a PDF or Word file with every screenshot, or as a text article.',
+    secret: 'API client',
+    help: 'Create an API client in NinjaOne (Administration → Apps → API), then connect it here.',
+    helpUrl: 'https://www.ninjaone.com/docs/application-programming-interface-api/oauth-token-configuration/',
+  },
+  {
+    target: 'notion',
+    label: 'Notion',
+    description: 'A page with headings, callouts and screenshots, under a page you choose.',
+    secret: 'Integration secret',
+    help: 'Create an internal integration, copy its secret, then share the parent page with the integration (••• → Connections).',
+    helpUrl: 'https://www.notion.so/profile/integrations',
+  },
+  {
+    target: 'confluence',
+    label: 'Confluence',
+    description: 'A Confluence Cloud page in a space, with screenshots attached.',
+    secret: 'API token',
+    help: 'Create an API token for your Atlassian account and use it with your sign-in email.',
+    helpUrl: 'https://id.atlassian.com/manage-profile/security/api-tokens',
+  },
+  {
+    target: 'wordpress',
+    label: 'WordPress',
+    description: 'A page or post, with screenshots in the media library.',
+    secret: 'Application password',
+    help: 'In WordPress, open Users → Profile → Application Passwords and add one for Dovra.',
+    helpUrl: 'https://developer.wordpress.org/advanced-administration/security/application-passwords/',
+  },
+];
+
+export function targetLabel(target: PublishTarget): string {
+  return PUBLISH_TARGETS.find((info) => info.target === target)!.label;
+}
+
 export interface PublishSettings {
   ninjaone: NinjaSettings;
   notion: { parentId: string };

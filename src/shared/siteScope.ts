@@ -1,4 +1,5 @@
 import { CLOUD_SITE_NAME } from './cloud';
+import { cutText, type JsonObject, listOrEmpty, objectsIn } from './json';
 
 export type SiteScope =
   { kind: 'library' } | { kind: 'folder'; folderId: string } | { kind: 'guides'; ids: string[] };
@@ -42,27 +43,24 @@ export const MAX_SAVED = 25;
 export const MAX_IDS = 2000;
 const MAX_ID_LENGTH = 100;
 
-function savedScope(raw: unknown): SavedSiteScope | null {
-  if (typeof raw !== 'object' || raw === null) return null;
-  const { site, kind, folderId, ids } = raw as Record<string, unknown>;
+function savedScope({ site, kind, folderId, ids }: JsonObject): SavedSiteScope | null {
   if (typeof site !== 'string' || !CLOUD_SITE_NAME.test(site)) return null;
   if (kind !== 'folder' && kind !== 'guides' && kind !== 'library') return null;
-  const listed = kind === 'guides' && Array.isArray(ids) ? ids : [];
   return {
     site,
     kind,
-    folderId: kind === 'folder' && typeof folderId === 'string' ? folderId.slice(0, MAX_ID_LENGTH) : '',
-    ids: listed
+    folderId: kind === 'folder' ? cutText(folderId, MAX_ID_LENGTH) : '',
+    ids: (kind === 'guides' ? listOrEmpty(ids) : [])
       .filter((id) => typeof id === 'string')
       .slice(0, MAX_IDS)
-      .map((id) => id.slice(0, MAX_ID_LENGTH)),
+      .map((id) => cutText(id, MAX_ID_LENGTH)),
   };
 }
 
 /** The saved scopes out of a value that may be hand-edited or from another version. */
 export function normalizeSavedScopes(raw: unknown): SavedSiteScope[] {
   const bySite = new Map<string, SavedSiteScope>();
-  for (const item of Array.isArray(raw) ? raw : []) {
+  for (const item of objectsIn(raw)) {
     if (bySite.size === MAX_SAVED) break;
     const scope = savedScope(item);
     if (scope && !bySite.has(scope.site)) bySite.set(scope.site, scope);

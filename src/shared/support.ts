@@ -64,6 +64,8 @@ const MAX_SCRUBBED = 10_000;
 const PRIVATE_PARTS: [pattern: RegExp, shown: string][] = [
   [/(?:bearer|basic)\s+[^\s"'<>]+/gi, 'Bearer [redacted]'],
   [/((?:api[_-]?key|token|secret|password|authorization)["']?\s*[:=]\s*["']?)[^\s"'&,}]+/gi, '$1[redacted]'],
+  // The core's own sentences name a path in brackets, where it may hold spaces.
+  [/\((?:[a-z]:)?[\\/](?:users|home|root)[\\/][^()]*\)/gi, '([local path])'],
   [/[a-z]:[\\/](?:users|home)[\\/][^\s"'<>]+/gi, '[local path]'],
   // A path inside a web address is left to the next rule.
   [/(?<![\w.:/-])\/(?:home|root|users)\/[^\s"'<>]+/gi, '[local path]'],

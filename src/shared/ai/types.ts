@@ -1,5 +1,95 @@
 export type AiProvider = 'none' | 'anthropic' | 'openai' | 'openrouter' | 'ollama' | 'compatible';
 
+export interface AiProviderInfo {
+  provider: AiProvider;
+  label: string;
+  description: string;
+  /** Nothing is sent before a key is stored. */
+  needsKey: boolean;
+  baseUrl: string;
+  /** The model chosen when the person picks this provider. */
+  model: string;
+  /** It turns speech into text and text into speech. */
+  transcription: boolean;
+  /** It runs on this computer. */
+  local: boolean;
+}
+
+const OFF: AiProviderInfo = {
+  provider: 'none',
+  label: 'Off',
+  description: 'No AI features.',
+  needsKey: false,
+  baseUrl: '',
+  model: '',
+  transcription: false,
+  local: true,
+};
+
+/** In the order in which the settings show them. */
+export const AI_PROVIDERS: readonly AiProviderInfo[] = [
+  OFF,
+  {
+    provider: 'anthropic',
+    label: 'Anthropic (Claude)',
+    description: 'Claude models with your own API key.',
+    needsKey: true,
+    baseUrl: 'https://api.anthropic.com',
+    model: 'claude-sonnet-5-5',
+    transcription: false,
+    local: false,
+  },
+  {
+    provider: 'openai',
+    label: 'OpenAI',
+    description: 'OpenAI models with your own API key.',
+    needsKey: true,
+    baseUrl: 'https://api.openai.com/v1',
+    model: '',
+    transcription: true,
+    local: false,
+  },
+  {
+    provider: 'openrouter',
+    label: 'OpenRouter',
+    description: 'Hundreds of models through one key.',
+    needsKey: true,
+    baseUrl: 'https://openrouter.ai/api/v1',
+    model: '',
+    transcription: false,
+    local: false,
+  },
+  {
+    provider: 'ollama',
+    label: 'Ollama (on this PC)',
+    description: 'Local models. Nothing leaves your computer.',
+    needsKey: false,
+    baseUrl: 'http://localhost:11434',
+    model: '',
+    transcription: false,
+    local: true,
+  },
+  {
+    provider: 'compatible',
+    label: 'OpenAI-compatible server',
+    description: 'LM Studio, vLLM, a company gateway…',
+    needsKey: false,
+    baseUrl: 'http://localhost:1234/v1',
+    model: '',
+    transcription: true,
+    local: false,
+  },
+];
+
+export function isAiProvider(value: unknown): value is AiProvider {
+  return AI_PROVIDERS.some((info) => info.provider === value);
+}
+
+/** An unknown provider counts as none. */
+export function providerInfo(provider: string): AiProviderInfo {
+  return AI_PROVIDERS.find((info) => info.provider === provider) ?? OFF;
+}
+
 export interface AiPreferences {
   provider: AiProvider;
   model: string;
