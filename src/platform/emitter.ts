@@ -1,11 +1,15 @@
+type Listeners<Events> = {
+  [E in keyof Events]?: Set<(...args: Events[E] extends unknown[] ? Events[E] : never) => void>;
+};
+
 /** Typed events. One listener's failure is reported and does not keep the others from hearing. */
 export class Emitter<Events extends { [E in keyof Events]: unknown[] }> {
-  private readonly listeners = new Map<keyof Events, Set<(...args: never[]) => void>>();
+  private readonly listeners: Listeners<Events> = {};
 
   /** Answers the function that stops listening. */
   on<E extends keyof Events>(event: E, listener: (...args: Events[E]) => void): () => void {
-    const all = this.listeners.get(event) ?? new Set();
-    this.listeners.set(event, all);
+    this.listeners[event] ??= new Set();
+    const all = this.listeners[event] as Set<(...args: Events[E]) => void>;
     all.add(listener);
     return () => all.delete(listener);
   }
@@ -20,9 +24,9 @@ export class Emitter<Events extends { [E in keyof Events]: unknown[] }> {
 
   /** Calls the listeners at once, in the order in which they were added. */
   emit<E extends keyof Events>(event: E, ...args: Events[E]): void {
-    for (const listener of [...(this.listeners.get(event) ?? [])]) {
+    for (const listener of [...((this.listeners[event] ?? []) as Iterable<(...args: Events[E]) => void>)]) {
       try {
-        (listener as (...args: Events[E]) => void)(...args);
+        listener(...args);
       } catch (error) {
         console.error(`[platform] A listener of "${String(event)}" failed`, error);
       }

@@ -324,7 +324,7 @@ export interface TrayClass {
 
 export interface GlobalShortcut {
   /** False when another program holds the combination or it cannot be used. */
-  register(accelerator: string, listener: () => void): boolean;
+  register(accelerator: string, listener: () => void): Promise<boolean>;
   unregisterAll(): void;
 }
 
@@ -347,7 +347,7 @@ export interface Screen {
   getAllDisplays(): Display[];
   getPrimaryDisplay(): Display;
   getDisplayNearestPoint(point: DipPoint): Display;
-  getCursorScreenPoint(): DipPoint;
+  getCursorScreenPoint(): Promise<DipPoint>;
   toDip(rect: PhysicalRect): DipRect;
   toPhysical(rect: DipRect): PhysicalRect;
 }
