@@ -1,0 +1,70 @@
+import { type GuideHit, HIT_START, type SearchResults, type StepHit } from '@shared/search';
+import type { Db } from './database';
+import { updateSearchIndex } from './searchIndex';
+
+const MAX_WORDS = 12;
+const MAX_GUIDES = 20;
+
+/** Arguments of the full-text functions: the marks around a hit, what stands for left-out text, and the length. */
+const MARKS = 'char(1), char(2)';
+const SNIPPET = `${MARKS}, '…', 14`;
+
+// Ordering by `rank` rather than by a function lets the snippets be made for the rows answered only.
+const GUIDE_HITS = `
+  SELECT guides.id AS guideId, guides.title, guides.folder_id AS folderId,
+    snippet(search_guides, -1, ${SNIPPET}) AS snippet
+  FROM search_guides JOIN guides ON guides.id = search_guides.guide_id
+  WHERE search_guides MATCH ? AND rank MATCH 'bm25(5.0, 1.0)'
+  ORDER BY rank LIMIT ?`;
+
+const STEP_HITS = `
+  SELECT steps.id AS stepId, steps.guide_id AS guideId, guides.title AS guideTitle, steps.title,
+    steps.image_path AS imagePath,
+    snippet(search_steps, 1, ${SNIPPET}) AS body,
+    snippet(search_steps, 2, ${SNIPPET}) AS screen
+  FROM search_steps
+    JOIN steps ON steps.id = search_steps.step_id
+    JOIN guides ON guides.id = steps.guide_id
+  WHERE search_steps MATCH ? AND rank MATCH 'bm25(6.0, 2.0, 1.0)' AND steps.deleted_at IS NULL
+  ORDER BY rank LIMIT ?`;
+
+/** The full-text search over guides and steps. Nothing has to tell it of changes: each search looks for them. */
+export class SearchIndex {
+  constructor(private readonly db: Db) {}
+
+  sync(): void {
+    updateSearchIndex(this.db);
+  }
+
+  search(input: string, limit = 60): SearchResults {
+    const query = ftsQuery(input);
+    if (query === null) return { query: input, guides: [], steps: [] };
+    this.sync();
+    const steps = this.db.prepare(STEP_HITS).all(query, limit) as StepRow[];
+    return {
+      query: input,
+      guides: this.db.prepare(GUIDE_HITS).all(query, MAX_GUIDES) as GuideHit[],
+      steps: steps.map(toStepHit),
+    };
+  }
+}
+
+type StepRow = Omit<StepHit, 'snippet' | 'inScreenshot'> & { body: string; screen: string };
+
+/** What the person wrote comes first; a snippet without a mark holds no hit. */
+function toStepHit({ body, screen, ...step }: StepRow): StepHit {
+  const inBody = body.includes(HIT_START);
+  const inScreenshot = !inBody && screen.includes(HIT_START);
+  return { ...step, snippet: inBody ? body : inScreenshot ? screen : '', inScreenshot };
+}
+
+/** Every word has to begin a word of the record. Quoted, none can act as an operator. Null without any word. */
+export function ftsQuery(input: string): string | null {
+  const words = input
+    .normalize('NFKC')
+    .split(/\s+/)
+    .map((word) => word.replace(/["*^:(){}[\]\0]/g, ''))
+    .filter((word) => word)
+    .slice(0, MAX_WORDS);
+  return words.length ? words.map((word) => `"${word}"*`).join(' ') : null;
+}
