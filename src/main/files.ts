@@ -28,9 +28,9 @@ export class GuideFiles {
     if (existsSync(from)) cpSync(from, this.dirFor(toId), { recursive: true });
   }
 
-  copyFile(fromGuideId: string, toGuideId: string, file: string): void {
+  copyFile(fromGuideId: string, toGuideId: string, file: string, newName = file): void {
     const from = this.pathFor(fromGuideId, file);
-    if (existsSync(from)) cpSync(from, this.pathFor(toGuideId, file));
+    if (existsSync(from)) cpSync(from, this.pathFor(toGuideId, newName));
   }
 
   removeGuide(guideId: string): void {

@@ -13,32 +13,18 @@ import {
   shiftSteps,
   type TreeItem,
 } from './steptree';
-
-/** "A B(C D(E))" in outline order; each letter is a step. */
-function tree(text: string): TreeItem[] {
-  const parents: (string | null)[] = [null];
-  const items: TreeItem[] = [];
-  for (const sign of text.replaceAll(' ', '')) {
-    if (sign === '(') parents.push(items.at(-1)!.id);
-    else if (sign === ')') parents.pop();
-    else items.push({ id: sign, parentId: parents.at(-1)!, orderIndex: items.length });
-  }
-  return items;
-}
+import { outlineOf, treeOf } from './testTree';
 
 function show(placements: Placement[] | null): string | null {
   if (!placements) return null;
   expect(placements.map((place) => place.orderIndex)).toEqual(placements.map((_, index) => index));
-  const lists = childrenOf(placements);
-  const list = (parent: string | null): string =>
-    (lists.get(parent) ?? []).map((id) => (lists.has(id) ? `${id}(${list(id)})` : id)).join(' ');
-  return list(null);
+  return outlineOf(placements);
 }
 
 describe('reading the tree', () => {
   it('numbers content blocks and what follows them', () => {
     const blocks = new Set(['B', 'F']);
-    const steps = tree('A B(C(D) E F(G)) H').map((item) => ({
+    const steps = treeOf('A B(C(D) E F(G)) H').map((item) => ({
       ...item,
       settings: { contentBlock: blocks.has(item.id) },
     }));
@@ -78,7 +64,7 @@ describe('reading the tree', () => {
   it('exports neither skipped steps nor what is under them', () => {
     const skipped = new Set(['A', 'E']);
     const trashed = new Set(['E', 'G']);
-    const steps = tree('A(B(C)) D E(F) G').map((item) => ({
+    const steps = treeOf('A(B(C)) D E(F) G').map((item) => ({
       ...item,
       skipped: skipped.has(item.id),
       deletedAt: trashed.has(item.id) ? '2026-01-01T00:00:00.000Z' : null,
@@ -96,11 +82,11 @@ describe('moving', () => {
     ['A B(C D) E', 'AC', { kind: 'end' }, 'B(D) E A C'],
     ['A B', 'x', { kind: 'after', id: 'B' }, 'A B'],
   ] as const)('%s: %s to %o gives %s', (before, ids, target, after) => {
-    expect(show(moveSteps(tree(before), ids, target))).toBe(after);
+    expect(show(moveSteps(treeOf(before), ids, target))).toBe(after);
   });
 
   it('refuses a target inside the moved steps and one that does not exist', () => {
-    const items = tree('A(B(C)) D');
+    const items = treeOf('A(B(C)) D');
     const inside = 'Steps cannot be moved into themselves';
     expect(() => moveSteps(items, ['A'], { kind: 'inside', id: 'C' })).toThrow(inside);
     expect(() => moveSteps(items, ['A', 'D'], { kind: 'after', id: 'D' })).toThrow(inside);
@@ -124,6 +110,6 @@ describe('moving', () => {
     [outdentSteps, 'A(B) C(D)', 'BD', null],
     [outdentSteps, 'A(B)', '', null],
   ] as const)('%o of %s, selected %s, gives %s', (change, before, ids, after) => {
-    expect(show(change(tree(before), ids))).toBe(after);
+    expect(show(change(treeOf(before), ids))).toBe(after);
   });
 });

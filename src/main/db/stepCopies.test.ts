@@ -1,0 +1,96 @@
+import type { Annotation } from '@shared/annotations';
+import type { Branch } from '@shared/records';
+import { describe, expect, it } from 'vitest';
+import { TestGuide, testGuide } from './testSteps';
+
+const choice = (target: string): Branch => ({ id: target, label: 'If so', target });
+
+describe('duplicating', () => {
+  it('puts each copy with its substeps behind its original', () => {
+    const guide = testGuide('A(B(C) D) E F');
+    const created = guide.steps.duplicate(guide.ids('FAB'));
+    expect(guide.outline).toBe('A(B(C) D) A(B(C) D) E F F');
+    expect(created.map((id) => guide.steps.require(id).title).join('')).toBe('ABCDF');
+    expect(new Set([...created, ...guide.ids('ABCDEF')]).size).toBe(11);
+  });
+
+  it('carries everything but the word boxes', () => {
+    const guide = testGuide('');
+    const { steps } = guide;
+    const { id } = steps.create(guide.id, { title: 'A', description: '<p>Do</p>', imagePath: 'a.png' });
+    steps.update(id, { status: 'todo', skipped: true, settings: { altText: 'A form' } });
+    const original = steps.applyScan(id, 'Save', [], [{ text: 'Save', words: [] }]);
+    const copy = steps.require(steps.duplicate([id])[0]!);
+    const { id: _, createdAt, updatedAt, ...content } = original;
+    expect(copy).toMatchObject({ ...content, orderIndex: 1 });
+    expect(steps.ocrWords(copy.id)).toBeNull();
+  });
+
+  it('leads the choices within a copied block to its copies only', () => {
+    const guide = testGuide('A(B) C');
+    const { steps } = guide;
+    const [a, b, c] = guide.ids('ABC') as [string, string, string];
+    steps.update(a, { settings: { branches: [choice(b), choice(c), choice('end')] } });
+    const [copyOfA, copyOfB] = steps.duplicate([a, c]);
+    const targets = steps.require(copyOfA!).settings.branches.map((branch) => branch.target);
+    expect(targets).toEqual([copyOfB, c, 'end']);
+  });
+
+  it('changes nothing for steps in the trash', () => {
+    const guide = testGuide('A');
+    guide.steps.trash(guide.ids('A'));
+    const before = guide.changedAt;
+    expect(guide.steps.duplicate(guide.ids('A'))).toEqual([]);
+    expect(guide.changedAt).toBe(before);
+  });
+});
+
+describe('importing', () => {
+  it('brings the blocks in their outline order, behind a step or at the end', () => {
+    const source = testGuide('A B(C)');
+    // Nested later than C, yet before it in the outline.
+    source.steps.create(source.id, { title: 'D', parentId: source.find('A') });
+    const guide = new TestGuide(source.db, 'X(Y) Z');
+    guide.steps.importSteps(source.ids('CD'), guide.id, guide.find('Y'));
+    guide.steps.importSteps(source.ids('BA'), guide.id, null);
+    expect(guide.outline).toBe('X(Y D C) Z A(D) B(C)');
+  });
+
+  it('lists each file once and renames those whose name may stand for another picture', () => {
+    const source = testGuide('');
+    const unique = '0b9d5d0e-6f0a-4a77-8f0b-0d4a3c1f2e11.png';
+    const picture = { kind: 'image', id: '1', x: 0, y: 0, width: 1, height: 1, file: '2.gif' } as const;
+    const annotations: Annotation[] = [picture];
+    const { id } = source.steps.create(source.id, { imagePath: unique, annotations });
+    source.steps.setImage(id, '1.png');
+    source.steps.setAnnotations(id, annotations);
+    source.steps.applyScan(id, 'Save', []);
+    source.steps.create(source.id, { imagePath: '1.png' });
+
+    const guide = new TestGuide(source.db, '');
+    const ids = source.steps.list(source.id).map((step) => step.id);
+    const { created, files } = guide.steps.importSteps(ids, guide.id, null);
+    expect(files.map((copy) => copy.file).toSorted()).toEqual([unique, '1.png', '2.gif'].toSorted());
+    const nameOf = (file: string) => files.find((copy) => copy.file === file)!.newName;
+    expect(nameOf(unique)).toBe(unique);
+    expect(nameOf('1.png')).toMatch(/^[\da-f-]{36}\.png$/);
+    expect(guide.steps.require(created[0]!)).toMatchObject({
+      imagePath: nameOf('1.png'),
+      originalImagePath: unique,
+      annotations: [{ ...picture, file: nameOf('2.gif') }],
+      ocrText: 'Save',
+    });
+    expect(guide.steps.require(created[1]!).imagePath).toBe(nameOf('1.png'));
+  });
+
+  it('refuses a wrong guide or place and leaves no copies behind', () => {
+    const source = testGuide('A');
+    const guide = new TestGuide(source.db, 'X');
+    const { steps } = guide;
+    const a = source.ids('A');
+    expect(() => steps.importSteps(a, source.id, null)).toThrow('Use duplicate to copy steps within a guide');
+    expect(() => steps.importSteps(a, 'gone', null)).toThrow('Guide not found: gone');
+    expect(() => steps.importSteps(a, guide.id, a[0]!)).toThrow('Target step is in another guide');
+    expect(steps.listAll(guide.id)).toHaveLength(1);
+  });
+});

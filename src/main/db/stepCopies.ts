@@ -1,0 +1,113 @@
+import { randomUUID } from 'node:crypto';
+import { extname } from 'node:path';
+import type { Step } from '@shared/records';
+import { selectionRoots, subtree, type TreeItem } from '@shared/steptree';
+import { copyStepRows, retargetChoices, type StepCopies } from './copyStepRows';
+import { transaction } from './database';
+import type { StepMove, StepRepo } from './steps';
+
+/** A picture file that has to be copied between the folders of two guides. */
+export interface FileCopy {
+  fromGuideId: string;
+  toGuideId: string;
+  file: string;
+  /** Its name in the target's folder. */
+  newName: string;
+}
+
+export interface StepImportResult {
+  created: string[];
+  files: FileCopy[];
+}
+
+/** Each copy follows its original and shares its picture files, which are never written to again. */
+export function duplicateSteps(steps: StepRepo, ids: readonly string[]): string[] {
+  if (ids.length === 0) return [];
+  const guideId = steps.guideOf(ids);
+  return transaction(steps.db, () => {
+    const items = steps.treeItems(guideId);
+    const created: string[] = [];
+    const moves: StepMove[] = [];
+    for (const root of selectionRoots(items, ids)) {
+      const copies = copyBlocks(steps, items, [root], guideId);
+      created.push(...copies.values());
+      moves.push({ ids: [copies.get(root)!], target: { kind: 'after', id: root } });
+    }
+    if (moves.length > 0) steps.moveInTurn(guideId, moves);
+    return created;
+  });
+}
+
+export function importSteps(
+  steps: StepRepo,
+  ids: readonly string[],
+  toGuideId: string,
+  after: string | null,
+): StepImportResult {
+  if (ids.length === 0) return { created: [], files: [] };
+  const fromGuideId = steps.guideOf(ids);
+  if (fromGuideId === toGuideId) throw new Error('Use duplicate to copy steps within a guide');
+  steps.requireGuide(toGuideId);
+  return transaction(steps.db, () => {
+    const items = steps.treeItems(fromGuideId);
+    const roots = selectionRoots(items, ids);
+    const copies = copyBlocks(steps, items, roots, toGuideId);
+    let anchor = after;
+    const moves = roots.map((root): StepMove => {
+      const target = anchor ? ({ kind: 'after', id: anchor } as const) : ({ kind: 'end' } as const);
+      anchor = copies.get(root)!;
+      return { ids: [anchor], target };
+    });
+    if (moves.length > 0) steps.moveInTurn(toGuideId, moves);
+    const created = [...copies.values()];
+    const files = [...takeFiles(steps, created)].map(([file, newName]) => ({
+      fromGuideId,
+      toGuideId,
+      file,
+      newName,
+    }));
+    return { created, files };
+  });
+}
+
+/** Copies these steps with everything nested under them; the copies still have to be moved to their place. */
+function copyBlocks(
+  steps: StepRepo,
+  items: readonly TreeItem[],
+  roots: readonly string[],
+  toGuideId: string,
+): StepCopies {
+  const blocks = roots.flatMap((root) => [...subtree(items, root)]);
+  const copies: StepCopies = new Map(blocks.map((id) => [id, randomUUID()]));
+  copyStepRows(steps.db, copies, toGuideId, steps.clock());
+  retargetChoices(steps.db, copies);
+  return copies;
+}
+
+const UNIQUE_NAME = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.\w+$/;
+
+/**
+ * The files that the steps name, each with its name in their new guide. A name that came with an imported
+ * guide, such as "1.png", can stand for another picture there, so it is replaced.
+ */
+function takeFiles(steps: StepRepo, ids: readonly string[]): Map<string, string> {
+  const names = new Map<string, string>();
+  const take = <T extends string | null>(file: T): T => {
+    if (!file) return file;
+    const name = names.get(file) ?? (UNIQUE_NAME.test(file) ? file : randomUUID() + extname(file));
+    names.set(file, name);
+    return name as T;
+  };
+  for (const id of ids) {
+    const step = steps.require(id);
+    const renamed: Partial<Step> = {
+      imagePath: take(step.imagePath),
+      originalImagePath: take(step.originalImagePath),
+      annotations: step.annotations.map((mark) =>
+        mark?.kind === 'image' ? { ...mark, file: take(mark.file) } : mark,
+      ),
+    };
+    steps.write(id, { ...renamed, ocrText: step.ocrText }, step.updatedAt);
+  }
+  return names;
+}

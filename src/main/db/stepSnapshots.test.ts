@@ -1,0 +1,35 @@
+import { expect, it } from 'vitest';
+import { TestGuide, testGuide } from './testSteps';
+
+it('takes back moves and trashing, and keeps what was typed unless texts are included', () => {
+  const guide = testGuide('A B(C) D');
+  const { steps } = guide;
+  const [a] = guide.ids('A') as [string];
+  const [plain, withText] = [steps.snapshot(guide.id), steps.snapshot(guide.id, { text: true })];
+  expect(steps.snapshot(guide.id)).toEqual(plain);
+
+  steps.move(guide.ids('B'), { kind: 'end' });
+  steps.trash(guide.ids('D'));
+  steps.update(a, { title: 'Z', status: 'done' });
+  steps.applySnapshot(guide.id, plain);
+  expect(guide.outline).toBe('Z B(C) D');
+  expect(steps.require(a).status).toBe('none');
+  steps.applySnapshot(guide.id, withText);
+  expect(guide.outline).toBe('A B(C) D');
+  expect(steps.snapshot(guide.id)).toEqual(plain);
+});
+
+it('trashes steps made since, skips purged ones and leaves other guides alone', () => {
+  const guide = testGuide('A B');
+  const other = new TestGuide(guide.db, 'X');
+  const { steps } = guide;
+  const states = [...steps.snapshot(guide.id), ...steps.snapshot(other.id)];
+  steps.create(guide.id, { title: 'C' });
+  steps.trash(guide.ids('A'));
+  steps.purge(guide.ids('A'));
+  steps.update(other.find('X'), { skipped: true });
+  steps.applySnapshot(guide.id, states);
+  expect(guide.outline).toBe('B');
+  expect(steps.listTrash(guide.id).map((step) => step.title)).toEqual(['C']);
+  expect(steps.require(other.find('X')).skipped).toBe(true);
+});

@@ -1,0 +1,50 @@
+import type { StepState } from '@shared/records';
+import { transaction } from './database';
+import type { StepTable } from './stepTable';
+
+const STATE_FIELDS = [
+  'parentId',
+  'orderIndex',
+  'status',
+  'skipped',
+  'imagePath',
+  'originalImagePath',
+  'annotations',
+  'click',
+  'crop',
+  'settings',
+  'deletedAt',
+] as const;
+
+const TEXT_FIELDS = ['title', 'description'] as const;
+
+/** The state of every step of the guide, live and trashed, in an order that depends only on what is stored. */
+export function takeSnapshot(steps: StepTable, guideId: string, withText: boolean): StepState[] {
+  return steps.listAll(guideId).map((step) => ({
+    id: step.id,
+    ...pick(step, STATE_FIELDS),
+    ...(withText && pick(step, TEXT_FIELDS)),
+  }));
+}
+
+/** Brings the guide's steps back to these states. Steps made since go to the trash; purged ones stay away. */
+export function applySnapshot(steps: StepTable, guideId: string, states: readonly StepState[]): void {
+  const { db } = steps;
+  transaction(db, () => {
+    const now = steps.clock();
+    const stored = new Set(db.prepare('SELECT id FROM steps WHERE guide_id = ?').pluck().all(guideId));
+    for (const state of states) {
+      if (!stored.has(state.id)) continue;
+      const hasText = TEXT_FIELDS.every((field) => state[field] !== undefined);
+      steps.write(state.id, { ...pick(state, STATE_FIELDS), ...(hasText && pick(state, TEXT_FIELDS)) }, now);
+    }
+    const kept = new Set(states.map((state) => state.id));
+    const discard = db.prepare('UPDATE steps SET deleted_at = ? WHERE id = ?');
+    for (const { id } of steps.treeItems(guideId)) if (!kept.has(id)) discard.run(now, id);
+    steps.touchGuides([guideId]);
+  });
+}
+
+function pick<T, K extends keyof T>(from: T, keys: readonly K[]): Pick<T, K> {
+  return Object.fromEntries(keys.map((key) => [key, from[key]])) as Pick<T, K>;
+}

@@ -1,0 +1,222 @@
+import { randomUUID } from 'node:crypto';
+import type { Annotation, ImageEdits } from '@shared/annotations';
+import type { OcrLine } from '@shared/capture';
+import { defaultStepSettings } from '@shared/defaults';
+import { parseJson } from '@shared/json';
+import type { RearrangeAction, RefitEdits, StepInput, StepPatch } from '@shared/library';
+import type { Step, StepState } from '@shared/records';
+import {
+  indentSteps,
+  type MoveTarget,
+  moveSteps,
+  outdentSteps,
+  type Placement,
+  shiftSteps,
+  type TreeItem,
+} from '@shared/steptree';
+import { transaction } from './database';
+import type { StepFields } from './stepColumns';
+import { duplicateSteps, importSteps, type StepImportResult } from './stepCopies';
+import { applySnapshot, takeSnapshot } from './stepSnapshots';
+import { StepTable } from './stepTable';
+import { purgeSteps, restoreSteps, trashSteps, type UnusedFile } from './stepTrash';
+
+export interface StepMove {
+  ids: readonly string[];
+  target: MoveTarget;
+}
+
+/**
+ * The steps of every guide. Writing also moves the guide's change time, except in `setAnnotations`,
+ * `applyScan` and `purge`.
+ */
+export class StepRepo extends StepTable {
+  create(guideId: string, input: StepInput): Step {
+    this.requireGuide(guideId);
+    const parentId = input.parentId || null;
+    if (parentId && this.get(parentId)?.guideId !== guideId) {
+      throw new Error('Parent step must belong to the same guide');
+    }
+    return transaction(this.db, () => {
+      const id = randomUUID();
+      this.insert(id, guideId, {
+        parentId,
+        title: input.title,
+        description: input.description,
+        status: input.status,
+        imagePath: input.imagePath,
+        click: input.click,
+        annotations: input.annotations,
+        settings: { ...defaultStepSettings, ...input.settings },
+        capture: input.capture,
+      });
+      this.touchGuides([guideId]);
+      if (input.after) this.move([id], { kind: 'after', id: input.after });
+      return this.require(id);
+    });
+  }
+
+  update(id: string, patch: StepPatch): Step {
+    const step = this.require(id);
+    return this.change(step, {
+      title: patch.title,
+      description: patch.description,
+      status: patch.status,
+      skipped: patch.skipped,
+      settings: { ...step.settings, ...patch.settings },
+    });
+  }
+
+  updateMany(ids: readonly string[], patch: StepPatch): void {
+    transaction(this.db, () => {
+      for (const id of ids) this.update(id, patch);
+    });
+  }
+
+  private change(step: Step, fields: Partial<StepFields>): Step {
+    return transaction(this.db, () => {
+      this.write(step.id, fields);
+      this.touchGuides([step.guideId]);
+      return this.require(step.id);
+    });
+  }
+
+  move(ids: readonly string[], target: MoveTarget): void {
+    if (ids.length > 0) this.moveInTurn(this.guideOf(ids), [{ ids, target }]);
+  }
+
+  /** Writes once for all moves: each of them can give every step of the guide a new place. */
+  moveInTurn(guideId: string, moves: readonly StepMove[]): void {
+    let items: TreeItem[] = this.treeItems(guideId);
+    for (const { ids, target } of moves) {
+      if (target.kind !== 'end' && this.guideOf([target.id]) !== guideId) {
+        throw new Error('Target step is in another guide');
+      }
+      items = moveSteps(items, ids, target);
+    }
+    this.applyPlacements(guideId, items);
+  }
+
+  /** Whether anything moved. */
+  rearrange(ids: readonly string[], action: RearrangeAction): boolean {
+    if (ids.length === 0) return false;
+    const guideId = this.guideOf(ids);
+    const placements = rearranged(this.treeItems(guideId), ids, action);
+    if (placements) this.applyPlacements(guideId, placements);
+    return placements !== null;
+  }
+
+  /** Moving is no change of the steps themselves. Trashed steps keep their order, behind the live ones. */
+  applyPlacements(guideId: string, placements: readonly Placement[]): void {
+    transaction(this.db, () => {
+      const trashed = this.db
+        .prepare(
+          `SELECT id, parent_id AS parentId FROM steps
+           WHERE guide_id = ? AND deleted_at IS NOT NULL ORDER BY order_index, created_at`,
+        )
+        .all(guideId) as Omit<Placement, 'orderIndex'>[];
+      const behind = trashed.map((step, place) => ({ ...step, orderIndex: placements.length + place }));
+      // Rows are large: one that stays in its place is not written again.
+      const place = this.db.prepare(
+        `UPDATE steps SET parent_id = @parentId, order_index = @orderIndex
+         WHERE id = @id AND guide_id = @guideId AND (parent_id IS NOT @parentId OR order_index <> @orderIndex)`,
+      );
+      for (const placement of [...placements, ...behind]) place.run({ ...placement, guideId });
+      this.touchGuides([guideId]);
+    });
+  }
+
+  /** Answers the ids of the copies. */
+  duplicate(ids: readonly string[]): string[] {
+    return duplicateSteps(this, ids);
+  }
+
+  /** Copies steps of one guide into another. Their picture files are the caller's to copy. */
+  importSteps(ids: readonly string[], toGuideId: string, after: string | null): StepImportResult {
+    return importSteps(this, ids, toGuideId, after);
+  }
+
+  /** Puts a new picture in place. What was drawn on the old one goes; the very first picture can be restored. */
+  setImage(id: string, file: string): Step {
+    return this.replacePicture(this.require(id), file);
+  }
+
+  removeImage(id: string): Step {
+    return this.replacePicture(this.require(id), null);
+  }
+
+  private replacePicture(step: Step, imagePath: string | null): Step {
+    const originalImagePath = step.originalImagePath ?? step.imagePath;
+    return this.change(step, { imagePath, originalImagePath, click: null, crop: null, annotations: [] });
+  }
+
+  restoreOriginalImage(id: string): Step {
+    const step = this.require(id);
+    if (!step.originalImagePath) throw new Error('This step has no original image to restore');
+    return this.change(step, { imagePath: step.originalImagePath, crop: null });
+  }
+
+  /** Puts a turned or retaken picture in place, with edits that fit it. Restoring goes no further back. */
+  refreshImage(id: string, file: string, edits: RefitEdits): Step {
+    return this.change(this.require(id), {
+      imagePath: file,
+      originalImagePath: null,
+      annotations: edits.annotations,
+      crop: edits.crop ?? null,
+      click: edits.click ?? null,
+      capture: edits.capture ?? null,
+    });
+  }
+
+  setImageEdits(id: string, edits: ImageEdits): Step {
+    return this.change(this.require(id), { annotations: edits.annotations, crop: edits.crop ?? null });
+  }
+
+  setAnnotations(id: string, annotations: Annotation[]): Step {
+    this.require(id);
+    this.write(id, { annotations });
+    return this.require(id);
+  }
+
+  /** Stores recognised text and adds annotations on top. Without word boxes the stored ones stay. */
+  applyScan(id: string, text: string, added: readonly Annotation[], words?: OcrLine[]): Step {
+    const { annotations } = this.require(id);
+    this.write(id, { ocrText: text, ocrWords: words, annotations: [...annotations, ...added] });
+    return this.require(id);
+  }
+
+  /** Null when the picture has yet to be recognised. */
+  ocrWords(id: string): OcrLine[] | null {
+    const words = parseJson(this.db.prepare('SELECT ocr_words FROM steps WHERE id = ?').pluck().get(id));
+    return Array.isArray(words) ? words : null;
+  }
+
+  /** Texts are left out unless asked for, so that undoing a move keeps what was typed since. */
+  snapshot(guideId: string, options: { text?: boolean } = {}): StepState[] {
+    return takeSnapshot(this, guideId, options.text ?? false);
+  }
+
+  applySnapshot(guideId: string, states: readonly StepState[]): void {
+    applySnapshot(this, guideId, states);
+  }
+
+  /** With everything nested under them, as do `restore` and `purge`. */
+  trash(ids: readonly string[]): void {
+    trashSteps(this, ids);
+  }
+
+  restore(ids: readonly string[]): void {
+    restoreSteps(this, ids);
+  }
+
+  /** Deletes those that are in the trash, and answers the picture files that nothing uses any more. */
+  purge(ids: readonly string[]): UnusedFile[] {
+    return purgeSteps(this, ids);
+  }
+}
+
+function rearranged(items: TreeItem[], ids: readonly string[], action: RearrangeAction): Placement[] | null {
+  if (action === 'indent') return indentSteps(items, ids);
+  if (action === 'outdent') return outdentSteps(items, ids);
+  return shiftSteps(items, ids, action === 'up' ? -1 : 1);
+}
