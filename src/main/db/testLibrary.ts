@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import { DB_FILE, type Db, openDatabase } from './database';
-import { migrate } from './migrations';
+import { currentVersion, migrate, migrations } from './migrations';
 
 /** An empty folder that goes when the test ends. */
 export function testFolder(): string {
@@ -27,4 +27,15 @@ export function testLibrary(): TestLibrary {
   });
   migrate(db);
   return { db, dataDir };
+}
+
+/** A library file as an earlier version left it. */
+export function writeOldLibrary(file: string, version: number): void {
+  const db = openDatabase(file);
+  currentVersion(db);
+  for (const migration of migrations.filter((known) => known.version <= version)) {
+    db.exec(migration.up);
+    db.prepare("INSERT INTO schema_migrations VALUES (?, ?, '')").run(migration.version, migration.name);
+  }
+  db.close();
 }

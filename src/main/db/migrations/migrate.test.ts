@@ -1,0 +1,67 @@
+import { join } from 'node:path';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { openDatabase } from '../database';
+import { testFolder, testLibrary, writeOldLibrary } from '../testLibrary';
+import { currentVersion, migrate } from '.';
+
+function openOldLibrary(version: number) {
+  const file = join(testFolder(), 'old.db');
+  writeOldLibrary(file, version);
+  const db = openDatabase(file);
+  onTestFinished(() => {
+    db.close();
+  });
+  return db;
+}
+
+it('leaves an up-to-date library alone', () => {
+  const { db } = testLibrary();
+  const beforeUpgrade = vi.fn();
+  expect(migrate(db, { beforeUpgrade })).toEqual([]);
+  expect(beforeUpgrade).not.toHaveBeenCalled();
+});
+
+it('upgrades an existing library after the hook has run', () => {
+  const db = openOldLibrary(5);
+  db.exec("INSERT INTO folders VALUES ('f', 'Old folder', NULL, '', '')");
+  const versions: number[][] = [];
+  const beforeUpgrade = (from: number, to: number) => versions.push([from, to, currentVersion(db)]);
+  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8]);
+  expect(versions).toEqual([[5, 8, 5]]);
+  expect(db.prepare('SELECT keep_off_sites FROM folders').pluck().get()).toBe(0);
+});
+
+it('keeps the versions before a migration that fails', () => {
+  const db = openOldLibrary(5);
+  db.exec('CREATE TABLE guide_sync (in_the_way)');
+  expect(() => migrate(db)).toThrow('guide_sync already exists');
+  expect(currentVersion(db)).toBe(6);
+  db.exec('DROP TABLE guide_sync');
+  expect(migrate(db)).toEqual([7, 8]);
+});
+
+it('changes nothing when the hook fails', () => {
+  const db = openOldLibrary(5);
+  const beforeUpgrade = () => {
+    throw new Error('disk full');
+  };
+  expect(() => migrate(db, { beforeUpgrade })).toThrow('disk full');
+  expect(currentVersion(db)).toBe(5);
+});
+
+it('lets everything of a guide go with it, and keeps the guides of a deleted folder', () => {
+  const { db } = testLibrary();
+  db.exec(`
+    INSERT INTO folders (id, title, parent_id, created_at, updated_at) VALUES ('f', '', NULL, '', ''), ('sub', '', 'f', '', '');
+    INSERT INTO guides (id, title, folder_id, created_at, updated_at) VALUES ('g', '', 'sub', '', '');
+    INSERT INTO steps (id, guide_id, order_index, created_at, updated_at) VALUES ('s', 'g', 0, '', '');
+    INSERT INTO guide_versions (id, guide_id, data, created_at) VALUES ('v', 'g', '', '');
+    INSERT INTO guide_sync VALUES ('g', 'c', 1, '', '');
+    DELETE FROM folders WHERE id = 'f';
+  `);
+  const count = (table: string) => db.prepare(`SELECT count(*) FROM ${table}`).pluck().get();
+  expect(count('folders')).toBe(0);
+  expect(db.prepare('SELECT folder_id FROM guides').pluck().get()).toBeNull();
+  db.exec("DELETE FROM guides WHERE id = 'g'");
+  expect(['steps', 'guide_versions', 'guide_sync'].map(count)).toEqual([0, 0, 0]);
+});

@@ -1,0 +1,89 @@
+import { describe, expect, it } from 'vitest';
+import { applyApproval, isApproverRole } from './applyApproval';
+import { emptySop, normalizeSop } from './sop';
+
+describe('normalizeSop', () => {
+  it('cuts long texts and replaces values of the wrong kind', () => {
+    const row = { revision: 'x'.repeat(600), date: 5 };
+    const saved = {
+      docNumber: 'x'.repeat(150),
+      revision: 5,
+      revisions: [null, ...Array(150).fill(row)],
+      signoff: 'x',
+      extra: 1,
+    };
+    const revisions = Array(100).fill({ revision: 'x'.repeat(500), date: '', author: '', change: '' });
+    expect(normalizeSop(saved)).toEqual({ ...emptySop, docNumber: 'x'.repeat(120), revisions });
+  });
+
+  it('keeps what was emptied on purpose', () => {
+    expect(normalizeSop({ revision: '', signoff: [] })).toEqual({ ...emptySop, revision: '', signoff: [] });
+  });
+});
+
+describe('applyApproval', () => {
+  const facts = {
+    revision: '1.0',
+    date: '2 June',
+    approvedBy: 'Ann',
+    author: 'Bob',
+    requestDate: '1 June',
+    change: '',
+  };
+  const row = (revision: string, change: string) => ({ revision, date: '2 June', author: 'Bob', change });
+
+  it('writes the first release of a new document', () => {
+    expect(applyApproval(emptySop, facts)).toEqual({
+      ...emptySop,
+      effectiveDate: '2 June',
+      approver: 'Ann',
+      revisions: [row('1.0', 'Initial release')],
+      signoff: [
+        { role: 'Prepared by', name: 'Bob', date: '1 June' },
+        { role: 'Approved by', name: 'Ann', date: '2 June' },
+      ],
+    });
+  });
+
+  const blank = { revision: '', date: '', author: '', change: '' };
+
+  it('adds the release before when the history is empty', () => {
+    const sop = { ...emptySop, effectiveDate: 'May', owner: 'Eve', revisions: [blank] };
+    expect(applyApproval(sop, { ...facts, revision: '2.0' }).revisions).toEqual([
+      { revision: '1.0', date: 'May', author: 'Eve', change: 'Initial release' },
+      row('2.0', 'Updated'),
+    ]);
+  });
+
+  it('replaces the row of a revision approved again', () => {
+    const sop = { ...emptySop, revisions: [row('1.0 ', 'Old'), row('2.0', 'Other')] };
+    expect(applyApproval(sop, { ...facts, change: 'New' }).revisions).toEqual([
+      row('1.0', 'New'),
+      row('2.0', 'Other'),
+    ]);
+  });
+
+  it('keeps the newest revision of a full history', () => {
+    const revisions = Array.from({ length: 100 }, (_, place) => row(`0.${place}`, ''));
+    const approved = normalizeSop(applyApproval({ ...emptySop, revisions }, facts));
+    expect(approved.revisions.at(-1)).toEqual(row('1.0', 'Updated'));
+  });
+
+  it('signs only as an approver, and writes no name over an author', () => {
+    const signoff = ['Designer', 'Assignee', 'Author'].map((role) => ({ role, name: 'Eve', date: 'May' }));
+    expect(applyApproval({ ...emptySop, signoff }, facts).signoff).toEqual([
+      ...signoff,
+      { role: 'Approved by', name: 'Ann', date: '2 June' },
+    ]);
+  });
+
+  it.each([
+    ['Signed off by', true],
+    ['Sign-off', true],
+    ['APPROVER', true],
+    ['Designer', false],
+    ['Reviewer', false],
+  ])('takes "%s" for an approver: %s', (role, approver) => {
+    expect(isApproverRole(role)).toBe(approver);
+  });
+});
