@@ -5,9 +5,9 @@ export interface Diagnostics {
   platform: string;
   osRelease: string;
   architecture: string;
-  shellVersion: string;
+  nodeVersion: string;
   engineVersion: string;
-  runtimeVersion: string;
+  v8Version: string;
   uptimeSeconds: number;
   /** Sizes in device-independent pixels. */
   displays: { width: number; height: number; scaleFactor: number }[];
@@ -43,6 +43,7 @@ export interface ReportReceipt {
 }
 
 export const MAX_REPORT_IMAGES = 5;
+export const MAX_REPORT_DISPLAYS = 32;
 export const MAX_REPORT_ERRORS = 20;
 export const MAX_REPORT_IMAGE_BYTES = 5 * 1024 * 1024;
 export const MAX_REPORT_TOTAL_BYTES = 15 * 1024 * 1024;
