@@ -87,4 +87,3 @@ export interface RedactAnswer {
   steps: number;
   blurred: number;
 }
-
