@@ -61,6 +61,17 @@ export function updateSearchIndex(db: Db): void {
   });
 }
 
+/** Empties a damaged index; the next update fills it again. */
+export function resetSearchIndex(db: Db): void {
+  transaction(db, () => {
+    for (const { table } of [GUIDES, STEPS]) {
+      // Only a sound index can be emptied.
+      db.exec(`INSERT INTO ${table} (${table}) VALUES ('rebuild'); DELETE FROM ${table}`);
+    }
+    db.exec('DELETE FROM search_meta');
+  });
+}
+
 function removeDeleted(db: Db, { kind, source, table, idColumn }: Indexed): void {
   const deleted = db
     .prepare(`SELECT id, row FROM search_meta WHERE kind = ? AND id NOT IN (SELECT id FROM ${source})`)
