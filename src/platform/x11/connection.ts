@@ -18,10 +18,18 @@ let opened: Promise<XConnection> | null = null;
 
 /** Opens the connection at the first call; rejects when there is no display. */
 export function connectX11(): Promise<XConnection> {
-  opened ??= open().catch((error) => {
-    opened = null;
-    throw error;
-  });
+  opened ??= openX11().then(
+    (connection) => {
+      connection.X.on('end', () => {
+        opened = null;
+      });
+      return connection;
+    },
+    (error) => {
+      opened = null;
+      throw error;
+    },
+  );
   return opened;
 }
 
@@ -31,7 +39,8 @@ export async function closeX11(): Promise<void> {
   connection?.X.terminate();
 }
 
-function open(): Promise<XConnection> {
+/** A connection of its own, for what the server must undo as soon as it closes. */
+export function openX11(): Promise<XConnection> {
   return new Promise((resolve, reject) => {
     if (!process.env.DISPLAY) {
       reject(new Error('No display: the DISPLAY variable is not set'));
@@ -43,9 +52,6 @@ function open(): Promise<XConnection> {
     });
     // Windows of other programs vanish at any time, so errors of requests nobody waits for are normal.
     client.on('error', reject);
-    client.on('end', () => {
-      opened = null;
-    });
   });
 }
 
