@@ -1,3 +1,4 @@
+import { LucideProvider } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppErrorBoundary, RecoveryScreen, reloadPage } from './components/AppRecovery';
@@ -26,7 +27,9 @@ loadInterface()
   .then((Interface) =>
     root.render(
       <AppErrorBoundary>
-        <Interface />
+        <LucideProvider size={16} strokeWidth={1.75}>
+          <Interface />
+        </LucideProvider>
       </AppErrorBoundary>,
     ),
   )

@@ -1,5 +1,6 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { errorText, recordReportError } from '@/lib/reportErrors';
+import { Button } from './ui/Button';
 import './appRecovery.css';
 
 interface RecoveryProps {
@@ -25,9 +26,9 @@ export function RecoveryScreen({ title, message, detail, retry, retryLabel = 'Tr
             <pre>{detail}</pre>
           </details>
         )}
-        <button type="button" className="button button-primary" onClick={retry}>
+        <Button variant="primary" onClick={retry}>
           {retryLabel}
-        </button>
+        </Button>
       </section>
     </main>
   );

@@ -1,32 +1,25 @@
-import { scrubReportError } from '@shared/support';
+import { MAX_REPORT_ERRORS, type RecentError, scrubReportError } from '@shared/support';
 
-export interface RecordedError {
-  at: string;
-  source: string;
-  message: string;
-}
+const errors: RecentError[] = [];
 
-const MOST_ERRORS = 20;
-const errors: RecordedError[] = [];
-
+/** The failure's kind and message. Never throws. */
 export function errorText(error: unknown): string {
-  return error instanceof Error ? `${error.name}: ${error.message}` : String(error);
+  try {
+    return error instanceof Error ? `${error.name}: ${error.message}` : String(error);
+  } catch {
+    return 'An error that cannot be shown as text';
+  }
 }
 
 /** Remembers a failure for problem reports. Never throws. */
 export function recordReportError(source: string, error: unknown): void {
-  let message = 'An error that cannot be shown as text';
-  try {
-    message = scrubReportError(errorText(error));
-  } catch {
-    // The value resists being turned into text; the label still tells where it happened.
-  }
+  const message = scrubReportError(errorText(error));
   errors.push({ at: new Date().toISOString(), source: source.slice(0, 80), message });
-  if (errors.length > MOST_ERRORS) errors.shift();
+  if (errors.length > MAX_REPORT_ERRORS) errors.shift();
 }
 
 /** The newest failures of this window, oldest first. */
-export function recentReportErrors(): RecordedError[] {
+export function recentReportErrors(): RecentError[] {
   return [...errors];
 }
 

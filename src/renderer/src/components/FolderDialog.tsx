@@ -1,0 +1,47 @@
+import { useState } from 'react';
+import { useLibrary } from '@/stores/library';
+import type { FolderRequest } from './dialogs';
+import { FolderTree } from './FolderTree';
+import { Button } from './ui/Button';
+import { Modal } from './ui/Modal';
+import './folderDialog.css';
+
+export function FolderDialog({ options, resolve }: FolderRequest) {
+  const folders = useLibrary((library) => library.folders);
+  const [folderId, setFolderId] = useState<string | null>(null);
+  const cancel = () => resolve(null);
+
+  return (
+    <Modal
+      title={options.title}
+      onClose={cancel}
+      top
+      footer={
+        <>
+          <Button onClick={cancel}>Cancel</Button>
+          <Button variant="primary" onClick={() => resolve({ folderId })}>
+            Move here
+          </Button>
+        </>
+      }
+    >
+      <button
+        type="button"
+        className="folder-top-level"
+        aria-pressed={folderId === null}
+        onClick={() => setFolderId(null)}
+      >
+        Top level (no folder)
+      </button>
+      <FolderTree
+        label="Folders"
+        folders={folders}
+        selectedId={folderId}
+        onSelect={setFolderId}
+        excludeId={options.excludeId}
+        expandAll
+      />
+      {!folders.length && <p className="folder-none">No folders yet.</p>}
+    </Modal>
+  );
+}

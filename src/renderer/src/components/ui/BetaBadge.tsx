@@ -1,0 +1,5 @@
+import './betaBadge.css';
+
+export function BetaBadge() {
+  return <span className="beta-badge">Beta</span>;
+}

@@ -1,0 +1,7 @@
+import { LoaderCircle } from 'lucide-react';
+import './spinner.css';
+
+/** Something is under way; the text beside it says what. */
+export function Spinner({ size }: { size?: number }) {
+  return <LoaderCircle aria-hidden="true" size={size} className="spinner" />;
+}

@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useDialogStore } from '@/components/dialogs';
+import { Draft } from './draft';
+
+let saved: string[];
+let shown: string;
+let draft: Draft;
+const pause = () => vi.advanceTimersByTime(800);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  saved = [];
+  shown = 'old';
+  draft = new Draft(
+    'old',
+    (text) => {
+      saved.push(text);
+    },
+    (text) => {
+      shown = text;
+    },
+  );
+  draft.enter();
+});
+afterEach(() => vi.useRealTimers());
+
+test('the text is saved once, at the first pause or when the field is left', () => {
+  draft.type('n');
+  draft.type('new');
+  expect(saved).toEqual([]);
+  pause();
+  expect(saved).toEqual(['new']);
+  draft.leave();
+  draft.type('newer');
+  draft.leave();
+  pause();
+  expect(saved).toEqual(['new', 'newer']);
+});
+
+test('an emptied field is saved only when it is left', () => {
+  draft.type('   ');
+  pause();
+  expect(saved).toEqual([]);
+  draft.leave();
+  expect(saved).toEqual(['   ']);
+});
+
+test('a value from outside waits until the person is done, and loses against the typed text', () => {
+  draft.type('mine');
+  draft.take('theirs');
+  expect(shown).toBe('mine');
+  draft.leave();
+  expect(saved).toEqual(['mine']);
+  draft.take('stored');
+  expect(shown).toBe('stored');
+});
+
+test('reverting saves nothing, not even the text that waits for a pause', () => {
+  draft.type('new');
+  draft.revert();
+  draft.leave();
+  pause();
+  expect(shown).toBe('old');
+  expect(saved).toEqual([]);
+});
+
+test('the old text typed again while the save is under way is saved too', () => {
+  draft.type('new');
+  pause();
+  draft.type('old');
+  draft.leave();
+  expect(saved).toEqual(['new', 'old']);
+});
+
+test('a failed save is told, and the same text is saved when the field is left', async () => {
+  draft.onCommit = (text) => {
+    saved.push(text);
+    return saved.length === 1 ? Promise.reject(new Error('Your disk is full.')) : undefined;
+  };
+  draft.type('new');
+  await vi.advanceTimersByTimeAsync(800);
+  expect(useDialogStore.getState().toasts).toMatchObject([{ message: 'Your disk is full.', kind: 'error' }]);
+  draft.leave();
+  draft.enter();
+  draft.leave();
+  expect(saved).toEqual(['new', 'new']);
+});

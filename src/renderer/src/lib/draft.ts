@@ -1,0 +1,78 @@
+import { attempt } from './actions';
+
+const PAUSE_MS = 800;
+
+/** May answer a promise. When that rejects, the person is told and the text is offered again. */
+export type SaveText = (text: string) => unknown;
+
+/** The text of a field that saves itself: when the typing pauses, and when the field is left. */
+export class Draft {
+  onCommit: SaveText;
+  #text: string;
+  #value: string;
+  #show: (text: string) => void;
+  #editing = false;
+  /** What the owner got and has not answered with a new value. */
+  #handedOver: string | null = null;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(value: string, onCommit: SaveText, show: (text: string) => void) {
+    this.#text = value;
+    this.#value = value;
+    this.onCommit = onCommit;
+    this.#show = show;
+  }
+
+  enter(): void {
+    this.#editing = true;
+  }
+
+  type(text: string): void {
+    this.#editing = true;
+    this.#set(text);
+    clearTimeout(this.#timer);
+    // An emptied field is saved only when it is left: the person may be about to type anew.
+    if (text.trim()) this.#timer = setTimeout(() => this.#handOver(), PAUSE_MS);
+  }
+
+  /** Also for a field that goes away. */
+  leave(): void {
+    if (!this.#editing) return;
+    this.#editing = false;
+    this.#handOver();
+  }
+
+  revert(): void {
+    clearTimeout(this.#timer);
+    this.#editing = false;
+    this.#set(this.#value);
+  }
+
+  /** A new value from outside never replaces what the person is typing. */
+  take(value: string): void {
+    if (value === this.#value) return;
+    this.#value = value;
+    this.#handedOver = null;
+    if (!this.#editing) this.#set(value);
+  }
+
+  #set(text: string): void {
+    this.#text = text;
+    this.#show(text);
+  }
+
+  #handOver(): void {
+    clearTimeout(this.#timer);
+    const text = this.#text;
+    if (text === (this.#handedOver ?? this.#value)) return;
+    this.#handedOver = text;
+    void attempt(async () => {
+      try {
+        await this.onCommit(text);
+      } catch (error) {
+        if (this.#handedOver === text) this.#handedOver = null;
+        throw error;
+      }
+    });
+  }
+}

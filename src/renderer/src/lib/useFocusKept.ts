@@ -1,0 +1,40 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+
+const REACHABLE =
+  'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, summary, [contenteditable="true"], [tabindex]:not([tabindex="-1"])';
+
+/**
+ * For a dialog's box: the focus enters it unless its content took it, Tab stays inside, and what had the
+ * focus before gets it back in the end.
+ */
+export function useFocusKept() {
+  const ref = useRef<HTMLDivElement>(null);
+  const [before] = useState(() => document.activeElement);
+
+  useEffect(() => {
+    const box = ref.current;
+    if (!box?.contains(document.activeElement)) box?.focus();
+    return () => {
+      const { activeElement } = document;
+      const nothingHasIt = !activeElement || activeElement === document.body;
+      if (nothingHasIt && before instanceof HTMLElement) before.focus();
+    };
+  }, [before]);
+
+  const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
+    const box = ref.current;
+    if (event.key !== 'Tab' || event.defaultPrevented || !box) return;
+    const reachable = [...box.querySelectorAll<HTMLElement>(REACHABLE)].filter((element) =>
+      element.checkVisibility({ visibilityProperty: true }),
+    );
+    const [first] = reachable;
+    const last = reachable.at(-1);
+    const { activeElement } = document;
+    const leaves = event.shiftKey ? activeElement === first || activeElement === box : activeElement === last;
+    if (!leaves) return;
+    event.preventDefault();
+    (event.shiftKey ? last : first)?.focus();
+  };
+
+  return { ref, onKeyDown, tabIndex: -1 };
+}

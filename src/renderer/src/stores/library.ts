@@ -1,0 +1,112 @@
+import type { GuideSortKey, SortDirection, TagCount } from '@shared/library';
+import type { Folder, GuideSummary } from '@shared/records';
+import { create } from 'zustand';
+import { attempt } from '@/lib/actions';
+import { type LibraryView, queryFor } from '@/lib/libraryView';
+import { recordReportError } from '@/lib/reportErrors';
+import { useSettings } from './settings';
+
+interface LibraryStore {
+  view: LibraryView;
+  /** The filter text of the library page. */
+  search: string;
+  sortBy: GuideSortKey;
+  sortDir: SortDirection;
+  /** The guides of the view. */
+  guides: GuideSummary[];
+  folders: Folder[];
+  tags: TagCount[];
+  /** How many guides of the whole library wait for their review. */
+  reviewDue: number;
+  awaitingApproval: number;
+  /** The guides ticked on the library page. */
+  selected: string[];
+  /** Until the first load has finished. */
+  loading: boolean;
+  /** Guide files opened with the app, until the library page takes them. */
+  pendingImport: string[] | null;
+  load(): Promise<void>;
+  setView(view: LibraryView): void;
+  setSearch(search: string): void;
+  setSort(sortBy: GuideSortKey, sortDir: SortDirection): void;
+  toggleSelected(id: string): void;
+  setSelected(ids: string[]): void;
+}
+
+let newestLoad = 0;
+
+function isGone(view: LibraryView, folders: Folder[], tags: TagCount[]): boolean {
+  if (view.kind === 'folder') return !folders.some(({ id }) => id === view.id);
+  if (view.kind === 'tag') return !tags.some(({ tag }) => tag === view.tag);
+  return false;
+}
+
+export const useLibrary = create<LibraryStore>((set, get) => ({
+  view: { kind: 'all' },
+  search: '',
+  sortBy: 'updatedAt',
+  sortDir: 'desc',
+  guides: [],
+  folders: [],
+  tags: [],
+  reviewDue: 0,
+  awaitingApproval: 0,
+  selected: [],
+  loading: true,
+  pendingImport: null,
+
+  load: async () => {
+    newestLoad += 1;
+    const load = newestLoad;
+    const { view, search, sortBy, sortDir } = get();
+    const [guides, folders, tags, due, awaiting] = await Promise.all([
+      api.guides.list(queryFor(view, search, sortBy, sortDir)),
+      api.folders.list(),
+      api.guides.allTags(),
+      api.guides.list({ folderId: 'all', reviewDue: true }),
+      api.guides.list({ folderId: 'all', awaitingApproval: true }),
+    ]);
+    // An older answer that comes late must not replace a newer one.
+    if (load !== newestLoad) return;
+    const listed = new Set(guides.map(({ id }) => id));
+    set({
+      guides,
+      folders,
+      tags,
+      reviewDue: due.length,
+      awaitingApproval: awaiting.length,
+      loading: false,
+      selected: get().selected.filter((id) => listed.has(id)),
+    });
+    if (isGone(view, folders, tags)) get().setView({ kind: 'all' });
+  },
+
+  setView: (view) => {
+    set({ view, selected: [] });
+    reload();
+  },
+  setSearch: (search) => {
+    set({ search });
+    reload();
+  },
+  setSort: (sortBy, sortDir) => {
+    set({ sortBy, sortDir });
+    void attempt(() => useSettings.getState().update({ library: { sortBy, sortDir } }));
+    reload();
+  },
+  toggleSelected: (id) =>
+    set(({ selected }) => ({
+      selected: selected.includes(id) ? selected.filter((other) => other !== id) : [...selected, id],
+    })),
+  setSelected: (selected) => set({ selected }),
+}));
+
+/** A failed reload leaves what is shown; the next change loads again. */
+function reload(): void {
+  useLibrary
+    .getState()
+    .load()
+    .catch((error) => recordReportError('Loading the library', error));
+}
+
+api.on('library-changed', reload);
