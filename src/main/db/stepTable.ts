@@ -38,6 +38,12 @@ export class StepTable {
     return step;
   }
 
+  /** The picture file of every step of the guide, live or trashed. */
+  pictures(guideId: string): Map<string, string | null> {
+    const rows = this.db.prepare('SELECT id, image_path FROM steps WHERE guide_id = ?').raw().all(guideId);
+    return new Map(rows as [string, string | null][]);
+  }
+
   private select(condition: string, value: string): Step[] {
     const rows = this.db.prepare(`SELECT ${STEP_COLUMNS} FROM steps WHERE ${condition}`).all(value);
     return (rows as Row[]).map(toStep);

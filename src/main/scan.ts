@@ -1,0 +1,126 @@
+import { randomUUID } from 'node:crypto';
+import { type BlurMark, isBlur } from '@shared/annotations';
+import type { OcrLine } from '@shared/capture';
+import type { Rect, Size } from '@shared/geometry';
+import type { SensitiveKind } from '@shared/sensitive';
+import type { AppSettings } from '@shared/settings';
+import { findSensitiveAreas, findTypedAreas, type TypedSensitiveValue } from '@shared/textAreas';
+import type { StepRepo } from './db/steps';
+import type { GuideFiles } from './files';
+
+/** What text recognition answers about one picture; boxes are in its pixels. */
+export interface Recognition extends Size {
+  lines: OcrLine[];
+  /** Further readings of the same picture. */
+  extraLines?: OcrLine[];
+}
+
+export interface ScanServiceOptions {
+  recognize: (path: string, thorough: boolean) => Promise<Recognition>;
+  steps: StepRepo;
+  files: GuideFiles;
+  settings: () => AppSettings;
+  changed: () => void;
+}
+
+/** From this share on, an area under a blur needs no other. */
+const COVERED = 0.85;
+
+/** Reads the text of step screenshots and blurs the sensitive values in it. */
+export class ScanService {
+  private queue: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly options: ScanServiceOptions) {}
+
+  /** Scans later, behind those already queued. A scan that fails must not hold up the next one. */
+  enqueue(stepId: string, redact: boolean, typed: readonly TypedSensitiveValue[] = []): void {
+    this.queue = this.queue.then(() => this.scan(stepId, redact, undefined, typed)).catch(() => {});
+  }
+
+  /** Answers how many blurs were added. */
+  async scan(
+    stepId: string,
+    redact: boolean,
+    kinds = this.enabledKinds(),
+    typed: readonly TypedSensitiveValue[] = [],
+  ): Promise<number> {
+    const { steps, changed } = this.options;
+    const step = steps.get(stepId);
+    if (!step?.imagePath || step.deletedAt) return 0;
+    const read = await this.recognize(step.guideId, step.imagePath, redact);
+
+    const current = steps.get(stepId);
+    if (!current) return 0;
+    // Another picture took its place meanwhile: what was read belongs to the old one.
+    if (current.imagePath !== step.imagePath) return this.scan(stepId, redact, kinds, typed);
+    const blurs = redact ? newBlurs(read, kinds, typed, current.annotations.filter(isBlur)) : [];
+    steps.applyScan(stepId, textOf(read), blurs, wordsOf(read));
+    // Sync and approval tell by its change time that a guide looks different.
+    if (blurs.length > 0) steps.touchGuides([current.guideId]);
+    changed();
+    return blurs.length;
+  }
+
+  /** The recognised words of the step's screenshot, read now when they never were. */
+  async words(stepId: string): Promise<OcrLine[]> {
+    const { steps } = this.options;
+    const stored = steps.ocrWords(stepId);
+    if (stored) return stored;
+    const step = steps.get(stepId);
+    if (!step?.imagePath) return [];
+    const read = await this.recognize(step.guideId, step.imagePath, false);
+    const current = steps.get(stepId);
+    if (current && current.imagePath !== step.imagePath) return this.words(stepId);
+    if (current) steps.applyScan(stepId, textOf(read), [], wordsOf(read));
+    return wordsOf(read);
+  }
+
+  private recognize(guideId: string, file: string, thorough: boolean): Promise<Recognition> {
+    return this.options.recognize(this.options.files.pathFor(guideId, file), thorough);
+  }
+
+  private enabledKinds(): SensitiveKind[] {
+    const { kinds } = this.options.settings().capture.redact;
+    return (Object.keys(kinds) as SensitiveKind[]).filter((kind) => kinds[kind]);
+  }
+}
+
+const textOf = ({ lines }: Recognition) => lines.map((line) => line.text).join('\n');
+
+function wordsOf({ lines }: Recognition): OcrLine[] {
+  return lines.map(({ text, words }) => ({
+    text,
+    words: words.map(({ text, x, y, width, height }) => ({ text, x, y, width, height })),
+  }));
+}
+
+function newBlurs(
+  read: Recognition,
+  kinds: readonly SensitiveKind[],
+  typed: readonly TypedSensitiveValue[],
+  existing: readonly BlurMark[],
+): BlurMark[] {
+  const lines = [...read.lines, ...(read.extraLines ?? [])];
+  const areas = [
+    ...findSensitiveAreas(lines, kinds, read),
+    ...findTypedAreas(
+      lines,
+      typed.filter(({ kind }) => kinds.includes(kind)),
+      read,
+    ),
+  ];
+  const added: BlurMark[] = [];
+  for (const { kind, bounds } of areas) {
+    if ([...existing, ...added].some((blur) => coveredShare(bounds, blur) > COVERED)) continue;
+    const { x, y, width, height } = bounds;
+    added.push({ kind: 'blur', id: randomUUID(), x, y, width, height, reason: kind });
+  }
+  return added;
+}
+
+function coveredShare(area: Rect, cover: Rect): number {
+  const width = Math.min(area.x + area.width, cover.x + cover.width) - Math.max(area.x, cover.x);
+  const height = Math.min(area.y + area.height, cover.y + cover.height) - Math.max(area.y, cover.y);
+  if (width <= 0 || height <= 0) return 0;
+  return (width * height) / Math.max(1, area.width * area.height);
+}
