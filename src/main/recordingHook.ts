@@ -1,0 +1,42 @@
+import { type HookConfig, type HookEvent, requireNative } from './native';
+
+/** One click as the log of a screen recording keeps it. */
+export type RecordedHookClick = Pick<HookEvent, 'timestamp' | 'x' | 'y' | 'button'> & {
+  element: HookEvent['element'] | null;
+  window: HookEvent['window'] | null;
+  url: string | null;
+};
+
+export interface ClickHook {
+  start(onClick: (click: RecordedHookClick) => void): void;
+  stop(): void;
+}
+
+const CONFIG: HookConfig = {
+  enabled: true,
+  trigger: 'click',
+  triggerKey: 'Ctrl',
+  rightClicks: true,
+  area: 'monitor',
+  captureOutsideRegion: false,
+  preCapture: false,
+  ignoreOwnProcess: true,
+  elementTimeoutMs: 300,
+  captureTyping: false,
+};
+
+/** The clicks of every program while the screen is recorded. */
+export function recordingHook(stopGuideMe: () => void): ClickHook {
+  return {
+    start(onClick) {
+      // There is one hook, and Guide Me listens through it too.
+      stopGuideMe();
+      requireNative().startClickHook(
+        ({ timestamp, x, y, button, element = null, window = null, url = null }) =>
+          onClick({ timestamp, x, y, button, element, window, url }),
+        CONFIG,
+      );
+    },
+    stop: () => requireNative().stopClickHook(true),
+  };
+}

@@ -1,0 +1,24 @@
+import type { ServedApi } from '@shared/api';
+import type { FolderRepo } from '../db/folders';
+import type { GuideFiles } from '../files';
+import type { Notify } from './changes';
+import { removeGuideFolders } from './guideFolders';
+
+export function folderOperations(
+  folders: FolderRepo,
+  files: GuideFiles,
+  notify: Notify,
+): ServedApi['folders'] {
+  return {
+    list: () => folders.list(),
+    create: ({ title, parentId }) => notify(folders.create(title, parentId ?? null)),
+    rename: (id, title) => notify(folders.rename(id, title)),
+    move: (id, parentId) => notify(folders.move(id, parentId)),
+    setKeepOffSites: (id, keepOff) => notify(folders.setKeepOffSites(id, keepOff === true)),
+
+    delete(id, { deleteGuides }) {
+      removeGuideFolders(files, folders.delete(id, deleteGuides));
+      notify(null);
+    },
+  };
+}

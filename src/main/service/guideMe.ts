@@ -1,0 +1,26 @@
+import type { ServedApi } from '@shared/api';
+import type { GuideMeController } from '../standIns';
+import type { Notify } from './changes';
+
+export function guideMeOperations(guideMe: GuideMeController): ServedApi['guideMe'] {
+  return {
+    start: (guideId, stepId, mode) =>
+      guideMe.start(guideId, stepId, mode === 'refresh' ? 'refresh' : 'guide'),
+    capture: () => guideMe.capture(),
+    stop: () => guideMe.stop(),
+    next: () => guideMe.next(),
+    back: () => guideMe.back(),
+    choose: (target) => guideMe.choose(target),
+    hover: (over) => guideMe.hover(over),
+    state: () => guideMe.current(),
+  };
+}
+
+/** The screenshots that a refresh run retook. */
+export function refreshOperations(guideMe: GuideMeController, notify: Notify): ServedApi['refresh'] {
+  return {
+    pending: (guideId) => guideMe.pending(guideId),
+    apply: (guideId, stepIds) => notify(guideMe.apply(guideId, stepIds)),
+    discard: (guideId) => guideMe.discard(guideId),
+  };
+}

@@ -1,0 +1,44 @@
+import type { ServedApi } from '@shared/api';
+import type { GuideRepo } from '../db/guides';
+import { duplicateGuide } from '../duplicateGuide';
+import type { GuideFiles } from '../files';
+import type { ApprovalService } from '../standIns';
+import type { Notify } from './changes';
+import { removeGuideFolders } from './guideFolders';
+
+export function guideOperations(
+  guides: GuideRepo,
+  files: GuideFiles,
+  approvals: ApprovalService,
+  notify: Notify,
+): ServedApi['guides'] {
+  return {
+    list: (query) => guides.list(query).map((guide) => approvals.decorate(guide)),
+
+    get(id) {
+      const guide = guides.get(id);
+      return guide && approvals.decorate(guide);
+    },
+
+    create: (input) => notify(guides.create(input)),
+
+    update(id, patch) {
+      // Only the approval operations write the approval record.
+      const { approval: _approval, ...settings } = patch.settings ?? {};
+      return notify(approvals.decorate(guides.update(id, { ...patch, settings })));
+    },
+
+    setFavorite: (ids, favorite) => notify(guides.setFavorite(ids, favorite)),
+    move: (ids, folderId) => notify(guides.move(ids, folderId)),
+    duplicate: (id) => notify(duplicateGuide(guides, files, id)),
+
+    delete(ids) {
+      guides.delete(ids);
+      removeGuideFolders(files, ids);
+      notify(null);
+    },
+
+    setTags: (ids, change) => notify(guides.setTags(ids, change)),
+    allTags: () => guides.allTags(),
+  };
+}

@@ -1,0 +1,129 @@
+import type { ServedApi } from '@shared/api';
+import type { Step } from '@shared/records';
+import type { AppSettings } from '@shared/settings';
+import { type Db, nowIso } from '../db/database';
+import { FolderRepo } from '../db/folders';
+import { GuideRepo } from '../db/guides';
+import { SearchIndex } from '../db/search';
+import { StepRepo } from '../db/steps';
+import { VersionRepo } from '../db/versions';
+import type { GuideFiles } from '../files';
+import type { PictureIo } from '../pictureIo';
+import type { ScanService } from '../scan';
+import type { SettingsStore } from '../settings';
+import {
+  type AiService,
+  ApprovalService,
+  type Cloud,
+  createEmailApprovals,
+  type ExportIo,
+  type GuideMeController,
+  SharedSteps,
+  SiteWriter,
+  TemplateRepo,
+  TextReplacer,
+  type TransferApi,
+} from '../standIns';
+import { changeNotifier } from './changes';
+import { designOperations } from './designs';
+import { exportOperations } from './export';
+import { folderOperations } from './folders';
+import { guideMeOperations, refreshOperations } from './guideMe';
+import { guideOperations } from './guides';
+import { noRecording } from './noRecording';
+import { replaceOperations } from './replace';
+import { createRescan } from './rescan';
+import { settingsOperations } from './settings';
+import { sharedOperations } from './shared';
+import { siteOperations } from './site';
+import { type SystemVoices, speechOperations } from './speech';
+import { stepOperations } from './steps';
+import { versionOperations } from './versions';
+
+/** Groups that are served elsewhere and only pass through. */
+type PassedThrough = 'app' | 'updates' | 'native' | 'capture' | 'overlay' | 'sync';
+
+export interface ServiceUses extends Pick<ServedApi, PassedThrough>, TransferApi {
+  db: Db;
+  files: GuideFiles;
+  settings: SettingsStore;
+  onLibraryChanged: () => void;
+  onSettingsChanged: (next: AppSettings) => void;
+  onStepUpdated: (step: Step) => void;
+  scan: ScanService;
+  io: PictureIo;
+  exportIo: ExportIo;
+  guideMe: GuideMeController;
+  recording?: ServedApi['recording'];
+  cloud: Pick<Cloud, 'api' | 'transport'>;
+  /** Where websites for the online service are built. */
+  cloudWorkDir: string;
+  ai: AiService;
+  voices: SystemVoices;
+}
+
+/** Every operation that pages may ask for. */
+export function createService(uses: ServiceUses): ServedApi {
+  const { db, files, settings, scan, exportIo, guideMe, cloud, ai } = uses;
+  const guides = new GuideRepo(db);
+  const steps = new StepRepo(db);
+  const versions = new VersionRepo(db, guides, steps);
+  const shared = new SharedSteps(db, guides, steps, files);
+  const approvals = new ApprovalService({
+    guides,
+    steps,
+    versions,
+    userName: () => settings.get().general.userName,
+    now: nowIso,
+    placeholders: () => settings.get().placeholders,
+  });
+  const search = new SearchIndex(db);
+  const rescan = createRescan(steps, scan, settings);
+  const notify = changeNotifier(uses.onLibraryChanged, () => shared.sync());
+
+  return {
+    recording: uses.recording ?? noRecording,
+    app: uses.app,
+    updates: uses.updates,
+    guides: guideOperations(guides, files, approvals, notify),
+    search: { query: (text) => search.search(text) },
+    replace: replaceOperations(new TextReplacer(db, guides, steps, versions), notify),
+    approval: createEmailApprovals({
+      approvals,
+      guides,
+      transport: cloud.transport,
+      context: () => JSON.stringify(settings.get().placeholders),
+      dateFormat: () => settings.get().general.dateFormat,
+      changed: () => notify(null),
+    }),
+    versions: versionOperations(versions, rescan, notify),
+    folders: folderOperations(new FolderRepo(db), files, notify),
+    steps: stepOperations({
+      steps,
+      files,
+      scan,
+      rescan,
+      io: uses.io,
+      onStepUpdated: uses.onStepUpdated,
+      notify,
+    }),
+    settings: settingsOperations(settings, uses.onSettingsChanged),
+    capture: uses.capture,
+    overlay: uses.overlay,
+    export: exportOperations(exportIo),
+    designs: designOperations(new TemplateRepo(db), exportIo),
+    cloud: cloud.api,
+    sync: uses.sync,
+    site: siteOperations(new SiteWriter(), exportIo, uses.cloudWorkDir),
+    transfer: uses.transfer,
+    backups: uses.backups,
+    ninjaone: uses.ninjaone,
+    publish: uses.publish,
+    ai,
+    guideMe: guideMeOperations(guideMe),
+    shared: sharedOperations(shared, guides, notify),
+    refresh: refreshOperations(guideMe, notify),
+    speech: speechOperations(uses.voices, ai),
+    native: uses.native,
+  };
+}

@@ -1,0 +1,13 @@
+import type { ServedApi } from '@shared/api';
+import type { TextReplacer } from '../standIns';
+import type { Notify } from './changes';
+
+export function replaceOperations(replacer: TextReplacer, notify: Notify): ServedApi['replace'] {
+  return {
+    find: (query, scope, replacement) => replacer.find(query, scope, replacement),
+    apply(query, replacement, scope, keys) {
+      const outcome = replacer.replace(query, replacement, scope, keys);
+      return outcome.guides > 0 ? notify(outcome) : outcome;
+    },
+  };
+}

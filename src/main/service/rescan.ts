@@ -1,0 +1,26 @@
+import type { StepRepo } from '../db/steps';
+import type { ScanService } from '../scan';
+import type { SettingsStore } from '../settings';
+
+/** Has the screenshots of steps read again. */
+export interface Rescan {
+  /** The step has another picture now: its text is unknown and nothing in it is blurred yet. */
+  step(id: string): void;
+  /** Runs a change that may give any step of the guide another picture. */
+  after<T>(guideId: string, change: () => T): T;
+}
+
+export function createRescan(steps: StepRepo, scan: ScanService, settings: SettingsStore): Rescan {
+  const rescan = (id: string) => scan.enqueue(id, settings.get().capture.redact.enabled);
+  return {
+    step: rescan,
+    after(guideId, change) {
+      const before = steps.pictures(guideId);
+      const result = change();
+      for (const [id, file] of steps.pictures(guideId)) {
+        if (file !== null && file !== before.get(id)) rescan(id);
+      }
+      return result;
+    },
+  };
+}

@@ -1,0 +1,19 @@
+import type { ServedApi } from '@shared/api';
+import type { GuideRepo } from '../db/guides';
+import type { SharedSteps } from '../standIns';
+import type { Notify } from './changes';
+
+export function sharedOperations(
+  shared: SharedSteps,
+  guides: GuideRepo,
+  notify: Notify,
+): ServedApi['shared'] {
+  return {
+    list: () => guides.list({ reusable: true }),
+    create: (guideId, stepIds, title) => notify(shared.create(guideId, stepIds, title)),
+    insert: (setId, guideId, after) => notify(shared.insert(setId, guideId, after)),
+    usage: (setId) => shared.usage(setId),
+    unlink: (guideId, insertId) => notify(shared.unlink(guideId, insertId)),
+    remove: (guideId, insertId) => notify(shared.remove(guideId, insertId)),
+  };
+}

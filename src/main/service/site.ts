@@ -1,0 +1,16 @@
+import type { ServedApi } from '@shared/api';
+import type { ExportIo, SiteWriter } from '../standIns';
+
+/** `hostedDir` holds the websites that go to the online service. */
+export function siteOperations(sites: SiteWriter, io: ExportIo, hostedDir: string): ServedApi['site'] {
+  return {
+    begin(folder, name) {
+      io.assertTarget(folder);
+      return sites.begin(folder, name).token;
+    },
+    beginHosted: (name) => sites.begin(hostedDir, name).token,
+    write: (token, files) => sites.write(token, files),
+    finish: (token, info) => sites.finish(token, info).index,
+    cancel: (token) => sites.cancel(token),
+  };
+}

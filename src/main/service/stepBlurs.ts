@@ -1,0 +1,87 @@
+import { randomUUID } from 'node:crypto';
+import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
+import type { ServedApi } from '@shared/api';
+import type { Rect } from '@shared/geometry';
+import type { Step } from '@shared/records';
+import { findTextAreas } from '@shared/textAreas';
+import type { StepUses } from './steps';
+
+type BlurOperations = Pick<
+  ServedApi['steps'],
+  'scan' | 'clearBlurs' | 'ocrWords' | 'redactText' | 'copyAnnotations'
+>;
+
+export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOperations {
+  /** Sync and approval tell by the guide's change time that it looks different. */
+  function setMarks(step: Step, annotations: Annotation[]): void {
+    steps.setAnnotations(step.id, annotations);
+    steps.touchGuides([step.guideId]);
+  }
+
+  return {
+    async scan(ids) {
+      const answer = { scanned: 0, blurred: 0 };
+      for (const id of ids) {
+        if (!steps.get(id)?.imagePath) continue;
+        answer.blurred += await scan.scan(id, true);
+        answer.scanned++;
+      }
+      return answer;
+    },
+
+    clearBlurs(ids) {
+      let removed = 0;
+      for (const id of ids) {
+        const step = steps.get(id);
+        const kept = step?.annotations.filter((mark) => !isBlur(mark)) ?? [];
+        if (!step || kept.length === step.annotations.length) continue;
+        removed += step.annotations.length - kept.length;
+        setMarks(step, kept);
+      }
+      return removed > 0 ? notify(removed) : 0;
+    },
+
+    ocrWords: (id) => scan.words(id),
+
+    async redactText(ids, query, options) {
+      const answer = { steps: 0, blurred: 0 };
+      try {
+        for (const id of ids) {
+          if (!steps.get(id)?.imagePath) continue;
+          const areas = findTextAreas(await scan.words(id), query, options);
+          // Read after the wait, so that marks made meanwhile stay.
+          const step = steps.get(id);
+          if (!step) continue;
+          const blurs = areas.filter((area) => !step.annotations.some((mark) => isBlurOf(mark, area)));
+          if (blurs.length === 0) continue;
+          setMarks(step, [...step.annotations, ...blurs.map(manualBlur)]);
+          answer.steps++;
+          answer.blurred += blurs.length;
+        }
+      } finally {
+        if (answer.blurred > 0) notify(answer);
+      }
+      return answer;
+    },
+
+    copyAnnotations(sourceId, annotationIds, targetIds) {
+      const picked = steps.require(sourceId).annotations.filter((mark) => annotationIds.includes(mark.id));
+      const targets = [...new Set(targetIds)]
+        .filter((id) => id !== sourceId)
+        .map((id) => steps.get(id))
+        .filter((step) => step !== null);
+      for (const target of targets) {
+        setMarks(target, [...target.annotations, ...picked.map((mark) => ({ ...mark, id: randomUUID() }))]);
+      }
+      return targets.length > 0 ? notify(targets.length) : 0;
+    },
+  };
+}
+
+function isBlurOf(mark: Annotation, { x, y, width, height }: Rect): boolean {
+  return isBlur(mark) && mark.x === x && mark.y === y && mark.width === width && mark.height === height;
+}
+
+function manualBlur({ x, y, width, height }: Rect): BlurMark {
+  return { kind: 'blur', id: randomUUID(), x, y, width, height, reason: 'manual' };
+}

@@ -1,0 +1,132 @@
+import { extname } from 'node:path';
+import type { ServedApi } from '@shared/api';
+import { cutText } from '@shared/json';
+import type { ReplaceSource } from '@shared/library';
+import type { Step } from '@shared/records';
+import { PlainError } from '../errors';
+import { storeImage } from '../images';
+import type { StepUses } from './steps';
+
+type PictureOperations = Pick<
+  ServedApi['steps'],
+  | 'addImages'
+  | 'addImageFiles'
+  | 'addFromClipboard'
+  | 'replaceImage'
+  | 'removeImage'
+  | 'restoreOriginalImage'
+  | 'copyImage'
+  | 'saveImageAs'
+  | 'setImageEdits'
+  | 'turnImage'
+  | 'addAsset'
+  | 'setCrop'
+>;
+
+export function stepPictureOperations({
+  steps,
+  files,
+  scan,
+  rescan,
+  io,
+  notify,
+}: StepUses): PictureOperations {
+  /** One step per picture, each behind the one before it. A refused picture leaves the earlier steps. */
+  function addImages(guideId: string, images: Uint8Array[], after: string | null): Step[] {
+    steps.requireGuide(guideId);
+    const added: Step[] = [];
+    try {
+      for (const image of images) {
+        const imagePath = storeImage(files, guideId, image);
+        added.push(steps.create(guideId, { imagePath, after: added.at(-1)?.id ?? after }));
+      }
+    } finally {
+      if (added.length > 0) notify(added);
+    }
+    return added;
+  }
+
+  async function pictureFrom(source: ReplaceSource): Promise<Uint8Array | null> {
+    if (typeof source !== 'string') return source;
+    if (source === 'file') return (await io.pickImages())[0] ?? null;
+    if (source !== 'clipboard') return io.screenshot();
+    const image = await io.clipboardImage();
+    if (!image) throw new PlainError('No image on the clipboard');
+    return image;
+  }
+
+  function requirePicture(id: string): { title: string; file: string; path: string } {
+    const step = steps.get(id);
+    if (!step?.imagePath) throw new PlainError('This step has no image');
+    return { title: step.title, file: step.imagePath, path: files.pathFor(step.guideId, step.imagePath) };
+  }
+
+  return {
+    addImages,
+    addImageFiles: async (guideId, after) => addImages(guideId, await io.pickImages(), after),
+
+    async addFromClipboard(guideId, after) {
+      const image = await io.clipboardImage();
+      return image && addImages(guideId, [image], after)[0]!;
+    },
+
+    async replaceImage(id, source) {
+      steps.require(id);
+      const image = await pictureFrom(source);
+      if (!image) return null;
+      const { guideId } = steps.require(id);
+      const step = steps.setImage(id, storeImage(files, guideId, image));
+      rescan.step(id);
+      return notify(step);
+    },
+
+    removeImage: (id) => notify(steps.removeImage(id)),
+
+    restoreOriginalImage(id) {
+      const step = steps.restoreOriginalImage(id);
+      rescan.step(id);
+      return notify(step);
+    },
+
+    copyImage: (id) => io.copyImageFile(requirePicture(id).path),
+
+    saveImageAs(id) {
+      const { title, file, path } = requirePicture(id);
+      return io.saveImageFile(path, `${safeName(title)}${extname(file) || '.png'}`);
+    },
+
+    setImageEdits: (id, edits) => notify(steps.setImageEdits(id, edits)),
+
+    turnImage(id, image, edits) {
+      const { guideId } = steps.require(id);
+      const step = steps.refreshImage(id, storeImage(files, guideId, image), edits);
+      // Its blurs were turned with it: only the text has to be read again.
+      scan.enqueue(id, false);
+      return notify(step);
+    },
+
+    addAsset(guideId, image) {
+      steps.requireGuide(guideId);
+      return storeImage(files, guideId, image);
+    },
+
+    setCrop(ids, crop) {
+      for (const id of ids) {
+        const step = steps.get(id);
+        if (step) steps.setImageEdits(id, { annotations: step.annotations, crop });
+      }
+      notify(null);
+    },
+  };
+}
+
+const MAX_NAME = 80;
+
+/** A step's title as a file name. */
+export function safeName(title: string): string {
+  const name = title
+    .replace(/[\\/:*?"<>|]+/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return cutText(name || 'step', MAX_NAME);
+}

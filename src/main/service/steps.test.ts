@@ -1,0 +1,139 @@
+import type { Step } from '@shared/records';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { safeName } from './stepPictures';
+import { line, picture, type TestService, testService } from './testService';
+
+let service: TestService;
+let guideId: string;
+
+beforeEach(async () => {
+  service = testService();
+  guideId = (await service.api.guides.create({ title: 'Setup' })).id;
+  service.changes();
+});
+
+const titles = async () => (await service.api.steps.list(guideId)).map((step) => step.title);
+const changedAt = async () => (await service.api.guides.get(guideId))!.updatedAt;
+
+test('pictures become steps in their order, behind the given step', async () => {
+  const { api, changes, given, filesOf } = service;
+  const a = await api.steps.create(guideId, { title: 'A' });
+  await api.steps.create(guideId, { title: 'B' });
+  changes();
+  const added = await api.steps.addImages(guideId, [picture(1), picture(2)], a.id);
+  expect(changes()).toBe(1);
+  expect((await api.steps.list(guideId)).map((step) => step.id).slice(1, 3)).toEqual(added.map((s) => s.id));
+  expect(await titles()).toEqual(['A', '', '', 'B']);
+  expect(filesOf(guideId)).toHaveLength(2);
+
+  expect(await api.steps.addImageFiles(guideId, null)).toEqual([]);
+  expect(await api.steps.addFromClipboard(guideId, null)).toBeNull();
+  expect(changes()).toBe(0);
+
+  // A refused picture leaves the steps before it, and pages learn of them.
+  given.picked = [picture(), Buffer.from('not a picture')];
+  await expect(api.steps.addImageFiles(guideId, null)).rejects.toThrow('Unsupported image');
+  expect(changes()).toBe(1);
+  expect(await titles()).toEqual(['A', '', '', 'B', '']);
+});
+
+test('a new picture is read again and its secrets blurred, as is the first one when it comes back', async () => {
+  const { api, given, screen, scan } = service;
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  const { id } = step!;
+  screen.text = 'Write to sam@example.com';
+  expect(await scan.scan(id, true)).toBe(1);
+  expect(await scan.scan(id, true)).toBe(0);
+  const shows = (text: string, blurs: number) =>
+    vi.waitFor(async () => {
+      const [{ ocrText, annotations }] = (await api.steps.list(guideId)) as [Step];
+      expect({ text: ocrText, blurs: annotations.length }).toEqual({ text, blurs });
+    });
+
+  await expect(api.steps.replaceImage(id, 'clipboard')).rejects.toThrow('No image on the clipboard');
+  expect(await api.steps.replaceImage(id, 'file')).toBeNull();
+  await shows('Write to sam@example.com', 1);
+
+  given.screenshot = picture(2);
+  screen.text = 'Call kim@example.com or lee@example.com';
+  const before = await api.steps.snapshot(guideId);
+  await api.steps.replaceImage(id, 'screenshot');
+  await shows(screen.text, 2);
+
+  screen.text = 'Write to sam@example.com';
+  await api.steps.restoreOriginalImage(id);
+  await shows(screen.text, 3);
+
+  await api.steps.replaceImage(id, picture(3));
+  await api.steps.applySnapshot(guideId, before);
+  await shows(screen.text, 1);
+});
+
+test('a text is hidden wherever it shows, once, and the guide counts as changed', async () => {
+  const { api, screen, changes } = service;
+  const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+  const ids = [...steps.map((step) => step.id), 'gone'];
+  screen.text = 'Project Falcon and falcon';
+  let last = await changedAt();
+  const changed = async () => {
+    const now = await changedAt();
+    const later = now > last;
+    last = now;
+    return later;
+  };
+  changes();
+
+  expect(await api.steps.redactText(ids, 'falcon', {})).toEqual({ steps: 2, blurred: 4 });
+  expect(await changed()).toBe(true);
+  expect(await api.steps.redactText(ids, 'Falcon', { matchCase: true })).toEqual({ steps: 0, blurred: 0 });
+  expect(changes()).toBe(1);
+  expect(await changed()).toBe(false);
+
+  const [first, second] = await api.steps.list(guideId);
+  const marks = first!.annotations.map((mark) => mark.id);
+  expect(await api.steps.copyAnnotations(first!.id, marks, [first!.id])).toBe(0);
+  expect(await api.steps.copyAnnotations(first!.id, marks.slice(1), [second!.id, second!.id])).toBe(1);
+  expect(await changed()).toBe(true);
+  expect(new Set((await api.steps.list(guideId)).flatMap((s) => s.annotations.map((m) => m.id))).size).toBe(
+    5,
+  );
+
+  expect(await api.steps.clearBlurs(ids)).toBe(5);
+  expect(await changed()).toBe(true);
+  changes();
+  expect(await api.steps.clearBlurs(ids)).toBe(0);
+  expect(changes()).toBe(0);
+});
+
+test('what was read of a picture that was replaced meanwhile is not kept', async () => {
+  const { api, screen, scan } = service;
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  screen.text = 'old';
+  const words = scan.words(step!.id);
+  await api.steps.replaceImage(step!.id, picture(2));
+  screen.text = 'new';
+  expect(await words).toEqual([line('new')]);
+});
+
+test('purging removes the pictures that nothing uses any more', async () => {
+  const { api, filesOf } = service;
+  const [step] = await api.steps.addImages(guideId, [picture()], null);
+  const [copy] = await api.steps.duplicate([step!.id]);
+  await api.steps.trash([step!.id]);
+  await api.steps.purge([step!.id]);
+  expect(filesOf(guideId)).toHaveLength(1);
+  await api.steps.trash([copy!]);
+  await api.steps.purge([copy!]);
+  expect(filesOf(guideId)).toEqual([]);
+});
+
+test('a picture is saved under the title of its step', async () => {
+  const { api, saved } = service;
+  const [step] = await api.steps.addImages(guideId, [picture()], null);
+  await api.steps.update(step!.id, { title: 'Setup: part 1/2' });
+  expect(await api.steps.saveImageAs(step!.id)).toBe(true);
+  expect(saved).toEqual(['Setup part 1 2.png']);
+  const blank = await api.steps.create(guideId, {});
+  expect(() => api.steps.saveImageAs(blank.id)).toThrow('This step has no image');
+  expect([' ?? ', 'x'.repeat(99)].map(safeName)).toEqual(['step', 'x'.repeat(80)]);
+});

@@ -1,0 +1,63 @@
+import type { ServedApi } from '@shared/api';
+import type { Step } from '@shared/records';
+import type { StepRepo } from '../db/steps';
+import type { GuideFiles } from '../files';
+import { importStepsWithFiles } from '../importSteps';
+import type { PictureIo } from '../pictureIo';
+import type { ScanService } from '../scan';
+import type { Notify } from './changes';
+import type { Rescan } from './rescan';
+import { stepBlurOperations } from './stepBlurs';
+import { stepPictureOperations } from './stepPictures';
+
+/** What the operations on steps work with. */
+export interface StepUses {
+  steps: StepRepo;
+  files: GuideFiles;
+  scan: ScanService;
+  rescan: Rescan;
+  io: PictureIo;
+  onStepUpdated: (step: Step) => void;
+  notify: Notify;
+}
+
+export function stepOperations(uses: StepUses): ServedApi['steps'] {
+  const { steps, files, rescan, onStepUpdated, notify } = uses;
+  return {
+    ...stepPictureOperations(uses),
+    ...stepBlurOperations(uses),
+
+    list: (guideId) => steps.list(guideId),
+    listTrash: (guideId) => steps.listTrash(guideId),
+    create: (guideId, input) => notify(steps.create(guideId, input)),
+
+    update(id, patch) {
+      const step = steps.update(id, patch);
+      onStepUpdated(step);
+      return notify(step);
+    },
+
+    updateMany: (ids, patch) => notify(steps.updateMany(ids, patch)),
+    move: (ids, target) => notify(steps.move(ids, target)),
+
+    rearrange(ids, action) {
+      const moved = steps.rearrange(ids, action);
+      return moved ? notify(moved) : moved;
+    },
+
+    duplicate: (ids) => notify(steps.duplicate(ids)),
+    importSteps: (ids, guideId, after) => notify(importStepsWithFiles(steps, files, ids, guideId, after)),
+
+    snapshot: (guideId, options) => steps.snapshot(guideId, options),
+    applySnapshot: (guideId, states) =>
+      notify(rescan.after(guideId, () => steps.applySnapshot(guideId, states))),
+
+    trash: (ids) => notify(steps.trash(ids)),
+    restore: (ids) => notify(steps.restore(ids)),
+
+    purge(ids) {
+      for (const { guideId, file } of steps.purge(ids)) files.removeFile(guideId, file);
+      notify(null);
+    },
+  };
+}

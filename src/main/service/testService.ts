@@ -1,0 +1,105 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
+import type { ServedApi } from '@shared/api';
+import type { OcrLine } from '@shared/capture';
+import { ChosenFiles, ChosenFolders } from '../allowLists';
+import { StepRepo } from '../db/steps';
+import { testLibrary } from '../db/testLibrary';
+import { GuideFiles } from '../files';
+import type { PictureIo } from '../pictureIo';
+import { ScanService } from '../scan';
+import { SettingsStore } from '../settings';
+import { createCloudApi, createExportIo, createTransferApi } from '../standIns';
+import { createService, type ServiceUses } from '.';
+
+/** A picture of one pixel; `mark` tells it from others. */
+export function picture(mark = 0): Uint8Array {
+  const png =
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+  return Buffer.concat([Buffer.from(png, 'base64'), Buffer.from([mark])]);
+}
+
+/** A line of text as recognition answers it, ten pixels a character. */
+export function line(text: string): OcrLine {
+  let x = 0;
+  const words = text.split(' ').map((word) => {
+    const box = { text: word, x, y: 0, width: word.length * 10, height: 20 };
+    x += box.width + 10;
+    return box;
+  });
+  return { text, words };
+}
+
+export interface TestService {
+  api: ServedApi;
+  files: GuideFiles;
+  scan: ScanService;
+  /** What the person's dialogs, clipboard and screen give. */
+  given: { picked: Uint8Array[]; clipboard: Uint8Array | null; screenshot: Uint8Array | null };
+  /** The text that recognition finds in every picture. */
+  screen: { text: string };
+  saved: string[];
+  /** How often pages were told of a change since the last call. */
+  changes(): number;
+  filesOf(guideId: string): string[];
+}
+
+/** The operations over a real library; only what needs a desktop is given by the test. */
+export function testService(): TestService {
+  const { db, dataDir } = testLibrary();
+  const files = new GuideFiles(join(dataDir, 'guides'));
+  const settings = new SettingsStore(join(dataDir, 'settings.json'));
+  const given: TestService['given'] = { picked: [], clipboard: null, screenshot: null };
+  const screen = { text: '' };
+  const saved: string[] = [];
+  let changes = 0;
+
+  const scan = new ScanService({
+    async recognize() {
+      const { text } = screen;
+      await setImmediate();
+      return { lines: [line(text)], width: 2000, height: 1000 };
+    },
+    steps: new StepRepo(db),
+    files,
+    settings: () => settings.get(),
+    changed() {},
+  });
+  const io: PictureIo = {
+    pickImages: async () => given.picked,
+    clipboardImage: async () => given.clipboard,
+    copyImageFile: async () => {},
+    saveImageFile: async (_path, name) => saved.push(name) > 0,
+    screenshot: async () => given.screenshot,
+  };
+  const uses: Partial<ServiceUses> = {
+    ...createTransferApi({ pickedFiles: new ChosenFiles(), io: {} } as never),
+    db,
+    files,
+    settings,
+    scan,
+    io,
+    onLibraryChanged: () => {
+      changes++;
+    },
+    onSettingsChanged() {},
+    onStepUpdated() {},
+    exportIo: createExportIo(() => null, new ChosenFolders()) as ServiceUses['exportIo'],
+    cloud: createCloudApi({} as never),
+  };
+  return {
+    api: createService(uses as ServiceUses),
+    files,
+    scan,
+    given,
+    screen,
+    saved,
+    changes: () => {
+      const count = changes;
+      changes = 0;
+      return count;
+    },
+    filesOf: (guideId) => (existsSync(files.dirFor(guideId)) ? readdirSync(files.dirFor(guideId)) : []),
+  };
+}

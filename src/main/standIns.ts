@@ -1,0 +1,389 @@
+import { existsSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { AppWindow } from '@platform';
+import type { ServedApi } from '@shared/api';
+import type { BackupPreferences } from '@shared/backups';
+import { type CaptureState, idleCaptureState } from '@shared/capture';
+import type { ExportFile, ExportJob } from '@shared/export/job';
+import type { PdfSettings } from '@shared/export/pdfSettings';
+import type { DocumentTemplate } from '@shared/export/template';
+import { type GuideMeMode, type GuideMeState, idleGuideMe } from '@shared/guideMe';
+import type { Guide, Placeholder, Step } from '@shared/records';
+import type { RefreshSession } from '@shared/refresh';
+import type { ReplaceOutcome, ReplaceQuery, ReplaceResults, ReplaceScope } from '@shared/replace';
+import type { AppSettings } from '@shared/settings';
+import type { SharedUsage } from '@shared/sharedSteps';
+import type { KeyStore } from './ai/keys';
+import type { ChosenFiles, ChosenFolders } from './allowLists';
+import type { broadcast } from './broadcast';
+import type { Clock, Db } from './db/database';
+import type { GuideRepo } from './db/guides';
+import type { StepRepo } from './db/steps';
+import type { VersionRepo } from './db/versions';
+import { PlainError } from './errors';
+import type { GuideFiles } from './files';
+import type { NativeModule } from './native';
+import type { ClickHook } from './recordingHook';
+import { PENDING_RESTORE_FILE } from './recovery';
+import type { ScanService } from './scan';
+import type { SettingsStore } from './settings';
+import type { TransferIo } from './transferIo';
+
+/**
+ * The parts of the application that are still to be built, each with what the core gives it and what the
+ * core expects of it. Whoever builds one takes its entry out of this file.
+ */
+
+const NOT_BUILT = 'This part of Dovra isn’t built yet.';
+
+function notBuilt(): never {
+  throw new PlainError(NOT_BUILT);
+}
+
+/** Answers with the given members; every other operation fails. */
+function unbuilt<T extends object>(members: Partial<NoInfer<T>> = {}): T {
+  return new Proxy(members as T, {
+    get: (target, name) => (name in target ? Reflect.get(target, name) : notBuilt),
+  });
+}
+
+/** A class whose instances answer like that. */
+function unbuiltClass<T extends object, Uses extends unknown[]>(members: Partial<NoInfer<T>> = {}) {
+  const handler = { construct: () => unbuilt(members) };
+  return new Proxy(class {}, handler) as unknown as new (
+    ...uses: Uses
+  ) => T;
+}
+
+type MainWindow = () => AppWindow | null;
+
+// Capture, Guide Me and screen recording
+
+export interface CaptureController {
+  readonly state: CaptureState;
+  api(): Pick<ServedApi, 'capture' | 'overlay'>;
+  /** One screenshot of the desktop as PNG bytes; null when the person cancelled. */
+  captureImage(): Promise<Uint8Array | null>;
+  registerHotkeys(): void;
+  settingsChanged(): void;
+  stepUpdated(step: Step): void;
+  shutdown(): void;
+}
+
+interface CaptureUses {
+  native: () => NativeModule;
+  steps: StepRepo;
+  files: GuideFiles;
+  settings: SettingsStore;
+  mainWindow: MainWindow;
+  broadcast: typeof broadcast;
+  libraryChanged: () => void;
+  scan: ScanService;
+  /** Before every start, from a page or by hotkey; throws when none may begin now. */
+  beforeStart: () => void;
+}
+
+export const CaptureController = unbuiltClass<CaptureController, [CaptureUses]>({
+  state: idleCaptureState,
+  api: () => ({ capture: unbuilt({ state: () => idleCaptureState }), overlay: unbuilt() }),
+  registerHotkeys() {},
+  settingsChanged() {},
+  stepUpdated() {},
+  shutdown() {},
+});
+
+export interface GuideMeController {
+  start(guideId: string, stepId: string | null, mode: GuideMeMode): Promise<GuideMeState>;
+  capture(): Promise<void>;
+  next(): void;
+  back(): void;
+  choose(target: string): void;
+  hover(over: boolean): void;
+  current(): GuideMeState;
+  stop(): void;
+  /** Waits for a running search of the screen, 4 s at most. */
+  settle(): Promise<void>;
+  pending(guideId: string): RefreshSession | null;
+  apply(guideId: string, stepIds: string[]): number;
+  discard(guideId: string): void;
+}
+
+interface GuideMeUses {
+  native: () => NativeModule;
+  guides: GuideRepo;
+  steps: StepRepo;
+  mainWindow: MainWindow;
+  captureActive: () => boolean;
+  broadcast: (state: GuideMeState) => void;
+  files: GuideFiles;
+  versions: VersionRepo;
+  rescan: (stepId: string) => void;
+  refreshReady: (guideId: string) => void;
+}
+
+export const GuideMeController = unbuiltClass<GuideMeController, [GuideMeUses]>({
+  current: () => idleGuideMe,
+  stop() {},
+  settle: async () => {},
+  pending: () => null,
+});
+
+export const ClickRecorder = unbuiltClass<object, [hook: ClickHook]>();
+
+interface Recording {
+  /** Whether a recording is being written now. */
+  active(): boolean;
+  api?: ServedApi['recording'];
+}
+
+export function createRecording(_window: MainWindow, _canStart: () => boolean, _clicks: object): Recording {
+  return { active: () => false };
+}
+
+// Guide files, backups and the online service
+
+/** Applies the restore of a whole library that was scheduled before the last quit; answers why it failed. */
+export async function applyPendingRestore(userData: string, _dataDir: string): Promise<string | null> {
+  const marker = join(userData, PENDING_RESTORE_FILE);
+  if (!existsSync(marker)) return null;
+  rmSync(marker);
+  return NOT_BUILT;
+}
+
+export interface BackupService {
+  /** Makes a backup when one is due. */
+  tick(): void;
+  afterCreate: (file: string) => void;
+  folder(): string;
+}
+
+interface BackupUses {
+  db: Db;
+  dataDir: string;
+  userData: string;
+  settings: () => BackupPreferences;
+  version: string;
+}
+
+export const BackupService = unbuiltClass<BackupService, [BackupUses]>({ tick() {} });
+
+interface TransferUses {
+  db: Db;
+  files: GuideFiles;
+  settings: SettingsStore;
+  versions: VersionRepo;
+  backups: BackupService;
+  folgeFolder: string;
+  version: string;
+  secrets: KeyStore;
+  ninjaDirectory: KeyStore;
+  notionAddress: string;
+  pickedFiles: ChosenFiles;
+  changed: () => void;
+  settingsChanged: (next: AppSettings) => void;
+  io: TransferIo;
+}
+
+export type TransferApi = Pick<ServedApi, 'transfer' | 'backups' | 'publish' | 'ninjaone'>;
+
+export function createTransferApi({ pickedFiles, io }: TransferUses): TransferApi {
+  /** Whatever reads a file refuses one that the person did not hand over. */
+  const read = (path: string | string[]) => {
+    for (const file of [path].flat()) pickedFiles.assert(file);
+    return notBuilt();
+  };
+  return {
+    transfer: unbuilt({
+      chooseFiles: io.chooseImportFiles,
+      inspect: read,
+      import: read,
+      chooseDocument: io.chooseDocument,
+      readDocument: read,
+    }),
+    backups: unbuilt({
+      chooseFile: io.chooseBackupFile,
+      inspect: read,
+      restoreGuides: read,
+      restoreLibrary: read,
+      reveal: io.reveal,
+    }),
+    publish: unbuilt(),
+    ninjaone: unbuilt(),
+  };
+}
+
+/** This computer, as the online service knows it. */
+interface DeviceIdentity {
+  id: string;
+  name: string;
+}
+
+export function loadDevice(_userData: string, name: string): DeviceIdentity {
+  return { id: '', name };
+}
+
+/** The address of the online service; null while the application holds none. */
+export const accountUrl = (): string | null => null;
+
+/** Authorised requests to the online service. */
+type CloudTransport = object;
+
+interface CloudUses {
+  address: string | null;
+  device: DeviceIdentity;
+  secrets: KeyStore;
+  workDir: string;
+  open: (address: string) => Promise<void>;
+  computer: string;
+  backups: BackupService;
+  version: string;
+  autoEnabled: () => boolean;
+}
+
+export interface Cloud {
+  api: ServedApi['cloud'];
+  /** Offers a new backup to the automatic upload. */
+  autoBackup(file: string): void;
+  transport: CloudTransport;
+}
+
+export function createCloudApi(_uses: CloudUses): Cloud {
+  return { api: unbuilt(), autoBackup() {}, transport: {} };
+}
+
+interface SyncUses {
+  db: Db;
+  files: GuideFiles;
+  versions: VersionRepo;
+  transport: CloudTransport;
+  /** Answers the copy's id. */
+  duplicateGuide: (id: string) => string;
+  version: string;
+  computer: string;
+  autoEnabled: () => boolean;
+  changed: () => void;
+}
+
+export interface Sync {
+  api: ServedApi['sync'];
+  tick(): void;
+}
+
+export function createSyncApi(_uses: SyncUses): Sync {
+  return { api: unbuilt(), tick() {} };
+}
+
+// Export, page designs and websites
+
+export interface ExportIo
+  extends Pick<
+    ServedApi['export'],
+    'chooseTarget' | 'chooseFolder' | 'copyImage' | 'copyRich' | 'saveImage' | 'reveal' | 'open' | 'preview'
+  > {
+  /** Fails unless the person chose this folder in this run. */
+  assertTarget(folder: string): void;
+  printPdf(htmlPath: string, settings: PdfSettings): Promise<Uint8Array>;
+  saveText(
+    text: string,
+    suggestedName: string,
+    filter: { name: string; extensions: string[] },
+  ): Promise<string | null>;
+}
+
+export function createExportIo(_window: MainWindow, chosen: ChosenFolders): Omit<ExportIo, 'preview'> {
+  return unbuilt({ assertTarget: (folder) => chosen.assert(folder) });
+}
+
+/** Answers the path of the main file. */
+export const writeExport: (job: ExportJob) => string | Promise<string> = notBuilt;
+/** Where a PDF job's file goes. */
+export const pdfPath: (job: ExportJob) => string = notBuilt;
+/** Writes the files of a job into a temporary folder of its own. */
+export const stageFiles: (files: ExportFile[]) => { root: string; dispose: () => void } = notBuilt;
+export const producePdf: (root: string, job: ExportJob, print: ExportIo['printPdf']) => Promise<Uint8Array> =
+  notBuilt;
+
+export interface TemplateRepo {
+  list(): DocumentTemplate[];
+  get(id: string): DocumentTemplate | null;
+  save(design: DocumentTemplate): DocumentTemplate;
+  import(text: string): DocumentTemplate;
+  /** The text of the design's file. */
+  exportJson(id: string): string;
+  delete(id: string): void;
+}
+
+export const TemplateRepo = unbuiltClass<TemplateRepo, [Db]>();
+
+export interface SiteWriter {
+  begin(folder: string, name: string): { token: string; folder: string };
+  write(token: string, files: ExportFile[]): void;
+  finish(token: string, info: { name: string; guides: number }): { index: string };
+  cancel(token: string): void;
+}
+
+export const SiteWriter = unbuiltClass<SiteWriter, []>();
+
+// Approval, find and replace, reusable steps
+
+export interface ApprovalService {
+  /** Tells of an approved guide whether it changed since. */
+  decorate<G extends Guide>(guide: G): G;
+}
+
+interface ApprovalUses {
+  guides: GuideRepo;
+  steps: StepRepo;
+  versions: VersionRepo;
+  userName: () => string;
+  now: Clock;
+  placeholders: () => Placeholder[];
+}
+
+export const ApprovalService = unbuiltClass<ApprovalService, [ApprovalUses]>({
+  decorate: (guide) => guide,
+});
+
+interface EmailApprovalUses {
+  approvals: ApprovalService;
+  guides: GuideRepo;
+  transport: CloudTransport;
+  /** The placeholders as JSON text: they are part of what is approved. */
+  context: () => string;
+  dateFormat: () => string;
+  changed: () => void;
+}
+
+export function createEmailApprovals(_uses: EmailApprovalUses): ServedApi['approval'] {
+  return unbuilt();
+}
+
+export interface TextReplacer {
+  find(query: ReplaceQuery, scope: ReplaceScope, replacement?: string): ReplaceResults;
+  replace(query: ReplaceQuery, replacement: string, scope: ReplaceScope, keys: string[]): ReplaceOutcome;
+}
+
+export const TextReplacer = unbuiltClass<TextReplacer, [Db, GuideRepo, StepRepo, VersionRepo]>();
+
+export interface SharedSteps {
+  /** Brings linked copies up to date; answers how many changed. */
+  sync(): number;
+  create(guideId: string, stepIds: string[], title: string): Guide;
+  insert(setId: string, guideId: string, after: string | null): string[];
+  usage(setId: string): SharedUsage[];
+  unlink(guideId: string, insertId: string): void;
+  remove(guideId: string, insertId: string): void;
+}
+
+export const SharedSteps = unbuiltClass<SharedSteps, [Db, GuideRepo, StepRepo, GuideFiles]>({
+  sync: () => 0,
+});
+
+// AI
+
+export type AiService = ServedApi['ai'] & {
+  /** WAV bytes of the text, spoken by the provider's voice. */
+  speak(text: string, voice: string): Promise<Uint8Array>;
+};
+
+export const AiService = unbuiltClass<AiService, [{ settings: () => AppSettings['ai']; keys: KeyStore }]>();

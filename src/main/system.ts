@@ -1,0 +1,21 @@
+import { app, shell } from '@platform';
+import { PlainError } from './errors';
+import { isSafeToOpen, openLink } from './security';
+
+/** What the core hands to the rest of the computer. */
+
+export function openExternal(address: string): Promise<void> {
+  return openLink(address, shell.openExternal);
+}
+
+/** Shows a file or folder in the file manager. */
+export function reveal(path: string): void {
+  if (!isSafeToOpen(path)) throw new PlainError('Dovra only shows files and folders it made.');
+  shell.showItemInFolder(path);
+}
+
+/** Ends this run and starts the next one, which takes none of this run's arguments. */
+export function restart(): void {
+  if (process.env.VANTORELLE_NO_RELAUNCH !== '1') app.relaunch();
+  app.quit();
+}
