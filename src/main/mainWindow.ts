@@ -2,11 +2,13 @@ import type { AppWindow } from '@platform';
 import { run } from './run';
 import { createAppWindow, loadRoute } from './windows';
 
-/** What the main window needs to know of the settings each time it is made or closed. */
-export interface MainWindowSettings {
+/** What the main window asks and tells, each time it is made. */
+export interface MainWindowUses {
   spellcheck: () => boolean;
   /** Closing the window only hides it: the tray icon shows and the person wants it so. */
   closeToTray: () => boolean;
+  /** The page was reloaded, crashed or closed. */
+  onPageGone: () => void;
 }
 
 export function createMainWindow(spellcheck: boolean, hidden = false): AppWindow {
@@ -37,19 +39,20 @@ export function watchClose(window: AppWindow, toTray: () => boolean): void {
 }
 
 /** Makes the main window and keeps `run.mainWindow` true to it. */
-export function openMainWindow(settings: MainWindowSettings, hidden = false): AppWindow {
-  const window = createMainWindow(settings.spellcheck(), hidden);
+export function openMainWindow(uses: MainWindowUses, hidden = false): AppWindow {
+  const window = createMainWindow(uses.spellcheck(), hidden);
+  window.webContents.on('page-gone', uses.onPageGone);
   window.on('closed', () => {
     if (run.mainWindow === window) run.mainWindow = null;
   });
-  watchClose(window, settings.closeToTray);
+  watchClose(window, uses.closeToTray);
   run.mainWindow = window;
   return window;
 }
 
 /** Brings the main window to the front, made again if there is none. */
-export function showMain(settings: MainWindowSettings): AppWindow {
-  const window = run.mainWindow ?? openMainWindow(settings);
+export function showMain(uses: MainWindowUses): AppWindow {
+  const window = run.mainWindow ?? openMainWindow(uses);
   if (window.isMinimized()) window.restore();
   window.show();
   window.focus();

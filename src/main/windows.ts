@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type AppWindow, app, BrowserWindow, type WindowOptions } from '@platform';
-import type { AppOrigin } from './security';
+import { type AppOrigin, isAppUrl } from './security';
 
 /** The built files lie side by side: out/main, out/preload and out/renderer. */
 const built = (path: string) => fileURLToPath(new URL(`../${path}`, import.meta.url));
@@ -28,4 +28,10 @@ export function loadRoute(window: AppWindow, route: string): Promise<void> {
   return appOrigin.devServer
     ? window.loadURL(`${appOrigin.devServer}#${route}`)
     : window.loadFile(join(appOrigin.rendererDir, 'index.html'), { hash: route });
+}
+
+/** As `loadRoute`, but an app page that shows already stays and keeps what the person has begun there. */
+export function showRoute(window: AppWindow, route: string): Promise<void> {
+  const { webContents } = window;
+  return isAppUrl(webContents.getURL(), appOrigin) ? webContents.setHash(route) : loadRoute(window, route);
 }

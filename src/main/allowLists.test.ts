@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { ChosenFiles, ChosenFolders } from './allowLists';
+
+test('a chosen folder counts in any spelling, folders inside it do not', () => {
+  const folders = new ChosenFolders();
+  folders.allow('/home/sam/Exports/');
+  for (const folder of ['/home/sam/Exports', '/HOME/sam/exports//', '/home/sam/x/../Exports'])
+    expect(folders.has(folder)).toBe(true);
+  for (const folder of ['/home/sam/Exports/Guides', '/home/sam', '', null, 7])
+    expect(() => folders.assert(folder)).toThrow('Choose where to save first.');
+});
+
+test('the 501st picked file pushes out the first, and strange names are never allowed', () => {
+  const files = new ChosenFiles();
+  for (let count = 1; count <= 500; count++) files.allow(`/guides/${count}.dovra`);
+  files.allow('/guides/1.DOVRA');
+  expect(files.has('/guides/1.dovra')).toBe(true);
+  files.allow('/guides/501.dovra');
+  expect(files.has('/guides/1.dovra')).toBe(false);
+  expect(files.has('/guides/2.dovra')).toBe(true);
+
+  for (const strange of ['', '/a\0b', undefined]) {
+    files.allow(strange);
+    expect(() => files.assert(strange)).toThrow('Choose the file with the Import button');
+  }
+});

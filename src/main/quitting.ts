@@ -1,0 +1,30 @@
+import { app } from '@platform';
+import type { Db } from './db/database';
+import { run } from './run';
+import type { CaptureController, GuideMeController } from './standIns';
+
+/** Lets Guide Me come to rest before the application quits, and closes what must not be cut off. */
+export function installQuitHooks(guideMe: GuideMeController, capture: CaptureController, db: Db): void {
+  let settled = false;
+
+  app.on('before-quit', (event) => {
+    run.quitting = true;
+    if (settled) return;
+    settled = true;
+    event.preventDefault();
+    guideMe.stop();
+    guideMe.settle().finally(() => app.quit());
+  });
+
+  // A page can refuse to close. Closing the window must then hide it again.
+  app.on('quit-cancelled', () => {
+    run.quitting = false;
+    settled = false;
+  });
+
+  app.on('will-quit', () => {
+    guideMe.stop();
+    capture.shutdown();
+    db.close();
+  });
+}

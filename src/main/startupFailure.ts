@@ -1,0 +1,20 @@
+import { app, dialog } from '@platform';
+import { friendlyMessage } from './errors';
+import { run } from './run';
+
+/** A start that failed half-way would hold the lock without a window: later starts would do nothing. */
+export async function reportFailedStart(error: unknown): Promise<void> {
+  console.error('[startup] Dovra could not start', error);
+  run.quitting = true;
+  process.exitCode = 1;
+  await dialog
+    .showMessageBox(null, {
+      type: 'error',
+      title: 'Dovra',
+      message: 'Dovra couldn’t start',
+      detail: friendlyMessage(error) ?? (error instanceof Error ? error.message : String(error)),
+      buttons: ['Quit'],
+    })
+    .catch(() => {});
+  app.quit();
+}

@@ -1,0 +1,16 @@
+import type { BackupService, Sync } from './standIns';
+
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
+
+/** Soon after the start for the first time, then in step with a clock that runs from the start too. */
+function repeat(work: () => void, firstAfter: number, every: number): void {
+  setTimeout(work, firstAfter);
+  setInterval(work, every);
+}
+
+/** Each tick only works when its setting is on. */
+export function startTimers(sync: Sync, backups: BackupService): void {
+  if (process.env.VANTORELLE_NO_AUTOSYNC !== '1') repeat(() => sync.tick(), 20 * SECOND, 2 * MINUTE);
+  repeat(() => backups.tick(), 2 * MINUTE, 10 * MINUTE);
+}
