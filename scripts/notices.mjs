@@ -1,0 +1,35 @@
+// Writes build/THIRD_PARTY_NOTICES.txt: the licences of every package that the application ships with.
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const LICENCE_FILE = /^(licen[cs]e|copying|notice|ofl)\b/i;
+const LINE = '-'.repeat(80);
+
+/** Null for a package of another operating system, which is not installed here. */
+function notice([folder, { version }]) {
+  let manifest;
+  try {
+    manifest = JSON.parse(readFileSync(`${root}/${folder}/package.json`, 'utf8'));
+  } catch {
+    return null;
+  }
+  const texts = readdirSync(`${root}/${folder}`)
+    .filter((name) => LICENCE_FILE.test(name))
+    .sort()
+    .map((name) => readFileSync(`${root}/${folder}/${name}`, 'utf8').replaceAll('\r\n', '\n').trim());
+  const { name, license, author } = manifest;
+  const by = typeof author === 'object' ? author.name : author;
+  const title = `${name} ${version} (${license?.type ?? license ?? 'see below'})`;
+  return [title, ...(texts.length > 0 ? texts : [by ? `Copyright ${by}` : '']).filter(Boolean)].join('\n\n');
+}
+
+const { packages } = JSON.parse(readFileSync(`${root}/package-lock.json`, 'utf8'));
+const notices = Object.entries(packages)
+  .filter(([folder, { dev }]) => folder && !dev)
+  .map(notice)
+  .filter(Boolean)
+  .sort();
+const text = [`Dovra is made with the following packages. We thank their authors.`, ...new Set(notices)];
+writeFileSync(`${root}/build/THIRD_PARTY_NOTICES.txt`, `${text.join(`\n\n${LINE}\n\n`)}\n`);
+console.log(`${notices.length} notices`);
