@@ -1,4 +1,4 @@
-// Builds the core, the bridge script and the pages into out/.
+// Builds the core, the pages and the scripts that run beside them into out/, or only the parts named.
 import { fileURLToPath } from 'node:url';
 import { build, loadConfigFromFile } from 'vite';
 
@@ -32,8 +32,15 @@ const pageScript = (entry, outDir) => ({
   },
 });
 
-await Promise.all([
-  build({ ...pages, configFile: false, logLevel: 'warn' }),
-  build(core),
-  build(pageScript('src/preload/index.ts', 'out/preload')),
-]);
+const parts = {
+  pages: () => build({ ...pages, configFile: false, logLevel: 'warn' }),
+  core: () => build(core),
+  preload: () => build(pageScript('src/preload/index.ts', 'out/preload')),
+  platform: () =>
+    Promise.all([
+      build(pageScript('src/platform/page/bridge.ts', 'out/platform/bridge')),
+      build(pageScript('src/platform/page/page.ts', 'out/platform/page')),
+    ]),
+};
+const wanted = process.argv.length > 2 ? process.argv.slice(2) : Object.keys(parts);
+await Promise.all(wanted.map((part) => parts[part]()));

@@ -26,7 +26,7 @@ export async function openScreen(): Promise<void> {
 }
 
 /** Physical pixels for one device-independent pixel; on X11 the same on every display. */
-async function readScaleFactor(connection: XConnection): Promise<number> {
+export async function readScaleFactor(connection: XConnection): Promise<number> {
   const resources = await readProperty(connection, connection.root, 'RESOURCE_MANAGER');
   const dpi = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources.toString('latin1'))?.[1] ?? 96);
   return Math.max(1, dpi / 96);

@@ -1,0 +1,128 @@
+import type { Session } from '../engine/connection';
+import type { Caller } from '../types';
+import { hearNotice, serveRequest } from './ipcMain';
+import { type Parcel, RECEIVE_FROM_CORE, TAKE_OUTGOING, type ToCore, type ToPage } from './messages';
+import { dropParcel, dropParcelsOf, wrapForPage } from './parcels';
+import { unpack } from './values';
+
+const PIECE = 1 << 20;
+const SIDE_BY_SIDE = 4;
+
+export interface PageRequests {
+  open(url: string): void;
+  navigate(url: string): void;
+}
+
+/** The core's end of the bridge to one document. */
+export class PageChannel {
+  /** Messages are taken in the order sent, also while the bytes of an earlier one are still on their way. */
+  private taken: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly session: Session,
+    private readonly contextId: number,
+    private readonly caller: () => Caller,
+    private readonly requests: PageRequests,
+  ) {}
+
+  receive(text: string): void {
+    const message = JSON.parse(text) as ToCore;
+    this.taken = this.taken.then(() => this.take(message)).catch(() => {});
+  }
+
+  sendEvent(channel: string, payload: unknown): void {
+    this.tell({ kind: 'event', channel, payload: wrapForPage(this, payload) });
+  }
+
+  close(): void {
+    dropParcelsOf(this);
+  }
+
+  private async take(message: ToCore): Promise<void> {
+    switch (message.kind) {
+      case 'invoke': {
+        const args = await this.unwrap(message.args);
+        void this.answer(message.id, () => serveRequest(message.channel, this.caller(), args as unknown[]));
+        return;
+      }
+      case 'send':
+        hearNotice(message.channel, this.caller(), (await this.unwrap(message.args)) as unknown[]);
+        return;
+      case 'path':
+        await this.answer(message.id, () => this.pathOf(message.file));
+        return;
+      case 'fetched':
+        dropParcel(message.parcel);
+        return;
+      case 'open':
+        this.requests.open(message.url);
+        return;
+      case 'navigate':
+        this.requests.navigate(message.url);
+    }
+  }
+
+  private async answer(id: number, run: () => Promise<unknown>): Promise<void> {
+    try {
+      this.tell({ kind: 'answer', id, value: wrapForPage(this, await run()) });
+    } catch (error) {
+      this.tell({ kind: 'failure', id, message: error instanceof Error ? error.message : String(error) });
+    }
+  }
+
+  private tell(message: ToPage): void {
+    this.session.tell('Runtime.callFunctionOn', {
+      functionDeclaration: `text => ${RECEIVE_FROM_CORE}(text)`,
+      executionContextId: this.contextId,
+      arguments: [{ value: JSON.stringify(message) }],
+    });
+  }
+
+  private async unwrap({ text, parcel, sizes = [] }: Parcel): Promise<unknown> {
+    if (parcel === undefined) return unpack({ text: text!, parts: [] });
+    const bytes = await this.readBlob(
+      parcel,
+      sizes.reduce((sum, size) => sum + size, 0),
+    );
+    let offset = 0;
+    const parts = sizes.map((size) => {
+      offset += size;
+      return bytes.subarray(offset - size, offset);
+    });
+    return unpack({ text: text!, parts });
+  }
+
+  private async readBlob(id: number, size: number): Promise<Uint8Array> {
+    const objectId = await this.takeOutgoing(id);
+    const { uuid } = await this.session.send('IO.resolveBlob', { objectId });
+    const bytes = Buffer.allocUnsafeSlow(size);
+    let next = 0;
+    const readPieces = async () => {
+      while (next < size) {
+        const offset = next;
+        next += PIECE;
+        const piece = { handle: `blob:${uuid}`, offset, size: Math.min(PIECE, size - offset) };
+        const { data, base64Encoded } = await this.session.send('IO.read', piece);
+        bytes.write(data, offset, base64Encoded ? 'base64' : 'latin1');
+      }
+    };
+    await Promise.all(Array.from({ length: SIDE_BY_SIDE }, readPieces));
+    this.session.tell('Runtime.releaseObject', { objectId });
+    return new Uint8Array(bytes.buffer, bytes.byteOffset, size);
+  }
+
+  private async pathOf(file: number): Promise<string> {
+    const objectId = await this.takeOutgoing(file);
+    const { path } = await this.session.send('DOM.getFileInfo', { objectId });
+    this.session.tell('Runtime.releaseObject', { objectId });
+    return path;
+  }
+
+  private async takeOutgoing(id: number): Promise<string> {
+    const { result } = await this.session.send('Runtime.evaluate', {
+      expression: `${TAKE_OUTGOING}(${id})`,
+      contextId: this.contextId,
+    });
+    return result.objectId;
+  }
+}

@@ -1,0 +1,91 @@
+import { statfsSync } from 'node:fs';
+
+const ROOMY_SHARED_MEMORY = 1 << 30;
+
+/** What a browser offers around pages and an application has no use for. */
+const unwantedFeatures = [
+  'AutofillServerCommunication',
+  'CertificateTransparencyComponentUpdater',
+  'DestroyProfileOnBrowserClose',
+  'DialMediaRouteProvider',
+  'GlobalMediaControls',
+  'HttpsUpgrades',
+  'IntensiveWakeUpThrottling',
+  'InterestFeedContentSuggestions',
+  'MediaRouter',
+  'OptimizationHints',
+  'PaintHolding',
+  'Translate',
+];
+
+const quiet = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--no-service-autorun',
+  '--no-pings',
+  '--noerrdialogs',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-client-side-phishing-detection',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-prompt-on-repost',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--metrics-recording-only',
+  '--password-store=basic',
+  '--deny-permission-prompts',
+  `--disable-features=${unwantedFeatures.join()}`,
+];
+
+/** Recordings and waiting answers go on while their window is covered, minimised or in the tray. */
+const awake = [
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+  '--disable-hang-monitor',
+];
+
+export function browserArguments(options: {
+  profile: string;
+  /** Name that window managers group the windows under. */
+  windowClass: string;
+  windowSize: { width: number; height: number };
+  scaleFactor: number;
+  /** Set in end-to-end tests, which drive the pages from outside. */
+  debuggingPort?: string;
+}): string[] {
+  const args = [
+    '--remote-debugging-pipe=cbor',
+    `--user-data-dir=${options.profile}`,
+    `--class=${options.windowClass}`,
+    `--window-size=${options.windowSize.width},${options.windowSize.height}`,
+    `--force-device-scale-factor=${options.scaleFactor}`,
+    '--ozone-platform=x11',
+    '--allow-file-access-from-files',
+    '--autoplay-policy=no-user-gesture-required',
+    // No page has business with the network; the interceptor answers everything that is allowed.
+    '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',
+    // Windows come and go while the application stays.
+    '--keep-alive-for-test',
+    ...quiet,
+    ...awake,
+  ];
+  if (options.debuggingPort) args.push(`--remote-debugging-port=${options.debuggingPort}`);
+  // The browser refuses its sandbox to root, and would warn about that inside every window.
+  if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type');
+  if (sharedMemory() < ROOMY_SHARED_MEMORY) args.push('--disable-dev-shm-usage');
+  return args;
+}
+
+function sharedMemory(): number {
+  try {
+    const { bavail, bsize } = statfsSync('/dev/shm');
+    return bavail * bsize;
+  } catch {
+    return 0;
+  }
+}

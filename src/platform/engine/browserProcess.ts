@@ -1,0 +1,41 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+import { Connection } from './connection';
+
+/** The running browser. It ends by itself when this process does, because its pipe closes then. */
+export class BrowserProcess {
+  readonly connection: Connection;
+  readonly ended: Promise<string>;
+  private readonly child: ChildProcess;
+
+  constructor(
+    private readonly program: string,
+    private readonly args: string[],
+    firstPage: string,
+  ) {
+    this.child = spawn(program, [...args, `--app=${firstPage}`], {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    });
+    this.connection = new Connection(this.child.stdio[3] as Writable, this.child.stdio[4] as Readable);
+    this.ended = new Promise((resolve) => {
+      this.child.on('error', (error) => resolve(error.message));
+      this.child.on('exit', (code, signal) => resolve(signal ?? `code ${code}`));
+    });
+  }
+
+  get pid(): number {
+    return this.child.pid ?? 0;
+  }
+
+  /** A second start with the same profile hands its address to the running browser and ends. */
+  openWindow(page: string): void {
+    const args = this.args.filter((arg) => !arg.startsWith('--remote-debugging'));
+    spawn(this.program, [...args, `--app=${page}`], { stdio: 'ignore' }).on('error', (error) =>
+      console.error('[platform] The browser did not open a window', error),
+    );
+  }
+
+  kill(): void {
+    this.child.kill('SIGKILL');
+  }
+}

@@ -1,0 +1,121 @@
+import { readFile } from 'node:fs/promises';
+import { sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { PARTS_PATH } from '../bridge/messages';
+import { readParcel } from '../bridge/parcels';
+import { admitTwins, fromTwin } from '../bridge/twins';
+import { handlerOf, schemeNames } from '../protocol';
+import { contentsOfFrame, pageFolders } from '../window/contentsList';
+import type { Session } from './connection';
+import { BLANK_PAGE } from './profile';
+
+/** Media ask for all that is left of a file; they get it piece by piece, and ask again for the next. */
+const LONGEST_RANGE = 4 << 20;
+
+interface PausedRequest {
+  requestId: string;
+  request: { url: string; method: string; headers: Record<string, string> };
+  frameId: string;
+  resourceType: string;
+  redirectedRequestId?: string;
+}
+
+interface Answer {
+  status: number;
+  headers?: Iterable<[string, string]>;
+  body?: Uint8Array;
+}
+
+/**
+ * Every request of every page passes here. Pages get their own files, private addresses and the bytes that the
+ * core has for them; everything else is refused.
+ */
+export function interceptRequests(browser: Session): void {
+  browser.on('Fetch.requestPaused', async (paused: PausedRequest) => {
+    const { requestId } = paused;
+    let answer: Answer | 'continue' | 'refuse';
+    try {
+      answer = await decide(paused);
+    } catch (error) {
+      console.error(`[platform] ${paused.request.url} could not be answered`, error);
+      answer = 'refuse';
+    }
+    if (answer === 'continue') browser.tell('Fetch.continueRequest', { requestId });
+    else if (answer === 'refuse') browser.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    else
+      browser.tell('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: answer.status,
+        responseHeaders: [...(answer.headers ?? [])].map(([name, value]) => ({ name, value })),
+        body: answer.body,
+      });
+  });
+}
+
+async function decide(paused: PausedRequest): Promise<Answer | 'continue' | 'refuse'> {
+  const { request, frameId, resourceType } = paused;
+  const url = new URL(fromTwin(request.url));
+  const contents = contentsOfFrame(frameId);
+  if (url.pathname.startsWith(PARTS_PATH)) {
+    const body = readParcel(url.pathname.slice(PARTS_PATH.length));
+    return body ? { status: 200, body } : 'refuse';
+  }
+  if (resourceType === 'Document' && contents?.isMainFrame(frameId)) {
+    if (!contents.mayLoad(request.url, !!paused.redirectedRequestId)) return 'refuse';
+  }
+  const handler = handlerOf(url.protocol.slice(0, -1));
+  if (handler) return answerPrivate(handler, url, request);
+  if (url.protocol === 'file:') {
+    const path = fileURLToPath(url);
+    const folders = contents ? contents.folders : pageFolders();
+    if (!folders.some((folder) => path.startsWith(folder + sep)))
+      return path.endsWith(sep + BLANK_PAGE) && resourceType === 'Document' ? 'continue' : 'refuse';
+    return resourceType === 'Document' ? answerDocument(path) : 'continue';
+  }
+  return contents?.isOwnServer(url) ? 'continue' : 'refuse';
+}
+
+async function answerDocument(path: string): Promise<Answer> {
+  const html = await readFile(path, 'utf8');
+  const policy = /(<meta[^>]+http-equiv="?Content-Security-Policy"?[^>]*content=")([^"]*)/i;
+  return {
+    status: 200,
+    headers: [['Content-Type', 'text/html; charset=utf-8']],
+    body: Buffer.from(
+      html.replace(policy, (_, before, content) => before + admitTwins(content, schemeNames())),
+    ),
+  };
+}
+
+async function answerPrivate(
+  handler: NonNullable<ReturnType<typeof handlerOf>>,
+  url: URL,
+  { method, headers }: PausedRequest['request'],
+): Promise<Answer> {
+  const response = await handler(new Request(url, { method, headers }));
+  const [, start, end, size] =
+    /^bytes (\d+)-(\d+)\/(\d+|\*)$/.exec(response.headers.get('Content-Range') ?? '') ?? [];
+  if (response.status !== 206 || Number(end) - Number(start) < LONGEST_RANGE)
+    return {
+      status: response.status,
+      headers: response.headers,
+      body: new Uint8Array(await response.arrayBuffer()),
+    };
+  const body = await readStart(response.body!, LONGEST_RANGE);
+  const shortened = new Headers(response.headers);
+  shortened.set('Content-Range', `bytes ${start}-${Number(start) + body.length - 1}/${size}`);
+  shortened.set('Content-Length', String(body.length));
+  return { status: 206, headers: shortened, body };
+}
+
+/** Leaves the rest of the stream unread, and closes it. */
+async function readStart(stream: ReadableStream<Uint8Array>, length: number): Promise<Uint8Array> {
+  const start = new Uint8Array(length);
+  let filled = 0;
+  for await (const piece of stream as unknown as AsyncIterable<Uint8Array>) {
+    start.set(piece.subarray(0, length - filled), filled);
+    filled = Math.min(length, filled + piece.length);
+    if (filled === length) break;
+  }
+  return start.subarray(0, filled);
+}

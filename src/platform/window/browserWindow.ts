@@ -1,0 +1,202 @@
+import { pathToFileURL } from 'node:url';
+import { cancellable } from '../cancellable';
+import { Emitter } from '../emitter';
+import { currentEngine, type EnginePage, engineEvents, openHiddenPage, openPage } from '../engine';
+import { openWindows } from '../openWindows';
+import type { AppWindow, DipRect, WindowEvents, WindowOptions } from '../types';
+import { PageContents } from './pageContents';
+import { XWindow } from './xWindow';
+
+const DEFAULT_SIZE = { width: 800, height: 600 };
+/** A page that paints nothing but its background never reports a first paint. */
+const BARE_PAGE_MS = 150;
+
+let lastId = 0;
+const windows = new Set<BrowserWindow>();
+
+export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
+  static getAllWindows = (): AppWindow[] => [...windows];
+  static getFocusedWindow = (): AppWindow | null => [...windows].find((window) => window.focused) ?? null;
+
+  readonly id = ++lastId;
+  readonly webContents: PageContents;
+  private page: EnginePage | null = null;
+  private native: XWindow | null = null;
+  private bounds: DipRect;
+  private placed: boolean;
+  private onTop: boolean;
+  private ignoresMouse = false;
+  private shape: DipRect[] | null = null;
+  private visible: boolean;
+  private activates = true;
+  private minimized = false;
+  private focused = false;
+  private destroyed = false;
+  private ready = false;
+
+  constructor(private readonly options: WindowOptions) {
+    super();
+    const { width = DEFAULT_SIZE.width, height = DEFAULT_SIZE.height } = options;
+    this.bounds = { x: options.x ?? 0, y: options.y ?? 0, width, height };
+    this.placed = options.x !== undefined && options.y !== undefined;
+    this.onTop = !!options.alwaysOnTop;
+    this.visible = options.show ?? true;
+    this.webContents = new PageContents(options.page ?? {});
+    this.webContents.on('first-paint', () => this.markReady());
+    windows.add(this);
+    openWindows.add(this);
+    this.open();
+  }
+
+  show(): void {
+    this.reveal(true);
+  }
+
+  showInactive(): void {
+    this.reveal(false);
+  }
+
+  hide(): void {
+    if (!this.visible) return;
+    this.visible = false;
+    this.native?.hide();
+    this.setFocused(false);
+    this.emit('hide');
+  }
+
+  focus(): void {
+    if (this.visible) this.native?.focus();
+  }
+
+  close(): void {
+    void this.requestClose();
+  }
+
+  /** Asks the listeners, then the page; answers false when one of them wants the window to stay. */
+  async requestClose(): Promise<boolean> {
+    if (this.destroyed) return true;
+    const event = cancellable();
+    this.emit('close', event);
+    if (event.defaultPrevented) return false;
+    this.destroy();
+    return true;
+  }
+
+  destroy(): void {
+    if (this.destroyed) return;
+    this.destroyed = true;
+    windows.delete(this);
+    const { page } = this;
+    if (page) void closePage(page);
+    this.native?.forget();
+    this.webContents.destroy();
+    this.emit('closed');
+    openWindows.remove(this);
+  }
+
+  minimize(): void {
+    this.native?.minimize();
+  }
+
+  restore(): void {
+    if (this.minimized) this.show();
+  }
+
+  isMinimized = () => this.minimized;
+  isVisible = () => this.visible && !this.destroyed;
+  isFocused = () => this.focused;
+  isDestroyed = () => this.destroyed;
+  getBounds = () => ({ ...this.bounds });
+
+  setBounds(bounds: Partial<DipRect>): void {
+    this.bounds = { ...this.bounds, ...bounds };
+    this.placed ||= bounds.x !== undefined && bounds.y !== undefined;
+    this.native?.setBounds(this.bounds);
+  }
+
+  setAlwaysOnTop(onTop: boolean): void {
+    this.onTop = onTop;
+    this.native?.setAlwaysOnTop(onTop);
+  }
+
+  setIgnoreMouseEvents(ignore: boolean): void {
+    this.ignoresMouse = ignore;
+    this.native?.setIgnoreMouseEvents(ignore);
+  }
+
+  setShape(parts: DipRect[] | null): void {
+    this.shape = parts;
+    this.native?.setShape(parts);
+  }
+
+  loadFile(path: string, options: { hash?: string } = {}): Promise<void> {
+    const url = pathToFileURL(path);
+    if (options.hash) url.hash = options.hash;
+    return this.loadURL(url.href);
+  }
+
+  async loadURL(url: string): Promise<void> {
+    await this.webContents.navigate(url);
+    setTimeout(() => this.markReady(), BARE_PAGE_MS);
+  }
+
+  private async open(): Promise<void> {
+    // Documents that are only printed need no window.
+    const printed = this.options.page?.javascript === false && !this.visible;
+    const page = await (printed ? openHiddenPage() : openPage());
+    if (this.destroyed) {
+      await closePage(page);
+      return;
+    }
+    this.page = page;
+    if (page.window !== null) await this.takeWindow(page.window);
+    this.webContents.attach(page.session, page.targetId);
+  }
+
+  private async takeWindow(window: number): Promise<void> {
+    const { server } = await currentEngine();
+    const native = new XWindow(server, window, this.options);
+    this.native = native;
+    native.on('moved', (bounds) => {
+      this.bounds = bounds;
+    });
+    native.on('focus', (focused) => this.setFocused(focused));
+    native.on('minimized', (minimized) => {
+      this.minimized = minimized;
+    });
+    native.setBounds(this.bounds);
+    if (this.shape) native.setShape(this.shape);
+    if (this.ignoresMouse) native.setIgnoreMouseEvents(true);
+    if (this.visible) this.showNative();
+  }
+
+  private reveal(activate: boolean): void {
+    if (this.destroyed) return;
+    const wasVisible = this.visible;
+    this.visible = true;
+    this.activates = activate;
+    this.showNative();
+    if (!wasVisible) this.emit('show');
+  }
+
+  private showNative(): void {
+    this.native?.show(this.bounds, { placed: this.placed, onTop: this.onTop, activate: this.activates });
+  }
+
+  private markReady(): void {
+    if (this.ready || this.destroyed) return;
+    this.ready = true;
+    this.emit('ready-to-show');
+  }
+
+  private setFocused(focused: boolean): void {
+    if (focused === this.focused) return;
+    this.focused = focused;
+    this.emit(focused ? 'focus' : 'blur');
+  }
+}
+
+async function closePage({ targetId }: EnginePage): Promise<void> {
+  const engine = await currentEngine().catch(() => null);
+  engine?.browser.connection.browser.tell('Target.closeTarget', { targetId });
+}

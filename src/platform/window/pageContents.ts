@@ -1,0 +1,273 @@
+import { readFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { appEvents } from '../appEvents';
+import { SCOPE, SEND_TO_CORE } from '../bridge/messages';
+import { PageChannel } from '../bridge/pageChannel';
+import { cancellable } from '../cancellable';
+import { Emitter } from '../emitter';
+import type { Session } from '../engine/connection';
+import { pageScripts } from '../engine/pageScripts';
+import type {
+  Caller,
+  NavigationEvent,
+  PagePreferences,
+  PrintOptions,
+  WebContents,
+  WebContentsEvents,
+} from '../types';
+import { addContents, removeContents } from './contentsList';
+
+interface Events extends WebContentsEvents {
+  'first-paint': [];
+}
+
+interface Deferred<T> {
+  resolve(value: T): void;
+  reject(error: Error): void;
+}
+
+interface Frame {
+  url: string;
+  isTop: boolean;
+}
+
+const withoutHash = (url: string) => url.replace(/#.*$/s, '');
+const gone = () => new Error('The window was closed');
+
+let lastId = 0;
+
+/** The page of one window. It outlives the engine: after a restart it is attached anew. */
+export class PageContents extends Emitter<Events> implements WebContents {
+  readonly id = ++lastId;
+  /** The folders whose files the page may load. */
+  readonly folders: string[] = [];
+  private session: Session | null = null;
+  private destroyed = false;
+  private readonly waiting = new Set<Deferred<Session>>();
+  private readonly frames = new Map<string, Frame>();
+  private readonly channels = new Map<number, { frameId: string; channel: PageChannel }>();
+  private mainFrame = '';
+  /** Where the core sent the page; it leaves that document only when the core says so. */
+  private url = '';
+  private loads = new Set<Deferred<void> & { loader: string }>();
+  private lastLoaded = '';
+  private openHandler: (url: string) => void = () => {};
+
+  constructor(private readonly preferences: PagePreferences) {
+    super();
+    addContents(this);
+    appEvents.emit('web-contents-created', this);
+  }
+
+  getURL(): string {
+    return this.url;
+  }
+
+  isDestroyed(): boolean {
+    return this.destroyed;
+  }
+
+  /** Pages that are loading do not hear it, as nobody listens there yet. */
+  send(channel: string, payload?: unknown): void {
+    for (const { frameId, channel: bridge } of this.channels.values())
+      if (frameId === this.mainFrame) bridge.sendEvent(channel, payload);
+  }
+
+  reload(): void {
+    this.session?.tell('Page.reload');
+  }
+
+  async setHash(hash: string): Promise<void> {
+    await this.navigate(`${withoutHash(this.url)}#${hash}`);
+  }
+
+  async printToPDF(options: PrintOptions): Promise<Uint8Array> {
+    const session = await this.whenAttached();
+    const { margins, headerTemplate, footerTemplate } = options;
+    const { data } = await session.send('Page.printToPDF', {
+      paperWidth: options.width,
+      paperHeight: options.height,
+      landscape: options.landscape ?? false,
+      printBackground: options.printBackground ?? false,
+      preferCSSPageSize: options.preferCSSPageSize ?? false,
+      displayHeaderFooter: !!(headerTemplate || footerTemplate),
+      headerTemplate: headerTemplate || '<span></span>',
+      footerTemplate: footerTemplate || '<span></span>',
+      generateDocumentOutline: options.outline ?? false,
+      generateTaggedPDF: options.tagged ?? false,
+      ...(margins && {
+        marginTop: margins.top,
+        marginRight: margins.right,
+        marginBottom: margins.bottom,
+        marginLeft: margins.left,
+      }),
+    });
+    return data;
+  }
+
+  setWindowOpenHandler(handler: (url: string) => void): void {
+    this.openHandler = handler;
+  }
+
+  /** Resolves when the page has loaded. */
+  async navigate(url: string): Promise<void> {
+    if (url.startsWith('file:')) this.folders[0] = dirname(fileURLToPath(url));
+    this.url = url;
+    const session = await this.whenAttached();
+    const { loaderId, errorText } = await session.send('Page.navigate', { url });
+    if (errorText) throw new Error(`${url} did not load: ${errorText}`);
+    // Only the fragment changed, or the page was faster than the answer.
+    if (!loaderId || loaderId === this.lastLoaded) return;
+    await new Promise<void>((resolve, reject) => {
+      this.loads.add({ loader: loaderId, resolve, reject });
+    });
+  }
+
+  attach(session: Session, targetId: string): void {
+    this.session = session;
+    this.mainFrame = targetId;
+    this.frames.clear();
+    this.dropChannels();
+    this.listen(session);
+    session.tell('Page.enable');
+    session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
+    if (this.preferences.javascript === false) {
+      session.tell('Emulation.setScriptExecutionDisabled', { value: true });
+    } else {
+      const scripts = pageScripts();
+      const { preload } = this.preferences;
+      session.tell('Runtime.enable');
+      session.tell('Runtime.addBinding', { name: SEND_TO_CORE, executionContextName: SCOPE });
+      session.tell('Page.addScriptToEvaluateOnNewDocument', { source: scripts.page });
+      const bridge = preload ? `${scripts.bridge}\n${readFileSync(preload, 'utf8')}` : scripts.bridge;
+      session.tell('Page.addScriptToEvaluateOnNewDocument', { source: bridge, worldName: SCOPE });
+    }
+    for (const { resolve } of this.waiting) resolve(session);
+    this.waiting.clear();
+  }
+
+  /** The engine died with the page. */
+  detach(): void {
+    this.session = null;
+    this.failLoads(new Error('The page engine ended'));
+    this.emit('page-gone', 'crash');
+  }
+
+  destroy(): void {
+    if (this.destroyed) return;
+    this.destroyed = true;
+    removeContents(this);
+    this.dropChannels();
+    this.session?.detach();
+    this.session = null;
+    for (const { reject } of this.waiting) reject(gone());
+    this.waiting.clear();
+    this.failLoads(gone());
+    this.emit('page-gone', 'closed');
+    this.emit('destroyed');
+  }
+
+  hasFrame(frameId: string): boolean {
+    return frameId === this.mainFrame || this.frames.has(frameId);
+  }
+
+  isMainFrame(frameId: string): boolean {
+    return frameId === this.mainFrame;
+  }
+
+  /** Answers for a document that is about to replace the page's own. */
+  mayLoad(url: string, redirected: boolean): boolean {
+    if (withoutHash(url) === withoutHash(this.url)) return true;
+    return this.mayLeaveFor(redirected ? 'will-redirect' : 'will-navigate', url);
+  }
+
+  isOwnServer(url: URL): boolean {
+    return (
+      url.protocol.startsWith('http') && URL.canParse(this.url) && new URL(this.url).origin === url.origin
+    );
+  }
+
+  private mayLeaveFor(event: 'will-navigate' | 'will-redirect', url: string): boolean {
+    const navigation: NavigationEvent = cancellable({ url });
+    this.emit(event, navigation);
+    return !navigation.defaultPrevented;
+  }
+
+  private whenAttached(): Promise<Session> {
+    if (this.destroyed) return Promise.reject(gone());
+    if (this.session) return Promise.resolve(this.session);
+    return new Promise((resolve, reject) => this.waiting.add({ resolve, reject }));
+  }
+
+  private listen(session: Session): void {
+    session.on('Page.frameAttached', ({ frameId }) => this.frames.set(frameId, { url: '', isTop: false }));
+    session.on('Page.frameDetached', ({ frameId }) => this.frames.delete(frameId));
+    session.on('Page.frameNavigated', ({ frame }) => {
+      const isTop = !frame.parentId;
+      if (isTop && this.frames.get(frame.id)?.url === this.url) this.emit('page-gone', 'reload');
+      this.frames.set(frame.id, { url: frame.url + (frame.urlFragment ?? ''), isTop });
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      const isTop = frameId === this.mainFrame;
+      this.frames.set(frameId, { url, isTop });
+      if (isTop) this.url = url;
+    });
+    session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
+      if (frameId !== this.mainFrame) return;
+      if (name === 'load') this.finishLoad(loaderId);
+      if (name === 'firstContentfulPaint') this.emit('first-paint');
+    });
+    session.on('Runtime.executionContextCreated', ({ context }) => this.openChannel(session, context));
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
+      this.closeChannel(executionContextId),
+    );
+    session.on('Runtime.executionContextsCleared', () => this.dropChannels());
+    session.on('Runtime.bindingCalled', ({ executionContextId, payload }) =>
+      this.channels.get(executionContextId)?.channel.receive(payload),
+    );
+    session.on('Inspector.targetCrashed', () => {
+      this.emit('page-gone', 'crash');
+      this.reload();
+    });
+  }
+
+  private openChannel(
+    session: Session,
+    context: { id: number; name: string; auxData: { frameId: string } },
+  ): void {
+    if (context.name !== SCOPE) return;
+    const { frameId } = context.auxData;
+    const caller = (): Caller => ({ sender: this, frame: this.frames.get(frameId) ?? null });
+    const channel = new PageChannel(session, context.id, caller, {
+      open: (url) => this.openHandler(url),
+      navigate: (url) => {
+        if (this.mayLeaveFor('will-navigate', url)) this.navigate(url).catch(() => {});
+      },
+    });
+    this.channels.set(context.id, { frameId, channel });
+  }
+
+  private closeChannel(contextId: number): void {
+    this.channels.get(contextId)?.channel.close();
+    this.channels.delete(contextId);
+  }
+
+  private dropChannels(): void {
+    for (const contextId of [...this.channels.keys()]) this.closeChannel(contextId);
+  }
+
+  private finishLoad(loader: string): void {
+    this.lastLoaded = loader;
+    for (const load of this.loads) {
+      if (load.loader !== loader) continue;
+      this.loads.delete(load);
+      load.resolve();
+    }
+  }
+
+  private failLoads(error: Error): void {
+    for (const { reject } of this.loads) reject(error);
+    this.loads.clear();
+  }
+}

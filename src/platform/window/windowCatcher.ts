@@ -1,0 +1,83 @@
+import { createRequire } from 'node:module';
+import { Worker } from 'node:worker_threads';
+
+/**
+ * The engine shows every window as soon as it is made, long before its page is painted. The catcher takes a
+ * new window out of the window manager's hands and off the screen in the moment between its creation and its
+ * showing. It has a thread and an X connection of its own: the main thread may be busy in that moment.
+ */
+export class WindowCatcher {
+  private readonly caught: number[] = [];
+  private readonly waiting: ((window: number) => void)[] = [];
+  private readonly worker: Worker;
+
+  /** `size` is the one that the engine gives its new windows, and no other program does. */
+  constructor(size: { width: number; height: number }) {
+    const x11 = createRequire(import.meta.url).resolve('x11');
+    this.worker = new Worker(`(${catchWindows})(require, require('node:worker_threads'))`, {
+      eval: true,
+      workerData: { x11, size },
+    });
+    this.worker.on('message', (window: number) => {
+      const next = this.waiting.shift();
+      if (next) next(window);
+      else this.caught.push(window);
+    });
+    this.worker.on('error', (error) => console.error('[platform] New windows may flash', error));
+    this.worker.unref();
+  }
+
+  /** From now on the windows of this process are caught. */
+  follow(pid: number): void {
+    this.worker.postMessage(pid);
+  }
+
+  /** The X window that was caught next, in the order of their making. */
+  next(): Promise<number> {
+    const window = this.caught.shift();
+    return window ? Promise.resolve(window) : new Promise((resolve) => this.waiting.push(resolve));
+  }
+
+  async stop(): Promise<void> {
+    await this.worker.terminate();
+  }
+}
+
+/** Runs in the worker as source text: it can use nothing but its arguments. */
+function catchWindows(require: NodeJS.Require, threads: typeof import('node:worker_threads')): void {
+  const { x11: path, size } = threads.workerData;
+  const x11: typeof import('x11').default = require(path);
+  const OFF_SCREEN = -20000;
+  const parent = threads.parentPort!;
+  let pid = 0;
+  parent.on('message', (followed: number) => {
+    pid = followed;
+  });
+  const client = x11.createClient({}, (error, display) => {
+    if (error) throw error;
+    const X = display.client;
+    const take = (window: number) => {
+      X.ChangeWindowAttributes(window, { overrideRedirect: 1 });
+      X.ConfigureWindow(window, { x: OFF_SCREEN, y: OFF_SCREEN });
+      parent.postMessage(window);
+    };
+    // biome-ignore lint/suspicious/noExplicitAny: extensions of the `x11` package have no types
+    X.require('res', (missing, Res: any) => {
+      const takeOwn = (window: number) => {
+        const asked = [{ client: window, mask: Res.ClientIdMask.LocalClientPID }];
+        Res.QueryClientIds(asked, (failed: unknown, ids: { value: number[] }[]) => {
+          if (!failed && ids[0]?.value[0] === pid) take(window);
+          return true;
+        });
+      };
+      X.on('event', (event) => {
+        if (event.name !== 'CreateNotify' || event.overrideRedirect || !pid) return;
+        if (event.width !== size.width || event.height !== size.height) return;
+        if (missing) take(event.wid);
+        else takeOwn(event.wid);
+      });
+      X.ChangeWindowAttributes(display.screen[0]!.root, { eventMask: x11.eventMask.SubstructureNotify });
+    });
+  });
+  client.on('error', () => {});
+}

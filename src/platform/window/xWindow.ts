@@ -1,0 +1,258 @@
+import { readScaleFactor } from '../desktop/screen';
+import { Emitter } from '../emitter';
+import type { DipRect, PhysicalRect, WindowOptions } from '../types';
+import { connectX11, type XConnection } from '../x11/connection';
+import { readCardinals } from '../x11/properties';
+
+const STATIC_GRAVITY = 10;
+const PROGRAM_POSITION = (1 << 2) | (1 << 0);
+const MIN_SIZE = 1 << 4;
+const MAX_SIZE = 1 << 5;
+const WINDOW_GRAVITY = 1 << 9;
+const INPUT_HINT = 1;
+const DECORATIONS_HINT = 2;
+const ICONIC = 3;
+const FROM_APPLICATION = 1;
+const REMOVE = 0;
+const ADD = 1;
+/** Focus that moves within the window, or for the length of a grab, is no change for the person. */
+const PASSING_MODES = [1, 2];
+const INNER_DETAILS = [2, 5, 6, 7];
+
+const atomNames = [
+  'UTF8_STRING',
+  'WM_CHANGE_STATE',
+  '_MOTIF_WM_HINTS',
+  '_NET_ACTIVE_WINDOW',
+  '_NET_WM_NAME',
+  '_NET_WM_STATE',
+  '_NET_WM_STATE_ABOVE',
+  '_NET_WM_STATE_HIDDEN',
+  '_NET_WM_STATE_SKIP_PAGER',
+  '_NET_WM_STATE_SKIP_TASKBAR',
+  '_NET_WM_WINDOW_TYPE',
+  '_NET_WM_WINDOW_TYPE_NORMAL',
+  '_NET_WM_WINDOW_TYPE_UTILITY',
+] as const;
+
+/** The server's side of every window: the connection with all that is needed to rule windows at once. */
+export interface WindowServer {
+  connection: XConnection;
+  // biome-ignore lint/suspicious/noExplicitAny: the extension of the `x11` package has no types
+  shape: any;
+  scaleFactor: number;
+}
+
+export async function openWindowServer(): Promise<WindowServer> {
+  const connection = await connectX11();
+  const [shape, scaleFactor] = await Promise.all([
+    connection.extension('shape'),
+    readScaleFactor(connection),
+    ...atomNames.map(connection.atom),
+  ]);
+  return { connection, shape, scaleFactor };
+}
+
+interface XWindowEvents {
+  moved: [bounds: DipRect];
+  focus: [focused: boolean];
+  minimized: [minimized: boolean];
+}
+
+/** One window of the engine as the X server and the window manager know it. */
+export class XWindow extends Emitter<XWindowEvents> {
+  private readonly X;
+  private readonly atoms: Record<string, number>;
+  private shown = false;
+  /** The window manager has nothing to say about it: it stands exactly where it is put. */
+  private readonly unmanaged: boolean;
+
+  /** Takes over a window that the catcher holds off the screen. */
+  constructor(
+    private readonly server: WindowServer,
+    readonly id: number,
+    private readonly options: WindowOptions,
+  ) {
+    super();
+    this.X = server.connection.X;
+    this.atoms = this.X.atoms;
+    this.unmanaged = !!options.enableLargerThanScreen;
+    const { StructureNotify, PropertyChange, FocusChange } = this.X.eventMask;
+    this.X.ChangeWindowAttributes(id, { eventMask: StructureNotify | PropertyChange | FocusChange });
+    this.X.on('event', this.onEvent);
+  }
+
+  forget(): void {
+    this.X.off('event', this.onEvent);
+  }
+
+  setSize(width: number, height: number): void {
+    this.X.ResizeWindow(this.id, this.physical(width), this.physical(height));
+  }
+
+  setBounds(bounds: DipRect): void {
+    const { x, y, width, height } = this.physicalRect(bounds);
+    if (this.shown) this.X.MoveResizeWindow(this.id, x, y, width, height);
+    else this.X.ResizeWindow(this.id, width, height);
+  }
+
+  /** Hands the window to the window manager, or straight to the screen, with all that it has to know. */
+  show(bounds: DipRect, options: { placed: boolean; onTop: boolean; activate: boolean }): void {
+    const { X, id } = this;
+    if (this.shown) {
+      X.MapWindow(id);
+      if (options.activate) this.focus();
+      return;
+    }
+    this.shown = true;
+    X.UnmapWindow(id);
+    this.describe(bounds, options);
+    const { x, y, width, height } = this.physicalRect(bounds);
+    X.ChangeWindowAttributes(id, { overrideRedirect: this.unmanaged ? 1 : 0 });
+    X.ConfigureWindow(id, { x, y, width, height });
+    X.MapWindow(id);
+    if (this.unmanaged) X.RaiseWindow(id);
+    if (options.activate) this.focus();
+  }
+
+  hide(): void {
+    if (!this.shown) return;
+    this.shown = false;
+    const { X, id, atoms } = this;
+    const { root } = this.server.connection;
+    X.UnmapWindow(id);
+    // Tells the window manager that the window is withdrawn, and not only closed into an icon.
+    X.SendEvent(root, 0, X.eventMask.SubstructureNotify | X.eventMask.SubstructureRedirect, {
+      name: 'UnmapNotify',
+      event: root,
+      wid: id,
+      fromConfigure: false,
+    });
+    // The page learns from this that nobody sees it.
+    X.ChangeProperty(0, id, atoms._NET_WM_STATE, atoms.ATOM, 32, [atoms._NET_WM_STATE_HIDDEN]);
+  }
+
+  focus(): void {
+    if (this.unmanaged) this.X.SetInputFocus(this.id, 2);
+    else this.askManager('_NET_ACTIVE_WINDOW', [FROM_APPLICATION, 0, 0]);
+  }
+
+  minimize(): void {
+    this.askManager('WM_CHANGE_STATE', [ICONIC]);
+  }
+
+  setAlwaysOnTop(onTop: boolean): void {
+    const state = [onTop ? ADD : REMOVE, this.atoms._NET_WM_STATE_ABOVE!, 0, FROM_APPLICATION];
+    if (this.shown) this.askManager('_NET_WM_STATE', state);
+  }
+
+  /** With `true`, the pointer reaches whatever lies under the window. */
+  setIgnoreMouseEvents(ignore: boolean): void {
+    const { Op, Kind } = this.server.shape;
+    if (ignore) this.server.shape.Rectangles(Op.Set, Kind.Input, this.id, 0, 0, []);
+    else this.server.shape.Mask(Op.Set, Kind.Input, this.id, 0, 0, 0);
+  }
+
+  setShape(parts: DipRect[] | null): void {
+    const { Op, Kind } = this.server.shape;
+    if (!parts) {
+      this.server.shape.Mask(Op.Set, Kind.Bounding, this.id, 0, 0, 0);
+      return;
+    }
+    const rectangles = parts.map((part) => {
+      const { x, y, width, height } = this.physicalRect(part);
+      return [x, y, width, height];
+    });
+    this.server.shape.Rectangles(Op.Set, Kind.Bounding, this.id, 0, 0, rectangles);
+  }
+
+  private describe(bounds: DipRect, { placed, onTop }: { placed: boolean; onTop: boolean }): void {
+    const { X, id, atoms, options } = this;
+    const set = (name: string, type: string, values: number[]) =>
+      X.ChangeProperty(0, id, atoms[name], atoms[type], 32, values);
+
+    const { frame = true, focusable = true, skipTaskbar, resizable = true } = options;
+    set('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [DECORATIONS_HINT, 0, frame ? 1 : 0, 0, 0]);
+    set('_NET_WM_WINDOW_TYPE', 'ATOM', [
+      skipTaskbar ? atoms._NET_WM_WINDOW_TYPE_UTILITY! : atoms._NET_WM_WINDOW_TYPE_NORMAL!,
+    ]);
+    const states = [
+      onTop && atoms._NET_WM_STATE_ABOVE,
+      skipTaskbar && atoms._NET_WM_STATE_SKIP_TASKBAR,
+      skipTaskbar && atoms._NET_WM_STATE_SKIP_PAGER,
+    ].filter((state): state is number => !!state);
+    set('_NET_WM_STATE', 'ATOM', states);
+    set('WM_HINTS', 'WM_HINTS', [INPUT_HINT, focusable ? 1 : 0, 1, 0, 0, 0, 0, 0, 0]);
+
+    const size = this.physicalRect(bounds);
+    const least = resizable
+      ? [this.physical(options.minWidth ?? 1), this.physical(options.minHeight ?? 1)]
+      : [size.width, size.height];
+    const most = resizable ? [0, 0] : [size.width, size.height];
+    const flags = MIN_SIZE | WINDOW_GRAVITY | (placed ? PROGRAM_POSITION : 0) | (resizable ? 0 : MAX_SIZE);
+    const unused = [0, 0, 0, 0, 0, 0, 0, 0];
+    set('WM_NORMAL_HINTS', 'WM_SIZE_HINTS', [
+      flags,
+      ...unused.slice(0, 4),
+      ...least,
+      ...most,
+      ...unused.slice(0, 8),
+      STATIC_GRAVITY,
+    ] as number[]);
+  }
+
+  private askManager(message: string, data: number[]): void {
+    const { X, id, atoms } = this;
+    X.SendClientMessage(this.server.connection.root, id, atoms[message], 32, data);
+  }
+
+  private readonly onEvent = (event: import('x11').XEvent): void => {
+    if (event.wid !== this.id && event.wid1 !== this.id) return;
+    if (event.name === 'ConfigureNotify') this.reportBounds(event.width, event.height);
+    if (event.name === 'PropertyNotify' && event.atom === this.atoms._NET_WM_STATE) this.reportState();
+    if (event.name === 'FocusIn' || event.name === 'FocusOut') {
+      if (PASSING_MODES.includes(event.mode) || INNER_DETAILS.includes(event.detail)) return;
+      this.emit('focus', event.name === 'FocusIn');
+    }
+  };
+
+  /** The event tells the place within the window manager's frame, so the place on the screen is asked for. */
+  private async reportBounds(width: number, height: number): Promise<void> {
+    if (!this.shown) return;
+    const { request, root } = this.server.connection;
+    try {
+      const { destX, destY } = await request('TranslateCoordinates', this.id, root, 0, 0);
+      const scale = this.server.scaleFactor;
+      this.emit('moved', {
+        x: destX / scale,
+        y: destY / scale,
+        width: width / scale,
+        height: height / scale,
+      });
+    } catch {
+      // The window closed meanwhile.
+    }
+  }
+
+  private async reportState(): Promise<void> {
+    if (!this.shown) return;
+    const states = await readCardinals(this.server.connection, this.id, '_NET_WM_STATE').catch(
+      (): number[] => [],
+    );
+    this.emit('minimized', states.includes(this.atoms._NET_WM_STATE_HIDDEN!));
+  }
+
+  private physical(length: number): number {
+    return Math.max(1, Math.round(length * this.server.scaleFactor));
+  }
+
+  private physicalRect({ x, y, width, height }: DipRect): PhysicalRect {
+    const scale = this.server.scaleFactor;
+    return {
+      x: Math.round(x * scale),
+      y: Math.round(y * scale),
+      width: this.physical(width),
+      height: this.physical(height),
+    };
+  }
+}
