@@ -76,7 +76,6 @@ export function FolderTree({
     <div
       role="tree"
       aria-label={label}
-      className="folder-tree"
       onKeyDown={(event) => moveFocus(event, event.currentTarget, '[role="treeitem"]')}
     >
       {rows(roots, 0)}

@@ -1,0 +1,53 @@
+import { useEffect, useState } from 'react';
+import { HashRouter } from 'react-router';
+import { RecoveryScreen } from './components/AppRecovery';
+import { CommandPalette } from './components/CommandPalette';
+import { DialogHost } from './components/DialogHost';
+import { Sidebar } from './components/Sidebar';
+import { Tooltips } from './components/ui/Tooltips';
+import { GlobalCommands } from './frame/GlobalCommands';
+import { CaptureFromTray, OpenFilesFromWindows, OpenGuideAfterCapture } from './frame/listeners';
+import { Pages } from './frame/Pages';
+import { type Startup, startUp } from './frame/startUp';
+import './app.css';
+
+export function App() {
+  const [startup, setStartup] = useState<Startup>({ status: 'loading' });
+  const [retries, setRetries] = useState(0);
+  // Every retry is a run of its own.
+  useEffect(() => startUp(setStartup), [retries]);
+
+  if (startup.status === 'loading')
+    return (
+      <div role="status" className="page-loading">
+        Loading Dovra…
+      </div>
+    );
+  if (startup.status === 'failed')
+    return (
+      <RecoveryScreen
+        title="Dovra couldn’t finish starting"
+        message="Your settings or library could not be loaded. Try starting again."
+        detail={startup.failure}
+        retry={() => setRetries(retries + 1)}
+        retryLabel="Retry startup"
+      />
+    );
+  return (
+    <HashRouter>
+      <div className="app">
+        <Sidebar />
+        <main className="app-page">
+          <Pages />
+        </main>
+      </div>
+      <DialogHost />
+      <CommandPalette />
+      <GlobalCommands />
+      <OpenGuideAfterCapture />
+      <OpenFilesFromWindows />
+      <CaptureFromTray />
+      <Tooltips />
+    </HashRouter>
+  );
+}

@@ -1,0 +1,108 @@
+import {
+  CalendarClock,
+  FileClock,
+  Inbox,
+  Layers,
+  type LucideIcon,
+  MousePointerClick,
+  Repeat,
+  Search,
+  Settings,
+  Star,
+  Tag,
+} from 'lucide-react';
+import { useLocation } from 'react-router';
+import { dropInto } from '@/lib/dropInto';
+import { type LibraryView, sameView } from '@/lib/libraryView';
+import { goTo, routes } from '@/lib/routes';
+import { useLibrary } from '@/stores/library';
+import { NavItem } from './NavItem';
+import { SidebarFolders } from './SidebarFolders';
+import { UpdateNotice } from './UpdateNotice';
+import './sidebar.css';
+
+const VIEWS: { label: string; Icon: LucideIcon; view: LibraryView }[] = [
+  { label: 'All guides', Icon: Layers, view: { kind: 'all' } },
+  { label: 'Favorites', Icon: Star, view: { kind: 'favorites' } },
+  { label: 'Needs review', Icon: CalendarClock, view: { kind: 'review' } },
+  { label: 'Awaiting approval', Icon: FileClock, view: { kind: 'approval' } },
+  { label: 'Reusable steps', Icon: Repeat, view: { kind: 'reusable' } },
+  { label: 'Not in a folder', Icon: Inbox, view: { kind: 'unfiled' } },
+];
+
+export function Sidebar() {
+  const { view, tags, reviewDue, awaitingApproval, setView } = useLibrary();
+  const { pathname } = useLocation();
+  const inLibrary = pathname === routes.library;
+  const counts: Partial<Record<LibraryView['kind'], number>> = {
+    review: reviewDue || undefined,
+    approval: awaitingApproval || undefined,
+  };
+
+  const show = (next: LibraryView) => {
+    setView(next);
+    if (!inLibrary) goTo(routes.library);
+  };
+  const isShown = (other: LibraryView) => inLibrary && sameView(view, other);
+
+  return (
+    <nav aria-label="Main" className="sidebar">
+      <div className="sidebar-mark">
+        <span>
+          <MousePointerClick aria-hidden="true" />
+        </span>
+        Dovra
+      </div>
+      <div className="sidebar-body">
+        <NavItem
+          icon={<Search />}
+          label="Search"
+          hint="Ctrl+Shift+F"
+          active={pathname === routes.search()}
+          onClick={() => goTo(routes.search())}
+        />
+        {VIEWS.map(({ label, Icon, view: other }) => (
+          <NavItem
+            key={label}
+            icon={<Icon />}
+            label={label}
+            active={isShown(other)}
+            count={counts[other.kind]}
+            onClick={() => show(other)}
+            onDrop={other.kind === 'unfiled' ? (event) => dropInto(null, event) : undefined}
+          />
+        ))}
+        <SidebarFolders
+          selectedId={inLibrary && view.kind === 'folder' ? view.id : null}
+          onSelect={(id) => show({ kind: 'folder', id })}
+        />
+        {tags.length > 0 && (
+          <section aria-label="Tags">
+            <div className="sidebar-heading">
+              <h2>Tags</h2>
+            </div>
+            {tags.map(({ tag, count }) => (
+              <NavItem
+                key={tag}
+                icon={<Tag />}
+                label={tag}
+                count={count}
+                active={isShown({ kind: 'tag', tag })}
+                onClick={() => show({ kind: 'tag', tag })}
+              />
+            ))}
+          </section>
+        )}
+      </div>
+      <UpdateNotice />
+      <div className="sidebar-foot">
+        <NavItem
+          icon={<Settings />}
+          label="Settings"
+          active={pathname === routes.settings()}
+          onClick={() => goTo(routes.settings())}
+        />
+      </div>
+    </nav>
+  );
+}
