@@ -1,0 +1,87 @@
+import type { GuideListQuery, TagCount } from '@shared/library';
+import type { Folder, GuideSummary } from '@shared/records';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+const core = vi.hoisted(() => {
+  const state = {
+    folders: [] as Folder[],
+    tags: [] as TagCount[],
+    changed: () => {},
+    /** Answers a guide list; tests replace it to answer late. */
+    list: async (_query: GuideListQuery): Promise<GuideSummary[]> => [],
+  };
+  vi.stubGlobal('api', {
+    on: (event: string, listener: () => void) => {
+      if (event === 'library-changed') state.changed = listener;
+    },
+    guides: { list: (query: GuideListQuery) => state.list(query), allTags: async () => state.tags },
+    folders: { list: async () => state.folders },
+  });
+  return state;
+});
+
+import { useLibrary } from './library';
+
+const guides = (...ids: string[]) => ids.map((id) => ({ id }) as GuideSummary);
+const shown = () =>
+  useLibrary
+    .getState()
+    .guides.map(({ id }) => id)
+    .join(' ');
+
+beforeEach(() => {
+  core.folders = [{ id: 'f' } as Folder];
+  core.tags = [{ tag: 'hr', count: 1 }];
+  core.list = async ({ folderId, reviewDue, awaitingApproval }) => {
+    if (reviewDue) return guides('a', 'b');
+    if (awaitingApproval) return guides('c');
+    return folderId === 'f' ? guides('in-f') : guides('a', 'b', 'c');
+  };
+  useLibrary.setState(useLibrary.getInitialState(), true);
+});
+
+test('a load brings the view, the counts, and keeps the ticks of guides still listed', async () => {
+  useLibrary.setState({ selected: ['b', 'gone'] });
+  await useLibrary.getState().load();
+  expect(useLibrary.getState()).toMatchObject({
+    reviewDue: 2,
+    awaitingApproval: 1,
+    loading: false,
+    selected: ['b'],
+    folders: core.folders,
+  });
+  expect(shown()).toBe('a b c');
+});
+
+test('only the newest load writes, whatever the order of the answers', async () => {
+  const answers: ((found: GuideSummary[]) => void)[] = [];
+  core.list = ({ search }) =>
+    search === undefined ? Promise.resolve([]) : new Promise((resolve) => answers.push(resolve));
+  useLibrary.getState().setSearch('lap');
+  useLibrary.getState().setSearch('laptop');
+  answers[1]?.(guides('new'));
+  await vi.waitFor(() => expect(shown()).toBe('new'));
+  answers[0]?.(guides('old'));
+  await new Promise((done) => setTimeout(done));
+  expect(shown()).toBe('new');
+});
+
+test.each([
+  ['folder', { kind: 'folder', id: 'f' } as const, () => core.folders.pop()],
+  ['tag', { kind: 'tag', tag: 'hr' } as const, () => core.tags.pop()],
+])('a view whose %s disappears gives way to all guides', async (_, view, remove) => {
+  useLibrary.getState().setView(view);
+  await vi.waitFor(() => expect(useLibrary.getState().loading).toBe(false));
+  expect(useLibrary.getState().view).toEqual(view);
+  remove();
+  core.changed();
+  await vi.waitFor(() => expect(useLibrary.getState().view).toEqual({ kind: 'all' }));
+  await vi.waitFor(() => expect(shown()).toBe('a b c'));
+});
+
+test('a failed load leaves everything as it was', async () => {
+  await useLibrary.getState().load();
+  core.list = () => Promise.reject(new Error('locked'));
+  await expect(useLibrary.getState().load()).rejects.toThrow('locked');
+  expect(shown()).toBe('a b c');
+});
