@@ -1,33 +1,38 @@
 import { app } from '@platform';
 import { broadcast } from './broadcast';
 import { dropDevelopmentVariables } from './environment';
+import { reportFailedStart, survive } from './failures';
 import { queueGuideFiles } from './guideFiles';
 import { startCore } from './ready';
 import { registerImageScheme } from './schemes';
 import { guardWebContents } from './security';
-import { reportFailedStart } from './startupFailure';
 import { openExternal } from './system';
 import { resolveUserData } from './userData';
 import { appOrigin } from './windows';
 
-if (app.isPackaged) dropDevelopmentVariables(process.env);
-app.setPath('userData', process.env.VANTORELLE_USER_DATA || resolveUserData(app.getPath('userData')));
+async function start(): Promise<void> {
+  if (app.isPackaged) dropDevelopmentVariables(process.env);
+  app.setPath('userData', process.env.VANTORELLE_USER_DATA || resolveUserData(app.getPath('userData')));
 
-// The run that holds the lock has been told of this start and shows its window.
-if (!app.requestSingleInstanceLock()) app.exit();
+  // The run that holds the lock has been told of this start, and shows its window.
+  if (!app.requestSingleInstanceLock()) app.exit();
 
-app.on('web-contents-created', (contents) =>
-  guardWebContents(contents, {
-    origin: appOrigin,
-    openExternal: (address) => openExternal(address).catch(() => {}),
-  }),
-);
-registerImageScheme();
+  app.on('web-contents-created', (contents) =>
+    guardWebContents(contents, {
+      origin: appOrigin,
+      openExternal: (address) => openExternal(address).catch(() => {}),
+    }),
+  );
+  registerImageScheme();
 
-queueGuideFiles(app.args, process.cwd());
-app.on('second-instance', (args, workingDirectory) => {
-  if (queueGuideFiles(args, workingDirectory)) broadcast('open-files');
-});
+  queueGuideFiles(app.args, process.cwd());
+  app.on('second-instance', (args, workingDirectory) => {
+    if (queueGuideFiles(args, workingDirectory)) broadcast('open-files');
+  });
 
-app.on('window-all-closed', () => app.quit());
-startCore().catch(reportFailedStart);
+  app.on('window-all-closed', () => app.quit());
+  await startCore();
+  survive();
+}
+
+start().catch(reportFailedStart);

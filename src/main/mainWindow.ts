@@ -26,7 +26,9 @@ export function createMainWindow(spellcheck: boolean, hidden = false): AppWindow
     spellcheck,
   );
   if (!hidden) window.once('ready-to-show', () => window.show());
-  loadRoute(window, '/').catch((error) => console.error('[startup] The app page did not load', error));
+  loadRoute(window, '/').catch((error) => {
+    if (!window.isDestroyed()) console.error('[startup] The app page did not load', error);
+  });
   return window;
 }
 

@@ -18,3 +18,9 @@ export async function reportFailedStart(error: unknown): Promise<void> {
     .catch(() => {});
   app.quit();
 }
+
+/** From now on a failure that nobody handled ends neither the application nor a capture in progress. */
+export function survive(): void {
+  for (const event of ['uncaughtException', 'unhandledRejection'])
+    process.on(event, (error) => console.error('[core] A task failed', error));
+}
