@@ -1,117 +1,85 @@
-import { normalizeTextBlocks } from '@shared/defaults';
-import { htmlToText } from '@shared/export/richtext';
-import { listOrEmpty, objectOrNull, parseJson, textOr } from '@shared/json';
 import { type Db, transaction } from './database';
 import type { Row } from './rows';
+import { INDEXED, type Indexed } from './searchTexts';
 
-/** How the records of one table get into their full-text table. */
-interface Indexed {
-  kind: 'guide' | 'step';
-  source: string;
-  table: string;
-  idColumn: string;
-  /** What goes into the full-text row, by column. */
-  texts: (row: Row) => Record<string, string>;
-}
-
-const GUIDES: Indexed = {
-  kind: 'guide',
-  source: 'guides',
-  table: 'search_guides',
-  idColumn: 'guide_id',
-  texts: (row) => ({
-    title: textOr(row.title, ''),
-    body: lines(row.description, listOrEmpty(parseJson(row.tags)).join(' ')),
-    guide_id: textOr(row.id, ''),
-  }),
-};
-
-const STEPS: Indexed = {
-  kind: 'step',
-  source: 'steps',
-  table: 'search_steps',
-  idColumn: 'step_id',
-  texts: (row) => ({
-    title: textOr(row.title, ''),
-    body: lines(row.description, blockText(row.settings)),
-    screen: textOr(row.ocr_text, ''),
-    step_id: textOr(row.id, ''),
-    guide_id: textOr(row.guide_id, ''),
-  }),
-};
-
-/** The words of a step's callouts. */
-export function blockText(settings: unknown): string {
-  return normalizeTextBlocks(objectOrNull(parseJson(settings))?.textBlocks)
-    .map((callout) => `${callout.title} ${htmlToText(callout.description)}`)
-    .join('\n');
-}
-
-function lines(description: unknown, more: string): string {
-  return [htmlToText(textOr(description, '')), more].filter((text) => text).join('\n');
-}
-
-/** Brings the full-text tables up to date: a record is due when its change time is not the indexed one. */
+/** Brings the full-text tables up to date with the guides and steps. */
 export function updateSearchIndex(db: Db): void {
   transaction(db, () => {
-    for (const indexed of [GUIDES, STEPS]) {
-      removeDeleted(db, indexed);
-      indexChanged(db, indexed);
+    watchChanges(db);
+    const due = db.prepare('SELECT DISTINCT id FROM search_due WHERE kind = ?').pluck();
+    for (const indexed of INDEXED) {
+      const ids = due.all(indexed.kind);
+      if (ids.length > 0) indexAgain(db, indexed, ids);
     }
+    db.exec('DELETE FROM search_due');
   });
 }
 
 /** Empties a damaged index; the next update fills it again. */
 export function resetSearchIndex(db: Db): void {
   transaction(db, () => {
-    for (const { table } of [GUIDES, STEPS]) {
+    for (const { table } of INDEXED) {
       // Only a sound index can be emptied.
       db.exec(`INSERT INTO ${table} (${table}) VALUES ('rebuild'); DELETE FROM ${table}`);
     }
     db.exec('DELETE FROM search_meta');
+    watchChanges(db);
+    noteDifferences(db);
   });
 }
 
-function removeDeleted(db: Db, { kind, source, table, idColumn }: Indexed): void {
-  const deleted = db
-    .prepare(`SELECT id, row FROM search_meta WHERE kind = ? AND id NOT IN (SELECT id FROM ${source})`)
-    .all(kind) as Row[];
-  const forget = db.prepare('DELETE FROM search_meta WHERE id = ?');
-  const remove = textRemover(db, table, idColumn);
-  for (const record of deleted) {
-    remove(record);
-    forget.run(record.id);
+/**
+ * Comparing the records with the index reads most of the library file. So a connection does it once, and
+ * from then on triggers note what changes. They are temporary: the library file itself holds none.
+ */
+function watchChanges(db: Db): void {
+  if (db.prepare("SELECT 1 FROM temp.sqlite_schema WHERE name = 'search_due'").get()) return;
+  db.exec('CREATE TEMP TABLE search_due (kind TEXT, id TEXT)');
+  for (const { kind, source } of INDEXED) {
+    const note = (row: 'NEW' | 'OLD') => `BEGIN INSERT INTO search_due VALUES ('${kind}', ${row}.id); END`;
+    db.exec(`
+      CREATE TEMP TRIGGER search_${kind}_added AFTER INSERT ON ${source} ${note('NEW')};
+      CREATE TEMP TRIGGER search_${kind}_changed AFTER UPDATE OF updated_at ON ${source} ${note('NEW')};
+      CREATE TEMP TRIGGER search_${kind}_deleted AFTER DELETE ON ${source} ${note('OLD')};
+    `);
+  }
+  noteDifferences(db);
+}
+
+/** A record is due when its change time is not the indexed one, or when only the index still has it. */
+function noteDifferences(db: Db): void {
+  for (const { kind, source } of INDEXED) {
+    db.exec(`
+      INSERT INTO search_due
+        SELECT '${kind}', item.id FROM ${source} AS item LEFT JOIN search_meta AS known ON known.id = item.id
+        WHERE known.updated_at IS NOT item.updated_at;
+      INSERT INTO search_due
+        SELECT kind, id FROM search_meta WHERE kind = '${kind}' AND id NOT IN (SELECT id FROM ${source});
+    `);
   }
 }
 
-function indexChanged(db: Db, { kind, source, table, idColumn, texts }: Indexed): void {
-  const changed = db
-    .prepare(
-      `SELECT item.id, known.id IS NOT NULL AS known, known.row
-       FROM ${source} AS item LEFT JOIN search_meta AS known ON known.id = item.id
-       WHERE known.updated_at IS NOT item.updated_at`,
-    )
-    .all() as Row[];
-  if (changed.length === 0) return;
-  const read = db.prepare(`SELECT * FROM ${source} WHERE id = ?`);
-  const remember = db.prepare(
-    'INSERT OR REPLACE INTO search_meta (id, kind, updated_at, row) VALUES (?, ?, ?, ?)',
-  );
-  const remove = textRemover(db, table, idColumn);
+function indexAgain(db: Db, { kind, source, table, idColumn, texts }: Indexed, ids: unknown[]): void {
   const columns = Object.keys(texts({}));
+  const find = db.prepare('SELECT row FROM search_meta WHERE id = ?');
+  const removeRow = db.prepare(`DELETE FROM ${table} WHERE rowid = ?`);
+  // Records indexed by the first versions have no row number: their text is found by a scan of the table.
+  const removeText = db.prepare(`DELETE FROM ${table} WHERE ${idColumn} = ?`);
+  const forget = db.prepare('DELETE FROM search_meta WHERE id = ?');
+  const read = db.prepare(`SELECT * FROM ${source} WHERE id = ?`);
   const add = db.prepare(
     `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map((column) => `@${column}`).join(', ')})`,
   );
-  for (const record of changed) {
-    if (record.known) remove(record);
-    const row = read.get(record.id) as Row;
-    remember.run(row.id, kind, row.updated_at, add.run(texts(row)).lastInsertRowid);
-  }
-}
+  const remember = db.prepare('INSERT INTO search_meta (id, kind, updated_at, row) VALUES (?, ?, ?, ?)');
 
-/** Records indexed by the first versions have no row number: their text is found by a scan of the table. */
-function textRemover(db: Db, table: string, idColumn: string): (record: Row) => void {
-  const byRow = db.prepare(`DELETE FROM ${table} WHERE rowid = ?`);
-  const byId = db.prepare(`DELETE FROM ${table} WHERE ${idColumn} = ?`);
-  return ({ id, row }) => (row === null ? byId.run(id) : byRow.run(row));
+  for (const id of ids) {
+    const known = find.get(id) as Row | undefined;
+    if (known) {
+      if (known.row === null) removeText.run(id);
+      else removeRow.run(known.row);
+      forget.run(id);
+    }
+    const item = read.get(id) as Row | undefined;
+    if (item) remember.run(id, kind, item.updated_at, add.run(texts(item)).lastInsertRowid);
+  }
 }

@@ -116,12 +116,19 @@ export class StepRepo extends StepTable {
         )
         .all(guideId) as Omit<Placement, 'orderIndex'>[];
       const behind = trashed.map((step, place) => ({ ...step, orderIndex: placements.length + place }));
-      // Rows are large: one that stays in its place is not written again.
-      const place = this.db.prepare(
-        `UPDATE steps SET parent_id = @parentId, order_index = @orderIndex
-         WHERE id = @id AND guide_id = @guideId AND (parent_id IS NOT @parentId OR order_index <> @orderIndex)`,
+      // Rows are large: one that stays in its place is not written again. Writing a parent costs a check of
+      // the references to the step, so that is left to those that get another one.
+      const order = this.db.prepare(
+        'UPDATE steps SET order_index = @orderIndex WHERE id = @id AND guide_id = @guideId AND order_index <> @orderIndex',
       );
-      for (const placement of [...placements, ...behind]) place.run({ ...placement, guideId });
+      const nest = this.db.prepare(
+        'UPDATE steps SET parent_id = @parentId WHERE id = @id AND guide_id = @guideId AND parent_id IS NOT @parentId',
+      );
+      for (const placement of [...placements, ...behind]) {
+        const values = { ...placement, guideId };
+        order.run(values);
+        nest.run(values);
+      }
       this.touchGuides([guideId]);
     });
   }

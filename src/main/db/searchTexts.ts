@@ -1,0 +1,52 @@
+import { normalizeTextBlocks } from '@shared/defaults';
+import { htmlToText } from '@shared/export/richtext';
+import { listOrEmpty, objectOrNull, parseJson, textOr } from '@shared/json';
+import type { Row } from './rows';
+
+/** How the records of one table get into their full-text table. */
+export interface Indexed {
+  kind: 'guide' | 'step';
+  source: string;
+  table: string;
+  idColumn: string;
+  /** What goes into the full-text row, by column. */
+  texts: (row: Row) => Record<string, string>;
+}
+
+export const INDEXED: Indexed[] = [
+  {
+    kind: 'guide',
+    source: 'guides',
+    table: 'search_guides',
+    idColumn: 'guide_id',
+    texts: (row) => ({
+      title: textOr(row.title, ''),
+      body: lines(row.description, listOrEmpty(parseJson(row.tags)).join(' ')),
+      guide_id: textOr(row.id, ''),
+    }),
+  },
+  {
+    kind: 'step',
+    source: 'steps',
+    table: 'search_steps',
+    idColumn: 'step_id',
+    texts: (row) => ({
+      title: textOr(row.title, ''),
+      body: lines(row.description, blockText(row.settings)),
+      screen: textOr(row.ocr_text, ''),
+      step_id: textOr(row.id, ''),
+      guide_id: textOr(row.guide_id, ''),
+    }),
+  },
+];
+
+/** The words of a step's callouts. */
+export function blockText(settings: unknown): string {
+  return normalizeTextBlocks(objectOrNull(parseJson(settings))?.textBlocks)
+    .map((callout) => `${callout.title} ${htmlToText(callout.description)}`)
+    .join('\n');
+}
+
+function lines(description: unknown, more: string): string {
+  return [htmlToText(textOr(description, '')), more].filter((text) => text).join('\n');
+}
