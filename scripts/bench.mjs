@@ -1,0 +1,41 @@
+// Builds the app and runs the benchmarks of bench/, or only those named: node scripts/bench.mjs [name…]
+import { spawnSync } from 'node:child_process';
+import { readdirSync } from 'node:fs';
+import { basename } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build, loadConfigFromFile } from 'vite';
+
+const here = (path) => fileURLToPath(new URL(`../${path}`, import.meta.url));
+const run = (script) => spawnSync(process.execPath, [here(script)], { stdio: 'inherit' }).status === 0;
+
+const known = readdirSync(here('bench'))
+  .filter((file) => file.endsWith('.ts'))
+  .map((file) => basename(file, '.ts'));
+const asked = process.argv.slice(2);
+const unknown = asked.filter((name) => !known.includes(name));
+if (unknown.length > 0) {
+  console.error(`No such benchmark: ${unknown.join(', ')}. There are: ${known.join(', ')}`);
+  process.exit(1);
+}
+const names = asked.length > 0 ? asked : known;
+
+if (!run('scripts/build.mjs')) process.exit(1);
+const { config } = await loadConfigFromFile({ command: 'build', mode: 'production' }, here('vite.config.ts'));
+await build({
+  configFile: false,
+  root: here('.'),
+  resolve: config.resolve,
+  logLevel: 'warn',
+  build: {
+    ssr: true,
+    outDir: here('out/bench'),
+    emptyOutDir: true,
+    target: 'node20',
+    rollupOptions: { input: Object.fromEntries(names.map((name) => [name, here(`bench/${name}.ts`)])) },
+  },
+});
+
+for (const name of names) {
+  console.log(`\n${name}`);
+  if (!run(`out/bench/${name}.js`)) process.exitCode = 1;
+}
