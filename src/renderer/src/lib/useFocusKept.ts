@@ -16,8 +16,11 @@ export function useFocusKept() {
     if (!box?.contains(document.activeElement)) box?.focus();
     return () => {
       const { activeElement } = document;
-      const nothingHasIt = !activeElement || activeElement === document.body;
-      if (nothingHasIt && before instanceof HTMLElement) before.focus();
+      const taken = activeElement && activeElement !== document.body;
+      if (taken || !(before instanceof HTMLElement)) return;
+      before.focus();
+      // Buttons that show only while their row is pointed at may be hidden by now.
+      if (document.activeElement !== before) before.closest<HTMLElement>('[tabindex]')?.focus();
     };
   }, [before]);
 
