@@ -31,7 +31,10 @@ const VIEWS: { label: string; Icon: LucideIcon; view: LibraryView }[] = [
 ];
 
 export function Sidebar() {
-  const { view, tags, reviewDue, awaitingApproval, setView } = useLibrary();
+  const view = useLibrary((library) => library.view);
+  const tags = useLibrary((library) => library.tags);
+  const reviewDue = useLibrary((library) => library.reviewDue);
+  const awaitingApproval = useLibrary((library) => library.awaitingApproval);
   const { pathname } = useLocation();
   const inLibrary = pathname === routes.library;
   const counts: Partial<Record<LibraryView['kind'], number>> = {
@@ -40,7 +43,7 @@ export function Sidebar() {
   };
 
   const show = (next: LibraryView) => {
-    setView(next);
+    useLibrary.getState().setView(next);
     if (!inLibrary) goTo(routes.library);
   };
   const isShown = (other: LibraryView) => inLibrary && sameView(view, other);

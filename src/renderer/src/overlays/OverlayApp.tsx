@@ -1,4 +1,4 @@
-import { type ComponentType, useLayoutEffect } from 'react';
+import type { ComponentType } from 'react';
 import './overlay.css';
 
 /** By the name behind "#/overlay/". */
@@ -6,7 +6,11 @@ const views: Record<string, ComponentType> = {};
 
 /** The interface of the small windows over the desktop. An unknown name draws nothing. */
 export function OverlayApp() {
-  useLayoutEffect(() => document.documentElement.classList.add('overlay'), []);
   const View = views[window.location.hash.slice('#/overlay/'.length)];
-  return View && <View />;
+  if (!View) return null;
+  return (
+    <div className="overlay">
+      <View />
+    </div>
+  );
 }
