@@ -7,18 +7,18 @@ const pages = (await loadConfigFromFile({ command: 'build', mode: 'production' }
   .config;
 const common = { configFile: false, resolve: pages.resolve, logLevel: 'warn' };
 
-const core = {
+const nodeScript = (entry, outDir) => ({
   ...common,
   root: here('.'),
   build: {
-    ssr: here('src/main/index.ts'),
-    outDir: here('out/main'),
+    ssr: here(entry),
+    outDir: here(outDir),
     emptyOutDir: true,
     target: 'node20',
     sourcemap: true,
     rollupOptions: { output: { entryFileNames: 'index.js' } },
   },
-};
+});
 
 /** One self-contained script: it runs in a page, where nothing can be imported. */
 const pageScript = (entry, outDir) => ({
@@ -34,7 +34,8 @@ const pageScript = (entry, outDir) => ({
 
 const parts = {
   pages: () => build({ ...pages, configFile: false, logLevel: 'warn' }),
-  core: () => build(core),
+  core: () => build(nodeScript('src/main/index.ts', 'out/main')),
+  capture: () => build(nodeScript('src/platform/capture/thread.ts', 'out/capture')),
   preload: () => build(pageScript('src/preload/index.ts', 'out/preload')),
   platform: () =>
     Promise.all([

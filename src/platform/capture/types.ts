@@ -116,32 +116,35 @@ export interface TextBoundsQuery {
   point: PhysicalPoint;
   /** Answer where the texts stood when this event's picture was taken. */
   eventId?: number;
-  /** Search every control of the window, not only the one at the point. */
+  /** Search every control of the window, not only its input fields. */
   allControls?: boolean;
   timeoutMs: number;
 }
 
+type Awaitable<T> = T | Promise<T>;
+
+/** Await every answer: an add-on may answer some calls at once, the desktop layer answers all of them later. */
 export interface NativeModule {
-  listMonitors(): NativeMonitor[];
+  listMonitors(): Awaitable<NativeMonitor[]>;
   /** The monitor that holds the point, else the nearest one. */
-  monitorFromPoint(point: PhysicalPoint): NativeMonitor;
-  cursorPosition(): PhysicalPoint;
-  windowFromPoint(point: PhysicalPoint): NativeWindow | null;
-  activeWindow(): NativeWindow | null;
+  monitorFromPoint(point: PhysicalPoint): Awaitable<NativeMonitor>;
+  cursorPosition(): Awaitable<PhysicalPoint>;
+  windowFromPoint(point: PhysicalPoint): Awaitable<NativeWindow | null>;
+  activeWindow(): Awaitable<NativeWindow | null>;
   elementFromPoint(point: PhysicalPoint, timeoutMs: number): Promise<NativeElement | null>;
   captureRect(rect: PhysicalRect): Promise<NativePicture>;
   captureRectToFile(rect: PhysicalRect, path: string): Promise<void>;
-  /** One hook at a time; throws when it cannot start. Events arrive in the order of the actions. */
-  startClickHook(callback: (event: HookEvent) => void, config: HookConfig): void;
-  configureClickHook(config: HookConfig): void;
-  /** With `true` nothing more is delivered; otherwise what is under way still arrives, at once. */
-  stopClickHook(discard?: boolean): void;
+  /** One hook at a time; fails when it cannot start. Events arrive in the order of the actions. */
+  startClickHook(callback: (event: HookEvent) => void, config: HookConfig): Awaitable<void>;
+  configureClickHook(config: HookConfig): Awaitable<void>;
+  /** With `true` nothing more is delivered; otherwise this completes after the last event under way. */
+  stopClickHook(discard?: boolean): Awaitable<void>;
   /** Writes the kept picture as a PNG file. Each one must be taken or dropped. */
   takeHookFrame(eventId: number, path: string): Promise<void>;
-  dropHookFrame(eventId: number): void;
-  /** Controls on the screen with this name, the active window's first. */
+  dropHookFrame(eventId: number): Awaitable<void>;
+  /** Controls on the screen with this label, the topmost window's first. */
   findElements(name: string, controlType: string, limit: number, timeoutMs: number): Promise<NativeElement[]>;
-  /** The texts that a window shows. */
+  /** The texts that a window shows, without those in password fields. */
   visibleText?(query: VisibleTextQuery): Promise<string[]>;
   /** For each text the rectangles it covers on the screen. */
   findTextBounds?(query: TextBoundsQuery): Promise<PhysicalRect[][]>;

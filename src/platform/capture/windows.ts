@@ -5,10 +5,17 @@ import { processName } from './processes';
 import type { NativeWindow } from './types';
 import { clientIn, topLevelAt, topLevelOf } from './windowTree';
 
+const INPUT_OUTPUT = 1;
+const VIEWABLE = 2;
+
 export interface DesktopWindow extends NativeWindow {
   pid: number;
   /** Where a menu or a list that belongs to the window stands, when that is what was asked about. */
   popup?: PhysicalRect;
+}
+
+export function toNativeWindow({ handle, title, processName, bounds }: DesktopWindow): NativeWindow {
+  return { handle, title, processName, bounds };
 }
 
 async function boundsOf(connection: XConnection, topLevel: number, client: number): Promise<PhysicalRect> {
@@ -50,7 +57,38 @@ export async function activeWindow(connection: XConnection): Promise<DesktopWind
 /** The window that a click at this point goes to; for a menu the window it belongs to. */
 export async function windowAt(connection: XConnection, point: PhysicalPoint): Promise<DesktopWindow | null> {
   const topLevel = await topLevelAt(connection, point);
-  if (!topLevel) return null;
+  return topLevel ? windowOf(connection, topLevel) : null;
+}
+
+/** A program's window by its handle; null when it is gone. */
+export async function windowByHandle(connection: XConnection, handle: number): Promise<DesktopWindow | null> {
+  try {
+    return await describe(connection, handle, await topLevelOf(connection, handle));
+  } catch {
+    return null;
+  }
+}
+
+/** Every window on the screen, menus too, the topmost first. */
+export async function openWindows(connection: XConnection): Promise<DesktopWindow[]> {
+  const { children } = await connection.request<{ children: number[] }>('QueryTree', connection.root);
+  const shown = await Promise.all(children.map((window) => isShown(connection, window).catch(() => false)));
+  const topLevels = children.filter((_, index) => shown[index]).reverse();
+  const windows = await Promise.all(topLevels.map((one) => windowOf(connection, one).catch(() => null)));
+  return windows.filter((window) => window !== null);
+}
+
+async function isShown({ request, screen }: XConnection, window: number): Promise<boolean> {
+  const [look, at] = await Promise.all([
+    request<{ klass: number; mapState: number }>('GetWindowAttributes', window),
+    request('GetGeometry', window),
+  ]);
+  // Programs keep tiny windows beside the screen for their own ends.
+  const onScreen = at.xPos + at.width > 0 && at.yPos + at.height > 0 && at.xPos < screen.pixel_width;
+  return look.klass === INPUT_OUTPUT && look.mapState === VIEWABLE && onScreen;
+}
+
+async function windowOf(connection: XConnection, topLevel: number): Promise<DesktopWindow> {
   const client = await clientIn(connection, topLevel);
   if (client) return describe(connection, client, topLevel);
   const popup = await describe(connection, topLevel, topLevel);

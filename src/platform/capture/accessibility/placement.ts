@@ -1,0 +1,49 @@
+import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { ask, type Ref } from './bus';
+
+/** Positions as programs tell them: mostly screen pixels, but see `placementOf`. */
+type Extents = [x: number, y: number, width: number, height: number];
+
+const SCREEN = 0;
+
+/** How a program's own coordinates lie on the screen. */
+export interface Placement {
+  scale: number;
+  x: number;
+  y: number;
+}
+
+const AS_TOLD: Placement = { scale: 1, x: 0, y: 0 };
+
+/**
+ * Some programs count from their window's corner, and some in units of more than one pixel on dense screens.
+ * Comparing what a program says about its window with where the window stands shows both.
+ */
+export function placementOf(told: PhysicalRect, real: PhysicalRect): Placement {
+  if (told.width <= 0 || told.height <= 0) return AS_TOLD;
+  const scale = Math.max(1, Math.round(real.width / told.width));
+  const fromCorner = told.x === 0 && told.y === 0 && (real.x !== 0 || real.y !== 0);
+  return fromCorner ? { scale, x: real.x, y: real.y } : { ...AS_TOLD, scale };
+}
+
+export function toScreen({ scale, x, y }: Placement, rect: PhysicalRect): PhysicalRect {
+  return {
+    x: rect.x * scale + x,
+    y: rect.y * scale + y,
+    width: rect.width * scale,
+    height: rect.height * scale,
+  };
+}
+
+export function toProgram({ scale, x, y }: Placement, point: PhysicalPoint): PhysicalPoint {
+  return { x: Math.floor((point.x - x) / scale), y: Math.floor((point.y - y) / scale) };
+}
+
+export async function extentsOf(ref: Ref): Promise<PhysicalRect> {
+  const [x, y, width, height] = await ask<Extents>(ref, 'Component.GetExtents', 'u', SCREEN);
+  return { x, y, width, height };
+}
+
+export function childAt(ref: Ref, { x, y }: PhysicalPoint): Promise<Ref> {
+  return ask<Ref>(ref, 'Component.GetAccessibleAtPoint', 'iiu', x, y, SCREEN);
+}

@@ -1,0 +1,98 @@
+/** Numbers of the accessibility bus, and the names that steps keep for kinds of controls. */
+
+export const ROLE = {
+  label: 29,
+  passwordText: 40,
+  terminal: 60,
+  documentWeb: 95,
+  static: 116,
+} as const;
+
+const CONTROL_TYPES: Record<string, readonly number[]> = {
+  Button: [43, 62, 129],
+  Calendar: [5, 12],
+  CheckBox: [7, 130],
+  ComboBox: [11],
+  Document: [82, 92, 93, 94, 95, 96],
+  Edit: [40, 60, 61, 76, 77, 79],
+  Group: [39, 85, 87, 99, 110],
+  Header: [71],
+  HeaderItem: [10, 47, 57, 58],
+  Hyperlink: [88],
+  Image: [13, 26, 27],
+  List: [31, 98],
+  ListItem: [32],
+  Menu: [33, 41],
+  MenuBar: [34],
+  MenuItem: [8, 35, 45, 59],
+  ProgressBar: [42, 103],
+  RadioButton: [44],
+  ScrollBar: [48],
+  Separator: [50],
+  Slider: [15, 51],
+  Spinner: [52],
+  StatusBar: [54],
+  Tab: [38],
+  TabItem: [37],
+  Table: [55, 66],
+  DataItem: [56, 90],
+  Text: [29, 73, 81, 83, 116],
+  ToolBar: [63],
+  ToolTip: [64],
+  Tree: [65],
+  TreeItem: [91],
+  Window: [2, 16, 19, 23, 69],
+};
+
+const TYPE_OF_ROLE = new Map(
+  Object.entries(CONTROL_TYPES).flatMap(([type, roles]) => roles.map((role) => [role, type] as const)),
+);
+
+export function controlTypeOf(role: number): string {
+  return TYPE_OF_ROLE.get(role) ?? 'Pane';
+}
+
+export function rolesOf(controlType: string): readonly number[] {
+  return CONTROL_TYPES[controlType] ?? [];
+}
+
+const INTERACTIVE = new Set([
+  ...[
+    'Button',
+    'Calendar',
+    'CheckBox',
+    'ComboBox',
+    'DataItem',
+    'Edit',
+    'HeaderItem',
+    'Hyperlink',
+    'ListItem',
+  ],
+  ...['Menu', 'MenuItem', 'RadioButton', 'ScrollBar', 'Slider', 'Spinner', 'TabItem', 'TreeItem'],
+]);
+
+/** A control that does something when clicked, unlike the texts and pictures drawn on it. */
+export function isInteractive(role: number): boolean {
+  return INTERACTIVE.has(controlTypeOf(role));
+}
+
+export const STATE = {
+  active: 1,
+  editable: 7,
+  focused: 12,
+  multiLine: 17,
+  showing: 25,
+} as const;
+
+export type States = readonly [low: number, high: number];
+
+export function hasState([low, high]: States, state: number): boolean {
+  return ((state < 32 ? low >>> state : high >>> (state - 32)) & 1) === 1;
+}
+
+/** Numbers as the bits of as many 32-bit words as the bus expects. */
+export function bits(numbers: readonly number[], words: number): number[] {
+  const set = new Array<number>(words).fill(0);
+  for (const number of numbers) set[number >> 5]! |= 1 << (number & 31);
+  return set;
+}

@@ -1,0 +1,100 @@
+import { ask, processOf, REGISTRY, type Ref, read } from './bus';
+import { bits, hasState, STATE, type States } from './roles';
+
+const DESKTOP: Ref = [REGISTRY, '/org/a11y/atspi/accessible/root'];
+const NOTHING = '/org/a11y/atspi/null';
+
+export const isNothing = (ref: Ref) => ref[1] === NOTHING;
+
+export const childrenOf = async (ref: Ref) =>
+  (await ask<Ref[]>(ref, 'Accessible.GetChildren')).filter((child) => !isNothing(child));
+
+export const statesOf = (ref: Ref) => ask<States>(ref, 'Accessible.GetState');
+
+const applications = () => childrenOf(DESKTOP);
+
+/** The programs that a process shows on the accessibility bus. */
+export async function applicationsOf(pid: number): Promise<Ref[]> {
+  const all = await applications();
+  const pids = await Promise.all(all.map(([program]) => processOf(program).catch(() => 0)));
+  return all.filter((_, index) => pids[index] === pid);
+}
+
+/**
+ * The windows of a program. Browsers build their tree of controls only for somebody who asks for more than
+ * names, so this asks for the attributes too.
+ */
+export async function framesOf(application: Ref): Promise<Ref[]> {
+  const frames = await childrenOf(application);
+  await Promise.all(frames.map(attributesOf));
+  return frames;
+}
+
+/** Lets every program get ready to tell about its controls. */
+export async function wakeApplications(isOwn: (pid: number) => boolean): Promise<void> {
+  const all = await applications();
+  await Promise.all(
+    all.map(async (application) => {
+      if (!isOwn(await processOf(application[0]))) await framesOf(application);
+    }),
+  );
+}
+
+export interface Wanted {
+  /** Any of these; all kinds when left out. */
+  roles?: readonly number[];
+  states?: readonly number[];
+}
+
+const MATCH_ALL = 1;
+const MATCH_ANY = 2;
+const DOCUMENT_ORDER = 1;
+const MOST_WALKED = 2000;
+
+/** The controls within a window that are on the screen just now, in reading order. */
+export async function visibleControls(
+  frame: Ref,
+  { roles = [], states = [] }: Wanted = {},
+  limit = 0,
+): Promise<Ref[]> {
+  const all = [STATE.showing, ...states];
+  const rule = [bits(all, 2), MATCH_ALL, {}, MATCH_ALL, bits(roles, 5), MATCH_ANY, [], MATCH_ALL, false];
+  try {
+    return await ask<Ref[]>(
+      frame,
+      'Collection.GetMatches',
+      '(aiia{ss}iaiiasib)uib',
+      rule,
+      DOCUMENT_ORDER,
+      limit,
+      true,
+    );
+  } catch {
+    return walk(frame, all, new Set(roles), limit);
+  }
+}
+
+/** For programs that cannot search by themselves. */
+async function walk(frame: Ref, states: number[], roles: Set<number>, limit: number): Promise<Ref[]> {
+  const found: Ref[] = [];
+  let visited = 0;
+  const visit = async (ref: Ref): Promise<void> => {
+    if (++visited > MOST_WALKED || (limit > 0 && found.length >= limit)) return;
+    const [children, role, own] = await Promise.all([
+      childrenOf(ref),
+      ask<number>(ref, 'Accessible.GetRole'),
+      statesOf(ref),
+    ]);
+    if (!hasState(own, STATE.showing)) return;
+    if (states.every((state) => hasState(own, state)) && (roles.size === 0 || roles.has(role)))
+      found.push(ref);
+    for (const child of children) await visit(child).catch(() => {});
+  };
+  await visit(frame).catch(() => {});
+  return found;
+}
+
+export const nameOf = (ref: Ref) => read<string>(ref, 'Accessible.Name').catch(() => '');
+
+export const attributesOf = (ref: Ref): Promise<Record<string, string>> =>
+  ask<Record<string, string>>(ref, 'Accessible.GetAttributes').catch(() => ({}));

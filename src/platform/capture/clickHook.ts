@@ -1,0 +1,226 @@
+import { setTimeout } from 'node:timers/promises';
+import { type UiohookKeyboardEvent, type UiohookMouseEvent, uIOhook } from 'uiohook-napi';
+import type { PhysicalPoint, PhysicalRect } from '../types';
+import { connectX11 } from '../x11/connection';
+import { elementAt, frameOf } from './accessibility/element';
+import { webAddressOf } from './accessibility/webAddress';
+import { hookArea } from './hookArea';
+import type { HookFrames } from './hookFrames';
+import { monitorAt } from './monitors';
+import type { Pixels } from './pixels';
+import { isOwnProcess } from './processes';
+import { centerOf, holds } from './rects';
+import type { ScreenGrabber } from './screenGrabber';
+import type { TypedFields } from './typedFields';
+import type { HookConfig, HookEvent } from './types';
+import { Typing } from './typing';
+import { activeWindow, type DesktopWindow, toNativeWindow, windowAt } from './windows';
+
+const BUTTONS = new Map<unknown, HookEvent['button']>([
+  [1, 'left'],
+  [2, 'right'],
+]);
+/** How long the last events may still look for names once the hook is stopped. */
+const FINISH_MS = 250;
+
+/** What the screen showed when a button or key went down. */
+interface Moment {
+  timestamp: number;
+  monitor: PhysicalRect;
+  seen: PhysicalRect;
+  picture: Promise<Pixels> | null;
+}
+
+export interface HookStores {
+  grabber: ScreenGrabber;
+  frames: HookFrames;
+  typedFields: TypedFields;
+}
+
+let lastId = 0;
+
+/** Watches clicks and typing in other programs and tells about them in the order in which they happened. */
+export class ClickHook {
+  /** Each event waits for those before it; looking for names goes on side by side. */
+  private line: Promise<void> = Promise.resolve();
+  private discarded = false;
+  private lastClick: PhysicalPoint | null = null;
+  private hurry = () => {};
+  private readonly hurried = new Promise<undefined>((resolve) => {
+    this.hurry = () => resolve(undefined);
+  });
+  private readonly typing = new Typing(
+    async () => activeWindow(await connectX11()).catch(() => null),
+    () => this.endTyping(),
+  );
+
+  constructor(
+    private config: HookConfig,
+    private readonly callback: (event: HookEvent) => void,
+    private readonly stores: HookStores,
+  ) {}
+
+  /** Throws when the desktop does not let its input be watched. */
+  start(): void {
+    uIOhook.on('mousedown', this.mouseDown);
+    uIOhook.on('keydown', this.keyDown);
+    try {
+      uIOhook.start();
+    } catch (error) {
+      this.detach();
+      throw error;
+    }
+    this.watchTyping();
+  }
+
+  configure(config: HookConfig): void {
+    const { captureTyping } = this.config;
+    this.config = config;
+    if (config.captureTyping === captureTyping) return;
+    if (config.captureTyping) this.watchTyping();
+    else this.typing.stop();
+  }
+
+  /** Completes when the last event has been delivered; with `discard` there is none. */
+  async stop(discard: boolean): Promise<void> {
+    uIOhook.stop();
+    this.detach();
+    if (discard) this.discarded = true;
+    else if (this.typing.inProgress) this.endTyping();
+    void setTimeout(discard ? 0 : FINISH_MS).then(this.hurry);
+    await this.line;
+    this.typing.stop();
+  }
+
+  private detach(): void {
+    uIOhook.off('mousedown', this.mouseDown);
+    uIOhook.off('keydown', this.keyDown);
+  }
+
+  private watchTyping(): void {
+    // Without an accessibility bus entries still come, only without their texts.
+    if (this.config.captureTyping) this.typing.watch().catch(() => {});
+  }
+
+  private readonly mouseDown = (event: UiohookMouseEvent): void => {
+    const point = { x: event.x, y: event.y };
+    const inField = this.typing.bounds && holds(this.typing.bounds, point);
+    if (this.typing.inProgress && !inField) this.endTyping();
+    this.lastClick = point;
+    const button = BUTTONS.get(event.button);
+    if (button && this.wantsClick(event, button)) this.report(this.click(point, button, this.look(point)));
+  };
+
+  private readonly keyDown = (event: UiohookKeyboardEvent): void => {
+    if (!this.wantsTyping()) return;
+    const endKey = this.typing.key(event);
+    if (endKey) this.endTyping(endKey);
+  };
+
+  private wantsTyping(): boolean {
+    const { enabled, trigger, captureTyping } = this.config;
+    return enabled && captureTyping && trigger !== 'hotkey-only';
+  }
+
+  private wantsClick(event: UiohookMouseEvent, button: HookEvent['button']): boolean {
+    const { enabled, trigger, triggerKey, rightClicks } = this.config;
+    if (!enabled || trigger === 'hotkey-only' || (button === 'right' && !rightClicks)) return false;
+    if (trigger === 'click') return true;
+    const held = { Ctrl: event.ctrlKey, Alt: event.altKey, Shift: event.shiftKey }[triggerKey];
+    return held === (trigger === 'click-with-key');
+  }
+
+  /** Must be called right when the action happens, before the program in use can answer it. */
+  private async look(point: PhysicalPoint): Promise<Moment> {
+    const timestamp = Date.now();
+    const { preCapture, area, region } = this.config;
+    const monitor = (await monitorAt(point)).bounds;
+    const seen = area === 'region' && region ? region : monitor;
+    const picture = preCapture ? this.stores.grabber.grab(seen) : null;
+    picture?.catch(() => {});
+    return { timestamp, monitor, seen, picture };
+  }
+
+  private async click(
+    point: PhysicalPoint,
+    button: HookEvent['button'],
+    looked: Promise<Moment>,
+  ): Promise<HookEvent | null> {
+    const { config } = this;
+    const [moment, window] = await Promise.all([looked, this.windowAt(point)]);
+    const event = this.begin(config, point, moment, window);
+    if (!event) return null;
+    const ms = window ? config.elementTimeoutMs : 0;
+    const frame = ms > 0 ? frameOf(window!) : Promise.resolve(null);
+    const [element, url] = await Promise.all([
+      this.inTime(ms, () => frame.then((found) => found && elementAt(found, point))),
+      this.inTime(ms, () => frame.then((found) => found && webAddressOf(found))),
+    ]);
+    return {
+      ...event,
+      kind: 'click',
+      button,
+      secret: false,
+      element: element ?? undefined,
+      url: url ?? undefined,
+    };
+  }
+
+  private endTyping(endKey?: 'enter' | 'tab'): void {
+    const { config } = this;
+    const { bounds } = this.typing;
+    const place = bounds ? centerOf(bounds) : this.lastClick;
+    const looked = this.look(place ?? { x: 0, y: 0 });
+    const ended = this.typing.end({ endKey, excludeExisting: config.excludeExistingText ?? false });
+    const typed = async (): Promise<HookEvent | null> => {
+      const [moment, entry] = await Promise.all([looked, ended]);
+      if (!entry) return null;
+      const { field, window, ...rest } = entry;
+      const area = field?.element.bounds ?? window.bounds;
+      const point = this.lastClick && holds(area, this.lastClick) ? this.lastClick : centerOf(area);
+      const event = this.begin(config, point, moment, window);
+      if (!event) return null;
+      if (field?.text) this.stores.typedFields.note(event.id, field.text, area);
+      const url = await this.inTime(config.elementTimeoutMs, async () => {
+        const frame = await frameOf(window);
+        return frame ? webAddressOf(frame) : undefined;
+      });
+      return { ...event, kind: 'type', button: 'left', ...rest, element: field?.element, url };
+    };
+    this.report(typed());
+  }
+
+  /** What all events have; null for an action that is not to be told. */
+  private begin(config: HookConfig, point: PhysicalPoint, moment: Moment, window: DesktopWindow | null) {
+    if (config.ignoreOwnProcess && window && isOwnProcess(window.pid)) return null;
+    const area = hookArea(config, point, moment.monitor, window);
+    if (!area) return null;
+    const id = ++lastId;
+    if (moment.picture) this.stores.frames.keep(id, moment.picture, moment.seen, area);
+    const { timestamp } = moment;
+    const hasFrame = moment.picture !== null;
+    return { id, timestamp, ...point, area, hasFrame, window: window ? toNativeWindow(window) : undefined };
+  }
+
+  private async windowAt(point: PhysicalPoint): Promise<DesktopWindow | null> {
+    return windowAt(await connectX11(), point).catch(() => null);
+  }
+
+  private async inTime<T>(ms: number, lookup: () => Promise<T>): Promise<T | undefined> {
+    if (ms <= 0) return undefined;
+    const found = lookup().catch(() => undefined);
+    return Promise.race([found, setTimeout(ms, undefined, { ref: false }), this.hurried]);
+  }
+
+  private report(event: Promise<HookEvent | null>): void {
+    const ready = event.catch((error) => {
+      console.error('A click could not be captured:', error);
+      return null;
+    });
+    this.line = this.line.then(async () => {
+      const told = await ready;
+      if (told && this.discarded) this.stores.frames.drop(told.id);
+      else if (told) this.callback(told);
+    });
+  }
+}

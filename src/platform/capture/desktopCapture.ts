@@ -1,0 +1,167 @@
+import { writeFile } from 'node:fs/promises';
+import { setTimeout } from 'node:timers/promises';
+import type { PhysicalPoint, PhysicalRect } from '../types';
+import { connectX11 } from '../x11/connection';
+import { elementAt, frameOf } from './accessibility/element';
+import { findInWindow } from './accessibility/search';
+import { boundsOfTexts, textsIn } from './accessibility/texts';
+import { wakeApplications } from './accessibility/tree';
+import { ClickHook } from './clickHook';
+import { HookFrames } from './hookFrames';
+import { listMonitors, monitorAt } from './monitors';
+import { encodePng } from './png';
+import { isOwnProcess } from './processes';
+import { Recognition } from './recognition';
+import { centerOf } from './rects';
+import { ScreenGrabber } from './screenGrabber';
+import { listVoices, synthesizeSpeech } from './speech';
+import { TypedFields } from './typedFields';
+import type { HookConfig, HookEvent, NativeElement, NativeModule } from './types';
+import {
+  activeWindow,
+  type DesktopWindow,
+  openWindows,
+  toNativeWindow,
+  windowAt,
+  windowByHandle,
+} from './windows';
+
+const within = <T>(ms: number, task: Promise<T>, otherwise: T): Promise<T> =>
+  Promise.race([task, setTimeout(ms, otherwise, { ref: false })]);
+
+/** The capture module of an X11 desktop. */
+export class DesktopCapture implements Required<NativeModule> {
+  private readonly grabber = new ScreenGrabber();
+  private readonly frames = new HookFrames();
+  private readonly typedFields = new TypedFields();
+  private readonly recognition = new Recognition();
+  private hook: ClickHook | null = null;
+
+  readonly listMonitors = listMonitors;
+  readonly monitorFromPoint = monitorAt;
+  readonly listVoices = listVoices;
+  readonly synthesizeSpeech = synthesizeSpeech;
+
+  /** Connects to what the first click will need, so that it need not wait. */
+  async prepare(): Promise<void> {
+    wakeApplications(isOwnProcess).catch(() => {});
+    await listMonitors();
+  }
+
+  protectWindow(window: number): Promise<void> {
+    return this.grabber.protect(window);
+  }
+
+  unprotectWindow(window: number): Promise<void> {
+    return this.grabber.unprotect(window);
+  }
+
+  async cursorPosition(): Promise<PhysicalPoint> {
+    const { request, root } = await connectX11();
+    const { rootX, rootY } = await request('QueryPointer', root);
+    return { x: rootX, y: rootY };
+  }
+
+  async windowFromPoint(point: PhysicalPoint) {
+    const window = await windowAt(await connectX11(), point);
+    return window && toNativeWindow(window);
+  }
+
+  async activeWindow() {
+    const window = await activeWindow(await connectX11());
+    return window && toNativeWindow(window);
+  }
+
+  elementFromPoint(point: PhysicalPoint, timeoutMs: number): Promise<NativeElement | null> {
+    const find = async () => {
+      const window = await windowAt(await connectX11(), point);
+      const frame = window && (await frameOf(window));
+      return frame ? elementAt(frame, point) : null;
+    };
+    return within(timeoutMs, find(), null);
+  }
+
+  async captureRect(rect: PhysicalRect) {
+    const pixels = await this.grabber.grab(rect);
+    return { width: pixels.width, height: pixels.height, png: await encodePng(pixels) };
+  }
+
+  async captureRectToFile(rect: PhysicalRect, path: string): Promise<void> {
+    await writeFile(path, await encodePng(await this.grabber.grab(rect)));
+  }
+
+  /** Takes over from a hook that was not stopped. */
+  async startClickHook(callback: (event: HookEvent) => void, config: HookConfig): Promise<void> {
+    const { grabber, frames, typedFields } = this;
+    await this.stopClickHook(true);
+    await this.prepare();
+    const hook = new ClickHook(config, callback, { grabber, frames, typedFields });
+    hook.start();
+    this.hook = hook;
+  }
+
+  configureClickHook(config: HookConfig): void {
+    this.hook?.configure(config);
+  }
+
+  async stopClickHook(discard = false): Promise<void> {
+    const { hook } = this;
+    this.hook = null;
+    await hook?.stop(discard);
+  }
+
+  takeHookFrame(eventId: number, path: string): Promise<void> {
+    return this.frames.take(eventId, path);
+  }
+
+  dropHookFrame(eventId: number): void {
+    this.frames.drop(eventId);
+  }
+
+  findElements(
+    name: string,
+    controlType: string,
+    limit: number,
+    timeoutMs: number,
+  ): Promise<NativeElement[]> {
+    const found: NativeElement[] = [];
+    const search = async () => {
+      const connection = await connectX11();
+      for (const window of await openWindows(connection)) {
+        if (isOwnProcess(window.pid)) continue;
+        for (const element of await findInWindow(window, name, controlType).catch(() => [])) {
+          const top = await windowAt(connection, centerOf(element.bounds));
+          const covered = top?.handle !== window.handle && !(top && isOwnProcess(top.pid));
+          if (!covered) found.push(element);
+          if (found.length >= limit) return found;
+        }
+      }
+      return found;
+    };
+    return within(timeoutMs, search(), found);
+  }
+
+  async visibleText({ window, timeoutMs }: Parameters<Required<NativeModule>['visibleText']>[0]) {
+    const asked = await windowByHandle(await connectX11(), window);
+    return asked ? within(timeoutMs, textsIn(asked), []) : [];
+  }
+
+  async findTextBounds(query: Parameters<Required<NativeModule>['findTextBounds']>[0]) {
+    const { texts, eventId, allControls = false } = query;
+    const connection = await connectX11();
+    const window: DesktopWindow | null =
+      query.window === undefined
+        ? await windowAt(connection, query.point)
+        : await windowByHandle(connection, query.window);
+    const none: PhysicalRect[][] = texts.map(() => []);
+    const now = window
+      ? await within(query.timeoutMs, boundsOfTexts(window, texts, !allControls), none)
+      : none;
+    if (eventId === undefined) return now;
+    return now.map((places, index) => [...this.typedFields.placesOf(eventId, texts[index]!), ...places]);
+  }
+
+  recognizeText(path: string, thorough: boolean) {
+    return this.recognition.recognize(path, thorough);
+  }
+}

@@ -1,0 +1,124 @@
+import { setTimeout } from 'node:timers/promises';
+import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
+import type { PhysicalRect } from '../types';
+import { frameOf } from './accessibility/element';
+import { type Field, FocusedField, textOf } from './accessibility/focusedField';
+import { insertedText, isTypedOn } from './typedText';
+import type { HookEvent } from './types';
+import type { DesktopWindow } from './windows';
+
+/** A program may show the last letters a moment after their keys. */
+const LAST_LETTERS_MS = 30;
+/** In programs that say nothing about their fields a single key is more likely a command. */
+const FEWEST_BLIND_KEYS = 2;
+
+const K = UiohookKey;
+const TYPING_KEYS = new Set<number>([
+  ...Array.from({ length: 26 }, (_, letter) => K[String.fromCharCode(65 + letter) as 'A']),
+  ...Array.from({ length: 10 }, (_, digit) => K[digit as 0]),
+  ...Array.from({ length: 10 }, (_, digit) => K[`Numpad${digit as 0}`]),
+  ...[K.Space, K.Backspace, K.Delete, K.Semicolon, K.Equal, K.Comma, K.Minus, K.Period, K.Slash],
+  ...[K.Backquote, K.BracketLeft, K.Backslash, K.BracketRight, K.Quote],
+  ...[K.NumpadAdd, K.NumpadSubtract, K.NumpadMultiply, K.NumpadDivide, K.NumpadDecimal],
+]);
+
+const END_KEYS = new Map<number, 'enter' | 'tab'>([
+  [K.Enter, 'enter'],
+  [K.NumpadEnter, 'enter'],
+  [K.Tab, 'tab'],
+]);
+
+const isPaste = ({ keycode, ctrlKey, shiftKey }: UiohookKeyboardEvent) =>
+  (ctrlKey && keycode === K.V) || (shiftKey && keycode === K.Insert);
+
+interface Entry {
+  /** What stood in the field before; null when that is not known. */
+  before: string | null;
+  keys: number;
+  window: Promise<DesktopWindow | null>;
+}
+
+/** What a person typed into one field, from the first key until they finished it or went elsewhere. */
+export interface TypedEntry extends Pick<HookEvent, 'typedText' | 'secret' | 'endKey'> {
+  field: Field | null;
+  window: DesktopWindow;
+}
+
+export type EntryEnd = { endKey?: 'enter' | 'tab'; excludeExisting: boolean };
+
+/** Gathers keys into entries. The text itself comes from the field, never from the keys. */
+export class Typing {
+  private entry: Entry | null = null;
+  private readonly focused: FocusedField;
+
+  constructor(
+    private readonly activeWindow: () => Promise<DesktopWindow | null>,
+    /** An entry ended because the keyboard went elsewhere. */
+    onLeave: () => void,
+  ) {
+    this.focused = new FocusedField(activeWindow, () => {
+      if (this.entry) onLeave();
+    });
+  }
+
+  watch(): Promise<void> {
+    return this.focused.watch();
+  }
+
+  stop(): void {
+    this.entry = null;
+    this.focused.stop();
+  }
+
+  get inProgress(): boolean {
+    return this.entry !== null;
+  }
+
+  /** Where the field stands that has the keyboard. */
+  get bounds(): PhysicalRect | null {
+    return this.focused.current?.element.bounds ?? null;
+  }
+
+  /** Takes note of a key; answers the key's name when it ends the entry. */
+  key(event: UiohookKeyboardEvent): 'enter' | 'tab' | null {
+    const endKey = END_KEYS.get(event.keycode);
+    if (endKey) {
+      const newLine = endKey === 'enter' && this.focused.current?.kind === 'page' && !event.ctrlKey;
+      return this.entry && !newLine ? endKey : null;
+    }
+    const writes = TYPING_KEYS.has(event.keycode) && !event.ctrlKey && !event.altKey && !event.metaKey;
+    if (!writes && !isPaste(event)) return null;
+    this.entry ??= { before: this.focused.current?.text ?? null, keys: 0, window: this.activeWindow() };
+    this.entry.keys++;
+    return null;
+  }
+
+  /** Ends the entry; null when nothing came of it. */
+  async end({ endKey, excludeExisting }: EntryEnd): Promise<TypedEntry | null> {
+    const entry = this.entry;
+    this.entry = null;
+    if (!entry) return null;
+    const known = this.focused.current;
+    const last = known?.text ?? null;
+    const [window, field] = await Promise.all([entry.window, known ?? this.focused.found()]);
+    if (!window) return null;
+    if (!field) {
+      const blind = entry.keys >= FEWEST_BLIND_KEYS && !(await frameOf(window).catch(() => null));
+      return blind ? { field: null, window, secret: false, endKey } : null;
+    }
+    if (field.element.isPassword) return { field, window, secret: true, endKey };
+    const text = await this.finalText(field, last);
+    const before = entry.before ?? '';
+    if (text === before && field.kind !== 'terminal') return null;
+    const whole = field.kind === 'line' && !excludeExisting;
+    const typedText = text === null ? undefined : whole ? text : insertedText(before, text);
+    return { field: { ...field, text }, window, secret: false, endKey, typedText: typedText || undefined };
+  }
+
+  /** The end key may have emptied the field already, or closed its window: then the last known text counts. */
+  private async finalText({ ref }: Field, last: string | null): Promise<string | null> {
+    await setTimeout(LAST_LETTERS_MS);
+    const text = await textOf(ref).catch(() => null);
+    return text !== null && (last === null || isTypedOn(last, text)) ? text : last;
+  }
+}
