@@ -6,7 +6,10 @@ import { type AppOrigin, isAppUrl } from './security';
 /** The built files lie side by side: out/main, out/preload and out/renderer. */
 const built = (path: string) => fileURLToPath(new URL(`../${path}`, import.meta.url));
 
-export const appOrigin: AppOrigin = { rendererDir: built('renderer'), devServer: null };
+export const appOrigin: AppOrigin = {
+  rendererDir: built('renderer'),
+  devServer: (!app.isPackaged && process.env.VANTORELLE_PAGE_SERVER) || null,
+};
 
 export function appIconPath(): string {
   return app.isPackaged

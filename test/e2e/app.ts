@@ -1,0 +1,110 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { readdirSync, readFileSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, vi } from 'vitest';
+import type { Desktop } from './desktop';
+
+const entry = fileURLToPath(new URL('../../out/main/index.js', import.meta.url));
+
+export interface StartOptions {
+  args?: string[];
+  env?: Record<string, string>;
+  /** The folder it is started in. */
+  cwd?: string;
+  userData?: string;
+}
+
+/** The real application on a test's desktop, as it was built last. */
+export class App {
+  /** Marks this run's processes, whoever started them. */
+  private readonly mark = randomUUID();
+  private readonly child: ChildProcess;
+  private browser: Browser | null = null;
+  readonly userData: string;
+  /** Its exit code, once it has ended. */
+  readonly ended: Promise<number | null>;
+
+  private constructor(
+    private readonly desktop: Desktop,
+    private readonly port: number,
+    options: StartOptions,
+  ) {
+    this.userData = options.userData ?? join(desktop.folder, 'user-data');
+    this.child = this.launch(options);
+    this.ended = once(this.child, 'exit').then(([code]) => code);
+    afterAll(() => {
+      for (const pid of this.processes()) process.kill(pid, 'SIGKILL');
+    });
+  }
+
+  static async start(desktop: Desktop, options: StartOptions = {}): Promise<App> {
+    return new App(desktop, await freePort(), options);
+  }
+
+  private launch({ args = [], env, cwd = this.desktop.folder }: StartOptions): ChildProcess {
+    return spawn(process.execPath, [entry, ...args], {
+      cwd,
+      env: {
+        ...this.desktop.env,
+        VANTORELLE_USER_DATA: this.userData,
+        VANTORELLE_DEVTOOLS_PORT: String(this.port),
+        VANTORELLE_NO_AUTOSYNC: '1',
+        DOVRA_TEST_RUN: this.mark,
+        ...env,
+      },
+      stdio: ['ignore', 'inherit', 'inherit'],
+    });
+  }
+
+  /** Starts the application once more, as the person might, and answers how that start ended. */
+  async startAgain(options: StartOptions): Promise<number | null> {
+    const [code] = await once(this.launch(options), 'exit');
+    return code;
+  }
+
+  /** The page of the main window, ready for the person. */
+  async page(): Promise<Page> {
+    const page = await vi.waitFor(
+      async () => {
+        this.browser ??= await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
+        const pages = this.browser.contexts().flatMap((context) => context.pages());
+        const main = pages.find((open) => /\/renderer\/index\.html(?!#\/overlay)/.test(open.url()));
+        if (!main) throw new Error('The main window has no page yet');
+        return main;
+      },
+      { timeout: 15_000, interval: 50 },
+    );
+    await page.getByRole('navigation').first().waitFor();
+    return page;
+  }
+
+  /** The ids of all its processes that still run. */
+  processes(): number[] {
+    const belongs = (pid: number) =>
+      readFileSync(`/proc/${pid}/environ`, 'latin1').includes(this.mark) ||
+      // The engine's processes write their names over their environment.
+      readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(this.userData);
+    return readdirSync('/proc')
+      .map(Number)
+      .filter((pid) => {
+        try {
+          return pid > 0 && belongs(pid);
+        } catch {
+          return false;
+        }
+      });
+  }
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as { port: number };
+  server.close();
+  return port;
+}

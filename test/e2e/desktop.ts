@@ -1,0 +1,70 @@
+import { execFile, spawn } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { promisify } from 'node:util';
+import { afterAll } from 'vitest';
+import { startSessionBus, startVirtualDisplay } from '../../scripts/lib/session.mjs';
+
+const run = promisify(execFile);
+const screenshots = fileURLToPath(new URL('../../out/e2e', import.meta.url));
+
+/** A desktop session of its own: display, window manager and message bus. It ends with the test file. */
+export class Desktop {
+  private constructor(
+    readonly env: NodeJS.ProcessEnv,
+    /** An empty folder for the files of the test. */
+    readonly folder: string,
+  ) {}
+
+  static async start(): Promise<Desktop> {
+    const [display, bus] = await Promise.all([startVirtualDisplay(), startSessionBus()]);
+    const folder = mkdtempSync(join(tmpdir(), 'dovra-e2e-'));
+    afterAll(async () => {
+      await Promise.all([display.stop(), bus.stop()]);
+      rmSync(folder, { recursive: true, force: true });
+    });
+    const env = { DISPLAY: display.display, DBUS_SESSION_BUS_ADDRESS: bus.address };
+    // What the test itself does on this desktop finds it the same way.
+    Object.assign(process.env, env);
+    return new Desktop({ ...process.env }, folder);
+  }
+
+  /** Moves the pointer, presses keys, finds windows: see the manual page of xdotool. */
+  async xdotool(...args: string[]): Promise<string> {
+    const { stdout } = await run('xdotool', args, { env: this.env });
+    return stdout.trim();
+  }
+
+  async click(x: number, y: number): Promise<void> {
+    await this.xdotool('mousemove', String(x), String(y), 'click', '1');
+  }
+
+  async type(text: string): Promise<void> {
+    await this.xdotool('type', '--delay', '5', text);
+  }
+
+  async press(...keys: string[]): Promise<void> {
+    await this.xdotool('key', ...keys);
+  }
+
+  /** The titles of the windows that show now. */
+  async windows(): Promise<string[]> {
+    const ids = await this.xdotool('search', '--onlyvisible', '--name', '.').catch(() => '');
+    const titles = ids.split('\n').map((id) => id && this.xdotool('getwindowname', id).catch(() => ''));
+    return (await Promise.all(titles)).filter(Boolean);
+  }
+
+  /** Keeps a picture of the whole screen in out/e2e, for a person to look at. */
+  async screenshot(name: string): Promise<void> {
+    mkdirSync(screenshots, { recursive: true });
+    await run('import', ['-window', 'root', join(screenshots, `${name}.png`)], { env: this.env });
+  }
+
+  /** Starts another program, which ends with the test file. */
+  program(command: string, ...args: string[]): void {
+    const child = spawn(command, args, { env: this.env, stdio: 'ignore' });
+    afterAll(() => void child.kill());
+  }
+}
