@@ -8,8 +8,9 @@ export type RecordedHookClick = Pick<HookEvent, 'timestamp' | 'x' | 'y' | 'butto
 };
 
 export interface ClickHook {
-  start(onClick: (click: RecordedHookClick) => void): void;
-  stop(): void;
+  /** Fails when clicks cannot be watched. */
+  start(onClick: (click: RecordedHookClick) => void): Promise<void>;
+  stop(): Promise<void>;
 }
 
 const CONFIG: HookConfig = {
@@ -28,15 +29,15 @@ const CONFIG: HookConfig = {
 /** The clicks of every program while the screen is recorded. */
 export function recordingHook(stopGuideMe: () => void): ClickHook {
   return {
-    start(onClick) {
+    async start(onClick) {
       // There is one hook, and Guide Me listens through it too.
       stopGuideMe();
-      requireNative().startClickHook(
+      await requireNative().startClickHook(
         ({ timestamp, x, y, button, element = null, window = null, url = null }) =>
           onClick({ timestamp, x, y, button, element, window, url }),
         CONFIG,
       );
     },
-    stop: () => requireNative().stopClickHook(true),
+    stop: async () => requireNative().stopClickHook(true),
   };
 }
