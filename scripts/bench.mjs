@@ -1,4 +1,5 @@
-// Builds the app and runs the benchmarks of bench/, or only those named: node scripts/bench.mjs [name…]
+// Builds the app and runs the benchmarks of bench/, or only those named:
+// node scripts/bench.mjs [--no-build] [name…]
 import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { basename } from 'node:path';
@@ -11,7 +12,8 @@ const run = (script) => spawnSync(process.execPath, [here(script)], { stdio: 'in
 const known = readdirSync(here('bench'))
   .filter((file) => file.endsWith('.ts'))
   .map((file) => basename(file, '.ts'));
-const asked = process.argv.slice(2);
+const options = process.argv.slice(2);
+const asked = options.filter((option) => option !== '--no-build');
 const unknown = asked.filter((name) => !known.includes(name));
 if (unknown.length > 0) {
   console.error(`No such benchmark: ${unknown.join(', ')}. There are: ${known.join(', ')}`);
@@ -19,7 +21,7 @@ if (unknown.length > 0) {
 }
 const names = asked.length > 0 ? asked : known;
 
-if (!run('scripts/build.mjs')) process.exit(1);
+if (!options.includes('--no-build') && !run('scripts/build.mjs')) process.exit(1);
 const { config } = await loadConfigFromFile({ command: 'build', mode: 'production' }, here('vite.config.ts'));
 await build({
   configFile: false,
