@@ -29,8 +29,9 @@ export const protocol: Protocol = {
   handle: (scheme, handler) => void handlers.set(scheme, handler),
 
   async fetchFile(path, request) {
-    const { size, ...info } = await stat(path);
+    const info = await stat(path);
     if (!info.isFile()) throw new Error(`Not a file: ${path}`);
+    const { size } = info;
     const headers = {
       'Content-Type': mediaTypes[extname(path).toLowerCase()] ?? 'application/octet-stream',
       'Accept-Ranges': 'bytes',
