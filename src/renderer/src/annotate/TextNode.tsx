@@ -1,0 +1,83 @@
+import type { CalloutMark, TextMark, TextStyle } from '@shared/annotations';
+import { FONT_FAMILY, layoutText, lineHeight, textPadding } from '@shared/annotationText';
+import type { Rect } from '@shared/geometry';
+import { growRect, unionRects } from '@shared/rects';
+import { calloutPath } from '@shared/shapes';
+import { Shadow } from './Shadow';
+
+const ANCHORS = { left: 'start', center: 'middle', right: 'end' } as const;
+
+function anchorX(box: Rect, { align }: TextStyle, padding: number): number {
+  if (align === 'center') return box.x + box.width / 2;
+  return align === 'right' ? box.x + box.width - padding : box.x + padding;
+}
+
+interface TextLinesProps {
+  box: Rect;
+  lines: readonly string[];
+  textStyle: TextStyle;
+}
+
+export function TextLines({ box, lines, textStyle }: TextLinesProps) {
+  const padding = textPadding(textStyle);
+  const height = lineHeight(textStyle);
+  const x = anchorX(box, textStyle, padding);
+  const outlined = textStyle.outline && textStyle.outline !== 'none';
+  return (
+    <text
+      fontFamily={FONT_FAMILY}
+      fontSize={textStyle.fontSize}
+      fontWeight={textStyle.bold ? 700 : 400}
+      fontStyle={textStyle.italic ? 'italic' : 'normal'}
+      textAnchor={ANCHORS[textStyle.align] ?? 'start'}
+      fill={textStyle.color}
+      stroke={outlined ? textStyle.outline : 'none'}
+      strokeWidth={Math.max(2, textStyle.fontSize / 7)}
+      strokeLinejoin="round"
+      paintOrder="stroke"
+      style={{ whiteSpace: 'pre' }}
+    >
+      {lines.map((line, i) => (
+        <tspan key={i} x={x} y={box.y + padding + 0.78 * height + i * height}>
+          {line}
+        </tspan>
+      ))}
+    </text>
+  );
+}
+
+export function TextNode({ mark }: { mark: TextMark }) {
+  const { textStyle } = mark;
+  const { lines, height } = layoutText(mark.text, mark.width, textStyle);
+  const box = { x: mark.x, y: mark.y, width: mark.width, height };
+  return (
+    <>
+      {textStyle.background && textStyle.background !== 'none' && (
+        <rect {...box} rx={6} fill={textStyle.background} />
+      )}
+      <TextLines box={box} lines={lines} textStyle={textStyle} />
+    </>
+  );
+}
+
+export function CalloutNode({ mark }: { mark: CalloutMark }) {
+  const { style, textStyle } = mark;
+  const layout = layoutText(mark.text, mark.width, textStyle);
+  const box = { x: mark.x, y: mark.y, width: mark.width, height: Math.max(mark.height, layout.height) };
+  const tail = { x: mark.tailX, y: mark.tailY, width: 0, height: 0 };
+  const area = growRect(unionRects([box, tail]) as Rect, 2 * style.strokeWidth);
+  return (
+    <g opacity={style.opacity}>
+      <Shadow area={area} on={style.shadow}>
+        <path
+          d={calloutPath({ ...mark, ...box })}
+          fill={!style.fill || style.fill === 'none' ? '#ffffff' : style.fill}
+          stroke={style.stroke}
+          strokeWidth={style.strokeWidth}
+          strokeLinejoin="round"
+        />
+        <TextLines box={box} lines={layout.lines} textStyle={textStyle} />
+      </Shadow>
+    </g>
+  );
+}

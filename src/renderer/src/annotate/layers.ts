@@ -1,0 +1,21 @@
+import { isWhole } from '@shared/annotationParts';
+import type { Annotation, ShapeStyle } from '@shared/annotations';
+
+const layerOf = (a: Annotation) => (a.kind === 'blur' ? 0 : a.kind === 'spotlight' ? 1 : 2);
+
+/**
+ * The marks in drawing order: blurs act on the screenshot itself, spotlights dim it together with them,
+ * everything else stays bright and sharp on top.
+ */
+export function layered(list: readonly Annotation[]): Annotation[] {
+  return list.filter(isWhole).sort((a, b) => layerOf(a) - layerOf(b));
+}
+
+/** The dash pattern of a line and the caps it needs. */
+export function dash(style: ShapeStyle): { strokeDasharray?: string; strokeLinecap?: 'round' } {
+  const width = style.strokeWidth;
+  const line = style.line ?? (style.dashed ? 'dashed' : 'solid');
+  if (line === 'dotted') return { strokeDasharray: `0.1 ${2 * width}`, strokeLinecap: 'round' };
+  if (line === 'dashed') return { strokeDasharray: `${2.5 * width} ${1.8 * width}` };
+  return {};
+}

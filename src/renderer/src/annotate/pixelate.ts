@@ -1,0 +1,55 @@
+import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
+import type { Rect, Size } from '@shared/geometry';
+import type { PixelatedCopies } from './renderContext';
+
+/** Side of one flat square; the shorter side of a region holds about four. */
+export function pixelBlock(region: Size): number {
+  return Math.max(8, Math.round(Math.min(region.width, region.height) / 4));
+}
+
+export function isPixelated(mark: Annotation): mark is BlurMark {
+  return isBlur(mark) && mark.mode === 'pixelate';
+}
+
+function draw(source: CanvasImageSource, from: Rect, to: Size): HTMLCanvasElement {
+  const canvas = document.createElement('canvas');
+  canvas.width = to.width;
+  canvas.height = to.height;
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('No canvas to draw on');
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(source, from.x, from.y, from.width, from.height, 0, 0, to.width, to.height);
+  return canvas;
+}
+
+const whole = (length: number) => Math.max(1, Math.round(length));
+
+/** One pixel for each block. Halving again and again lets every pixel of a block count. */
+function shrink(image: CanvasImageSource, region: Rect): string {
+  const block = pixelBlock(region);
+  const target = { width: whole(region.width / block), height: whole(region.height / block) };
+  let size = { width: whole(region.width), height: whole(region.height) };
+  let canvas = draw(image, region, size);
+  while (size.width > target.width || size.height > target.height) {
+    const next = {
+      width: Math.max(target.width, Math.ceil(size.width / 2)),
+      height: Math.max(target.height, Math.ceil(size.height / 2)),
+    };
+    canvas = draw(canvas, { x: 0, y: 0, ...size }, next);
+    size = next;
+  }
+  return canvas.toDataURL('image/png');
+}
+
+/** Small copies of the regions to pixelate; a region that cannot be read has none and is covered instead. */
+export function pixelateRegions(image: CanvasImageSource, regions: readonly BlurMark[]): PixelatedCopies {
+  const copies = new Map<string, string>();
+  for (const region of regions) {
+    try {
+      copies.set(region.id, shrink(image, region));
+    } catch (error) {
+      console.warn('[renderer] Could not pixelate a region', error);
+    }
+  }
+  return copies;
+}
