@@ -39,6 +39,8 @@ export interface PdfSettings {
   decoration?: PdfDecoration;
   /** The headings that the contents points to, in its order. */
   tocTitles?: string[];
+  /** For each of them the named destination that it leads to. Titles repeat; these do not. */
+  tocTargets?: string[];
   /** Relative path of the cover page's document within the job. */
   cover?: string;
 }

@@ -5,7 +5,7 @@
 export { ALLOWED, DROP, type LinkResolver, safeHref } from './allowed';
 export { htmlToBlocks, type RichBlock, type RichRun } from './blocks';
 export { decodeEntities, ENTITIES, escapeHtml } from './entities';
-export { htmlToMarkdown } from './markdown';
+export { escapeInline, htmlToMarkdown } from './markdown';
 export { fillPlaceholders } from './placeholders';
 export { htmlToText } from './plainText';
 export { sanitizeHtml } from './sanitize';

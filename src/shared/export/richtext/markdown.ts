@@ -20,7 +20,8 @@ export function htmlToMarkdown(html: string, resolve?: LinkResolver): string {
     .trim();
 }
 
-function mdEscape(text: string): string {
+/** Plain text as it reads the same in Markdown. */
+export function escapeInline(text: string): string {
   return text.replace(/[\\`*_[\]<>#|]/g, '\\$&');
 }
 
@@ -73,7 +74,7 @@ class MarkdownWriter {
     if (this.afterMarker && !text.trim()) return;
     if (this.code?.tag === 'pre') this.put(text);
     else if (this.code) this.put(text.replace(/\s+/g, ' '));
-    else this.put(mdEscape(text.replace(/\s+/g, ' ')));
+    else this.put(escapeInline(text.replace(/\s+/g, ' ')));
   }
 
   private insideCode(token: Exclude<HtmlToken, { kind: 'text' }>): void {

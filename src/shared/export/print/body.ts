@@ -1,0 +1,95 @@
+import type { ExportDocument } from '../document';
+import type { PlaceholderTable } from '../placeholderValues';
+import { escapeHtml } from '../richtext';
+import type { SopInfo } from '../sop';
+import { stepCountText } from '../stepTexts';
+import type { TemplateSection } from '../template';
+import { bodyCss } from './bodyCss';
+import { type ContentsEntry, contentsEntries, contentsHtml } from './contents';
+import { isTextSection, sectionHeading, stepsHaveHeading, visibleSections } from './sections';
+import {
+  controlRows,
+  grid,
+  keyValueTable,
+  REVISION_COLUMNS,
+  revisionRows,
+  SIGNOFF_COLUMNS,
+  signoffRows,
+} from './sopTables';
+import { type StepsInput, stepHtml } from './steps';
+import { textSection } from './textSection';
+
+export interface PrintInput extends StepsInput {
+  doc: ExportDocument;
+  sop: SopInfo;
+  values: PlaceholderTable;
+}
+
+/** The page that becomes every page of the PDF but the cover, and what its contents lists. */
+export function renderTemplateBody(input: PrintInput): { html: string; contents: ContentsEntry[] } {
+  const { doc, template, sop, values } = input;
+  const visible = visibleSections(template, sop, doc);
+  const contents = contentsEntries(visible, doc, template, values);
+  const sectionHtml = sectionWriter(input, contents, stepsHaveHeading(visible));
+  const parts = visible.map(sectionHtml);
+  if (!template.cover.enabled) {
+    parts.unshift(
+      `<h1>${escapeHtml(doc.title)}</h1><p class="meta">${escapeHtml(doc.date)} · ${stepCountText(doc)}</p>`,
+    );
+  }
+  const html = `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="generator" content="Dovra">
+<title>${escapeHtml(doc.title)}</title>
+<style>
+${bodyCss(template)}
+</style>
+</head>
+<body>
+<main>
+${parts.join('\n')}
+</main>
+</body>
+</html>
+`;
+  return { html, contents };
+}
+
+function sectionWriter(input: PrintInput, contents: ContentsEntry[], stepsHeading: boolean) {
+  const { doc, sop, values, template } = input;
+
+  const contentOf = ({ kind }: TemplateSection): string => {
+    if (isTextSection(kind)) return textSection(sop[kind]);
+    switch (kind) {
+      case 'control':
+        return keyValueTable('grid kv', controlRows(sop));
+      case 'toc':
+        return contentsHtml(contents, template);
+      case 'intro':
+        return doc.introHtml;
+      case 'revisions':
+        return grid('grid', REVISION_COLUMNS, revisionRows(sop));
+      case 'signoff':
+        return grid('grid sign', SIGNOFF_COLUMNS, signoffRows(sop));
+      case 'steps':
+        return doc.steps.map((step) => stepHtml(step, input)).join('\n');
+    }
+  };
+
+  return (section: TemplateSection): string => {
+    const { kind, newPage } = section;
+    const title = sectionHeading(section, values);
+    const heading = title && `<h2>${escapeHtml(title)}</h2>`;
+    const pageBreak = newPage ? ' newpage' : '';
+    if (kind === 'toc') {
+      return `<nav class="sec toc${pageBreak}" aria-label="Contents">${heading}${contentOf(section)}</nav>`;
+    }
+    if (kind === 'steps') {
+      const shown = stepsHeading && heading ? `<div class="sec">${heading}</div>` : '';
+      return `<section id="sec-steps"${newPage ? ' class="newpage"' : ''}>${shown}${contentOf(section)}</section>`;
+    }
+    return `<section id="sec-${kind}" class="sec${pageBreak}">${heading}${contentOf(section)}</section>`;
+  };
+}

@@ -1,0 +1,127 @@
+import type { ExportDocument } from '../document';
+import type { PlaceholderTable } from '../placeholderValues';
+import { escapeHtml } from '../richtext';
+import { lookCss, num, safeColor, safeImage } from '../safeValues';
+import type { SopInfo } from '../sop';
+import type { CoverElement, DocumentTemplate, TemplatePage } from '../template';
+import { pageMm } from '../templateParts';
+import { fittedSize } from './fitText';
+import { controlRows, keyValueTable } from './sopTables';
+import { designText, templateText } from './templateText';
+
+export interface CoverInput {
+  values: PlaceholderTable;
+  sop: SopInfo;
+}
+
+/** The cover's elements, for a container of class "vl-cover". */
+export function coverInner(design: DocumentTemplate, input: CoverInput): string {
+  return design.cover.elements.map((element) => coverElementHtml(element, design.page, input)).join('\n');
+}
+
+const TOP_TO_BOTTOM = { top: 'flex-start', middle: 'center', bottom: 'flex-end' };
+
+function coverElementHtml(element: CoverElement, page: TemplatePage, { values, sop }: CoverInput): string {
+  const block = (kind: string, css: string, content = '') =>
+    `<div class="el el-${kind}" style="${boxCss(element)}; ${css}">${content}</div>`;
+
+  switch (element.kind) {
+    case 'text': {
+      const { text, align, valign, background, lineHeight } = element;
+      const filled = designText(text, values);
+      const look =
+        filled === text ? element.look : { ...element.look, size: fittedSize(element, filled, page) };
+      const plate = background ? `; background: ${safeColor(background)}; padding: 1.5mm 2.5mm` : '';
+      return block(
+        'text',
+        `justify-content: ${TOP_TO_BOTTOM[valign]}; text-align: ${align}; ${lookCss(look)}; ` +
+          `line-height: ${num(lineHeight, 0.8, 3)}${plate}`,
+        `<div>${templateText(text, values)}</div>`,
+      );
+    }
+    case 'image': {
+      const src = safeImage(element.src);
+      if (!src) return '';
+      const css =
+        `${boxCss(element)}; object-fit: ${element.fit === 'cover' ? 'cover' : 'contain'}; ` +
+        `border-radius: ${num(element.radius, 0, 100)}mm`;
+      return `<img class="el el-image" style="${css}" src="${src}" alt="">`;
+    }
+    case 'shape': {
+      const { shape, fill, stroke, strokeWidth, radius, opacity } = element;
+      const outline =
+        stroke && strokeWidth > 0 ? `; border: ${num(strokeWidth, 0, 20)}pt solid ${safeColor(stroke)}` : '';
+      return block(
+        'shape',
+        `background: ${safeColor(fill)}; opacity: ${num(opacity, 0, 1)}; ` +
+          `border-radius: ${shape === 'ellipse' ? '50%' : `${num(radius, 0, 100)}mm`}${outline}`,
+      );
+    }
+    case 'line': {
+      const { stroke, strokeWidth, dashed } = element;
+      const width = num(strokeWidth, 0.25, 20);
+      return block(
+        'line',
+        `height: 0; border-top: ${width}pt ${dashed ? 'dashed' : 'solid'} ${safeColor(stroke, '#0f172a')}`,
+      );
+    }
+    case 'table': {
+      const accent = safeColor(element.accent, '#f1f5f9');
+      return block(
+        'table',
+        `--label: ${accent}; ${lookCss(element.look)}`,
+        keyValueTable('ctl', controlRows(sop)),
+      );
+    }
+  }
+}
+
+function boxCss({ x, y, w, h }: CoverElement): string {
+  return (
+    `left: ${num(x, -50, 150)}%; top: ${num(y, -50, 150)}%; ` +
+    `width: ${num(w, 0, 200)}%; height: ${num(h, 0, 200)}%`
+  );
+}
+
+export const COVER_CSS = `
+.vl-cover { position: relative; overflow: hidden; box-sizing: border-box; }
+.vl-cover .el {
+  position: absolute; box-sizing: border-box; margin: 0; white-space: normal; overflow-wrap: anywhere;
+}
+.vl-cover .el-text { display: flex; flex-direction: column; }
+.vl-cover .el-image { display: block; }
+.vl-cover .ctl { width: 100%; border-collapse: collapse; font: inherit; color: inherit; }
+.vl-cover .ctl th, .vl-cover .ctl td {
+  border: 0.75pt solid #94a3b8; padding: 1.6mm 2.4mm; text-align: left; vertical-align: top; font-weight: inherit;
+}
+.vl-cover .ctl th { width: 38%; font-weight: 600; background: var(--label); }
+`;
+
+/** The cover as a page of its own. */
+export function renderCoverHtml(
+  design: DocumentTemplate,
+  { doc, ...input }: CoverInput & { doc: ExportDocument },
+): string {
+  const { width, height } = pageMm(design.page);
+  return `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<title>${escapeHtml(doc.title)}</title>
+<style>
+@page { size: ${width}mm ${height}mm; margin: 0; }
+html { background: ${safeColor(design.cover.background)}; }
+html, body { margin: 0; padding: 0; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
+${COVER_CSS}
+/* Fixed: a second page never comes of it. Beyond the edge: the printer rounds the page down. */
+.vl-cover { position: fixed; inset: 0 -2px -2px 0; }
+</style>
+</head>
+<body>
+<div class="vl-cover">
+${coverInner(design, input)}
+</div>
+</body>
+</html>
+`;
+}
