@@ -92,9 +92,12 @@ export function guideSettings(value: unknown): GuideSettings {
   };
 }
 
+/** What most steps hold. Parsing it again for each of them would take half the time of opening a guide. */
+const UNCHANGED_SETTINGS = JSON.stringify(defaultStepSettings);
+
 /** Keys it does not know pass through, so that a newer version's settings survive. */
 export function stepSettings(text: unknown): StepSettings {
-  const saved = objectOrNull(parseJson(text)) ?? {};
+  const saved = text === UNCHANGED_SETTINGS ? {} : (objectOrNull(parseJson(text)) ?? {});
   const objectOr = <T>(value: unknown, fallback: T) => (objectOrNull(value) as T | null) ?? fallback;
   return {
     ...defaultStepSettings,
