@@ -1,0 +1,71 @@
+import { expect, it } from 'vitest';
+import { defaultGuideSettings } from '../defaults';
+import { testDocument, testGuide } from './testGuide';
+
+it('keeps the steps that are shown, numbered without the content blocks', () => {
+  const doc = testDocument([
+    { id: 'skipped', skipped: true },
+    { id: 'under-skipped', parentId: 'skipped' },
+    { id: 'trashed', deletedAt: '2026-01-01' },
+    { id: 'orphan', parentId: 'trashed' },
+    { id: 'block', settings: { contentBlock: true }, imagePath: 'never.png' },
+    { id: 'last' },
+    { id: 'child', parentId: 'last' },
+  ]);
+  expect(doc.steps.map(({ id, number, depth, image }) => [id, number, depth, image])).toEqual([
+    ['orphan', '1', 0, null],
+    ['block', '', 0, null],
+    ['last', '2', 0, null],
+    ['child', '2.1', 1, null],
+  ]);
+});
+
+it('fills placeholders everywhere, as text and never as markup', () => {
+  const placeholders = [
+    { key: 'Client', value: '<b>Acme</b>' },
+    { key: 'Date', value: 'never' },
+  ];
+  const doc = testDocument(
+    [{ id: 'a', title: '[[client]] [[Step_Count]]', description: '<p>[[Client]] [[Date]]</p>' }],
+    {
+      guide: testGuide({ title: 'For [[Client]]', settings: { ...defaultGuideSettings, placeholders } }),
+      globalPlaceholders: [{ key: 'client', value: 'global' }],
+    },
+  );
+  expect(doc.title).toBe('For <b>Acme</b>');
+  expect(doc.steps[0]).toMatchObject({
+    title: '<b>Acme</b> 1',
+    html: '<p>&lt;b&gt;Acme&lt;/b&gt; 01/02/2026</p>',
+    text: '<b>Acme</b> 01/02/2026',
+  });
+});
+
+it('leads links and choices only to steps that are in the document', () => {
+  const branches = [
+    { id: '1', label: ' Yes ', target: 'b' },
+    { id: '2', label: 'No', target: 'end' },
+    { id: '3', label: 'Gone', target: 'gone' },
+    { id: '4', label: '  ', target: 'end' },
+  ];
+  const description = '<p><a href="step:b">there</a> <a href="step:gone">gone</a></p>';
+  const [first] = testDocument([
+    { id: 'a', description, settings: { branches } },
+    { id: 'b', title: 'Save' },
+    { id: 'gone', skipped: true },
+  ]).steps;
+  expect(first?.html).toBe('<p><a href="#step-b">there</a> <a>gone</a></p>');
+  expect(first?.markdown).toBe('[there](#step-b) gone');
+  expect(first?.branches).toEqual([
+    { label: 'Yes', target: { id: 'b', number: '2', title: 'Save' } },
+    { label: 'No', target: null },
+  ]);
+});
+
+it('describes every picture', () => {
+  const alts = testDocument([
+    { id: 'a', title: 'Title', settings: { altText: ' Alt ' } },
+    { id: 'b', title: 'Title', settings: { altText: ' ' } },
+    { id: 'c' },
+  ]).steps.map((step) => step.alt);
+  expect(alts).toEqual(['Alt', 'Title', 'Step 3']);
+});
