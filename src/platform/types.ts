@@ -120,6 +120,8 @@ export interface AppWindow {
   isVisible(): boolean;
   isFocused(): boolean;
   isDestroyed(): boolean;
+  /** The id under which the window appears among the capture sources; "" before it has opened. */
+  getMediaSourceId(): string;
   getBounds(): DipRect;
   setBounds(bounds: Partial<DipRect>): void;
   setAlwaysOnTop(onTop: boolean): void;
@@ -230,7 +232,9 @@ export interface CaptureSource {
   id: string;
   name: string;
   kind: 'screen' | 'window';
-  /** A PNG or JPEG data address. */
+  /** A screen's display. */
+  displayId?: string;
+  /** A PNG data address; "" when no thumbnails were asked for. */
   thumbnail: string;
 }
 
@@ -242,7 +246,8 @@ export interface Session {
 }
 
 export interface DesktopCapturer {
-  getSources(thumbnail: { width: number; height: number }): Promise<CaptureSource[]>;
+  /** Thumbnails fit into the given box. */
+  getSources(thumbnail?: { width: number; height: number }): Promise<CaptureSource[]>;
 }
 
 export interface FileFilter {

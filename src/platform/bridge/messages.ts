@@ -27,12 +27,17 @@ export type ToCore =
   | { kind: 'invoke'; id: number; channel: string; args: Parcel }
   | { kind: 'send'; channel: string; args: Parcel }
   | { kind: 'path'; id: number; file: number }
+  /** The page wants to capture the screen; answered with the kind of source that it gets. */
+  | { kind: 'capture'; id: number }
+  | { kind: 'captured' }
   /** The parts of a parcel have all been fetched. */
   | { kind: 'fetched'; parcel: number }
   /** The page asked for a window of its own. */
   | { kind: 'open'; url: string }
   /** The page wants to leave for another address. */
-  | { kind: 'navigate'; url: string };
+  | { kind: 'navigate'; url: string }
+  /** The document is asked whether it may be left; the core answers. */
+  | { kind: 'unload'; refused: boolean };
 
 export type ToPage =
   | { kind: 'answer'; id: number; value: Parcel }

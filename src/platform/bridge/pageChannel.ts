@@ -11,6 +11,9 @@ const SIDE_BY_SIDE = 4;
 export interface PageRequests {
   open(url: string): void;
   navigate(url: string): void;
+  unload(refused: boolean): void;
+  capture(caller: Caller): Promise<string | null>;
+  captured(): void;
 }
 
 /** The core's end of the bridge to one document. */
@@ -51,6 +54,12 @@ export class PageChannel {
       case 'path':
         await this.answer(message.id, () => this.pathOf(message.file));
         return;
+      case 'capture':
+        void this.answer(message.id, () => this.requests.capture(this.caller()));
+        return;
+      case 'captured':
+        this.requests.captured();
+        return;
       case 'fetched':
         dropParcel(message.parcel);
         return;
@@ -59,6 +68,9 @@ export class PageChannel {
         return;
       case 'navigate':
         this.requests.navigate(message.url);
+        return;
+      case 'unload':
+        this.requests.unload(message.refused);
     }
   }
 

@@ -1,4 +1,5 @@
 import { statfsSync } from 'node:fs';
+import { OFFERED_TITLE } from '../window/offeredWindow';
 
 const ROOMY_SHARED_MEMORY = 1 << 30;
 
@@ -31,7 +32,7 @@ const quiet = [
   '--disable-component-update',
   '--disable-default-apps',
   '--disable-domain-reliability',
-  '--disable-extensions',
+  '--disable-component-extensions-with-background-pages',
   '--disable-prompt-on-repost',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
@@ -67,9 +68,12 @@ export function browserArguments(options: {
     '--ozone-platform=x11',
     '--allow-file-access-from-files',
     '--autoplay-policy=no-user-gesture-required',
+    '--animation-duration-scale=0',
+    '--auto-select-screen-capture-source',
+    `--auto-select-window-capture-source-by-title=${OFFERED_TITLE}`,
     // No page has business with the network; the interceptor answers everything that is allowed.
     '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',
-    // Windows come and go while the application stays.
+    // Windows come and go while the application stays. Switched-off extensions would undo this.
     '--keep-alive-for-test',
     ...quiet,
     ...awake,

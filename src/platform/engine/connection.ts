@@ -93,6 +93,7 @@ export class Connection {
     if (message.method) {
       const session = message.sessionId ? this.sessions.get(message.sessionId) : this.browser;
       session?.emit(message.method, message.params);
+      if (message.method === 'Target.detachedFromTarget') this.end(message.params.sessionId);
       return;
     }
     const call = this.waiting.get(message.id!);
@@ -100,6 +101,12 @@ export class Connection {
     if (message.error)
       call?.reject(new Error(`${call.method}: ${message.error.message} ${message.error.data ?? ''}`));
     else call?.resolve(message.result);
+  }
+
+  /** The page is gone; its session hears that as a last event. */
+  private end(sessionId: string): void {
+    this.sessions.get(sessionId)?.emit('closed', null);
+    this.sessions.delete(sessionId);
   }
 
   private fail(): void {

@@ -16,6 +16,8 @@ import { interceptRequests } from './requests';
 /** Odd on purpose: the catcher tells the engine's new windows from others by it. */
 const NEW_WINDOW = { width: 1019, height: 743 };
 const STOP_MS = 3000;
+/** An engine that dies more often than this will not live the next time either. */
+const DEATHS = { most: 3, within: 60_000 };
 
 /** A page of the engine, and the window that shows it unless it is only printed. */
 export interface EnginePage {
@@ -31,7 +33,7 @@ interface Engine {
   blankPage: string;
 }
 
-export const engineEvents = new Emitter<{ restarted: [] }>();
+export const engineEvents = new Emitter<{ gone: []; restarted: []; 'given-up': [] }>();
 
 let running: Promise<Engine> | null = null;
 let stopping = false;
@@ -76,7 +78,11 @@ async function launch(): Promise<Engine> {
   const browser = new BrowserProcess(findBrowser(), args, `${blankPage}#${++lastPage}`);
   catcher.follow(browser.pid);
   browser.ended.then((reason) => {
-    if (!stopping) void restart(reason);
+    if (!stopping)
+      restart(reason).catch((error) => {
+        console.error('[platform] The page engine does not start', error);
+        engineEvents.emit('given-up');
+      });
   });
   const { browser: session } = browser.connection;
   interceptRequests(session);
@@ -88,12 +94,20 @@ async function launch(): Promise<Engine> {
   return { browser, server, catcher, blankPage };
 }
 
+let deaths: number[] = [];
+
 /** The browser has died: it comes back, and the windows with it. */
 async function restart(reason: string): Promise<void> {
   const dead = await running?.catch(() => null);
   console.error(`[platform] The page engine ended (${reason})`);
+  engineEvents.emit('gone');
   appEvents.emit('engine-gone', reason);
   await dead?.catcher.stop();
+  deaths = [...deaths.filter((at) => at > Date.now() - DEATHS.within), Date.now()];
+  if (deaths.length > DEATHS.most) {
+    engineEvents.emit('given-up');
+    return;
+  }
   running = launch();
   await running;
   engineEvents.emit('restarted');

@@ -1,14 +1,20 @@
-import { bridgeHost } from './bridgeHost';
+import { askForCapture, bridgeHost, tell } from './bridgeHost';
 import { Crossing } from './crossing';
 import { guardPage } from './guards';
+import { guardUnload } from './unload';
 
-const page = new Crossing('bridge');
+const page = new Crossing('bridge', {
+  open: (url: string) => tell({ kind: 'open', url }),
+  askForCapture,
+  captured: () => tell({ kind: 'captured' }),
+});
 
 Object.assign(globalThis, {
   bridgeHost: {
     ...bridgeHost,
-    expose: (name, api) => void page.callEntrance(name, api),
+    expose: (name, api) => void page.other('define', name, api),
   } satisfies BridgeHost,
 });
 
 guardPage();
+guardUnload();

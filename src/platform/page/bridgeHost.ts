@@ -109,4 +109,6 @@ export const bridgeHost: Omit<BridgeHost, 'expose'> = {
   },
 };
 
+export const askForCapture = () => request((id) => ({ kind: 'capture', id }));
+
 export { tell };

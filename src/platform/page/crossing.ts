@@ -15,7 +15,7 @@ type Crossed =
   | { is: 'error'; message: string };
 
 interface Messages {
-  call: { id: number; args: Crossed[] };
+  call: { id: number | string; args: Crossed[] };
   result: Crossed;
   settled: { id: number; result: Crossed };
   released: number;
@@ -25,18 +25,18 @@ interface Messages {
 type AnyFunction = (...args: any[]) => unknown;
 
 export class Crossing {
-  private readonly own = new Map<number, AnyFunction>();
+  private readonly own = new Map<number | string, AnyFunction>();
   private readonly awaited = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   private readonly collected = new FinalizationRegistry<number>((id) => this.send('released', id));
   private lastId = 0;
   private result: Crossed = { is: 'value', value: undefined };
 
-  /** `entrance` is what the other side reaches with `callEntrance`. */
+  /** The given functions are what the other side calls by name with `other`. */
   constructor(
     private readonly side: Side,
-    entrance?: AnyFunction,
+    named: Record<string, AnyFunction>,
   ) {
-    if (entrance) this.own.set(0, entrance);
+    for (const [name, run] of Object.entries(named)) this.own.set(name, run);
     this.receive('call', ({ id, args }) => this.send('result', this.run(id, args)));
     this.receive('result', (result) => {
       this.result = result;
@@ -50,18 +50,18 @@ export class Crossing {
     this.receive('released', (id) => this.own.delete(id));
   }
 
-  callEntrance(...args: unknown[]): unknown {
-    return this.call(0, args);
+  other(name: string, ...args: unknown[]): unknown {
+    return this.call(name, args);
   }
 
-  private call(id: number, args: unknown[]): unknown {
+  private call(id: number | string, args: unknown[]): unknown {
     this.send('call', { id, args: args.map((arg) => this.across(arg)) });
     const result = this.result;
     if (result.is === 'error') throw new Error(result.message);
     return this.here(result);
   }
 
-  private run(id: number, args: Crossed[]): Crossed {
+  private run(id: number | string, args: Crossed[]): Crossed {
     try {
       return this.across(this.own.get(id)!(...args.map((arg) => this.here(arg))));
     } catch (error) {

@@ -43,9 +43,14 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.visible = options.show ?? true;
     this.webContents = new PageContents(options.page ?? {});
     this.webContents.on('first-paint', () => this.markReady());
+    this.webContents.on('window-closed', () => this.destroy());
+    this.webContents.mayClose = () => this.mayClose();
     windows.add(this);
     openWindows.add(this);
-    this.open();
+    this.open().catch((error) => {
+      console.error('[platform] A window could not open', error);
+      this.destroy();
+    });
   }
 
   show(): void {
@@ -75,9 +80,9 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   /** Asks the listeners, then the page; answers false when one of them wants the window to stay. */
   async requestClose(): Promise<boolean> {
     if (this.destroyed) return true;
-    const event = cancellable();
-    this.emit('close', event);
-    if (event.defaultPrevented) return false;
+    if (!this.mayClose()) return false;
+    const { native } = this;
+    if (native && !(await this.webContents.closeBy(() => native.close()))) return false;
     this.destroy();
     return true;
   }
@@ -106,6 +111,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   isVisible = () => this.visible && !this.destroyed;
   isFocused = () => this.focused;
   isDestroyed = () => this.destroyed;
+  getMediaSourceId = () => (this.native ? `window:${this.native.id}:0` : '');
   getBounds = () => ({ ...this.bounds });
 
   setBounds(bounds: Partial<DipRect>): void {
@@ -138,6 +144,22 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   async loadURL(url: string): Promise<void> {
     await this.webContents.navigate(url);
     setTimeout(() => this.markReady(), BARE_PAGE_MS);
+  }
+
+  private mayClose(): boolean {
+    const event = cancellable();
+    this.emit('close', event);
+    return !event.defaultPrevented;
+  }
+
+  /** The engine died and was started again. */
+  async reopen(): Promise<void> {
+    this.native?.forget();
+    this.native = null;
+    this.page = null;
+    const url = this.webContents.getURL();
+    await this.open();
+    if (url && !this.destroyed) await this.loadURL(url);
   }
 
   private async open(): Promise<void> {
@@ -192,9 +214,21 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private setFocused(focused: boolean): void {
     if (focused === this.focused) return;
     this.focused = focused;
+    if (focused) this.webContents.takeFocus();
     this.emit(focused ? 'focus' : 'blur');
   }
 }
+
+engineEvents.on('gone', () => {
+  for (const { webContents } of windows) webContents.detach();
+});
+engineEvents.on('restarted', () => {
+  for (const window of windows)
+    window.reopen().catch((error) => console.error('[platform] A window did not come back', error));
+});
+engineEvents.on('given-up', () => {
+  for (const window of windows) window.destroy();
+});
 
 async function closePage({ targetId }: EnginePage): Promise<void> {
   const engine = await currentEngine().catch(() => null);

@@ -8,6 +8,7 @@ import { cancellable } from '../cancellable';
 import { Emitter } from '../emitter';
 import type { Session } from '../engine/connection';
 import { pageScripts } from '../engine/pageScripts';
+import { captureSourceFor, permissionsOf } from '../session';
 import type {
   Caller,
   NavigationEvent,
@@ -17,10 +18,18 @@ import type {
   WebContentsEvents,
 } from '../types';
 import { addContents, removeContents } from './contentsList';
+import { endOffer, offerWindow } from './offeredWindow';
 
 interface Events extends WebContentsEvents {
   'first-paint': [];
+  /** The engine has closed the page and its window. */
+  'window-closed': [];
+  /** The page refused to be left. */
+  stayed: [];
 }
+
+/** How long a page that does not react can hold up the closing of its window. */
+const HUNG_PAGE_MS = 3000;
 
 interface Deferred<T> {
   resolve(value: T): void;
@@ -53,6 +62,13 @@ export class PageContents extends Emitter<Events> implements WebContents {
   private loads = new Set<Deferred<void> & { loader: string }>();
   private lastLoaded = '';
   private openHandler: (url: string) => void = () => {};
+  /** What the page said when it was last asked whether it may be left. */
+  private colorScheme: 'light' | 'dark' | null = null;
+  private refused = false;
+  /** The core itself is replacing or closing the document. */
+  private leaving = false;
+  /** Asked when the person closes the window. */
+  mayClose: () => boolean = () => true;
 
   constructor(private readonly preferences: PagePreferences) {
     super();
@@ -75,7 +91,13 @@ export class PageContents extends Emitter<Events> implements WebContents {
   }
 
   reload(): void {
+    this.leaving = true;
     this.session?.tell('Page.reload');
+  }
+
+  /** A window that was minimised gets the keyboard back, but its page does not without this. */
+  takeFocus(): void {
+    this.session?.tell('Page.bringToFront');
   }
 
   async setHash(hash: string): Promise<void> {
@@ -115,13 +137,36 @@ export class PageContents extends Emitter<Events> implements WebContents {
     if (url.startsWith('file:')) this.folders[0] = dirname(fileURLToPath(url));
     this.url = url;
     const session = await this.whenAttached();
+    this.permit(session, url);
+    this.leaving = true;
     const { loaderId, errorText } = await session.send('Page.navigate', { url });
+    this.leaving = false;
     if (errorText) throw new Error(`${url} did not load: ${errorText}`);
     // Only the fragment changed, or the page was faster than the answer.
     if (!loaderId || loaderId === this.lastLoaded) return;
     await new Promise<void>((resolve, reject) => {
       this.loads.add({ loader: loaderId, resolve, reject });
     });
+  }
+
+  /** Null follows the system. */
+  setColorScheme(scheme: 'light' | 'dark' | null): void {
+    this.colorScheme = scheme;
+    this.session?.tell('Emulation.setEmulatedMedia', {
+      features: [{ name: 'prefers-color-scheme', value: scheme ?? '' }],
+    });
+  }
+
+  /** `close` closes the window as its frame's button does. Answers false when the page refuses. */
+  async closeBy(close: () => void): Promise<boolean> {
+    const closed = new Promise<boolean>((resolve) => {
+      this.once('window-closed', () => resolve(true));
+      this.once('stayed', () => resolve(false));
+      setTimeout(() => resolve(true), HUNG_PAGE_MS);
+    });
+    this.leaving = true;
+    close();
+    return closed;
   }
 
   attach(session: Session, targetId: string): void {
@@ -143,6 +188,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
       const bridge = preload ? `${scripts.bridge}\n${readFileSync(preload, 'utf8')}` : scripts.bridge;
       session.tell('Page.addScriptToEvaluateOnNewDocument', { source: bridge, worldName: SCOPE });
     }
+    if (this.colorScheme) this.setColorScheme(this.colorScheme);
     for (const { resolve } of this.waiting) resolve(session);
     this.waiting.clear();
   }
@@ -194,13 +240,35 @@ export class PageContents extends Emitter<Events> implements WebContents {
     return !navigation.defaultPrevented;
   }
 
+  private permit(session: Session, url: string): void {
+    const { protocol, origin } = new URL(url);
+    for (const { name, granted } of permissionsOf(this, url))
+      session.tell('Browser.setPermission', {
+        permission: { name },
+        setting: granted ? 'granted' : 'denied',
+        origin: protocol === 'file:' ? 'file://' : origin,
+      });
+  }
+
   private whenAttached(): Promise<Session> {
     if (this.destroyed) return Promise.reject(gone());
     if (this.session) return Promise.resolve(this.session);
     return new Promise((resolve, reject) => this.waiting.add({ resolve, reject }));
   }
 
+  private answerUnload(session: Session): void {
+    const accept = !this.refused && (this.leaving || this.mayClose());
+    session.tell('Page.handleJavaScriptDialog', { accept });
+    this.leaving = false;
+    if (!accept) this.emit('stayed');
+  }
+
   private listen(session: Session): void {
+    session.on('closed', () => this.emit('window-closed'));
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type === 'beforeunload') this.answerUnload(session);
+      else session.tell('Page.handleJavaScriptDialog', { accept: true });
+    });
     session.on('Page.frameAttached', ({ frameId }) => this.frames.set(frameId, { url: '', isTop: false }));
     session.on('Page.frameDetached', ({ frameId }) => this.frames.delete(frameId));
     session.on('Page.frameNavigated', ({ frame }) => {
@@ -244,8 +312,23 @@ export class PageContents extends Emitter<Events> implements WebContents {
       navigate: (url) => {
         if (this.mayLeaveFor('will-navigate', url)) this.navigate(url).catch(() => {});
       },
+      capture: async (caller) => {
+        const source = captureSourceFor(caller);
+        if (!source) return null;
+        const [kind, id] = source.sourceId.split(':');
+        if (kind === 'window') await offerWindow(Number(id));
+        // The engine lets pages capture only in answer to the person's hand.
+        await session.send('Runtime.evaluate', { expression: '0', userGesture: true });
+        return kind!;
+      },
+      captured: endOffer,
+      unload: (refused) => {
+        this.refused = refused;
+      },
     });
     this.channels.set(context.id, { frameId, channel });
+    // Only pages that the person has touched are asked before they close.
+    session.tell('Runtime.evaluate', { expression: '0', contextId: context.id, userGesture: true });
   }
 
   private closeChannel(contextId: number): void {

@@ -5,6 +5,7 @@ import { Worker } from 'node:worker_threads';
  * The engine shows every window as soon as it is made, long before its page is painted. The catcher takes a
  * new window out of the window manager's hands and off the screen in the moment between its creation and its
  * showing. It has a thread and an X connection of its own: the main thread may be busy in that moment.
+ * Windows that the browser opens for itself, such as its bar about a shared screen, never appear.
  */
 export class WindowCatcher {
   private readonly caught: number[] = [];
@@ -56,7 +57,12 @@ function catchWindows(require: NodeJS.Require, threads: typeof import('node:work
   const client = x11.createClient({}, (error, display) => {
     if (error) throw error;
     const X = display.client;
+    const { root } = display.screen[0]!;
+    const clientOf = (window: number) => window & ~display.resource_mask;
+    /** Toolkits inside the engine's process have other connections; their dialogs stay. */
+    let engineClient = -1;
     const take = (window: number) => {
+      engineClient = clientOf(window);
       X.ChangeWindowAttributes(window, { overrideRedirect: 1 });
       X.ConfigureWindow(window, { x: OFF_SCREEN, y: OFF_SCREEN });
       parent.postMessage(window);
@@ -70,13 +76,18 @@ function catchWindows(require: NodeJS.Require, threads: typeof import('node:work
           return true;
         });
       };
+      // Nothing shows inside a window that is not on the screen itself.
+      const drawer = X.AllocID();
+      X.CreateWindow(drawer, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
       X.on('event', (event) => {
         if (event.name !== 'CreateNotify' || event.overrideRedirect || !pid) return;
-        if (event.width !== size.width || event.height !== size.height) return;
-        if (missing) take(event.wid);
-        else takeOwn(event.wid);
+        if (event.width === size.width && event.height === size.height) {
+          if (missing) take(event.wid);
+          else takeOwn(event.wid);
+        } else if (event.width === 1 && clientOf(event.wid) === engineClient)
+          X.ReparentWindow(event.wid, drawer, 0, 0);
       });
-      X.ChangeWindowAttributes(display.screen[0]!.root, { eventMask: x11.eventMask.SubstructureNotify });
+      X.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify });
     });
   });
   client.on('error', () => {});

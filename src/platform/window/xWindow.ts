@@ -22,6 +22,8 @@ const INNER_DETAILS = [2, 5, 6, 7];
 const atomNames = [
   'UTF8_STRING',
   'WM_CHANGE_STATE',
+  'WM_DELETE_WINDOW',
+  'WM_PROTOCOLS',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
   '_NET_WM_NAME',
@@ -118,7 +120,7 @@ export class XWindow extends Emitter<XWindowEvents> {
   hide(): void {
     if (!this.shown) return;
     this.shown = false;
-    const { X, id, atoms } = this;
+    const { X, id } = this;
     const { root } = this.server.connection;
     X.UnmapWindow(id);
     // Tells the window manager that the window is withdrawn, and not only closed into an icon.
@@ -128,13 +130,18 @@ export class XWindow extends Emitter<XWindowEvents> {
       wid: id,
       fromConfigure: false,
     });
-    // The page learns from this that nobody sees it.
-    X.ChangeProperty(0, id, atoms._NET_WM_STATE, atoms.ATOM, 32, [atoms._NET_WM_STATE_HIDDEN]);
+    this.markHidden();
   }
 
   focus(): void {
     if (this.unmanaged) this.X.SetInputFocus(this.id, 2);
     else this.askManager('_NET_ACTIVE_WINDOW', [FROM_APPLICATION, 0, 0]);
+  }
+
+  /** What the window manager does for the close button; works for windows that are not on the screen too. */
+  close(): void {
+    const { X, id, atoms } = this;
+    X.SendClientMessage(id, id, atoms.WM_PROTOCOLS, 32, [atoms.WM_DELETE_WINDOW!, 0], 0);
   }
 
   minimize(): void {
@@ -201,6 +208,12 @@ export class XWindow extends Emitter<XWindowEvents> {
     ] as number[]);
   }
 
+  /** The page learns from this that nobody sees it. */
+  private markHidden(): void {
+    const { X, id, atoms } = this;
+    X.ChangeProperty(0, id, atoms._NET_WM_STATE, atoms.ATOM, 32, [atoms._NET_WM_STATE_HIDDEN]);
+  }
+
   private askManager(message: string, data: number[]): void {
     const { X, id, atoms } = this;
     X.SendClientMessage(this.server.connection.root, id, atoms[message], 32, data);
@@ -209,7 +222,8 @@ export class XWindow extends Emitter<XWindowEvents> {
   private readonly onEvent = (event: import('x11').XEvent): void => {
     if (event.wid !== this.id && event.wid1 !== this.id) return;
     if (event.name === 'ConfigureNotify') this.reportBounds(event.width, event.height);
-    if (event.name === 'PropertyNotify' && event.atom === this.atoms._NET_WM_STATE) this.reportState();
+    if (event.name === 'PropertyNotify' && event.atom === this.atoms._NET_WM_STATE)
+      this.reportState(event.state === 1);
     if (event.name === 'FocusIn' || event.name === 'FocusOut') {
       if (PASSING_MODES.includes(event.mode) || INNER_DETAILS.includes(event.detail)) return;
       this.emit('focus', event.name === 'FocusIn');
@@ -234,8 +248,12 @@ export class XWindow extends Emitter<XWindowEvents> {
     }
   }
 
-  private async reportState(): Promise<void> {
-    if (!this.shown) return;
+  private async reportState(deleted: boolean): Promise<void> {
+    if (!this.shown) {
+      // The window manager clears the states of a window that is withdrawn.
+      if (deleted) this.markHidden();
+      return;
+    }
     const states = await readCardinals(this.server.connection, this.id, '_NET_WM_STATE').catch(
       (): number[] => [],
     );

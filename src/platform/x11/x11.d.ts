@@ -36,6 +36,8 @@ declare module 'x11' {
   export interface XDisplay {
     client: XClient;
     screen: XScreen[];
+    /** The bits of an id that a client counts up. */
+    resource_mask: number;
     min_keycode: number;
     max_keycode: number;
   }

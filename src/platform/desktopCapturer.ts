@@ -1,0 +1,99 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Pixels } from './capture/pixels';
+import { encodePng } from './capture/png';
+import { grabDrawable, keepCoveredPictures } from './capture/underlay';
+import { openWindows } from './capture/windows';
+import { screen } from './desktop/screen';
+import type { CaptureSource, DesktopCapturer, PhysicalRect } from './types';
+import { openX11, type XConnection } from './x11/connection';
+
+type Size = { width: number; height: number };
+
+/** Until covered windows have drawn themselves whole. */
+const REDRAW_MS = 60;
+
+export const desktopCapturer: DesktopCapturer = {
+  async getSources(thumbnail) {
+    const connection = await openX11();
+    try {
+      if (thumbnail) {
+        await keepCoveredPictures(connection);
+        await sleep(REDRAW_MS);
+      }
+      const picture = (drawable: number, area: PhysicalRect) =>
+        thumbnail ? thumbnailOf(connection, drawable, area, thumbnail) : '';
+      return await Promise.all([...screens(connection, picture), ...(await windows(connection, picture))]);
+    } finally {
+      connection.X.terminate();
+    }
+  },
+};
+
+type Picture = (drawable: number, area: PhysicalRect) => Promise<string> | string;
+
+function screens({ root }: XConnection, picture: Picture): Promise<CaptureSource>[] {
+  const displays = screen.getAllDisplays();
+  return displays.map(
+    async ({ id, physicalBounds }, index): Promise<CaptureSource> => ({
+      id: `screen:${id}:0`,
+      name: displays.length > 1 ? `Screen ${index + 1}` : 'Entire screen',
+      kind: 'screen',
+      displayId: id,
+      thumbnail: await picture(root, physicalBounds),
+    }),
+  );
+}
+
+async function windows(connection: XConnection, picture: Picture): Promise<Promise<CaptureSource>[]> {
+  const open = await openWindows(connection);
+  return open
+    .filter(({ title, popup }) => title && !popup)
+    .map(async ({ handle, title }): Promise<CaptureSource> => {
+      const { width, height } = await connection.request('GetGeometry', handle);
+      return {
+        id: `window:${handle}:0`,
+        name: title,
+        kind: 'window',
+        thumbnail: await picture(handle, { x: 0, y: 0, width, height }),
+      };
+    });
+}
+
+async function thumbnailOf(
+  connection: XConnection,
+  drawable: number,
+  area: PhysicalRect,
+  box: Size,
+): Promise<string> {
+  try {
+    const png = await encodePng(shrink(await grabDrawable(connection, drawable, area), box));
+    return `data:image/png;base64,${png.toString('base64')}`;
+  } catch {
+    // The window closed meanwhile.
+    return '';
+  }
+}
+
+/** Each new pixel is the mean of the old ones it stands for. */
+export function shrink(picture: Pixels, box: Size): Pixels {
+  const scale = Math.min(1, box.width / picture.width, box.height / picture.height);
+  const width = Math.max(1, Math.round(picture.width * scale));
+  const height = Math.max(1, Math.round(picture.height * scale));
+  const data = Buffer.alloc(width * height * 4);
+  for (let y = 0; y < height; y++) {
+    const top = Math.floor((y * picture.height) / height);
+    const bottom = Math.max(top + 1, Math.floor(((y + 1) * picture.height) / height));
+    for (let x = 0; x < width; x++) {
+      const left = Math.floor((x * picture.width) / width);
+      const right = Math.max(left + 1, Math.floor(((x + 1) * picture.width) / width));
+      const sum = [0, 0, 0, 0];
+      for (let row = top; row < bottom; row++)
+        for (let at = (row * picture.width + left) * 4; at < (row * picture.width + right) * 4; at++)
+          sum[at & 3]! += picture.data[at]!;
+      const count = (bottom - top) * (right - left);
+      for (let channel = 0; channel < 4; channel++)
+        data[(y * width + x) * 4 + channel] = sum[channel]! / count;
+    }
+  }
+  return { width, height, data };
+}
