@@ -109,25 +109,24 @@ export class StepRepo extends StepTable {
   /** Moving is no change of the steps themselves. Trashed steps keep their order, behind the live ones. */
   applyPlacements(guideId: string, placements: readonly Placement[]): void {
     transaction(this.db, () => {
-      const trashed = this.db
+      const stored = this.db
         .prepare(
-          `SELECT id, parent_id AS parentId FROM steps
-           WHERE guide_id = ? AND deleted_at IS NOT NULL ORDER BY order_index, created_at`,
+          `SELECT id, parent_id AS parentId, order_index AS orderIndex, deleted_at IS NOT NULL AS trashed
+           FROM steps WHERE guide_id = ? ORDER BY order_index, created_at`,
         )
-        .all(guideId) as Omit<Placement, 'orderIndex'>[];
-      const behind = trashed.map((step, place) => ({ ...step, orderIndex: placements.length + place }));
-      // Rows are large: one that stays in its place is not written again. Writing a parent costs a check of
-      // the references to the step, so that is left to those that get another one.
-      const order = this.db.prepare(
-        'UPDATE steps SET order_index = @orderIndex WHERE id = @id AND guide_id = @guideId AND order_index <> @orderIndex',
-      );
-      const nest = this.db.prepare(
-        'UPDATE steps SET parent_id = @parentId WHERE id = @id AND guide_id = @guideId AND parent_id IS NOT @parentId',
-      );
-      for (const placement of [...placements, ...behind]) {
-        const values = { ...placement, guideId };
-        order.run(values);
-        nest.run(values);
+        .all(guideId) as (Placement & { trashed: number })[];
+      const behind = stored
+        .filter((step) => step.trashed)
+        .map((step, place) => ({ ...step, orderIndex: placements.length + place }));
+      const before = new Map(stored.map((step) => [step.id, step]));
+      // Rows are large, and writing a parent makes SQLite check all references to the step: only what changes
+      // is written.
+      const order = this.db.prepare('UPDATE steps SET order_index = ? WHERE id = ?');
+      const nest = this.db.prepare('UPDATE steps SET parent_id = ? WHERE id = ?');
+      for (const { id, parentId, orderIndex } of [...placements, ...behind]) {
+        const step = before.get(id);
+        if (step && step.orderIndex !== orderIndex) order.run(orderIndex, id);
+        if (step && step.parentId !== parentId) nest.run(parentId, id);
       }
       this.touchGuides([guideId]);
     });
