@@ -26,6 +26,8 @@ const STAND_INS: Record<string, string> = {
   Consolas: "'Liberation Mono', ",
 };
 
+export const CODE_FONTS = "Consolas, 'Liberation Mono', monospace";
+
 export function safeFont(family: string): string {
   const name = family.replace(/[^\w -]|_/g, '').trim();
   return `${name ? `'${name}', ${STAND_INS[name] ?? ''}` : ''}'Segoe UI', Arial, sans-serif`;

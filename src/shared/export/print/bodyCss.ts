@@ -1,19 +1,7 @@
-import { DEFAULT_ACCENT, inkOn, readableOn, WHITE, withOpacity } from '../../colors';
-import type { BlockType } from '../../records';
-import { BLOCK_STYLES, type BlockStyle } from '../callouts';
-import { lookCss, num, safeColor, safeFont } from '../safeValues';
+import { DEFAULT_ACCENT, readableOn, WHITE, withOpacity } from '../../colors';
+import { CODE_FONTS, lookCss, safeColor } from '../safeValues';
 import type { DocumentTemplate, TemplateBody } from '../template';
-import { pageMm } from '../templateParts';
-import { effectiveMargins } from './bands';
-
-/** Room that a step's head and text take beside its picture, in millimetres. */
-const HEAD_ROOM = { below: 38, right: 12, left: 12 };
-/** And a section's title and text above it. */
-const SECTION_ROOM = 24;
-const LEAST_PICTURE_HEIGHT = 40;
-
-/** Between the parts of a step's head, in points. */
-const HEAD_GAP = 9;
+import { stepsCss } from './stepsCss';
 
 /** The style sheet of the printed pages. Sizes are in points and millimetres. */
 export function bodyCss(design: DocumentTemplate): string {
@@ -44,7 +32,7 @@ h1 { ${lookCss(title)}; line-height: 1.2; margin: 0 0 2mm; text-wrap: balance; }
 li { margin-bottom: 1mm; }
 li > p { margin: 0; }
 .newpage { break-before: page; }
-code { background: #f1f5f9; padding: 0 1mm; border-radius: 1mm; font-family: ${safeFont('Consolas')}; font-size: 0.92em; }
+code { background: #f1f5f9; padding: 0 1mm; border-radius: 1mm; font-family: ${CODE_FONTS}; font-size: 0.92em; }
 pre { background: #f1f5f9; padding: 2.5mm 3mm; border-radius: 1.5mm; white-space: pre-wrap; margin: 0 0 2mm; }
 pre code { background: none; padding: 0; }
 blockquote { border-left: 2pt solid #cbd5e1; margin: 2mm 0; padding-left: 3mm; color: #475569; }`;
@@ -72,99 +60,15 @@ const contentsCss = `
 .toc-leader { flex: 1; border-bottom: 0.75pt dotted #94a3b8; transform: translateY(-1mm); }
 .toc-page { min-width: 5mm; text-align: right; font-variant-numeric: tabular-nums; }`;
 
-function stepsCss(design: DocumentTemplate, accent: string): string {
-  const { stepTitle, heading, text, badge, spacing, dividers, layout, screenshot, checkboxes } = design.body;
-  const size = num(stepTitle.size, 4, 200);
-  const badgeSize = Math.round(size * 1.9);
-  const filled = badge === 'circle' || badge === 'square';
-  const gap = num(spacing, 0, 40);
-  const margins = effectiveMargins(design);
-  const usable = pageMm(design.page).height - margins.top - margins.bottom;
-  const tallest = (room: number) =>
-    `max-height: ${Math.max(LEAST_PICTURE_HEIGHT, usable - room).toFixed(1)}mm;`;
-  const subSize = Math.max(6, size - 1.5);
-  const centered = (fontSize: number) =>
-    filled ? `padding-top: ${Math.max(0, (badgeSize - fontSize * 1.3) / 2).toFixed(2)}pt;` : '';
-  const indent = (filled ? badgeSize + HEAD_GAP : 0) + (checkboxes ? size + HEAD_GAP : 0);
-  return `
-.step { margin-bottom: ${gap}mm; }
-${dividers ? dividerCss(gap) : ''}
-.step-head { display: flex; align-items: flex-start; gap: ${HEAD_GAP}pt; margin-bottom: 2mm; break-after: avoid; break-inside: avoid; }
-.step-head h2, .step-head h3 {
-  ${lookCss(stepTitle)}; line-height: 1.3; margin: 0; min-width: 0;
-  ${centered(size)}
-}
-.step-head h3 { font-size: ${subSize}pt; ${centered(subSize)} }
-.content-step .step-head h2 { ${lookCss(heading)}; padding-top: 0; }
-.badge {
-  flex: none; min-width: ${badgeSize}pt; height: ${badgeSize}pt; padding: 0 4pt;
-  border-radius: ${badge === 'circle' ? badgeSize / 2 : 3}pt; background: ${accent}; color: ${inkOn(accent)};
-  font: 700 ${Math.round(size * 0.92)}pt/${badgeSize}pt ${safeFont(stepTitle.font)}; text-align: center;
-}
-.num { color: ${readableOn(accent, WHITE)}; margin-right: 0.35em; }
-.tick {
-  flex: none; width: ${size}pt; height: ${size}pt; margin-top: ${(filled ? (badgeSize - size) / 2 : 0.2 * size).toFixed(2)}pt;
-  border: 1.2pt solid #64748b; border-radius: 2pt;
-}
-.step-body { margin-left: ${indent}pt; }
-.content-step .step-body { margin-left: 0; }
-.step-body > :last-child, .texts > :last-child { margin-bottom: 0; }
-.columns { display: flex; align-items: flex-start; gap: 6mm; }
-.columns.left { flex-direction: row-reverse; }
-.texts { flex: 0 1 42%; min-width: 0; }
-.picture { flex: 0 1 58%; min-width: 0; }
-.shot { margin: 3mm 0 0; break-inside: avoid; }
-.columns .shot { margin-top: 0; }
-.shot img {
-  display: block; width: auto; height: auto; max-width: ${num(screenshot.width, 20, 100)}%; ${tallest(HEAD_ROOM[layout])}
-  border-radius: ${num(screenshot.radius, 0, 20)}mm;
-  ${screenshot.border ? `border: 0.75pt solid ${safeColor(screenshot.borderColor, '#e2e8f0')};` : ''}
-  ${screenshot.shadow ? 'box-shadow: 0 0.8mm 2.5mm rgba(15, 23, 42, 0.22);' : ''}
-}
-.columns .shot img { max-width: 100%; }
-.content-step + .step .shot img { ${tallest(HEAD_ROOM[layout] + SECTION_ROOM)} }
-.block, .branches {
-  border-radius: 2pt; padding: 2.4mm 3.5mm; margin: 2.5mm 0; font-size: ${Math.max(6, text.size - 0.5)}pt; break-inside: avoid;
-}
-.block > strong, .branches > strong { display: block; margin-bottom: 0.5mm; break-after: avoid; }
-.block p { margin: 0 0 0.5mm; }
-${calloutsCss(design.body.callouts)}
-.branches { border: 0.3mm solid #e2e8f0; border-left: 1mm solid ${accent}; }
-.branches ul { margin: 1mm 0 0; padding-left: 5mm; }`;
-}
-
-/** The rule belongs to the step above it: under a page's header it would stand there a second time. */
-function dividerCss(gap: number): string {
-  return `.step:has(+ .step) {
-  border-bottom: 0.75pt solid #cbd5e1; padding-bottom: ${gap}mm; margin-bottom: ${gap * 0.8}mm;
-}`;
-}
-
-const CALLOUT_RULES: Record<TemplateBody['callouts'], (type: BlockType, style: BlockStyle) => string> = {
-  tinted: (type, { bg, border, text }) =>
-    `.block-${type} { background: ${bg}; border-left: 3pt solid ${border}; color: ${text}; }`,
-  outlined: (type, { border }) =>
-    `.block-${type} { border: 0.75pt solid ${border}; } .block-${type} > strong { color: ${border}; }`,
-  bar: (type, { border }) =>
-    `.block-${type} { border-left: 3pt solid ${border}; border-radius: 0; padding: 0 0 0 3.5mm; }
-.block-${type} > strong { color: ${border}; }`,
-};
-
-function calloutsCss(callouts: TemplateBody['callouts']): string {
-  return Object.entries(BLOCK_STYLES)
-    .map(([type, style]) => CALLOUT_RULES[callouts](type as BlockType, style))
-    .join('\n');
-}
-
 function flowCss({ flow }: TemplateBody): string {
-  // A section's title and text introduce the step after them.
+  // A section's title and text introduce the step after them, and share its page.
   const introduces = '.content-step { break-after: avoid; }';
   if (flow === 'flow') return introduces;
-  const whole = `${introduces} .step { break-inside: avoid; }`;
-  // A section's title shares the page with the first step under it.
+  const whole = `${introduces}
+.step { break-inside: avoid; }`;
   return flow === 'one-per-page'
     ? `${whole}
 .step.top ~ .step.top { break-before: page; }
-.content-step + .step.top.numbered { break-before: auto; }`
+.content-step + .step.top.numbered:not(.newpage) { break-before: auto; }`
     : whole;
 }

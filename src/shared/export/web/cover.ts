@@ -54,10 +54,10 @@ export function coverCss(accent: string, print: boolean): string {
   return `
 .cover {
   display: flex; flex-direction: column; justify-content: center; gap: 6px;
-  ${print ? 'min-height: 92vh; break-after: page;' : 'margin-bottom: 32px;'}
+  margin-bottom: 32px; ${print ? 'min-height: 92vh; break-after: page;' : ''}
 }
 .cover h1 { font-size: 40px; line-height: 1.2; margin: 0; }
-.cover p { margin: 0; }
+.cover :is(.subtitle, .meta, .author) { margin: 0; }
 .cover .subtitle { font-size: 19px; color: var(--muted); }
 .cover .author { font-size: 15px; margin-top: 14px; }
 .cover .logo { display: block; max-width: 220px; max-height: 90px; object-fit: contain; margin-bottom: 22px; }

@@ -2,6 +2,7 @@ import { fontStack } from '../../brand';
 import { accentColor, inkOn, readableOn } from '../../colors';
 import { BLOCK_STYLES } from '../callouts';
 import type { ExportOptions } from '../options';
+import { CODE_FONTS } from '../safeValues';
 import { coverCss } from './cover';
 import type { PageMode } from './steps';
 
@@ -50,7 +51,7 @@ li > p, .body li > p { margin: 2px 0; }
 .meta { color: var(--muted); font-size: 13px; margin: 0; }
 .intro { margin: 20px 0 28px; }
 .intro > p:first-child { margin-top: 0; }
-code, pre { font-family: ui-monospace, Consolas, 'Liberation Mono', monospace; }
+code, pre { font-family: ${CODE_FONTS}; }
 code { background: var(--code); padding: 1px 5px; border-radius: 4px; font-size: 0.92em; }
 pre { background: var(--code); padding: 10px 12px; border-radius: 8px; overflow-x: auto; }
 pre code { background: none; padding: 0; }
@@ -135,7 +136,7 @@ main { max-width: 860px; margin: 0 auto; padding: 48px 24px 80px; }
 @media print {
   main { max-width: none; padding: 0; }
   .step-head { break-after: avoid; }
-  .shot, .block, .branches { break-inside: avoid; }
+  .step, .shot, .block, .branches { break-inside: avoid; }
   .shot img { max-height: 200mm; width: auto; }
   .check { background: none !important; border-color: var(--muted) !important; }
   .check::after { display: none !important; }
