@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises';
 import { type UiohookKeyboardEvent, type UiohookMouseEvent, uIOhook } from 'uiohook-napi';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
-import { elementAt, frameOf } from './accessibility/element';
+import { elementAt } from './accessibility/element';
 import { webAddressOf } from './accessibility/webAddress';
 import { hookArea } from './hookArea';
 import type { HookFrames } from './hookFrames';
@@ -15,11 +15,13 @@ import type { TypedFields } from './typedFields';
 import type { HookConfig, HookEvent } from './types';
 import { Typing } from './typing';
 import { activeWindow, type DesktopWindow, toNativeWindow, windowAt } from './windows';
+import { within } from './within';
 
 const BUTTONS = new Map<unknown, HookEvent['button']>([
   [1, 'left'],
   [2, 'right'],
 ]);
+const DRAIN_MS = 15;
 /** How long the last events may still look for names once the hook is stopped. */
 const FINISH_MS = 250;
 
@@ -83,6 +85,8 @@ export class ClickHook {
 
   /** Completes when the last event has been delivered; with `discard` there is none. */
   async stop(discard: boolean): Promise<void> {
+    // Input reaches the hook a moment after it happened.
+    if (!discard) await setTimeout(DRAIN_MS);
     uIOhook.stop();
     this.detach();
     if (discard) this.discarded = true;
@@ -150,20 +154,11 @@ export class ClickHook {
     const [moment, window] = await Promise.all([looked, this.windowAt(point)]);
     const event = this.begin(config, point, moment, window);
     if (!event) return null;
-    const ms = window ? config.elementTimeoutMs : 0;
-    const frame = ms > 0 ? frameOf(window!) : Promise.resolve(null);
     const [element, url] = await Promise.all([
-      this.inTime(ms, () => frame.then((found) => found && elementAt(found, point))),
-      this.inTime(ms, () => frame.then((found) => found && webAddressOf(found))),
+      this.inTime(config, () => window && elementAt(window, point)),
+      this.inTime(config, () => window && webAddressOf(window)),
     ]);
-    return {
-      ...event,
-      kind: 'click',
-      button,
-      secret: false,
-      element: element ?? undefined,
-      url: url ?? undefined,
-    };
+    return { ...event, kind: 'click', button, secret: false, element: element ?? undefined, url };
   }
 
   private endTyping(endKey?: 'enter' | 'tab'): void {
@@ -181,10 +176,7 @@ export class ClickHook {
       const event = this.begin(config, point, moment, window);
       if (!event) return null;
       if (field?.text) this.stores.typedFields.note(event.id, field.text, area);
-      const url = await this.inTime(config.elementTimeoutMs, async () => {
-        const frame = await frameOf(window);
-        return frame ? webAddressOf(frame) : undefined;
-      });
+      const url = await this.inTime(config, () => webAddressOf(window));
       return { ...event, kind: 'type', button: 'left', ...rest, element: field?.element, url };
     };
     this.report(typed());
@@ -206,10 +198,14 @@ export class ClickHook {
     return windowAt(await connectX11(), point).catch(() => null);
   }
 
-  private async inTime<T>(ms: number, lookup: () => Promise<T>): Promise<T | undefined> {
+  /** What a lookup finds within the time that an event may wait for it. */
+  private async inTime<T>(
+    { elementTimeoutMs: ms }: HookConfig,
+    lookup: () => Promise<T> | null,
+  ): Promise<T | undefined> {
     if (ms <= 0) return undefined;
-    const found = lookup().catch(() => undefined);
-    return Promise.race([found, setTimeout(ms, undefined, { ref: false }), this.hurried]);
+    const found = lookup()?.catch(() => undefined);
+    return Promise.race([found && within(ms, found, undefined), this.hurried]);
   }
 
   private report(event: Promise<HookEvent | null>): void {

@@ -1,33 +1,22 @@
 import { writeFile } from 'node:fs/promises';
-import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
-import { elementAt, frameOf } from './accessibility/element';
-import { findInWindow } from './accessibility/search';
+import { elementAt } from './accessibility/element';
 import { boundsOfTexts, textsIn } from './accessibility/texts';
 import { wakeApplications } from './accessibility/tree';
 import { ClickHook } from './clickHook';
+import { findElements } from './elementSearch';
 import { HookFrames } from './hookFrames';
 import { listMonitors, monitorAt } from './monitors';
 import { encodePng } from './png';
 import { isOwnProcess } from './processes';
 import { Recognition } from './recognition';
-import { centerOf } from './rects';
 import { ScreenGrabber } from './screenGrabber';
 import { listVoices, synthesizeSpeech } from './speech';
 import { TypedFields } from './typedFields';
 import type { HookConfig, HookEvent, NativeElement, NativeModule } from './types';
-import {
-  activeWindow,
-  type DesktopWindow,
-  openWindows,
-  toNativeWindow,
-  windowAt,
-  windowByHandle,
-} from './windows';
-
-const within = <T>(ms: number, task: Promise<T>, otherwise: T): Promise<T> =>
-  Promise.race([task, setTimeout(ms, otherwise, { ref: false })]);
+import { activeWindow, type DesktopWindow, toNativeWindow, windowAt, windowByHandle } from './windows';
+import { within } from './within';
 
 /** The capture module of an X11 desktop. */
 export class DesktopCapture implements Required<NativeModule> {
@@ -37,6 +26,7 @@ export class DesktopCapture implements Required<NativeModule> {
   private readonly recognition = new Recognition();
   private hook: ClickHook | null = null;
 
+  readonly findElements = findElements;
   readonly listMonitors = listMonitors;
   readonly monitorFromPoint = monitorAt;
   readonly listVoices = listVoices;
@@ -75,8 +65,7 @@ export class DesktopCapture implements Required<NativeModule> {
   elementFromPoint(point: PhysicalPoint, timeoutMs: number): Promise<NativeElement | null> {
     const find = async () => {
       const window = await windowAt(await connectX11(), point);
-      const frame = window && (await frameOf(window));
-      return frame ? elementAt(frame, point) : null;
+      return window && elementAt(window, point);
     };
     return within(timeoutMs, find(), null);
   }
@@ -116,29 +105,6 @@ export class DesktopCapture implements Required<NativeModule> {
 
   dropHookFrame(eventId: number): void {
     this.frames.drop(eventId);
-  }
-
-  findElements(
-    name: string,
-    controlType: string,
-    limit: number,
-    timeoutMs: number,
-  ): Promise<NativeElement[]> {
-    const found: NativeElement[] = [];
-    const search = async () => {
-      const connection = await connectX11();
-      for (const window of await openWindows(connection)) {
-        if (isOwnProcess(window.pid)) continue;
-        for (const element of await findInWindow(window, name, controlType).catch(() => [])) {
-          const top = await windowAt(connection, centerOf(element.bounds));
-          const covered = top?.handle !== window.handle && !(top && isOwnProcess(top.pid));
-          if (!covered) found.push(element);
-          if (found.length >= limit) return found;
-        }
-      }
-      return found;
-    };
-    return within(timeoutMs, search(), found);
   }
 
   async visibleText({ window, timeoutMs }: Parameters<Required<NativeModule>['visibleText']>[0]) {

@@ -11,14 +11,16 @@ const port = parentPort!;
 const answer = (message: Answer) => port.postMessage(message);
 
 const capture = new DesktopCapture();
-const operations: Operations = Object.assign(Object.create(capture), {
-  startClickHook: (config) => capture.startClickHook((event) => answer({ kind: 'event', event }), config),
-} satisfies Pick<Operations, 'startClickHook'>);
+
+const startClickHook: Operations['startClickHook'] = (config) =>
+  capture.startClickHook((event) => answer({ kind: 'event', event }), config);
 
 port.on('message', async ({ id, name, args }: Call) => {
   try {
-    const operation = operations[name] as (...args: unknown[]) => unknown;
-    answer({ kind: 'value', id, value: await operation.apply(operations, args) });
+    const operation = (name === 'startClickHook' ? startClickHook : capture[name]) as (
+      ...args: unknown[]
+    ) => unknown;
+    answer({ kind: 'value', id, value: await operation.apply(capture, args) });
   } catch (error) {
     answer({ kind: 'error', id, message: error instanceof Error ? error.message : String(error) });
   }

@@ -6,9 +6,12 @@ import { type Field, FocusedField, textOf } from './accessibility/focusedField';
 import { insertedText, isTypedOn } from './typedText';
 import type { HookEvent } from './types';
 import type { DesktopWindow } from './windows';
+import { within } from './within';
 
 /** A program may show the last letters a moment after their keys. */
 const LAST_LETTERS_MS = 30;
+/** How long a program that hangs may hold up the events after it. */
+const PATIENCE_MS = 200;
 /** In programs that say nothing about their fields a single key is more likely a command. */
 const FEWEST_BLIND_KEYS = 2;
 
@@ -32,7 +35,7 @@ const isPaste = ({ keycode, ctrlKey, shiftKey }: UiohookKeyboardEvent) =>
   (ctrlKey && keycode === K.V) || (shiftKey && keycode === K.Insert);
 
 interface Entry {
-  /** What stood in the field before; null when that is not known. */
+  /** What stood in the field before; null when the field was not known yet. */
   before: string | null;
   keys: number;
   window: Promise<DesktopWindow | null>;
@@ -84,13 +87,20 @@ export class Typing {
     const endKey = END_KEYS.get(event.keycode);
     if (endKey) {
       const newLine = endKey === 'enter' && this.focused.current?.kind === 'page' && !event.ctrlKey;
+      if (endKey === 'tab' && !this.entry) this.focused.expectMove();
       return this.entry && !newLine ? endKey : null;
     }
     const writes = TYPING_KEYS.has(event.keycode) && !event.ctrlKey && !event.altKey && !event.metaKey;
     if (!writes && !isPaste(event)) return null;
-    this.entry ??= { before: this.focused.current?.text ?? null, keys: 0, window: this.activeWindow() };
+    this.entry ??= { before: this.focused.current?.text ?? null, keys: 0, window: this.usedWindow() };
     this.entry.keys++;
     return null;
+  }
+
+  private async usedWindow(): Promise<DesktopWindow | null> {
+    const window = await this.activeWindow();
+    if (window) this.focused.locate(window).catch(() => {});
+    return window;
   }
 
   /** Ends the entry; null when nothing came of it. */
@@ -100,25 +110,36 @@ export class Typing {
     if (!entry) return null;
     const known = this.focused.current;
     const last = known?.text ?? null;
-    const [window, field] = await Promise.all([entry.window, known ?? this.focused.found()]);
+    if (endKey === 'tab') this.focused.expectMove();
+    const [window, field] = await Promise.all([
+      entry.window,
+      known ?? within(PATIENCE_MS, this.focused.found(), null),
+    ]);
     if (!window) return null;
     if (!field) {
-      const blind = entry.keys >= FEWEST_BLIND_KEYS && !(await frameOf(window).catch(() => null));
+      const blind =
+        entry.keys >= FEWEST_BLIND_KEYS &&
+        !(await within(PATIENCE_MS, frameOf(window), null).catch(() => null));
       return blind ? { field: null, window, secret: false, endKey } : null;
     }
     if (field.element.isPassword) return { field, window, secret: true, endKey };
     const text = await this.finalText(field, last);
-    const before = entry.before ?? '';
-    if (text === before && field.kind !== 'terminal') return null;
+    const before = entry.before ?? field.textAtFocus;
+    if (text === before && text !== null && field.kind !== 'terminal') return null;
     const whole = field.kind === 'line' && !excludeExisting;
-    const typedText = text === null ? undefined : whole ? text : insertedText(before, text);
+    const typedText = whole ? text : partTyped(before, text);
     return { field: { ...field, text }, window, secret: false, endKey, typedText: typedText || undefined };
   }
 
   /** The end key may have emptied the field already, or closed its window: then the last known text counts. */
   private async finalText({ ref }: Field, last: string | null): Promise<string | null> {
     await setTimeout(LAST_LETTERS_MS);
-    const text = await textOf(ref).catch(() => null);
+    const text = await within(PATIENCE_MS, textOf(ref), null).catch(() => null);
     return text !== null && (last === null || isTypedOn(last, text)) ? text : last;
   }
+}
+
+/** Null where it is not known what stood there before: that may be anything. */
+function partTyped(before: string | null, after: string | null): string | null {
+  return before === null || after === null ? null : insertedText(before, after);
 }

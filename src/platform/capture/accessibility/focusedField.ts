@@ -15,22 +15,27 @@ export interface Field {
   kind: 'line' | 'page' | 'terminal';
   /** Null where it is never read: in password fields and long documents. */
   text: string | null;
+  /** The text as it was when the field got the keyboard. */
+  textAtFocus: string | null;
 }
 
-const sameRef = (a: Ref, b: Ref) => a[0] === b[0] && a[1] === b[1];
+const sameRef = (a: Ref | null, b: Ref) => a !== null && a[0] === b[0] && a[1] === b[1];
 
 /** Knows the text field that has the keyboard, and keeps its text current while somebody types. */
 export class FocusedField {
   private field: Field | null = null;
+  /** What has the keyboard, be it a text field or not; null when that is not known. */
+  private holder: Ref | null = null;
   private finding: Promise<void> = Promise.resolve();
-  private searches = 0;
+  private focusMoved = () => {};
   private reading: Promise<void> | null = null;
   private readAgain = false;
+  private checking = false;
   private quit: (() => void) | null = null;
 
   constructor(
     private readonly activeWindow: () => Promise<DesktopWindow | null>,
-    /** The keyboard went elsewhere. */
+    /** The keyboard left a text field. */
     private readonly onLeave: () => void,
   ) {}
 
@@ -41,14 +46,14 @@ export class FocusedField {
     const window = await this.activeWindow();
     const frame = window && (await frameOf(window));
     const [focused] = frame ? await visibleControls(frame.ref, { states: [STATE.focused] }, 1) : [];
-    if (focused && this.searches === 0) this.adopt(focused);
+    if (focused && !this.holder) this.adopt(focused);
   }
 
   stop(): void {
     this.quit?.();
     this.quit = null;
-    this.searches++;
     this.field = null;
+    this.holder = null;
   }
 
   /** The field as far as it is known at this very moment; null when what has the keyboard takes no text. */
@@ -58,30 +63,45 @@ export class FocusedField {
 
   /** The field once the search that is under way has ended. */
   async found(): Promise<Field | null> {
-    await this.finding;
+    for (let search: unknown; search !== this.finding; ) {
+      search = this.finding;
+      await search;
+    }
     return this.field;
   }
 
-  /** Reads the text anew; many calls in a row cost no more than two readings. */
-  refresh(): Promise<void> {
-    if (this.reading) {
-      this.readAgain = true;
-      return this.reading;
-    }
-    this.reading = this.readText().finally(() => {
+  /** A key was pressed that moves the keyboard on: the next letter belongs to another field. */
+  expectMove(): void {
+    this.field = null;
+    this.holder = null;
+    this.finding = new Promise((resolve) => {
+      this.focusMoved = resolve;
+    });
+  }
+
+  /** Finds out anew where the field stands: its window may have moved since it got the keyboard. */
+  async locate(window: DesktopWindow): Promise<void> {
+    const field = await this.found();
+    const frame = field && (await frameOf(window));
+    if (frame) field.element = await describeElement(field.ref, frame.placement);
+  }
+
+  /** Many changes in a row cost no more than two readings. */
+  private async refresh(): Promise<void> {
+    this.readAgain = true;
+    this.reading ??= this.readText().finally(() => {
       this.reading = null;
     });
-    return this.reading;
+    await this.reading;
   }
 
   private async readText(): Promise<void> {
-    do {
+    while (this.readAgain) {
       this.readAgain = false;
-      const field = this.field;
+      const { field } = this;
       if (!field || field.element.isPassword) return;
-      const text = await textOf(field.ref).catch(() => field.text);
-      field.text = text;
-    } while (this.readAgain);
+      field.text = await textOf(field.ref).catch(() => field.text);
+    }
   }
 
   private hear({ name, source, detail, value }: AccessibilityEvent): void {
@@ -89,35 +109,48 @@ export class FocusedField {
       if (detail === 'focused' && value === 1) this.adopt(source);
     } else if (this.field && source[0] === this.field.ref[0]) {
       void this.refresh();
+    } else if (!this.holder) {
+      void this.adoptIfFocused(source);
     }
   }
 
+  /** Not every program says where the keyboard is when its window opens; its first change of text tells. */
+  private async adoptIfFocused(ref: Ref): Promise<void> {
+    if (this.checking) return;
+    this.checking = true;
+    const states = await statesOf(ref).catch(() => null);
+    this.checking = false;
+    if (states && hasState(states, STATE.focused) && !this.holder) this.adopt(ref);
+  }
+
   private adopt(ref: Ref): void {
-    if (this.field && sameRef(this.field.ref, ref)) return;
-    this.onLeave();
+    if (sameRef(this.holder, ref)) return;
+    if (this.field) this.onLeave();
     this.field = null;
-    const search = ++this.searches;
+    this.holder = ref;
     this.finding = this.describe(ref).then(
       (field) => {
-        if (search === this.searches) this.field = field;
+        if (this.holder !== ref) return;
+        this.field = field;
+        void this.refresh();
       },
       () => {},
     );
+    this.focusMoved();
   }
 
   private async describe(ref: Ref): Promise<Field | null> {
-    const [states, role, window] = await Promise.all([
-      statesOf(ref),
-      ask<number>(ref, 'Accessible.GetRole'),
-      this.activeWindow(),
-    ]);
+    const [states, role] = await Promise.all([statesOf(ref), ask<number>(ref, 'Accessible.GetRole')]);
     const isTerminal = role === ROLE.terminal;
-    if (!window || !(isTerminal || hasState(states, STATE.editable))) return null;
-    const frame = await frameOf(window);
+    if (!isTerminal && !hasState(states, STATE.editable)) return null;
+    // Before anything else, for the first letter may come at any moment.
+    const text = role === ROLE.passwordText ? null : await textOf(ref).catch(() => null);
+    const window = await this.activeWindow();
+    const frame = window && (await frameOf(window));
     if (!frame) return null;
     const element = await describeElement(ref, frame.placement);
     const kind = isTerminal ? 'terminal' : hasState(states, STATE.multiLine) ? 'page' : 'line';
-    return { ref, element, kind, text: element.isPassword ? null : await textOf(ref).catch(() => null) };
+    return { ref, element, kind, text, textAtFocus: text };
   }
 }
 

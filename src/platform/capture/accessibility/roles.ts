@@ -56,7 +56,8 @@ export function rolesOf(controlType: string): readonly number[] {
   return CONTROL_TYPES[controlType] ?? [];
 }
 
-const INTERACTIVE = new Set([
+/** Controls that do something when clicked, unlike the texts and pictures drawn on them. */
+export const INTERACTIVE_ROLES: readonly number[] = [
   ...[
     'Button',
     'Calendar',
@@ -69,25 +70,31 @@ const INTERACTIVE = new Set([
     'ListItem',
   ],
   ...['Menu', 'MenuItem', 'RadioButton', 'ScrollBar', 'Slider', 'Spinner', 'TabItem', 'TreeItem'],
-]);
+].flatMap(rolesOf);
 
-/** A control that does something when clicked, unlike the texts and pictures drawn on it. */
-export function isInteractive(role: number): boolean {
-  return INTERACTIVE.has(controlTypeOf(role));
-}
+export const MENU_ROLES: readonly number[] = ['Menu', 'MenuItem', 'ListItem'].flatMap(rolesOf);
+
+export const isInteractive = (role: number) => INTERACTIVE_ROLES.includes(role);
 
 export const STATE = {
   active: 1,
   editable: 7,
+  focusable: 11,
   focused: 12,
   multiLine: 17,
   showing: 25,
+  visible: 30,
 } as const;
 
 export type States = readonly [low: number, high: number];
 
 export function hasState([low, high]: States, state: number): boolean {
   return ((state < 32 ? low >>> state : high >>> (state - 32)) & 1) === 1;
+}
+
+/** Web pages make text fields out of any part of theirs. */
+export function isTextField(states: States): boolean {
+  return hasState(states, STATE.editable) && hasState(states, STATE.focusable);
 }
 
 /** Numbers as the bits of as many 32-bit words as the bus expects. */

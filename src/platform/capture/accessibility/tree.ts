@@ -76,25 +76,33 @@ export async function visibleControls(
 
 /** For programs that cannot search by themselves. */
 async function walk(frame: Ref, states: number[], roles: Set<number>, limit: number): Promise<Ref[]> {
-  const found: Ref[] = [];
+  // This one toolkit never says that a control is showing.
+  const shown = (await toolkitOf(frame)) === 'GTK' ? STATE.visible : STATE.showing;
+  const needed = states.map((state) => (state === STATE.showing ? shown : state));
   let visited = 0;
-  const visit = async (ref: Ref): Promise<void> => {
-    if (++visited > MOST_WALKED || (limit > 0 && found.length >= limit)) return;
+  const visit = async (ref: Ref): Promise<Ref[]> => {
+    if (++visited > MOST_WALKED) return [];
     const [children, role, own] = await Promise.all([
       childrenOf(ref),
       ask<number>(ref, 'Accessible.GetRole'),
       statesOf(ref),
     ]);
-    if (!hasState(own, STATE.showing)) return;
-    if (states.every((state) => hasState(own, state)) && (roles.size === 0 || roles.has(role)))
-      found.push(ref);
-    for (const child of children) await visit(child).catch(() => {});
+    if (!hasState(own, shown)) return [];
+    const wanted = needed.every((state) => hasState(own, state)) && (roles.size === 0 || roles.has(role));
+    const below = await Promise.all(children.map((child) => visit(child).catch(() => [])));
+    return [...(wanted ? [ref] : []), ...below.flat()];
   };
-  await visit(frame).catch(() => {});
-  return found;
+  const found = await visit(frame).catch(() => []);
+  return limit > 0 ? found.slice(0, limit) : found;
 }
 
 export const nameOf = (ref: Ref) => read<string>(ref, 'Accessible.Name').catch(() => '');
 
 export const attributesOf = (ref: Ref): Promise<Record<string, string>> =>
   ask<Record<string, string>>(ref, 'Accessible.GetAttributes').catch(() => ({}));
+
+export function toolkitOf([program]: Ref): Promise<string> {
+  return read<string>([program, '/org/a11y/atspi/accessible/root'], 'Application.ToolkitName').catch(
+    () => '',
+  );
+}

@@ -1,0 +1,226 @@
+import { execFile } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import sharp from 'sharp';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { startSessionBus, startVirtualDisplay } from '../../../scripts/lib/session.mjs';
+import { buildProgram } from '../../../test/support/program';
+import { ThreadClient } from './threadClient';
+import type { HookConfig, HookEvent, NativeElement, NativeModule } from './types';
+
+/** The whole module against a real program: a small dialog on a display of its own. */
+
+const folder = mkdtempSync(join(tmpdir(), 'capture-'));
+const run = promisify(execFile);
+let capture: Required<NativeModule>;
+let dialog: number;
+
+beforeAll(async () => {
+  const [display, bus, script] = await Promise.all([
+    startVirtualDisplay(),
+    startSessionBus(),
+    buildProgram('src/platform/capture/thread.ts'),
+  ]);
+  process.env.DISPLAY = display.display;
+  process.env.DBUS_SESSION_BUS_ADDRESS = bus.address;
+  capture = new ThreadClient(script).module;
+  const place = ['--width=600', '--height=300', '--posx=200', '--posy=100', '--title=Customer'];
+  const fields = [
+    '--field=Name',
+    'Ada',
+    '--field=Town',
+    '',
+    '--field=Code:H',
+    '',
+    '--field=Notes:TXT',
+    'old',
+  ];
+  const yad = ['yad', '--form', ...place, ...fields, '--button=Save file:0'];
+  // From a shell that ends at once: the module leaves out what this process has started itself.
+  const { stdout } = await run('sh', ['-c', '"$@" >/dev/null 2>&1 & echo $!', 'sh', ...yad]);
+  dialog = Number(stdout);
+  await vi.waitFor(async () => expect(await find('Save file', 'Button')).toBeDefined(), 15_000);
+}, 60_000);
+
+// The display ends with this process: the library that watches input would take the process along.
+afterAll(() => {
+  if (dialog) process.kill(dialog);
+  rmSync(folder, { recursive: true });
+});
+
+const config: HookConfig = {
+  enabled: true,
+  trigger: 'click',
+  triggerKey: 'Ctrl',
+  rightClicks: true,
+  area: 'window',
+  captureOutsideRegion: false,
+  preCapture: true,
+  ignoreOwnProcess: false,
+  elementTimeoutMs: 1500,
+  captureTyping: true,
+};
+
+const xdotool = (...args: (string | number)[]) => run('xdotool', args.map(String));
+
+async function find(name: string, type: string): Promise<NativeElement> {
+  const [element] = await capture.findElements(name, type, 5, 1500);
+  return element!;
+}
+
+const centerOf = ({ bounds }: NativeElement) =>
+  [bounds.x + Math.round(bounds.width / 2), bounds.y + Math.round(bounds.height / 2)] as const;
+
+async function clickOn(name: string, type = 'Edit', button = 1) {
+  await xdotool('mousemove', ...centerOf(await find(name, type)), 'click', button);
+}
+
+describe('the hook', () => {
+  let events: HookEvent[] = [];
+  const watch = (changes: Partial<HookConfig> = {}) =>
+    capture.startClickHook((event) => events.push(event), { ...config, ...changes });
+  const arrived = (count: number) => vi.waitFor(() => expect(events).toHaveLength(count), 5_000);
+
+  beforeEach(() => {
+    events = [];
+  });
+
+  it('tells which control was clicked and keeps the picture of that moment', async () => {
+    await watch();
+    await clickOn('Town', 'Edit', 3);
+    await arrived(1);
+    await xdotool('key', 'Escape');
+    const town = await find('Town', 'Edit');
+    const [x, y] = centerOf(town);
+    const [event] = events;
+    expect(event).toMatchObject({ kind: 'click', button: 'right', x, y, element: town, hasFrame: true });
+    expect(event?.window).toMatchObject({ title: 'Customer', processName: 'yad', bounds: event?.area });
+
+    const path = join(folder, 'frame.png');
+    await capture.takeHookFrame(event!.id, path);
+    const { width, height } = event!.area;
+    await expect(sharp(path).metadata()).resolves.toMatchObject({ width, height });
+    await expect(capture.takeHookFrame(event!.id, path)).rejects.toThrow(
+      'No picture of this moment was kept',
+    );
+    await capture.stopClickHook(true);
+  });
+
+  it('turns typing into one entry a field and never reads a password', async () => {
+    await watch({ preCapture: false });
+    await clickOn('Town');
+    await xdotool('type', 'Pariss');
+    await xdotool('key', 'BackSpace', 'Tab');
+    await xdotool('type', 'hunter2');
+    await xdotool('key', 'Tab');
+    await xdotool('type', 'two ');
+    await xdotool('key', 'Return');
+    await xdotool('type', 'lines');
+    await clickOn('Name');
+    await arrived(5);
+    expect(
+      events.map(({ kind, typedText, secret, endKey }) => ({ kind, typedText, secret, endKey })),
+    ).toEqual([
+      { kind: 'click', secret: false },
+      { kind: 'type', typedText: 'Paris', secret: false, endKey: 'tab' },
+      { kind: 'type', secret: true, endKey: 'tab' },
+      { kind: 'type', typedText: 'two \nlines', secret: false },
+      { kind: 'click', secret: false },
+    ]);
+    expect(events.map((event) => event.element?.label)).toEqual(['Town', 'Town', 'Code', 'Notes', 'Name']);
+    expect(JSON.stringify(events)).not.toContain('hunter2');
+    await capture.stopClickHook(true);
+  });
+
+  it('delivers what is being typed when it ends, but not what stood there before', async () => {
+    await watch({ excludeExistingText: true });
+    await clickOn('Name');
+    await xdotool('key', 'End');
+    await xdotool('type', ' Lovelace');
+    await capture.stopClickHook();
+    expect(events.map((event) => event.typedText)).toEqual([undefined, ' Lovelace']);
+
+    await watch();
+    await clickOn('Name');
+    await xdotool('type', 'x');
+    events = [];
+    await capture.stopClickHook(true);
+    expect(events).toEqual([]);
+  });
+
+  it('listens only to the clicks asked for', async () => {
+    await watch({ trigger: 'click-with-key', rightClicks: false, captureTyping: false });
+    await clickOn('Town');
+    await xdotool('keydown', 'ctrl');
+    await clickOn('Town', 'Edit', 3);
+    await clickOn('Name');
+    await xdotool('keyup', 'ctrl');
+    const region = { x: 0, y: 0, width: 50, height: 50 };
+    await capture.configureClickHook({ ...config, area: 'region', region });
+    await clickOn('Town');
+    await capture.configureClickHook({ ...config, area: 'region', region, captureOutsideRegion: true });
+    await clickOn('Notes');
+    await capture.stopClickHook();
+    expect(events.map((event) => [event.element?.label, event.area])).toEqual([
+      ['Name', expect.objectContaining({ width: expect.any(Number) })],
+      ['Notes', region],
+    ]);
+  });
+});
+
+it('finds the texts of a window and where they stand', async () => {
+  const window = await capture.windowFromPoint({ x: 300, y: 200 });
+  const query = { window: window!.handle, point: { x: 300, y: 200 }, timeoutMs: 1500 };
+  const texts = await capture.visibleText(query);
+  expect(texts).toEqual(expect.arrayContaining(['Save file', 'Town', 'Paris']));
+  expect(texts.join()).not.toContain('hunter');
+
+  const [paris, save] = await capture.findTextBounds({
+    ...query,
+    texts: ['Paris', 'Save file'],
+    allControls: true,
+  });
+  const field = await find('Town', 'Edit');
+  expect(paris).toHaveLength(1);
+  expect(paris![0]!.width).toBeLessThan(field.bounds.width / 4);
+  expect(paris![0]!.x).toBeGreaterThanOrEqual(field.bounds.x);
+  expect(save!.length).toBeGreaterThan(0);
+  expect(await capture.findTextBounds({ ...query, texts: ['Save file'] })).toEqual([[]]);
+});
+
+it('reads the text of a picture, dark or light', async () => {
+  const path = join(folder, 'text.png');
+  const text = (x: number, y: number, fill: string, words: string) =>
+    `<text x="${x}" y="${y}" fill="${fill}" font-family="sans-serif" font-size="14">${words}</text>`;
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="200">
+    <rect width="600" height="200" fill="#fff"/><rect width="600" height="60" fill="#1e293b"/>
+    ${text(20, 35, '#cbd5e1', 'Dashboard')}${text(300, 120, '#777', 'Card 4111 1111 1111 1111')}</svg>`;
+  await sharp(Buffer.from(drawing)).png().toFile(path);
+
+  const result = await capture.recognizeText(path, true);
+  expect(result).toMatchObject({ width: 600, height: 200 });
+  expect(result.extraLines?.length).toBeGreaterThan(0);
+  const words = result.lines.flatMap((line) => line.words);
+  expect(result.lines.map((line) => line.text.replaceAll(' ', ''))).toEqual([
+    'Dashboard',
+    'Card4111111111111111',
+  ]);
+  const card = words.find((word) => word.text === 'Card')!;
+  expect(Math.abs(card.x - 300)).toBeLessThan(5);
+  expect(Math.abs(card.y + card.height - 120)).toBeLessThan(5);
+});
+
+it('speaks with the voices of the computer', async () => {
+  const voices = await capture.listVoices();
+  const german = voices.find((voice) => voice.language === 'de')!;
+  const [normal, fast] = await Promise.all([
+    capture.synthesizeSpeech('-v Guten Tag zusammen', german.id, 1),
+    capture.synthesizeSpeech('-v Guten Tag zusammen', '', 2),
+  ]);
+  const header = Buffer.from(normal.buffer, normal.byteOffset);
+  expect(header.toString('latin1', 0, 4)).toBe('RIFF');
+  expect(header.readUInt32LE(4)).toBe(normal.length - 8);
+  expect(fast.length).toBeLessThan(normal.length);
+});

@@ -1,0 +1,36 @@
+import { connectX11, type XConnection } from '../x11/connection';
+import { findInWindow } from './accessibility/search';
+import { isOwnProcess } from './processes';
+import { centerOf } from './rects';
+import type { NativeElement } from './types';
+import { type DesktopWindow, openWindows, windowAt } from './windows';
+import { within } from './within';
+
+/** Controls that a person can see on the screen just now, the topmost window's first. */
+export async function findElements(
+  label: string,
+  controlType: string,
+  limit: number,
+  timeoutMs: number,
+): Promise<NativeElement[]> {
+  const connection = await connectX11();
+  const windows = (await openWindows(connection)).filter((window) => !isOwnProcess(window.pid));
+  const found: NativeElement[][] = windows.map(() => []);
+  const searches = windows.map(async (window, index) => {
+    const elements = await findInWindow(window, label, controlType);
+    const seen = await Promise.all(elements.map((element) => isUncovered(connection, window, element)));
+    found[index] = elements.filter((_, at) => seen[at]);
+  });
+  // A program that hangs must not hide what the others answered.
+  await within(timeoutMs, Promise.allSettled(searches), null);
+  return found.flat().slice(0, limit);
+}
+
+async function isUncovered(
+  connection: XConnection,
+  window: DesktopWindow,
+  { bounds }: NativeElement,
+): Promise<boolean> {
+  const top = await windowAt(connection, centerOf(bounds));
+  return top !== null && (top.handle === window.handle || isOwnProcess(top.pid));
+}
