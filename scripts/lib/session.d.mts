@@ -5,4 +5,4 @@ export interface VirtualDisplay {
 }
 
 export function startVirtualDisplay(size?: { width?: number; height?: number }): Promise<VirtualDisplay>;
-export function startSessionBus(): Promise<{ address: string; stop(): Promise<void> }>;
+export function startSessionBus(display?: string): Promise<{ address: string; stop(): Promise<void> }>;

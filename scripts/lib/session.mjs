@@ -48,8 +48,9 @@ export async function startVirtualDisplay({ width = 1600, height = 1000 } = {}) 
   };
 }
 
-/** A session bus; answers its address. */
-export async function startSessionBus() {
-  const bus = await startService('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
+/** A session bus; answers its address. The services it starts show their windows on the display. */
+export async function startSessionBus(display = process.env.DISPLAY) {
+  const env = { ...process.env, DISPLAY: display };
+  const bus = await startService('dbus-daemon', ['--session', '--nofork', '--print-address=1'], { env });
   return { address: bus.line.trim(), stop: bus.stop };
 }

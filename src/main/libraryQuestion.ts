@@ -36,8 +36,6 @@ export async function askAboutLibrary(
     message: kind === 'newer' ? 'This library was made by a newer Dovra' : 'Your library file is damaged',
     detail: details.join('\n\n'),
     buttons: possible.map((answer) => LABELS[answer]),
-    defaultId: 0,
-    cancelId: possible.length - 1,
   });
   return possible[chosen] ?? 'quit';
 }

@@ -15,6 +15,12 @@ export function sessionBus(): Promise<MessageBus> {
   return opened;
 }
 
+/** This connection's own name on the bus, such as ":1.42". */
+export async function ownBusName(): Promise<string> {
+  const bus = await sessionBus();
+  return (bus as MessageBus & { name: string }).name;
+}
+
 export interface BusCall {
   destination: string;
   path: string;

@@ -267,7 +267,8 @@ export interface OpenDialogOptions {
 export interface SaveDialogOptions {
   title?: string;
   buttonLabel?: string;
-  defaultPath?: string;
+  /** A name alone is proposed in the Documents folder. */
+  defaultPath: string;
   filters?: FileFilter[];
 }
 
@@ -276,9 +277,9 @@ export interface MessageBoxOptions {
   title: string;
   message: string;
   detail?: string;
+  /** The first one is the default. */
   buttons: string[];
-  defaultId?: number;
-  /** What closing the box counts as. */
+  /** What closing the box counts as; the last button when not given. */
   cancelId?: number;
 }
 
@@ -287,8 +288,6 @@ export interface Dialog {
   showOpenDialog(owner: AppWindow | null, options: OpenDialogOptions): Promise<string[] | null>;
   showSaveDialog(owner: AppWindow | null, options: SaveDialogOptions): Promise<string | null>;
   showMessageBox(owner: AppWindow | null, options: MessageBoxOptions): Promise<number>;
-  /** Nothing else of the application runs until the person has answered. */
-  showMessageBoxSync(options: MessageBoxOptions): number;
 }
 
 export interface ClipboardItem {

@@ -1,0 +1,12 @@
+import { type ChildProcessByStdio, spawn } from 'node:child_process';
+import type { Readable } from 'node:stream';
+
+export type HelperProgram = ChildProcessByStdio<null, Readable, Readable>;
+
+/** Starts another program that never outlives this one, however this one ends. */
+export function startHelper(command: string, args: string[], env: NodeJS.ProcessEnv = {}): HelperProgram {
+  return spawn('setpriv', ['--pdeathsig', 'TERM', command, ...args], {
+    env: { ...process.env, ...env },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+}

@@ -1,0 +1,78 @@
+import { once } from 'node:events';
+import { nativeTheme } from '../nativeTheme';
+import type { AppWindow, MessageBoxOptions } from '../types';
+import { connectX11 } from '../x11/connection';
+import { startHelper } from './helperProgram';
+import { windowIdOf } from './windowId';
+
+const COLUMNS = 72;
+const CLOSED = 252;
+const NOT_FOUND = 127;
+
+/** Shows the box and answers the button's place; closing it counts as `cancelId`, else as the last button. */
+export async function showMessageBox(owner: AppWindow | null, options: MessageBoxOptions): Promise<number> {
+  const { type, title, message, detail, buttons, cancelId = buttons.length - 1 } = options;
+  const text = `<b>${asMarkup(message)}</b>${detail ? `\n\n${asMarkup(detail)}` : ''}`;
+  const layout = ['--center', '--fixed', '--borders=12', '--buttons-layout=end', '--print-xid'];
+  const scheme = { system: {}, light: { GTK_THEME: 'Adwaita' }, dark: { GTK_THEME: 'Adwaita:dark' } };
+  const box = startHelper(
+    'yad',
+    [
+      ...layout,
+      `--title=${title}`,
+      `--image=dialog-${type === 'info' ? 'information' : type}`,
+      `--text=${text}`,
+      ...buttons.map((label, index) => `--button=${escapeMarkup(label)}:${index}`),
+    ],
+    scheme[nativeTheme.themeSource],
+  );
+  let complaints = '';
+  box.stderr.setEncoding('utf8').on('data', (chunk: string) => {
+    complaints += chunk;
+    const id = /^0x[0-9a-f]+$/m.exec(chunk)?.[0];
+    if (id && owner?.isVisible()) attach(Number(id), owner).catch(() => {});
+  });
+  const [code] = await once(box, 'close');
+  if (buttons[code] !== undefined) return code;
+  if (code === CLOSED) return cancelId;
+  throw new Error(
+    code === NOT_FOUND
+      ? 'Message boxes need the program “yad”. Install the package “yad”.'
+      : `The message box “${message}” could not be shown: ${complaints.trim()}`,
+  );
+}
+
+/** Keeps the box above its owner and in its middle. */
+async function attach(box: number, owner: AppWindow): Promise<void> {
+  const { X, request, root } = await connectX11();
+  const id = windowIdOf(owner);
+  if (!id) return;
+  X.ChangeProperty(0, box, X.atoms.WM_TRANSIENT_FOR, X.atoms.WINDOW, 32, [id]);
+  const [own, area, place] = await Promise.all([
+    request('GetGeometry', box),
+    request('GetGeometry', id),
+    request('TranslateCoordinates', id, root, 0, 0),
+  ]);
+  X.ConfigureWindow(box, {
+    x: Math.round(place.destX + (area.width - own.width) / 2),
+    y: Math.round(place.destY + (area.height - own.height) / 2),
+  });
+}
+
+/** The program reads markup and, before that, escapes with a backslash. */
+export function asMarkup(text: string): string {
+  return escapeMarkup(wrap(text)).replaceAll('\\', '\\\\');
+}
+
+function escapeMarkup(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+}
+
+/** Breaks lines between words, and within a word that is longer than a line. */
+function wrap(text: string): string {
+  const lines = text.split('\n').map((line) => {
+    const pieces = line.match(new RegExp(`\\S{${COLUMNS}}|.{1,${COLUMNS}}(?=\\s|$)|\\S+`, 'gu'));
+    return (pieces ?? []).map((piece) => piece.trim()).join('\n');
+  });
+  return lines.join('\n');
+}
