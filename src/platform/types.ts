@@ -292,7 +292,7 @@ export interface Dialog {
 
 export interface ClipboardItem {
   types: string[];
-  getType(type: string): Uint8Array;
+  getType(type: string): Promise<Uint8Array>;
 }
 
 export interface Clipboard {
