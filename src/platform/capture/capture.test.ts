@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -16,15 +16,14 @@ const folder = mkdtempSync(join(tmpdir(), 'capture-'));
 const run = promisify(execFile);
 let capture: Required<NativeModule>;
 let dialog: number;
+let script: string;
 
 beforeAll(async () => {
-  const [display, bus, script] = await Promise.all([
-    startVirtualDisplay(),
-    startSessionBus(),
-    buildProgram('src/platform/capture/thread.ts'),
-  ]);
-  process.env.DISPLAY = display.display;
-  process.env.DBUS_SESSION_BUS_ADDRESS = bus.address;
+  const building = buildProgram('src/platform/capture/thread.ts');
+  process.env.DISPLAY = (await startVirtualDisplay()).display;
+  // The accessibility bus takes its name from the display of the session bus.
+  process.env.DBUS_SESSION_BUS_ADDRESS = (await startSessionBus()).address;
+  script = await building;
   capture = new ThreadClient(script).module;
   const place = ['--width=600', '--height=300', '--posx=200', '--posy=100', '--title=Customer'];
   const fields = [
@@ -47,7 +46,7 @@ beforeAll(async () => {
 // The display ends with this process: the library that watches input would take the process along.
 afterAll(() => {
   if (dialog) process.kill(dialog);
-  rmSync(folder, { recursive: true });
+  for (const made of [folder, dirname(script)]) rmSync(made, { recursive: true });
 });
 
 const config: HookConfig = {
