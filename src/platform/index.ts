@@ -4,6 +4,7 @@ export { captureModule } from './capture';
 export type * from './capture/types';
 export { clipboard } from './desktop/clipboard';
 export { dialog } from './desktop/dialog';
+export { globalShortcut } from './desktop/globalShortcut';
 export { safeStorage } from './desktop/safeStorage';
 export { screen } from './desktop/screen';
 export { shell } from './desktop/shell';

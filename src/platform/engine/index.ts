@@ -10,6 +10,7 @@ import { browserArguments } from './browserArguments';
 import { BrowserProcess } from './browserProcess';
 import type { Session } from './connection';
 import { findBrowser } from './findBrowser';
+import { PageFinder } from './pageFinder';
 import { BLANK_PAGE, prepareProfile } from './profile';
 import { interceptRequests } from './requests';
 
@@ -30,6 +31,7 @@ interface Engine {
   browser: BrowserProcess;
   server: WindowServer;
   catcher: WindowCatcher;
+  pages: PageFinder;
   blankPage: string;
 }
 
@@ -67,12 +69,13 @@ async function launch(): Promise<Engine> {
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   const catcher = new WindowCatcher(NEW_WINDOW);
   const [server] = await Promise.all([openWindowServer(), prepareProfile(profile)]);
+  const debuggingPort = isPackaged ? undefined : process.env.VANTORELLE_DEVTOOLS_PORT;
   const args = browserArguments({
     profile,
     windowClass: manifest.productName,
     windowSize: NEW_WINDOW,
     scaleFactor: server.scaleFactor,
-    debuggingPort: isPackaged ? undefined : process.env.VANTORELLE_DEVTOOLS_PORT,
+    debuggingPort,
   });
   const blankPage = pathToFileURL(join(profile, BLANK_PAGE)).href;
   const browser = new BrowserProcess(findBrowser(), args, `${blankPage}#${++lastPage}`);
@@ -86,12 +89,13 @@ async function launch(): Promise<Engine> {
   });
   const { browser: session } = browser.connection;
   interceptRequests(session);
+  const pages = new PageFinder(session, blankPage, !debuggingPort);
   await Promise.all([
     session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
     session.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
   ]);
   firstPageWaits = true;
-  return { browser, server, catcher, blankPage };
+  return { browser, server, catcher, pages, blankPage };
 }
 
 let deaths: number[] = [];
@@ -126,13 +130,13 @@ export function openPage(): Promise<EnginePage> {
 }
 
 async function openNextPage(): Promise<EnginePage> {
-  const { browser, catcher, blankPage } = await currentEngine();
-  if (!firstPageWaits) browser.openWindow(`${blankPage}#${++lastPage}`);
+  const { browser, catcher, pages, blankPage } = await currentEngine();
+  if (!firstPageWaits) {
+    catcher.forgetCaught();
+    browser.openWindow(`${blankPage}#${++lastPage}`);
+  }
   firstPageWaits = false;
-  const [targetId, window] = await Promise.all([
-    findPage(browser.connection.browser, `${blankPage}#${lastPage}`),
-    catcher.next(),
-  ]);
+  const [targetId, window] = await Promise.all([pages.find(`${blankPage}#${lastPage}`), catcher.next()]);
   return { targetId, window, session: await attach(browser, targetId) };
 }
 
@@ -149,17 +153,4 @@ export async function openHiddenPage(): Promise<EnginePage> {
 async function attach({ connection }: BrowserProcess, targetId: string): Promise<Session> {
   const { sessionId } = await connection.browser.send('Target.attachToTarget', { targetId, flatten: true });
   return connection.session(sessionId);
-}
-
-async function findPage(browser: Session, url: string): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const look = ({ targetInfo }: { targetInfo: { type: string; url: string; targetId: string } }) => {
-      if (targetInfo.type !== 'page' || targetInfo.url !== url) return;
-      for (const stop of stops) stop();
-      browser.tell('Target.setDiscoverTargets', { discover: false });
-      resolve(targetInfo.targetId);
-    };
-    const stops = [browser.on('Target.targetCreated', look), browser.on('Target.targetInfoChanged', look)];
-    browser.send('Target.setDiscoverTargets', { discover: true }).catch(reject);
-  });
 }

@@ -10,7 +10,6 @@ const ORPHAN_MS = 3000;
 const preferences: Record<string, Record<string, unknown>> = {
   browser: { custom_chrome_frame: false, enable_spellchecking: true },
   credentials: { enable_service: false },
-  download: { prompt_for_download: false },
   profile: { exit_type: 'Normal', password_manager_enabled: false },
   translate: { enabled: false },
 };

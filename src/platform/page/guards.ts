@@ -7,8 +7,9 @@ const browserKeys = {
   alt: ['ArrowLeft', 'ArrowRight', 'Home', 'd', 'e', 'f'],
 };
 
-/** Control with these keys edits text, so the page's fields need it. */
-const editing = ['a', 'c', 'v', 'x', 'z', 'y', 'b', 'i', 'u'];
+/** Control with these keys edits text, or gives rich text its looks. */
+const editing = ['a', 'c', 'v', 'x', 'z', 'y'];
+const formatting = ['b', 'i', 'u'];
 
 export function guardPage(): void {
   whenUnused('keydown', (event) => {
@@ -53,6 +54,8 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   if (!event.ctrlKey && !event.metaKey) return false;
   if (['Tab', 'PageUp', 'PageDown', 'F4', 'Delete'].includes(key)) return key !== 'Delete' || event.shiftKey;
   if (!event.shiftKey && editing.includes(key)) return false;
+  if (formatting.includes(key) && event.target instanceof HTMLElement && event.target.isContentEditable)
+    return false;
   // Paste as plain text, and redo.
   if (event.shiftKey && ['v', 'z'].includes(key)) return false;
   return browserKeys.control.includes(key);

@@ -33,6 +33,11 @@ export class WindowCatcher {
     this.worker.postMessage(pid);
   }
 
+  /** Windows caught until now belong to nobody. */
+  forgetCaught(): void {
+    this.caught.length = 0;
+  }
+
   /** The X window that was caught next, in the order of their making. */
   next(): Promise<number> {
     const window = this.caught.shift();

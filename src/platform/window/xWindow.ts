@@ -1,3 +1,4 @@
+import { protectedWindows } from '../capture/protectedWindows';
 import { readScaleFactor } from '../desktop/screen';
 import { Emitter } from '../emitter';
 import type { DipRect, PhysicalRect, WindowOptions } from '../types';
@@ -82,10 +83,12 @@ export class XWindow extends Emitter<XWindowEvents> {
     const { StructureNotify, PropertyChange, FocusChange } = this.X.eventMask;
     this.X.ChangeWindowAttributes(id, { eventMask: StructureNotify | PropertyChange | FocusChange });
     this.X.on('event', this.onEvent);
+    if (options.contentProtection) protectedWindows.add(id);
   }
 
   forget(): void {
     this.X.off('event', this.onEvent);
+    protectedWindows.remove(this.id);
   }
 
   setSize(width: number, height: number): void {
