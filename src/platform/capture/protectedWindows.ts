@@ -1,18 +1,17 @@
-type Listener = (window: number, isProtected: boolean) => Promise<void>;
+type Listener = (window: number, isProtected: boolean) => void;
 
 const windows = new Set<number>();
-let tell: Listener = async () => {};
+let tell: Listener = () => {};
 
 /** X11 windows of the application that never appear in pictures of the screen. */
 export const protectedWindows = {
-  /** Completes when the protection is in force: show the window only then. */
-  async add(window: number): Promise<void> {
+  add(window: number): void {
     windows.add(window);
-    await tell(window, true);
+    tell(window, true);
   },
 
-  async remove(window: number): Promise<void> {
-    if (windows.delete(window)) await tell(window, false);
+  remove(window: number): void {
+    if (windows.delete(window)) tell(window, false);
   },
 
   all: (): readonly number[] => [...windows],

@@ -20,7 +20,10 @@ export class ThreadClient {
     private readonly onStart: () => void = () => {},
   ) {}
 
-  call<Name extends keyof Operations>(name: Name, ...args: Parameters<Operations[Name]>): Result<Name> {
+  private call<Name extends keyof Operations>(
+    name: Name,
+    ...args: Parameters<Operations[Name]>
+  ): Result<Name> {
     const thread = this.running();
     return new Promise((resolve, reject) => {
       const id = ++this.lastId;
@@ -29,8 +32,12 @@ export class ThreadClient {
     });
   }
 
-  get isRunning(): boolean {
-    return this.thread !== null;
+  /** Keeps a window out of all pictures, or lets it back in. */
+  protect(window: number, isProtected: boolean): void {
+    if (!isProtected && !this.thread) return;
+    this.call(isProtected ? 'protectWindow' : 'unprotectWindow', window).catch((error) => {
+      console.error('[capture] A window could not be kept out of pictures:', error);
+    });
   }
 
   readonly module: Required<NativeModule> = {
