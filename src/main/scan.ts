@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import type { OcrLine } from '@shared/capture';
-import type { Rect, Size } from '@shared/geometry';
+import { enabledKinds } from '@shared/capturePreferences';
+import type { ImageRect, Size } from '@shared/geometry';
+import { intersect } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
 import type { AppSettings } from '@shared/settings';
 import { findSensitiveAreas, findTypedAreas, type TypedSensitiveValue } from '@shared/textAreas';
@@ -41,7 +43,7 @@ export class ScanService {
   async scan(
     stepId: string,
     redact: boolean,
-    kinds = this.enabledKinds(),
+    kinds = enabledKinds(this.options.settings().capture.redact.kinds),
     typed: readonly TypedSensitiveValue[] = [],
   ): Promise<number> {
     const { steps, changed } = this.options;
@@ -78,11 +80,6 @@ export class ScanService {
   private recognize(guideId: string, file: string, thorough: boolean): Promise<Recognition> {
     return this.options.recognize(this.options.files.pathFor(guideId, file), thorough);
   }
-
-  private enabledKinds(): SensitiveKind[] {
-    const { kinds } = this.options.settings().capture.redact;
-    return (Object.keys(kinds) as SensitiveKind[]).filter((kind) => kinds[kind]);
-  }
 }
 
 const textOf = ({ lines }: Recognition) => lines.map((line) => line.text).join('\n');
@@ -118,9 +115,7 @@ function newBlurs(
   return added;
 }
 
-function coveredShare(area: Rect, cover: Rect): number {
-  const width = Math.min(area.x + area.width, cover.x + cover.width) - Math.max(area.x, cover.x);
-  const height = Math.min(area.y + area.height, cover.y + cover.height) - Math.max(area.y, cover.y);
-  if (width <= 0 || height <= 0) return 0;
-  return (width * height) / Math.max(1, area.width * area.height);
+function coveredShare(area: ImageRect, cover: ImageRect): number {
+  const shared = intersect(area, cover);
+  return shared ? (shared.width * shared.height) / Math.max(1, area.width * area.height) : 0;
 }

@@ -1,10 +1,12 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Pixels } from './capture/pixels';
 import { encodePng } from './capture/png';
+import { protectedWindows } from './capture/protectedWindows';
+import { ScreenGrabber } from './capture/screenGrabber';
 import { grabDrawable, keepCoveredPictures } from './capture/underlay';
 import { openWindows } from './capture/windows';
 import { screen } from './desktop/screen';
-import type { CaptureSource, DesktopCapturer, PhysicalRect } from './types';
+import type { CaptureSource, DesktopCapturer } from './types';
 import { openX11, type XConnection } from './x11/connection';
 
 type Size = { width: number; height: number };
@@ -13,25 +15,32 @@ type Size = { width: number; height: number };
 const REDRAW_MS = 60;
 
 export const desktopCapturer: DesktopCapturer = {
-  async getSources(thumbnail) {
+  async getSources({ kind, thumbnail } = {}) {
     const connection = await openX11();
+    const grabber = new ScreenGrabber();
+    const hidden = thumbnail ? protectedWindows.all() : [];
     try {
       if (thumbnail) {
         await keepCoveredPictures(connection);
+        for (const window of hidden) await grabber.protect(window);
         await sleep(REDRAW_MS);
       }
-      const picture = (drawable: number, area: PhysicalRect) =>
-        thumbnail ? thumbnailOf(connection, drawable, area, thumbnail) : '';
-      return await Promise.all([...screens(connection, picture), ...(await windows(connection, picture))]);
+      const picture: Picture = (take) => (thumbnail ? thumbnailOf(take, thumbnail) : '');
+      return await Promise.all([
+        ...(kind === 'window' ? [] : screens(grabber, picture)),
+        ...(kind === 'screen' ? [] : await windows(connection, picture)),
+      ]);
     } finally {
+      for (const window of hidden) await grabber.unprotect(window);
       connection.X.terminate();
     }
   },
 };
 
-type Picture = (drawable: number, area: PhysicalRect) => Promise<string> | string;
+/** Answers "" when no thumbnails are wanted. */
+type Picture = (take: () => Promise<Pixels>) => Promise<string> | string;
 
-function screens({ root }: XConnection, picture: Picture): Promise<CaptureSource>[] {
+function screens(grabber: ScreenGrabber, picture: Picture): Promise<CaptureSource>[] {
   const displays = screen.getAllDisplays();
   return displays.map(
     async ({ id, physicalBounds }, index): Promise<CaptureSource> => ({
@@ -39,7 +48,7 @@ function screens({ root }: XConnection, picture: Picture): Promise<CaptureSource
       name: displays.length > 1 ? `Screen ${index + 1}` : 'Entire screen',
       kind: 'screen',
       displayId: id,
-      thumbnail: await picture(root, physicalBounds),
+      thumbnail: await picture(() => grabber.grab(physicalBounds)),
     }),
   );
 }
@@ -54,19 +63,14 @@ async function windows(connection: XConnection, picture: Picture): Promise<Promi
         id: `window:${handle}:0`,
         name: title,
         kind: 'window',
-        thumbnail: await picture(handle, { x: 0, y: 0, width, height }),
+        thumbnail: await picture(() => grabDrawable(connection, handle, { x: 0, y: 0, width, height })),
       };
     });
 }
 
-async function thumbnailOf(
-  connection: XConnection,
-  drawable: number,
-  area: PhysicalRect,
-  box: Size,
-): Promise<string> {
+async function thumbnailOf(take: () => Promise<Pixels>, box: Size): Promise<string> {
   try {
-    const png = await encodePng(shrink(await grabDrawable(connection, drawable, area), box));
+    const png = await encodePng(shrink(await take(), box));
     return `data:image/png;base64,${png.toString('base64')}`;
   } catch {
     // The window closed meanwhile.
@@ -77,6 +81,7 @@ async function thumbnailOf(
 /** Each new pixel is the mean of the old ones it stands for. */
 export function shrink(picture: Pixels, box: Size): Pixels {
   const scale = Math.min(1, box.width / picture.width, box.height / picture.height);
+  if (scale === 1) return picture;
   const width = Math.max(1, Math.round(picture.width * scale));
   const height = Math.max(1, Math.round(picture.height * scale));
   const data = Buffer.alloc(width * height * 4);

@@ -245,9 +245,15 @@ export interface Session {
   setDisplayMediaHandler(handler: (caller: Caller) => { sourceId: string } | null): void;
 }
 
+export interface SourcesOptions {
+  /** All kinds when not given. */
+  kind?: CaptureSource['kind'];
+  /** Thumbnails fit into this box; there are none without it. */
+  thumbnail?: { width: number; height: number };
+}
+
 export interface DesktopCapturer {
-  /** Thumbnails fit into the given box. */
-  getSources(thumbnail?: { width: number; height: number }): Promise<CaptureSource[]>;
+  getSources(options?: SourcesOptions): Promise<CaptureSource[]>;
 }
 
 export interface FileFilter {

@@ -29,6 +29,11 @@ export interface RedactPreferences {
   passwordFields: boolean;
 }
 
+/** In the order of the settings. */
+export function enabledKinds(kinds: RedactPreferences['kinds']): SensitiveKind[] {
+  return (Object.keys(kinds) as SensitiveKind[]).filter((kind) => kinds[kind]);
+}
+
 export interface CapturePreferences {
   trigger: CaptureTrigger;
   triggerKey: TriggerKey;

@@ -40,3 +40,23 @@ export function rectsIntersect(a: Rect, b: Rect): boolean {
 export function rectContains(r: Rect, p: Point, pad = 0): boolean {
   return p.x >= r.x - pad && p.x <= r.x + r.width + pad && p.y >= r.y - pad && p.y <= r.y + r.height + pad;
 }
+
+/** The area that both cover, or null. */
+export function intersect<R extends Rect>(a: R, b: R): Rect | null {
+  if (!rectsIntersect(a, b)) return null;
+  const x = Math.max(a.x, b.x);
+  const y = Math.max(a.y, b.y);
+  const right = Math.min(a.x + a.width, b.x + b.width);
+  const bottom = Math.min(a.y + a.height, b.y + b.height);
+  return { x, y, width: right - x, height: bottom - y };
+}
+
+/** Whether the inner rectangle lies wholly in the outer one; the edges count as inside. */
+export function covers<R extends Rect>(outer: R, inner: R): boolean {
+  return (
+    inner.x >= outer.x &&
+    inner.y >= outer.y &&
+    inner.x + inner.width <= outer.x + outer.width &&
+    inner.y + inner.height <= outer.y + outer.height
+  );
+}
