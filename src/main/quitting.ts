@@ -1,7 +1,8 @@
 import { app } from '@platform';
+import type { CaptureController } from './capture/controller';
 import type { Db } from './db/database';
 import { run } from './run';
-import type { CaptureController, GuideMeController } from './standIns';
+import type { GuideMeController } from './standIns';
 
 /** Lets Guide Me come to rest before the application quits, and closes what must not be cut off. */
 export function installQuitHooks(guideMe: GuideMeController, capture: CaptureController, db: Db): void {

@@ -5,6 +5,7 @@ import type { ServedApi } from '@shared/api';
 import type { AppSettings } from '@shared/settings';
 import { type Cipher, KeyStore } from './ai/keys';
 import { broadcast } from './broadcast';
+import { CaptureController } from './capture/controller';
 import type { Db } from './db/database';
 import { GuideRepo } from './db/guides';
 import { StepRepo } from './db/steps';
@@ -24,7 +25,6 @@ import {
   AiService,
   accountUrl,
   BackupService,
-  CaptureController,
   ClickRecorder,
   createCloudApi,
   createExportIo,

@@ -3,19 +3,17 @@ import { join } from 'node:path';
 import type { AppWindow } from '@platform';
 import type { ServedApi } from '@shared/api';
 import type { BackupPreferences } from '@shared/backups';
-import { type CaptureState, idleCaptureState } from '@shared/capture';
 import type { ExportFile, ExportJob } from '@shared/export/job';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import type { DocumentTemplate } from '@shared/export/template';
 import { type GuideMeMode, type GuideMeState, idleGuideMe } from '@shared/guideMe';
-import type { Guide, Placeholder, Step } from '@shared/records';
+import type { Guide, Placeholder } from '@shared/records';
 import type { RefreshSession } from '@shared/refresh';
 import type { ReplaceOutcome, ReplaceQuery, ReplaceResults, ReplaceScope } from '@shared/replace';
 import type { AppSettings } from '@shared/settings';
 import type { SharedUsage } from '@shared/sharedSteps';
 import type { KeyStore } from './ai/keys';
 import type { ChosenFiles, ChosenFolders } from './allowLists';
-import type { broadcast } from './broadcast';
 import type { Clock, Db } from './db/database';
 import type { GuideRepo } from './db/guides';
 import type { StepRepo } from './db/steps';
@@ -25,7 +23,6 @@ import type { GuideFiles } from './files';
 import type { NativeModule } from './native';
 import type { ClickHook } from './recordingHook';
 import { PENDING_RESTORE_FILE } from './recovery';
-import type { ScanService } from './scan';
 import type { SettingsStore } from './settings';
 import type { TransferIo } from './transferIo';
 
@@ -57,40 +54,7 @@ function unbuiltClass<T extends object, Uses extends unknown[]>(members: Partial
 
 type MainWindow = () => AppWindow | null;
 
-// Capture, Guide Me and screen recording
-
-export interface CaptureController {
-  readonly state: CaptureState;
-  api(): Pick<ServedApi, 'capture' | 'overlay'>;
-  /** One screenshot of the desktop as PNG bytes; null when the person cancelled. */
-  captureImage(): Promise<Uint8Array | null>;
-  registerHotkeys(): void;
-  settingsChanged(): void;
-  stepUpdated(step: Step): void;
-  shutdown(): void;
-}
-
-interface CaptureUses {
-  native: () => NativeModule;
-  steps: StepRepo;
-  files: GuideFiles;
-  settings: SettingsStore;
-  mainWindow: MainWindow;
-  broadcast: typeof broadcast;
-  libraryChanged: () => void;
-  scan: ScanService;
-  /** Before every start, from a page or by hotkey; throws when none may begin now. */
-  beforeStart: () => void;
-}
-
-export const CaptureController = unbuiltClass<CaptureController, [CaptureUses]>({
-  state: idleCaptureState,
-  api: () => ({ capture: unbuilt({ state: () => idleCaptureState }), overlay: unbuilt() }),
-  registerHotkeys() {},
-  settingsChanged() {},
-  stepUpdated() {},
-  shutdown() {},
-});
+// Guide Me and screen recording
 
 export interface GuideMeController {
   start(guideId: string, stepId: string | null, mode: GuideMeMode): Promise<GuideMeState>;

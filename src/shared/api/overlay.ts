@@ -3,8 +3,8 @@ import { operations } from './operations';
 
 /** What the open region picker asks of the core. */
 export interface OverlayApi {
-  /** Null when no picker is open. */
-  init(): Promise<RegionPickerInit | null>;
+  /** Fails when no picker is open. */
+  init(): Promise<RegionPickerInit>;
   done(answer: RegionPickerAnswer): Promise<void>;
 }
 

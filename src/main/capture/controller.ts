@@ -1,0 +1,209 @@
+import { type AppWindow, globalShortcut } from '@platform';
+import type { ServedApi } from '@shared/api';
+import { type CaptureState, type CaptureTarget, idleCaptureState } from '@shared/capture';
+import type { PhysicalRect } from '@shared/geometry';
+import type { Step } from '@shared/records';
+import type { broadcast } from '../broadcast';
+import type { StepRepo } from '../db/steps';
+import { PlainError } from '../errors';
+import type { GuideFiles } from '../files';
+import { storeImage } from '../images';
+import type { NativeModule } from '../native';
+import type { ScanService } from '../scan';
+import type { SettingsStore } from '../settings';
+import { compatGrab } from './compatGrab';
+import { FrozenScreen } from './frozenScreen';
+import { Hotkeys } from './hotkeys';
+import { MainWindow } from './mainWindow';
+import { CaptureOverlays } from './overlays';
+import { RegionPicker } from './regionPicker';
+import { CaptureSession } from './session';
+
+export interface CaptureUses {
+  /** Fails when there is no capture module. */
+  native: () => NativeModule;
+  steps: StepRepo;
+  files: GuideFiles;
+  settings: SettingsStore;
+  mainWindow: () => AppWindow | null;
+  broadcast: typeof broadcast;
+  libraryChanged: () => void;
+  scan: ScanService;
+  /** Before every start, from a page or by hotkey; throws when none may begin now. */
+  beforeStart: () => void;
+}
+
+/** Joins the capture of steps with its windows, the library and the ways in which the person rules it. */
+export class CaptureController {
+  private session: CaptureSession | null = null;
+  private readonly main: MainWindow;
+  private readonly overlays = new CaptureOverlays();
+  private readonly picker = new RegionPicker();
+  private readonly frozenScreen: FrozenScreen;
+  private readonly hotkeys = new Hotkeys(globalShortcut, {
+    startStop: () => (this.state.status === 'idle' ? this.startFromHotkey() : this.session?.finish()),
+    pauseResume: () => this.session?.togglePause(),
+    captureNow: () => this.session?.captureNow(),
+    simpleCapture: () => this.activeGuide && this.simpleCapture(this.activeGuide, null),
+  });
+  /** The guide open in the editor, for the hotkeys. */
+  private activeGuide: string | null = null;
+  /** A start by hotkey or a single screenshot is under way. */
+  private busy = false;
+
+  constructor(private readonly uses: CaptureUses) {
+    this.main = new MainWindow(uses.mainWindow);
+    this.frozenScreen = new FrozenScreen(uses.native, uses.settings, this.main, this.picker);
+  }
+
+  get state(): CaptureState {
+    return this.session?.current ?? idleCaptureState;
+  }
+
+  api(): Pick<ServedApi, 'capture' | 'overlay'> {
+    return {
+      capture: {
+        state: () => this.state,
+        start: (guideId, target) => this.start(guideId, target),
+        pause: () => this.session?.pause(),
+        resume: () => this.session?.resume(),
+        finish: () => this.session?.finish(),
+        captureNow: () => this.session?.captureNow(),
+        undoLast: () => this.session?.undoLast(),
+        setFrameVisible: (visible) => this.session?.setFrameVisible(visible),
+        pickRegion: () => this.pickRegion(),
+        screenshotStep: (guideId, after) => this.simpleCapture(guideId, after),
+        setActiveGuide: (guideId) => {
+          this.activeGuide = guideId;
+        },
+        hotkeyStatus: () => this.hotkeys.current(),
+      },
+      overlay: {
+        init: () => this.picker.init(),
+        done: (answer) => this.picker.done(answer),
+      },
+    };
+  }
+
+  registerHotkeys(): void {
+    this.hotkeys.register(this.uses.settings.get().hotkeys);
+  }
+
+  settingsChanged(): void {
+    this.session?.settingsChanged();
+    this.registerHotkeys();
+  }
+
+  stepUpdated(step: Step): void {
+    this.session?.stepUpdated(step);
+  }
+
+  shutdown(): void {
+    this.hotkeys.release();
+    this.session?.pause();
+  }
+
+  /** One screenshot as PNG bytes; null when the person cancelled. */
+  async captureImage(): Promise<Uint8Array | null> {
+    if (this.state.status !== 'idle') throw new PlainError('Finish the current capture first');
+    if (this.busy) return null;
+    this.busy = true;
+    try {
+      return await this.frozenScreen.takeImage();
+    } finally {
+      this.busy = false;
+      this.main.restore();
+    }
+  }
+
+  private async start(guideId: string, target: CaptureTarget): Promise<CaptureState> {
+    this.uses.beforeStart();
+    this.session ??= this.createSession();
+    const state = await this.session.start(guideId, target);
+    const { area, region } = target;
+    this.uses.settings.update({ capture: { lastArea: area, ...(region && { lastRegion: region }) } });
+    return state;
+  }
+
+  private createSession(): CaptureSession {
+    const { native, steps, files, settings, scan, libraryChanged } = this.uses;
+    return new CaptureSession({
+      native: native(),
+      steps: {
+        create(guideId, input) {
+          const step = steps.create(guideId, input);
+          libraryChanged();
+          return step;
+        },
+        trash(ids) {
+          steps.trash(ids);
+          libraryChanged();
+        },
+      },
+      files,
+      settings: () => settings.get(),
+      compatGrab,
+      onStepCaptured: (step, typed) => scan.enqueue(step.id, settings.get().capture.redact.enabled, typed),
+      ui: {
+        enter: (state) => this.enterCapture(state),
+        update: (state) => this.onState(state),
+        exit: (guideId) => this.exitCapture(guideId),
+      },
+    });
+  }
+
+  private async enterCapture(state: CaptureState): Promise<void> {
+    await Promise.all([this.main.hide(), this.overlays.prepareBar(state.region)]);
+    this.overlays.showBar();
+    this.overlays.syncFrame(state);
+  }
+
+  private onState(state: CaptureState): void {
+    this.uses.broadcast('capture-state', state);
+    this.overlays.syncFrame(state);
+  }
+
+  private exitCapture(guideId: string): void {
+    this.overlays.close();
+    this.main.restore();
+    this.uses.broadcast('capture-finished', { guideId });
+  }
+
+  private async pickRegion(): Promise<PhysicalRect | null> {
+    try {
+      return await this.frozenScreen.pickRegion();
+    } finally {
+      this.main.restore();
+    }
+  }
+
+  private async simpleCapture(guideId: string, after: string | null): Promise<Step | null> {
+    const { steps, files, settings, scan, libraryChanged } = this.uses;
+    steps.requireGuide(guideId);
+    const image = await this.captureImage();
+    if (!image) return null;
+    const imagePath = storeImage(files, guideId, image);
+    const step = steps.create(guideId, { imagePath, after });
+    libraryChanged();
+    scan.enqueue(step.id, settings.get().capture.redact.enabled);
+    return step;
+  }
+
+  private async startFromHotkey(): Promise<void> {
+    const guideId = this.activeGuide;
+    if (!guideId || this.busy) return;
+    this.busy = true;
+    const { lastArea: area, lastRegion } = this.uses.settings.get().capture;
+    const mustPick = area === 'region' && !lastRegion;
+    let started = false;
+    try {
+      const region = mustPick ? await this.frozenScreen.pickRegion() : lastRegion;
+      if (mustPick && !region) return;
+      await this.start(guideId, { area, region });
+      started = true;
+    } finally {
+      this.busy = false;
+      if (mustPick && !started) this.main.restore();
+    }
+  }
+}

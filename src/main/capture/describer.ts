@@ -1,0 +1,82 @@
+import { type CapturePreferences, enabledKinds } from '@shared/capturePreferences';
+import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
+import type { StepInput } from '@shared/library';
+import { detectSensitive, maskSensitive } from '@shared/sensitive';
+import { editTitle, stepTitle, typedTitle } from '@shared/stepTitles';
+import type { HookEvent, NativeModule } from '../native';
+import { localPoint } from './area';
+import { type Shot, type TypedValue, typedBlurs, withBlurs } from './blurs';
+import { type Action, decorate } from './decorate';
+
+export const ELEMENT_TIMEOUT_MS = 1500;
+
+/** Puts the actions of one capture into words and marks. */
+export class StepDescriber {
+  /** All the sensitive text typed so far. */
+  readonly typedSensitive: TypedValue[] = [];
+
+  constructor(private readonly native: NativeModule) {}
+
+  async click(event: HookEvent, settings: CapturePreferences): Promise<StepInput> {
+    const { area, x, y, element, window, url, button } = event;
+    const point = { x, y };
+    const action = { area, point: localPoint(point, area), element, window, url };
+    return {
+      title: stepTitle(settings.autoTitles, element?.label, button),
+      ...(await this.mark({ area, point, window: window?.handle }, action, settings)),
+    };
+  }
+
+  /** Without `keepText` the step only tells that something was typed. */
+  async typing(event: HookEvent, settings: CapturePreferences, keepText: boolean): Promise<StepInput> {
+    const { area, x, y, element, window, url, secret, endKey } = event;
+    const kinds = settings.redact.enabled ? enabledKinds(settings.redact.kinds) : [];
+    const typedText = secret || !keepText ? undefined : event.typedText;
+    const text = typedText === undefined ? null : maskSensitive(typedText, kinds).text;
+    const matches = detectSensitive(typedText ?? '', kinds);
+    for (const { text, kind } of matches) {
+      if (this.typedSensitive.some((known) => known.text === text)) continue;
+      this.typedSensitive.push({ text, kind, window: window?.handle });
+    }
+
+    const point = { x, y };
+    const action: Action = {
+      ...{ area, point: localPoint(point, area), element, window, url },
+      typed: { text, secret, endKey },
+      typedKind: matches[0]?.kind,
+    };
+    const shot = { area, point, window: window?.handle, eventId: event.hasFrame ? event.id : undefined };
+    const fresh = matches.map((match) => match.text);
+    return {
+      title:
+        text === null && !secret
+          ? editTitle(element?.label, endKey)
+          : typedTitle(settings.autoTitles, text, element?.label, endKey),
+      ...(await this.mark(shot, action, settings, fresh)),
+    };
+  }
+
+  /** A step that the person asked for without a click. */
+  async request(point: PhysicalPoint, area: PhysicalRect, settings: CapturePreferences): Promise<StepInput> {
+    const [element, window] = await Promise.all([
+      this.native.elementFromPoint(point, ELEMENT_TIMEOUT_MS).catch(() => null),
+      this.native.windowFromPoint(point),
+    ]);
+    const marked = settings.hotkeyMarksCursor ? localPoint(point, area) : null;
+    return {
+      title: stepTitle(settings.autoTitles, element?.label, 'hotkey'),
+      ...(await this.mark(
+        { area, point, window: window?.handle },
+        { area, point: marked, element, window },
+        settings,
+      )),
+    };
+  }
+
+  /** The marks of the action, with blurs over the sensitive text around it. */
+  private async mark(shot: Shot, action: Action, settings: CapturePreferences, fresh: string[] = []) {
+    const blurs = await typedBlurs(this.native, shot, this.typedSensitive, fresh, settings.redact);
+    const decoration = decorate(action, settings);
+    return { ...decoration, annotations: withBlurs(decoration.annotations, blurs) };
+  }
+}

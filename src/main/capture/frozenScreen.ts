@@ -1,0 +1,44 @@
+import type { PhysicalRect } from '@shared/geometry';
+import sharp from 'sharp';
+import type { NativeModule } from '../native';
+import type { SettingsStore } from '../settings';
+import type { MainWindow } from './mainWindow';
+import type { FrozenMonitor, RegionPicker } from './regionPicker';
+
+/** Takes a picture of the monitor under the cursor, from which the person may choose a part. */
+export class FrozenScreen {
+  constructor(
+    private readonly native: () => NativeModule,
+    private readonly settings: SettingsStore,
+    private readonly main: MainWindow,
+    private readonly picker: RegionPicker,
+  ) {}
+
+  /** The region for a capture, remembered for the next time; null when cancelled. Leaves the main window away. */
+  async pickRegion(): Promise<PhysicalRect | null> {
+    const monitor = await this.freeze();
+    const chosen = await this.picker.choose(monitor, 'select', this.settings.get().capture.lastRegion);
+    if (!chosen) return null;
+    const region = { ...chosen, x: chosen.x + monitor.bounds.x, y: chosen.y + monitor.bounds.y };
+    this.settings.update({ capture: { lastRegion: region } });
+    return region;
+  }
+
+  /** One screenshot as PNG bytes; null when cancelled. Leaves the main window away. */
+  async takeImage(): Promise<Uint8Array | null> {
+    const monitor = await this.freeze();
+    if (!this.settings.get().capture.simpleCaptureConfirm) return monitor.png;
+    const chosen = await this.picker.choose(monitor, 'simple', null);
+    if (!chosen) return null;
+    const { x: left, y: top, width, height } = chosen;
+    return sharp(monitor.png).extract({ left, top, width, height }).png().toBuffer();
+  }
+
+  private async freeze(): Promise<FrozenMonitor> {
+    const native = this.native();
+    await this.main.hide();
+    const { bounds } = await native.monitorFromPoint(await native.cursorPosition());
+    const { png } = await native.captureRect(bounds);
+    return { bounds, png };
+  }
+}

@@ -1,0 +1,88 @@
+import { type AppWindow, screen, type WindowOptions } from '@platform';
+import type { CaptureState } from '@shared/capture';
+import type { DipRect, PhysicalRect } from '@shared/geometry';
+import { growRect } from '@shared/rects';
+import { createAppWindow, loadRoute } from '../windows';
+import { barBounds } from './barBounds';
+
+/** What stands over the desktop while people work in other programs, and is in no screenshot. */
+export const OVERLAY: WindowOptions = {
+  frame: false,
+  resizable: false,
+  skipTaskbar: true,
+  alwaysOnTop: true,
+  contentProtection: true,
+  show: false,
+};
+
+/** How far the region's outline reaches past the region, in DIP. */
+const FRAME_BORDER = 3;
+
+/** The control bar and the outline of the captured region. */
+export class CaptureOverlays {
+  private bar: AppWindow | null = null;
+  private frame: AppWindow | null = null;
+
+  /** Completes when the control bar can be shown; fails when it was closed before. */
+  async prepareBar(region: PhysicalRect | null): Promise<void> {
+    const bar = createAppWindow({ ...OVERLAY, title: 'Dovra capture' });
+    this.bar = bar;
+    bar.on('closed', () => {
+      if (this.bar === bar) this.bar = null;
+    });
+    const { workArea } = screen.getDisplayNearestPoint(await screen.getCursorScreenPoint());
+    bar.setBounds(barBounds(workArea, region && screen.toDip(region)));
+    await loadRoute(bar, '/overlay/control');
+  }
+
+  /** The program in use keeps the keyboard. */
+  showBar(): void {
+    this.bar?.showInactive();
+  }
+
+  /** Shows the outline as long as the state wants it. */
+  syncFrame({ status, area, region, frameVisible }: CaptureState): void {
+    const wanted = status !== 'idle' && area === 'region' && region !== null && frameVisible;
+    if (!wanted) this.frame?.close();
+    else if (!this.frame) this.openFrame(screen.toDip(region));
+  }
+
+  close(): void {
+    this.bar?.close();
+    this.frame?.close();
+  }
+
+  private openFrame(region: DipRect): void {
+    const bounds = growRect(region, FRAME_BORDER);
+    const frame = createAppWindow({
+      ...OVERLAY,
+      ...bounds,
+      transparent: true,
+      focusable: false,
+      enableLargerThanScreen: true,
+    });
+    this.frame = frame;
+    frame.on('closed', () => {
+      if (this.frame === frame) this.frame = null;
+    });
+    frame.setIgnoreMouseEvents(true);
+    frame.setShape(edgesOf(bounds));
+    loadRoute(frame, '/overlay/frame').then(
+      () => frame.showInactive(),
+      (error) => {
+        if (!frame.isDestroyed()) console.error('[capture] The outline of the region did not open', error);
+      },
+    );
+  }
+}
+
+/** Where the outline's window is drawn: not every desktop can show see-through pages. */
+function edgesOf({ width, height }: DipRect): DipRect[] {
+  const side = { y: FRAME_BORDER, width: FRAME_BORDER, height: height - 2 * FRAME_BORDER };
+  return [
+    { x: 0, y: 0, width, height: FRAME_BORDER },
+    { x: 0, ...side },
+    { x: width - FRAME_BORDER, ...side },
+    { x: 0, y: height - FRAME_BORDER, width, height: FRAME_BORDER },
+  ];
+}
