@@ -8,6 +8,7 @@ export { globalShortcut } from './desktop/globalShortcut';
 export { safeStorage } from './desktop/safeStorage';
 export { screen } from './desktop/screen';
 export { shell } from './desktop/shell';
+export { Tray } from './desktop/tray';
 export { desktopCapturer } from './desktopCapturer';
 export { nativeTheme } from './nativeTheme';
 export { protocol } from './protocol';

@@ -320,16 +320,16 @@ export interface MenuItem {
   click?: () => void;
 }
 
-export interface Tray {
-  setToolTip(text: string): void;
-  setMenu(items: MenuItem[]): void;
-  onClick(listener: () => void): void;
-  destroy(): void;
+export interface TrayOptions {
+  /** An .ico file; a missing one gives an entry with an empty picture. */
+  icon: string;
+  toolTip: string;
+  menu: MenuItem[];
+  onClick: () => void;
 }
 
-export interface TrayClass {
-  /** A missing icon file gives an entry with an empty picture. */
-  new (icon: string): Tray;
+export interface Tray {
+  destroy(): void;
 }
 
 export interface GlobalShortcut {

@@ -17,14 +17,16 @@ import { interceptRequests } from './requests';
 /** Odd on purpose: the catcher tells the engine's new windows from others by it. */
 const NEW_WINDOW = { width: 1019, height: 743 };
 const STOP_MS = 3000;
+/** After a window has opened, when it and the core have settled. */
+const LEISURE_MS = 1000;
 /** An engine that dies more often than this will not live the next time either. */
 const DEATHS = { most: 3, within: 60_000 };
 
-/** A page of the engine, and the window that shows it unless it is only printed. */
+/** A page of the engine, and its X window, which waits off the screen. */
 export interface EnginePage {
   targetId: string;
   session: Session;
-  window: number | null;
+  window: number;
 }
 
 interface Engine {
@@ -94,8 +96,10 @@ async function launch(): Promise<Engine> {
     session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
     session.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
   ]);
-  firstPageWaits = true;
-  return { browser, server, catcher, pages, blankPage };
+  const engine = { browser, server, catcher, pages, blankPage };
+  opening = Promise.resolve();
+  spare = openBlankPage(engine, false);
+  return engine;
 }
 
 let deaths: number[] = [];
@@ -118,36 +122,43 @@ async function restart(reason: string): Promise<void> {
 }
 
 let lastPage = 0;
-/** The window that the engine opens as it starts serves the first that is asked for. */
-let firstPageWaits = false;
-let opening: Promise<unknown> = Promise.resolve();
+/** A blank page that waits for the next window: the engine opens one as it starts, later ones follow at leisure. */
+let spare: Promise<EnginePage> | null = null;
 
-/** Pages open one after the other, so that each finds its own window. */
 export function openPage(): Promise<EnginePage> {
-  const page = opening.then(openNextPage);
-  opening = page.catch(() => {});
+  const page = spare ?? currentEngine().then((engine) => openBlankPage(engine, true));
+  spare = null;
+  page.then(
+    () => setTimeout(prepareSpare, LEISURE_MS).unref(),
+    () => {},
+  );
   return page;
 }
 
-async function openNextPage(): Promise<EnginePage> {
-  const { browser, catcher, pages, blankPage } = await currentEngine();
-  if (!firstPageWaits) {
-    catcher.forgetCaught();
-    browser.openWindow(`${blankPage}#${++lastPage}`);
-  }
-  firstPageWaits = false;
-  const [targetId, window] = await Promise.all([pages.find(`${blankPage}#${lastPage}`), catcher.next()]);
-  return { targetId, window, session: await attach(browser, targetId) };
+function prepareSpare(): void {
+  if (spare || stopping) return;
+  const page = currentEngine().then((engine) => openBlankPage(engine, true));
+  spare = page;
+  page.catch(() => {
+    if (spare === page) spare = null;
+  });
 }
 
-/** A page without any window. */
-export async function openHiddenPage(): Promise<EnginePage> {
-  const { browser } = await currentEngine();
-  const { targetId } = await browser.connection.browser.send('Target.createTarget', {
-    url: 'about:blank',
-    hidden: true,
+let opening: Promise<unknown> = Promise.resolve();
+
+/** Pages open one after the other, so that each finds its own window. */
+function openBlankPage(engine: Engine, ask: boolean): Promise<EnginePage> {
+  const page = opening.then(async () => {
+    const { browser, catcher, pages, blankPage } = engine;
+    if (ask) {
+      catcher.forgetCaught();
+      browser.openWindow(`${blankPage}#${++lastPage}`);
+    }
+    const [targetId, window] = await Promise.all([pages.find(`${blankPage}#${lastPage}`), catcher.next()]);
+    return { targetId, window, session: await attach(browser, targetId) };
   });
-  return { targetId, window: null, session: await attach(browser, targetId) };
+  opening = page.catch(() => {});
+  return page;
 }
 
 async function attach({ connection }: BrowserProcess, targetId: string): Promise<Session> {

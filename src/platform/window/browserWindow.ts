@@ -1,7 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import { cancellable } from '../cancellable';
 import { Emitter } from '../emitter';
-import { currentEngine, type EnginePage, engineEvents, openHiddenPage, openPage } from '../engine';
+import { currentEngine, type EnginePage, engineEvents, openPage } from '../engine';
 import { openWindows } from '../openWindows';
 import type { AppWindow, DipRect, WindowEvents, WindowOptions } from '../types';
 import { PageContents } from './pageContents';
@@ -163,15 +163,13 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   private async open(): Promise<void> {
-    // Documents that are only printed need no window.
-    const printed = this.options.page?.javascript === false && !this.visible;
-    const page = await (printed ? openHiddenPage() : openPage());
+    const page = await openPage();
     if (this.destroyed) {
       await closePage(page);
       return;
     }
     this.page = page;
-    if (page.window !== null) await this.takeWindow(page.window);
+    await this.takeWindow(page.window);
     this.webContents.attach(page.session, page.targetId);
   }
 

@@ -41,6 +41,10 @@ interface Frame {
   isTop: boolean;
 }
 
+/** The engine would begin its bands 15 points from the paper's edge. */
+const band = (template = '') =>
+  `<style>#header { padding-top: 4mm !important } #footer { padding-bottom: 4mm !important }</style>${template}`;
+
 const withoutHash = (url: string) => url.replace(/#.*$/s, '');
 const gone = () => new Error('The window was closed');
 
@@ -114,8 +118,8 @@ export class PageContents extends Emitter<Events> implements WebContents {
       printBackground: options.printBackground ?? false,
       preferCSSPageSize: options.preferCSSPageSize ?? false,
       displayHeaderFooter: !!(headerTemplate || footerTemplate),
-      headerTemplate: headerTemplate || '<span></span>',
-      footerTemplate: footerTemplate || '<span></span>',
+      headerTemplate: band(headerTemplate),
+      footerTemplate: band(footerTemplate),
       generateDocumentOutline: options.outline ?? false,
       generateTaggedPDF: options.tagged ?? false,
       ...(margins && {
