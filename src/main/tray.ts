@@ -23,17 +23,19 @@ export class AppTray {
   show(): void {
     if (this.tray) return;
     const { open, capture, checkUpdates, quit } = this.actions;
-    this.tray = new Tray(this.iconPath);
-    this.tray.setToolTip('Dovra');
-    this.tray.setMenu([
-      { label: 'Open Dovra', click: open },
-      { label: 'New guide and capture steps…', click: capture },
-      { type: 'separator' },
-      { label: 'Check for updates', click: checkUpdates },
-      { type: 'separator' },
-      { label: 'Quit Dovra', click: quit },
-    ]);
-    this.tray.onClick(open);
+    this.tray = new Tray({
+      icon: this.iconPath,
+      toolTip: 'Dovra',
+      menu: [
+        { label: 'Open Dovra', click: open },
+        { label: 'New guide and capture steps…', click: capture },
+        { type: 'separator' },
+        { label: 'Check for updates', click: checkUpdates },
+        { type: 'separator' },
+        { label: 'Quit Dovra', click: quit },
+      ],
+      onClick: open,
+    });
   }
 
   hide(): void {

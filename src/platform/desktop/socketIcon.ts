@@ -1,0 +1,31 @@
+import { createInterface } from 'node:readline';
+import type { TrayOptions } from '../types';
+import { startHelper } from './helperProgram';
+
+/** Characters that no label holds. */
+const ITEM = '\x1e';
+const FIELD = '\x1f';
+const CLICK = 'click';
+
+/** The older way: the icon is a small window that the panel takes in. Answers what removes it. */
+export function showSocketIcon({ icon, toolTip, menu, onClick }: TrayOptions): () => void {
+  // A chosen entry runs a command, whose output comes back here.
+  const entries = menu.map(({ label }, index) => (label ? `${label}${FIELD}echo ${index}` : ''));
+  const program = startHelper('yad', [
+    '--notification',
+    '--no-middle',
+    `--image=${icon}`,
+    `--text=${toolTip}`,
+    `--separator=${ITEM}`,
+    `--item-separator=${FIELD}`,
+    `--command=echo ${CLICK}`,
+    `--menu=${entries.join(ITEM)}`,
+  ]);
+  program.on('error', (error) => console.error('[platform] The tray icon could not be shown', error));
+  program.stderr.resume();
+  createInterface(program.stdout).on('line', (line) => {
+    if (line === CLICK) onClick();
+    else menu[Number(line)]?.click?.();
+  });
+  return () => program.kill();
+}
