@@ -1,0 +1,27 @@
+import type { Report } from './useReport';
+
+const show = (notice: HTMLElement | null) => notice?.scrollIntoView({ block: 'nearest' });
+
+/** What became of the last action. */
+export function ReportNotices({ busy, notices: { failure, sent, saved } }: Pick<Report, 'busy' | 'notices'>) {
+  return (
+    <>
+      {busy && <p role="status">Preparing report…</p>}
+      {failure && (
+        <p ref={show} role="alert" className="report-failure">
+          {failure} Your report draft is still here.
+        </p>
+      )}
+      {sent && (
+        <p ref={show} role="status" className="report-success">
+          Your error report was submitted. Reference: {sent}. Keep this reference when contacting support.
+        </p>
+      )}
+      {saved && (
+        <p ref={show} role="status" className="report-success">
+          Report saved to {saved}. Nothing was uploaded.
+        </p>
+      )}
+    </>
+  );
+}
