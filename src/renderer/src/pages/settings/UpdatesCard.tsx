@@ -3,7 +3,7 @@ import { RefreshCw } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
 import { Spinner } from '@/components/ui/Spinner';
 import { Toggle } from '@/components/ui/Toggle';
-import { attempt } from '@/lib/actions';
+import { saveSettings } from '@/lib/saveSettings';
 import { installUpdate, useUpdateState } from '@/lib/useUpdateState';
 import { useSettings } from '@/stores/settings';
 import { Card, Row } from './layout';
@@ -35,7 +35,6 @@ function statusLine({ status, available = '', percent = 0, checkedAt, message }:
 export function UpdatesCard() {
   const { state, check } = useUpdateState();
   const autoUpdate = useSettings(({ settings }) => settings.general.autoUpdate);
-  const update = useSettings((store) => store.update);
   if (!state) return null;
   const { status, version } = state;
   const fixed = status === 'unsupported' || status === 'managed';
@@ -69,7 +68,7 @@ export function UpdatesCard() {
           label="Check for updates automatically"
           checked={autoUpdate}
           disabled={fixed}
-          onChange={(on) => attempt(() => update({ general: { autoUpdate: on } }))}
+          onChange={(on) => saveSettings({ general: { autoUpdate: on } })}
         />
       </Row>
     </Card>
