@@ -1,0 +1,113 @@
+import { spawn } from 'node:child_process';
+import { appEvents } from './appEvents';
+import { cancellable } from './cancellable';
+import { InstanceLock } from './desktop/instanceLock';
+import { writeLoginItem } from './desktop/loginItem';
+import { openSafeStorage } from './desktop/safeStorage';
+import { openScreen } from './desktop/screen';
+import { startEngine, stopEngine } from './engine';
+import { openWindows } from './openWindows';
+import { getPath, isPackaged, manifest, setUserData } from './paths';
+import type { App } from './types';
+
+/** The longest the services may take to stop before the process ends without them. */
+const STOP_MS = 5000;
+
+const args = process.argv.slice(2);
+let ready: Promise<void> | null = null;
+let lock: InstanceLock | null = null;
+/** From the moment a quit has passed `before-quit` until the process ends or a window refuses. */
+let ending = false;
+let stopping = false;
+/** The arguments of the run that follows this one. */
+let successor: string[] | null = null;
+
+export const app: App = {
+  args,
+  isPackaged,
+  getVersion: () => manifest.version,
+  getPath,
+  setPath: (_name, path) => setUserData(path),
+  on: (event, listener) => appEvents.on(event, listener),
+  quit,
+  exit: (code) => process.exit(code),
+  relaunch: (next = []) => setSuccessor(next),
+
+  requestSingleInstanceLock() {
+    lock ??= new InstanceLock(getPath('userData'), (start) => {
+      appEvents.emit('second-instance', start.args, start.workingDirectory);
+      appEvents.emit(
+        'activate',
+        openWindows.list().some((window) => window.isVisible()),
+      );
+    });
+    return lock.acquire({ args, workingDirectory: process.cwd() });
+  },
+
+  whenReady() {
+    if (!ready) {
+      for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, quitBySignal);
+      ready = Promise.all([startEngine(), openScreen(), openSafeStorage()]).then(() => {});
+    }
+    return ready;
+  },
+
+  setLoginItem(open, startArgs) {
+    writeLoginItem(open ? [process.execPath, process.argv[1]!, ...startArgs] : null);
+  },
+
+  versions: () => ({ node: process.versions.node, v8: process.versions.v8 }),
+};
+
+function quit(): void {
+  if (ending) return;
+  const event = cancellable();
+  appEvents.emit('before-quit', event);
+  if (!event.defaultPrevented) void closeAndEnd();
+}
+
+async function closeAndEnd(): Promise<void> {
+  ending = true;
+  // A start that comes from now on waits for this run to end, then opens its own.
+  lock?.stopListening();
+  for (const window of openWindows.list()) {
+    if (await window.requestClose()) continue;
+    ending = false;
+    lock?.listen();
+    setSuccessor(null);
+    appEvents.emit('quit-cancelled');
+    return;
+  }
+  await end();
+}
+
+async function end(): Promise<void> {
+  if (stopping) return;
+  stopping = true;
+  appEvents.emit('will-quit');
+  setTimeout(() => process.exit(), STOP_MS);
+  await stopEngine().catch((error) => console.error('[platform] The page engine did not stop', error));
+  process.exit();
+}
+
+/** A second signal ends a run that a page keeps open. */
+function quitBySignal(): void {
+  if (ending) void end();
+  else quit();
+}
+
+openWindows.onAllClosed(() => {
+  if (!ending) appEvents.emit('window-all-closed');
+});
+
+/** A launcher that watches over this run starts the next one itself; without one, this run's end does. */
+function setSuccessor(next: string[] | null): void {
+  successor = next;
+  if (process.connected) process.send?.({ relaunch: next });
+}
+
+process.on('exit', () => {
+  if (!successor || process.connected) return;
+  const command = [...process.execArgv, process.argv[1]!, ...successor];
+  spawn(process.execPath, command, { detached: true, stdio: 'inherit' }).unref();
+});
