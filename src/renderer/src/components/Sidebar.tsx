@@ -13,7 +13,7 @@ import {
 } from 'lucide-react';
 import { useLocation } from 'react-router';
 import { dropInto } from '@/lib/dropInto';
-import { type LibraryView, sameView } from '@/lib/libraryView';
+import { type LibraryView, sameView, VIEW_LABELS } from '@/lib/libraryView';
 import { goTo, routes } from '@/lib/routes';
 import { useLibrary } from '@/stores/library';
 import { NavItem } from './NavItem';
@@ -21,13 +21,13 @@ import { SidebarFolders } from './SidebarFolders';
 import { UpdateNotice } from './UpdateNotice';
 import './sidebar.css';
 
-const VIEWS: { label: string; Icon: LucideIcon; view: LibraryView }[] = [
-  { label: 'All guides', Icon: Layers, view: { kind: 'all' } },
-  { label: 'Favorites', Icon: Star, view: { kind: 'favorites' } },
-  { label: 'Needs review', Icon: CalendarClock, view: { kind: 'review' } },
-  { label: 'Awaiting approval', Icon: FileClock, view: { kind: 'approval' } },
-  { label: 'Reusable steps', Icon: Repeat, view: { kind: 'reusable' } },
-  { label: 'Not in a folder', Icon: Inbox, view: { kind: 'unfiled' } },
+const VIEWS: [kind: keyof typeof VIEW_LABELS, Icon: LucideIcon][] = [
+  ['all', Layers],
+  ['favorites', Star],
+  ['review', CalendarClock],
+  ['approval', FileClock],
+  ['reusable', Repeat],
+  ['unfiled', Inbox],
 ];
 
 export function Sidebar() {
@@ -64,15 +64,15 @@ export function Sidebar() {
           active={pathname === routes.search()}
           onClick={() => goTo(routes.search())}
         />
-        {VIEWS.map(({ label, Icon, view: other }) => (
+        {VIEWS.map(([kind, Icon]) => (
           <NavItem
-            key={label}
+            key={kind}
             icon={<Icon />}
-            label={label}
-            active={isShown(other)}
-            count={counts[other.kind]}
-            onClick={() => show(other)}
-            onDrop={other.kind === 'unfiled' ? (event) => dropInto(null, event) : undefined}
+            label={VIEW_LABELS[kind]}
+            active={isShown({ kind })}
+            count={counts[kind]}
+            onClick={() => show({ kind })}
+            onDrop={kind === 'unfiled' ? (event) => dropInto(null, event) : undefined}
           />
         ))}
         <SidebarFolders

@@ -1,10 +1,25 @@
 import type { GuideListQuery, GuideSortKey, SortDirection } from '@shared/library';
+import type { Folder } from '@shared/records';
 
 /** Which guides the library page shows. */
 export type LibraryView =
-  | { kind: 'all' | 'favorites' | 'review' | 'approval' | 'reusable' | 'unfiled' }
-  | { kind: 'folder'; id: string }
-  | { kind: 'tag'; tag: string };
+  { kind: keyof typeof VIEW_LABELS } | { kind: 'folder'; id: string } | { kind: 'tag'; tag: string };
+
+export const VIEW_LABELS = {
+  all: 'All guides',
+  favorites: 'Favorites',
+  review: 'Needs review',
+  approval: 'Awaiting approval',
+  reusable: 'Reusable steps',
+  unfiled: 'Not in a folder',
+};
+
+/** Empty for a folder that is gone. */
+export function viewTitle(view: LibraryView, folders: readonly Folder[]): string {
+  if (view.kind === 'folder') return folders.find(({ id }) => id === view.id)?.title ?? '';
+  if (view.kind === 'tag') return `Tagged “${view.tag}”`;
+  return VIEW_LABELS[view.kind];
+}
 
 function filterOf(view: LibraryView): GuideListQuery {
   switch (view.kind) {

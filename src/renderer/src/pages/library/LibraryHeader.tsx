@@ -1,0 +1,35 @@
+import { FolderPlus, Plus } from 'lucide-react';
+import { Button } from '@/components/ui/Button';
+import { plural } from '@/lib/format';
+import { libraryActions } from '@/lib/libraryActions';
+import { viewTitle } from '@/lib/libraryView';
+import { goTo, routes } from '@/lib/routes';
+import { useLibrary } from '@/stores/library';
+import { SearchBox } from './SearchBox';
+
+interface LibraryHeaderProps {
+  /** The folder that new guides and folders go into. */
+  folderId: string | null;
+  onCreate: () => void;
+}
+
+export function LibraryHeader({ folderId, onCreate }: LibraryHeaderProps) {
+  const { view, folders, guides, loading, search, setSearch } = useLibrary();
+  return (
+    <header className="library-header">
+      <div className="library-title">
+        <h1>{viewTitle(view, folders)}</h1>
+        <span>{!loading && plural(guides.length, 'guide')}</span>
+      </div>
+      <SearchBox value={search} onChange={setSearch} onSearchInside={(text) => goTo(routes.search(text))} />
+      <Button onClick={() => libraryActions.newFolder(folderId)}>
+        <FolderPlus />
+        {folderId ? 'New subfolder' : 'New folder'}
+      </Button>
+      <Button variant="primary" onClick={onCreate}>
+        <Plus />
+        {view.kind === 'reusable' ? 'New reusable steps' : 'New guide'}
+      </Button>
+    </header>
+  );
+}
