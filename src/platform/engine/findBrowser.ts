@@ -1,25 +1,14 @@
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
-
-/** Distributions start these through scripts that add their own flags and a shell's time. */
-const programs = ['/usr/lib/chromium/chromium', '/usr/lib/chromium-browser/chromium-browser'];
-
-const commands = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome-stable',
-  'google-chrome',
-  'microsoft-edge-stable',
-  'brave-browser',
-  'vivaldi-stable',
-];
+import browsers from './browsers.json';
 
 export function findBrowser(): string {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
   const candidates = [
     process.env.VANTORELLE_BROWSER,
-    ...programs,
-    ...commands.flatMap((command) => folders.map((folder) => join(folder, command))),
+    // Distributions start these through scripts that add their own flags and a shell's time.
+    ...browsers.programs,
+    ...browsers.commands.flatMap((command) => folders.map((folder) => join(folder, command))),
   ];
   const found = candidates.find((path) => path && isProgram(path));
   if (!found) throw new Error('No Chromium-family browser was found. Install the package "chromium".');

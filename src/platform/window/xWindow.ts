@@ -14,6 +14,7 @@ const INPUT_HINT = 1;
 const DECORATIONS_HINT = 2;
 const ICONIC = 3;
 const FROM_APPLICATION = 1;
+const REVERT_TO_PARENT = 2;
 const REMOVE = 0;
 const ADD = 1;
 /** Focus that moves within the window, or for the length of a grab, is no change for the person. */
@@ -67,6 +68,11 @@ export class XWindow extends Emitter<XWindowEvents> {
   private readonly X;
   private readonly atoms: Record<string, number>;
   private shown = false;
+  private parts: number[][] | null = null;
+  /** What the server made of the parts. */
+  private shape = '';
+  /** Who had the keyboard before an unmanaged window took it: nobody else gives it back. */
+  private focusedBefore = 0;
   /** The window manager has nothing to say about it: it stands exactly where it is put. */
   private readonly unmanaged: boolean;
 
@@ -82,6 +88,7 @@ export class XWindow extends Emitter<XWindowEvents> {
     this.unmanaged = !!options.enableLargerThanScreen;
     const { StructureNotify, PropertyChange, FocusChange } = this.X.eventMask;
     this.X.ChangeWindowAttributes(id, { eventMask: StructureNotify | PropertyChange | FocusChange });
+    server.shape.SelectInput(id, 1);
     this.X.on('event', this.onEvent);
     if (options.contentProtection) protectedWindows.add(id);
   }
@@ -125,6 +132,7 @@ export class XWindow extends Emitter<XWindowEvents> {
     this.shown = false;
     const { X, id } = this;
     const { root } = this.server.connection;
+    this.giveFocusBack();
     X.UnmapWindow(id);
     // Tells the window manager that the window is withdrawn, and not only closed into an icon.
     X.SendEvent(root, 0, X.eventMask.SubstructureNotify | X.eventMask.SubstructureRedirect, {
@@ -137,7 +145,7 @@ export class XWindow extends Emitter<XWindowEvents> {
   }
 
   focus(): void {
-    if (this.unmanaged) this.X.SetInputFocus(this.id, 2);
+    if (this.unmanaged) void this.takeFocus();
     else this.askManager('_NET_ACTIVE_WINDOW', [FROM_APPLICATION, 0, 0]);
   }
 
@@ -164,16 +172,45 @@ export class XWindow extends Emitter<XWindowEvents> {
   }
 
   setShape(parts: DipRect[] | null): void {
-    const { Op, Kind } = this.server.shape;
-    if (!parts) {
-      this.server.shape.Mask(Op.Set, Kind.Bounding, this.id, 0, 0, 0);
-      return;
-    }
-    const rectangles = parts.map((part) => {
-      const { x, y, width, height } = this.physicalRect(part);
-      return [x, y, width, height];
+    this.parts =
+      parts?.map((part) => {
+        const { x, y, width, height } = this.physicalRect(part);
+        return [x, y, width, height];
+      }) ?? null;
+    void this.applyShape();
+  }
+
+  private async applyShape(): Promise<void> {
+    const { shape } = this.server;
+    if (this.parts) shape.Rectangles(shape.Op.Set, shape.Kind.Bounding, this.id, 0, 0, this.parts);
+    else shape.Mask(shape.Op.Set, shape.Kind.Bounding, this.id, 0, 0, 0);
+    this.shape = await this.readShape();
+  }
+
+  /** The engine sets a shape of its own whenever it lays out the window. */
+  private async keepShape(): Promise<void> {
+    if (this.parts && (await this.readShape()) !== this.shape) await this.applyShape();
+  }
+
+  private readShape(): Promise<string> {
+    const { shape } = this.server;
+    return new Promise((resolve) => {
+      shape.GetRectangles(this.id, shape.Kind.Bounding, (_: unknown, region: unknown) => {
+        resolve(JSON.stringify(region));
+        return true;
+      });
     });
-    this.server.shape.Rectangles(Op.Set, Kind.Bounding, this.id, 0, 0, rectangles);
+  }
+
+  private async takeFocus(): Promise<void> {
+    const { focus } = await this.server.connection.request<{ focus: number }>('GetInputFocus');
+    if (focus !== this.id) this.focusedBefore = focus;
+    this.X.SetInputFocus(this.id, REVERT_TO_PARENT);
+  }
+
+  private giveFocusBack(): void {
+    if (this.focusedBefore) this.X.SetInputFocus(this.focusedBefore, REVERT_TO_PARENT);
+    this.focusedBefore = 0;
   }
 
   private describe(bounds: DipRect, { placed, onTop }: { placed: boolean; onTop: boolean }): void {
@@ -223,8 +260,9 @@ export class XWindow extends Emitter<XWindowEvents> {
   }
 
   private readonly onEvent = (event: import('x11').XEvent): void => {
+    if (event.name === 'ShapeNotify' && event.window === this.id) void this.keepShape();
     if (event.wid !== this.id && event.wid1 !== this.id) return;
-    if (event.name === 'ConfigureNotify') this.reportBounds(event.width, event.height);
+    if (['ConfigureNotify', 'MapNotify', 'ReparentNotify'].includes(event.name)) void this.reportBounds();
     if (event.name === 'PropertyNotify' && event.atom === this.atoms._NET_WM_STATE)
       this.reportState(event.state === 1);
     if (event.name === 'FocusIn' || event.name === 'FocusOut') {
@@ -233,12 +271,15 @@ export class XWindow extends Emitter<XWindowEvents> {
     }
   };
 
-  /** The event tells the place within the window manager's frame, so the place on the screen is asked for. */
-  private async reportBounds(width: number, height: number): Promise<void> {
+  /** Events tell the place within the window manager's frame, so the place on the screen is asked for. */
+  private async reportBounds(): Promise<void> {
     if (!this.shown) return;
     const { request, root } = this.server.connection;
     try {
-      const { destX, destY } = await request('TranslateCoordinates', this.id, root, 0, 0);
+      const [{ destX, destY }, { width, height }] = await Promise.all([
+        request('TranslateCoordinates', this.id, root, 0, 0),
+        request('GetGeometry', this.id),
+      ]);
       const scale = this.server.scaleFactor;
       this.emit('moved', {
         x: destX / scale,
