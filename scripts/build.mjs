@@ -1,4 +1,5 @@
 // Builds the core, the pages and the scripts that run beside them into out/, or only the parts named.
+import { utimesSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { build, loadConfigFromFile } from 'vite';
 
@@ -43,5 +44,11 @@ const parts = {
       build(pageScript('src/platform/page/page.ts', 'out/platform/page')),
     ]),
 };
-const wanted = process.argv.length > 2 ? process.argv.slice(2) : Object.keys(parts);
-await Promise.all(wanted.map((part) => parts[part]()));
+const started = new Date();
+const named = process.argv.slice(2);
+await Promise.all((named.length > 0 ? named : Object.keys(parts)).map((part) => parts[part]()));
+if (named.length === 0) {
+  // Whatever changed since is not in this build.
+  writeFileSync(here('out/built'), '');
+  utimesSync(here('out/built'), started, started);
+}

@@ -1,6 +1,7 @@
 // What a desktop session gives a program: a display with a window manager, and a message bus.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
 import { createInterface } from 'node:readline';
 
 /**
@@ -53,4 +54,22 @@ export async function startSessionBus(display = process.env.DISPLAY) {
   const env = { ...process.env, DISPLAY: display };
   const bus = await startService('dbus-daemon', ['--session', '--nofork', '--print-address=1'], { env });
   return { address: bus.line.trim(), stop: bus.stop };
+}
+
+/**
+ * Makes sure that this process has a display and a session bus, with ones of its own where the system gives
+ * none. Answers whether the system gave both.
+ */
+export async function joinSession() {
+  const { env } = process;
+  const given = `${env.XDG_RUNTIME_DIR}/bus`;
+  if (!env.DBUS_SESSION_BUS_ADDRESS && existsSync(given)) env.DBUS_SESSION_BUS_ADDRESS = `unix:path=${given}`;
+  if (env.DISPLAY && env.DBUS_SESSION_BUS_ADDRESS) return true;
+  if (!env.DISPLAY) {
+    env.DISPLAY = (await startVirtualDisplay()).display;
+    console.log(`There is no display here: Dovra runs on a virtual one, ${env.DISPLAY}`);
+  }
+  // The services of a bus show their windows on the display it was started with.
+  env.DBUS_SESSION_BUS_ADDRESS = (await startSessionBus()).address;
+  return false;
 }

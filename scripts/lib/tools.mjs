@@ -1,0 +1,67 @@
+// The programs of the system that the application and its tests use.
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const browsers = JSON.parse(
+  readFileSync(new URL('../../src/platform/engine/browsers.json', import.meta.url), 'utf8'),
+);
+const folders = (process.env.PATH ?? '').split(delimiter);
+const command = (...names) => names.some((name) => folders.some((folder) => existsSync(join(folder, name))));
+const service = (name) => existsSync(`/usr/share/dbus-1/services/${name}.service`);
+
+/** Debian's name of each package, and whether the machine has what it brings. */
+const forCompiling = {
+  'g++': () => command('g++'),
+  make: () => command('make'),
+  python3: () => command('python3'),
+};
+
+const forRunning = {
+  chromium: () => Boolean(process.env.VANTORELLE_BROWSER) || command(...browsers.commands),
+  dbus: () => command('dbus-daemon'),
+  'at-spi2-core': () => service('org.a11y.Bus'),
+  'xdg-desktop-portal-gtk': () => service('org.freedesktop.portal.Desktop'),
+  'xdg-utils': () => command('xdg-open'),
+  yad: () => command('yad'),
+  'espeak-ng': () => command('espeak-ng'),
+  'fonts-dejavu-core': () => existsSync('/usr/share/fonts/truetype') || existsSync('/usr/share/fonts/TTF'),
+};
+
+const forVirtualDisplay = {
+  xvfb: () => command('Xvfb'),
+  openbox: () => command('openbox'),
+};
+
+const forTesting = {
+  xdotool: () => command('xdotool'),
+  'x11-utils': () => command('xprop'),
+  xclip: () => command('xclip'),
+  imagemagick: () => command('import'),
+  'poppler-utils': () => command('pdftotext'),
+  trayer: () => command('trayer'),
+  'gnome-keyring': () => command('gnome-keyring-daemon'),
+};
+
+export const tools = { forCompiling, forRunning, forVirtualDisplay, forTesting };
+
+/** Installs what is missing as root on Debian; anyone else is told what to install. */
+export function installTools(...groups) {
+  const missing = Object.entries(Object.assign({}, ...groups)).flatMap(([name, found]) =>
+    found() ? [] : [name],
+  );
+  if (missing.length === 0) return;
+  if (process.getuid() === 0 && command('apt-get')) {
+    console.log(`Installing ${missing.join(', ')}`);
+    const aptGet = (...args) =>
+      spawnSync('apt-get', args, {
+        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+        stdio: ['ignore', 'ignore', 'inherit'],
+      }).status === 0;
+    const install = () => aptGet('install', '-y', '--no-install-recommends', ...missing);
+    if (install() || (aptGet('update') && install())) return;
+  }
+  console.error(`Dovra needs programs that this computer lacks. Install them, on Debian or Ubuntu with:
+  sudo apt-get install ${missing.join(' ')}`);
+  process.exit(1);
+}
