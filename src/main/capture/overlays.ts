@@ -4,6 +4,7 @@ import type { DipRect, PhysicalRect } from '@shared/geometry';
 import { growRect } from '@shared/rects';
 import { createAppWindow, loadRoute } from '../windows';
 import { barBounds } from './barBounds';
+import { roundedBox, roundedFrame } from './roundedShape';
 
 /** What stands over the desktop while people work in other programs, and is in no screenshot. */
 export const OVERLAY: WindowOptions = {
@@ -14,6 +15,8 @@ export const OVERLAY: WindowOptions = {
   contentProtection: true,
   show: false,
 };
+
+const BAR_RADIUS = 10;
 
 /** How far the region's outline reaches past the region, in DIP. */
 const FRAME_BORDER = 3;
@@ -31,7 +34,9 @@ export class CaptureOverlays {
       if (this.bar === bar) this.bar = null;
     });
     const { workArea } = screen.getDisplayNearestPoint(await screen.getCursorScreenPoint());
-    bar.setBounds(barBounds(workArea, region && screen.toDip(region)));
+    const bounds = barBounds(workArea, region && screen.toDip(region));
+    bar.setBounds(bounds);
+    bar.setShape(roundedBox(bounds, BAR_RADIUS));
     await loadRoute(bar, '/overlay/control');
   }
 
@@ -66,7 +71,8 @@ export class CaptureOverlays {
       if (this.frame === frame) this.frame = null;
     });
     frame.setIgnoreMouseEvents(true);
-    frame.setShape(edgesOf(bounds));
+    // Not every desktop can show see-through pages.
+    frame.setShape(roundedFrame(bounds, FRAME_BORDER));
     loadRoute(frame, '/overlay/frame').then(
       () => frame.showInactive(),
       (error) => {
@@ -74,15 +80,4 @@ export class CaptureOverlays {
       },
     );
   }
-}
-
-/** Where the outline's window is drawn: not every desktop can show see-through pages. */
-function edgesOf({ width, height }: DipRect): DipRect[] {
-  const side = { y: FRAME_BORDER, width: FRAME_BORDER, height: height - 2 * FRAME_BORDER };
-  return [
-    { x: 0, y: 0, width, height: FRAME_BORDER },
-    { x: 0, ...side },
-    { x: width - FRAME_BORDER, ...side },
-    { x: 0, y: height - FRAME_BORDER, width, height: FRAME_BORDER },
-  ];
 }

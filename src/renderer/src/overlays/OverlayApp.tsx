@@ -1,8 +1,19 @@
 import type { ComponentType } from 'react';
+import { ControlBar } from './ControlBar';
+import { RegionFrame } from './RegionFrame';
+import { RegionPicker } from './RegionPicker';
 import './overlay.css';
 
 /** By the name behind "#/overlay/". */
-const views: Record<string, ComponentType> = {};
+const views: Record<string, ComponentType> = {
+  control: ControlBar,
+  frame: RegionFrame,
+  region: RegionPicker,
+};
+
+// Whatever program lies beneath, dark overlays stand out from it; the person's theme is for the main window.
+document.documentElement.dataset.theme = 'dark';
+document.documentElement.style.background = 'transparent';
 
 /** The interface of the small windows over the desktop. An unknown name draws nothing. */
 export function OverlayApp() {
