@@ -1,0 +1,45 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, relative } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { expect, test } from 'vitest';
+import { alias } from '../vite.config';
+
+const sources = fileURLToPath(new URL('../src', import.meta.url));
+
+/** What each folder may import beside itself. */
+const allowed: Record<string, string[]> = {
+  shared: [],
+  platform: [],
+  main: ['shared', 'platform'],
+  preload: ['shared'],
+  renderer: ['shared'],
+};
+
+/** The imported file or folder as seen from src; null for packages. */
+function resolve(file: string, specifier: string): string | null {
+  if (specifier.startsWith('.')) return relative(sources, join(dirname(file), specifier));
+  const [name, path] = Object.entries(alias).find(
+    ([each]) => specifier === each || specifier.startsWith(`${each}/`),
+  ) ?? [null, ''];
+  return name && relative(sources, path + specifier.slice(name.length));
+}
+
+test('folders import only what they may', () => {
+  const files = readdirSync(sources, { recursive: true, encoding: 'utf8' }).filter((path) =>
+    /\.tsx?$/.test(path),
+  );
+  const forbidden = files.flatMap((path) => {
+    const file = join(sources, path);
+    const [folder = ''] = path.split('/');
+    const specifiers = readFileSync(file, 'utf8').matchAll(/(?:\bfrom|\bimport)\s*\(?\s*'([^']+)'/g);
+    return [...specifiers].flatMap(([, specifier = '']) => {
+      const target = resolve(file, specifier);
+      const [other = ''] = target?.split('/') ?? [];
+      // Tests reach for the helpers of test/ and scripts/.
+      if (!target || other === folder || other === '..') return [];
+      const inside = other === 'platform' && target !== 'platform/index.ts';
+      return inside || !allowed[folder]?.includes(other) ? [`${path} imports ${specifier}`] : [];
+    });
+  });
+  expect(forbidden).toEqual([]);
+});
