@@ -39,7 +39,7 @@ export function timed(work: () => unknown): number {
   return performance.now() - start;
 }
 
-function median(times: number[]): number {
+export function median(times: number[]): number {
   return times.sort((a, b) => a - b)[times.length >> 1]!;
 }
 

@@ -1,13 +1,18 @@
 import type { Annotation, ShapeStyle, TextStyle } from '@shared/annotations';
 import { defaultStepSettings } from '@shared/defaults';
 import type { Step } from '@shared/records';
-import type { Browser } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import sampleScreen from './sampleScreen.html?raw';
 
-/** A screenshot as people take them: a table of customers in some program. */
-export async function takeSampleScreen(browser: Browser, width = 1280, height = 720): Promise<Uint8Array> {
+/** A program as people take screenshots of it: a table of customers. */
+export async function openSampleProgram(browser: Browser, width: number, height: number): Promise<Page> {
   const page = await browser.newPage({ viewport: { width, height } });
   await page.setContent(sampleScreen);
+  return page;
+}
+
+export async function takeSampleScreen(browser: Browser): Promise<Uint8Array> {
+  const page = await openSampleProgram(browser, 1280, 720);
   const png = await page.screenshot();
   await page.close();
   return png;

@@ -1,0 +1,90 @@
+import { readFileSync } from 'node:fs';
+import { type BrowserPage, openBrowserPage } from '../test/support/browserPage';
+import type { Drawing } from '../test/support/pictures/page';
+import { openSampleProgram, sampleMarks, sampleStep } from '../test/support/pictures/samples';
+import { median, printTable } from './lib/compare';
+
+declare const drawing: Drawing;
+
+const PICTURES = 50;
+const MARKS = ['blur', 'outline', 'hand', 'rect', 'arrow', 'callout', 'one', 'highlight', 'text', 'check'];
+
+const opened = await openBrowserPage('test/support/pictures/page.tsx', 'production');
+try {
+  const files = await takeScreenshots(opened);
+  const annotations = sampleMarks.filter(({ id }) => MARKS.includes(id));
+  const steps = files.map((imagePath) => sampleStep({ imagePath, annotations }));
+  const times = await opened.page.evaluate(drawAll, steps);
+  const memory = await pageMemory(opened);
+
+  const [app, bare] = [median(times.app), median(times.bare)];
+  printTable([
+    {
+      '': `Full-HD screenshot with ${annotations.length} marks, one of ${PICTURES}`,
+      'app (ms)': app.toFixed(1),
+      'bare (ms)': bare.toFixed(1),
+      ratio: (app / bare).toFixed(2),
+    },
+  ]);
+  console.log(
+    `The page’s memory peaked at ${memory.peak} MB;`,
+    `${memory.shared} MB of it the engine’s cache of decoded pictures, which it gives back when memory is short`,
+  );
+} finally {
+  await opened.browser.close();
+}
+
+/** Different pictures, so that the engine cannot answer from what it has decoded before. */
+async function takeScreenshots({ browser, pictures }: BrowserPage): Promise<string[]> {
+  const program = await openSampleProgram(browser, 1920, 1080);
+  const files: string[] = [];
+  for (let i = 0; i < PICTURES; i += 1) {
+    await program.evaluate(
+      (heading) => {
+        (document.querySelector('h1') as HTMLElement).textContent = heading;
+      },
+      `Customers, page ${i + 1}`,
+    );
+    const file = `${i}.png`;
+    pictures.set(`guide/${file}`, await program.screenshot());
+    files.push(file);
+  }
+  await program.close();
+  return files;
+}
+
+/** Runs in the page: each picture as the app exports it, then merely decoded and encoded again. */
+async function drawAll(steps: Parameters<Drawing['rasterizeStep']>[0][]) {
+  const times = { app: [] as number[], bare: [] as number[] };
+  const timed = async (list: number[], work: () => Promise<unknown>) => {
+    const start = performance.now();
+    await work();
+    list.push(performance.now() - start);
+  };
+  for (const step of steps) {
+    await timed(times.app, () =>
+      drawing.rasterizeStep(step, { format: 'png', quality: 1, maxSide: 0, clickMarkers: true }),
+    );
+    await timed(times.bare, async () => {
+      const response = await fetch(`vl-img://${step.guideId}/${step.imagePath}`);
+      const picture = await createImageBitmap(await response.blob());
+      const canvas = document.createElement('canvas');
+      canvas.width = picture.width;
+      canvas.height = picture.height;
+      canvas.getContext('2d', { willReadFrequently: true })?.drawImage(picture, 0, 0);
+      const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'));
+      return blob?.arrayBuffer();
+    });
+  }
+  return times;
+}
+
+/** In MB. */
+async function pageMemory({ browser }: BrowserPage): Promise<{ peak: number; shared: number }> {
+  const session = await browser.newBrowserCDPSession();
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+  const pages = processInfo.filter(({ type }) => type === 'renderer').sort((a, b) => b.cpuTime - a.cpuTime);
+  const status = readFileSync(`/proc/${pages[0]?.id}/status`, 'utf8');
+  const read = (field: string) => Math.round(Number(status.match(`${field}:\\s+(\\d+)`)?.[1]) / 1024);
+  return { peak: read('VmHWM'), shared: read('RssShmem') };
+}
