@@ -56,6 +56,7 @@ export function GeneralSettings() {
         >
           <SelectField
             label="Date format"
+            className="settings-box-narrow"
             value={general.dateFormat}
             options={DATE_FORMATS.map((format) => [format, format])}
             onChange={(dateFormat) => save({ dateFormat })}

@@ -17,8 +17,7 @@ export function Monitors({ monitors }: { monitors: NativeMonitor[] }) {
           {monitors.map(({ id, isPrimary, bounds, scaleFactor, dpi }) => (
             <tr key={id}>
               <td>
-                {id}
-                {isPrimary && <span className="diagnostics-tag">primary</span>}
+                {id} {isPrimary && <span className="diagnostics-tag">primary</span>}
               </td>
               <td>{fmtRect(bounds)}</td>
               <td>
