@@ -36,6 +36,8 @@ export type ToCore =
   | { kind: 'open'; url: string }
   /** The page wants to leave for another address. */
   | { kind: 'navigate'; url: string }
+  /** The window is dragged by its page: null at the start, then how far it has come since. */
+  | { kind: 'drag'; by: { x: number; y: number } | null }
   /** The document is asked whether it may be left; the core answers. */
   | { kind: 'unload'; refused: boolean };
 

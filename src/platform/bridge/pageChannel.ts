@@ -1,5 +1,5 @@
 import type { Session } from '../engine/connection';
-import type { Caller } from '../types';
+import type { Caller, DipPoint } from '../types';
 import { hearNotice, serveRequest } from './ipcMain';
 import { type Parcel, RECEIVE_FROM_CORE, TAKE_OUTGOING, type ToCore, type ToPage } from './messages';
 import { dropParcel, dropParcelsOf, wrapForPage } from './parcels';
@@ -12,6 +12,7 @@ export interface PageRequests {
   open(url: string): void;
   navigate(url: string): void;
   unload(refused: boolean): void;
+  drag(by: DipPoint | null): void;
   capture(caller: Caller): Promise<string | null>;
   captured(): void;
 }
@@ -68,6 +69,9 @@ export class PageChannel {
         return;
       case 'navigate':
         this.requests.navigate(message.url);
+        return;
+      case 'drag':
+        this.requests.drag(message.by);
         return;
       case 'unload':
         this.requests.unload(message.refused);

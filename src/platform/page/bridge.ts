@@ -1,5 +1,6 @@
 import { askForCapture, bridgeHost, tell } from './bridgeHost';
 import { Crossing } from './crossing';
+import { dragWindow } from './dragRegions';
 import { guardPage } from './guards';
 import { guardUnload } from './unload';
 
@@ -17,4 +18,5 @@ Object.assign(globalThis, {
 });
 
 guardPage();
+dragWindow();
 guardUnload();

@@ -3,7 +3,7 @@ import { cancellable } from '../cancellable';
 import { Emitter } from '../emitter';
 import { currentEngine, type EnginePage, engineEvents, openPage } from '../engine';
 import { openWindows } from '../openWindows';
-import type { AppWindow, DipRect, WindowEvents, WindowOptions } from '../types';
+import type { AppWindow, DipPoint, DipRect, WindowEvents, WindowOptions } from '../types';
 import { PageContents } from './pageContents';
 import { XWindow } from './xWindow';
 
@@ -23,6 +23,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private page: EnginePage | null = null;
   private native: XWindow | null = null;
   private bounds: DipRect;
+  private draggedFrom: DipPoint = { x: 0, y: 0 };
   private placed: boolean;
   private onTop: boolean;
   private ignoresMouse = false;
@@ -44,6 +45,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.webContents = new PageContents(options.page ?? {});
     this.webContents.on('first-paint', () => this.markReady());
     this.webContents.on('window-closed', () => this.destroy());
+    this.webContents.on('drag', (by) => this.drag(by));
     this.webContents.mayClose = () => this.mayClose();
     windows.add(this);
     openWindows.add(this);
@@ -144,6 +146,11 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   async loadURL(url: string): Promise<void> {
     await this.webContents.navigate(url);
     setTimeout(() => this.markReady(), BARE_PAGE_MS);
+  }
+
+  private drag(by: DipPoint | null): void {
+    if (!by) this.draggedFrom = this.bounds;
+    else this.setBounds({ x: this.draggedFrom.x + by.x, y: this.draggedFrom.y + by.y });
   }
 
   private mayClose(): boolean {

@@ -11,6 +11,7 @@ import { pageScripts } from '../engine/pageScripts';
 import { captureSourceFor, permissionsOf } from '../session';
 import type {
   Caller,
+  DipPoint,
   NavigationEvent,
   PagePreferences,
   PrintOptions,
@@ -26,6 +27,8 @@ interface Events extends WebContentsEvents {
   'window-closed': [];
   /** The page refused to be left. */
   stayed: [];
+  /** The page moves its window: null at the start, then how far it has come since. */
+  drag: [by: DipPoint | null];
 }
 
 /** How long a page that does not react can hold up the closing of its window. */
@@ -329,6 +332,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
       unload: (refused) => {
         this.refused = refused;
       },
+      drag: (by) => this.emit('drag', by),
     });
     this.channels.set(context.id, { frameId, channel });
     // Only pages that the person has touched are asked before they close.
