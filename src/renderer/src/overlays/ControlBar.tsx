@@ -16,7 +16,10 @@ function send(operation: Promise<unknown>): void {
 export function ControlBar() {
   const [state, setState] = useState(idleCaptureState);
   useApiEvent('capture-state', setState);
-  useEffect(() => send(api.capture.state().then(setState)), []);
+  useEffect(() => {
+    document.title = 'Dovra capture';
+    send(api.capture.state().then(setState));
+  }, []);
   const { count, lastStep, area, frameVisible } = state;
   const paused = state.status === 'paused';
 
