@@ -84,6 +84,8 @@ export function AnnotatedImage({
     // biome-ignore lint/a11y/noSvgWithoutTitle: named by `alt`; a title would show as a tooltip
     <svg
       xmlns="http://www.w3.org/2000/svg"
+      // Lines are as wide at every zoom as they were when they were wrapped.
+      textRendering="geometricPrecision"
       viewBox={`${outer.x} ${outer.y} ${outer.width} ${outer.height}`}
       // A size in whole pixels is never quite in proportion; centring would leave see-through edges.
       {...(size && { ...size, preserveAspectRatio: 'none' })}

@@ -9,6 +9,8 @@ import type { RasterOptions } from './rasterizeStep';
 
 declare const drawing: Drawing;
 
+const { settings } = sampleStep();
+
 let browserPage: BrowserPage;
 
 beforeAll(async () => {
@@ -38,10 +40,9 @@ const colors = (picture: string, x: number, y: number, width = 1, height = 1) =>
 const difference = (one: string, other: string, scale = 1) =>
   browserPage.page.evaluate(([a, b, at]) => drawing.difference(a, b, at), [one, other, scale] as const);
 
-const framed = (style: ImageFrame['style']) => {
-  const { settings } = sampleStep();
-  return { settings: { ...settings, frame: { ...settings.frame, style } } };
-};
+const framed = (style: ImageFrame['style']) => ({
+  settings: { ...settings, frame: { ...settings.frame, style } },
+});
 
 test('the exported picture is the one on screen, with every kind of mark', async () => {
   const step = sampleStep({ annotations: sampleMarks });
@@ -92,6 +93,8 @@ test('a pixelated area is made of few flat squares, on a see-through screenshot 
   expect(found.every((color) => color.endsWith(',255'))).toBe(true);
 });
 
+const gray = { brightness: 2, contrast: 1, saturation: 2, grayscale: true };
+
 test.each<[string, Partial<Step>, Partial<RasterOptions>, number, number, string]>([
   ['nothing around it', {}, {}, 1280, 720, '30,58,95,255'],
   ['a border, see-through outside its corners', framed('border'), {}, 1290, 730, '0,0,0,0'],
@@ -101,6 +104,7 @@ test.each<[string, Partial<Step>, Partial<RasterOptions>, number, number, string
   ['its frame left out', framed('window'), { frame: false }, 1280, 720, '30,58,95,255'],
   ['a size limit', {}, { maxSide: 1000 }, 1000, 563, '30,58,95,255'],
   ['a size limit beyond its size', {}, { maxSide: 4000 }, 1280, 720, '30,58,95,255'],
+  ['other colours', { settings: { ...settings, imageLook: gray } }, {}, 1280, 720, '110,110,110,255'],
   ['a crop', { crop: { x: 0, y: 100, width: 200, height: 90 } }, {}, 200, 90, '255,255,255,255'],
   ['a view around the click', { click: { x: 640, y: 360 } }, { zoom: true }, 640, 360, '248,250,252,255'],
 ])('a picture with %s', async (_, fields, options, width, height, corner) => {
