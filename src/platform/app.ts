@@ -41,7 +41,10 @@ export const app: App = {
         openWindows.list().some((window) => window.isVisible()),
       );
     });
-    return lock.acquire({ args, workingDirectory: process.cwd() });
+    const held = lock.acquire({ args, workingDirectory: process.cwd() });
+    // The browser takes longest of all to start, so it does that beside everything else; `whenReady` reports.
+    if (held) startEngine().catch(() => {});
+    return held;
   },
 
   whenReady() {
