@@ -7,14 +7,17 @@ export function useDropTarget(
 ) {
   const [over, setOver] = useState(false);
   if (!onDrop) return {};
+  const welcome = (event: DragEvent) => {
+    if (!accepts(event)) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'move';
+    setOver(true);
+  };
   return {
     'data-drop': over || undefined,
-    onDragOver: (event: DragEvent) => {
-      if (!accepts(event)) return;
-      event.preventDefault();
-      event.dataTransfer.dropEffect = 'move';
-      setOver(true);
-    },
+    // Without an answer to the first event, a quick drop would be lost.
+    onDragEnter: welcome,
+    onDragOver: welcome,
     onDragLeave: (event: DragEvent) => {
       if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false);
     },

@@ -1,0 +1,100 @@
+import type { Locator, Page } from 'playwright-core';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { App } from './app';
+import { Desktop } from './desktop';
+
+let desktop: Desktop;
+let page: Page;
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  page = await (await App.start(desktop)).page();
+});
+
+/** The middle of an element on the screen. */
+async function place(element: Locator): Promise<[string, string]> {
+  const box = await element.boundingBox();
+  if (!box) throw new Error('Nothing to point at');
+  const page = await element.evaluate(() => ({
+    x: screenX + (outerWidth - innerWidth) / 2,
+    y: screenY + outerHeight - innerHeight,
+  }));
+  return [page.x + box.x + box.width / 2, page.y + box.y + box.height / 2].map((at) =>
+    String(Math.round(at)),
+  ) as [string, string];
+}
+
+async function drag(from: Locator, to: Locator): Promise<void> {
+  const [start, end] = [await place(from), await place(to)];
+  // A drag begins with a move of the pressed mouse.
+  await desktop.xdotool('mousemove', ...start, 'mousedown', '1', 'mousemove_relative', '--', '-8', '4');
+  await desktop.xdotool('mousemove', ...end);
+  await vi.waitFor(async () => expect(await to.getAttribute('data-drop')).not.toBeNull());
+  // The desktop hears that the place accepts with the next move, as a hand makes many.
+  await desktop.xdotool('mousemove_relative', '1', '1', 'mouseup', '1');
+}
+
+test('an empty library offers a finished sample guide', async () => {
+  await page.getByRole('heading', { name: 'Welcome to Dovra' }).waitFor();
+  await page.getByRole('button', { name: 'Explore a sample guide' }).click();
+  await page.waitForURL(/#\/guide\//);
+
+  const sample = await page.evaluate(async () => {
+    const [guide] = await api.guides.list();
+    const steps = await api.steps.list(guide!.id);
+    const pictures = await Promise.all(
+      steps.map(async ({ imagePath }) => {
+        const image = new Image();
+        image.src = `vl-img://${guide!.id}/${imagePath}`;
+        await image.decode();
+        return [image.naturalWidth, image.naturalHeight];
+      }),
+    );
+    const marks = steps.map(({ annotations }) => annotations.map(({ kind }) => kind));
+    const { title, tags } = guide!;
+    return { title, tags, steps: steps.map((step) => step.title), marks, pictures };
+  });
+  expect(sample).toEqual({
+    title: 'Invite a teammate (sample)',
+    tags: ['sample'],
+    steps: ['Click "Invite people"', 'Enter their email and click "Send invite"', 'Click "Done"'],
+    marks: [['click-marker'], ['click-marker', 'blur'], ['click-marker']],
+    pictures: Array(3).fill([1280, 760]),
+  });
+});
+
+test('dragging a ticked guide moves all ticked ones, any other moves alone', async () => {
+  await page.evaluate(async () => {
+    for (const title of ['Laptops', 'Printers', 'Phones']) await api.guides.create({ title });
+    await api.folders.create({ title: 'Hardware', parentId: null });
+  });
+  const guides = () =>
+    page.evaluate(async () => {
+      const [folder] = await api.folders.list();
+      return (await api.guides.list({ folderId: folder!.id, sortBy: 'title', sortDir: 'asc' })).map(
+        ({ title }) => title,
+      );
+    });
+  const folder = page.getByRole('treeitem', { name: 'Hardware' });
+  await page.getByRole('button', { name: 'All guides' }).click();
+  for (const title of ['Laptops', 'Printers']) await page.getByLabel(`Select ${title}`).check();
+
+  await drag(page.getByRole('button', { name: 'Phones' }), folder);
+  await vi.waitFor(async () => expect(await guides()).toEqual(['Phones']));
+  await drag(page.getByRole('button', { name: 'Printers' }), folder);
+  await vi.waitFor(async () => expect(await guides()).toEqual(['Laptops', 'Phones', 'Printers']));
+  await desktop.screenshot('library');
+});
+
+test('Enter in the filter box searches inside the guides and leaves the list unfiltered', async () => {
+  await page.getByLabel('Search guides').focus();
+  await desktop.type('invite');
+  await desktop.press('Return');
+  await page.waitForURL(/#\/search\?q=invite$/);
+  await page.getByRole('region', { name: 'Steps in Invite a teammate (sample)' }).waitFor();
+  await desktop.screenshot('search');
+
+  await page.getByRole('button', { name: 'All guides' }).click();
+  expect(await page.getByLabel('Search guides').inputValue()).toBe('');
+  expect(await page.getByRole('heading', { level: 1 }).locator('..').innerText()).toContain('4 guides');
+});
