@@ -13,7 +13,7 @@ import { centerOf, holds } from './rects';
 import type { ScreenGrabber } from './screenGrabber';
 import type { TypedFields } from './typedFields';
 import type { HookConfig, HookEvent } from './types';
-import { Typing } from './typing';
+import { type EndKey, Typing } from './typing';
 import { activeWindow, type DesktopWindow, toNativeWindow, windowAt } from './windows';
 import { within } from './within';
 
@@ -161,12 +161,12 @@ export class ClickHook {
     return { ...event, kind: 'click', button, secret: false, element: element ?? undefined, url };
   }
 
-  private endTyping(endKey?: 'enter' | 'tab'): void {
+  private endTyping(endKey?: EndKey): void {
     const { config } = this;
     const { bounds } = this.typing;
     const place = bounds ? centerOf(bounds) : this.lastClick;
     const looked = this.look(place ?? { x: 0, y: 0 });
-    const ended = this.typing.end({ endKey, excludeExisting: config.excludeExistingText ?? false });
+    const ended = this.typing.end(endKey, config.excludeExistingText ?? false);
     const typed = async (): Promise<HookEvent | null> => {
       const [moment, entry] = await Promise.all([looked, ended]);
       if (!entry) return null;

@@ -1,8 +1,10 @@
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startVirtualDisplay, type VirtualDisplay } from '../../../scripts/lib/session.mjs';
 import type { PhysicalRect } from '../types';
 import { closeX11, connectX11, type XConnection } from '../x11/connection';
 import type { Pixels } from './pixels';
+import { encodePng } from './png';
 import { ScreenGrabber } from './screenGrabber';
 
 let display: VirtualDisplay;
@@ -54,6 +56,14 @@ it('shows what lies under protected windows instead of them', async () => {
   expect(colourAt(await grabber.grab({ x: 0, y: 0, width: 400, height: 300 }), 200, 180)).toBe('ff0000');
   await grabber.unprotect(second);
   connection.X.DestroyWindow(above);
+});
+
+it('writes pictures that other programs read the same', async () => {
+  await paintedWindow({ x: 0, y: 0, width: 3, height: 2 }, 0x123456);
+  await paintedWindow({ x: 1, y: 1, width: 1, height: 1 }, 0xfedcba);
+  const png = await encodePng(await new ScreenGrabber().grab({ x: 0, y: 0, width: 3, height: 2 }));
+  const { data } = await sharp(png).raw().toBuffer({ resolveWithObject: true });
+  expect(data.toString('hex')).toBe('123456'.repeat(4) + 'fedcba' + '123456');
 });
 
 it('keeps the size asked for where the area leaves the screen', async () => {

@@ -28,7 +28,7 @@ export class ScreenGrabber {
   }
 
   async grab(area: PhysicalRect): Promise<Pixels> {
-    const connection = await connectX11();
+    const connection = await connectX11('pictures');
     this.shape ??= connection.extension('shape');
     const [{ width, height }, shape] = await Promise.all([
       connection.request<{ width: number; height: number }>('GetGeometry', connection.root),

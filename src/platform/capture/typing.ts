@@ -10,6 +10,8 @@ import { within } from './within';
 
 /** A program may show the last letters a moment after their keys. */
 const LAST_LETTERS_MS = 30;
+/** How soon a field is empty again whose text was sent off. */
+const SEND_MS = 100;
 /** How long a program that hangs may hold up the events after it. */
 const PATIENCE_MS = 200;
 /** In programs that say nothing about their fields a single key is more likely a command. */
@@ -47,7 +49,8 @@ export interface TypedEntry extends Pick<HookEvent, 'typedText' | 'secret' | 'en
   window: DesktopWindow;
 }
 
-export type EntryEnd = { endKey?: 'enter' | 'tab'; excludeExisting: boolean };
+/** "line" is an Enter that may have started a new line or sent the text off. */
+export type EndKey = 'enter' | 'tab' | 'line';
 
 /** Gathers keys into entries. The text itself comes from the field, never from the keys. */
 export class Typing {
@@ -82,13 +85,13 @@ export class Typing {
     return this.focused.current?.element.bounds ?? null;
   }
 
-  /** Takes note of a key; answers the key's name when it ends the entry. */
-  key(event: UiohookKeyboardEvent): 'enter' | 'tab' | null {
+  /** Takes note of a key; answers what it does to the entry when it may end it. */
+  key(event: UiohookKeyboardEvent): EndKey | null {
     const endKey = END_KEYS.get(event.keycode);
     if (endKey) {
-      const newLine = endKey === 'enter' && this.focused.current?.kind === 'page' && !event.ctrlKey;
       if (endKey === 'tab' && !this.entry) this.focused.expectMove();
-      return this.entry && !newLine ? endKey : null;
+      const inPage = endKey === 'enter' && this.focused.current?.kind === 'page';
+      return this.entry && (inPage ? 'line' : endKey);
     }
     const writes = TYPING_KEYS.has(event.keycode) && !event.ctrlKey && !event.altKey && !event.metaKey;
     if (!writes && !isPaste(event)) return null;
@@ -104,7 +107,8 @@ export class Typing {
   }
 
   /** Ends the entry; null when nothing came of it. */
-  async end({ endKey, excludeExisting }: EntryEnd): Promise<TypedEntry | null> {
+  async end(endKey: EndKey | undefined, excludeExisting: boolean): Promise<TypedEntry | null> {
+    if (endKey === 'line') return this.endIfSent();
     const entry = this.entry;
     this.entry = null;
     if (!entry) return null;
@@ -129,6 +133,20 @@ export class Typing {
     const whole = field.kind === 'line' && !excludeExisting;
     const typedText = whole ? text : partTyped(before, text);
     return { field: { ...field, text }, window, secret: false, endKey, typedText: typedText || undefined };
+  }
+
+  private async endIfSent(): Promise<TypedEntry | null> {
+    const { entry } = this;
+    const field = this.focused.current;
+    const sent = field?.text;
+    if (!entry || !sent) return null;
+    await setTimeout(SEND_MS);
+    const left = await within(PATIENCE_MS, textOf(field.ref), sent).catch(() => '');
+    const window = await entry.window;
+    if (left === null || left.length >= sent.length || !window) return null;
+    if (this.entry === entry) this.entry = null;
+    const typedText = partTyped(entry.before ?? field.textAtFocus, sent) || undefined;
+    return { field: { ...field, text: sent }, window, secret: false, endKey: 'enter', typedText };
   }
 
   /** The end key may have emptied the field already, or closed its window: then the last known text counts. */

@@ -3,10 +3,13 @@ import type { DesktopWindow } from '../windows';
 import { type AccessibilityEvent, ask, listen, type Ref, read } from './bus';
 import { describeElement, frameOf } from './element';
 import { hasState, ROLE, STATE } from './roles';
-import { statesOf, visibleControls } from './tree';
+import { nameOf, statesOf, visibleControls } from './tree';
 
 /** Longer texts are documents, not something a person types as one step. */
 const LONGEST_FIELD = 20_000;
+
+/** Stands in a text for each part that is a control of its own, such as a paragraph of a rich text. */
+const PART = '\ufffc';
 
 export interface Field {
   ref: Ref;
@@ -156,5 +159,8 @@ export class FocusedField {
 
 export async function textOf(ref: Ref): Promise<string | null> {
   if ((await read<number>(ref, 'Text.CharacterCount')) > LONGEST_FIELD) return null;
-  return ask<string>(ref, 'Text.GetText', 'ii', 0, -1);
+  const text = await ask<string>(ref, 'Text.GetText', 'ii', 0, -1);
+  if (!text.includes(PART)) return text;
+  const parts = await visibleControls(ref, { roles: [ROLE.static] });
+  return (await Promise.all(parts.map(nameOf))).join('\n');
 }

@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest';
+import { placementOf, toProgram, toScreen } from './placement';
+
+const rect = (x: number, y: number, width: number, height: number) => ({ x, y, width, height });
+
+it.each([
+  ['screen pixels', rect(100, 50, 600, 400), rect(100, 50, 602, 420), rect(110, 60, 80, 20)],
+  ['its window’s corner', rect(0, 0, 600, 400), rect(100, 50, 600, 400), rect(10, 10, 80, 20)],
+  ['larger units', rect(50, 25, 300, 200), rect(100, 50, 600, 400), rect(55, 30, 40, 10)],
+])('finds a control of a program that counts in %s', (_, told, real, control) => {
+  const placement = placementOf(told, real);
+  const onScreen = rect(110, 60, 80, 20);
+  expect(toScreen(placement, control)).toEqual(onScreen);
+  expect(toProgram(placement, onScreen)).toEqual({ x: control.x, y: control.y });
+});
