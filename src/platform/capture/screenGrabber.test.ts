@@ -63,7 +63,7 @@ it('writes pictures that other programs read the same', async () => {
   await paintedWindow({ x: 1, y: 1, width: 1, height: 1 }, 0xfedcba);
   const png = await encodePng(await new ScreenGrabber().grab({ x: 0, y: 0, width: 3, height: 2 }));
   const { data } = await sharp(png).raw().toBuffer({ resolveWithObject: true });
-  expect(data.toString('hex')).toBe('123456'.repeat(4) + 'fedcba' + '123456');
+  expect(data.toString('hex')).toBe(`${'123456'.repeat(4)}fedcba123456`);
 });
 
 it('keeps the size asked for where the area leaves the screen', async () => {
