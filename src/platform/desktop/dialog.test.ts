@@ -1,7 +1,8 @@
 import { execFile } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../../scripts/lib/session.mjs';
@@ -26,13 +27,19 @@ afterAll(async () => {
 async function answer(title: string, ...keys: string[]): Promise<void> {
   await vi.waitFor(
     async () => {
-      const { stdout } = await run('xdotool', ['getactivewindow', 'getwindowname']);
+      const { stdout } = await run('xdotool', ['getwindowfocus', 'getwindowname']);
       expect(stdout.trim()).toBe(title);
     },
     { timeout: 10_000 },
   );
-  if (process.env.DOVRA_LOOK) await run('import', ['-window', 'root', join('/tmp/h2', `${title}.png`)]);
-  for (const key of keys) await run('xdotool', ['key', '--delay', '30', key]);
+  for (const key of keys) await run('xdotool', ['key', key]);
+}
+
+/** A file dialog needs a moment to read a folder, and shows no sign of when it has. */
+async function pressUntil(answered: Promise<unknown>, ...keys: string[]): Promise<void> {
+  const done = answered.then(() => true);
+  while (!(await Promise.race([done, setTimeout(300)])))
+    for (const key of keys) await run('xdotool', ['key', key]);
 }
 
 test.each([
@@ -60,9 +67,10 @@ test('files are chosen by filter, with any name', async () => {
     multiple: true,
     filters: [{ name: 'Images', extensions: ['png', 'jpg'] }],
   });
-  await answer('Choose images');
-  await run('xdotool', ['type', `${folder}/`]);
-  await answer('Choose images', 'Return', 'ctrl+a', 'Return');
+  await answer('Choose images', 'ctrl+l');
+  await run('xdotool', ['type', '--delay', '30', `${folder}/`]);
+  await answer('Choose images', 'Return');
+  await pressUntil(files, 'ctrl+a', 'Return');
   expect(await files).toEqual([join(folder, odd), join(folder, 'b.png')]);
 });
 
@@ -88,13 +96,13 @@ test('a saved file gets the extension of its filter, and replaces another only w
   expect(await agreed).toBe(join(folder, 'b.png'));
 });
 
-test('a folder is chosen', async () => {
-  mkdirSync(join(folder, 'inner'));
+test('a folder is chosen, first the one given', async () => {
   const chosen = dialog.showOpenDialog(null, {
     title: 'Choose a folder',
-    defaultPath: folder,
     directory: true,
+    defaultPath: join(folder, 'no longer there'),
   });
-  await answer('Choose a folder', 'Return');
+  await answer('Choose a folder');
+  await pressUntil(chosen, 'Return');
   expect(await chosen).toEqual([folder]);
 });

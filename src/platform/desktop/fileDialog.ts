@@ -1,35 +1,43 @@
-import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { basename, dirname, extname, isAbsolute, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import dbus, { type Variant } from 'dbus-next';
 import { getPath } from '../paths';
-import { callBus, onBusSignal, ownBusName } from '../sessionBus';
 import type { AppWindow, FileFilter, OpenDialogOptions, SaveDialogOptions } from '../types';
+import { askPortal, portalVersion } from './filePortal';
 import { showMessageBox } from './messageBox';
-import { windowIdOf } from './windowId';
 
 const GLOB = 0;
-const MISSING = ['org.freedesktop.DBus.Error.ServiceUnknown', 'org.freedesktop.DBus.Error.UnknownInterface'];
 
 export async function showOpenDialog(
   owner: AppWindow | null,
-  {
-    title = '',
-    buttonLabel,
-    defaultPath,
-    filters = [],
-    directory = false,
-    multiple = false,
-  }: OpenDialogOptions,
+  options: OpenDialogOptions,
 ): Promise<string[] | null> {
-  const answer = await ask('OpenFile', owner, title, {
+  const { title = '', buttonLabel, defaultPath, filters = [], multiple = false } = options;
+  const { directory = false } = options;
+  const start = startFolder(defaultPath ?? getPath('documents'));
+  if (directory && (await portalVersion()) < 4) return chooseWhereToSave(owner, title, buttonLabel, start);
+  const answer = await askPortal('OpenFile', owner, title, {
     ...common(buttonLabel, filters),
     multiple: new dbus.Variant('b', multiple),
     directory: new dbus.Variant('b', directory),
-    ...(defaultPath && { current_folder: pathBytes(defaultPath) }),
+    ...((defaultPath || directory) && { current_folder: start }),
   });
   return answer?.paths ?? null;
+}
+
+/** Older portals start only the dialogs for saving in a given folder. */
+async function chooseWhereToSave(
+  owner: AppWindow | null,
+  title: string,
+  buttonLabel = 'Select',
+  start: Variant,
+): Promise<string[] | null> {
+  const answer = await askPortal('SaveFiles', owner, title, {
+    ...common(buttonLabel, []),
+    current_folder: start,
+    files: new dbus.Variant('aay', [Buffer.from('file\0')]),
+  });
+  return answer?.paths.map(dirname) ?? null;
 }
 
 export async function showSaveDialog(
@@ -37,10 +45,10 @@ export async function showSaveDialog(
   { title = '', buttonLabel, defaultPath, filters = [] }: SaveDialogOptions,
 ): Promise<string | null> {
   const proposed = isAbsolute(defaultPath) ? defaultPath : join(getPath('documents'), defaultPath);
-  const answer = await ask('SaveFile', owner, title, {
+  const answer = await askPortal('SaveFile', owner, title, {
     ...common(buttonLabel, filters),
     current_name: new dbus.Variant('s', basename(defaultPath)),
-    current_folder: pathBytes(dirname(proposed)),
+    current_folder: startFolder(dirname(proposed)),
   });
   const [path] = answer?.paths ?? [];
   if (!path) return null;
@@ -83,56 +91,9 @@ export function globFor(extension: string): string {
   return `*.${letters}`;
 }
 
-function pathBytes(path: string): Variant {
-  return new dbus.Variant('ay', Buffer.from(`${path}\0`));
-}
-
-interface Answer {
-  paths: string[];
-  /** The name of the filter that was chosen at the end. */
-  filter?: string;
-}
-
-/** The desktop's own file dialogs. Answers null when the person cancelled. */
-async function ask(
-  member: string,
-  owner: AppWindow | null,
-  title: string,
-  options: Record<string, Variant>,
-): Promise<Answer | null> {
-  const token = randomUUID().replaceAll('-', '');
-  const sender = (await ownBusName()).slice(1).replaceAll('.', '_');
-  const request = `/org/freedesktop/portal/desktop/request/${sender}/${token}`;
-  const id = owner?.isVisible() && windowIdOf(owner);
-
-  let settle = (_answer: Answer | null) => {};
-  const answer = new Promise<Answer | null>((resolve) => {
-    settle = resolve;
-  });
-  const stop = await onBusSignal(request, 'Response', ([code, results]) => {
-    const { uris, current_filter } = results as Record<string, Variant>;
-    settle(code === 0 ? { paths: uris!.value.map(fileURLToPath), filter: current_filter?.value[0] } : null);
-  });
-  try {
-    await callBus({
-      destination: 'org.freedesktop.portal.Desktop',
-      path: '/org/freedesktop/portal/desktop',
-      interface: 'org.freedesktop.portal.FileChooser',
-      member,
-      signature: 'ssa{sv}',
-      body: [
-        id ? `x11:${id.toString(16)}` : '',
-        title,
-        { ...options, handle_token: new dbus.Variant('s', token) },
-      ],
-    });
-    return await answer;
-  } catch (error) {
-    if (!MISSING.includes((error as { type?: string }).type ?? '')) throw error;
-    throw new Error(
-      'File dialogs need the desktop’s portal. Install the package “xdg-desktop-portal-gtk” or the one of your desktop.',
-    );
-  } finally {
-    stop();
-  }
+/** The folder itself, or the nearest one around it that exists. */
+function startFolder(path: string): Variant {
+  let folder = path;
+  while (!existsSync(folder)) folder = dirname(folder);
+  return new dbus.Variant('ay', Buffer.from(`${folder}\0`));
 }

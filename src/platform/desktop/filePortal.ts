@@ -1,0 +1,83 @@
+import { randomUUID } from 'node:crypto';
+import { fileURLToPath } from 'node:url';
+import dbus, { type Variant } from 'dbus-next';
+import { callBus, onBusSignal, ownBusName } from '../sessionBus';
+import type { AppWindow } from '../types';
+import { windowIdOf } from './windowId';
+
+const PORTAL = { destination: 'org.freedesktop.portal.Desktop', path: '/org/freedesktop/portal/desktop' };
+const CHOOSER = 'org.freedesktop.portal.FileChooser';
+const MISSING = ['org.freedesktop.DBus.Error.ServiceUnknown', 'org.freedesktop.DBus.Error.UnknownInterface'];
+
+export interface PortalAnswer {
+  paths: string[];
+  /** The name of the filter that was chosen at the end. */
+  filter?: string;
+}
+
+/** Shows one of the desktop's own file dialogs. Answers null when the person cancelled. */
+export async function askPortal(
+  dialog: 'OpenFile' | 'SaveFile' | 'SaveFiles',
+  owner: AppWindow | null,
+  title: string,
+  options: Record<string, Variant>,
+): Promise<PortalAnswer | null> {
+  const token = randomUUID().replaceAll('-', '');
+  const sender = (await ownBusName()).slice(1).replaceAll('.', '_');
+  const id = owner?.isVisible() && windowIdOf(owner);
+
+  let settle = (_answer: PortalAnswer | null) => {};
+  const answer = new Promise<PortalAnswer | null>((resolve) => {
+    settle = resolve;
+  });
+  const stop = await onBusSignal(
+    `${PORTAL.path}/request/${sender}/${token}`,
+    'Response',
+    ([code, results]) => {
+      const { uris, current_filter } = results as Record<string, Variant>;
+      const paths = (uris?.value ?? []).map((uri: string) => fileURLToPath(uri));
+      settle(code === 0 ? { paths, filter: current_filter?.value[0] } : null);
+    },
+  );
+  try {
+    await callBus({
+      ...PORTAL,
+      interface: CHOOSER,
+      member: dialog,
+      signature: 'ssa{sv}',
+      body: [
+        id ? `x11:${id.toString(16)}` : '',
+        title,
+        { ...options, handle_token: new dbus.Variant('s', token) },
+      ],
+    });
+    return await answer;
+  } catch (error) {
+    throw explained(error);
+  } finally {
+    stop();
+  }
+}
+
+/** Since version 4 every dialog starts in the folder it is given. */
+export async function portalVersion(): Promise<number> {
+  try {
+    const [version] = await callBus<[Variant<number>]>({
+      ...PORTAL,
+      interface: 'org.freedesktop.DBus.Properties',
+      member: 'Get',
+      signature: 'ss',
+      body: [CHOOSER, 'version'],
+    });
+    return version.value;
+  } catch (error) {
+    throw explained(error);
+  }
+}
+
+function explained(error: unknown): unknown {
+  if (!MISSING.includes((error as { type?: string }).type ?? '')) return error;
+  return new Error(
+    'File dialogs need the desktop’s portal. Install the package “xdg-desktop-portal-gtk” or the one of your desktop.',
+  );
+}
