@@ -1,6 +1,6 @@
 import x11, { type XClient, type XDisplay, type XScreen } from 'x11';
 
-/** The one connection to the X server that the whole layer shares. */
+/** A connection to the X server. The whole layer shares one for each purpose. */
 export interface XConnection {
   readonly X: XClient;
   readonly screen: XScreen;
@@ -14,29 +14,26 @@ export interface XConnection {
   extension<T = any>(name: string): Promise<T>;
 }
 
-let opened: Promise<XConnection> | null = null;
+/** Pictures are large: whatever else is asked must not wait behind them. */
+type Purpose = 'requests' | 'pictures';
+
+const opened = new Map<Purpose, Promise<XConnection>>();
 
 /** Opens the connection at the first call; rejects when there is no display. */
-export function connectX11(): Promise<XConnection> {
-  opened ??= openX11().then(
-    (connection) => {
-      connection.X.on('end', () => {
-        opened = null;
-      });
-      return connection;
-    },
-    (error) => {
-      opened = null;
-      throw error;
-    },
-  );
-  return opened;
+export function connectX11(purpose: Purpose = 'requests'): Promise<XConnection> {
+  const known = opened.get(purpose);
+  if (known) return known;
+  const connection = openX11();
+  opened.set(purpose, connection);
+  const forget = () => opened.delete(purpose);
+  connection.then(({ X }) => X.on('end', forget), forget);
+  return connection;
 }
 
 export async function closeX11(): Promise<void> {
-  const connection = await opened?.catch(() => null);
-  opened = null;
-  connection?.X.terminate();
+  const all = [...opened.values()];
+  opened.clear();
+  for (const connection of all) (await connection.catch(() => null))?.X.terminate();
 }
 
 /** A connection of its own, for what the server must undo as soon as it closes. */
