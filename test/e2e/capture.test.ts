@@ -1,0 +1,197 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { isBlur } from '@shared/annotations';
+import type { CaptureTarget } from '@shared/capture';
+import type { Point, Rect } from '@shared/geometry';
+import type { Step } from '@shared/records';
+import { centerOf, growRect } from '@shared/rects';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { App } from './app';
+import { Desktop } from './desktop';
+
+/** Where the dialog of the other program stands, and its controls in it. */
+const DIALOG = { x: 500, y: 300, width: 600, height: 300 };
+const SAVE = { x: 1050, y: 598 };
+const NAME = { x: 850, y: 338 };
+const CODE = { x: 850, y: 378 };
+const SCREEN = { width: 1600, height: 1000 };
+
+let desktop: Desktop;
+let app: App;
+let page: Page;
+let guideId: string;
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  app = await App.start(desktop);
+  page = await app.page();
+});
+
+beforeEach(async () => {
+  guideId = await page.evaluate(async () => (await api.guides.create({ title: 'Customers' })).id);
+  const { x, y, width, height } = DIALOG;
+  desktop.program(
+    ...['yad', '--form', '--title=Customers', `--posx=${x}`, `--posy=${y}`, `--width=${width}`],
+    ...[`--height=${height}`, '--field=Customer name', '', '--field=Code:H', '', '--field=Contact'],
+    ...['ada@example.com', '--button=Save file:0'],
+  );
+  await vi.waitFor(async () => expect(await labelAt(SAVE)).toBe('Save file'), 15_000);
+});
+
+async function labelAt({ x, y }: Point): Promise<string | undefined> {
+  await desktop.xdotool('mousemove', String(x), String(y));
+  const { element } = await page.evaluate(() => api.native.probe(0));
+  return element?.label;
+}
+
+async function capture(target: CaptureTarget = { area: 'screen', region: null }): Promise<Page> {
+  await page.evaluate(([guideId, target]) => api.capture.start(guideId, target), [guideId, target] as const);
+  const bar = page
+    .context()
+    .pages()
+    .find((open) => open.url().endsWith('/overlay/control'));
+  return bar!;
+}
+
+const finish = () => page.evaluate(() => api.capture.finish());
+const steps = () => page.evaluate((guideId) => api.steps.list(guideId), guideId);
+const titles = async () => (await steps()).map((step) => step.title);
+
+/** Holds the button as long as a finger does. */
+async function click({ x, y }: Point, button = 1): Promise<void> {
+  await desktop.xdotool('mousemove', String(x), String(y), 'mousedown', String(button));
+  await desktop.xdotool('sleep', '0.2', 'mouseup', String(button));
+}
+
+const screenshotOf = ({ imagePath }: Step) => join(app.userData, 'data/guides', guideId, imagePath!);
+
+/** The mean brightness of a part of a screenshot, from 0 to 255. */
+async function brightness(step: Step, { x, y, width, height }: Rect): Promise<number> {
+  const part = await sharp(screenshotOf(step)).extract({ left: x, top: y, width, height }).toBuffer();
+  const { channels } = await sharp(part).stats();
+  return Math.round((channels[0]!.mean + channels[1]!.mean + channels[2]!.mean) / 3);
+}
+
+test('what is done in another program becomes steps that show the screen of that moment', async () => {
+  const bar = await capture();
+  expect(await desktop.xdotool('getactivewindow', 'getwindowname')).toBe('Customers');
+  await desktop.screenshot('capture-bar');
+  await click(SAVE, 3);
+  await desktop.type('Ada');
+  // Closes the dialog at once.
+  await click(SAVE);
+  await bar.getByText('3 steps').waitFor();
+  await bar.getByRole('button', { name: 'Finish' }).click();
+  await vi.waitFor(async () => expect(await desktop.windows()).toContain('Dovra'));
+
+  const made = await steps();
+  expect(made.map((step) => step.title)).toEqual([
+    'Right-click "Save file"',
+    'Type "Ada" in "Customer name"',
+    'Click "Save file"',
+  ]);
+  expect(made[2]).toMatchObject({
+    click: SAVE,
+    capture: { app: 'yad', window: 'Customers', element: { name: 'Save file', controlType: 'Button' } },
+  });
+  const { bounds } = made[2]!.capture!.element!;
+  expect(made[2]!.annotations).toContainEqual(
+    expect.objectContaining({ kind: 'click-marker', shape: 'outline', ...growRect(bounds!, 4) }),
+  );
+  expect(centerOf(bounds!).x).toBeCloseTo(SAVE.x, -2);
+  for (const step of made) {
+    await expect(sharp(screenshotOf(step)).metadata()).resolves.toMatchObject(SCREEN);
+    expect(await brightness(step, bounds!)).toBeGreaterThan(180);
+    // The desktop is black, and the control bar stands here.
+    expect(await brightness(step, { x: 0, y: 0, width: SCREEN.width, height: 100 })).toBe(0);
+  }
+
+  // Nobody typed the address in the dialog: it is read from the screenshot.
+  await vi.waitFor(async () => {
+    const blurs = (await steps()).map((step) => step.annotations.filter(isBlur).map(({ reason }) => reason));
+    expect(blurs).toEqual([['email'], ['email'], ['email']]);
+  }, 20_000);
+});
+
+test('sensitive text that was typed is kept nowhere', async () => {
+  await capture();
+  await click(CODE);
+  await desktop.type('hunter2');
+  await click(NAME);
+  await desktop.type('4111 1111 1111 1111');
+  await desktop.press('Return');
+  await vi.waitFor(async () => expect(await steps()).toHaveLength(4));
+  await finish();
+
+  const [, password, , card] = await steps();
+  expect(password).toMatchObject({
+    title: 'Enter your password in "Code"',
+    capture: { typed: { text: null, secret: true } },
+  });
+  expect(password!.annotations).toContainEqual(expect.objectContaining({ reason: 'password' }));
+  expect(card!.title).toBe('Type "•••• 1111" in "Customer name" and press Enter');
+  const field = card!.capture!.element!.bounds!;
+  expect(card!.annotations).toContainEqual(
+    expect.objectContaining({ kind: 'blur', reason: 'card', ...field }),
+  );
+
+  const settings = readFileSync(join(app.userData, 'settings.json'), 'utf8');
+  // What the pictures show stays searchable; it is their blurs that hide it.
+  const kept = (await steps()).map(({ ocrText: _, ...step }) => step);
+  expect(JSON.stringify(kept) + settings).not.toMatch(/hunter2|4111/);
+});
+
+test('a capture can rest, take steps back and end in the middle of typing', async () => {
+  const region = { x: 480, y: 280, width: 700, height: 350 };
+  const bar = await capture({ area: 'region', region });
+  await desktop.screenshot('capture-region');
+  await click(SAVE, 3);
+  await bar.getByText('1 step').waitFor();
+  await bar.getByRole('button', { name: 'Pause' }).click();
+  await bar.getByText('Paused').waitFor();
+  await click(SAVE, 3);
+  await bar.getByRole('button', { name: 'Resume' }).click();
+  await bar.getByText('Capturing').waitFor();
+  expect(await titles()).toEqual(['Right-click "Save file"']);
+
+  await bar.getByRole('button', { name: 'Undo last step' }).click();
+  await bar.getByText('0 steps').waitFor();
+  await desktop.xdotool('mousemove', String(CODE.x), String(CODE.y));
+  await page.evaluate(() => api.capture.captureNow());
+  const title = bar.getByRole('textbox', { name: 'Latest step title' });
+  await expect.poll(() => title.inputValue()).toBe('Click "Code"');
+  await title.fill('The code');
+  await title.press('Enter');
+
+  await click(NAME);
+  await desktop.type('Grace');
+  await finish();
+  expect(await titles()).toEqual(['The code', 'Click "Customer name"', 'Edit "Customer name"']);
+  const [first] = await steps();
+  await expect(sharp(screenshotOf(first!)).metadata()).resolves.toMatchObject({ width: 700, height: 350 });
+  expect(first!.click).toEqual({ x: CODE.x - region.x, y: CODE.y - region.y });
+  const settings = await page.evaluate(() => api.settings.get());
+  expect(settings.capture).toMatchObject({ lastArea: 'region', lastRegion: region });
+});
+
+test('the person picks a region from the frozen screen', async () => {
+  const picked = page.evaluate(() => api.capture.pickRegion());
+  const picker = await vi.waitFor(() => {
+    const open = page
+      .context()
+      .pages()
+      .find((open) => open.url().endsWith('/overlay/region'));
+    expect(open).toBeDefined();
+    return open!;
+  });
+  await picker.getByText('Drag to choose').waitFor();
+  await desktop.screenshot('region-picker');
+  await desktop.xdotool('mousemove', '500', '300', 'mousedown', '1', 'mousemove', '900', '400');
+  await desktop.xdotool('mousemove', '1100', '600', 'mouseup', '1');
+  await picker.getByText('600 × 300').waitFor();
+  await desktop.press('Return');
+  expect(await picked).toEqual({ x: 500, y: 300, width: 600, height: 300 });
+  await vi.waitFor(async () => expect(await desktop.windows()).toContain('Dovra'));
+});
