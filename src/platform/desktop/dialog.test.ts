@@ -1,45 +1,33 @@
-import { execFile } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { promisify } from 'node:util';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startSessionBus, startVirtualDisplay } from '../../../scripts/lib/session.mjs';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { Desktop } from '../../../test/e2e/desktop';
 import { dialog } from './dialog';
 
-const run = promisify(execFile);
-const folder = mkdtempSync(join(tmpdir(), 'dovra-dialog-'));
-const stops: (() => unknown)[] = [() => rmSync(folder, { recursive: true })];
+let desktop: Desktop;
+let folder: string;
 
 beforeAll(async () => {
-  const display = await startVirtualDisplay();
-  const bus = await startSessionBus(display.display);
-  Object.assign(process.env, { DISPLAY: display.display, DBUS_SESSION_BUS_ADDRESS: bus.address });
-  stops.push(bus.stop, display.stop);
-});
-
-afterAll(async () => {
-  for (const stop of stops) await stop();
+  desktop = await Desktop.start();
+  folder = desktop.folder;
 });
 
 /** Waits for the window, then presses keys as the person would. */
 async function answer(title: string, ...keys: string[]): Promise<void> {
   await vi.waitFor(
     async () => {
-      const { stdout } = await run('xdotool', ['getwindowfocus', 'getwindowname']);
-      expect(stdout.trim()).toBe(title);
+      expect(await desktop.xdotool('getwindowfocus', 'getwindowname')).toBe(title);
     },
     { timeout: 10_000 },
   );
-  for (const key of keys) await run('xdotool', ['key', key]);
+  for (const key of keys) await desktop.press(key);
 }
 
 /** A file dialog needs a moment to read a folder, and shows no sign of when it has. */
 async function pressUntil(answered: Promise<unknown>, ...keys: string[]): Promise<void> {
   const done = answered.then(() => true);
-  while (!(await Promise.race([done, setTimeout(300)])))
-    for (const key of keys) await run('xdotool', ['key', key]);
+  while (!(await Promise.race([done, setTimeout(300)]))) for (const key of keys) await desktop.press(key);
 }
 
 test.each([
@@ -68,7 +56,7 @@ test('files are chosen by filter, with any name', async () => {
     filters: [{ name: 'Images', extensions: ['png', 'jpg'] }],
   });
   await answer('Choose images', 'ctrl+l');
-  await run('xdotool', ['type', '--delay', '30', `${folder}/`]);
+  await desktop.type(`${folder}/`);
   await answer('Choose images', 'Return');
   await pressUntil(files, 'ctrl+a', 'Return');
   expect(await files).toEqual([join(folder, odd), join(folder, 'b.png')]);

@@ -1,36 +1,28 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startVirtualDisplay, type VirtualDisplay } from '../../../scripts/lib/session.mjs';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { Desktop } from '../../../test/e2e/desktop';
 import { openX11 } from '../x11/connection';
 import { parseAccelerator } from './accelerator';
 import { globalShortcut } from './globalShortcut';
 
-const run = promisify(execFile);
-let display: VirtualDisplay;
+let desktop: Desktop;
 
 beforeAll(async () => {
-  display = await startVirtualDisplay();
-  process.env.DISPLAY = display.display;
+  desktop = await Desktop.start();
 });
-
-afterAll(() => display.stop());
-
-const press = (...keys: string[]) => run('xdotool', ['key', ...keys]);
 
 test('a shortcut is heard whatever the locks, once for each press, until it is given up', async () => {
   const heard = vi.fn();
   expect(await globalShortcut.register('CommandOrControl+Alt+R', heard)).toBe(true);
-  await press('ctrl+alt+r', 'ctrl+r', 'Num_Lock', 'ctrl+alt+r', 'Caps_Lock', 'ctrl+alt+r');
+  await desktop.press('ctrl+alt+r', 'ctrl+r', 'Num_Lock', 'ctrl+alt+r', 'Caps_Lock', 'ctrl+alt+r');
   await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(3));
 
-  await run('xdotool', ['keydown', 'ctrl', 'keydown', 'alt', 'keydown', 'r', 'sleep', '1']);
-  await run('xdotool', ['keyup', 'r', 'keyup', 'alt', 'keyup', 'ctrl']);
+  await desktop.xdotool('keydown', 'ctrl', 'keydown', 'alt', 'keydown', 'r', 'sleep', '1');
+  await desktop.xdotool('keyup', 'r', 'keyup', 'alt', 'keyup', 'ctrl');
   expect(heard).toHaveBeenCalledTimes(4);
 
   globalShortcut.unregisterAll();
   expect(await globalShortcut.register('Shift+F9', heard)).toBe(true);
-  await press('ctrl+alt+r', 'shift+F9');
+  await desktop.press('ctrl+alt+r', 'shift+F9');
   await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(5));
 });
 

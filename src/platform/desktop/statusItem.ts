@@ -137,7 +137,11 @@ export function showStatusItem(options: TrayOptions): () => void {
       }),
     );
   });
-  return () => bus.disconnect();
+  return () => {
+    // A panel may still ask for something, and an answer could no longer be sent.
+    bus.addMethodHandler(() => true);
+    bus.disconnect();
+  };
 }
 
 let made = 0;
