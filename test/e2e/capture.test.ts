@@ -32,11 +32,9 @@ beforeAll(async () => {
 beforeEach(async () => {
   guideId = await page.evaluate(async () => (await api.guides.create({ title: 'Customers' })).id);
   const { x, y, width, height } = DIALOG;
-  desktop.program(
-    ...['yad', '--form', '--title=Customers', `--posx=${x}`, `--posy=${y}`, `--width=${width}`],
-    ...[`--height=${height}`, '--field=Customer name', '', '--field=Code:H', '', '--field=Contact'],
-    ...['ada@example.com', '--button=Save file:0'],
-  );
+  const place = [`--posx=${x}`, `--posy=${y}`, `--width=${width}`, `--height=${height}`];
+  const fields = ['--field=Customer name', '', '--field=Code:H', '', '--field=Contact', 'ada@example.com'];
+  desktop.program('yad', '--form', '--title=Customers', ...place, ...fields, '--button=Save file:0');
   await vi.waitFor(async () => expect(await labelAt(SAVE)).toBe('Save file'), 15_000);
 });
 

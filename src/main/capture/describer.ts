@@ -41,7 +41,11 @@ export class StepDescriber {
 
     const point = { x, y };
     const action: Action = {
-      ...{ area, point: localPoint(point, area), element, window, url },
+      area,
+      point: localPoint(point, area),
+      element,
+      window,
+      url,
       typed: { text, secret, endKey },
       typedKind: matches[0]?.kind,
     };
