@@ -33,7 +33,7 @@ interface Moment {
   picture: Promise<Pixels> | null;
 }
 
-export interface HookStores {
+interface HookStores {
   grabber: ScreenGrabber;
   frames: HookFrames;
   typedFields: TypedFields;

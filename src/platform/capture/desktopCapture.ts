@@ -13,6 +13,7 @@ import { isOwnProcess } from './processes';
 import { Recognition } from './recognition';
 import { ScreenGrabber } from './screenGrabber';
 import { listVoices, synthesizeSpeech } from './speech';
+import { Turns } from './turns';
 import { TypedFields } from './typedFields';
 import type { HookConfig, HookEvent, NativeElement, NativeModule } from './types';
 import { activeWindow, type DesktopWindow, toNativeWindow, windowAt, windowByHandle } from './windows';
@@ -25,6 +26,8 @@ export class DesktopCapture implements Required<NativeModule> {
   private readonly typedFields = new TypedFields();
   private readonly recognition = new Recognition();
   private hook: ClickHook | null = null;
+  /** A stop that comes while the hook starts must not be lost. */
+  private readonly hookTurns = new Turns();
 
   readonly findElements = findElements;
   readonly listMonitors = listMonitors;
@@ -80,20 +83,27 @@ export class DesktopCapture implements Required<NativeModule> {
   }
 
   /** Takes over from a hook that was not stopped. */
-  async startClickHook(callback: (event: HookEvent) => void, config: HookConfig): Promise<void> {
-    const { grabber, frames, typedFields } = this;
-    await this.stopClickHook(true);
-    await this.prepare();
-    const hook = new ClickHook(config, callback, { grabber, frames, typedFields });
-    hook.start();
-    this.hook = hook;
+  startClickHook(callback: (event: HookEvent) => void, config: HookConfig): Promise<void> {
+    return this.hookTurns.take(async () => {
+      await this.endHook(true);
+      await this.prepare();
+      const { grabber, frames, typedFields } = this;
+      typedFields.clear();
+      const hook = new ClickHook(config, callback, { grabber, frames, typedFields });
+      hook.start();
+      this.hook = hook;
+    });
   }
 
   configureClickHook(config: HookConfig): void {
     this.hook?.configure(config);
   }
 
-  async stopClickHook(discard = false): Promise<void> {
+  stopClickHook(discard = false): Promise<void> {
+    return this.hookTurns.take(() => this.endHook(discard));
+  }
+
+  private async endHook(discard: boolean): Promise<void> {
     const { hook } = this;
     this.hook = null;
     await hook?.stop(discard);

@@ -6,7 +6,7 @@ const ENLARGE = 2;
 const TILE = 24;
 const CONTRAST = 1.5;
 
-export interface ReadablePicture {
+interface ReadablePicture {
   png: Buffer;
   /** The picture's own size. */
   width: number;

@@ -2,6 +2,7 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { createWorker, type Line, OEM, PSM, type Word, type Worker } from 'tesseract.js';
 import { readablePicture } from './readablePicture';
+import { Turns } from './turns';
 import type { OcrResult, RecognizedLine } from './types';
 
 /** The reader holds much memory, and most people take their screenshots in one go. */
@@ -12,13 +13,11 @@ const SURE = 60;
 /** Reads text in pictures, one at a time. */
 export class Recognition {
   private worker: Promise<Worker> | null = null;
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
   private rest: NodeJS.Timeout | undefined;
 
   recognize(path: string, thorough: boolean): Promise<OcrResult> {
-    const result = this.last.then(() => this.read(path, thorough));
-    this.last = result.catch(() => {});
-    return result;
+    return this.turns.take(() => this.read(path, thorough));
   }
 
   async close(): Promise<void> {

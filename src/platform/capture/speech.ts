@@ -19,7 +19,7 @@ export async function listVoices(): Promise<NativeVoice[]> {
 }
 
 /** Reads the program's table: priority, language, age and gender, name, file, and other languages. */
-export function parseVoices(table: string): NativeVoice[] {
+function parseVoices(table: string): NativeVoice[] {
   return table
     .split('\n')
     .slice(1)

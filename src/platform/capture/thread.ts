@@ -12,8 +12,8 @@ const answer = (message: Answer) => port.postMessage(message);
 
 const capture = new DesktopCapture();
 
-const startClickHook: Operations['startClickHook'] = (config) =>
-  capture.startClickHook((event) => answer({ kind: 'event', event }), config);
+const startClickHook: Operations['startClickHook'] = (run, config) =>
+  capture.startClickHook((event) => answer({ kind: 'event', run, event }), config);
 
 port.on('message', async ({ id, name, args }: Call) => {
   try {

@@ -12,7 +12,9 @@ export class ThreadClient {
   private thread: Worker | null = null;
   private readonly waiting = new Map<number, Waiting>();
   private lastId = 0;
-  private onEvent: (event: HookEvent) => void = () => {};
+  /** The last events of one hook may still arrive when the next has been asked for. */
+  private readonly callbacks = new Map<number, (event: HookEvent) => void>();
+  private lastRun = 0;
 
   constructor(
     private readonly script: string,
@@ -50,11 +52,15 @@ export class ThreadClient {
     captureRect: (...args) => this.call('captureRect', ...args),
     captureRectToFile: (...args) => this.call('captureRectToFile', ...args),
     startClickHook: (callback, config) => {
-      this.onEvent = callback;
-      return this.call('startClickHook', config);
+      this.callbacks.set(++this.lastRun, callback);
+      return this.call('startClickHook', this.lastRun, config);
     },
     configureClickHook: (...args) => this.call('configureClickHook', ...args),
-    stopClickHook: (...args) => this.call('stopClickHook', ...args),
+    stopClickHook: async (...args) => {
+      const run = this.lastRun;
+      await this.call('stopClickHook', ...args);
+      this.callbacks.delete(run);
+    },
     takeHookFrame: (...args) => this.call('takeHookFrame', ...args),
     dropHookFrame: (...args) => this.call('dropHookFrame', ...args),
     findElements: (...args) => this.call('findElements', ...args),
@@ -79,7 +85,7 @@ export class ThreadClient {
 
   private hear(answer: Answer): void {
     if (answer.kind === 'event') {
-      this.onEvent(answer.event);
+      this.callbacks.get(answer.run)?.(answer.event);
       return;
     }
     const waiting = this.waiting.get(answer.id);

@@ -3,7 +3,8 @@ import type { HookConfig, HookEvent } from './types';
 
 /** What the core asks of the capture thread: the operations of its module, with the hook's events as messages. */
 export type Operations = Omit<DesktopCapture, 'startClickHook'> & {
-  startClickHook(config: HookConfig): Promise<void>;
+  /** `run` comes back with every event of this hook. */
+  startClickHook(run: number, config: HookConfig): Promise<void>;
 };
 
 type Operation = keyof Operations;
@@ -15,7 +16,7 @@ export interface Call<Name extends Operation = Operation> {
 }
 
 export type Answer =
-  | { kind: 'event'; event: HookEvent }
+  | { kind: 'event'; run: number; event: HookEvent }
   | { kind: 'value'; id: number; value: unknown }
   | { kind: 'error'; id: number; message: string };
 

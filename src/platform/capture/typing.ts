@@ -44,7 +44,7 @@ interface Entry {
 }
 
 /** What a person typed into one field, from the first key until they finished it or went elsewhere. */
-export interface TypedEntry extends Pick<HookEvent, 'typedText' | 'secret' | 'endKey'> {
+interface TypedEntry extends Pick<HookEvent, 'typedText' | 'secret' | 'endKey'> {
   field: Field | null;
   window: DesktopWindow;
 }

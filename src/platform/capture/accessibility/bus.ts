@@ -48,12 +48,6 @@ async function open(): Promise<MessageBus> {
   });
 }
 
-export async function closeAccessibilityBus(): Promise<void> {
-  const bus = await opened?.catch(() => null);
-  opened = null;
-  bus?.disconnect();
-}
-
 async function send<T extends unknown[]>(
   [destination, path]: Ref,
   iface: string,

@@ -88,7 +88,7 @@ export async function boundsOfTexts(
   return found;
 }
 
-export function occurrences(text: string, part: string): number[] {
+function occurrences(text: string, part: string): number[] {
   const found: number[] = [];
   if (!part) return found;
   for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + part.length)) found.push(at);

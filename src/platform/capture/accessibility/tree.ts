@@ -40,7 +40,7 @@ export async function wakeApplications(isOwn: (pid: number) => boolean): Promise
   );
 }
 
-export interface Wanted {
+interface Wanted {
   /** Any of these; all kinds when left out. */
   roles?: readonly number[];
   states?: readonly number[];
