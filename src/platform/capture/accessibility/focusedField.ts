@@ -22,6 +22,8 @@ export interface Field {
   textAtFocus: string | null;
 }
 
+const EVENTS = ['object:state-changed:focused', 'object:text-changed'];
+
 const sameRef = (a: Ref | null, b: Ref) => a !== null && a[0] === b[0] && a[1] === b[1];
 
 /** Knows the text field that has the keyboard, and keeps its text current while somebody types. */
@@ -35,6 +37,7 @@ export class FocusedField {
   private readAgain = false;
   private checking = false;
   private quit: (() => void) | null = null;
+  private stopped = true;
 
   constructor(
     private readonly activeWindow: () => Promise<DesktopWindow | null>,
@@ -43,9 +46,13 @@ export class FocusedField {
   ) {}
 
   async watch(): Promise<void> {
-    this.quit = await listen(['object:state-changed:focused', 'object:text-changed'], (event) =>
-      this.hear(event),
-    );
+    this.stopped = false;
+    const quit = await listen(EVENTS, (event) => this.hear(event));
+    if (this.stopped) {
+      quit();
+      return;
+    }
+    this.quit = quit;
     const window = await this.activeWindow();
     const frame = window && (await frameOf(window));
     const [focused] = frame ? await visibleControls(frame.ref, { states: [STATE.focused] }, 1) : [];
@@ -53,6 +60,7 @@ export class FocusedField {
   }
 
   stop(): void {
+    this.stopped = true;
     this.quit?.();
     this.quit = null;
     this.field = null;
