@@ -1,7 +1,26 @@
 import { defineConfig } from 'vitest/config';
-import { alias } from './vite.config';
+import { alias } from './vite.config.ts';
+
+const onDesktop = ['src/platform/**/*.test.ts', 'test/e2e/**/*.test.ts'];
 
 export default defineConfig({
   resolve: { alias },
-  test: { include: ['src/**/*.test.ts', 'src/**/*.test.tsx'], testTimeout: 20_000 },
+  test: {
+    testTimeout: 20_000,
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'plain',
+          include: ['src/**/*.test.ts', 'src/**/*.test.tsx', 'test/**/*.test.ts'],
+          exclude: onDesktop,
+        },
+      },
+      {
+        extends: true,
+        // A desktop under heavy load loses keys and clicks, as it would for a person.
+        test: { name: 'desktop', include: onDesktop, maxWorkers: 4, sequence: { groupOrder: 1 } },
+      },
+    ],
+  },
 });

@@ -40,6 +40,7 @@ const forTesting = {
   imagemagick: () => command('import'),
   'poppler-utils': () => command('pdftotext'),
   trayer: () => command('trayer'),
+  'libglib2.0-bin': () => command('gio'),
   'gnome-keyring': () => command('gnome-keyring-daemon'),
 };
 

@@ -12,6 +12,7 @@ import type { App } from './types';
 
 /** The longest the services may take to stop before the process ends without them. */
 const STOP_MS = 5000;
+const REPEATED_MS = 500;
 
 const args = process.argv.slice(2);
 let ready: Promise<void> | null = null;
@@ -19,6 +20,7 @@ let lock: InstanceLock | null = null;
 /** From the moment a quit has passed `before-quit` until the process ends or a window refuses. */
 let ending = false;
 let stopping = false;
+let lastSignal = 0;
 /** The arguments of the run that follows this one. */
 let successor: string[] | null = null;
 
@@ -93,10 +95,12 @@ async function end(): Promise<void> {
   process.exit();
 }
 
-/** A second signal ends a run that a page keeps open. */
+/** A later signal ends a run that a page keeps open. Launchers repeat the terminal's signals at once. */
 function quitBySignal(): void {
-  if (ending) void end();
+  const now = performance.now();
+  if (ending && now - lastSignal > REPEATED_MS) void end();
   else quit();
+  lastSignal = now;
 }
 
 openWindows.onAllClosed(() => {
