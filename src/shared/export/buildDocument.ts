@@ -1,5 +1,6 @@
 import type { Size } from '../geometry';
 import type { Guide, Step } from '../records';
+import { linkedStep } from '../stepLinks';
 import { exportableSteps, flattenSteps } from '../steptree';
 import type { ExportBranch, ExportDocument, ExportImageRef, ExportStep } from './document';
 import { hotspotFor, type PictureView, pictureArea } from './focus';
@@ -28,8 +29,8 @@ export function buildDocument(input: DocumentInput): ExportDocument {
 
   const fill = (text: string) => fillPlaceholders(text, values);
   const resolve = (href: string) => {
-    if (!href.startsWith('step:')) return href;
-    const id = href.slice('step:'.length);
+    const id = linkedStep(href);
+    if (id === null) return href;
     return steps.has(id) ? `#step-${id}` : null;
   };
   const rich = (source: string) => {

@@ -32,7 +32,10 @@ export function PromptDialog({ options, resolve }: PromptRequest) {
         value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={(event) => {
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing && answer) resolve(answer);
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing || !answer) return;
+          // The key would go on to write a line break where the focus returns to.
+          event.preventDefault();
+          resolve(answer);
         }}
       />
     </Modal>

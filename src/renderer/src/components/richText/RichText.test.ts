@@ -1,0 +1,156 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type BrowserPage, openBrowserPage } from '../../../../../test/support/browserPage';
+import type { Texts } from '../../../../../test/support/texts/page';
+
+declare const texts: Texts;
+
+let opened: BrowserPage;
+
+beforeAll(async () => {
+  opened = await openBrowserPage('test/support/texts/page.tsx');
+}, 60_000);
+
+afterAll(() => opened.browser.close());
+
+beforeEach(() =>
+  opened.page.evaluate(() => {
+    texts.show(null);
+    texts.commits.length = 0;
+    texts.followed.length = 0;
+  }),
+);
+
+const show = (value: string | null) => opened.page.evaluate((html) => texts.show(html), value);
+const commits = () => opened.page.evaluate(() => texts.commits);
+const field = () => opened.page.getByRole('textbox', { name: 'Step 2 description' });
+const leave = () => opened.page.getByRole('button', { name: 'Elsewhere' }).focus();
+const tool = (name: string) => opened.page.getByRole('toolbar').getByRole('button', { name, exact: true });
+const press = (...keys: string[]) =>
+  keys.reduce((before, key) => before.then(() => opened.page.keyboard.press(key)), Promise.resolve());
+
+async function paste(html: string) {
+  await field().evaluate((element, content) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/html', content);
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }, html);
+}
+
+test.each([
+  ['empty', ''],
+  ['a list', '<p>You need:</p><ul><li><p>a key</p></li><li><p>a lock</p></li></ul>'],
+  ['written by another program', 'Plain <b>bold</b><h2>Heading</h2><pre>code</pre>'],
+])('a text that is only visited stays as it is stored: %s', async (_, stored) => {
+  await show(stored);
+  await field().focus();
+  await leave();
+  expect(await commits()).toEqual([]);
+});
+
+test('all that the toolbar and the keys write is plain rich text', async () => {
+  await show('');
+  await field().focus();
+  await press('Control+b');
+  await opened.page.keyboard.type('Press');
+  await press('Control+b');
+  await opened.page.keyboard.type(' [[Key]] on www.example.com or setup.zip ');
+  await press('Enter');
+  await tool('Numbered list').click();
+  await opened.page.keyboard.type('one');
+  await press('Shift+Enter');
+  await opened.page.keyboard.type('more');
+  expect(await opened.page.locator('.vl-token').textContent()).toBe('[[Key]]');
+  await leave();
+  expect(await commits()).toEqual([
+    '<p><strong>Press</strong> [[Key]] on <a href="https://www.example.com">www.example.com</a> or setup.zip </p>' +
+      '<ol><li><p>one<br>more</p></li></ol>',
+  ]);
+});
+
+test('an emptied text is handed over as empty', async () => {
+  await show('<p>Old</p>');
+  await field().focus();
+  await press('Control+a', 'Delete');
+  await leave();
+  expect(await commits()).toEqual(['']);
+});
+
+test('a text that goes away while it is typed hands over what was typed', async () => {
+  await show('');
+  await field().pressSequentially('Half a sen');
+  await show(null);
+  await expect.poll(commits).toEqual(['<p>Half a sen</p>']);
+});
+
+test('a change from elsewhere shows at once, but not in a text being typed', async () => {
+  await show('<p>One</p>');
+  await show('<p>Two</p>');
+  expect(await field().innerText()).toBe('Two');
+  await field().press('Control+End');
+  await opened.page.keyboard.type(' more');
+  await show('<p>Three</p>');
+  expect(await field().innerText()).toBe('Two more');
+  await leave();
+  expect(await commits()).toEqual(['<p>Two more</p>']);
+});
+
+test('unsafe addresses never become links', async () => {
+  const unsafe = 'javascript:alert(1)';
+  await show(`<p><a href="${unsafe}">loaded</a></p>`);
+  await field().focus();
+  await press('Control+End');
+  await paste(`<a href="${unsafe}">pasted</a>`);
+  await tool('Link').click();
+  await opened.page.getByLabel('URL').fill(unsafe);
+  await press('Enter');
+  await opened.page.getByRole('alert').filter({ hasText: 'can’t be a link' }).waitFor();
+  await press('Control+a');
+  await tool('Link').click();
+  await opened.page.getByLabel('URL').fill(unsafe);
+  await press('Enter');
+  await leave();
+  expect(await field().locator('a').count()).toBe(0);
+  expect((await commits()).at(-1)).toBe('<p>loadedpasted</p>');
+});
+
+test('the link dialog links the selected text, or writes the address', async () => {
+  await show('<p>Manual</p>');
+  await field().focus();
+  await press('Control+a');
+  await tool('Link').click();
+  await opened.page.getByLabel('URL').fill('example.com/a');
+  await press('Enter');
+  await expect.poll(() => field().locator('a').count()).toBe(1);
+  await press('End');
+  await opened.page.keyboard.type(': ');
+  await tool('Link').click();
+  await opened.page.getByLabel('URL').fill('mailto:me@example.com');
+  await press('Enter');
+  await expect.poll(() => field().locator('a').count()).toBe(2);
+  await leave();
+  expect((await commits()).at(-1)).toBe(
+    '<p><a href="https://example.com/a">Manual</a>: <a href="mailto:me@example.com">mailto:me@example.com</a></p>',
+  );
+});
+
+test('steps are linked from the menu and followed with a click', async () => {
+  await show('<p>See</p>');
+  await field().focus();
+  await press('Control+End', 'Space');
+  await tool('Link to step').click();
+  await opened.page.getByRole('menuitem', { name: 'Open settings' }).click();
+  await opened.page.keyboard.type(', then ');
+  await tool('Link to step').press('Enter');
+  await press('ArrowDown', 'ArrowDown', 'Enter');
+  const link = field().getByRole('link', { name: 'step 1' });
+  await link.click();
+  expect(await opened.page.evaluate(() => texts.followed)).toEqual([]);
+  await link.click({ modifiers: ['Control'] });
+  await leave();
+  await link.click();
+  expect(await opened.page.evaluate(() => texts.followed)).toEqual(['a', 'a']);
+  expect((await commits()).at(-1)).toBe(
+    '<p>See <a href="step:a">step 1</a>, then <a href="step:b">Before you start</a></p>',
+  );
+  expect(await field().evaluate((element) => element === document.activeElement)).toBe(false);
+});

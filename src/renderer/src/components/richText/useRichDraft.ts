@@ -1,0 +1,51 @@
+import type { Editor } from '@tiptap/react';
+import { useLayoutEffect, useState } from 'react';
+import { Draft, type SaveText } from '@/lib/draft';
+import { isEmpty } from './extensions';
+
+/** The rules of self-saving fields for a formatted text. Until the person types, it stands as stored. */
+class RichDraft {
+  private readonly draft: Draft;
+  /** What the document holds, in the form it was given. */
+  private shown: string;
+
+  constructor(
+    private readonly editor: Editor,
+    value: string,
+    onCommit: SaveText,
+  ) {
+    this.shown = value;
+    this.draft = new Draft(value, onCommit, (text) => this.show(text));
+  }
+
+  enter = () => this.draft.enter();
+  leave = () => this.draft.leave();
+
+  typed(): void {
+    this.shown = isEmpty(this.editor.state.doc) ? '' : this.editor.getHTML();
+    this.draft.type(this.shown);
+  }
+
+  take(value: string, onCommit: SaveText): void {
+    this.draft.onCommit = onCommit;
+    this.draft.take(value);
+  }
+
+  private show(text: string): void {
+    if (text === this.shown) return;
+    this.shown = text;
+    this.editor
+      .chain()
+      .setMeta('addToHistory', false)
+      .setMeta('preventAutolink', true)
+      .setContent(text, { emitUpdate: false })
+      .run();
+  }
+}
+
+export function useRichDraft(editor: Editor, value: string, onCommit: SaveText): RichDraft {
+  const [draft] = useState(() => new RichDraft(editor, value, onCommit));
+  useLayoutEffect(() => draft.take(value, onCommit));
+  useLayoutEffect(() => () => draft.leave(), [draft]);
+  return draft;
+}
