@@ -50,6 +50,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     windows.add(this);
     openWindows.add(this);
     this.open().catch((error) => {
+      if (this.destroyed) return;
       console.error('[platform] A window could not open', error);
       this.destroy();
     });
@@ -177,7 +178,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     }
     this.page = page;
     await this.takeWindow(page.window);
-    this.webContents.attach(page.session, page.targetId);
+    await this.webContents.attach(page.session, page.targetId);
   }
 
   private async takeWindow(window: number): Promise<void> {

@@ -176,28 +176,36 @@ export class PageContents extends Emitter<Events> implements WebContents {
     return closed;
   }
 
-  attach(session: Session, targetId: string): void {
-    this.session = session;
+  /** The page navigates only once all is in place: the engine would start the next document without it. */
+  async attach(session: Session, targetId: string): Promise<void> {
     this.mainFrame = targetId;
     this.frames.clear();
     this.dropChannels();
     this.listen(session);
-    session.tell('Page.enable');
-    session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
-    if (this.preferences.javascript === false) {
-      session.tell('Emulation.setScriptExecutionDisabled', { value: true });
-    } else {
-      const scripts = pageScripts();
-      const { preload } = this.preferences;
-      session.tell('Runtime.enable');
-      session.tell('Runtime.addBinding', { name: SEND_TO_CORE, executionContextName: SCOPE });
-      session.tell('Page.addScriptToEvaluateOnNewDocument', { source: scripts.page });
-      const bridge = preload ? `${scripts.bridge}\n${readFileSync(preload, 'utf8')}` : scripts.bridge;
-      session.tell('Page.addScriptToEvaluateOnNewDocument', { source: bridge, worldName: SCOPE });
-    }
+    await Promise.all([
+      session.send('Page.enable'),
+      session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      ...(this.preferences.javascript === false
+        ? [session.send('Emulation.setScriptExecutionDisabled', { value: true })]
+        : this.installScripts(session)),
+    ]);
+    if (this.destroyed) return;
+    this.session = session;
     if (this.colorScheme) this.setColorScheme(this.colorScheme);
     for (const { resolve } of this.waiting) resolve(session);
     this.waiting.clear();
+  }
+
+  private installScripts(session: Session): Promise<unknown>[] {
+    const scripts = pageScripts();
+    const { preload } = this.preferences;
+    const bridge = preload ? `${scripts.bridge}\n${readFileSync(preload, 'utf8')}` : scripts.bridge;
+    return [
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: SEND_TO_CORE, executionContextName: SCOPE }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: scripts.page }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridge, worldName: SCOPE }),
+    ];
   }
 
   /** The engine died with the page. */
