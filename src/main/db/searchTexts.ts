@@ -1,5 +1,5 @@
 import { normalizeTextBlocks } from '@shared/defaults';
-import { htmlToText } from '@shared/export/richtext';
+import { htmlToText, richFromTyped } from '@shared/export/richtext';
 import { listOrEmpty, objectOrNull, parseJson, textOr } from '@shared/json';
 import type { Row } from './rows';
 
@@ -43,7 +43,7 @@ export const INDEXED: Indexed[] = [
 /** The words of a step's callouts. */
 export function blockText(settings: unknown): string {
   return normalizeTextBlocks(objectOrNull(parseJson(settings))?.textBlocks)
-    .map((callout) => `${callout.title} ${htmlToText(callout.description)}`)
+    .map((callout) => `${callout.title} ${htmlToText(richFromTyped(callout.description))}`)
     .join('\n');
 }
 

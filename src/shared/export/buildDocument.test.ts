@@ -61,6 +61,17 @@ it('leads links and choices only to steps that are in the document', () => {
   ]);
 });
 
+it('shows callouts as they were typed, and rich text as rich text', () => {
+  const callout = { id: '1', type: 'info', position: 'after-description', title: '' } as const;
+  const typed = ['Press <Enter> & wait\nfor [[Guide_Title]]', '<p>Press <b>Enter</b></p>'];
+  const textBlocks = typed.map((description) => ({ ...callout, description }));
+  const [step] = testDocument([{ id: 'a', settings: { textBlocks } }]).steps;
+  expect(step?.blocks.map((block) => block.html)).toEqual([
+    'Press &lt;Enter&gt; &amp; wait<br>for Guide',
+    '<p>Press <b>Enter</b></p>',
+  ]);
+});
+
 it('describes every picture', () => {
   const alts = testDocument([
     { id: 'a', title: 'Title', settings: { altText: ' Alt ' } },

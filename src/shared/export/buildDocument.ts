@@ -5,7 +5,7 @@ import { exportableSteps, flattenSteps } from '../steptree';
 import type { ExportBranch, ExportDocument, ExportImageRef, ExportStep } from './document';
 import { hotspotFor, type PictureView, pictureArea } from './focus';
 import { type PlaceholderSource, placeholderValues } from './placeholderValues';
-import { fillPlaceholders, htmlToMarkdown, htmlToText, sanitizeHtml } from './richtext';
+import { fillPlaceholders, htmlToMarkdown, htmlToText, richFromTyped, sanitizeHtml } from './richtext';
 
 export interface DocumentInput extends PlaceholderSource {
   guide: Guide;
@@ -68,7 +68,7 @@ export function buildDocument(input: DocumentInput): ExportDocument {
       content: settings.contentBlock,
       newPage: settings.forceNewPage,
       blocks: settings.textBlocks.map((block) => {
-        const { html, markdown } = rich(block.description);
+        const { html, markdown } = rich(richFromTyped(block.description));
         return { type: block.type, position: block.position, title: fill(block.title), html, markdown };
       }),
       image,

@@ -10,3 +10,4 @@ export { fillPlaceholders } from './placeholders';
 export { htmlToText } from './plainText';
 export { sanitizeHtml } from './sanitize';
 export { type HtmlToken, tokenize, VOID } from './tokens';
+export { richFromTyped } from './typed';
