@@ -1,0 +1,44 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
+import { chromium, type Page } from 'playwright-core';
+
+const PORT = 9417;
+
+/** The built application with an empty library, on the display of this process; answers its main page. */
+export async function startApp(): Promise<{ page: Page; stop: () => Promise<void> }> {
+  const userData = mkdtempSync(join(tmpdir(), 'dovra-bench-'));
+  const child = spawn(process.execPath, ['out/main/index.js'], {
+    env: {
+      ...process.env,
+      VANTORELLE_USER_DATA: userData,
+      VANTORELLE_DEVTOOLS_PORT: String(PORT),
+      VANTORELLE_NO_AUTOSYNC: '1',
+    },
+    stdio: 'inherit',
+  });
+  const ended = new Promise((resolve) => child.once('exit', resolve));
+  const page = await mainPage();
+  const stop = async () => {
+    child.kill();
+    await ended;
+    rmSync(userData, { recursive: true, force: true });
+  };
+  return { page, stop };
+}
+
+async function mainPage(): Promise<Page> {
+  for (;;) {
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${PORT}`).catch(() => null);
+    const pages = browser?.contexts().flatMap((context) => context.pages()) ?? [];
+    const page = pages.find((open) => open.url().includes('/renderer/index.html'));
+    if (page) {
+      await page.getByRole('navigation').first().waitFor();
+      return page;
+    }
+    await browser?.close();
+    await setTimeout(50);
+  }
+}

@@ -1,0 +1,46 @@
+import { join } from 'node:path';
+import type { AppWindow } from '@platform';
+import { expect, test, vi } from 'vitest';
+import { StepRepo } from '../db/steps';
+import { testLibrary } from '../db/testLibrary';
+import { GuideFiles } from '../files';
+import type { ScanService } from '../scan';
+import { SettingsStore } from '../settings';
+import { CaptureController } from './controller';
+
+test('without the capture module every way to capture says so, and the main window is there', async () => {
+  const { db, dataDir } = testLibrary();
+  const unavailable = 'Native capture module unavailable: no display';
+  const window = {
+    isVisible: () => true,
+    isMinimized: () => false,
+    minimize() {},
+    show: vi.fn(),
+    focus() {},
+  };
+  const controller = new CaptureController({
+    native() {
+      throw new Error(unavailable);
+    },
+    steps: new StepRepo(db),
+    files: new GuideFiles(join(dataDir, 'guides')),
+    settings: new SettingsStore(join(dataDir, 'settings.json')),
+    mainWindow: () => window as unknown as AppWindow,
+    broadcast() {},
+    libraryChanged() {},
+    scan: {} as ScanService,
+    beforeStart() {},
+  });
+  const { capture } = controller.api();
+  for (const attempt of [
+    () => capture.start('guide', { area: 'screen', region: null }),
+    () => capture.pickRegion(),
+    () => controller.captureImage(),
+    () => controller.captureImage(),
+  ]) {
+    await expect(attempt()).rejects.toThrow(unavailable);
+  }
+  expect(window.show).toHaveBeenCalledTimes(3);
+  expect(controller.state.status).toBe('idle');
+  expect(capture.finish()).toBeUndefined();
+});
