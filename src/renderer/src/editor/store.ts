@@ -1,0 +1,257 @@
+import type { Guide, Step, StepSettings, StepState } from '@shared/records';
+import { flattenSteps, type OutlineItem } from '@shared/steptree';
+import { create } from 'zustand';
+import { toast } from '@/components/dialogs';
+import { attempt } from '@/lib/actions';
+import { keepSame } from '@/lib/keepSame';
+import { Turns } from '@/lib/turns';
+import { statesToApply } from './statesToApply';
+
+/** One change that can be undone, with the steps as they were on either side of it. */
+export interface UndoEntry {
+  /** What was done, in the person's words: "Add step". */
+  label: string;
+  before: StepState[];
+  after: StepState[];
+}
+
+export interface ChangeOptions<T> {
+  /** The change rewrites titles or descriptions: undoing it brings the old ones back. */
+  text?: boolean;
+  /**
+   * For a change that deletes steps for good: makes the steps that undoing it leads to out of those it
+   * left and its result. Null when it cannot be undone.
+   */
+  undoTo?: ((after: StepState[], result: T) => StepState[]) | null;
+}
+
+export type SelectMode = 'single' | 'toggle' | 'range';
+
+interface EditorState {
+  /** The open guide. */
+  guideId: string | null;
+  /** Undefined while it loads, null when it no longer exists. */
+  guide: Guide | null | undefined;
+  /** The live steps. A step that did not change stays the same object from load to load. */
+  steps: Step[];
+  /** The deleted steps, the newest first. */
+  trash: Step[];
+  /** The live steps in outline order, numbered. */
+  flat: OutlineItem[];
+  selected: string[];
+  /** Where a range selection starts. */
+  anchor: string | null;
+  /** The step last clicked, focused or selected. */
+  active: string | null;
+  /** The newest entry last, as in `redoStack`. */
+  undoStack: UndoEntry[];
+  redoStack: UndoEntry[];
+  /** While a change runs. Another one is then refused. */
+  busy: boolean;
+}
+
+interface EditorStore extends EditorState {
+  open(guideId: string): Promise<void>;
+  close(): void;
+  reload(): Promise<void>;
+  select(id: string, mode?: SelectMode): void;
+  setSelected(ids: string[]): void;
+  setActive(id: string): void;
+  /**
+   * Runs one undoable change of the open guide's steps. Answers undefined when it was refused, because
+   * another runs, or when it failed, which the person is then told.
+   */
+  mutate<T>(
+    label: string,
+    change: (guideId: string) => T | Promise<T>,
+    options?: ChangeOptions<T>,
+  ): Promise<T | undefined>;
+  /**
+   * Runs a change that stores what was typed into a guide: it is never refused. While another change runs,
+   * or once another guide is open, it leaves no undo entry. A failure is the caller's to tell.
+   */
+  commit(label: string, guideId: string, change: () => Promise<void>): Promise<void>;
+  /** Adds a change that has already been made, unless it changed nothing. */
+  record(label: string, before: StepState[], after: StepState[]): void;
+  undo(): Promise<void>;
+  redo(): Promise<void>;
+}
+
+const MAX_ENTRIES = 100;
+
+const nothingOpen = {
+  guide: undefined,
+  steps: [],
+  trash: [],
+  flat: [],
+  selected: [],
+  undoStack: [],
+  redoStack: [],
+} satisfies Partial<EditorState>;
+
+/** Changes, undo and redo of a guide never overlap: each builds on the steps that the one before it left. */
+const turns = new Turns();
+
+type TypedSettings = Map<string, Partial<StepSettings>>;
+
+/** What was typed into steps while a change of their guide runs, by the guide's id. */
+const running = new Map<string, TypedSettings>();
+
+export const useEditor = create<EditorStore>((set, get) => {
+  const push = (entry: UndoEntry) =>
+    set(({ undoStack }) => ({ undoStack: [...undoStack, entry].slice(-MAX_ENTRIES), redoStack: [] }));
+
+  async function load(guideId: string): Promise<void> {
+    const [guide, steps, trash] = await Promise.all([
+      api.guides.get(guideId),
+      api.steps.list(guideId),
+      api.steps.listTrash(guideId),
+    ]);
+    const now = get();
+    if (now.guideId !== guideId) return;
+    const live = new Set(steps.map((step) => step.id));
+    set({
+      guide: guide && now.guide ? keepSame([now.guide], [guide])[0] : guide,
+      steps: keepSame(now.steps, steps),
+      trash: keepSame(now.trash, trash),
+      flat: keepSame(now.flat, flattenSteps(steps)),
+      selected: now.selected.every((id) => live.has(id))
+        ? now.selected
+        : now.selected.filter((id) => live.has(id)),
+      active: now.active !== null && live.has(now.active) ? now.active : null,
+    });
+  }
+
+  async function runChange<T>(
+    guideId: string,
+    label: string,
+    change: (guideId: string) => T | Promise<T>,
+    { text, undoTo }: ChangeOptions<T> = {},
+  ): Promise<T> {
+    const before = await api.steps.snapshot(guideId, { text });
+    const result = await change(guideId);
+    const after = await api.steps.snapshot(guideId, { text });
+    if (get().guideId === guideId && undoTo !== null) {
+      push({ label, before: undoTo?.(after, result) ?? withTyped(before, running.get(guideId)), after });
+    }
+    return result;
+  }
+
+  /** Takes the newest entry off one stack, brings its steps to one side of it, and puts it on the other. */
+  async function travel(kind: 'undo' | 'redo'): Promise<void> {
+    const { guideId } = get();
+    if (!guideId) return;
+    const [taken, given] =
+      kind === 'undo' ? (['undoStack', 'redoStack'] as const) : (['redoStack', 'undoStack'] as const);
+    await turns.run(guideId, () =>
+      attempt(async () => {
+        const entry = get()[taken].at(-1);
+        if (!entry || get().guideId !== guideId) return;
+        const [from, to] = kind === 'undo' ? [entry.after, entry.before] : [entry.before, entry.after];
+        const text = to.some((state) => state.title !== undefined);
+        const present = await api.steps.snapshot(guideId, { text });
+        await api.steps.applySnapshot(guideId, statesToApply(from, to, present));
+        if (get().guideId !== guideId) return;
+        set((now) => ({
+          [taken]: now[taken].filter((other) => other !== entry),
+          [given]: [...now[given], entry],
+        }));
+        toast(`${kind === 'undo' ? 'Undid' : 'Redid'}: ${entry.label}`);
+        await get().reload();
+      }),
+    );
+  }
+
+  return {
+    ...nothingOpen,
+    guideId: null,
+    anchor: null,
+    active: null,
+    busy: false,
+
+    async open(guideId) {
+      if (guideId !== get().guideId) {
+        set({ ...nothingOpen, guideId, anchor: null, active: null, busy: running.has(guideId) });
+      }
+      await get().reload();
+    },
+
+    close: () => set({ ...nothingOpen, guideId: null }),
+
+    async reload() {
+      const { guideId } = get();
+      if (guideId) await load(guideId);
+    },
+
+    select(id, mode = 'single') {
+      const { selected, anchor, flat } = get();
+      if (mode === 'toggle') {
+        const others = selected.filter((other) => other !== id);
+        set({
+          selected: others.length < selected.length ? others : [...selected, id],
+          anchor: id,
+          active: id,
+        });
+      } else if (mode === 'range' && anchor) {
+        set({ selected: stretch(flat, anchor, id), active: id });
+      } else {
+        set({ selected: [id], anchor: id, active: id });
+      }
+    },
+
+    setSelected: (selected) => set({ selected }),
+    setActive: (active) => set({ active }),
+
+    async mutate(label, change, options) {
+      const { guideId } = get();
+      if (!guideId || running.has(guideId)) return undefined;
+      running.set(guideId, new Map());
+      set({ busy: true });
+      return turns.run(guideId, async () => {
+        try {
+          return await attempt(() => runChange(guideId, label, change, options));
+        } finally {
+          running.delete(guideId);
+          if (get().guideId === guideId) set({ busy: false });
+          await get().reload();
+        }
+      });
+    },
+
+    async commit(label, guideId, change) {
+      if (running.has(guideId) || get().guideId !== guideId) await change();
+      else await turns.run(guideId, () => runChange(guideId, label, change));
+      await get().reload();
+    },
+
+    record(label, before, after) {
+      if (JSON.stringify(before) !== JSON.stringify(after)) push({ label, before, after });
+    },
+
+    undo: () => travel('undo'),
+    redo: () => travel('redo'),
+  };
+});
+
+/** The ids from one step to the other in outline order, or only the second when the first is gone. */
+function stretch(flat: readonly OutlineItem[], from: string, to: string): string[] {
+  const ids = flat.map((item) => item.id);
+  const [start, end] = [ids.indexOf(from), ids.indexOf(to)].toSorted((a, b) => a - b) as [number, number];
+  return start < 0 ? [to] : ids.slice(start, end + 1);
+}
+
+function withTyped(states: StepState[], typed: TypedSettings | undefined): StepState[] {
+  if (!typed?.size) return states;
+  return states.map((state) => ({ ...state, settings: { ...state.settings, ...typed.get(state.id) } }));
+}
+
+/** Tells a running change that these settings were written beside it: undoing it then leaves them. */
+export function keepWhenUndone(guideId: string, stepId: string, settings: Partial<StepSettings>): void {
+  const typed = running.get(guideId);
+  typed?.set(stepId, { ...typed.get(stepId), ...settings });
+}
+
+/** The live step of the open guide. */
+export function stepById(id: string | null | undefined): Step | undefined {
+  return id ? useEditor.getState().steps.find((step) => step.id === id) : undefined;
+}

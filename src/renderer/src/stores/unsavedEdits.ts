@@ -1,0 +1,152 @@
+import type { Guide, Step } from '@shared/records';
+import { create } from 'zustand';
+import { useEditor } from '@/editor/store';
+import { errorMessage } from '@/lib/errorMessage';
+import { recordReportError } from '@/lib/reportErrors';
+import { Turns } from '@/lib/turns';
+
+/** What was typed into a field and is not yet confirmed as saved. */
+export interface UnsavedEdit {
+  entity: 'guide' | 'step';
+  /** The guide's or the step's. */
+  id: string;
+  guideId: string;
+  field: 'title' | 'description';
+  value: string;
+  /** The stored text that the edit was made on. */
+  base: string;
+  /** The field's name for the person: "Step title". */
+  label: string;
+  /** New for every edit. */
+  token: string;
+  /** Why it could not be saved. */
+  error?: string;
+  /** Left over from an earlier run. */
+  recovered?: boolean;
+}
+
+type Entries = ReadonlyMap<string, UnsavedEdit>;
+
+interface SaveRecovery {
+  /** By `editKey`. */
+  entries: Entries;
+  /** Whether the drafts could not be written to disk. */
+  storageError: boolean;
+}
+
+const STORAGE = 'dovra.unsaved-edits.v1';
+
+export function editKey({ entity, id, field }: Pick<UnsavedEdit, 'entity' | 'id' | 'field'>): string {
+  return `${entity}:${id}:${field}`;
+}
+
+export const useSaveRecovery = create<SaveRecovery>(() => ({ entries: read(), storageError: false }));
+
+/** The drafts of an earlier run, which wait for the person: the library may have changed since. */
+function read(): Entries {
+  const error = 'This edit was not confirmed saved before the app closed.';
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE) ?? '[]');
+    const edits = Array.isArray(stored) ? stored.filter(isEdit) : [];
+    return new Map(edits.map((edit) => [editKey(edit), { ...edit, error, recovered: true }]));
+  } catch {
+    return new Map();
+  }
+}
+
+function isEdit(value: unknown): value is UnsavedEdit {
+  const edit = (value ?? {}) as Record<string, unknown>;
+  const texts = ['guideId', 'id', 'value', 'base', 'label', 'token'];
+  return (
+    (edit.entity === 'guide' || edit.entity === 'step') &&
+    (edit.field === 'title' || edit.field === 'description') &&
+    texts.every((name) => typeof edit[name] === 'string')
+  );
+}
+
+function change(update: (entries: Map<string, UnsavedEdit>) => void): void {
+  const entries = new Map(useSaveRecovery.getState().entries);
+  update(entries);
+  let storageError = false;
+  try {
+    localStorage.setItem(STORAGE, JSON.stringify([...entries.values()]));
+  } catch {
+    storageError = true;
+  }
+  useSaveRecovery.setState({ entries, storageError });
+}
+
+/**
+ * Saves what was typed into a title or description. It stays a draft, also on disk, until the core has
+ * confirmed it; fields show the draft of `editKey` as long as there is one.
+ */
+export function saveEdit(edit: Omit<UnsavedEdit, 'token' | 'error' | 'recovered'>): void {
+  const entry = { ...edit, token: crypto.randomUUID() };
+  change((entries) => entries.set(editKey(edit), entry));
+  void write(entry, false);
+}
+
+/** Tries to save every edit that failed. Resolves when all attempts are over. */
+export async function retryEdits(): Promise<void> {
+  const failed = [...useSaveRecovery.getState().entries.values()].filter((edit) => edit.error !== undefined);
+  await Promise.all(failed.map((edit) => write(edit, true)));
+}
+
+export function discardEdit(key: string): void {
+  change((entries) => entries.delete(key));
+}
+
+const turns = new Turns();
+
+/** Each field saves its edits in turn; an edit that a newer one replaced before its turn is left out. */
+function write(edit: UnsavedEdit, retry: boolean): Promise<void> {
+  const key = editKey(edit);
+  const current = () => {
+    const entry = useSaveRecovery.getState().entries.get(key);
+    return entry?.token === edit.token ? entry : undefined;
+  };
+  return turns.run(key, async () => {
+    if (!current()) return;
+    try {
+      if (retry) await assertUntouched(current() ?? edit);
+      await store(edit);
+    } catch (error) {
+      recordReportError('Saving an edit', error);
+      // Taken from the store: its base has moved when an older edit was saved meanwhile.
+      const failed = current();
+      if (failed) change((entries) => entries.set(key, { ...failed, error: errorMessage(error) }));
+      return;
+    }
+    await useEditor
+      .getState()
+      .reload()
+      .catch(() => {});
+    change((entries) => {
+      const newer = entries.get(key);
+      if (newer?.token === edit.token) entries.delete(key);
+      else if (newer) entries.set(key, { ...newer, base: edit.value });
+    });
+  });
+}
+
+async function store({ entity, id, field, value }: UnsavedEdit): Promise<void> {
+  await api[entity === 'guide' ? 'guides' : 'steps'].update(id, { [field]: value });
+}
+
+/** An old draft must not replace what was written since. */
+async function assertUntouched({ entity, id, guideId, field, base, value }: UnsavedEdit): Promise<void> {
+  const record: Guide | Step | null | undefined =
+    entity === 'guide'
+      ? await api.guides.get(id)
+      : (await api.steps.list(guideId)).find((step) => step.id === id);
+  if (!record) {
+    throw new Error(
+      'The original guide or step is no longer available. Review and copy your draft before discarding it.',
+    );
+  }
+  if (record[field] !== base && record[field] !== value) {
+    throw new Error(
+      'This field changed elsewhere. Review your draft before discarding it or applying it manually.',
+    );
+  }
+}
