@@ -1,0 +1,87 @@
+import { useCallback } from 'react';
+import { type PaletteCommand, useRegisterCommands } from '@/stores/commands';
+import { editorActions, targets } from './commands';
+import type { EditorDialog } from './editorDialog';
+import { insertPoint } from './insertionPoint';
+import { revealStep } from './revealStep';
+import { stepById, useEditor } from './store';
+
+/** The editor's commands at this moment, then one for each step. */
+export function editorCommands(openDialog: (dialog: EditorDialog) => void): PaletteCommand[] {
+  const { steps, flat, undo, redo, select } = useEditor.getState();
+  const at = insertPoint();
+  const chosen = targets();
+  const all = steps.map((step) => step.id);
+  const commands: Omit<PaletteCommand, 'group'>[] = [
+    { id: 'ed-capture', title: 'Capture steps…', keywords: 'record', run: () => openDialog('capture') },
+    {
+      id: 'ed-shot',
+      title: 'Add screenshot',
+      keywords: 'capture image',
+      run: () => editorActions.screenshot(at),
+    },
+    { id: 'ed-step', title: 'Add empty step', keywords: 'new', run: () => editorActions.addStep(at) },
+    {
+      id: 'ed-text',
+      title: 'Add content block',
+      keywords: 'text heading section',
+      run: () => editorActions.addStep(at, true),
+    },
+    { id: 'ed-paste', title: 'Paste image as step', hint: 'Ctrl+V', run: () => editorActions.paste(at) },
+    { id: 'ed-files', title: 'Add images from files…', run: () => editorActions.addImagesFromFiles(at) },
+    { id: 'ed-import', title: 'Import steps from another guide…', run: () => openDialog({ import: at }) },
+    {
+      id: 'ed-shared',
+      title: 'Insert reusable steps…',
+      keywords: 'shared snippet reuse common',
+      run: () => openDialog({ shared: at }),
+    },
+    {
+      id: 'ed-make-shared',
+      title: 'Make the selected steps reusable…',
+      keywords: 'shared snippet reuse common',
+      run: () => editorActions.makeReusable(chosen),
+    },
+    { id: 'ed-settings', title: 'Guide settings and placeholders', run: () => openDialog('settings') },
+    {
+      id: 'ed-trash',
+      title: 'Show deleted steps',
+      keywords: 'trash restore',
+      run: () => openDialog('trash'),
+    },
+    {
+      id: 'ed-redact',
+      title: 'Blur sensitive info in all steps',
+      keywords: 'redact privacy email card password ocr',
+      run: () => editorActions.scan(all),
+    },
+    {
+      id: 'ed-unblur',
+      title: 'Remove all blurs',
+      keywords: 'redact unblur',
+      run: () => editorActions.clearBlurs(all),
+    },
+    { id: 'ed-undo', title: 'Undo', hint: 'Ctrl+Z', run: undo },
+    { id: 'ed-redo', title: 'Redo', hint: 'Ctrl+Y', run: redo },
+  ];
+  return [
+    ...commands.map((command) => ({ ...command, group: 'Guide' })),
+    ...flat.map(({ id, number }) => ({
+      id: `jump-${id}`,
+      group: 'Jump to step',
+      title: `${number}  ${stepById(id)?.title || 'Untitled step'}`,
+      run: () => {
+        select(id);
+        revealStep(id);
+      },
+    })),
+  ];
+}
+
+/** Offers them in the palette while the editor page is shown. `openDialog` must stay the same function. */
+export function useEditorCommands(openDialog: (dialog: EditorDialog) => void): void {
+  useRegisterCommands(
+    'editor',
+    useCallback(() => editorCommands(openDialog), [openDialog]),
+  );
+}

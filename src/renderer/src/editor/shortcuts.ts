@@ -1,0 +1,43 @@
+import { isTyping } from '@/lib/isTyping';
+import { useWindowEvent } from '@/lib/useWindowEvent';
+import { editorActions, targets } from './commands';
+import { insertPoint } from './insertionPoint';
+import { useEditor } from './store';
+
+type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
+
+/** What the editor does on this key; undefined when the key is not the editor's at this moment. */
+export function shortcutFor(press: KeyPress): (() => unknown) | undefined {
+  const { undo, redo, selected } = useEditor.getState();
+  const chosen = targets();
+  const key = press.key.toLowerCase();
+  const { altKey: alt, shiftKey: shift } = press;
+
+  if ((press.ctrlKey || press.metaKey) && !alt) {
+    if (key === 'z') return shift ? redo : undo;
+    if (key === 'y') return redo;
+    if (key === 'v') return () => editorActions.paste(insertPoint());
+    if (key === 'd' && chosen.length > 0) return () => editorActions.duplicate(chosen);
+  }
+  if ((key === 'delete' || key === 'backspace') && selected.length > 0) {
+    return () => editorActions.trash(selected);
+  }
+  if (alt && chosen.length > 0) {
+    if (key === 'arrowup') return () => editorActions.rearrange('up', chosen);
+    if (key === 'arrowdown') return () => editorActions.rearrange('down', chosen);
+  }
+  return undefined;
+}
+
+/** The editor's keys, for as long as its page is shown. Text fields and open dialogs keep theirs. */
+export function useEditorShortcuts(): void {
+  useWindowEvent('keydown', (event) => {
+    if (event.defaultPrevented || isTyping(event.target)) return;
+    if (document.querySelector('[role="dialog"]')) return;
+    if (event.key === 'Escape') useEditor.getState().setSelected([]);
+    const run = shortcutFor(event);
+    if (!run) return;
+    event.preventDefault();
+    void run();
+  });
+}
