@@ -15,6 +15,8 @@ export class BrowserProcess {
   ) {
     this.child = spawn(program, [...args, `--app=${firstPage}`], {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      // Ctrl+C in a terminal reaches its whole group, and the pages have to be asked before they go.
+      detached: true,
     });
     this.connection = new Connection(this.child.stdio[3] as Writable, this.child.stdio[4] as Readable);
     this.ended = new Promise((resolve) => {
