@@ -1,6 +1,10 @@
 import { type DragEvent, useState } from 'react';
+import { hasFiles } from './droppedImages';
 
-/** Makes an element take the drags that `accepts` knows. It carries `data-drop` while one is over it. */
+/**
+ * Makes an element take the drags that `accepts` knows, unless a target inside it takes them. It carries
+ * `data-drop` while one is over it.
+ */
 export function useDropTarget(
   accepts: (event: DragEvent) => boolean,
   onDrop: ((event: DragEvent) => void) | undefined,
@@ -8,10 +12,11 @@ export function useDropTarget(
   const [over, setOver] = useState(false);
   if (!onDrop) return {};
   const welcome = (event: DragEvent) => {
-    if (!accepts(event)) return;
+    const welcomed = !event.defaultPrevented && accepts(event);
+    setOver(welcomed);
+    if (!welcomed) return;
     event.preventDefault();
-    event.dataTransfer.dropEffect = 'move';
-    setOver(true);
+    event.dataTransfer.dropEffect = hasFiles(event) ? 'copy' : 'move';
   };
   return {
     'data-drop': over || undefined,
@@ -23,7 +28,7 @@ export function useDropTarget(
     },
     onDrop: (event: DragEvent) => {
       setOver(false);
-      if (!accepts(event)) return;
+      if (event.defaultPrevented || !accepts(event)) return;
       event.preventDefault();
       onDrop(event);
     },

@@ -1,0 +1,67 @@
+import type { Step } from '@shared/records';
+import { useId, useState } from 'react';
+import { Button } from '@/components/ui/Button';
+import { inputClass } from '@/components/ui/inputClass';
+import { Modal } from '@/components/ui/Modal';
+import { attempt } from '@/lib/actions';
+import { editorActions } from '../commands';
+import './altTextDialog.css';
+
+const MOST_CHARACTERS = 300;
+
+interface AltTextDialogProps {
+  step: Step;
+  /** The card's. */
+  label: string;
+  onClose: () => void;
+}
+
+export function AltTextDialog({ step, label, onClose }: AltTextDialogProps) {
+  const stored = step.settings.altText;
+  const [text, setText] = useState(stored);
+  const help = useId();
+  const { app = 'app', element } = step.capture ?? {};
+
+  const save = () => {
+    const altText = text.trim();
+    if (altText !== stored) void attempt(() => editorActions.setAltText(step, altText));
+    onClose();
+  };
+
+  return (
+    <Modal
+      title={`Alt text for ${label.toLowerCase()}`}
+      width={520}
+      onClose={onClose}
+      footer={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button variant="primary" onClick={save}>
+            Save
+          </Button>
+        </>
+      }
+    >
+      <div className="alt-text">
+        <p id={help}>
+          What the screenshot shows, for people using a screen reader. Used in web pages, the help-center
+          site, Word and Markdown exports. Leave it empty to use the step title.
+        </p>
+        <textarea
+          ref={(field) => field?.focus()}
+          aria-label="Alt text"
+          aria-describedby={help}
+          rows={3}
+          maxLength={MOST_CHARACTERS}
+          className={inputClass}
+          placeholder={`e.g. The ${app} window with the ${element?.name ? `“${element.name}” ` : ''}button highlighted.`}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+        />
+        <span className="alt-text-count">
+          {text.length} / {MOST_CHARACTERS}
+        </span>
+      </div>
+    </Modal>
+  );
+}

@@ -1,0 +1,91 @@
+import { EyeOff } from 'lucide-react';
+import { type KeyboardEvent, useMemo } from 'react';
+import { CommitInput } from '@/components/CommitField';
+import { RichText } from '@/components/richText/RichText';
+import { revealStep } from '../revealStep';
+import { useEditor } from '../store';
+import { useSavedText } from '../useSavedText';
+import { Callouts } from './Callouts';
+import { CardFrame, CardNumber } from './CardFrame';
+import { Choices } from './Choices';
+import { ContextRow } from './ContextRow';
+import { cardLabel } from './cardLabel';
+import { StatusSelect } from './StatusSelect';
+import type { StepCardProps } from './StepCard';
+import { StepMenu } from './StepMenu';
+import { StepPicture } from './StepPicture';
+
+const CONTROLS = 'input, textarea, select, button, [contenteditable="true"]';
+
+function showStep(id: string) {
+  useEditor.getState().select(id);
+  revealStep(id);
+}
+
+/** Reads like a page of the guide; what can be done to the step shows when the pointer or the focus is on it. */
+export function EditableStepCard({ step, item, stepLinks }: StepCardProps) {
+  const { id, settings, skipped } = step;
+  const { contentBlock } = settings;
+  const label = cardLabel(item);
+  const title = useSavedText(step, 'title');
+  const description = useSavedText(step, 'description');
+  const others = useMemo(() => stepLinks.filter((target) => target.id !== id), [stepLinks, id]);
+
+  return (
+    <CardFrame
+      item={item}
+      className={skipped ? 'step-card-skipped' : ''}
+      selects={(target) => !target.closest(CONTROLS)}
+    >
+      {settings.forceNewPage && <span className="step-card-new-page">New page</span>}
+      <Callouts step={step} position="before-title" />
+      <header className="step-card-header">
+        <CardNumber item={item} />
+        <CommitInput
+          {...title}
+          aria-label={`${label} title`}
+          placeholder={contentBlock ? 'Heading' : 'Describe this step, e.g. Click "Save"'}
+          data-step-title={id}
+          className="step-card-title quiet-field"
+          onKeyDown={enterDescription}
+        />
+        {skipped && (
+          <span className="step-card-skipped-pill">
+            <EyeOff size={12} aria-hidden="true" />
+            Skipped
+          </span>
+        )}
+        <StatusSelect step={step} />
+        <StepMenu step={step} />
+      </header>
+      <div className={contentBlock ? '' : 'step-card-body'}>
+        {!contentBlock && <ContextRow step={step} />}
+        <Callouts step={step} position="after-title" />
+        <Callouts step={step} position="before-description" />
+        <RichText
+          {...description}
+          ariaLabel={`${label} description`}
+          placeholder={contentBlock ? 'Write text for this section…' : 'Add details (optional)…'}
+          stepLinks={others}
+          onStepLink={showStep}
+          className="step-card-description"
+        />
+        <Callouts step={step} position="after-description" />
+        <Callouts step={step} position="before-image" />
+        {!contentBlock && <StepPicture step={step} label={label} />}
+        <Callouts step={step} position="after-image" />
+        <Choices step={step} />
+      </div>
+    </CardFrame>
+  );
+}
+
+/** Enter goes on from the title to the description. */
+function enterDescription(event: KeyboardEvent<HTMLElement>) {
+  if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+  event.preventDefault();
+  event.currentTarget
+    .closest('[data-step-card]')
+    ?.querySelector<HTMLElement>('.step-card-description [contenteditable]')
+    ?.focus();
+}
