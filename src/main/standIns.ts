@@ -11,7 +11,6 @@ import type { Guide, Placeholder } from '@shared/records';
 import type { RefreshSession } from '@shared/refresh';
 import type { ReplaceOutcome, ReplaceQuery, ReplaceResults, ReplaceScope } from '@shared/replace';
 import type { AppSettings } from '@shared/settings';
-import type { SharedUsage } from '@shared/sharedSteps';
 import type { KeyStore } from './ai/keys';
 import type { ChosenFiles, ChosenFolders } from './allowLists';
 import type { Clock, Db } from './db/database';
@@ -288,7 +287,7 @@ export interface SiteWriter {
 
 export const SiteWriter = unbuiltClass<SiteWriter, []>();
 
-// Approval, find and replace, reusable steps
+// Approval, find and replace
 
 export interface ApprovalService {
   /** Tells of an approved guide whether it changed since. */
@@ -328,20 +327,6 @@ export interface TextReplacer {
 }
 
 export const TextReplacer = unbuiltClass<TextReplacer, [Db, GuideRepo, StepRepo, VersionRepo]>();
-
-export interface SharedSteps {
-  /** Brings linked copies up to date; answers how many changed. */
-  sync(): number;
-  create(guideId: string, stepIds: string[], title: string): Guide;
-  insert(setId: string, guideId: string, after: string | null): string[];
-  usage(setId: string): SharedUsage[];
-  unlink(guideId: string, insertId: string): void;
-  remove(guideId: string, insertId: string): void;
-}
-
-export const SharedSteps = unbuiltClass<SharedSteps, [Db, GuideRepo, StepRepo, GuideFiles]>({
-  sync: () => 0,
-});
 
 // AI
 

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { extname } from 'node:path';
+import { parseJson } from '@shared/json';
 import type { Step } from '@shared/records';
 import { selectionRoots, subtree, type TreeItem } from '@shared/steptree';
 import { copyStepRows, retargetChoices, type StepCopies } from './copyStepRows';
 import { transaction } from './database';
+import { guideSettings } from './rows';
 import type { StepMove, StepRepo } from './steps';
 
 /** A picture file that has to be copied between the folders of two guides. */
@@ -81,7 +83,27 @@ function copyBlocks(
   const copies: StepCopies = new Map(blocks.map((id) => [id, randomUUID()]));
   copyStepRows(steps.db, copies, toGuideId, steps.clock());
   retargetChoices(steps.db, copies);
+  renewLinks(steps, [...copies.values()], toGuideId);
   return copies;
+}
+
+/**
+ * Copied steps of a reusable set are an insertion of their own: sharing its id, they and their originals
+ * would be replaced as one. Within a set they become ordinary steps, for a set never contains another.
+ */
+function renewLinks(steps: StepRepo, ids: readonly string[], guideId: string): void {
+  const guide = steps.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(guideId);
+  const { reusable } = guideSettings(parseJson(guide));
+  const renewed = new Map<string, string>();
+  for (const id of ids) {
+    const { settings, updatedAt } = steps.require(id);
+    const link = settings.sharedFrom;
+    if (!link) continue;
+    const insertId = renewed.get(link.insertId) ?? randomUUID();
+    renewed.set(link.insertId, insertId);
+    const sharedFrom = reusable ? null : { ...link, insertId };
+    steps.write(id, { settings: { ...settings, sharedFrom } }, updatedAt);
+  }
 }
 
 const UNIQUE_NAME = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.\w+$/;

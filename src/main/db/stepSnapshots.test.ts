@@ -20,16 +20,17 @@ it('takes back moves and trashing, and keeps what was typed unless texts are inc
 });
 
 it('trashes steps made since, skips purged ones and leaves other guides alone', () => {
-  const guide = testGuide('A B');
+  const guide = testGuide('A(D) B');
   const other = new TestGuide(guide.db, 'X');
   const { steps } = guide;
   const states = [...steps.snapshot(guide.id), ...steps.snapshot(other.id)];
   steps.create(guide.id, { title: 'C' });
+  steps.move(guide.ids('D'), { kind: 'end' });
   steps.trash(guide.ids('A'));
   steps.purge(guide.ids('A'));
   steps.update(other.find('X'), { skipped: true });
   steps.applySnapshot(guide.id, states);
-  expect(guide.outline).toBe('B');
+  expect(guide.outline).toBe('D B');
   expect(steps.listTrash(guide.id).map((step) => step.title)).toEqual(['C']);
   expect(steps.require(other.find('X')).skipped).toBe(true);
 });

@@ -27,7 +27,10 @@ export function takeSnapshot(steps: StepTable, guideId: string, withText: boolea
   }));
 }
 
-/** Brings the guide's steps back to these states. Steps made since go to the trash; purged ones stay away. */
+/**
+ * Brings the guide's steps back to these states. Steps made since go to the trash; purged ones stay away, and
+ * what was nested under them comes to the top level.
+ */
 export function applySnapshot(steps: StepTable, guideId: string, states: readonly StepState[]): void {
   const { db } = steps;
   transaction(db, () => {
@@ -36,7 +39,9 @@ export function applySnapshot(steps: StepTable, guideId: string, states: readonl
     for (const state of states) {
       if (!stored.has(state.id)) continue;
       const hasText = TEXT_FIELDS.every((field) => state[field] !== undefined);
-      steps.write(state.id, { ...pick(state, STATE_FIELDS), ...(hasText && pick(state, TEXT_FIELDS)) }, now);
+      const parentId = stored.has(state.parentId) ? state.parentId : null;
+      const fields = { ...pick(state, STATE_FIELDS), ...(hasText && pick(state, TEXT_FIELDS)), parentId };
+      steps.write(state.id, fields, now);
     }
     const kept = new Set(states.map((state) => state.id));
     const discard = db.prepare('UPDATE steps SET deleted_at = ? WHERE id = ?');

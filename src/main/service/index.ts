@@ -11,6 +11,7 @@ import type { GuideFiles } from '../files';
 import type { PictureIo } from '../pictureIo';
 import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
+import { SharedSteps } from '../sharedSteps';
 import {
   type AiService,
   ApprovalService,
@@ -18,7 +19,6 @@ import {
   createEmailApprovals,
   type ExportIo,
   type GuideMeController,
-  SharedSteps,
   SiteWriter,
   TemplateRepo,
   TextReplacer,
