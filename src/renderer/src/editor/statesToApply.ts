@@ -11,34 +11,34 @@ export function statesToApply(from: StepState[], to: StepState[], present: StepS
   const current = new Map(present.map((state) => [state.id, state]));
   const states = to.map((state) => {
     const [before, now] = [start.get(state.id), current.get(state.id)];
-    return before && now
-      ? { ...state, ...pictureKept(before, state, now), ...textKept(before, state, now) }
-      : state;
+    return now ? { ...state, ...pictureKept(before, state, now), ...textKept(before, state, now) } : state;
   });
   const arrived = arrivals(from, to, present);
   return arrived.length > 0 ? settle(states, arrived, present) : states;
 }
 
+type Kept = (before: StepState | undefined, state: StepState, now: StepState) => Partial<StepState>;
+
 /** Blurs that a scan added since hide secrets, and a picture that the change never touched may be newer now. */
-function pictureKept(before: StepState, state: StepState, now: StepState): Partial<StepState> {
+const pictureKept: Kept = (before, state, now) => {
   if (now.imagePath !== state.imagePath) {
-    if (before.imagePath !== state.imagePath) return {};
+    if (before?.imagePath !== state.imagePath) return {};
     const { imagePath, originalImagePath, annotations, click, crop } = now;
     return { imagePath, originalImagePath, annotations, click, crop };
   }
-  const known = new Set([...before.annotations, ...state.annotations].map((mark) => mark.id));
+  const known = new Set([...(before?.annotations ?? []), ...state.annotations].map((mark) => mark.id));
   const added = now.annotations.filter((mark) => isBlur(mark) && !known.has(mark.id));
   return added.length > 0 ? { annotations: [...state.annotations, ...added] } : {};
-}
+};
 
 /** What the person typed since stays. */
-function textKept(before: StepState, state: StepState, now: StepState): Partial<StepState> {
+const textKept: Kept = (before, state, now) => {
   if (state.title === undefined) return {};
   return {
-    title: now.title === before.title ? state.title : now.title,
-    description: now.description === before.description ? state.description : now.description,
+    title: now.title === before?.title ? state.title : now.title,
+    description: now.description === before?.description ? state.description : now.description,
   };
-}
+};
 
 const insertionOf = (state: StepState) => state.settings.sharedFrom?.insertId ?? '';
 
@@ -67,31 +67,26 @@ function arrivals(from: StepState[], to: StepState[], present: StepState[]): Ste
     .map((state) => ({ ...state, deletedAt: null }));
 }
 
-/** Puts each arrived step behind the sibling that it follows now. */
+/** Puts each arrived step behind the sibling that it follows now; those at the end stay at the end. */
 function settle(states: StepState[], arrived: StepState[], present: StepState[]): StepState[] {
-  const all = [...states, ...arrived];
-  const siblings = childrenOf(present.filter((state) => state.deletedAt === null));
-  const lists = childrenOf(states.filter((state) => state.deletedAt === null));
-  const live = new Set([...lists.values()].flat());
-  const left = new Set(arrived.map((state) => state.id));
-  for (const [parent, ids] of siblings) {
-    for (const [place, id] of ids.entries()) {
-      if (!left.delete(id)) continue;
-      const under =
-        parent !== null && (live.has(parent) || arrived.some((state) => state.id === parent)) ? parent : null;
-      const list = lists.get(under) ?? [];
-      const previous = ids.slice(0, place).findLast((sibling) => list.includes(sibling));
-      list.splice(
-        previous === undefined ? (place === 0 ? 0 : list.length) : list.indexOf(previous) + 1,
-        0,
-        id,
-      );
-      lists.set(under, list);
+  const isNew = new Set(arrived.map((state) => state.id));
+  const lists = childrenOf(states.filter(isLive));
+  const there = new Set([...isNew, ...[...lists.values()].flat()]);
+  const now = childrenOf([...present.filter((state) => isLive(state) && !isNew.has(state.id)), ...arrived]);
+  for (const [parent, siblings] of now) {
+    const home = parent !== null && there.has(parent) ? parent : null;
+    const list = lists.get(home) ?? [];
+    const lastOld = siblings.findLastIndex((id) => !isNew.has(id));
+    for (const [place, id] of siblings.entries()) {
+      if (!isNew.has(id)) continue;
+      const previous = siblings.slice(0, place).findLast((sibling) => list.includes(sibling));
+      const at = previous === undefined ? 0 : list.indexOf(previous) + 1;
+      list.splice(place > lastOld ? list.length : at, 0, id);
     }
+    lists.set(home, list);
   }
-  for (const id of left) lists.get(null)!.push(id);
   const places = new Map(placementsFrom(lists).map((placement) => [placement.id, placement]));
-  return all.map((state) => ({
+  return [...states, ...arrived].map((state) => ({
     ...state,
     // The deleted steps keep their order, behind the live ones.
     ...(places.get(state.id) ?? { orderIndex: places.size + state.orderIndex }),

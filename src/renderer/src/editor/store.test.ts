@@ -1,0 +1,228 @@
+import type { StepState } from '@shared/records';
+import { outlineOf, treeOf } from '@shared/testTree';
+import { beforeEach, expect, test } from 'vitest';
+import { useDialogStore } from '@/components/dialogs';
+import { picture, type TestService } from '../../../../src/main/service/testService';
+import { realCore } from '../../../../test/support/realCore';
+import { editorActions } from './commands';
+import { stepById, useEditor } from './store';
+
+let core: TestService;
+let guideId: string;
+
+const editor = () => useEditor.getState();
+const outline = () => outlineOf(editor().steps, (id) => stepById(id)!.title);
+const id = (title: string) => editor().steps.find((step) => step.title === title)!.id;
+const ids = (titles: string) => [...titles].map(id);
+const labels = () => editor().undoStack.map((entry) => entry.label);
+const lastToast = () => useDialogStore.getState().toasts.at(-1)?.message;
+
+/** A guide whose steps are titled with the letters of the outline. */
+async function guideOf(text: string): Promise<string> {
+  const guide = await api.guides.create({ title: 'Guide' });
+  const made = new Map<string, string>();
+  for (const item of treeOf(text)) {
+    const parentId = item.parentId && made.get(item.parentId);
+    made.set(item.id, (await api.steps.create(guide.id, { title: item.id, parentId })).id);
+  }
+  return guide.id;
+}
+
+beforeEach(async () => {
+  core = realCore();
+  useEditor.setState(useEditor.getInitialState(), true);
+  guideId = await guideOf('A B(C) D');
+  await editor().open(guideId);
+});
+
+test('undo takes back the change it names and nothing that came since', async () => {
+  await editorActions.rearrange('down', ids('A'));
+  await editorActions.move(ids('D'), { kind: 'inside', id: id('B') });
+  expect(outline()).toBe('B(C D) A');
+
+  await api.steps.update(id('A'), { title: 'Open settings' });
+  await api.steps.create(guideId, { title: 'X', after: id('B') });
+  await api.steps.create(guideId, { title: 'Y', after: id('C') });
+  await api.steps.create(guideId, { title: 'Z' });
+  await editor().reload();
+  expect(outline()).toBe('B(C Y D) X Open settings Z');
+
+  await editor().undo();
+  expect(lastToast()).toBe('Undid: Move 1 step');
+  expect(outline()).toBe('B(C Y) X Open settings D Z');
+  await editor().undo();
+  expect(outline()).toBe('Open settings B(C Y) X D Z');
+  expect(lastToast()).toBe('Undid: Move down');
+  await editor().redo();
+  await editor().redo();
+  expect(outline()).toBe('B(C D Y) X Open settings Z');
+  expect(lastToast()).toBe('Redid: Move 1 step');
+  expect(labels()).toEqual(['Move down', 'Move 1 step']);
+});
+
+test('secrets that a scan hid meanwhile stay hidden, and a newer screenshot stays', async () => {
+  core.given.screenshot = picture(1);
+  core.screen.text = 'Write to sam@example.com';
+  await editorActions.addImageBytes([picture()], 'end');
+  const added = editor().steps.at(-1)!.id;
+  await api.steps.scan([added]);
+  await editor().undo();
+  expect(stepById(added)).toBeUndefined();
+  await editor().redo();
+  expect(stepById(added)?.annotations).toHaveLength(1);
+
+  await editorActions.clearBlurs([added]);
+  await editor().undo();
+  expect(stepById(added)?.annotations).toHaveLength(1);
+  await editor().redo();
+  expect(stepById(added)?.annotations).toHaveLength(0);
+
+  const { imagePath } = (await api.steps.replaceImage(added, picture(2)))!;
+  await editor().undo();
+  expect(stepById(added)?.imagePath).toBe(imagePath);
+});
+
+test('a second change is refused while one runs; undo and typed text are not', async () => {
+  await editorActions.rearrange('down', ids('A'));
+  await editorActions.addBranch(id('A')).catch(() => {});
+  let finish = () => {};
+  const running = editor().mutate('Slow', async () => {
+    await new Promise<void>((resolve) => {
+      finish = resolve;
+    });
+    await api.steps.updateMany(ids('D'), { skipped: true });
+  });
+  expect(editor().busy).toBe(true);
+  expect(await editor().mutate('Refused', () => 1)).toBeUndefined();
+  await editorActions.setBranches(stepById(id('A'))!, (branches) =>
+    branches.map((branch) => ({ ...branch, label: 'it rains' })),
+  );
+  const undone = Promise.all([editor().undo(), editor().undo(), editor().undo(), editor().undo()]);
+  finish();
+  await Promise.all([running, undone]);
+  expect(editor()).toMatchObject({ busy: false, undoStack: [] });
+  expect(editor().redoStack.map((entry) => entry.label)).toEqual(['Slow', 'Add choice', 'Move down']);
+  expect(outline()).toBe('A B(C) D');
+
+  await editor().redo();
+  await editor().redo();
+  await editor().redo();
+  expect(stepById(id('D'))?.skipped).toBe(true);
+});
+
+test('a change that ends after another guide was opened leaves that guide alone', async () => {
+  const other = await guideOf('X Y');
+  const first = stepById(id('A'))!;
+  let finish = () => {};
+  const running = editor().mutate(
+    'Slow',
+    () =>
+      new Promise<void>((resolve) => {
+        finish = resolve;
+      }),
+  );
+  await editor().open(other);
+  expect(editor().busy).toBe(false);
+  await editorActions.rearrange('down', ids('X'));
+  await editorActions.setAltText(first, 'A form');
+  finish();
+  await running;
+  expect(labels()).toEqual(['Move down']);
+  expect(outline()).toBe('Y X');
+  await editor().open(guideId);
+  expect(stepById(first.id)?.settings.altText).toBe('A form');
+  expect(editor().undoStack).toEqual([]);
+});
+
+test('a failed change is told, leaves no entry and shows what the library holds', async () => {
+  const result = await editor().mutate('Half done', async () => {
+    await api.steps.trash(ids('A'));
+    throw new Error('Your disk is full.');
+  });
+  expect(result).toBeUndefined();
+  expect(lastToast()).toBe('Your disk is full.');
+  expect(labels()).toEqual([]);
+  expect(outline()).toBe('B(C) D');
+  expect(await editorActions.paste('end')).toBeUndefined();
+  expect(labels()).toEqual(['Paste image']);
+  await expect(editorActions.setAltText({ id: id('B'), guideId: 'gone' }, 'x')).resolves.toBeUndefined();
+});
+
+test('undoing the making of a reusable set leaves the steps; taking a copy out offers no undo', async () => {
+  const set = await editor().mutate('Make', () => api.shared.create(guideId, ids('B'), 'Set'), {
+    undoTo: (after) =>
+      after.map((state) => ({ ...state, settings: { ...state.settings, sharedFrom: null } })),
+  });
+  expect(stepById(id('B'))?.settings.sharedFrom?.guideId).toBe(set!.id);
+  await editor().undo();
+  expect(outline()).toBe('A B(C) D');
+  expect(stepById(id('B'))?.settings.sharedFrom).toBeNull();
+
+  await editorActions.insertShared(set!.id, { before: id('A') });
+  expect(outline()).toBe('B(C) A B(C) D');
+  expect(editor().selected).toEqual([editor().flat[0]!.id]);
+  const { insertId } = stepById(editor().selected[0])!.settings.sharedFrom!;
+  await api.steps.update((await api.steps.list(set!.id))[0]!.id, { title: 'Z' });
+  await expect
+    .poll(async () => (await api.steps.list(guideId)).some((step) => step.title === 'Z'))
+    .toBe(true);
+  await editor().undo();
+  expect(outline(), 'the copy goes, though it has new steps since its update').toBe('A B(C) D');
+  await editor().redo();
+  expect(outline()).toContain('Z(C)');
+  await editorActions.removeShared(insertId);
+  expect(outline()).toBe('A B(C) D');
+  expect(labels()).toEqual(['Insert reusable steps']);
+});
+
+test('the history holds the newest 100 changes and drops what was undone after a new one', async () => {
+  const state = (place: number) => [{ id: 'x', orderIndex: place } as StepState];
+  for (let place = 0; place <= 100; place++) editor().record(`${place}`, state(place), state(place + 1));
+  expect(labels()).toHaveLength(100);
+  expect(labels()[0]).toBe('1');
+  useEditor.setState({ redoStack: editor().undoStack });
+  editor().record('same', state(1), state(1));
+  expect(editor().redoStack).toHaveLength(100);
+  editor().record('new', state(1), state(2));
+  expect(editor().redoStack).toEqual([]);
+});
+
+test('a reload keeps what did not change and forgets steps that are gone', async () => {
+  const before = editor();
+  await editor().reload();
+  expect(editor().steps).toBe(before.steps);
+  expect(editor().flat).toBe(before.flat);
+
+  editor().setSelected(ids('AD'));
+  editor().setActive(id('D'));
+  const [a] = editor().steps;
+  await api.steps.trash(ids('D'));
+  await api.steps.update(id('B'), { title: 'Z' });
+  await editor().reload();
+  expect(editor().steps[0]).toBe(a);
+  expect(editor()).toMatchObject({ selected: ids('A'), active: null });
+  expect(outline()).toBe('A Z(C)');
+
+  await api.guides.delete([guideId]);
+  await editor().reload();
+  expect(editor().guide).toBeNull();
+});
+
+test('steps are selected one by one, by turns and as a stretch of the outline', () => {
+  const selected = () =>
+    editor()
+      .selected.map((each) => stepById(each)?.title)
+      .join('');
+  editor().select(id('C'), 'range');
+  expect(selected()).toBe('C');
+  editor().select(id('A'), 'range');
+  expect(selected()).toBe('ABC');
+  editor().select(id('D'), 'toggle');
+  editor().select(id('B'), 'toggle');
+  expect(selected()).toBe('ACD');
+  editor().select(id('C'), 'range');
+  expect(selected()).toBe('BC');
+  useEditor.setState({ anchor: 'gone' });
+  editor().select(id('D'), 'range');
+  expect(selected()).toBe('D');
+});
