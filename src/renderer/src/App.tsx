@@ -3,6 +3,7 @@ import { HashRouter } from 'react-router';
 import { RecoveryScreen } from './components/AppRecovery';
 import { CommandPalette } from './components/CommandPalette';
 import { DialogHost } from './components/DialogHost';
+import { SaveRecovery } from './components/SaveRecovery';
 import { Sidebar } from './components/Sidebar';
 import { Tooltips } from './components/ui/Tooltips';
 import { GlobalCommands } from './frame/GlobalCommands';
@@ -47,6 +48,7 @@ export function App() {
       <OpenGuideAfterCapture />
       <OpenFilesFromWindows />
       <CaptureFromTray />
+      <SaveRecovery />
       <Tooltips />
     </HashRouter>
   );

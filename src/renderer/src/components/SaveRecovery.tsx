@@ -1,0 +1,44 @@
+import { useState } from 'react';
+import { plural } from '@/lib/format';
+import { useWindowEvent } from '@/lib/useWindowEvent';
+import { retryEdits, useSaveRecovery } from '@/stores/unsavedEdits';
+import { UnsavedEditsDialog } from './UnsavedEditsDialog';
+import { Button } from './ui/Button';
+import './saveRecovery.css';
+
+/** Stands along the bottom of every page while typed text could not be saved. */
+export function SaveRecovery() {
+  const { entries, storageError } = useSaveRecovery();
+  const [retrying, setRetrying] = useState(false);
+  const [reviewing, setReviewing] = useState(false);
+  const failed = [...entries].filter(([, edit]) => edit.error !== undefined);
+
+  // A field hands its text over when it is left: quitting and reloading must count as that.
+  useWindowEvent('pagehide', () => (document.activeElement as HTMLElement | null)?.blur());
+
+  if (failed.length === 0) return null;
+  const retry = async () => {
+    setRetrying(true);
+    await retryEdits();
+    setRetrying(false);
+  };
+  return (
+    <>
+      <div role="alert" aria-label="Unsaved edits" className="save-recovery">
+        <span>
+          {plural(failed.length, 'edit')} could not be saved.{' '}
+          {storageError
+            ? 'Keep the app open: draft recovery could not be written to disk.'
+            : 'Drafts are kept on this PC until saved or discarded.'}
+        </span>
+        <Button disabled={retrying} onClick={retry}>
+          {retrying ? 'Retrying…' : 'Retry saving'}
+        </Button>
+        <Button onClick={() => setReviewing(true)}>Review drafts</Button>
+      </div>
+      {reviewing && (
+        <UnsavedEditsDialog edits={failed} retrying={retrying} onClose={() => setReviewing(false)} />
+      )}
+    </>
+  );
+}
