@@ -18,7 +18,7 @@ test('pictures are served from the folder of their guide, and from nowhere else'
   expect(await get('vl-img://g1/a%20b%25.png?v=2026')).toEqual([200, '*', 'picture']);
   const refused = ['..%2F..%2Fdovra.db', 'gone.png', '%zz', ''].map((path) => `vl-img://g1/${path}`);
   for (const address of [...refused, 'vl-img://../dovra.db'])
-    expect(await get(address)).toEqual([404, null, 'Not found']);
+    expect(await get(address)).toEqual([404, '*', 'Not found']);
 });
 
 test('the last four previews are kept', async () => {

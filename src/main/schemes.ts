@@ -10,7 +10,7 @@ const PREVIEW_POLICY =
   "default-src 'none'; img-src data: blob:; style-src 'unsafe-inline'; script-src 'unsafe-inline'";
 const MOST_PREVIEWS = 4;
 
-const notFound = () => new Response('Not found', { status: 404 });
+const notFound = (headers?: HeadersInit) => new Response('Not found', { status: 404, headers });
 const pathOf = (address: string) => new URL(address).pathname.replace(/^\/+/, '');
 
 /** Once, before the platform is ready. */
@@ -29,6 +29,9 @@ export interface PictureFinder {
 
 type FetchFile = typeof protocol.fetchFile;
 
+/** Without it pages could neither draw a picture on a canvas nor see why one is missing. */
+const READABLE = { 'Access-Control-Allow-Origin': '*' };
+
 /** Answers "vl-img://<guideId>/<file>"; the query only tells an older picture from a newer one. */
 export async function answerImage(
   request: Request,
@@ -38,11 +41,10 @@ export async function answerImage(
   try {
     const path = files.pathFor(new URL(request.url).host, decodeURIComponent(pathOf(request.url)));
     const file = await fetchFile(path, request);
-    const headers = new Headers(file.headers);
-    headers.set('Access-Control-Allow-Origin', '*');
+    const headers = { ...Object.fromEntries(file.headers), ...READABLE };
     return new Response(file.body, { status: file.status, headers });
   } catch {
-    return notFound();
+    return notFound(READABLE);
   }
 }
 

@@ -6,8 +6,8 @@ import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { afterAll, vi } from 'vitest';
-import type { Desktop } from './desktop';
+import { vi } from 'vitest';
+import { type Desktop, whenFileEnds } from './desktop';
 
 const entry = fileURLToPath(new URL('../../out/main/index.js', import.meta.url));
 
@@ -37,7 +37,8 @@ export class App {
     this.userData = options.userData ?? join(desktop.folder, 'user-data');
     this.child = this.launch(options);
     this.ended = once(this.child, 'exit').then(([code]) => code);
-    afterAll(() => {
+    whenFileEnds(async () => {
+      await this.browser?.close();
       for (const pid of this.processes()) process.kill(pid, 'SIGKILL');
     });
   }
@@ -47,7 +48,8 @@ export class App {
   }
 
   private launch({ args = [], env, cwd = this.desktop.folder }: StartOptions): ChildProcess {
-    return spawn(process.execPath, [entry, ...args], {
+    // Should the test run be cut off, the application ends with it.
+    return spawn('setpriv', ['--pdeathsig', 'TERM', process.execPath, entry, ...args], {
       cwd,
       env: {
         ...this.desktop.env,

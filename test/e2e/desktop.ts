@@ -4,10 +4,24 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
-import { afterAll } from 'vitest';
+import { afterAll, vi } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../scripts/lib/session.mjs';
 
 const run = promisify(execFile);
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+const cleanups: (() => unknown)[] = [];
+
+/** Hooks can only be added while a file is read; this can be called at any time. */
+export function whenFileEnds(cleanup: () => unknown): void {
+  cleanups.unshift(cleanup);
+}
+
+afterAll(async () => {
+  for (const cleanup of cleanups) await cleanup();
+});
+
 const screenshots = fileURLToPath(new URL('../../out/e2e', import.meta.url));
 
 /** A desktop session of its own: display, window manager and message bus. It ends with the test file. */
@@ -19,10 +33,12 @@ export class Desktop {
   ) {}
 
   static async start(): Promise<Desktop> {
-    const [display, bus] = await Promise.all([startVirtualDisplay(), startSessionBus()]);
+    const display = await startVirtualDisplay();
+    const bus = await startSessionBus(display.display);
     const folder = mkdtempSync(join(tmpdir(), 'dovra-e2e-'));
-    afterAll(async () => {
-      await Promise.all([display.stop(), bus.stop()]);
+    whenFileEnds(async () => {
+      await bus.stop();
+      await display.stop();
       rmSync(folder, { recursive: true, force: true });
     });
     const env = { DISPLAY: display.display, DBUS_SESSION_BUS_ADDRESS: bus.address };
@@ -65,6 +81,6 @@ export class Desktop {
   /** Starts another program, which ends with the test file. */
   program(command: string, ...args: string[]): void {
     const child = spawn(command, args, { env: this.env, stdio: 'ignore' });
-    afterAll(() => void child.kill());
+    whenFileEnds(() => child.kill());
   }
 }

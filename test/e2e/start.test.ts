@@ -1,0 +1,75 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { App } from './app';
+import { Desktop } from './desktop';
+
+let desktop: Desktop;
+let app: App;
+let page: Page;
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  app = await App.start(desktop);
+  page = await app.page();
+});
+
+test('the window shows the library', async () => {
+  await vi.waitFor(async () => expect(await desktop.windows()).toContain('Dovra'));
+  await desktop.screenshot('start');
+  expect(await page.evaluate(() => api.guides.list())).toEqual([]);
+});
+
+test('pages reach pictures of guides and no other file, previews reach nothing', async () => {
+  const answers = await page.evaluate(async () => {
+    const { id } = await api.guides.create({ title: 'Setup' });
+    const canvas = Object.assign(document.createElement('canvas'), { width: 2, height: 2 });
+    const png = await new Promise<Blob>((done) => canvas.toBlob((blob) => done(blob!)));
+    const bytes = new Uint8Array(await png.arrayBuffer());
+    const [step] = await api.steps.addImages(id, [bytes], null);
+    const get = async (path: string) => {
+      const answer = await fetch(`vl-img://${id}/${path}`);
+      return [answer.status, answer.ok ? (await answer.blob()).size === bytes.length : await answer.text()];
+    };
+    return [await get(step!.imagePath!), await get('..%2F..%2Fdovra.db')];
+  });
+  expect(answers).toEqual([
+    [200, true],
+    [404, 'Not found'],
+  ]);
+
+  const address = await page.evaluate(() =>
+    api.export.preview('<p></p><script>document.querySelector("p").textContent = typeof api</script>'),
+  );
+  await page.evaluate(
+    (src) => document.body.append(Object.assign(document.createElement('iframe'), { src })),
+    address,
+  );
+  const preview = page.frameLocator('iframe');
+  await vi.waitFor(async () => expect(await preview.locator('p').textContent()).toBe('undefined'));
+  await page.evaluate(() => document.querySelector('iframe')!.remove());
+});
+
+test('a later start hands over its guide files and brings the window to the front', async () => {
+  for (const name of ['a.dovra', 'B.DOVRA', 'notes.txt']) writeFileSync(join(desktop.folder, name), '');
+  const taken = page.evaluate(
+    () =>
+      new Promise((done) => {
+        const { takeOpenFiles } = api.app;
+        api.app.takeOpenFiles = async () => {
+          const files = await takeOpenFiles();
+          done(files);
+          return files;
+        };
+      }),
+  );
+  await desktop.xdotool('search', '--name', '^Dovra$', 'windowminimize');
+  await vi.waitFor(async () => expect(await desktop.windows()).not.toContain('Dovra'));
+  const args = ['a.dovra', 'notes.txt', 'B.DOVRA', 'gone.dovra'];
+  expect(await app.startAgain({ args })).toBe(0);
+  expect(await taken).toEqual([join(desktop.folder, 'a.dovra'), join(desktop.folder, 'B.DOVRA')]);
+  await vi.waitFor(async () =>
+    expect(await desktop.xdotool('getactivewindow', 'getwindowname')).toBe('Dovra'),
+  );
+});
