@@ -1,0 +1,143 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useDialogStore } from '@/components/dialogs';
+import { picture, type TestService } from '../../../../src/main/service/testService';
+import { realCore } from '../../../../test/support/realCore';
+import { editorActions } from './commands';
+import { editorCommands } from './paletteCommands';
+import { shortcutFor } from './shortcuts';
+import { useEditor } from './store';
+
+let core: TestService;
+
+const editor = () => useEditor.getState();
+const titles = () =>
+  editor().flat.map(({ id }) => editor().steps.find((step) => step.id === id)?.title || '-');
+const undoLabel = () => editor().undoStack.at(-1)?.label;
+
+function select(...places: number[]): string[] {
+  const ids = places.map((place) => editor().flat[place]!.id);
+  editor().setSelected(ids);
+  return ids;
+}
+
+/** What is told while this runs. */
+async function toasts(work: () => unknown): Promise<string[]> {
+  useDialogStore.setState({ toasts: [] });
+  await work();
+  return useDialogStore.getState().toasts.map((toast) => toast.message);
+}
+
+beforeEach(async () => {
+  core = realCore();
+  // No view is drawn here: new fields are looked for in vain.
+  vi.stubGlobal('document', { querySelector: () => null });
+  vi.stubGlobal('CSS', { escape: (text: string) => text });
+  useEditor.setState(useEditor.getInitialState(), true);
+  const { id } = await api.guides.create({ title: 'Guide' });
+  for (const title of ['A', 'B', 'C']) await api.steps.create(id, { title });
+  await editor().open(id);
+});
+
+test('new steps go where they were asked for, in their order', async () => {
+  const [a, b] = editor().flat.map((item) => item.id) as [string, string];
+  await editorActions.addStep({ before: b });
+  expect(titles()).toEqual(['A', '-', 'B', 'C']);
+  expect(editor().selected).toEqual([editor().flat[1]!.id]);
+  await editorActions.addStep({ after: a }, true);
+  expect(editor().flat.map((item) => item.number)).toEqual(['1', '', '2', '3', '4']);
+  expect(undoLabel()).toBe('Add content block');
+
+  core.given.picked = [picture(1), picture(2)];
+  expect(await toasts(() => editorActions.addImagesFromFiles({ before: a }))).toEqual(['Added 2 steps']);
+  expect(titles()).toEqual(['-', '-', 'A', '-', '-', 'B', 'C']);
+  const files = editor()
+    .steps.slice(0, 2)
+    .map((step) => step.imagePath);
+  await editor().undo();
+  await editorActions.addImageBytes([picture(1)], 'end');
+  expect(editor().steps.at(-1)?.imagePath).toBeTruthy();
+  expect(new Set(files).size).toBe(2);
+});
+
+test('commands act on the selection, or else on the active step, and say what they did', async () => {
+  expect(await toasts(() => editorActions.trash())).toEqual([]);
+  editor().setActive(editor().flat[2]!.id);
+  expect(await toasts(() => editorActions.trash())).toEqual([
+    'Moved 1 step to deleted steps. Ctrl+Z to undo.',
+  ]);
+  expect(titles()).toEqual(['A', 'B']);
+  const [a, b] = select(0, 1) as [string, string];
+  await editorActions.toggleSkip([a]);
+  await editorActions.toggleSkip();
+  expect([undoLabel(), editor().steps.every((step) => step.skipped)]).toEqual(['Skip in export', true]);
+  await editorActions.toggleSkip();
+  expect([undoLabel(), editor().steps.some((step) => step.skipped)]).toEqual(['Include in export', false]);
+  await editorActions.rearrange('indent', [b]);
+  await editorActions.duplicate();
+  expect(undoLabel()).toBe('Duplicate 2 steps');
+  expect(titles()).toEqual(['A', 'B', 'A', 'B']);
+  expect(editor().selected).toEqual([editor().flat[2]!.id]);
+});
+
+test('what cannot be done is said', async () => {
+  const ids = select(0);
+  expect(await toasts(() => editorActions.paste('end'))).toEqual(['No image on the clipboard']);
+  expect(await toasts(() => editorActions.scan(ids))).toEqual(['No screenshots to scan']);
+  expect(await toasts(() => editorActions.clearBlurs(ids))).toEqual(['No blurs to remove']);
+  expect(await toasts(() => editorActions.replaceImage(ids[0]!, 'clipboard'))).toEqual([
+    'No image on the clipboard',
+  ]);
+  await api.shared.create(editor().guideId!, ids, 'Set');
+  await editor().reload();
+  select(0);
+  expect(await toasts(() => editorActions.makeReusable())).toEqual([
+    'Choose steps that aren’t already reusable',
+  ]);
+});
+
+test('two quick edits of a list both count, though the second was made on an older view', async () => {
+  const [step] = editor().steps;
+  await editorActions.addCallout(step!.id, 'info');
+  await editorActions.addCallout(step!.id, 'warning');
+  const [first, second] = editor().steps[0]!.settings.textBlocks;
+  await Promise.all([
+    editorActions.updateCallouts(step!, (callouts) =>
+      callouts.map((callout) => (callout.id === first!.id ? { ...callout, title: 'Mind the gap' } : callout)),
+    ),
+    editorActions.updateCallouts(
+      step!,
+      (callouts) => callouts.filter((callout) => callout.id !== second!.id),
+      'Remove callout',
+    ),
+  ]);
+  expect(editor().steps[0]!.settings.textBlocks).toEqual([{ ...first, title: 'Mind the gap' }]);
+  expect(undoLabel()).toBe('Remove callout');
+});
+
+test('keys belong to the editor only when they have something to act on', () => {
+  const press = (key: string, held: object = {}) =>
+    shortcutFor({ key, ctrlKey: false, metaKey: false, shiftKey: false, altKey: false, ...held });
+  const ctrl = { ctrlKey: true };
+  const { undo, redo } = editor();
+  expect([press('z', ctrl), press('Z', { metaKey: true, shiftKey: true }), press('y', ctrl)]).toEqual([
+    undo,
+    redo,
+    redo,
+  ]);
+  const needSteps = () =>
+    [press('d', ctrl), press('ArrowUp', { altKey: true }), press('Delete')].map(Boolean);
+  expect(needSteps()).toEqual([false, false, false]);
+  editor().setActive(editor().flat[0]!.id);
+  expect(needSteps()).toEqual([true, true, false]);
+  select(0);
+  expect(needSteps()).toEqual([true, true, true]);
+  expect([press('v'), press('c', ctrl), press('ArrowUp')]).toEqual([undefined, undefined, undefined]);
+});
+
+test('the palette leads to every step by its number', async () => {
+  await editorActions.addStep('end', true);
+  const jumps = editorCommands(() => {}).filter((command) => command.group === 'Jump to step');
+  expect(jumps.map((command) => command.title)).toEqual(['1  A', '2  B', '3  C', '  Untitled step']);
+  jumps[1]!.run();
+  expect(editor().selected).toEqual([editor().flat[1]!.id]);
+});
