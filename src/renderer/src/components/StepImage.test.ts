@@ -51,3 +51,12 @@ test('a picture that cannot be loaded can be tried again', async () => {
   await alert.getByRole('button', { name: 'Retry screenshot' }).click();
   await opened.page.getByRole('img').and(opened.page.locator('svg')).waitFor();
 });
+
+test('a picture stays on screen while its step changes', async () => {
+  await show({ title: 'Old' });
+  const picture = opened.page.getByRole('img').and(opened.page.locator('svg'));
+  const before = await picture.elementHandle();
+  await show({ title: 'New', updatedAt: 'later' });
+  await picture.locator('image[href*="later"]').first().waitFor({ state: 'attached' });
+  expect(await before?.evaluate((element) => element.isConnected)).toBe(true);
+});

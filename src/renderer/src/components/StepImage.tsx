@@ -5,7 +5,7 @@ import type { Step } from '@shared/records';
 import { useMemo, useState } from 'react';
 import { AnnotatedImage } from '@/annotate/AnnotatedImage';
 import { assetUrlFor, stepImageUrl } from '@/lib/imageAddresses';
-import { useImageLoad } from '@/lib/useImageLoad';
+import { useSteadyImage } from '@/lib/useSteadyImage';
 import { Button } from './ui/Button';
 import './stepImage.css';
 
@@ -24,17 +24,17 @@ export function StepImage({ step, alt, className = '', onReplace }: StepImagePro
   const [retries, setRetries] = useState(0);
   const address = stepImageUrl(step);
   const url = address && `${address}&retry=${retries}`;
-  const { size, failed } = useImageLoad(url);
+  const { shown, failed } = useSteadyImage(url, step.imagePath ?? '');
   const label = alt ?? (step.title || 'Step screenshot');
 
   if (!url) return null;
   if (failed) return <Unavailable onRetry={() => setRetries(retries + 1)} onReplace={onReplace} />;
-  if (!size)
+  if (!shown)
     return <div role="img" aria-label={label} className={`step-image step-image-loading ${className}`} />;
   const framed = step.settings.frame.style !== 'none';
   return (
     <div className={`step-image ${framed ? 'step-image-framed' : ''} ${className}`}>
-      <Picture step={step} url={url} size={size} label={label} />
+      <Picture step={step} url={shown.url} size={shown.size} label={label} />
     </div>
   );
 }
