@@ -22,7 +22,6 @@ export function CardFrame({ item, selects = () => true, className = '', ...rest 
   };
 
   return (
-    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: the outline selects steps by key
     <article
       aria-label={cardLabel(item)}
       data-step-card={id}

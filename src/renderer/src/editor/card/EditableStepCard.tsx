@@ -41,22 +41,24 @@ export function EditableStepCard({ step, item, stepLinks }: StepCardProps) {
       <Callouts step={step} position="before-title" />
       <header className="step-card-header">
         <CardNumber item={item} />
-        <CommitInput
-          {...title}
-          aria-label={`${label} title`}
-          placeholder={contentBlock ? 'Heading' : 'Describe this step, e.g. Click "Save"'}
-          data-step-title={id}
-          className="step-card-title quiet-field"
-          onKeyDown={enterDescription}
-        />
-        {skipped && (
-          <span className="step-card-skipped-pill">
-            <EyeOff size={12} aria-hidden="true" />
-            Skipped
-          </span>
-        )}
-        <StatusSelect step={step} />
-        <StepMenu step={step} />
+        <div className="step-card-heading">
+          <CommitInput
+            {...title}
+            aria-label={`${label} title`}
+            placeholder={contentBlock ? 'Heading' : 'Describe this step, e.g. Click "Save"'}
+            data-step-title={id}
+            className="step-card-title quiet-field"
+            onKeyDown={enterDescription}
+          />
+          {skipped && (
+            <span className="step-card-skipped-pill">
+              <EyeOff size={12} aria-hidden="true" />
+              Skipped
+            </span>
+          )}
+          <StatusSelect step={step} />
+          <StepMenu step={step} />
+        </div>
       </header>
       <div className={contentBlock ? '' : 'step-card-body'}>
         {!contentBlock && <ContextRow step={step} />}

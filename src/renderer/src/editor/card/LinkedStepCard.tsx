@@ -52,11 +52,7 @@ export function LinkedStepCard({ step, item, link }: LinkedStepCardProps) {
             <LinkedCallout key={callout.id} callout={callout} />
           ))}
           {description && (
-            <div
-              className="vl-prose"
-              // biome-ignore lint/security/noDangerouslySetInnerHtml: made safe right here
-              dangerouslySetInnerHTML={{ __html: sanitizeHtml(description) }}
-            />
+            <div className="vl-prose" dangerouslySetInnerHTML={{ __html: sanitizeHtml(description) }} />
           )}
           {imagePath && <StepImage step={step} alt={`${label} screenshot`} className="step-picture" />}
           {choices.length > 0 && <LinkedChoices branches={choices} />}
