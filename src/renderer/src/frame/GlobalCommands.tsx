@@ -1,14 +1,13 @@
 import type { GuideSummary } from '@shared/records';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { ShortcutsSheet } from '@/components/ShortcutsSheet';
+import { isTyping } from '@/lib/isTyping';
 import { recordReportError } from '@/lib/reportErrors';
 import { goTo, routes } from '@/lib/routes';
 import { useApiEvent } from '@/lib/useApiEvent';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { useRegisterCommands } from '@/stores/commands';
 import { globalCommands } from './globalCommands';
-
-const TYPING = 'input, textarea, select, [contenteditable="true"]';
 
 /** The commands and keys of every page. */
 export function GlobalCommands() {
@@ -36,7 +35,7 @@ export function GlobalCommands() {
       goTo(routes.search());
     }
     if (event.key !== '?' || event.ctrlKey || event.metaKey) return;
-    if (document.activeElement?.closest(TYPING) || document.querySelector('[role="dialog"]')) return;
+    if (isTyping(event.target) || document.querySelector('[role="dialog"]')) return;
     event.preventDefault();
     setSheet(true);
   });

@@ -20,7 +20,9 @@ interface ModalProps {
 export function Modal({ title, onClose, children, footer, width = 420, top = false }: ModalProps) {
   const focus = useFocusKept();
   useWindowEvent('keydown', (event) => {
-    if (event.key === 'Escape') onClose();
+    // A question asked from inside a dialog closes alone.
+    const newest = [...document.querySelectorAll('[role="dialog"]')].at(-1);
+    if (event.key === 'Escape' && newest === focus.ref.current) onClose();
   });
 
   return createPortal(
