@@ -7,7 +7,9 @@ import { windowIdOf } from './windowId';
 
 const PORTAL = { destination: 'org.freedesktop.portal.Desktop', path: '/org/freedesktop/portal/desktop' };
 const CHOOSER = 'org.freedesktop.portal.FileChooser';
-const MISSING = ['org.freedesktop.DBus.Error.ServiceUnknown', 'org.freedesktop.DBus.Error.UnknownInterface'];
+const MISSING = ['ServiceUnknown', 'UnknownInterface', 'UnknownMethod', 'InvalidArgs'].map(
+  (name) => `org.freedesktop.DBus.Error.${name}`,
+);
 
 export interface PortalAnswer {
   paths: string[];
