@@ -1,5 +1,5 @@
 import { execFile, spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -23,6 +23,12 @@ afterAll(async () => {
 });
 
 const screenshots = fileURLToPath(new URL('../../out/e2e', import.meta.url));
+
+export interface MessageBox {
+  pid: number;
+  text: string;
+  buttons: string[];
+}
 
 /** A desktop session of its own: display, window manager and message bus. It ends with the test file. */
 export class Desktop {
@@ -68,8 +74,50 @@ export class Desktop {
   /** The titles of the windows that show now. */
   async windows(): Promise<string[]> {
     const ids = await this.xdotool('search', '--onlyvisible', '--name', '.').catch(() => '');
-    const titles = ids.split('\n').map((id) => id && this.xdotool('getwindowname', id).catch(() => ''));
-    return (await Promise.all(titles)).filter(Boolean);
+    const titles = ids.split('\n').map(async (id) => {
+      const place = await this.xdotool('getwindowgeometry', '--shell', id);
+      // Windows that are kept ready for later stand far off the screen.
+      return /^X=-\d{4}/m.test(place) ? '' : this.xdotool('getwindowname', id);
+    });
+    return (await Promise.all(titles.map((title) => title.catch(() => '')))).filter(Boolean);
+  }
+
+  /** Waits for a message box that says this, and presses the button. */
+  async answer(text: string, button: string): Promise<void> {
+    const box = await vi.waitFor(
+      () => {
+        const found = this.messageBoxes().find((open) => open.text.includes(text));
+        if (!found) throw new Error(`No message box says “${text}”`);
+        return found;
+      },
+      { timeout: 15_000 },
+    );
+    const place = box.buttons.indexOf(button);
+    if (place < 0) throw new Error(`“${button}” is not one of ${box.buttons.join(', ')}`);
+    const id = ['search', '--sync', '--onlyvisible', '--all', '--pid', String(box.pid), '--name', '.'];
+    await this.xdotool(...id, 'windowactivate', '--sync');
+    await this.press(...Array(place).fill('Tab'), 'Return');
+  }
+
+  messageBoxes(): MessageBox[] {
+    return readdirSync('/proc').flatMap((pid) => {
+      try {
+        const [program, ...args] = readFileSync(`/proc/${pid}/cmdline`, 'utf8').split('\0');
+        const env = readFileSync(`/proc/${pid}/environ`, 'utf8').split('\0');
+        if (program !== 'yad' || !env.includes(`DISPLAY=${this.env.DISPLAY}`)) return [];
+        const values = (name: string) =>
+          args.filter((arg) => arg.startsWith(`--${name}=`)).map((arg) => arg.slice(name.length + 3));
+        const text = values('text')
+          .join()
+          .replace(/<[^>]+>/g, '')
+          .replace(/\s+/g, ' ');
+        const buttons = values('button').map((value) => value.replace(/:\d+$/, ''));
+        // The tray icon is shown by the same program.
+        return buttons.length > 0 ? [{ pid: Number(pid), text, buttons }] : [];
+      } catch {
+        return [];
+      }
+    });
   }
 
   /** Keeps a picture of the whole screen in out/e2e, for a person to look at. */

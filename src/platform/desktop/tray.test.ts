@@ -1,18 +1,7 @@
-import dbus, { type Variant } from 'dbus-next';
 import { expect, test, vi } from 'vitest';
 import { Desktop } from '../../../test/e2e/desktop';
-import { callBus } from '../sessionBus';
+import { Panel } from '../../../test/e2e/panel';
 import { Tray } from './tray';
-
-/** The part of a panel that takes in the icons of the newer kind. */
-class Panel extends dbus.interface.Interface {
-  readonly items: string[] = [];
-
-  RegisterStatusNotifierItem(name: string): void {
-    this.items.push(name);
-  }
-}
-Panel.configureMembers({ methods: { RegisterStatusNotifierItem: { inSignature: 's' } } });
 
 test('the icon stands in panels of both kinds, and goes when it is taken away', async () => {
   const desktop = await Desktop.start();
@@ -41,26 +30,15 @@ test('the icon stands in panels of both kinds, and goes when it is taken away', 
     expect(clicks).toContain('open');
   });
 
-  const panel = new Panel('org.kde.StatusNotifierWatcher');
-  const bus = dbus.sessionBus();
-  bus.export('/StatusNotifierWatcher', panel);
-  await bus.requestName('org.kde.StatusNotifierWatcher', 0);
-  await vi.waitFor(() => expect(panel.items).toHaveLength(1));
-  const [destination = ''] = panel.items;
-  const menu = { destination, path: '/Menu', interface: 'com.canonical.dbusmenu' };
-  const layout = { ...menu, member: 'GetLayout', signature: 'iias', body: [0, -1, []] };
-  const [, [, , entries]] = await callBus<[number, [number, object, Variant[]]]>(layout);
-  const labels = entries.map(({ value: [id, { label }] }) => [id, label?.value]);
-  expect(labels).toEqual([
-    [1, 'Open Dovra__1'],
-    [2, undefined],
-    [3, 'Quit'],
+  const panel = await Panel.start(desktop);
+  expect(await panel.menu()).toEqual([
+    { id: 1, label: 'Open Dovra__1' },
+    { id: 2 },
+    { id: 3, label: 'Quit' },
   ]);
-  const choice = [3, 'clicked', new dbus.Variant('s', ''), 0];
-  await callBus({ ...menu, member: 'Event', signature: 'isvu', body: choice });
+  await panel.choose('Quit');
   expect(clicks.at(-1)).toBe('quit');
 
   tray.destroy();
-  await vi.waitFor(() => expect(callBus(layout)).rejects.toThrow());
-  bus.disconnect();
+  await vi.waitFor(() => expect(panel.menu()).rejects.toThrow());
 });

@@ -1,0 +1,54 @@
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { App } from './app';
+import { Desktop } from './desktop';
+import { Panel } from './panel';
+
+let desktop: Desktop;
+let panel: Panel;
+let app: App;
+let page: Page;
+
+const route = () => new URL(page.url()).hash;
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  panel = await Panel.start(desktop);
+  app = await App.start(desktop);
+});
+
+test('a new guide can be asked for before the window has loaded', async () => {
+  await panel.choose('New guide and capture steps…');
+  page = await app.page();
+  await expect.poll(route).toMatch(/^#\/guide\/[\w-]+/);
+  expect(await page.evaluate(() => api.guides.list())).toMatchObject([{ title: 'Untitled' }]);
+});
+
+test('closing the window hides it while the tray icon keeps the application', async () => {
+  await page.evaluate(() => api.settings.update({ general: { closeToTray: true } }));
+  const close = () =>
+    desktop.xdotool(
+      'search',
+      '--onlyvisible',
+      '--name',
+      '^Dovra$',
+      'windowactivate',
+      '--sync',
+      'key',
+      'alt+F4',
+    );
+  await close();
+  await expect.poll(() => desktop.windows()).not.toContain('Dovra');
+  await panel.choose('Check for updates');
+  await expect.poll(() => desktop.windows()).toContain('Dovra');
+  expect(route()).toBe('#/settings?tab=data');
+  await desktop.screenshot('check-for-updates');
+  await close();
+});
+
+test('quitting ends every process', async () => {
+  expect(app.processes().length).toBeGreaterThan(3);
+  await panel.choose('Quit Dovra');
+  expect(await app.ended).toBe(0);
+  await expect.poll(() => app.processes()).toEqual([]);
+});
