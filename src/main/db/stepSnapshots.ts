@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { StepState } from '@shared/records';
 import { transaction } from './database';
 import type { StepTable } from './stepTable';
@@ -35,13 +36,18 @@ export function applySnapshot(steps: StepTable, guideId: string, states: readonl
   const { db } = steps;
   transaction(db, () => {
     const now = steps.clock();
-    const stored = new Set(db.prepare('SELECT id FROM steps WHERE guide_id = ?').pluck().all(guideId));
+    const stored = new Map(steps.listAll(guideId).map((step) => [step.id, step]));
     for (const state of states) {
-      if (!stored.has(state.id)) continue;
+      const step = stored.get(state.id);
+      if (!step) continue;
       const hasText = TEXT_FIELDS.every((field) => state[field] !== undefined);
-      const parentId = stored.has(state.parentId) ? state.parentId : null;
-      const fields = { ...pick(state, STATE_FIELDS), ...(hasText && pick(state, TEXT_FIELDS)), parentId };
-      steps.write(state.id, fields, now);
+      const fields = pick(state, hasText ? [...STATE_FIELDS, ...TEXT_FIELDS] : STATE_FIELDS);
+      if (!stored.has(fields.parentId ?? '')) fields.parentId = null;
+      const changed = keysOf(fields).filter((field) => !isDeepStrictEqual(fields[field], step[field]));
+      if (changed.length === 0) continue;
+      // Moving is no change of the step itself: pages would load its picture again.
+      const onlyMoved = changed.every((field) => field === 'parentId' || field === 'orderIndex');
+      steps.write(state.id, pick(fields, changed), onlyMoved ? step.updatedAt : now);
     }
     const kept = new Set(states.map((state) => state.id));
     const discard = db.prepare('UPDATE steps SET deleted_at = ? WHERE id = ?');
@@ -49,6 +55,8 @@ export function applySnapshot(steps: StepTable, guideId: string, states: readonl
     steps.touchGuides([guideId]);
   });
 }
+
+const keysOf = Object.keys as <T extends object>(record: T) => (keyof T)[];
 
 function pick<T, K extends keyof T>(from: T, keys: readonly K[]): Pick<T, K> {
   return Object.fromEntries(keys.map((key) => [key, from[key]])) as Pick<T, K>;

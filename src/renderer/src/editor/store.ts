@@ -89,6 +89,10 @@ const nothingOpen = {
   redoStack: [],
 } satisfies Partial<EditorState>;
 
+/** The core tells of a change just before it answers who asked for it: both are served by one load. */
+const GATHER_MS = 5;
+let nextLoad: Promise<void> | null = null;
+
 /** Changes, undo and redo of a guide never overlap: each builds on the steps that the one before it left. */
 const turns = new Turns();
 
@@ -98,10 +102,17 @@ type TypedSettings = Map<string, Partial<StepSettings>>;
 const running = new Map<string, TypedSettings>();
 
 export const useEditor = create<EditorStore>((set, get) => {
-  const push = (entry: UndoEntry) =>
-    set(({ undoStack }) => ({ undoStack: [...undoStack, entry].slice(-MAX_ENTRIES), redoStack: [] }));
+  /** Entries hold every step of the guide twice: what did not change is shared between them. */
+  function push(label: string, statesBefore: StepState[], statesAfter: StepState[]): void {
+    const { undoStack } = get();
+    const before = keepSame(undoStack.at(-1)?.after, statesBefore);
+    const entry = { label, before, after: keepSame(before, statesAfter) };
+    set({ undoStack: [...undoStack, entry].slice(-MAX_ENTRIES), redoStack: [] });
+  }
 
-  async function load(guideId: string): Promise<void> {
+  async function load(): Promise<void> {
+    const { guideId } = get();
+    if (!guideId) return;
     const [guide, steps, trash] = await Promise.all([
       api.guides.get(guideId),
       api.steps.list(guideId),
@@ -111,7 +122,7 @@ export const useEditor = create<EditorStore>((set, get) => {
     if (now.guideId !== guideId) return;
     const live = new Set(steps.map((step) => step.id));
     set({
-      guide: guide && now.guide ? keepSame([now.guide], [guide])[0] : guide,
+      guide: keepSame(now.guide, guide),
       steps: keepSame(now.steps, steps),
       trash: keepSame(now.trash, trash),
       flat: keepSame(now.flat, flattenSteps(steps)),
@@ -132,7 +143,7 @@ export const useEditor = create<EditorStore>((set, get) => {
     const result = await change(guideId);
     const after = await api.steps.snapshot(guideId, { text });
     if (get().guideId === guideId && undoTo !== null) {
-      push({ label, before: undoTo?.(after, result) ?? withTyped(before, running.get(guideId)), after });
+      push(label, undoTo?.(after, result) ?? withTyped(before, running.get(guideId)), after);
     }
     return result;
   }
@@ -143,23 +154,24 @@ export const useEditor = create<EditorStore>((set, get) => {
     if (!guideId) return;
     const [taken, given] =
       kind === 'undo' ? (['undoStack', 'redoStack'] as const) : (['redoStack', 'undoStack'] as const);
-    await turns.run(guideId, () =>
-      attempt(async () => {
-        const entry = get()[taken].at(-1);
-        if (!entry || get().guideId !== guideId) return;
-        const [from, to] = kind === 'undo' ? [entry.after, entry.before] : [entry.before, entry.after];
-        const text = to.some((state) => state.title !== undefined);
-        const present = await api.steps.snapshot(guideId, { text });
-        await api.steps.applySnapshot(guideId, statesToApply(from, to, present));
-        if (get().guideId !== guideId) return;
-        set((now) => ({
-          [taken]: now[taken].filter((other) => other !== entry),
-          [given]: [...now[given], entry],
-        }));
-        toast(`${kind === 'undo' ? 'Undid' : 'Redid'}: ${entry.label}`);
-        await get().reload();
-      }),
-    );
+    const step = async () => {
+      const entry = get()[taken].at(-1);
+      if (!entry || get().guideId !== guideId) return;
+      const [from, to] = kind === 'undo' ? [entry.after, entry.before] : [entry.before, entry.after];
+      const text = to.some((state) => state.title !== undefined);
+      const present = await api.steps.snapshot(guideId, { text });
+      await api.steps.applySnapshot(guideId, statesToApply(from, to, present));
+      if (get().guideId !== guideId) return;
+      set((now) => ({
+        [taken]: now[taken].filter((other) => other !== entry),
+        [given]: [...now[given], entry],
+      }));
+      toast(`${kind === 'undo' ? 'Undid' : 'Redid'}: ${entry.label}`);
+    };
+    await attempt(async () => {
+      await turns.run(guideId, step);
+      await get().reload();
+    });
   }
 
   return {
@@ -173,14 +185,19 @@ export const useEditor = create<EditorStore>((set, get) => {
       if (guideId !== get().guideId) {
         set({ ...nothingOpen, guideId, anchor: null, active: null, busy: running.has(guideId) });
       }
-      await get().reload();
+      await load();
     },
 
     close: () => set({ ...nothingOpen, guideId: null }),
 
-    async reload() {
-      const { guideId } = get();
-      if (guideId) await load(guideId);
+    reload() {
+      nextLoad ??= new Promise((resolve, reject) => {
+        setTimeout(() => {
+          nextLoad = null;
+          load().then(resolve, reject);
+        }, GATHER_MS);
+      });
+      return nextLoad;
     },
 
     select(id, mode = 'single') {
@@ -225,7 +242,7 @@ export const useEditor = create<EditorStore>((set, get) => {
     },
 
     record(label, before, after) {
-      if (JSON.stringify(before) !== JSON.stringify(after)) push({ label, before, after });
+      if (JSON.stringify(before) !== JSON.stringify(after)) push(label, before, after);
     },
 
     undo: () => travel('undo'),

@@ -1,12 +1,30 @@
+type Members = Record<string, unknown>;
+
 /**
- * The new list, with the old object in place of each record that holds the same. Views then draw only what
- * really changed. When nothing did, it is the old list itself.
+ * The new value, with the old objects in place of everything inside it that holds the same. Views then draw
+ * only what really changed, and histories share what did not. Members of a list are told by their ids.
  */
-export function keepSame<T extends { id: string }>(old: T[], now: T[]): T[] {
-  const known = new Map(old.map((record) => [record.id, record]));
-  const kept = now.map((record) => {
-    const before = known.get(record.id);
-    return before && JSON.stringify(before) === JSON.stringify(record) ? before : record;
-  });
-  return kept.length === old.length && kept.every((record, place) => record === old[place]) ? old : kept;
+export function keepSame<T>(old: unknown, now: T): T {
+  if (!isObject(old) || !isObject(now) || Array.isArray(old) !== Array.isArray(now)) return now;
+  const before = Array.isArray(old) && hasIds(now) ? byId(old) : old;
+  const kept = (Array.isArray(now) ? [] : {}) as Members;
+  let same = Object.keys(old).length === Object.keys(now).length;
+  for (const key of Object.keys(now)) {
+    const value = (now as Members)[key];
+    kept[key] = keepSame(before === old ? old[key] : before[(value as { id: string }).id], value);
+    same &&= kept[key] === old[key] && key in old;
+  }
+  return (same ? old : kept) as T;
+}
+
+function isObject(value: unknown): value is Members {
+  return typeof value === 'object' && value !== null;
+}
+
+function hasIds(list: unknown): boolean {
+  return Array.isArray(list) && list.every((member) => isObject(member) && typeof member.id === 'string');
+}
+
+function byId(list: unknown[]): Members {
+  return Object.fromEntries(list.filter(isObject).map((member) => [member.id, member]));
 }
