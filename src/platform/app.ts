@@ -5,7 +5,7 @@ import { InstanceLock } from './desktop/instanceLock';
 import { writeLoginItem } from './desktop/loginItem';
 import { openSafeStorage } from './desktop/safeStorage';
 import { openScreen } from './desktop/screen';
-import { startEngine, stopEngine } from './engine';
+import { engineVersion, startEngine, stopEngine } from './engine';
 import { openWindows } from './openWindows';
 import { getPath, isPackaged, manifest, setUserData } from './paths';
 import type { App } from './types';
@@ -61,7 +61,7 @@ export const app: App = {
     writeLoginItem(open ? [process.execPath, process.argv[1]!, ...startArgs] : null);
   },
 
-  versions: () => ({ node: process.versions.node, v8: process.versions.v8 }),
+  versions: () => ({ engine: engineVersion, node: process.versions.node, v8: process.versions.v8 }),
 };
 
 function quit(): void {

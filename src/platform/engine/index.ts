@@ -39,6 +39,9 @@ interface Engine {
 
 export const engineEvents = new Emitter<{ gone: []; restarted: []; 'given-up': [] }>();
 
+/** Empty until the engine runs. */
+export let engineVersion = '';
+
 let running: Promise<Engine> | null = null;
 let stopping = false;
 
@@ -92,10 +95,12 @@ async function launch(): Promise<Engine> {
   const { browser: session } = browser.connection;
   interceptRequests(session);
   const pages = new PageFinder(session, blankPage, !debuggingPort);
-  await Promise.all([
+  const [{ product }] = await Promise.all([
+    session.send('Browser.getVersion'),
     session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
     session.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
   ]);
+  engineVersion = product.replace(/^.*\//, '');
   const engine = { browser, server, catcher, pages, blankPage };
   opening = Promise.resolve();
   spare = openBlankPage(engine, false);
