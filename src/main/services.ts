@@ -12,6 +12,7 @@ import { StepRepo } from './db/steps';
 import { VersionRepo } from './db/versions';
 import { duplicateGuide } from './duplicateGuide';
 import { PlainError } from './errors';
+import { createExportIo } from './exportIo';
 import { GuideFiles } from './files';
 import { createNativeDiagnostics, loadNative, requireNative } from './native';
 import { pictureIo } from './pictureIo';
@@ -27,7 +28,6 @@ import {
   BackupService,
   ClickRecorder,
   createCloudApi,
-  createExportIo,
   createRecording,
   createSyncApi,
   createTransferApi,

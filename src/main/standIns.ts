@@ -3,16 +3,14 @@ import { join } from 'node:path';
 import type { AppWindow } from '@platform';
 import type { ServedApi } from '@shared/api';
 import type { BackupPreferences } from '@shared/backups';
-import type { ExportFile, ExportJob } from '@shared/export/job';
-import type { PdfSettings } from '@shared/export/pdfSettings';
-import type { DocumentTemplate } from '@shared/export/template';
+import type { ExportFile } from '@shared/export/job';
 import { type GuideMeMode, type GuideMeState, idleGuideMe } from '@shared/guideMe';
 import type { Guide, Placeholder } from '@shared/records';
 import type { RefreshSession } from '@shared/refresh';
 import type { ReplaceOutcome, ReplaceQuery, ReplaceResults, ReplaceScope } from '@shared/replace';
 import type { AppSettings } from '@shared/settings';
 import type { KeyStore } from './ai/keys';
-import type { ChosenFiles, ChosenFolders } from './allowLists';
+import type { ChosenFiles } from './allowLists';
 import type { Clock, Db } from './db/database';
 import type { GuideRepo } from './db/guides';
 import type { StepRepo } from './db/steps';
@@ -236,47 +234,7 @@ export function createSyncApi(_uses: SyncUses): Sync {
   return { api: unbuilt(), tick() {} };
 }
 
-// Export, page designs and websites
-
-export interface ExportIo
-  extends Pick<
-    ServedApi['export'],
-    'chooseTarget' | 'chooseFolder' | 'copyImage' | 'copyRich' | 'saveImage' | 'reveal' | 'open' | 'preview'
-  > {
-  /** Fails unless the person chose this folder in this run. */
-  assertTarget(folder: string): void;
-  printPdf(htmlPath: string, settings: PdfSettings): Promise<Uint8Array>;
-  saveText(
-    text: string,
-    suggestedName: string,
-    filter: { name: string; extensions: string[] },
-  ): Promise<string | null>;
-}
-
-export function createExportIo(_window: MainWindow, chosen: ChosenFolders): Omit<ExportIo, 'preview'> {
-  return unbuilt({ assertTarget: (folder) => chosen.assert(folder) });
-}
-
-/** Answers the path of the main file. */
-export const writeExport: (job: ExportJob) => string | Promise<string> = notBuilt;
-/** Where a PDF job's file goes. */
-export const pdfPath: (job: ExportJob) => string = notBuilt;
-/** Writes the files of a job into a temporary folder of its own. */
-export const stageFiles: (files: ExportFile[]) => { root: string; dispose: () => void } = notBuilt;
-export const producePdf: (root: string, job: ExportJob, print: ExportIo['printPdf']) => Promise<Uint8Array> =
-  notBuilt;
-
-export interface TemplateRepo {
-  list(): DocumentTemplate[];
-  get(id: string): DocumentTemplate | null;
-  save(design: DocumentTemplate): DocumentTemplate;
-  import(text: string): DocumentTemplate;
-  /** The text of the design's file. */
-  exportJson(id: string): string;
-  delete(id: string): void;
-}
-
-export const TemplateRepo = unbuiltClass<TemplateRepo, [Db]>();
+// Websites
 
 export interface SiteWriter {
   begin(folder: string, name: string): { token: string; folder: string };

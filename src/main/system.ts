@@ -14,6 +14,13 @@ export function reveal(path: string): void {
   shell.showItemInFolder(path);
 }
 
+/** Opens a file or folder with the program that the system has for it. */
+export async function openDocument(path: string): Promise<void> {
+  if (!isSafeToOpen(path)) throw new PlainError('Dovra only opens documents and folders it made.');
+  const failure = await shell.openPath(path);
+  if (failure) throw new PlainError(failure);
+}
+
 /** Ends this run and starts the next one, which takes none of this run's arguments. */
 export function restart(): void {
   if (process.env.VANTORELLE_NO_RELAUNCH !== '1') app.relaunch();

@@ -1,18 +1,33 @@
-import { writeFile } from 'node:fs/promises';
 import type { ServedApi } from '@shared/api';
 import type { ExportJob } from '@shared/export/job';
 import { PlainError } from '../errors';
-import { type ExportIo, pdfPath, producePdf, stageFiles, writeExport } from '../standIns';
+import { stageFiles, writeWhole } from '../exporter/files';
+import { pdfPath, writeExport } from '../exporter/writeExport';
+import type { ExportIo } from '../exportIo';
+import { CancellableJobs } from './cancellableJobs';
 
 export function exportOperations(io: ExportIo): ServedApi['export'] {
-  async function print(job: ExportJob): Promise<Uint8Array> {
+  const jobs = new CancellableJobs();
+
+  async function print(job: ExportJob, signal: AbortSignal): Promise<Uint8Array> {
     if (!job.pdf) throw new PlainError('PDF settings missing');
-    const { root, dispose } = stageFiles(job.files);
+    // Only exports need it, and it is large.
+    const { producePdf } = await import('../pdf/producePdf');
+    const { root, dispose } = await stageFiles(job.files);
     try {
-      return await producePdf(root, job, io.printPdf);
+      return await producePdf(root, job, (path, settings) => io.printPdf(path, settings, signal));
     } finally {
-      dispose();
+      await dispose();
     }
+  }
+
+  async function write(job: ExportJob, signal: AbortSignal): Promise<string> {
+    if (job.format !== 'pdf') return writeExport(job, io.mayReplace);
+    const bytes = await print(job, signal);
+    signal.throwIfAborted();
+    const path = pdfPath(job, io.mayReplace);
+    await writeWhole(path, bytes);
+    return path;
   }
 
   return {
@@ -21,19 +36,16 @@ export function exportOperations(io: ExportIo): ServedApi['export'] {
 
     async write(job) {
       io.assertTarget(job.target.dir);
-      if (job.format !== 'pdf') return writeExport(job);
-      const bytes = await print(job);
-      const path = pdfPath(job);
-      await writeFile(path, bytes);
-      return path;
+      return jobs.run(job.id, (signal) => write(job, signal));
     },
 
+    renderPdf: (job) => jobs.run(job.id, (signal) => print(job, signal)),
+    cancel: (jobId) => jobs.cancel(jobId),
     copyImage: (png) => io.copyImage(png),
     copyRich: (html, text) => io.copyRich(html, text),
     saveImage: (png, suggestedName) => io.saveImage(png, suggestedName),
     reveal: (path) => io.reveal(path),
     open: (path) => io.open(path),
     preview: (html) => io.preview(html),
-    renderPdf: print,
   };
 }

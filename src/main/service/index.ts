@@ -6,7 +6,9 @@ import { FolderRepo } from '../db/folders';
 import { GuideRepo } from '../db/guides';
 import { SearchIndex } from '../db/search';
 import { StepRepo } from '../db/steps';
+import { TemplateRepo } from '../db/templates';
 import { VersionRepo } from '../db/versions';
+import type { ExportIo } from '../exportIo';
 import type { GuideFiles } from '../files';
 import type { PictureIo } from '../pictureIo';
 import type { ScanService } from '../scan';
@@ -17,10 +19,8 @@ import {
   ApprovalService,
   type Cloud,
   createEmailApprovals,
-  type ExportIo,
   type GuideMeController,
   SiteWriter,
-  TemplateRepo,
   TextReplacer,
   type TransferApi,
 } from '../standIns';

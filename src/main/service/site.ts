@@ -1,5 +1,6 @@
 import type { ServedApi } from '@shared/api';
-import type { ExportIo, SiteWriter } from '../standIns';
+import type { ExportIo } from '../exportIo';
+import type { SiteWriter } from '../standIns';
 
 /** `hostedDir` holds the websites that go to the online service. */
 export function siteOperations(sites: SiteWriter, io: ExportIo, hostedDir: string): ServedApi['site'] {

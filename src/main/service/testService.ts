@@ -10,7 +10,7 @@ import { GuideFiles } from '../files';
 import type { PictureIo } from '../pictureIo';
 import { ScanService } from '../scan';
 import { SettingsStore } from '../settings';
-import { createCloudApi, createExportIo, createTransferApi } from '../standIns';
+import { createCloudApi, createTransferApi } from '../standIns';
 import { createService, type ServiceUses } from '.';
 
 /** A picture of one pixel; `mark` tells it from others. */
@@ -85,7 +85,7 @@ export function testService(): TestService {
     },
     onSettingsChanged() {},
     onStepUpdated() {},
-    exportIo: createExportIo(() => null, new ChosenFolders()) as ServiceUses['exportIo'],
+    exportIo: { assertTarget: (folder) => new ChosenFolders().assert(folder) } as ServiceUses['exportIo'],
     cloud: createCloudApi({} as never),
   };
   return {

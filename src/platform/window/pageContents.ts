@@ -114,7 +114,9 @@ export class PageContents extends Emitter<Events> implements WebContents {
   async printToPDF(options: PrintOptions): Promise<Uint8Array> {
     const session = await this.whenAttached();
     const { margins, headerTemplate, footerTemplate } = options;
-    const { data } = await session.send('Page.printToPDF', {
+    // The engine no longer answers for a page that is gone.
+    const closed = new Promise<never>((_, reject) => this.once('destroyed', () => reject(gone())));
+    const printed = session.send('Page.printToPDF', {
       paperWidth: options.width,
       paperHeight: options.height,
       landscape: options.landscape ?? false,
@@ -132,6 +134,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
         marginLeft: margins.left,
       }),
     });
+    const { data } = await Promise.race([printed, closed]);
     return data;
   }
 

@@ -8,6 +8,8 @@ export interface ExportApi {
   chooseFolder(): Promise<string | null>;
   /** Answers the path of the main file. */
   write(job: ExportJob): Promise<string>;
+  /** Stops writing or printing the job with this id; what asked for it then fails. */
+  cancel(jobId: string): Promise<void>;
   copyImage(png: Uint8Array): Promise<void>;
   /** With empty HTML only the text is copied. */
   copyRich(html: string, text: string): Promise<void>;
@@ -25,6 +27,7 @@ export const exportMethods = operations<ExportApi>()(
   'chooseTarget',
   'chooseFolder',
   'write',
+  'cancel',
   'copyImage',
   'copyRich',
   'saveImage',

@@ -15,6 +15,8 @@ export interface ExportTarget {
 
 /** What a page hands to the core to write or print. */
 export interface ExportJob {
+  /** By which the page can cancel it. */
+  id?: string;
   format: ExportFormat;
   target: ExportTarget;
   files: ExportFile[];

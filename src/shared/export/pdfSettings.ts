@@ -44,3 +44,11 @@ export interface PdfSettings {
   /** Relative path of the cover page's document within the job. */
   cover?: string;
 }
+
+/** The margins of a job that brings none. */
+export function pdfTemplateMargins({
+  displayHeaderFooter,
+}: PdfSettings): NonNullable<PdfSettings['margins']> {
+  const edge = displayHeaderFooter ? 0.7 : 0.5;
+  return { top: edge, bottom: edge, left: 0.6, right: 0.6 };
+}

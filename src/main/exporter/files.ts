@@ -1,0 +1,45 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import type { ExportFile } from '@shared/export/job';
+import { safeRelative } from './names';
+
+/** Writes a file in one go: a full disk neither leaves half of it nor costs the one it replaces. */
+export async function writeWhole(path: string, data: string | Uint8Array): Promise<void> {
+  const beside = `${path}.${randomUUID().slice(0, 8)}.tmp`;
+  try {
+    await writeFile(beside, data);
+    await rename(beside, path);
+  } catch (error) {
+    await rm(beside, { force: true });
+    throw error;
+  }
+}
+
+export async function writeAll(root: string, files: readonly ExportFile[]): Promise<void> {
+  for (const file of files) {
+    const path = join(root, safeRelative(file.path));
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(path, file.data);
+  }
+}
+
+export interface StagedFiles {
+  root: string;
+  dispose: () => Promise<void>;
+}
+
+/** Writes files into a temporary folder of their own, which only this person may read. */
+export async function stageFiles(files: readonly ExportFile[]): Promise<StagedFiles> {
+  const root = join(tmpdir(), `dovra-export-${randomUUID()}`);
+  const dispose = () => rm(root, { recursive: true, force: true }).catch(() => {});
+  try {
+    await mkdir(root, { mode: 0o700 });
+    await writeAll(root, files);
+  } catch (error) {
+    await dispose();
+    throw error;
+  }
+  return { root, dispose };
+}
