@@ -43,20 +43,18 @@ export class Panel {
   }
 
   async choose(label: string): Promise<void> {
-    const entry = await vi.waitFor(async () => {
+    const find = async () => {
       const found = (await this.menu()).find((each) => each.label === label);
       if (!found) throw new Error(`The tray menu has no “${label}”`);
       return found;
-    });
+    };
+    const entry = await vi.waitFor(find, { timeout: 15_000 });
     await this.call('Event', 'isvu', entry.id, 'clicked', new dbus.Variant('s', ''), 0);
   }
 
   private async call(member: string, signature: string, ...body: unknown[]): Promise<unknown[]> {
-    const destination = await vi.waitFor(() => {
-      const item = this.watcher.items.at(-1);
-      if (!item) throw new Error('There is no tray icon');
-      return item;
-    });
+    const destination = this.watcher.items.at(-1);
+    if (!destination) throw new Error('There is no tray icon');
     const menu = { destination, path: '/Menu', interface: 'com.canonical.dbusmenu' };
     const reply = await this.bus.call(new dbus.Message({ ...menu, member, signature, body }));
     return reply?.body ?? [];

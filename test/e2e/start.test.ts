@@ -1,5 +1,6 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { App } from './app';
@@ -11,7 +12,8 @@ let page: Page;
 
 beforeAll(async () => {
   desktop = await Desktop.start();
-  app = await App.start(desktop);
+  mkdirSync(join(desktop.folder, 'Documents'));
+  app = await App.start(desktop, { env: { HOME: desktop.folder } });
   page = await app.page();
 });
 
@@ -51,6 +53,18 @@ test('pages reach pictures of guides and no other file, previews reach nothing',
   await page.evaluate(() => document.querySelector('iframe')!.remove());
 });
 
+test('a picture of any kind goes to the clipboard in the form that every program takes', async () => {
+  const pasted = await page.evaluate(async () => {
+    const { id } = await api.guides.create();
+    const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 200 });
+    const jpeg = await new Promise<Blob>((done) => canvas.toBlob((blob) => done(blob!), 'image/jpeg'));
+    const [step] = await api.steps.addImages(id, [new Uint8Array(await jpeg.arrayBuffer())], null);
+    await api.steps.copyImage(step!.id);
+    return api.steps.addFromClipboard(id, null);
+  });
+  expect(pasted?.imagePath).toMatch(/\.png$/);
+});
+
 test('a later start hands over its guide files and brings the window to the front', async () => {
   for (const name of ['a.dovra', 'B.DOVRA', 'notes.txt']) writeFileSync(join(desktop.folder, name), '');
   const taken = page.evaluate(
@@ -72,4 +86,25 @@ test('a later start hands over its guide files and brings the window to the fron
   await vi.waitFor(async () =>
     expect(await desktop.xdotool('getactivewindow', 'getwindowname')).toBe('Dovra'),
   );
+});
+
+test('a problem report with the facts of the computer is saved where the person says', async () => {
+  const diagnostics = await page.evaluate(() => api.app.diagnostics());
+  expect(diagnostics).toMatchObject({
+    build: 'development',
+    platform: process.platform,
+    engineVersion: expect.stringMatching(/^\d+\./),
+    displays: [{ width: 1600, height: 1000, scaleFactor: 1 }],
+  });
+  const saved = page.evaluate((diagnostics) => {
+    const texts = { title: 'Export', description: 'It stops', steps: '', expected: '', contact: '' };
+    const facts = { category: 'Export', frequency: 'Always', createdAt: new Date().toISOString() };
+    return api.app.saveReport({ ...texts, ...facts, diagnostics, errors: [] }, []);
+  }, diagnostics);
+  await expect.poll(() => desktop.windows(), { timeout: 15_000 }).toContain('Save error report');
+  await desktop.screenshot('save-error-report');
+  await desktop.press('Return');
+  const path = (await saved)!;
+  expect(path).toMatch(/\/Documents\/Dovra-error-report-[\d-]{10}\.zip$/);
+  expect(Object.keys(unzipSync(readFileSync(path)))).toEqual(['report.json', 'README.txt']);
 });

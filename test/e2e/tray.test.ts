@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { App } from './app';
 import { Desktop } from './desktop';
 import { Panel } from './panel';
@@ -42,8 +42,18 @@ test('closing the window hides it while the tray icon keeps the application', as
   await panel.choose('Check for updates');
   await expect.poll(() => desktop.windows()).toContain('Dovra');
   expect(route()).toBe('#/settings?tab=data');
+  await page.getByRole('tab', { name: 'Data & about', selected: true }).waitFor();
   await desktop.screenshot('check-for-updates');
   await close();
+});
+
+test('the icon goes and comes with its setting', async () => {
+  const setTray = (tray: boolean) =>
+    page.evaluate((tray) => api.settings.update({ general: { tray } }), tray);
+  await setTray(false);
+  await vi.waitFor(() => expect(panel.menu()).rejects.toThrow());
+  await setTray(true);
+  await vi.waitFor(() => expect(panel.menu()).resolves.toHaveLength(6));
 });
 
 test('quitting ends every process', async () => {

@@ -31,6 +31,7 @@ test('the icon stands in panels of both kinds, and goes when it is taken away', 
   });
 
   const panel = await Panel.start(desktop);
+  await vi.waitFor(() => panel.menu());
   expect(await panel.menu()).toEqual([
     { id: 1, label: 'Open Dovra__1' },
     { id: 2 },
