@@ -1,7 +1,8 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { plural } from '@/lib/format';
+import { recordReportError } from '@/lib/reportErrors';
 import { useWindowEvent } from '@/lib/useWindowEvent';
-import { retryEdits, useSaveRecovery } from '@/stores/unsavedEdits';
+import { dropArrivedEdits, retryEdits, useSaveRecovery } from '@/stores/unsavedEdits';
 import { UnsavedEditsDialog } from './UnsavedEditsDialog';
 import { Button } from './ui/Button';
 import './saveRecovery.css';
@@ -11,12 +12,19 @@ export function SaveRecovery() {
   const { entries, storageError } = useSaveRecovery();
   const [retrying, setRetrying] = useState(false);
   const [reviewing, setReviewing] = useState(false);
+  const [checked, setChecked] = useState(false);
   const failed = [...entries].filter(([, edit]) => edit.error !== undefined);
+
+  useEffect(() => {
+    dropArrivedEdits()
+      .catch((error) => recordReportError('Checking drafts', error))
+      .finally(() => setChecked(true));
+  }, []);
 
   // A field hands its text over when it is left: quitting and reloading must count as that.
   useWindowEvent('pagehide', () => (document.activeElement as HTMLElement | null)?.blur());
 
-  if (failed.length === 0) return null;
+  if (!checked || failed.length === 0) return null;
   const retry = async () => {
     setRetrying(true);
     await retryEdits();

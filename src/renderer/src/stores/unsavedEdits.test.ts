@@ -139,7 +139,13 @@ test('drafts of a run that ended early come back for a retry; damaged ones are l
       error: 'This edit was not confirmed saved before the app closed.',
     },
   ]);
+  await next.dropArrivedEdits();
+  expect(next.useSaveRecovery.getState().entries.size).toBe(1);
   await next.retryEdits();
   expect(await title()).toBe('B');
+  expect(disk.get(STORAGE)).toBe('[]');
+
+  const again = await start(JSON.stringify([{ ...draft, token: 't' }]));
+  await again.dropArrivedEdits();
   expect(disk.get(STORAGE)).toBe('[]');
 });

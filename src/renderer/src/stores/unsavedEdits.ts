@@ -92,6 +92,18 @@ export async function retryEdits(): Promise<void> {
   await Promise.all(failed.map((edit) => write(edit, true)));
 }
 
+/**
+ * Drops the drafts of an earlier run that did arrive: its page was gone before it heard so. To be called once,
+ * when the core can be asked.
+ */
+export async function dropArrivedEdits(): Promise<void> {
+  for (const [key, edit] of useSaveRecovery.getState().entries) {
+    const record = edit.recovered && (await stored(edit));
+    const current = useSaveRecovery.getState().entries.get(key) === edit;
+    if (record && record[edit.field] === edit.value && current) discardEdit(key);
+  }
+}
+
 export function discardEdit(key: string): void {
   change((entries) => entries.delete(key));
 }
@@ -133,18 +145,21 @@ async function store({ entity, id, field, value }: UnsavedEdit): Promise<void> {
   await api[entity === 'guide' ? 'guides' : 'steps'].update(id, { [field]: value });
 }
 
+async function stored({ entity, id, guideId }: UnsavedEdit): Promise<Guide | Step | null | undefined> {
+  if (entity === 'guide') return api.guides.get(id);
+  return (await api.steps.list(guideId)).find((step) => step.id === id);
+}
+
 /** An old draft must not replace what was written since. */
-async function assertUntouched({ entity, id, guideId, field, base, value }: UnsavedEdit): Promise<void> {
-  const record: Guide | Step | null | undefined =
-    entity === 'guide'
-      ? await api.guides.get(id)
-      : (await api.steps.list(guideId)).find((step) => step.id === id);
+async function assertUntouched(edit: UnsavedEdit): Promise<void> {
+  const record = await stored(edit);
   if (!record) {
     throw new Error(
       'The original guide or step is no longer available. Review and copy your draft before discarding it.',
     );
   }
-  if (record[field] !== base && record[field] !== value) {
+  const text = record[edit.field];
+  if (text !== edit.base && text !== edit.value) {
     throw new Error(
       'This field changed elsewhere. Review your draft before discarding it or applying it manually.',
     );
