@@ -25,8 +25,9 @@ function resolve(file: string, specifier: string): string | null {
 }
 
 test('folders import only what they may', () => {
+  // Tests may use the real thing that stands behind what they test.
   const files = readdirSync(sources, { recursive: true, encoding: 'utf8' }).filter((path) =>
-    /\.tsx?$/.test(path),
+    /(?<!\.test)\.tsx?$/.test(path),
   );
   const forbidden = files.flatMap((path) => {
     const file = join(sources, path);
@@ -35,8 +36,7 @@ test('folders import only what they may', () => {
     return [...specifiers].flatMap(([, specifier = '']) => {
       const target = resolve(file, specifier);
       const [other = ''] = target?.split('/') ?? [];
-      // Tests reach for the helpers of test/ and scripts/.
-      if (!target || other === folder || other === '..') return [];
+      if (!target || other === folder) return [];
       const inside = other === 'platform' && target !== 'platform/index.ts';
       return inside || !allowed[folder]?.includes(other) ? [`${path} imports ${specifier}`] : [];
     });

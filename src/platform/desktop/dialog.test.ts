@@ -63,23 +63,24 @@ test('files are chosen by filter, with any name', async () => {
 });
 
 test('a saved file gets the extension of its filter, and replaces another only with consent', async () => {
-  const options = {
-    title: 'Save image',
-    defaultPath: join(folder, 'Screenshot.png'),
-    filters: [{ name: 'PNG image', extensions: ['png'] }],
-  };
-  const fresh = dialog.showSaveDialog(null, options);
+  const save = (name: string) =>
+    dialog.showSaveDialog(null, {
+      title: 'Save image',
+      defaultPath: join(folder, name),
+      filters: [{ name: 'PNG image', extensions: ['png'] }],
+    });
+  const fresh = save('Screenshot.PNG');
   await answer('Save image', 'Return');
-  expect(await fresh).toBe(options.defaultPath);
+  expect(await fresh).toBe(join(folder, 'Screenshot.PNG'));
 
-  const refused = dialog.showSaveDialog(null, options);
-  await answer('Save image', 'ctrl+a', 'b', 'Return');
+  const refused = save('b');
+  await answer('Save image', 'Return');
   await answer('Replace file', 'Escape');
   await answer('Save image', 'Escape');
   expect(await refused).toBeNull();
 
-  const agreed = dialog.showSaveDialog(null, options);
-  await answer('Save image', 'ctrl+a', 'b', 'Return');
+  const agreed = save('b');
+  await answer('Save image', 'Return');
   await answer('Replace file', 'Return');
   expect(await agreed).toBe(join(folder, 'b.png'));
 });
