@@ -15,7 +15,7 @@ import type { StepCardProps } from './StepCard';
 import { StepMenu } from './StepMenu';
 import { StepPicture } from './StepPicture';
 
-const CONTROLS = 'input, textarea, select, button, [contenteditable="true"]';
+const CONTROLS = 'input, textarea, select, button, [contenteditable="true"], [role="menu"], [role="toolbar"]';
 
 function showStep(id: string) {
   useEditor.getState().select(id);

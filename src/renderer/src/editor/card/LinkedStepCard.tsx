@@ -33,7 +33,7 @@ export function LinkedStepCard({ step, item, link }: LinkedStepCardProps) {
     return stepById(before?.id)?.settings.sharedFrom?.insertId !== link.insertId;
   });
   return (
-    <>
+    <div className="linked-step">
       {isFirst && <SetBand link={link} depth={item.depth} />}
       <CardFrame item={item} data-linked={link.insertId} className="linked-card">
         <header className="step-card-header">
@@ -58,7 +58,7 @@ export function LinkedStepCard({ step, item, link }: LinkedStepCardProps) {
           {choices.length > 0 && <LinkedChoices branches={choices} />}
         </div>
       </CardFrame>
-    </>
+    </div>
   );
 }
 
