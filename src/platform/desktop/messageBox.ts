@@ -13,6 +13,7 @@ const NOT_FOUND = 127;
 export async function showMessageBox(owner: AppWindow | null, options: MessageBoxOptions): Promise<number> {
   const { type, title, message, detail, buttons, cancelId = buttons.length - 1 } = options;
   const text = `<b>${asMarkup(message)}</b>${detail ? `\n\n${asMarkup(detail)}` : ''}`;
+  const icon = `dialog-${type === 'info' ? 'information' : type}`;
   const layout = ['--center', '--fixed', '--borders=12', '--buttons-layout=end', '--print-xid'];
   const scheme = { system: {}, light: { GTK_THEME: 'Adwaita' }, dark: { GTK_THEME: 'Adwaita:dark' } };
   const box = startHelper(
@@ -20,7 +21,8 @@ export async function showMessageBox(owner: AppWindow | null, options: MessageBo
     [
       ...layout,
       `--title=${title}`,
-      `--image=dialog-${type === 'info' ? 'information' : type}`,
+      `--image=${icon}`,
+      `--window-icon=${icon}`,
       `--text=${text}`,
       ...buttons.map((label, index) => `--button=${escapeMarkup(label)}:${index}`),
     ],

@@ -1,6 +1,7 @@
 import { protectedWindows } from '../capture/protectedWindows';
 import { readScaleFactor } from '../desktop/screen';
 import { Emitter } from '../emitter';
+import { readIcon } from '../iconFile';
 import type { DipRect, PhysicalRect, WindowOptions } from '../types';
 import { connectX11, type XConnection } from '../x11/connection';
 import { readCardinals } from '../x11/properties';
@@ -28,6 +29,7 @@ const atomNames = [
   'WM_PROTOCOLS',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
+  '_NET_WM_ICON',
   '_NET_WM_NAME',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
@@ -68,6 +70,7 @@ export class XWindow extends Emitter<XWindowEvents> {
   private readonly X;
   private readonly atoms: Record<string, number>;
   private shown = false;
+  private ownIconChanges = 0;
   private parts: number[][] | null = null;
   /** What the server made of the parts. */
   private shape = '';
@@ -219,6 +222,7 @@ export class XWindow extends Emitter<XWindowEvents> {
       X.ChangeProperty(0, id, atoms[name], atoms[type], 32, values);
 
     const { frame = true, focusable = true, skipTaskbar, resizable = true } = options;
+    this.setIcon();
     set('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [DECORATIONS_HINT, 0, frame ? 1 : 0, 0, 0]);
     set('_NET_WM_WINDOW_TYPE', 'ATOM', [
       skipTaskbar ? atoms._NET_WM_WINDOW_TYPE_UTILITY! : atoms._NET_WM_WINDOW_TYPE_NORMAL!,
@@ -248,6 +252,19 @@ export class XWindow extends Emitter<XWindowEvents> {
     ] as number[]);
   }
 
+  private setIcon(): void {
+    const { X, id, atoms, options } = this;
+    if (!options.icon) return;
+    this.ownIconChanges++;
+    X.ChangeProperty(0, id, atoms._NET_WM_ICON, atoms.CARDINAL, 32, iconValues(options.icon));
+  }
+
+  /** The browser gives its windows the icon of their page, some time after it has loaded. */
+  private keepIcon(): void {
+    if (this.ownIconChanges > 0) this.ownIconChanges--;
+    else this.setIcon();
+  }
+
   /** The page learns from this that nobody sees it. */
   private markHidden(): void {
     const { X, id, atoms } = this;
@@ -263,6 +280,7 @@ export class XWindow extends Emitter<XWindowEvents> {
     if (event.name === 'ShapeNotify' && event.window === this.id) void this.keepShape();
     if (event.wid !== this.id && event.wid1 !== this.id) return;
     if (['ConfigureNotify', 'MapNotify', 'ReparentNotify'].includes(event.name)) void this.reportBounds();
+    if (event.name === 'PropertyNotify' && event.atom === this.atoms._NET_WM_ICON) this.keepIcon();
     if (event.name === 'PropertyNotify' && event.atom === this.atoms._NET_WM_STATE)
       this.reportState(event.state === 1);
     if (event.name === 'FocusIn' || event.name === 'FocusOut') {
@@ -317,4 +335,13 @@ export class XWindow extends Emitter<XWindowEvents> {
       height: this.physical(height),
     };
   }
+}
+
+/** Every size of the icon: its width and height, then a number for each pixel. */
+function iconValues(path: string): number[] {
+  return readIcon(path).flatMap(({ width, height, pixels }) => [
+    width,
+    height,
+    ...Array.from({ length: width * height }, (_, index) => pixels.readUInt32BE(index * 4)),
+  ]);
 }
