@@ -1,4 +1,4 @@
-import { askForCapture, bridgeHost, tell } from './bridgeHost';
+import { askForCapture, bridgeHost, fetched, tell } from './bridgeHost';
 import { Crossing } from './crossing';
 import { dragWindow } from './dragRegions';
 import { guardPage } from './guards';
@@ -7,6 +7,7 @@ import { guardUnload } from './unload';
 const page = new Crossing('bridge', {
   open: (url: string) => tell({ kind: 'open', url }),
   askForCapture,
+  fetched,
   captured: () => tell({ kind: 'captured' }),
 });
 

@@ -1,5 +1,4 @@
 import {
-  PARTS_PATH,
   type Parcel,
   RECEIVE_FROM_CORE,
   SEND_TO_CORE,
@@ -7,13 +6,11 @@ import {
   type ToCore,
   type ToPage,
 } from '../bridge/messages';
-import { pack, unpack } from '../bridge/values';
-
-const PIECE = 8 << 20;
-const SIDE_BY_SIDE = 4;
+import { pack } from '../bridge/values';
+import { Answer, readParcel } from './answer';
 
 interface Call {
-  resolve(value: unknown): void;
+  resolve(value: Parcel): void;
   reject(error: Error): void;
 }
 
@@ -36,35 +33,17 @@ function wrap(value: unknown): Parcel {
   return { text, parcel, sizes: parts.map((part) => part.byteLength) };
 }
 
-async function unwrap({ text, parcel, sizes }: Parcel): Promise<unknown> {
-  if (parcel === undefined) return unpack({ text: text!, parts: [] });
-  const parts = sizes!.map((size) => new Uint8Array(size));
-  const pieces = parts.flatMap((part, index) =>
-    Array.from({ length: Math.ceil(part.length / PIECE) }, (_, piece) => ({
-      part,
-      index,
-      offset: piece * PIECE,
-    })),
-  );
-  const fetchPieces = async () => {
-    for (let next = pieces.shift(); next; next = pieces.shift()) {
-      const { part, index, offset } = next;
-      const response = await fetch(`${PARTS_PATH}${parcel}/${index}/${offset}`, { cache: 'no-store' });
-      part.set(new Uint8Array(await response.arrayBuffer()), offset);
-    }
-  };
-  await Promise.all(Array.from({ length: SIDE_BY_SIDE }, fetchPieces));
-  tell({ kind: 'fetched', parcel });
-  return unpack(text === null ? { text: new TextDecoder().decode(parts.shift()), parts } : { text, parts });
-}
+export const fetched = (parcel: number) => tell({ kind: 'fetched', parcel });
+const unwrap = (parcel: Parcel) => readParcel(parcel, fetched);
 
 function request(make: (id: number) => ToCore): Promise<unknown> {
-  return new Promise((resolve, reject) => {
+  const parcel = new Promise<Parcel>((resolve, reject) => {
     const id = ++lastId;
     const message = make(id);
     calls.set(id, { resolve, reject });
     tell(message);
   });
+  return new Answer(parcel, unwrap);
 }
 
 /** Events of one page arrive in the order sent, also when an earlier one still fetches its bytes. */
@@ -84,7 +63,7 @@ function receive(message: ToPage): void {
   const call = calls.get(message.id);
   calls.delete(message.id);
   if (message.kind === 'failure') call?.reject(new Error(message.message));
-  else if (call) unwrap(message.value).then(call.resolve, call.reject);
+  else call?.resolve(message.value);
 }
 
 scope[TAKE_OUTGOING] = (id: number) => {

@@ -1,3 +1,6 @@
+import type { Parcel } from '../bridge/messages';
+import { Answer, readParcel } from './answer';
+
 /**
  * Bridge script and page scripts run in separate scopes over one document, and its events are the only thing
  * that both can reach. Their details arrive as copies; functions and promises stay where they are and are known
@@ -12,6 +15,7 @@ type Crossed =
   | { is: 'record'; members: [string, Crossed][] }
   | { is: 'function'; id: number }
   | { is: 'promise'; id: number }
+  | { is: 'parcel'; parcel: Parcel }
   | { is: 'error'; message: string };
 
 interface Messages {
@@ -76,10 +80,11 @@ export class Crossing {
     }
     if (value instanceof Promise) {
       const id = ++this.lastId;
-      value.then(
-        (result) => this.send('settled', { id, result: this.across(result) }),
-        (error) => this.send('settled', { id, result: failure(error) }),
-      );
+      const result: Promise<Crossed> =
+        value instanceof Answer
+          ? value.parcel.then((parcel) => ({ is: 'parcel', parcel }))
+          : value.then((settled) => this.across(settled));
+      result.catch(failure).then((settled) => this.send('settled', { id, result: settled }));
       return { is: 'promise', id };
     }
     if (holdsFunctions(value))
@@ -101,6 +106,8 @@ export class Crossing {
         this.collected.register(stand, crossed.id);
         return stand;
       }
+      case 'parcel':
+        return readParcel(crossed.parcel, (parcel) => this.other('fetched', parcel));
       case 'promise':
         return new Promise((resolve, reject) => this.awaited.set(crossed.id, { resolve, reject }));
       case 'error':
