@@ -5,12 +5,11 @@ import { connectX11 } from '../x11/connection';
 import { elementAt } from './accessibility/element';
 import { webAddressOf } from './accessibility/webAddress';
 import { hookArea } from './hookArea';
-import type { HookFrames } from './hookFrames';
 import { monitorAt } from './monitors';
-import type { Pixels } from './pixels';
+import type { Pictures } from './pictures';
 import { isOwnProcess } from './processes';
 import { centerOf, holds } from './rects';
-import type { ScreenGrabber } from './screenGrabber';
+import type { ThreadCalls } from './threadCalls';
 import type { TypedFields } from './typedFields';
 import type { HookConfig, HookEvent } from './types';
 import { type EndKey, Typing } from './typing';
@@ -27,19 +26,17 @@ const FINISH_MS = 250;
 
 /** What the screen showed when a button or key went down. */
 interface Moment {
+  /** Of the event that tells about it, too. */
+  id: number;
   timestamp: number;
   monitor: PhysicalRect;
-  seen: PhysicalRect;
-  picture: Promise<Pixels> | null;
-}
-
-interface HookStores {
-  grabber: ScreenGrabber;
-  frames: HookFrames;
-  typedFields: TypedFields;
+  hasFrame: boolean;
 }
 
 let lastId = 0;
+
+/** What fails with a picture is told to whoever takes it. */
+const unawaited = (call: Promise<unknown>) => void call.catch(() => {});
 
 /** Watches clicks and typing in other programs and tells about them in the order in which they happened. */
 export class ClickHook {
@@ -59,7 +56,8 @@ export class ClickHook {
   constructor(
     private config: HookConfig,
     private readonly callback: (event: HookEvent) => void,
-    private readonly stores: HookStores,
+    private readonly pictures: ThreadCalls<Pictures>,
+    private readonly typedFields: TypedFields,
   ) {}
 
   /** Throws when the desktop does not let its input be watched. */
@@ -112,7 +110,9 @@ export class ClickHook {
     if (this.typing.inProgress && !inField) this.endTyping();
     this.lastClick = point;
     const button = BUTTONS.get(event.button);
-    if (button && this.wantsClick(event, button)) this.report(this.click(point, button, this.look(point)));
+    if (!button || !this.wantsClick(event, button)) return;
+    const looked = this.look(point);
+    this.report(looked, this.click(point, button, looked));
   };
 
   private readonly keyDown = (event: UiohookKeyboardEvent): void => {
@@ -136,13 +136,12 @@ export class ClickHook {
 
   /** Must be called right when the action happens, before the program in use can answer it. */
   private async look(point: PhysicalPoint): Promise<Moment> {
+    const id = ++lastId;
     const timestamp = Date.now();
     const { preCapture, area, region } = this.config;
     const monitor = (await monitorAt(point)).bounds;
-    const seen = area === 'region' && region ? region : monitor;
-    const picture = preCapture ? this.stores.grabber.grab(seen) : null;
-    picture?.catch(() => {});
-    return { timestamp, monitor, seen, picture };
+    if (preCapture) unawaited(this.pictures.call('look', id, area === 'region' && region ? region : monitor));
+    return { id, timestamp, monitor, hasFrame: preCapture };
   }
 
   private async click(
@@ -175,11 +174,11 @@ export class ClickHook {
       const point = this.lastClick && holds(area, this.lastClick) ? this.lastClick : centerOf(area);
       const event = this.begin(config, point, moment, window);
       if (!event) return null;
-      if (field?.text) this.stores.typedFields.note(event.id, field.text, area);
+      if (field?.text) this.typedFields.note(event.id, field.text, area);
       const url = await this.inTime(config, () => webAddressOf(window));
       return { ...event, kind: 'type', button: 'left', ...rest, element: field?.element, url };
     };
-    this.report(typed());
+    this.report(looked, typed());
   }
 
   /** What all events have; null for an action that is not to be told. */
@@ -187,10 +186,8 @@ export class ClickHook {
     if (config.ignoreOwnProcess && window && isOwnProcess(window.pid)) return null;
     const area = hookArea(config, point, moment.monitor, window);
     if (!area) return null;
-    const id = ++lastId;
-    if (moment.picture) this.stores.frames.keep(id, moment.picture, moment.seen, area);
-    const { timestamp } = moment;
-    const hasFrame = moment.picture !== null;
+    const { id, timestamp, hasFrame } = moment;
+    if (hasFrame) unawaited(this.pictures.call('keep', id, area));
     return { id, timestamp, ...point, area, hasFrame, window: window ? toNativeWindow(window) : undefined };
   }
 
@@ -208,15 +205,15 @@ export class ClickHook {
     return Promise.race([found && within(ms, found, undefined), this.hurried]);
   }
 
-  private report(event: Promise<HookEvent | null>): void {
+  private report(looked: Promise<Moment>, event: Promise<HookEvent | null>): void {
     const ready = event.catch((error) => {
       console.error('A click could not be captured:', error);
       return null;
     });
     this.line = this.line.then(async () => {
       const told = await ready;
-      if (told && this.discarded) this.stores.frames.drop(told.id);
-      else if (told) this.callback(told);
+      if (told && !this.discarded) this.callback(told);
+      else unawaited(looked.then(({ id }) => this.pictures.call('drop', id)));
     });
   }
 }

@@ -1,4 +1,3 @@
-import { writeFile } from 'node:fs/promises';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
 import { elementAt } from './accessibility/element';
@@ -6,13 +5,12 @@ import { boundsOfTexts, textsIn } from './accessibility/texts';
 import { wakeApplications } from './accessibility/tree';
 import { ClickHook } from './clickHook';
 import { findElements } from './elementSearch';
-import { HookFrames } from './hookFrames';
 import { listMonitors, monitorAt } from './monitors';
-import { encodePng } from './png';
+import type { Pictures } from './pictures';
 import { isOwnProcess } from './processes';
 import { Recognition } from './recognition';
-import { ScreenGrabber } from './screenGrabber';
 import { listVoices, synthesizeSpeech } from './speech';
+import type { ThreadCalls } from './threadCalls';
 import { Turns } from './turns';
 import { TypedFields } from './typedFields';
 import type { HookConfig, HookEvent, NativeElement, NativeModule } from './types';
@@ -21,13 +19,13 @@ import { within } from './within';
 
 /** The capture module of an X11 desktop. */
 export class DesktopCapture implements Required<NativeModule> {
-  private readonly grabber = new ScreenGrabber();
-  private readonly frames = new HookFrames();
   private readonly typedFields = new TypedFields();
   private readonly recognition = new Recognition();
   private hook: ClickHook | null = null;
   /** A stop that comes while the hook starts must not be lost. */
   private readonly hookTurns = new Turns();
+
+  constructor(private readonly pictures: ThreadCalls<Pictures>) {}
 
   readonly findElements = findElements;
   readonly listMonitors = listMonitors;
@@ -42,11 +40,11 @@ export class DesktopCapture implements Required<NativeModule> {
   }
 
   protectWindow(window: number): Promise<void> {
-    return this.grabber.protect(window);
+    return this.pictures.call('protect', window);
   }
 
   unprotectWindow(window: number): Promise<void> {
-    return this.grabber.unprotect(window);
+    return this.pictures.call('unprotect', window);
   }
 
   async cursorPosition(): Promise<PhysicalPoint> {
@@ -73,13 +71,12 @@ export class DesktopCapture implements Required<NativeModule> {
     return within(timeoutMs, find(), null);
   }
 
-  async captureRect(rect: PhysicalRect) {
-    const pixels = await this.grabber.grab(rect);
-    return { width: pixels.width, height: pixels.height, png: await encodePng(pixels) };
+  captureRect(rect: PhysicalRect) {
+    return this.pictures.call('capture', rect);
   }
 
-  async captureRectToFile(rect: PhysicalRect, path: string): Promise<void> {
-    await writeFile(path, await encodePng(await this.grabber.grab(rect)));
+  captureRectToFile(rect: PhysicalRect, path: string): Promise<void> {
+    return this.pictures.call('captureToFile', rect, path);
   }
 
   /** Takes over from a hook that was not stopped. */
@@ -87,9 +84,8 @@ export class DesktopCapture implements Required<NativeModule> {
     return this.hookTurns.take(async () => {
       await this.endHook(true);
       await this.prepare();
-      const { grabber, frames, typedFields } = this;
-      typedFields.clear();
-      const hook = new ClickHook(config, callback, { grabber, frames, typedFields });
+      this.typedFields.clear();
+      const hook = new ClickHook(config, callback, this.pictures, this.typedFields);
       hook.start();
       this.hook = hook;
     });
@@ -110,11 +106,11 @@ export class DesktopCapture implements Required<NativeModule> {
   }
 
   takeHookFrame(eventId: number, path: string): Promise<void> {
-    return this.frames.take(eventId, path);
+    return this.pictures.call('take', eventId, path);
   }
 
-  dropHookFrame(eventId: number): void {
-    this.frames.drop(eventId);
+  dropHookFrame(eventId: number): Promise<void> {
+    return this.pictures.call('drop', eventId);
   }
 
   async visibleText({ window, timeoutMs }: Parameters<Required<NativeModule>['visibleText']>[0]) {

@@ -33,6 +33,20 @@ export function union(a: PhysicalRect, b: PhysicalRect): PhysicalRect {
   };
 }
 
+/** Fewer rectangles that cover the same: neighbours become one where that adds next to nothing. */
+export function joinNeighbours(rects: readonly PhysicalRect[], mostAdded: number): PhysicalRect[] {
+  const size = ({ width, height }: PhysicalRect) => width * height;
+  const joined: PhysicalRect[] = [];
+  for (const rect of rects) {
+    const index = joined.findIndex(
+      (other) => size(union(other, rect)) - size(other) - size(rect) <= mostAdded,
+    );
+    if (index < 0) joined.push(rect);
+    else joined[index] = union(joined[index]!, rect);
+  }
+  return joined;
+}
+
 export function centerOf({ x, y, width, height }: PhysicalRect): PhysicalPoint {
   return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) };
 }

@@ -1,8 +1,11 @@
 import type { PhysicalRect } from '../types';
 import { connectX11, openX11, type XConnection } from '../x11/connection';
 import { blankPixels, drawPixels, type Pixels } from './pixels';
-import { intersect } from './rects';
+import { intersect, joinNeighbours } from './rects';
 import { coveredParts, grabDrawable, keepCoveredPictures, pictureWithout, type Shape } from './underlay';
+
+/** Round corners make a window's shape many thin rows; each patch costs several questions. */
+const FEW_PIXELS = 1000;
 
 /** Takes pictures of the screen in which the protected windows do not appear. */
 export class ScreenGrabber {
@@ -39,15 +42,21 @@ export class ScreenGrabber {
     const hidden = new Set(this.hidden);
     // The server answers in this order, so no overlay can move between the two looks.
     const asked = Promise.all([...hidden].map((window) => coveredParts(connection, shape, window)));
-    const screen = await grabDrawable(connection, connection.root, onScreen);
-    const covered = (await asked).flat().flatMap((part) => intersect(part, onScreen) ?? []);
-    const patches = await Promise.all(covered.map((part) => pictureWithout(connection, hidden, part)));
+    const patching = asked.then((parts) =>
+      Promise.all(
+        joinNeighbours(parts.flat(), FEW_PIXELS)
+          .flatMap((part) => intersect(part, onScreen) ?? [])
+          .map(async (part) => ({ part, pixels: await pictureWithout(connection, hidden, part) })),
+      ),
+    );
+    const [screen, patches] = await Promise.all([
+      grabDrawable(connection, connection.root, onScreen),
+      patching,
+    ]);
     const whole = onScreen.width === area.width && onScreen.height === area.height;
     const picture = whole ? screen : blankPixels(area.width, area.height);
     if (!whole) drawPixels(picture, screen, onScreen.x - area.x, onScreen.y - area.y);
-    for (const [index, patch] of patches.entries()) {
-      drawPixels(picture, patch, covered[index]!.x - area.x, covered[index]!.y - area.y);
-    }
+    for (const { part, pixels } of patches) drawPixels(picture, pixels, part.x - area.x, part.y - area.y);
     return picture;
   }
 }
