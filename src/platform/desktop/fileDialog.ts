@@ -83,7 +83,7 @@ function common(buttonLabel: string | undefined, filters: FileFilter[]): Record<
 }
 
 /** Names in capitals match too: "*.[pP][nN][gG]". */
-export function globFor(extension: string): string {
+function globFor(extension: string): string {
   const letters = extension.replace(
     /[a-z]/gi,
     (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`,

@@ -1,6 +1,9 @@
 import { type ChildProcessByStdio, spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
 
+/** The exit code when the program is not installed. */
+export const NOT_FOUND = 127;
+
 export type HelperProgram = ChildProcessByStdio<null, Readable, Readable>;
 
 /** Starts another program that never outlives this one, however this one ends. */

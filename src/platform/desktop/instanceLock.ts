@@ -11,7 +11,6 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { sleepSync } from './sleepSync';
 
 export interface HandOver {
   args: string[];
@@ -20,6 +19,9 @@ export interface HandOver {
 
 /** How long a start waits for a busy holder before it leaves its message behind and ends. */
 const PATIENCE_MS = 5000;
+const LOOK_MS = 10;
+/** Waiting for it to change, which it never does, stops the thread: this start does nothing else. */
+const still = new Int32Array(new SharedArrayBuffer(4));
 
 /**
  * One running application per folder. The lock is the kernel's own lock on a small database file, so it ends
@@ -48,12 +50,12 @@ export class InstanceLock {
     writeFileSync(`${letter}.part`, JSON.stringify(message), { mode: 0o600 });
     renameSync(`${letter}.part`, letter);
     // A holder that is just ending no longer reads its messages: this start then takes its place.
-    for (let waited = 0; waited < PATIENCE_MS && existsSync(letter); waited += 10) {
+    for (let waited = 0; waited < PATIENCE_MS && existsSync(letter); waited += LOOK_MS) {
       if (this.tryLock()) {
         rmSync(letter, { force: true });
         return true;
       }
-      sleepSync(10);
+      Atomics.wait(still, 0, 0, LOOK_MS);
     }
     return false;
   }
@@ -101,9 +103,9 @@ export class InstanceLock {
     try {
       for (const name of readdirSync(this.inbox).filter((each) => each.endsWith('.json'))) {
         const letter = join(this.inbox, name);
-        const message: HandOver = JSON.parse(readFileSync(letter, 'utf8'));
+        const text = readFileSync(letter, 'utf8');
         rmSync(letter);
-        this.onHandOver(message);
+        this.onHandOver(JSON.parse(text));
       }
     } catch (error) {
       console.error('[platform] The message of another start could not be read', error);

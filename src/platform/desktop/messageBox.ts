@@ -2,12 +2,11 @@ import { once } from 'node:events';
 import { nativeTheme } from '../nativeTheme';
 import type { AppWindow, MessageBoxOptions } from '../types';
 import { connectX11 } from '../x11/connection';
-import { startHelper } from './helperProgram';
+import { NOT_FOUND, startHelper } from './helperProgram';
 import { windowIdOf } from './windowId';
 
 const COLUMNS = 72;
 const CLOSED = 252;
-const NOT_FOUND = 127;
 
 /** Shows the box and answers the button's place; closing it counts as `cancelId`, else as the last button. */
 export async function showMessageBox(owner: AppWindow | null, options: MessageBoxOptions): Promise<number> {
@@ -62,7 +61,7 @@ async function attach(box: number, owner: AppWindow): Promise<void> {
 }
 
 /** The program reads markup and, before that, escapes with a backslash. */
-export function asMarkup(text: string): string {
+function asMarkup(text: string): string {
   return escapeMarkup(wrap(text)).replaceAll('\\', '\\\\');
 }
 

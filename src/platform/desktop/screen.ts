@@ -1,4 +1,5 @@
 import type { DipPoint, DipRect, Display, PhysicalRect, Screen } from '../types';
+import { askExtension } from '../x11/ask';
 import { connectX11, type XConnection } from '../x11/connection';
 import { readCardinals, readProperty } from '../x11/properties';
 import { selectRootEvents } from '../x11/rootEvents';
@@ -6,20 +7,21 @@ import { selectRootEvents } from '../x11/rootEvents';
 let displays: Display[] = [];
 let scaleFactor = 1;
 
-/** Reads the displays and keeps them current; from then on everything here answers at once. */
+/** Reads the displays and keeps them current; from then on nearly everything here answers at once. */
 export async function openScreen(): Promise<void> {
   const connection = await connectX11();
   const { X, root } = connection;
   const randr = await connection.extension('randr');
+  // Pages keep the scale they started with, so a new one counts from the next run.
+  scaleFactor = await readScaleFactor(connection);
   const refresh = async () => {
-    scaleFactor = await readScaleFactor(connection);
     displays = await readDisplays(connection, randr);
   };
   randr.SelectInput(root, randr.NotifyMask.ScreenChange);
   selectRootEvents(connection, X.eventMask.PropertyChange);
-  const watched = await Promise.all(['_NET_WORKAREA', 'RESOURCE_MANAGER'].map(connection.atom));
+  const workArea = await connection.atom('_NET_WORKAREA');
   X.on('event', (event) => {
-    const changed = event.name === 'PropertyNotify' && event.wid === root && watched.includes(event.atom);
+    const changed = event.name === 'PropertyNotify' && event.wid === root && event.atom === workArea;
     if (changed || event.name === 'RRScreenChangeNotify') refresh().catch(() => {});
   });
   await refresh();
@@ -35,10 +37,7 @@ export async function readScaleFactor(connection: XConnection): Promise<number> 
 // biome-ignore lint/suspicious/noExplicitAny: the extension of the `x11` package has no types
 async function readDisplays(connection: XConnection, randr: any): Promise<Display[]> {
   const { root } = connection;
-  const ask = <T>(name: string, ...args: unknown[]) =>
-    new Promise<T>((resolve, reject) => {
-      randr[name](...args, (error: Error | null, value: T) => (error ? reject(error) : resolve(value)));
-    });
+  const ask = <T>(name: string, ...args: unknown[]) => askExtension<T>(randr, name, ...args);
   const [{ outputs, config_timestamp: time }, primary, workArea] = await Promise.all([
     ask<{ outputs: number[]; config_timestamp: number }>('GetScreenResourcesCurrent', root),
     ask<number>('GetOutputPrimary', root),

@@ -1,6 +1,6 @@
 import { createInterface } from 'node:readline';
 import type { TrayOptions } from '../types';
-import { startHelper } from './helperProgram';
+import { NOT_FOUND, startHelper } from './helperProgram';
 
 /** Characters that no label holds. */
 const ITEM = '\x1e';
@@ -21,7 +21,9 @@ export function showSocketIcon({ icon, toolTip, menu, onClick }: TrayOptions): (
     `--command=echo ${CLICK}`,
     `--menu=${entries.join(ITEM)}`,
   ]);
-  program.on('error', (error) => console.error('[platform] The tray icon could not be shown', error));
+  program.on('exit', (code) => {
+    if (code === NOT_FOUND) console.error('[platform] The tray icon needs the program “yad”');
+  });
   program.stderr.resume();
   createInterface(program.stdout).on('line', (line) => {
     if (line === CLICK) onClick();
