@@ -60,7 +60,7 @@ const titles = async () => (await steps()).map((step) => step.title);
 /** Holds the button as long as a finger does. */
 async function click({ x, y }: Point, button = 1): Promise<void> {
   await desktop.xdotool('mousemove', String(x), String(y), 'mousedown', String(button));
-  await desktop.xdotool('sleep', '0.2', 'mouseup', String(button));
+  await desktop.xdotool('sleep', '0.1', 'mouseup', String(button));
 }
 
 const screenshotOf = ({ imagePath }: Step) => join(app.userData, 'data/guides', guideId, imagePath!);
@@ -144,9 +144,9 @@ test('sensitive text that was typed is kept nowhere', async () => {
 test('a capture can rest, take steps back and end in the middle of typing', async () => {
   const region = { x: 480, y: 280, width: 700, height: 350 };
   const bar = await capture({ area: 'region', region });
-  await desktop.screenshot('capture-region');
   await click(SAVE, 3);
   await bar.getByText('1 step').waitFor();
+  await desktop.screenshot('capture-region');
   await bar.getByRole('button', { name: 'Pause' }).click();
   await bar.getByText('Paused').waitFor();
   await click(SAVE, 3);
@@ -192,4 +192,24 @@ test('the person picks a region from the frozen screen', async () => {
   await desktop.press('Return');
   expect(await picked).toEqual({ x: 500, y: 300, width: 600, height: 300 });
   await vi.waitFor(async () => expect(await desktop.windows()).toContain('Dovra'));
+});
+
+test('hotkeys start, add to and end a capture while another program is in use', async () => {
+  await page.evaluate((guideId) => api.capture.setActiveGuide(guideId), guideId);
+  const status = () => page.evaluate(async () => (await api.capture.state()).status);
+  expect(await page.evaluate(() => api.capture.hotkeyStatus())).toMatchObject({ startStop: 'ok' });
+
+  // The second press comes before the control bar is there.
+  await desktop.press('ctrl+alt+r', 'ctrl+alt+r');
+  await page.waitForURL(`**/*#/guide/${guideId}`);
+  expect(await status()).toBe('idle');
+
+  await desktop.press('ctrl+alt+r');
+  await expect.poll(status).toBe('capturing');
+  await vi.waitFor(async () => expect(await desktop.windows()).toContain('Dovra capture'));
+  await desktop.xdotool('mousemove', String(NAME.x), String(NAME.y));
+  await desktop.press('ctrl+alt+c');
+  await expect.poll(titles).toEqual(['Click "Customer name"']);
+  await desktop.press('ctrl+alt+r');
+  await expect.poll(status).toBe('idle');
 });
