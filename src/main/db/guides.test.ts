@@ -34,6 +34,9 @@ describe('list', () => {
       ['First', 1],
       ['Second', 0],
     ]);
+    addStep('s3', first.id);
+    guides.touch(first.id);
+    expect(guides.list()[0]).toMatchObject({ title: 'First', stepCount: 2 });
   });
 
   it('filters by every part of the query', () => {

@@ -7,7 +7,7 @@ import type { Guide, GuideSummary } from '@shared/records';
 import { reviewStatus } from '@shared/review';
 import { copyStepRows, retargetChoices } from './copyStepRows';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
-import { type Row, toGuide, toGuideSummary } from './rows';
+import { type Row, toGuide } from './rows';
 
 const SORT_COLUMNS = new Map([
   ['title', 'title COLLATE NOCASE'],
@@ -18,6 +18,9 @@ const SORT_COLUMNS = new Map([
 const MAX_TAG = 40;
 
 export class GuideRepo {
+  /** Counting reads all steps; whatever changes a count also changes the guide's change time. */
+  private readonly stepCounts = new Map<string, { updatedAt: string; steps: number }>();
+
   constructor(
     private readonly db: Db,
     private readonly now: Clock = nowIso,
@@ -40,12 +43,26 @@ export class GuideRepo {
     const column = SORT_COLUMNS.get(query.sortBy ?? 'updatedAt') ?? 'updated_at';
     const rows = this.db
       .prepare(
-        `SELECT *, (SELECT count(*) FROM steps WHERE guide_id = guides.id AND deleted_at IS NULL) AS step_count
-         FROM guides ${filters.length ? `WHERE ${filters.join(' AND ')}` : ''}
+        `SELECT * FROM guides ${filters.length ? `WHERE ${filters.join(' AND ')}` : ''}
          ORDER BY ${column} ${query.sortDir === 'asc' ? 'ASC' : 'DESC'}, id`,
       )
       .all(values) as Row[];
-    return rows.map(toGuideSummary).filter((guide) => matches(guide, query));
+    return this.withStepCounts(rows.map(toGuide).filter((guide) => matches(guide, query)));
+  }
+
+  private withStepCounts(guides: Guide[]): GuideSummary[] {
+    const count = this.db
+      .prepare('SELECT count(*) FROM steps WHERE guide_id = ? AND deleted_at IS NULL')
+      .pluck();
+    return guides.map((guide) => {
+      const { id, updatedAt } = guide;
+      let known = this.stepCounts.get(id);
+      if (known?.updatedAt !== updatedAt) {
+        known = { updatedAt, steps: count.get(id) as number };
+        this.stepCounts.set(id, known);
+      }
+      return { ...guide, stepCount: known.steps };
+    });
   }
 
   get(id: string): Guide | null {
@@ -189,7 +206,7 @@ function contains(column: string): string {
 }
 
 /** The filters on stored JSON work on the record as read, so that bad data cannot make the list fail. */
-function matches({ settings, tags, ...guide }: GuideSummary, query: GuideListQuery): boolean {
+function matches({ settings, tags, ...guide }: Guide, query: GuideListQuery): boolean {
   return (
     settings.reusable === (query.reusable === true) &&
     (!query.awaitingApproval || settings.approval.status === 'review') &&

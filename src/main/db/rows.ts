@@ -6,7 +6,6 @@ import type {
   Folder,
   Guide,
   GuideSettings,
-  GuideSummary,
   Placeholder,
   Step,
   StepSettings,
@@ -31,10 +30,6 @@ export function toGuide(row: Row): Guide {
     createdAt: textOr(row.created_at, ''),
     updatedAt: textOr(row.updated_at, ''),
   };
-}
-
-export function toGuideSummary(row: Row): GuideSummary {
-  return { ...toGuide(row), stepCount: wholeNumber(row.step_count) };
 }
 
 export function toFolder(row: Row): Folder {
