@@ -1,0 +1,128 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import { NumberInput } from '@/components/ui/NumberInput';
+import { Select } from '@/components/ui/Select';
+import { UpdatingBadge } from '@/components/ui/UpdatingBadge';
+import { PdfPage } from './PdfPage';
+import { usePdfDocument } from './usePdfDocument';
+import './pdfPreview.css';
+
+const ZOOMS: [number, string][] = [
+  [1, 'Fit width'],
+  [1.25, '125%'],
+  [1.5, '150%'],
+  [2, '200%'],
+];
+const MARGINS = 48;
+
+interface PdfPreviewProps {
+  /** Null until there is one. */
+  pdf: Uint8Array | null;
+  /** A newer one is being made. */
+  loading: boolean;
+  /** Why it could not be made. */
+  error: string | null;
+  label?: string;
+}
+
+/** A PDF as a column of pages. */
+export function PdfPreview({ pdf, loading, error, label = 'Document preview' }: PdfPreviewProps) {
+  const { open, failure } = usePdfDocument(pdf);
+  const [zoom, setZoom] = useState(1);
+  const [page, setPage] = useState(1);
+  const [room, setRoom] = useState(0);
+  const host = useRef<HTMLElement>(null);
+  const pages = useRef<HTMLDivElement>(null);
+  const count = open?.shapes.length ?? 0;
+  const width = Math.max(100, Math.min(820, room - MARGINS) * zoom);
+  const trouble = error ?? (failure && `The preview couldn’t be drawn: ${failure}`);
+
+  useLayoutEffect(() => {
+    const element = host.current as HTMLElement;
+    const measure = () => setRoom(element.clientWidth);
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    measure();
+    return () => observer.disconnect();
+  }, []);
+
+  function goToPage(wanted: number) {
+    const number = Math.min(Math.max(1, wanted), Math.max(1, count));
+    setPage(number);
+    pages.current?.children[number - 1]?.scrollIntoView({ block: 'nearest' });
+  }
+
+  function followScroll({ scrollTop, clientHeight }: HTMLElement) {
+    const drawn = [...(pages.current?.children ?? [])] as HTMLElement[];
+    const middle = scrollTop + clientHeight / 2;
+    const at = drawn.findIndex(({ offsetTop, offsetHeight }) => offsetTop + offsetHeight > middle);
+    setPage(at < 0 ? Math.max(1, count) : at + 1);
+  }
+
+  return (
+    <section
+      ref={host}
+      aria-label={label}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by key
+      tabIndex={0}
+      className="pdf-preview"
+      onScroll={(event) => followScroll(event.currentTarget)}
+    >
+      <div className="pdf-preview-top">
+        {trouble && (
+          <p role="alert" className="pdf-preview-error">
+            {trouble}
+          </p>
+        )}
+        <div className="pdf-preview-tools">
+          <span>
+            Page
+            <NumberInput
+              aria-label="Preview page"
+              className="pdf-preview-number"
+              value={page}
+              min={1}
+              max={Math.max(1, count)}
+              onCommit={goToPage}
+            />
+            of {count}
+          </span>
+          <span>
+            Zoom
+            <Select
+              aria-label="Preview zoom"
+              className="pdf-preview-zoom"
+              value={zoom}
+              onChange={(event) => setZoom(Number(event.target.value))}
+            >
+              {ZOOMS.map(([value, text]) => (
+                <option key={value} value={value}>
+                  {text}
+                </option>
+              ))}
+            </Select>
+          </span>
+        </div>
+      </div>
+      {open && room > 0 && (
+        // biome-ignore lint/a11y/useSemanticElements: the pages are no form fields
+        <div ref={pages} role="group" aria-label={`${count} pages`} className="pdf-preview-pages">
+          {open.shapes.map((shape, index) => (
+            <PdfPage
+              key={index}
+              document={open.document}
+              number={index + 1}
+              count={count}
+              width={width}
+              height={width * shape}
+            />
+          ))}
+        </div>
+      )}
+      {loading && (
+        <div className="pdf-preview-loading">
+          <UpdatingBadge />
+        </div>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,35 @@
+import type { ExportFormat } from '@shared/export/options';
+import { useId } from 'react';
+import { tooltip } from '@/components/ui/tooltip';
+import { FORMAT_ICONS } from './formatIcons';
+import { OFFERED_FORMATS } from './renderers';
+import './formatGrid.css';
+
+interface FormatGridProps {
+  value: ExportFormat;
+  onChange: (format: ExportFormat) => void;
+}
+
+export function FormatGrid({ value, onChange }: FormatGridProps) {
+  const name = useId();
+  return (
+    <div role="radiogroup" aria-label="Format" className="format-grid">
+      {OFFERED_FORMATS.map(({ format, label, description }) => {
+        const Icon = FORMAT_ICONS[format];
+        return (
+          <label key={format} className="format-option">
+            <input
+              type="radio"
+              name={name}
+              checked={format === value}
+              onChange={() => onChange(format)}
+              {...tooltip(description)}
+            />
+            <Icon aria-hidden="true" size={20} />
+            <span>{label}</span>
+          </label>
+        );
+      })}
+    </div>
+  );
+}

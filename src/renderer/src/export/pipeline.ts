@@ -1,0 +1,144 @@
+import { APPROVAL_LABELS, approvalState } from '@shared/approvalState';
+import { activeBrand, brandOptions } from '@shared/brand';
+import { buildDocument, type DocumentInput } from '@shared/export/buildDocument';
+import type { ExportDocument, ExportImageRef } from '@shared/export/document';
+import type { ExportFile, ExportTarget } from '@shared/export/job';
+import type { ExportOptions } from '@shared/export/options';
+import type { PdfSettings } from '@shared/export/pdfSettings';
+import { designValues, placeholderValues } from '@shared/export/placeholderValues';
+import type { DocumentTemplate } from '@shared/export/template';
+import type { Guide, Step } from '@shared/records';
+import type { AppSettings } from '@shared/settings';
+import { formatDate } from '@/lib/format';
+import { stopIfCancelled } from './cancelled';
+import { describeMissing } from './describeMissing';
+import { exportDesign } from './exportDesign';
+import { toDataUri } from './images';
+import { render } from './renderers';
+import { sendJob } from './sendJob';
+import { makePictures, type RasterCache, rasterOptions } from './stepPictures';
+
+export interface ExportBuildOptions {
+  options: ExportOptions;
+  settings: AppSettings;
+  /** Used in place of the design that the options name. */
+  template?: DocumentTemplate;
+  /** Only the first steps, for a preview. */
+  limit?: number;
+  /** The most pixels on a picture's longer side, whatever the format asks for. */
+  maxSide?: number;
+  noImages?: boolean;
+  cache?: RasterCache;
+  signal?: AbortSignal;
+  onProgress?: (done: number, total: number, label?: string) => void;
+}
+
+/** A finished export in memory. */
+export interface ExportBuild {
+  title: string;
+  doc: ExportDocument;
+  /** A picture of the export as a data address; empty for one it does not hold. */
+  imageSrc(image: ExportImageRef): string;
+  files: ExportFile[];
+  /** The path of the file that is opened first. */
+  main: string;
+  pdf?: PdfSettings;
+  /** What the person should know of it. */
+  warnings: string[];
+}
+
+export async function buildExport(guideId: string, build: ExportBuildOptions): Promise<ExportBuild> {
+  const [guide, steps] = await Promise.all([api.guides.get(guideId), api.steps.list(guideId)]);
+  if (!guide) throw new Error('This guide no longer exists');
+  return buildFrom(guide, steps, build);
+}
+
+async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions): Promise<ExportBuild> {
+  const { settings, limit, cache, signal, onProgress } = build;
+  const brand = activeBrand(settings.brand);
+  const options = brandOptions(build.options, brand);
+  const now = new Date().toISOString();
+  const bare: DocumentInput = {
+    guide,
+    steps,
+    globalPlaceholders: settings.placeholders,
+    date: formatDate(now, settings.general.dateFormat, false),
+    dateTime: formatDate(now, settings.general.dateFormat),
+    image: () => null,
+    sourceSize: () => null,
+  };
+  const outline = buildDocument(bare).steps;
+  const byId = new Map(steps.map((step) => [step.id, step]));
+  const included = outline.slice(0, limit).map(({ id }) => byId.get(id)!);
+
+  const raster = rasterOptions(options, guide.settings.focusedView);
+  if (build.maxSide !== undefined) raster.maxSide = build.maxSide;
+  const pictured = included.filter(({ imagePath, settings }) => imagePath && !settings.contentBlock);
+  const pictures = await makePictures(build.noImages ? [] : pictured, { raster, cache, signal, onProgress });
+
+  // Skipped steps stay among them: they hide what lies under them.
+  const left = new Set(outline.slice(included.length).map(({ id }) => id));
+  const { image, sourceSize, files, missing } = pictures;
+  const doc = buildDocument({
+    ...bare,
+    steps: steps.filter(({ id }) => !left.has(id)),
+    image,
+    sourceSize,
+    pictures: raster,
+  });
+
+  const approval = approvalState(guide);
+  const values = designValues(placeholderValues(bare, outline.filter(({ number }) => number).length), {
+    title: doc.title,
+    sop: guide.settings.sop,
+    approvalStatus: approval === 'none' ? '' : APPROVAL_LABELS[approval],
+    company: brand?.name ?? '',
+  });
+  const imageSrc = ({ name }: ExportImageRef) => {
+    const picture = files.get(name);
+    return picture ? toDataUri(picture.bytes, picture.mime) : '';
+  };
+  const rendered = await render({
+    doc,
+    options,
+    values,
+    sop: guide.settings.sop,
+    design: () => exportDesign(options.templateId, guide, settings, build.template),
+    pictures: [...files].map(([path, { bytes }]) => ({ path, data: bytes })),
+    imageSrc,
+  });
+  const lost = new Set(missing.map(({ id }) => id));
+  return {
+    ...rendered,
+    title: doc.title || 'Guide',
+    doc,
+    imageSrc,
+    warnings: lost.size > 0 ? [describeMissing(outline.filter(({ id }) => lost.has(id)))] : [],
+  };
+}
+
+interface ExportRun extends Omit<ExportBuildOptions, 'template' | 'limit' | 'maxSide' | 'cache'> {
+  /** One of several exports: never replaces a file. */
+  batch?: boolean;
+}
+
+export interface FinishedExport {
+  /** The main file on disk. */
+  path: string;
+  warnings: string[];
+}
+
+/** Exports a guide into a folder that the person chose. */
+export async function runExport(
+  guideId: string,
+  target: ExportTarget,
+  run: ExportRun,
+): Promise<FinishedExport> {
+  const { options, signal, onProgress, batch } = run;
+  const { files, main, pdf, warnings } = await buildExport(guideId, run);
+  stopIfCancelled(signal);
+  // The core cannot tell how far it is.
+  onProgress?.(0, 0);
+  const job = { format: options.format, target, files, main, pdf, batch };
+  return { path: await sendJob(api.export.write, job, signal), warnings };
+}

@@ -1,0 +1,90 @@
+import type { ExportFormat, ExportOptions } from '@shared/export/options';
+import { useMemo, useState } from 'react';
+import { Choice } from '@/components/ui/Choice';
+import { Select } from '@/components/ui/Select';
+import { UpdatingBadge } from '@/components/ui/UpdatingBadge';
+import type { ExportBuild } from '../pipeline';
+import { PreviewFrame } from './PreviewFrame';
+import { previewContent } from './previewContent';
+import './documentPreview.css';
+
+const SCREENS: [number, string][] = [
+  [0, 'Desktop'],
+  [768, 'Tablet (768 px)'],
+  [390, 'Phone (390 px)'],
+];
+
+interface DocumentPreviewProps {
+  build: ExportBuild | null;
+  format: ExportFormat;
+  options: ExportOptions;
+  building: boolean;
+  error: string | null;
+}
+
+/** The build as a web page or as text. */
+export function DocumentPreview({ build, format, options, building, error }: DocumentPreviewProps) {
+  const [view, setView] = useState<'source' | 'reading'>('source');
+  const [screen, setScreen] = useState(0);
+  const content = useMemo(
+    () => build && previewContent(build, format, options, view === 'reading'),
+    [build, format, options, view],
+  );
+
+  return (
+    <div className="document-preview">
+      {format === 'markdown' && (
+        <div className="document-preview-tools">
+          <Choice
+            label="Preview view"
+            value={view}
+            onChange={setView}
+            options={[
+              { value: 'source', label: 'Source' },
+              { value: 'reading', label: 'Reading view' },
+            ]}
+          />
+          <span>Wiki rendering may vary.</span>
+        </div>
+      )}
+      {format === 'html' && (
+        <div className="document-preview-tools">
+          <span>Preview size</span>
+          <Select
+            aria-label="Preview device"
+            className="document-preview-device"
+            value={screen}
+            onChange={(event) => setScreen(Number(event.target.value))}
+          >
+            {SCREENS.map(([width, text]) => (
+              <option key={width} value={width}>
+                {text}
+              </option>
+            ))}
+          </Select>
+        </div>
+      )}
+      {error && (
+        <p role="alert" className="document-preview-error">
+          {error}
+        </p>
+      )}
+      {content?.kind === 'page' && (
+        <PreviewFrame html={content.html} scripts={content.scripts} width={screen || undefined} />
+      )}
+      {content?.kind === 'text' && (
+        <pre
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by key
+          tabIndex={0}
+        >
+          {content.text}
+        </pre>
+      )}
+      {building && (
+        <div className="document-preview-updating">
+          <UpdatingBadge />
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,42 @@
+import { useEffect, useState } from 'react';
+import { PdfPreview } from '@/designer/PdfPreview';
+import { errorMessage } from '@/lib/errorMessage';
+import type { ExportBuild } from '../pipeline';
+import { sendJob } from '../sendJob';
+
+interface PagesPreviewProps {
+  build: ExportBuild | null;
+  building: boolean;
+  error: string | null;
+}
+
+/** The build as the pages that will be printed. */
+export function PagesPreview({ build, building, error }: PagesPreviewProps) {
+  const [pdf, setPdf] = useState<Uint8Array | null>(null);
+  const [failure, setFailure] = useState<string | null>(null);
+  const [printing, setPrinting] = useState(false);
+
+  useEffect(() => {
+    if (!build?.pdf) return;
+    const controller = new AbortController();
+    const { signal } = controller;
+    const { files, main, pdf } = build;
+    const job = { format: 'pdf' as const, target: { dir: '', name: 'preview' }, files, main, pdf };
+    const show = (bytes: Uint8Array | null, problem: string | null) => {
+      if (signal.aborted) return;
+      if (bytes) setPdf(bytes);
+      setFailure(problem);
+      setPrinting(false);
+    };
+    setPrinting(true);
+    sendJob(api.export.renderPdf, job, signal).then(
+      (bytes) => show(bytes, null),
+      (problem) => show(null, errorMessage(problem)),
+    );
+    return () => controller.abort();
+  }, [build]);
+
+  return (
+    <PdfPreview pdf={pdf} loading={building || printing} error={error ?? failure} label="Export preview" />
+  );
+}

@@ -1,0 +1,71 @@
+import type { ExportDocument, ExportImageRef } from '@shared/export/document';
+import type { ExportFile } from '@shared/export/job';
+import { renderJson } from '@shared/export/jsonFile';
+import { renderMarkdown } from '@shared/export/markdown';
+import { EXPORT_FORMATS, type ExportFormat, type ExportOptions } from '@shared/export/options';
+import type { PdfSettings } from '@shared/export/pdfSettings';
+import type { PlaceholderTable } from '@shared/export/placeholderValues';
+import { renderTemplatePdf } from '@shared/export/print/renderTemplatePdf';
+import type { SopInfo } from '@shared/export/sop';
+import type { DocumentTemplate } from '@shared/export/template';
+import { renderHtml } from '@shared/export/web/page';
+
+/** Everything that a format is made of. */
+export interface ExportContent {
+  doc: ExportDocument;
+  options: ExportOptions;
+  values: PlaceholderTable;
+  sop: SopInfo;
+  /** Only formats laid out in pages ask for it. */
+  design(): Promise<DocumentTemplate>;
+  /** The pictures as files of the export. */
+  pictures: ExportFile[];
+  /** A picture as a data address. */
+  imageSrc(image: ExportImageRef): string;
+}
+
+export interface RenderedExport {
+  files: ExportFile[];
+  /** The path of the file that is opened first. */
+  main: string;
+  pdf?: PdfSettings;
+}
+
+type Renderer = (content: ExportContent) => RenderedExport | Promise<RenderedExport>;
+
+const nameOf = (image: ExportImageRef) => image.name;
+
+function oneFile(main: string, data: string, pictures: ExportFile[] = []): RenderedExport {
+  return { main, files: [{ path: main, data }, ...pictures] };
+}
+
+const renderers: Partial<Record<ExportFormat, Renderer>> = {
+  async pdf({ doc, values, sop, design, pictures }) {
+    const template = await design();
+    const { body, cover, settings } = renderTemplatePdf({ doc, template, sop, values, imageSrc: nameOf });
+    const pages = oneFile('index.html', body, pictures);
+    if (cover === null) return { ...pages, pdf: settings };
+    const path = 'cover.html';
+    return { ...pages, files: [...pages.files, { path, data: cover }], pdf: { ...settings, cover: path } };
+  },
+
+  html: ({ doc, options, values, imageSrc }) =>
+    oneFile('guide.html', renderHtml({ doc, options, values, mode: 'html', imageSrc })),
+
+  markdown({ doc, options, pictures, imageSrc }) {
+    const { embedImages } = options;
+    const text = renderMarkdown({ doc, options, imageRef: embedImages ? imageSrc : nameOf });
+    return oneFile('README.md', text, embedImages ? [] : pictures);
+  },
+
+  json: ({ doc, pictures }) => oneFile('guide.json', renderJson(doc, 'Dovra'), pictures),
+};
+
+/** The formats that people can export to. */
+export const OFFERED_FORMATS = EXPORT_FORMATS.filter(({ format }) => renderers[format]);
+
+export async function render(content: ExportContent): Promise<RenderedExport> {
+  const renderer = renderers[content.options.format];
+  if (!renderer) throw new Error(`Dovra cannot export ${content.options.format} yet`);
+  return renderer(content);
+}
