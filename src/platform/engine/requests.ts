@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, realpath } from 'node:fs/promises';
 import { sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { PARTS_PATH } from '../bridge/messages';
@@ -7,10 +7,8 @@ import { admitTwins, fromTwin } from '../bridge/twins';
 import { handlerOf, schemeNames } from '../protocol';
 import { contentsOfFrame, pageFolders } from '../window/contentsList';
 import type { Session } from './connection';
+import { type Answer, answerPrivate } from './privateAnswer';
 import { BLANK_PAGE } from './profile';
-
-/** Media ask for all that is left of a file; they get it piece by piece, and ask again for the next. */
-const LONGEST_RANGE = 4 << 20;
 
 interface PausedRequest {
   requestId: string;
@@ -18,12 +16,6 @@ interface PausedRequest {
   frameId: string;
   resourceType: string;
   redirectedRequestId?: string;
-}
-
-interface Answer {
-  status: number;
-  headers?: Iterable<[string, string]>;
-  body?: Uint8Array;
 }
 
 /**
@@ -66,14 +58,24 @@ async function decide(paused: PausedRequest): Promise<Answer | 'continue' | 'ref
   const handler = handlerOf(url.protocol.slice(0, -1));
   if (handler) return answerPrivate(handler, url, request);
   if (url.protocol === 'file:') {
-    const path = fileURLToPath(url);
+    const path = await realPath(url);
     const folders = contents ? contents.folders : pageFolders();
+    if (!path) return 'refuse';
     if (!folders.some((folder) => path.startsWith(folder + sep)))
       return path.endsWith(sep + BLANK_PAGE) && resourceType === 'Document' ? 'continue' : 'refuse';
     return resourceType === 'Document' ? answerDocument(path) : 'continue';
   }
   return contents?.isOwnServer(url) ? 'continue' : 'refuse';
 }
+
+/** Where the address leads when every link is followed; null when there is no such file. */
+const realPath = async (url: URL) => {
+  try {
+    return await realpath(fileURLToPath(url));
+  } catch {
+    return null;
+  }
+};
 
 async function answerDocument(path: string): Promise<Answer> {
   const html = await readFile(path, 'utf8');
@@ -85,37 +87,4 @@ async function answerDocument(path: string): Promise<Answer> {
       html.replace(policy, (_, before, content) => before + admitTwins(content, schemeNames())),
     ),
   };
-}
-
-async function answerPrivate(
-  handler: NonNullable<ReturnType<typeof handlerOf>>,
-  url: URL,
-  { method, headers }: PausedRequest['request'],
-): Promise<Answer> {
-  const response = await handler(new Request(url, { method, headers }));
-  const [, start, end, size] =
-    /^bytes (\d+)-(\d+)\/(\d+|\*)$/.exec(response.headers.get('Content-Range') ?? '') ?? [];
-  if (response.status !== 206 || Number(end) - Number(start) < LONGEST_RANGE)
-    return {
-      status: response.status,
-      headers: response.headers,
-      body: new Uint8Array(await response.arrayBuffer()),
-    };
-  const body = await readStart(response.body!, LONGEST_RANGE);
-  const shortened = new Headers(response.headers);
-  shortened.set('Content-Range', `bytes ${start}-${Number(start) + body.length - 1}/${size}`);
-  shortened.set('Content-Length', String(body.length));
-  return { status: 206, headers: shortened, body };
-}
-
-/** Leaves the rest of the stream unread, and closes it. */
-async function readStart(stream: ReadableStream<Uint8Array>, length: number): Promise<Uint8Array> {
-  const start = new Uint8Array(length);
-  let filled = 0;
-  for await (const piece of stream as unknown as AsyncIterable<Uint8Array>) {
-    start.set(piece.subarray(0, length - filled), filled);
-    filled = Math.min(length, filled + piece.length);
-    if (filled === length) break;
-  }
-  return start.subarray(0, filled);
 }

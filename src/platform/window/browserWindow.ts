@@ -202,6 +202,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     if (this.destroyed) return;
     const wasVisible = this.visible;
     this.visible = true;
+    // The window manager tells it later, and somebody may ask before.
+    this.minimized = false;
     this.activates = activate;
     this.showNative();
     if (!wasVisible) this.emit('show');

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, realpathSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { appEvents } from '../appEvents';
@@ -144,7 +144,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
 
   /** Resolves when the page has loaded. */
   async navigate(url: string): Promise<void> {
-    if (url.startsWith('file:')) this.folders[0] = dirname(fileURLToPath(url));
+    if (url.startsWith('file:')) this.folders[0] = dirname(realpathSync(fileURLToPath(url)));
     this.url = url;
     const session = await this.whenAttached();
     this.permit(session, url);
