@@ -39,6 +39,9 @@ const colourAt = ({ data, width }: Pixels, x: number, y: number) =>
 
 it('shows what lies under protected windows instead of them', async () => {
   const grabber = new ScreenGrabber();
+  const { X, root } = connection;
+  X.ChangeWindowAttributes(root, { backgroundPixel: 0x123456 });
+  X.ClearArea(root, 0, 0, 0, 0, 0);
   await paintedWindow({ x: 50, y: 50, width: 200, height: 100 }, 0x00ff00);
   const first = await paintedWindow({ x: 100, y: 100, width: 200, height: 100 }, 0xff0000);
   await grabber.protect(first);
@@ -49,7 +52,7 @@ it('shows what lies under protected windows instead of them', async () => {
   const picture = await grabber.grab({ x: 40, y: 40, width: 300, height: 200 });
   expect(colourAt(picture, 30, 30)).toBe('00ff00');
   expect(colourAt(picture, 100, 90)).toBe('00ff00');
-  expect(colourAt(picture, 230, 150)).toBe('000000');
+  expect(colourAt(picture, 230, 150)).toBe('123456');
   expect(colourAt(picture, 60, 60)).toBe('0000ff');
 
   await grabber.unprotect(first);

@@ -1,7 +1,6 @@
 import type { PhysicalRect } from '../types';
 import { askExtension } from '../x11/ask';
 import type { XConnection } from '../x11/connection';
-import { readCardinals } from '../x11/properties';
 import { blankPixels, blendPixels, drawPixels, type Pixels } from './pixels';
 import { covers, intersect } from './rects';
 import { topLevelOf } from './windowTree';
@@ -16,6 +15,8 @@ const INPUT_OUTPUT = 1;
 const VIEWABLE = 2;
 const BOUNDING = 0;
 const AUTOMATIC = 0;
+const MANUAL = 1;
+const PARENT_RELATIVE = 1;
 const Z_PIXMAP = 2;
 const ALL_PLANES = 0xffffffff;
 
@@ -150,9 +151,26 @@ async function layersIn(
   return layers.filter((layer) => layer !== null);
 }
 
-/** The desktop's wallpaper, where the program that draws it tells its picture. */
+/**
+ * What the desktop shows where no window stands: a window that takes its ground from the desktop, and is drawn
+ * aside instead of on the screen, has just this.
+ */
 async function background(connection: XConnection, area: PhysicalRect): Promise<Pixels> {
-  const [wallpaper] = await readCardinals(connection, connection.root, '_XROOTPMAP_ID');
-  const picture = wallpaper ? await grabDrawable(connection, wallpaper, area).catch(() => null) : null;
-  return picture ?? blankPixels(area.width, area.height);
+  const { X, root } = connection;
+  const { x, y, width, height } = area;
+  const composite = await connection.extension('composite');
+  const window = X.AllocID();
+  X.CreateWindow(window, root, x, y, width, height, 0, 0, 0, 0, {
+    backgroundPixmap: PARENT_RELATIVE,
+    overrideRedirect: true,
+  });
+  composite.RedirectWindow(window, MANUAL);
+  X.MapWindow(window);
+  try {
+    return await grabDrawable(connection, window, { x: 0, y: 0, width, height });
+  } catch {
+    return blankPixels(width, height);
+  } finally {
+    X.DestroyWindow(window);
+  }
 }
