@@ -1,0 +1,77 @@
+import { join } from 'node:path';
+import { type BlurMark, isBlur } from '@shared/annotations';
+import { defaultSettings } from '@shared/settings';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { GuideRepo } from './db/guides';
+import { StepRepo } from './db/steps';
+import { testLibrary } from './db/testLibrary';
+import { GuideFiles } from './files';
+import { type Recognition, ScanService } from './scan';
+import { line } from './service/testService';
+
+const IMAGE = { width: 1000, height: 500 };
+const read = (text: string): Recognition => ({ ...IMAGE, lines: [line(text)] });
+
+let steps: StepRepo;
+let guideId: string;
+let scan: ScanService;
+const recognize = vi.fn(async (_path: string, _thorough: boolean) => read(''));
+
+beforeEach(() => {
+  const { db, dataDir } = testLibrary();
+  guideId = new GuideRepo(db).create({ title: 'Orders' }).id;
+  steps = new StepRepo(db);
+  scan = new ScanService({
+    recognize,
+    steps,
+    files: new GuideFiles(join(dataDir, 'guides')),
+    settings: () => defaultSettings,
+    changed() {},
+  });
+});
+
+const addStep = (annotations: BlurMark[] = []) =>
+  steps.create(guideId, { imagePath: 'a.png', annotations }).id;
+const blurs = (id: string) => steps.require(id).annotations.filter(isBlur);
+
+test('a value is blurred once, however often it is found', async () => {
+  const address = 'ada@example.com';
+  recognize.mockResolvedValue({ ...read(`Mail ${address}`), extraLines: [line(`Mail ${address}`)] });
+  const id = addStep();
+  expect(await scan.scan(id, false)).toBe(0);
+  expect(steps.require(id)).toMatchObject({ ocrText: `Mail ${address}`, annotations: [] });
+  expect(await scan.scan(id, true)).toBe(1);
+  expect(await scan.scan(id, true)).toBe(0);
+  expect(blurs(id)).toMatchObject([{ reason: 'email', x: 47, y: 0, width: 156, height: 23 }]);
+
+  // A blur that the person drew counts too, unless too much shows beside it.
+  const drawn = (share: number): BlurMark => ({
+    kind: 'blur',
+    id: 'drawn',
+    reason: 'manual',
+    x: 47,
+    y: 0,
+    width: 156 * share,
+    height: 23,
+  });
+  expect(await scan.scan(addStep([drawn(0.9)]), true)).toBe(0);
+  expect(await scan.scan(addStep([drawn(0.8)]), true)).toBe(1);
+});
+
+test('what was typed is found where recognition misread it', async () => {
+  recognize.mockResolvedValue(read('Card 41X1 1111 1111 1111'));
+  const typed = [{ text: '4111 1111 1111 1111', kind: 'card' as const }];
+  const [first, second] = [addStep(), addStep()];
+  expect(await scan.scan(first, true, ['email'], typed)).toBe(0);
+  expect(await scan.scan(second, true, undefined, typed)).toBe(1);
+});
+
+test('a failed scan does not hold up the next, and trashed steps are left alone', async () => {
+  const [broken, trashed, last] = [addStep(), addStep(), addStep()];
+  steps.trash([trashed]);
+  recognize.mockReset().mockRejectedValueOnce(new Error('no language')).mockResolvedValue(read('Total'));
+  for (const id of [broken, trashed, last]) scan.enqueue(id, true);
+  await vi.waitFor(() => expect(steps.require(last).ocrText).toBe('Total'));
+  expect([broken, trashed].map((id) => steps.require(id).ocrText)).toEqual([null, null]);
+  expect(recognize).toHaveBeenCalledTimes(2);
+});
