@@ -174,6 +174,24 @@ test('a capture can rest, take steps back and end in the middle of typing', asyn
   expect(settings.capture).toMatchObject({ lastArea: 'region', lastRegion: region });
 });
 
+test('the compatible way to take screenshots shows the same', async () => {
+  const useCompatible = (compatibilityCapture: boolean) =>
+    page.evaluate((general) => api.settings.update({ general }), { compatibilityCapture });
+  await useCompatible(true);
+  const partlyOffScreen = { x: 1000, y: 500, width: 800, height: 200 };
+  for (const target of [undefined, { area: 'region', region: partlyOffScreen }] as const) {
+    await capture(target);
+    await page.evaluate(() => api.capture.captureNow());
+    await finish();
+  }
+  await useCompatible(false);
+  const [whole, part] = await steps();
+  expect(await brightness(whole!, { x: 0, y: 0, width: SCREEN.width, height: 100 })).toBe(0);
+  expect(await brightness(whole!, DIALOG)).toBeGreaterThan(180);
+  await expect(sharp(screenshotOf(part!)).metadata()).resolves.toMatchObject({ width: 800, height: 200 });
+  expect(await brightness(part!, { x: 0, y: 0, width: 100, height: 100 })).toBeGreaterThan(180);
+});
+
 test('the person picks a region from the frozen screen', async () => {
   const picked = page.evaluate(() => api.capture.pickRegion());
   const picker = await vi.waitFor(() => {
