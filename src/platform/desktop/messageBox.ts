@@ -13,6 +13,7 @@ export async function showMessageBox(owner: AppWindow | null, options: MessageBo
   const { type, title, message, detail, buttons, cancelId = buttons.length - 1 } = options;
   const text = `<b>${asMarkup(message)}</b>${detail ? `\n\n${asMarkup(detail)}` : ''}`;
   const icon = `dialog-${type === 'info' ? 'information' : type}`;
+  const above = owner?.isVisible() ? windowIdOf(owner) : null;
   const layout = ['--center', '--fixed', '--borders=12', '--buttons-layout=end', '--print-xid'];
   const scheme = { system: {}, light: { GTK_THEME: 'Adwaita' }, dark: { GTK_THEME: 'Adwaita:dark' } };
   const box = startHelper(
@@ -30,8 +31,8 @@ export async function showMessageBox(owner: AppWindow | null, options: MessageBo
   let complaints = '';
   box.stderr.setEncoding('utf8').on('data', (chunk: string) => {
     complaints += chunk;
-    const id = /^0x[0-9a-f]+$/m.exec(chunk)?.[0];
-    if (id && owner?.isVisible()) attach(Number(id), owner).catch(() => {});
+    const id = /^0x[0-9a-f]+$/im.exec(chunk)?.[0];
+    if (id && above) keepAbove(Number(id), above).catch(() => {});
   });
   const [code] = await once(box, 'close');
   if (buttons[code] !== undefined) return code;
@@ -43,21 +44,10 @@ export async function showMessageBox(owner: AppWindow | null, options: MessageBo
   );
 }
 
-/** Keeps the box above its owner and in its middle. */
-async function attach(box: number, owner: AppWindow): Promise<void> {
-  const { X, request, root } = await connectX11();
-  const id = windowIdOf(owner);
-  if (!id) return;
-  X.ChangeProperty(0, box, X.atoms.WM_TRANSIENT_FOR, X.atoms.WINDOW, 32, [id]);
-  const [own, area, place] = await Promise.all([
-    request('GetGeometry', box),
-    request('GetGeometry', id),
-    request('TranslateCoordinates', id, root, 0, 0),
-  ]);
-  X.ConfigureWindow(box, {
-    x: Math.round(place.destX + (area.width - own.width) / 2),
-    y: Math.round(place.destY + (area.height - own.height) / 2),
-  });
+/** Tells the window manager whose box it is, so that it stays above its owner. */
+async function keepAbove(box: number, owner: number): Promise<void> {
+  const { X } = await connectX11();
+  X.ChangeProperty(0, box, X.atoms.WM_TRANSIENT_FOR, X.atoms.WINDOW, 32, [owner]);
 }
 
 /** The program reads markup and, before that, escapes with a backslash. */
