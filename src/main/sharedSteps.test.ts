@@ -50,6 +50,7 @@ test('a set takes the chosen steps, and a linked copy stands in their place', ()
 test('copies follow their set wherever it was inserted, with what was nested under them', () => {
   const set = shared.create(guide.id, guide.ids('B'), 'Set');
   const other = new TestGuide(guide.db, 'X Y');
+  guides.update(other.id, { title: 'Zoom' });
   shared.insert(set.id, other.id, other.find('X'));
   shared.insert(set.id, other.id, null);
   expect(other.outline).toBe('X B(C) Y B(C)');
