@@ -28,7 +28,7 @@ export class CaptureOverlays {
 
   /** Completes when the control bar can be shown; fails when it was closed before. */
   async prepareBar(region: PhysicalRect | null): Promise<void> {
-    const bar = createAppWindow({ ...OVERLAY, title: 'Dovra capture' });
+    const bar = createAppWindow({ ...OVERLAY, title: 'Dovra capture', backgroundColor: '#18202b' });
     this.bar = bar;
     bar.on('closed', () => {
       if (this.bar === bar) this.bar = null;
