@@ -40,6 +40,10 @@ interface StepWork {
   describe: () => Promise<StepInput>;
 }
 
+function unawaited(hookCall: unknown): void {
+  Promise.resolve(hookCall).catch((error) => console.error('[capture] The click hook failed', error));
+}
+
 /** Turns what the person does in other programs into steps of one guide, in the order in which it was done. */
 export class CaptureSession {
   private state: CaptureState = idleCaptureState;
@@ -95,9 +99,7 @@ export class CaptureSession {
   pause(): void {
     if (this.state.status !== 'capturing' || this.finishing) return;
     this.generation++;
-    Promise.resolve(this.uses.native.stopClickHook(true)).catch((error) =>
-      console.error('[capture] The click hook did not stop', error),
-    );
+    unawaited(this.uses.native.stopClickHook(true));
     this.emit({ status: 'paused' });
   }
 
@@ -161,7 +163,7 @@ export class CaptureSession {
   }
 
   settingsChanged(): void {
-    if (this.state.status === 'capturing') void this.uses.native.configureClickHook(this.hookConfig());
+    if (this.state.status === 'capturing') unawaited(this.uses.native.configureClickHook(this.hookConfig()));
   }
 
   private emit(change: Partial<CaptureState> = {}): void {
