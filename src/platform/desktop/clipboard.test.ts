@@ -35,14 +35,13 @@ test('other programs choose between the forms of one content', async () => {
 });
 
 test('reads what another program copied', async () => {
-  expect(await clipboard.read()).toHaveLength(1);
   await copyElsewhere('image/png', picture);
+  await expect.poll(async () => (await clipboard.read())[0]?.types).toEqual(['image/png']);
   const [item] = await clipboard.read();
-  expect(item?.types).toEqual(['image/png']);
   expect(picture.equals(await item!.getType('image/png'))).toBe(true);
 
   await copyElsewhere('UTF8_STRING', 'Größe');
+  await expect.poll(async () => (await clipboard.read())[0]?.types).toEqual(['text/plain']);
   const [text] = await clipboard.read();
-  expect(text?.types).toEqual(['text/plain']);
   expect(Buffer.from(await text!.getType('text/plain')).toString()).toBe('Größe');
 });

@@ -1,7 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout } from 'node:timers/promises';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { Desktop } from '../../../test/e2e/desktop';
 import { dialog } from './dialog';
 
@@ -13,21 +12,22 @@ beforeAll(async () => {
   folder = desktop.folder;
 });
 
+const focused = () => desktop.xdotool('getwindowfocus', 'getwindowname').catch(() => '');
+
 /** Waits for the window, then presses keys as the person would. */
 async function answer(title: string, ...keys: string[]): Promise<void> {
-  await vi.waitFor(
-    async () => {
-      expect(await desktop.xdotool('getwindowfocus', 'getwindowname')).toBe(title);
-    },
-    { timeout: 10_000 },
-  );
+  await expect.poll(focused, { timeout: 10_000 }).toBe(title);
   for (const key of keys) await desktop.press(key);
 }
 
-/** A file dialog needs a moment to read a folder, and shows no sign of when it has. */
-async function pressUntil(answered: Promise<unknown>, ...keys: string[]): Promise<void> {
-  const done = answered.then(() => true);
-  while (!(await Promise.race([done, setTimeout(300)]))) for (const key of keys) await desktop.press(key);
+/** A file dialog ignores keys while it reads its folder, and shows no sign of when it has. */
+async function confirm(title: string, ...keys: string[]): Promise<void> {
+  await answer(title);
+  const press = async () => {
+    if ((await focused()) === title) await answer(title, ...keys, 'Return');
+    return focused();
+  };
+  await expect.poll(press, { timeout: 10_000, interval: 500 }).not.toBe(title);
 }
 
 test.each([
@@ -58,7 +58,7 @@ test('files are chosen by filter, with any name', async () => {
   await answer('Choose images', 'ctrl+l');
   await desktop.type(`${folder}/`);
   await answer('Choose images', 'Return');
-  await pressUntil(files, 'ctrl+a', 'Return');
+  await confirm('Choose images', 'ctrl+a');
   expect(await files).toEqual([join(folder, odd), join(folder, 'b.png')]);
 });
 
@@ -70,17 +70,17 @@ test('a saved file gets the extension of its filter, and replaces another only w
       filters: [{ name: 'PNG image', extensions: ['png'] }],
     });
   const fresh = save('Screenshot.PNG');
-  await answer('Save image', 'Return');
+  await confirm('Save image');
   expect(await fresh).toBe(join(folder, 'Screenshot.PNG'));
 
   const refused = save('b');
-  await answer('Save image', 'Return');
+  await confirm('Save image');
   await answer('Replace file', 'Escape');
   await answer('Save image', 'Escape');
   expect(await refused).toBeNull();
 
   const agreed = save('b');
-  await answer('Save image', 'Return');
+  await confirm('Save image');
   await answer('Replace file', 'Return');
   expect(await agreed).toBe(join(folder, 'b.png'));
 });
@@ -91,7 +91,6 @@ test('a folder is chosen, first the one given', async () => {
     directory: true,
     defaultPath: join(folder, 'no longer there'),
   });
-  await answer('Choose a folder');
-  await pressUntil(chosen, 'Return');
+  await confirm('Choose a folder');
   expect(await chosen).toEqual([folder]);
 });

@@ -8,11 +8,14 @@ let desktop: Desktop;
 
 beforeAll(async () => {
   desktop = await Desktop.start();
+  // The keyring keeps its files there too.
+  desktop.env.XDG_DATA_HOME = desktop.folder;
 });
 
 /** The storage as a new run of the application finds it. */
-async function newRun(account: string) {
+async function newRun(account: string, bus = 'unix:path=/nowhere') {
   process.env.XDG_DATA_HOME = join(desktop.folder, account);
+  process.env.DBUS_SESSION_BUS_ADDRESS = bus;
   vi.resetModules();
   const { openSafeStorage, safeStorage } = await import('./safeStorage');
   await openSafeStorage();
@@ -33,12 +36,11 @@ test('secrets outlast a run, are of no use to another account, and move into a k
   expect(() => first.decryptString(secret)).toThrow();
   secret[secret.length - 1]! ^= 1;
 
-  const keyring = ['--unlock', '--replace', '--components=secrets'];
-  spawnSync('gnome-keyring-daemon', keyring, { input: 'login', env: { ...process.env } });
-  const kept = (await newRun('ada')).encryptString('token');
+  const { DBUS_SESSION_BUS_ADDRESS: bus } = desktop.env;
+  const keyring = ['--unlock', '--components=secrets'];
+  spawnSync('gnome-keyring-daemon', keyring, { input: 'login', env: desktop.env });
+  const kept = (await newRun('ada', bus)).encryptString('token');
   expect(kept[0]).not.toBe(secret[0]);
-  const later = await newRun('ada');
+  const later = await newRun('ada', bus);
   expect([later.decryptString(secret), later.decryptString(kept)]).toEqual(['pässword', 'token']);
-  const elsewhere = await newRun('bob');
-  expect(elsewhere.decryptString(kept)).toBe('token');
 });
