@@ -116,7 +116,7 @@ test('two quick edits of a list both count, though the second was made on an old
 
 test('keys belong to the editor only when they have something to act on', () => {
   const press = (key: string, held: object = {}) =>
-    shortcutFor({ key, ctrlKey: false, metaKey: false, shiftKey: false, altKey: false, ...held });
+    shortcutFor({ key, ctrlKey: false, metaKey: false, shiftKey: false, altKey: false, ...held }, () => {});
   const ctrl = { ctrlKey: true };
   const { undo, redo } = editor();
   expect([press('z', ctrl), press('Z', { metaKey: true, shiftKey: true }), press('y', ctrl)]).toEqual([

@@ -88,15 +88,21 @@ export const editorActions = {
   async insertShared(setId: string, at: InsertionPoint): Promise<void> {
     const added = await mutate('Insert reusable steps', async (guideId) => {
       const made = await api.shared.insert(setId, guideId, afterOf(at));
-      const list = await api.steps.list(guideId);
-      const roots = list.filter((step) => made.includes(step.id) && !made.includes(step.parentId ?? ''));
-      await place(
-        roots.map((step) => step.id),
-        at,
-      );
+      await place(made, at);
       return made;
     });
     if (added?.[0]) useEditor.getState().select(added[0]);
+  },
+
+  /** Copies steps of another guide. Answers whether it did. */
+  async importSteps(ids: string[], at: InsertionPoint): Promise<boolean> {
+    const added = await mutate('Import steps', async (guideId) => {
+      const made = await api.steps.importSteps(ids, guideId, afterOf(at));
+      await place(made, at);
+      return made;
+    });
+    if (added) toast(`Imported ${countOf(added)}`);
+    return added !== undefined;
   },
 
   async makeReusable(ids = targets()): Promise<void> {

@@ -5,6 +5,7 @@ export type EditorDialog =
   | 'capture'
   | 'settings'
   | 'trash'
+  | 'export'
   /** Steps of another guide. */
   | { import: InsertionPoint }
   /** Reusable steps. */

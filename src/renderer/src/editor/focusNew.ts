@@ -1,3 +1,4 @@
+import { glideTo } from './glideTo';
 import { useEditor } from './store';
 
 const TRIES = 30;
@@ -15,7 +16,7 @@ export function focusSoon(id: string | undefined): void {
   if (!id) return;
   useEditor.getState().select(id);
   whenDrawn('data-step-title', id, (title) => {
-    title.scrollIntoView({ behavior: 'smooth', block: 'center' });
+    glideTo(title, 'center');
     title.focus({ preventScroll: true });
   });
 }

@@ -42,6 +42,13 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
       keywords: 'shared snippet reuse common',
       run: () => editorActions.makeReusable(chosen),
     },
+    {
+      id: 'ed-export',
+      title: 'Export…',
+      hint: 'Ctrl+E',
+      keywords: 'pdf html markdown json demo share download',
+      run: () => openDialog('export'),
+    },
     { id: 'ed-settings', title: 'Guide settings and placeholders', run: () => openDialog('settings') },
     {
       id: 'ed-trash',

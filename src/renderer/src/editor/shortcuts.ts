@@ -1,13 +1,17 @@
 import { isTyping } from '@/lib/isTyping';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { editorActions, targets } from './commands';
+import type { EditorDialog } from './editorDialog';
 import { insertPoint } from './insertionPoint';
 import { useEditor } from './store';
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
 
 /** What the editor does on this key; undefined when the key is not the editor's at this moment. */
-export function shortcutFor(press: KeyPress): (() => unknown) | undefined {
+export function shortcutFor(
+  press: KeyPress,
+  openDialog: (dialog: EditorDialog) => void,
+): (() => unknown) | undefined {
   const { undo, redo, selected } = useEditor.getState();
   const chosen = targets();
   const key = press.key.toLowerCase();
@@ -17,6 +21,7 @@ export function shortcutFor(press: KeyPress): (() => unknown) | undefined {
     if (key === 'z') return shift ? redo : undo;
     if (key === 'y') return redo;
     if (key === 'v') return () => editorActions.paste(insertPoint());
+    if (key === 'e') return () => openDialog('export');
     if (key === 'd' && chosen.length > 0) return () => editorActions.duplicate(chosen);
   }
   if ((key === 'delete' || key === 'backspace') && selected.length > 0) {
@@ -30,12 +35,12 @@ export function shortcutFor(press: KeyPress): (() => unknown) | undefined {
 }
 
 /** The editor's keys, for as long as its page is shown. Text fields and open dialogs keep theirs. */
-export function useEditorShortcuts(): void {
+export function useEditorShortcuts(openDialog: (dialog: EditorDialog) => void): void {
   useWindowEvent('keydown', (event) => {
     if (event.defaultPrevented || isTyping(event.target)) return;
     if (document.querySelector('[role="dialog"]')) return;
     if (event.key === 'Escape') useEditor.getState().setSelected([]);
-    const run = shortcutFor(event);
+    const run = shortcutFor(event, openDialog);
     if (!run) return;
     event.preventDefault();
     void run();

@@ -1,0 +1,45 @@
+import type { Step } from '@shared/records';
+import type { OutlineItem } from '@shared/steptree';
+import { memo } from 'react';
+import type { StepLinkTarget } from '@/components/richText/StepLinkMenu';
+import { useNearView } from '@/lib/useNearView';
+import { StepCard } from '../card/StepCard';
+import type { EditorDialog } from '../editorDialog';
+import { useEditor } from '../store';
+import { InsertBar } from './InsertBar';
+
+interface StepPlaceProps {
+  step: Step;
+  item: OutlineItem;
+  /** The step above it. */
+  previous: string | undefined;
+  stepLinks: readonly StepLinkTarget[];
+  openDialog: (dialog: EditorDialog) => void;
+}
+
+/** Holds a step's room in the document. Its card is drawn near the view, and as long as it is being worked on. */
+export const StepPlace = memo(function StepPlace({
+  step,
+  item,
+  previous,
+  stepLinks,
+  openDialog,
+}: StepPlaceProps) {
+  const { id } = item;
+  const { ref, near } = useNearView(previous === undefined);
+  const active = useEditor((state) => state.active === id);
+  return (
+    <div
+      ref={ref}
+      data-step-place={id}
+      className={step.imagePath ? 'step-place step-place-tall' : 'step-place'}
+    >
+      {(near || active) && (
+        <>
+          <InsertBar at={previous ? { after: previous } : { before: id }} openDialog={openDialog} />
+          <StepCard step={step} item={item} stepLinks={stepLinks} />
+        </>
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,132 @@
+import { subtree } from '@shared/steptree';
+import { Trash2 } from 'lucide-react';
+import { type DragEvent, type KeyboardEvent, useCallback, useMemo, useRef, useState } from 'react';
+import { hasType, STEP_DRAG_TYPE } from '@/lib/dragTypes';
+import { plural } from '@/lib/format';
+import { useDropTarget } from '@/lib/useDropTarget';
+import { editorActions } from '../commands';
+import { revealStep } from '../revealStep';
+import { useEditor } from '../store';
+import { OutlineRow } from './OutlineRow';
+import { visibleRows } from './rows';
+import './outline.css';
+
+/** The guide's steps as a tree: the way around a long guide, and the place to put them in order. */
+export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
+  const { flat, steps, selected, trash } = useEditor();
+  const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(new Set());
+  const tree = useRef<HTMLDivElement>(null);
+
+  const byId = useMemo(() => new Map(steps.map((step) => [step.id, step])), [steps]);
+  const parents = useMemo(() => new Set(flat.map((item) => item.parentId)), [flat]);
+  const rows = useMemo(() => visibleRows(flat, collapsed), [flat, collapsed]);
+  const chosen = new Set(selected);
+  const entries = rows.some(({ id }) => chosen.has(id)) ? chosen : new Set([rows[0]?.id]);
+
+  const toggle = useCallback((id: string) => {
+    setCollapsed((now) => {
+      const next = new Set(now);
+      if (!next.delete(id)) next.add(id);
+      return next;
+    });
+  }, []);
+
+  const focusRow = (place: number) =>
+    tree.current?.querySelectorAll<HTMLElement>('[role="treeitem"]')[place]?.focus();
+
+  const keyAction = ({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => {
+    const { active, select } = useEditor.getState();
+    const current = active ?? selected[0];
+    const at = rows.findIndex(({ id }) => id === current);
+    const go = (by: number) => () => {
+      const place = at < 0 ? 0 : Math.max(0, Math.min(at + by, rows.length - 1));
+      const { id } = rows[place]!;
+      select(id, shiftKey ? 'range' : 'single');
+      focusRow(place);
+      revealStep(id);
+    };
+    if (key === 'ArrowDown') return altKey ? () => editorActions.rearrange('down') : go(1);
+    if (key === 'ArrowUp') return altKey ? () => editorActions.rearrange('up') : go(-1);
+    if (key === 'Tab') return () => editorActions.rearrange(shiftKey ? 'outdent' : 'indent');
+    if (key === 'Delete' || key === 'Backspace')
+      return async () => {
+        await editorActions.trash();
+        // The row with the focus is gone by now: the one in its place goes on with the keys.
+        requestAnimationFrame(() => {
+          const left = tree.current?.querySelectorAll('[role="treeitem"]').length ?? 0;
+          if (document.activeElement === document.body) focusRow(Math.min(at, left - 1));
+        });
+      };
+    if ((ctrlKey || metaKey) && key.toLowerCase() === 'd') return () => editorActions.duplicate();
+    if (key === 'Enter' && current) return () => focusTitle(current);
+    return undefined;
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const act = keyAction(event);
+    if (!act) return;
+    event.preventDefault();
+    void act();
+  };
+
+  const drop = useCallback((event: DragEvent, target: Parameters<typeof editorActions.move>[1]) => {
+    const data = event.dataTransfer.getData(STEP_DRAG_TYPE);
+    if (!data) return;
+    event.preventDefault();
+    const ids: string[] = JSON.parse(data);
+    const all = useEditor.getState().steps;
+    // A step cannot go into itself.
+    if (target.kind !== 'end' && ids.some((id) => subtree(all, id).has(target.id))) return;
+    void editorActions.move(ids, target);
+  }, []);
+  const end = useDropTarget(
+    (event) => hasType(event, STEP_DRAG_TYPE),
+    (event) => drop(event, { kind: 'end' }),
+  );
+
+  return (
+    <nav aria-label="Outline" className="outline">
+      <header className="outline-header">
+        <h2>Outline</h2>
+        <span>{plural(steps.length, 'step')}</span>
+      </header>
+      <div className="outline-list">
+        {rows.length > 0 ? (
+          <div
+            ref={tree}
+            role="tree"
+            aria-label="Steps"
+            aria-multiselectable="true"
+            tabIndex={-1}
+            onKeyDown={onKeyDown}
+          >
+            {rows.map((item) => (
+              <OutlineRow
+                key={item.id}
+                item={item}
+                step={byId.get(item.id)!}
+                selected={chosen.has(item.id)}
+                expanded={parents.has(item.id) ? !collapsed.has(item.id) : undefined}
+                entry={entries.has(item.id)}
+                onToggle={toggle}
+                onDrop={drop}
+              />
+            ))}
+          </div>
+        ) : (
+          <p className="outline-empty">Steps you add or capture appear here.</p>
+        )}
+        <div className="outline-end" {...end} />
+      </div>
+      <button type="button" className="outline-trash" onClick={onShowTrash}>
+        <Trash2 aria-hidden="true" />
+        Deleted steps ({trash.length})
+      </button>
+    </nav>
+  );
+}
+
+function focusTitle(id: string): void {
+  const title = document.querySelector<HTMLElement>(`[data-step-title="${CSS.escape(id)}"]`);
+  title?.scrollIntoView({ block: 'center' });
+  title?.focus({ preventScroll: true });
+}

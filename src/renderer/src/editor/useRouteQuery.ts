@@ -1,0 +1,32 @@
+import { useEffect } from 'react';
+import { useSearchParams } from 'react-router';
+import type { EditorDialog } from './editorDialog';
+import { revealStep } from './revealStep';
+import { useEditor } from './store';
+
+/** Does once what the address of the open guide asks for: to show a step, or to start a capture. */
+export function useRouteQuery(openDialog: (dialog: EditorDialog) => void): void {
+  const [query, setQuery] = useSearchParams();
+  const capture = query.get('capture') === '1';
+  const step = query.get('step');
+  const found = useEditor((state) => state.steps.some(({ id }) => id === step));
+
+  useEffect(() => {
+    if (!capture) return;
+    openDialog('capture');
+    setQuery(
+      (now) => {
+        now.delete('capture');
+        return now;
+      },
+      { replace: true },
+    );
+  }, [capture, openDialog, setQuery]);
+
+  useEffect(() => {
+    if (!step || !found) return;
+    useEditor.getState().select(step);
+    revealStep(step);
+    setQuery({}, { replace: true });
+  }, [step, found, setQuery]);
+}
