@@ -21,15 +21,17 @@ export function LibraryHeader({ folderId, onCreate }: LibraryHeaderProps) {
         <h1>{viewTitle(view, folders)}</h1>
         <span>{!loading && plural(guides.length, 'guide')}</span>
       </div>
-      <SearchBox value={search} onChange={setSearch} onSearchInside={(text) => goTo(routes.search(text))} />
-      <Button onClick={() => libraryActions.newFolder(folderId)}>
-        <FolderPlus />
-        {folderId ? 'New subfolder' : 'New folder'}
-      </Button>
-      <Button variant="primary" onClick={onCreate}>
-        <Plus />
-        {view.kind === 'reusable' ? 'New reusable steps' : 'New guide'}
-      </Button>
+      <div className="library-controls">
+        <SearchBox value={search} onChange={setSearch} onSearchInside={(text) => goTo(routes.search(text))} />
+        <Button onClick={() => libraryActions.newFolder(folderId)}>
+          <FolderPlus />
+          {folderId ? 'New subfolder' : 'New folder'}
+        </Button>
+        <Button variant="primary" onClick={onCreate}>
+          <Plus />
+          {view.kind === 'reusable' ? 'New reusable steps' : 'New guide'}
+        </Button>
+      </div>
     </header>
   );
 }
