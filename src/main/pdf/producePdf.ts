@@ -4,8 +4,6 @@ import type { ExportJob } from '@shared/export/job';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import { PlainError } from '../errors';
 import { safeRelative } from '../exporter/names';
-import { contentsPages } from './contentsPages';
-import { finishPdf } from './finishPdf';
 import { fillTocPages, withoutPictures } from './pageFile';
 
 type Print = (htmlPath: string, settings: PdfSettings) => Promise<Uint8Array>;
@@ -19,6 +17,7 @@ export async function producePdf(root: string, job: ExportJob, print: Print): Pr
   const body = await print(page, pdf);
   const cover = pdf.cover && (await print(join(root, safeRelative(pdf.cover)), coverSettings(pdf)));
   if (!cover && !pdf.decoration) return body;
+  const { finishPdf } = await import('./finishPdf');
   return finishPdf(body, cover || null, pdf);
 }
 
@@ -26,7 +25,9 @@ export async function producePdf(root: string, job: ExportJob, print: Print): Pr
 async function fillContents(page: string, settings: PdfSettings, print: Print): Promise<void> {
   const html = await readFile(page, 'utf8');
   await writeFile(page, withoutPictures(html));
-  const pages = await contentsPages(await print(page, settings), settings);
+  // The editing library is large, and nothing but exports needs it: it loads while the engine prints.
+  const [draft, { contentsPages }] = await Promise.all([print(page, settings), import('./contentsPages')]);
+  const pages = await contentsPages(draft, settings);
   await writeFile(page, fillTocPages(html, pages));
 }
 

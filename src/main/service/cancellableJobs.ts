@@ -1,31 +1,28 @@
-import { PlainError } from '../errors';
-
 /** Work that a page may cancel by the id it gave it. */
 export class CancellableJobs {
   private readonly controllers = new Map<string, AbortController>();
+
+  cancel(id: string): void {
+    this.controllerOf(id).abort();
+  }
+
+  /** Answers null when cancelled. */
+  async run<T>(id: string | undefined, work: (signal: AbortSignal) => Promise<T>): Promise<T | null> {
+    const { signal } = id === undefined ? new AbortController() : this.controllerOf(id);
+    try {
+      return signal.aborted ? null : await work(signal);
+    } catch (error) {
+      if (signal.aborted) return null;
+      throw error;
+    } finally {
+      if (id !== undefined) this.controllers.delete(id);
+    }
+  }
 
   /** A large job arrives piece by piece: the wish to cancel it may be here first. */
   private controllerOf(id: string): AbortController {
     const controller = this.controllers.get(id) ?? new AbortController();
     this.controllers.set(id, controller);
     return controller;
-  }
-
-  cancel(id: string): void {
-    this.controllerOf(id).abort(new PlainError('Export cancelled'));
-  }
-
-  async run<T>(id: string | undefined, work: (signal: AbortSignal) => Promise<T>): Promise<T> {
-    if (id === undefined) return work(new AbortController().signal);
-    const { signal } = this.controllerOf(id);
-    try {
-      signal.throwIfAborted();
-      return await work(signal);
-    } catch (error) {
-      signal.throwIfAborted();
-      throw error;
-    } finally {
-      this.controllers.delete(id);
-    }
   }
 }

@@ -4,6 +4,7 @@ import { PlainError } from '../errors';
 import { stageFiles, writeWhole } from '../exporter/files';
 import { pdfPath, writeExport } from '../exporter/writeExport';
 import type { ExportIo } from '../exportIo';
+import { producePdf } from '../pdf/producePdf';
 import { CancellableJobs } from './cancellableJobs';
 
 export function exportOperations(io: ExportIo): ServedApi['export'] {
@@ -11,8 +12,6 @@ export function exportOperations(io: ExportIo): ServedApi['export'] {
 
   async function print(job: ExportJob, signal: AbortSignal): Promise<Uint8Array> {
     if (!job.pdf) throw new PlainError('PDF settings missing');
-    // Only exports need it, and it is large.
-    const { producePdf } = await import('../pdf/producePdf');
     const { root, dispose } = await stageFiles(job.files);
     try {
       return await producePdf(root, job, (path, settings) => io.printPdf(path, settings, signal));

@@ -1,8 +1,8 @@
 import type { ServedApi } from '@shared/api';
 import type { FolderRepo } from '../db/folders';
+import { removeGuideFolders } from '../deletedFiles';
 import type { GuideFiles } from '../files';
 import type { Notify } from './changes';
-import { removeGuideFolders } from './guideFolders';
 
 export function folderOperations(
   folders: FolderRepo,

@@ -1,10 +1,10 @@
 import type { ServedApi } from '@shared/api';
 import type { GuideRepo } from '../db/guides';
+import { removeGuideFolders } from '../deletedFiles';
 import { duplicateGuide } from '../duplicateGuide';
 import type { GuideFiles } from '../files';
 import type { ApprovalService } from '../standIns';
 import type { Notify } from './changes';
-import { removeGuideFolders } from './guideFolders';
 
 export function guideOperations(
   guides: GuideRepo,

@@ -116,15 +116,19 @@ test('what was read of a picture that was replaced meanwhile is not kept', async
 });
 
 test('purging removes the pictures that nothing uses any more', async () => {
-  const { api, filesOf } = service;
+  const { api, filesOf, changes } = service;
   const [step] = await api.steps.addImages(guideId, [picture()], null);
   const [copy] = await api.steps.duplicate([step!.id]);
   await api.steps.trash([step!.id]);
   await api.steps.purge([step!.id]);
   expect(filesOf(guideId)).toHaveLength(1);
-  await api.steps.trash([copy!]);
-  await api.steps.purge([copy!]);
+  const outside = await api.steps.create(guideId, { imagePath: '../outside.png' });
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  await api.steps.trash([outside.id, copy!]);
+  changes();
+  await api.steps.purge([outside.id, copy!]);
   expect(filesOf(guideId)).toEqual([]);
+  expect([log.mock.calls.length, changes()]).toEqual([1, 1]);
 });
 
 test('a picture is saved under the title of its step', async () => {

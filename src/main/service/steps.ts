@@ -1,6 +1,7 @@
 import type { ServedApi } from '@shared/api';
 import type { Step } from '@shared/records';
 import type { StepRepo } from '../db/steps';
+import { removeUnusedFiles } from '../deletedFiles';
 import type { GuideFiles } from '../files';
 import { importStepsWithFiles } from '../importSteps';
 import type { PictureIo } from '../pictureIo';
@@ -56,7 +57,7 @@ export function stepOperations(uses: StepUses): ServedApi['steps'] {
     restore: (ids) => notify(steps.restore(ids)),
 
     purge(ids) {
-      for (const { guideId, file } of steps.purge(ids)) files.removeFile(guideId, file);
+      removeUnusedFiles(files, steps.purge(ids));
       notify(null);
     },
   };

@@ -6,9 +6,9 @@ export interface ExportApi {
   chooseTarget(format: ExportFormat, suggestedName: string): Promise<ExportTarget | null>;
   /** A folder for several guides. */
   chooseFolder(): Promise<string | null>;
-  /** Answers the path of the main file. */
-  write(job: ExportJob): Promise<string>;
-  /** Stops writing or printing the job with this id; what asked for it then fails. */
+  /** Answers the path of the main file, or null when cancelled. */
+  write(job: ExportJob): Promise<string | null>;
+  /** Stops writing or printing the job with this id. */
   cancel(jobId: string): Promise<void>;
   copyImage(png: Uint8Array): Promise<void>;
   /** With empty HTML only the text is copied. */
@@ -19,8 +19,8 @@ export interface ExportApi {
   open(path: string): Promise<void>;
   /** Keeps a document for a preview frame and answers its address. */
   preview(html: string): Promise<string>;
-  /** Prints the job and writes nothing. */
-  renderPdf(job: ExportJob): Promise<Uint8Array>;
+  /** Prints the job and writes nothing. Answers null when cancelled. */
+  renderPdf(job: ExportJob): Promise<Uint8Array | null>;
 }
 
 export const exportMethods = operations<ExportApi>()(

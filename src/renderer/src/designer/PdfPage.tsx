@@ -68,7 +68,12 @@ function drawPage(document: PDFDocumentProxy, number: number, width: number) {
     if (cancelled) throw new Error('Cancelled');
     const task = page.render({ canvas, viewport, background: '#ffffff' });
     cancel = () => task.cancel();
-    await task.promise;
+    try {
+      await task.promise;
+    } finally {
+      // The decoded pictures of every page seen would pile up.
+      page.cleanup();
+    }
     return canvas;
   };
   return {

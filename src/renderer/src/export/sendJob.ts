@@ -1,9 +1,9 @@
 import type { ExportJob } from '@shared/export/job';
-import { stopIfCancelled } from './cancelled';
+import { ExportCancelled } from './cancelled';
 
 /** Has the core write or print a job, which it gives up as soon as the signal says so. */
 export async function sendJob<T>(
-  send: (job: ExportJob) => Promise<T>,
+  send: (job: ExportJob) => Promise<T | null>,
   job: ExportJob,
   signal?: AbortSignal,
 ): Promise<T> {
@@ -13,10 +13,9 @@ export async function sendJob<T>(
   };
   signal?.addEventListener('abort', cancel);
   try {
-    return await send({ ...job, id });
-  } catch (error) {
-    stopIfCancelled(signal);
-    throw error;
+    const answer = await send({ ...job, id });
+    if (answer === null) throw new ExportCancelled();
+    return answer;
   } finally {
     signal?.removeEventListener('abort', cancel);
   }
