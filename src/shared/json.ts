@@ -23,6 +23,10 @@ export function objectsIn(value: unknown): JsonObject[] {
   return listOrEmpty(value).filter((entry) => objectOrNull(entry) !== null) as JsonObject[];
 }
 
+export function textsIn(value: unknown): string[] {
+  return listOrEmpty(value).filter((entry) => typeof entry === 'string');
+}
+
 export function textOr<T>(value: unknown, fallback: T): string | T {
   return typeof value === 'string' ? value : fallback;
 }

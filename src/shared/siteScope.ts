@@ -1,5 +1,5 @@
 import { CLOUD_SITE_NAME } from './cloud';
-import { cutText, type JsonObject, listOrEmpty, objectsIn } from './json';
+import { cutText, type JsonObject, objectsIn, textsIn } from './json';
 
 export type SiteScope =
   { kind: 'library' } | { kind: 'folder'; folderId: string } | { kind: 'guides'; ids: string[] };
@@ -50,8 +50,7 @@ function savedScope({ site, kind, folderId, ids }: JsonObject): SavedSiteScope |
     site,
     kind,
     folderId: kind === 'folder' ? cutText(folderId, MAX_ID_LENGTH) : '',
-    ids: (kind === 'guides' ? listOrEmpty(ids) : [])
-      .filter((id) => typeof id === 'string')
+    ids: textsIn(kind === 'guides' ? ids : [])
       .slice(0, MAX_IDS)
       .map((id) => cutText(id, MAX_ID_LENGTH)),
   };

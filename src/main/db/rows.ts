@@ -1,7 +1,15 @@
 import { normalizeApproval } from '@shared/approval';
 import { defaultGuideSettings, defaultStepSettings, normalizeTextBlocks } from '@shared/defaults';
 import { normalizeSop } from '@shared/export/sop';
-import { type JsonObject, listOrEmpty, objectOrNull, objectsIn, parseJson, textOr } from '@shared/json';
+import {
+  type JsonObject,
+  listOrEmpty,
+  objectOrNull,
+  objectsIn,
+  parseJson,
+  textOr,
+  textsIn,
+} from '@shared/json';
 import type {
   Folder,
   Guide,
@@ -26,7 +34,7 @@ export function toGuide(row: Row): Guide {
     folderId: textOr(row.folder_id, null),
     isFavorite: row.is_favorite === 1,
     settings: guideSettings(parseJson(row.settings)),
-    tags: listOrEmpty(parseJson(row.tags)).filter((tag) => typeof tag === 'string'),
+    tags: textsIn(parseJson(row.tags)),
     createdAt: textOr(row.created_at, ''),
     updatedAt: textOr(row.updated_at, ''),
   };

@@ -75,6 +75,24 @@ it('takes any input without an error', () => {
   expect(found(`${'save '.repeat(12)}missing`)).toHaveLength(1);
 });
 
+it('finds what is sound, whatever else a record holds', () => {
+  const bytes = Buffer.from('Payroll');
+  steps.create(guideId, { title: 'Payroll' });
+  steps.create(guideId, { title: 'Other', description: '<p>payroll</p>' });
+  db.prepare('UPDATE guides SET title = ?, tags = ?').run(bytes, '[{"toString":1},"payroll"]');
+  db.prepare("UPDATE steps SET title = ?, image_path = ?, settings = '[' WHERE title = 'Other'").run(
+    bytes,
+    bytes,
+  );
+  const {
+    guides: [guide],
+    steps: hits,
+  } = index.search('payroll');
+  expect(marked(guide!.snippet)).toBe('[payroll]');
+  expect(hits).toHaveLength(2);
+  for (const hit of hits) expect([typeof hit.title, typeof hit.guideTitle]).toEqual(['string', 'string']);
+});
+
 it('prefers what the person wrote to the text of the screenshot', () => {
   const both = steps.create(guideId, { title: 'Step', description: '<p>Press print</p>' });
   steps.applyScan(both.id, 'Print preview', []);

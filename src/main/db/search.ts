@@ -9,17 +9,19 @@ const MAX_GUIDES = 20;
 const MARKS = 'char(1), char(2)';
 const SNIPPET = `${MARKS}, '…', 14`;
 
+// A column can hold any kind of value, and pages show these as texts.
 // Ordering by `rank` rather than by a function lets the snippets be made for the rows answered only.
 const GUIDE_HITS = `
-  SELECT guides.id AS guideId, guides.title, guides.folder_id AS folderId,
+  SELECT guides.id AS guideId, CAST(guides.title AS TEXT) AS title, guides.folder_id AS folderId,
     snippet(search_guides, -1, ${SNIPPET}) AS snippet
   FROM search_guides JOIN guides ON guides.id = search_guides.guide_id
   WHERE search_guides MATCH ? AND rank MATCH 'bm25(5.0, 1.0)'
   ORDER BY rank LIMIT ?`;
 
 const STEP_HITS = `
-  SELECT steps.id AS stepId, steps.guide_id AS guideId, guides.title AS guideTitle, steps.title,
-    steps.image_path AS imagePath,
+  SELECT steps.id AS stepId, steps.guide_id AS guideId,
+    CAST(guides.title AS TEXT) AS guideTitle, CAST(steps.title AS TEXT) AS title,
+    CAST(steps.image_path AS TEXT) AS imagePath,
     snippet(search_steps, 1, ${SNIPPET}) AS body,
     snippet(search_steps, 2, ${SNIPPET}) AS screen
   FROM search_steps

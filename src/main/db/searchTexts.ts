@@ -1,6 +1,6 @@
 import { normalizeTextBlocks } from '@shared/defaults';
 import { htmlToText, richFromTyped } from '@shared/export/richtext';
-import { listOrEmpty, objectOrNull, parseJson, textOr } from '@shared/json';
+import { objectOrNull, parseJson, textOr, textsIn } from '@shared/json';
 import type { Row } from './rows';
 
 /** How the records of one table get into their full-text table. */
@@ -21,7 +21,7 @@ export const INDEXED: Indexed[] = [
     idColumn: 'guide_id',
     texts: (row) => ({
       title: textOr(row.title, ''),
-      body: lines(row.description, listOrEmpty(parseJson(row.tags)).join(' ')),
+      body: lines(row.description, textsIn(parseJson(row.tags)).join(' ')),
       guide_id: textOr(row.id, ''),
     }),
   },

@@ -31,7 +31,7 @@ export function restoreSteps(steps: StepTable, ids: readonly string[]): void {
     steps.db
       .prepare(
         `UPDATE steps SET parent_id = NULL
-         WHERE ${among} AND parent_id IN (SELECT id FROM steps WHERE deleted_at IS NOT NULL)`,
+         WHERE ${among} AND (SELECT deleted_at FROM steps AS parent WHERE id = steps.parent_id) IS NOT NULL`,
       )
       .run(...found);
     steps.touchGuides(steps.guideIdsOf(found));

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { cutText, listOrEmpty, objectOrNull, objectsIn, parseJson, textOr } from '@shared/json';
+import { cutText, objectOrNull, objectsIn, parseJson, textOr, textsIn } from '@shared/json';
 import type {
   Guide,
   GuideSettings,
@@ -190,7 +190,7 @@ function versionData(text: unknown): GuideVersionData | null {
       title: textOr(guide.title, ''),
       description: textOr(guide.description, ''),
       settings: guideSettings(guide.settings),
-      tags: listOrEmpty(guide.tags).filter((tag) => typeof tag === 'string'),
+      tags: textsIn(guide.tags),
     },
     steps: objectsIn(data.steps).filter((step) => typeof step.id === 'string') as unknown as StepState[],
   };

@@ -1,3 +1,4 @@
+import { parseJson, textsIn } from '@shared/json';
 import { attempt } from './actions';
 import { FOLDER_DRAG_TYPE, GUIDE_DRAG_TYPE, hasType } from './dragTypes';
 
@@ -5,20 +6,11 @@ interface Drop {
   dataTransfer: Pick<DataTransfer, 'types' | 'getData'>;
 }
 
-function guideIds(text: string): string[] {
-  try {
-    const ids: unknown = JSON.parse(text);
-    return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
-  } catch {
-    return [];
-  }
-}
-
 /** Moves the dropped guides or folder into a folder, or to the top level when it is null. */
 export async function dropInto(folderId: string | null, event: Drop): Promise<void> {
   const { dataTransfer } = event;
   if (hasType(event, GUIDE_DRAG_TYPE)) {
-    const ids = guideIds(dataTransfer.getData(GUIDE_DRAG_TYPE));
+    const ids = textsIn(parseJson(dataTransfer.getData(GUIDE_DRAG_TYPE)));
     if (ids.length) await attempt(() => api.guides.move(ids, folderId));
     return;
   }
