@@ -16,6 +16,8 @@ export function openDatabase(file: string): Db {
   try {
     db.pragma('foreign_keys = ON');
     db.pragma('journal_mode = WAL');
+    // The binding lowers SQLite's own default, with which a change outlives a power cut too.
+    db.pragma('synchronous = FULL');
     return db;
   } catch (error) {
     db.close();
