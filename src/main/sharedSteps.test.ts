@@ -123,6 +123,13 @@ test('one insertion can be let go or taken out; the pictures of others stay', ()
   expect(shared.usage(set.id)).toEqual([]);
 });
 
+test('a linked copy that is duplicated whole becomes one more copy', () => {
+  const set = shared.create(guide.id, guide.ids('AD'), 'Set');
+  guide.steps.duplicate(linked(guide.id).map((step) => step.id));
+  expect(guide.outline).toBe('B(C) A A D D');
+  expect(shared.usage(set.id)).toMatchObject([{ count: 2 }]);
+});
+
 test('only a set can be inserted, and only into a guide', () => {
   const set = shared.create(guide.id, [], 'Set');
   expect(shared.insert(set.id, guide.id, null)).toEqual([]);

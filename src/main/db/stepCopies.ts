@@ -35,6 +35,7 @@ export function duplicateSteps(steps: StepRepo, ids: readonly string[]): string[
       created.push(...copies.values());
       moves.push({ ids: [copies.get(root)!], target: { kind: 'after', id: root } });
     }
+    renewLinks(steps, created, guideId);
     if (moves.length > 0) steps.moveInTurn(guideId, moves);
     return created;
   });
@@ -54,6 +55,8 @@ export function importSteps(
     const items = steps.treeItems(fromGuideId);
     const roots = selectionRoots(items, ids);
     const copies = copyBlocks(steps, items, roots, toGuideId);
+    const created = [...copies.values()];
+    renewLinks(steps, created, toGuideId);
     let anchor = after;
     const moves = roots.map((root): StepMove => {
       const target = anchor ? ({ kind: 'after', id: anchor } as const) : ({ kind: 'end' } as const);
@@ -61,7 +64,6 @@ export function importSteps(
       return { ids: [anchor], target };
     });
     if (moves.length > 0) steps.moveInTurn(toGuideId, moves);
-    const created = [...copies.values()];
     const files = [...takeFiles(steps, created)].map(([file, newName]) => ({
       fromGuideId,
       toGuideId,
@@ -83,7 +85,6 @@ function copyBlocks(
   const copies: StepCopies = new Map(blocks.map((id) => [id, randomUUID()]));
   copyStepRows(steps.db, copies, toGuideId, steps.clock());
   retargetChoices(steps.db, copies);
-  renewLinks(steps, [...copies.values()], toGuideId);
   return copies;
 }
 
