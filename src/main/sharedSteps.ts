@@ -6,6 +6,7 @@ import { type Db, nowIso, transaction } from './db/database';
 import type { GuideRepo } from './db/guides';
 import type { StepRepo } from './db/steps';
 import type { UnusedFile } from './db/stepTrash';
+import { removeUnusedFiles } from './deletedFiles';
 import type { GuideFiles } from './files';
 import { importStepsWithFiles } from './importSteps';
 
@@ -86,7 +87,7 @@ export class SharedSteps {
       );
     };
     try {
-      this.removeFiles(transaction(this.db, take));
+      removeUnusedFiles(this.files, transaction(this.db, take));
     } catch (error) {
       if (setId && !this.guides.get(setId)) this.files.removeGuide(setId);
       throw error;
@@ -101,7 +102,10 @@ export class SharedSteps {
 
   remove(guideId: string, insertId: string): void {
     const ids = this.copy(guideId, insertId).map((step) => step.id);
-    this.removeFiles(transaction(this.db, () => this.deleteForGood(guideId, ids)));
+    removeUnusedFiles(
+      this.files,
+      transaction(this.db, () => this.deleteForGood(guideId, ids)),
+    );
   }
 
   /** Brings every copy that is out of date up to date; answers how many were. */
@@ -139,7 +143,7 @@ export class SharedSteps {
       const created = this.insert(setId, holder, last, insertId);
       return this.deleteForGood(holder, old, created);
     });
-    this.removeFiles(unused);
+    removeUnusedFiles(this.files, unused);
   }
 
   /** The live steps of one copy. */
@@ -182,9 +186,5 @@ export class SharedSteps {
     }
     this.steps.trash(ids);
     return this.steps.purge(ids);
-  }
-
-  private removeFiles(unused: UnusedFile[]): void {
-    for (const { guideId, file } of unused) this.files.removeFile(guideId, file);
   }
 }
