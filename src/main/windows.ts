@@ -33,6 +33,15 @@ export function loadRoute(window: AppWindow, route: string): Promise<void> {
     : window.loadFile(join(appOrigin.rendererDir, 'index.html'), { hash: route });
 }
 
+/** As `loadRoute`, until the page has drawn itself; fails when the window closes before. */
+export async function drawRoute(window: AppWindow, route: string): Promise<void> {
+  const drawn = new Promise<void>((resolve, reject) => {
+    window.once('ready-to-show', resolve);
+    window.once('closed', () => reject(new Error('The window was closed')));
+  });
+  await Promise.all([loadRoute(window, route), drawn]);
+}
+
 /** As `loadRoute`, but an app page that shows already stays and keeps what the person has begun there. */
 export function showRoute(window: AppWindow, route: string): Promise<void> {
   const { webContents } = window;

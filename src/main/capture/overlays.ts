@@ -2,7 +2,7 @@ import { type AppWindow, screen, type WindowOptions } from '@platform';
 import type { CaptureState } from '@shared/capture';
 import type { DipRect, PhysicalRect } from '@shared/geometry';
 import { growRect } from '@shared/rects';
-import { createAppWindow, loadRoute } from '../windows';
+import { createAppWindow, drawRoute } from '../windows';
 import { barBounds } from './barBounds';
 import { roundedBox, roundedFrame } from './roundedShape';
 
@@ -37,7 +37,7 @@ export class CaptureOverlays {
     const bounds = barBounds(workArea, region && screen.toDip(region));
     bar.setBounds(bounds);
     bar.setShape(roundedBox(bounds, BAR_RADIUS));
-    await loadRoute(bar, '/overlay/control');
+    await drawRoute(bar, '/overlay/control');
   }
 
   /** The program in use keeps the keyboard. */
@@ -73,7 +73,7 @@ export class CaptureOverlays {
     frame.setIgnoreMouseEvents(true);
     // Not every desktop can show see-through pages.
     frame.setShape(roundedFrame(bounds, FRAME_BORDER));
-    loadRoute(frame, '/overlay/frame').then(
+    drawRoute(frame, '/overlay/frame').then(
       () => frame.showInactive(),
       (error) => {
         if (!frame.isDestroyed()) console.error('[capture] The outline of the region did not open', error);

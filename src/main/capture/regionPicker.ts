@@ -3,7 +3,7 @@ import type { DipRect, PhysicalRect } from '@shared/geometry';
 import { intersect } from '@shared/rects';
 import type { RegionPickerAnswer, RegionPickerInit } from '@shared/regionPicker';
 import { PlainError } from '../errors';
-import { createAppWindow, loadRoute } from '../windows';
+import { createAppWindow, drawRoute } from '../windows';
 import { OVERLAY } from './overlays';
 
 /** What the person is to choose from: a monitor as it looked a moment ago. */
@@ -64,7 +64,7 @@ export class RegionPicker {
       window.on('closed', () => answer(null));
     });
     try {
-      await Promise.race([loadRoute(window, '/overlay/region'), answered]);
+      await Promise.race([drawRoute(window, '/overlay/region'), answered]);
       window.show();
       window.focus();
       return await answered;
