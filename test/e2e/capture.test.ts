@@ -57,10 +57,10 @@ const finish = () => page.evaluate(() => api.capture.finish());
 const steps = () => page.evaluate((guideId) => api.steps.list(guideId), guideId);
 const titles = async () => (await steps()).map((step) => step.title);
 
-/** Holds the button as long as a finger does. */
+/** Holds the button as long as a slow finger does: the tests may share a busy machine. */
 async function click({ x, y }: Point, button = 1): Promise<void> {
   await desktop.xdotool('mousemove', String(x), String(y), 'mousedown', String(button));
-  await desktop.xdotool('sleep', '0.1', 'mouseup', String(button));
+  await desktop.xdotool('sleep', '0.25', 'mouseup', String(button));
 }
 
 const screenshotOf = ({ imagePath }: Step) => join(app.userData, 'data/guides', guideId, imagePath!);

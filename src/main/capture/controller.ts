@@ -80,6 +80,7 @@ export class CaptureController {
       },
       overlay: {
         init: () => this.picker.init(),
+        ready: () => this.picker.ready(),
         done: (answer) => this.picker.done(answer),
       },
     };

@@ -27,18 +27,25 @@ export class FrozenScreen {
   /** One screenshot as PNG bytes; null when cancelled. Leaves the main window away. */
   async takeImage(): Promise<Uint8Array | null> {
     const monitor = await this.freeze();
-    if (!this.settings.get().capture.simpleCaptureConfirm) return monitor.png;
+    if (!this.settings.get().capture.simpleCaptureConfirm) return monitor.picture;
     const chosen = await this.picker.choose(monitor, 'simple', null);
     if (!chosen) return null;
     const { x: left, y: top, width, height } = chosen;
-    return sharp(monitor.png).extract({ left, top, width, height }).png().toBuffer();
+    return sharp(await monitor.picture)
+      .extract({ left, top, width, height })
+      .png()
+      .toBuffer();
   }
 
   private async freeze(): Promise<FrozenMonitor> {
     const native = this.native();
-    await this.main.hide();
     const { bounds } = await native.monitorFromPoint(await native.cursorPosition());
-    const { png } = await native.captureRect(bounds);
-    return { bounds, png };
+    const picture = this.main
+      .hide()
+      .then(() => native.captureRect(bounds))
+      .then(({ png }) => png);
+    // The picker may refuse before it waits for the picture.
+    picture.catch(() => {});
+    return { bounds, picture };
   }
 }

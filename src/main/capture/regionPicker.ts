@@ -1,20 +1,20 @@
-import { type AppWindow, screen } from '@platform';
+import { screen } from '@platform';
 import type { DipRect, PhysicalRect } from '@shared/geometry';
 import { intersect } from '@shared/rects';
 import type { RegionPickerAnswer, RegionPickerInit } from '@shared/regionPicker';
 import { PlainError } from '../errors';
-import { createAppWindow, drawRoute } from '../windows';
+import { createAppWindow, loadRoute } from '../windows';
 import { OVERLAY } from './overlays';
 
-/** What the person is to choose from: a monitor as it looked a moment ago. */
+/** A monitor as it looked a moment ago. The picture may still be on its way. */
 export interface FrozenMonitor {
   bounds: PhysicalRect;
-  png: Uint8Array;
+  picture: Promise<Uint8Array>;
 }
 
 interface OpenPicker {
-  window: AppWindow;
-  init: RegionPickerInit;
+  init: Promise<RegionPickerInit>;
+  ready: () => void;
   answer: (answer: RegionPickerAnswer) => void;
 }
 
@@ -24,47 +24,50 @@ export class RegionPicker {
 
   /** Answers physical pixels from the monitor's corner, or null when cancelled. */
   async choose(
-    { bounds, png }: FrozenMonitor,
+    { bounds, picture }: FrozenMonitor,
     mode: RegionPickerInit['mode'],
     lastRegion: PhysicalRect | null,
   ): Promise<PhysicalRect | null> {
     if (this.open) throw new PlainError('The region picker is already open');
     const place = screen.toDip(bounds);
     const scale = bounds.width / place.width;
-    const answer = await this.ask(place, {
+    const init = picture.then((png) => ({
       imageUrl: `data:image/png;base64,${Buffer.from(png).toString('base64')}`,
       mode,
       scale,
       initial: lastRegion && initialSelection(lastRegion, bounds, scale),
-    });
+    }));
+    const answer = await this.ask(place, init);
     const whole = { x: 0, y: 0, width: bounds.width, height: bounds.height };
     return answer === 'full' ? whole : answer && intersect(toPhysical(answer, scale), whole);
   }
 
   /** What the picker's page asks for when it opens. */
-  init(): RegionPickerInit {
+  init(): Promise<RegionPickerInit> {
     if (!this.open) throw new PlainError('No region picker is open');
     return this.open.init;
+  }
+
+  ready(): void {
+    this.open?.ready();
   }
 
   done(answer: RegionPickerAnswer): void {
     this.open?.answer(answer);
   }
 
-  private async ask(place: DipRect, init: RegionPickerInit): Promise<RegionPickerAnswer> {
-    const window = createAppWindow({
-      ...OVERLAY,
-      ...place,
-      title: 'Dovra',
-      enableLargerThanScreen: true,
-      backgroundColor: '#000000',
+  private async ask(place: DipRect, init: Promise<RegionPickerInit>): Promise<RegionPickerAnswer> {
+    const window = createAppWindow({ ...OVERLAY, ...place, enableLargerThanScreen: true });
+    let ready = () => {};
+    const drawn = new Promise<void>((resolve) => {
+      ready = resolve;
     });
     const answered = new Promise<RegionPickerAnswer>((answer) => {
-      this.open = { window, init, answer };
+      this.open = { init, ready, answer };
       window.on('closed', () => answer(null));
     });
     try {
-      await Promise.race([drawRoute(window, '/overlay/region'), answered]);
+      await Promise.race([Promise.all([init, loadRoute(window, '/overlay/region'), drawn]), answered]);
       window.show();
       window.focus();
       return await answered;

@@ -5,7 +5,9 @@ import { operations } from './operations';
 export interface OverlayApi {
   /** Fails when no picker is open. */
   init(): Promise<RegionPickerInit>;
+  /** The picker has drawn the picture: its window can be shown. */
+  ready(): Promise<void>;
   done(answer: RegionPickerAnswer): Promise<void>;
 }
 
-export const overlayMethods = operations<OverlayApi>()('init', 'done');
+export const overlayMethods = operations<OverlayApi>()('init', 'ready', 'done');

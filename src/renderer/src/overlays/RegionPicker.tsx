@@ -57,7 +57,12 @@ export function RegionPicker() {
         pressed.current = null;
       }}
     >
-      <img src={imageUrl} alt="" draggable={false} />
+      <img
+        src={imageUrl}
+        alt=""
+        draggable={false}
+        onLoad={tellWhenDrawn}
+      />
       {selection ? <Selection {...selection} scale={scale} /> : <div className="region-picker-dim" />}
       <div className="region-picker-bar" onPointerDown={(event) => event.stopPropagation()}>
         <span>{texts[mode].hint}</span>
@@ -69,6 +74,11 @@ export function RegionPicker() {
       </div>
     </div>
   );
+}
+
+/** The frame that shows the picture is on the screen when the one after it begins. */
+function tellWhenDrawn(): void {
+  requestAnimationFrame(() => requestAnimationFrame(() => api.overlay.ready()));
 }
 
 /** The pointer may leave the monitor during a drag; the selection stays on it. */
