@@ -19,7 +19,13 @@ export default defineConfig({
       {
         extends: true,
         // A desktop under heavy load loses keys and clicks, as it would for a person.
-        test: { name: 'desktop', include: onDesktop, maxWorkers: 4, sequence: { groupOrder: 1 } },
+        test: {
+          name: 'desktop',
+          include: onDesktop,
+          maxWorkers: 4,
+          sequence: { groupOrder: 1 },
+          expect: { poll: { timeout: 15_000 } },
+        },
       },
     ],
   },
