@@ -31,7 +31,7 @@ const PARTS: Record<AnnotationKind, Check> = {
   pen: record({ points: listOf(number), style }),
   text: record({ ...box, text, textStyle }),
   callout: record({ ...box, tailX: number, tailY: number, text, textStyle, style }),
-  badge: record({ ...point, size: number }),
+  badge: record({ ...point, size: number, value: number }),
   highlight: record(box),
   spotlight: record(box),
   magnify: record({ ...box, source: record(box) }),

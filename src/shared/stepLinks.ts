@@ -1,7 +1,37 @@
+import type { Step } from './records';
+
 /** A link in a guide's texts that leads to one of its steps is this and the step's id. */
 export const STEP_LINK_PREFIX = 'step:';
 
 /** The id of the step that an address leads to. */
 export function linkedStep(address: string): string | null {
   return address.startsWith(STEP_LINK_PREFIX) ? address.slice(STEP_LINK_PREFIX.length) : null;
+}
+
+/** The ids of copied steps, by those of their originals. */
+export type StepCopies = ReadonlyMap<string, string>;
+
+/** Rich text whose links to copied steps lead to the copies. */
+export function relinkText(html: string, copies: StepCopies): string {
+  return html.replace(/(\shref\s*=\s*["']?step:)([^"'\s>]+)/gi, (link, start, id) => {
+    const copy = copies.get(id);
+    return copy === undefined ? link : start + copy;
+  });
+}
+
+/** The step with all its links and choices leading to the copies. */
+export function relinkStep<T extends Pick<Step, 'description' | 'settings'>>(step: T, copies: StepCopies): T {
+  const { textBlocks, branches } = step.settings;
+  return {
+    ...step,
+    description: relinkText(step.description, copies),
+    settings: {
+      ...step.settings,
+      textBlocks: textBlocks.map((block) => ({
+        ...block,
+        description: relinkText(block.description, copies),
+      })),
+      branches: branches.map((branch) => ({ ...branch, target: copies.get(branch.target) ?? branch.target })),
+    },
+  };
 }

@@ -1,6 +1,8 @@
-import type { Branch } from '@shared/records';
+import { isDeepStrictEqual } from 'node:util';
+import { textOr } from '@shared/json';
+import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { Db } from './database';
-import { stepSettings } from './rows';
+import { type Row, stepSettings } from './rows';
 
 /** What a copy takes over as stored. Word boxes are left out: they are recognised again when first asked for. */
 const COPIED = [
@@ -19,9 +21,6 @@ const COPIED = [
   'ocr_text',
 ].join(', ');
 
-/** The new id of each copied step, by its old id, in the order of the copies. */
-export type StepCopies = Map<string, string>;
-
 /** Copies step rows into a guide; a step whose parent is not copied goes to the top level. Needs a transaction. */
 export function copyStepRows(db: Db, copies: StepCopies, guideId: string, time: string): void {
   // A step may come before its parent.
@@ -37,17 +36,14 @@ export function copyStepRows(db: Db, copies: StepCopies, guideId: string, time: 
   }
 }
 
-/** Points the choices of the copies that lead to a copied step at that step's copy. */
-export function retargetChoices(db: Db, copies: StepCopies): void {
-  const read = db.prepare('SELECT settings FROM steps WHERE id = ?').pluck();
-  const write = db.prepare('UPDATE steps SET settings = ? WHERE id = ?');
+/** Points what the copies say and offer of copied steps at the copies of those. */
+export function retargetLinks(db: Db, copies: StepCopies): void {
+  const read = db.prepare('SELECT description, settings FROM steps WHERE id = ?');
+  const write = db.prepare('UPDATE steps SET description = ?, settings = ? WHERE id = ?');
   for (const id of copies.values()) {
-    const settings = stepSettings(read.get(id));
-    const branches = settings.branches.map(
-      (branch): Branch => ({ ...branch, target: copies.get(branch.target) ?? branch.target }),
-    );
-    if (branches.some((branch, place) => branch.target !== settings.branches[place]?.target)) {
-      write.run(JSON.stringify({ ...settings, branches }), id);
-    }
+    const row = read.get(id) as Row;
+    const copied = { description: textOr(row.description, ''), settings: stepSettings(row.settings) };
+    const step = relinkStep(copied, copies);
+    if (!isDeepStrictEqual(step, copied)) write.run(step.description, JSON.stringify(step.settings), id);
   }
 }

@@ -5,7 +5,8 @@ import { cutText } from '@shared/json';
 import type { GuideInput, GuideListQuery, GuidePatch, TagChange, TagCount } from '@shared/library';
 import type { Guide, GuideSummary } from '@shared/records';
 import { reviewStatus } from '@shared/review';
-import { copyStepRows, retargetChoices } from './copyStepRows';
+import { relinkText } from '@shared/stepLinks';
+import { copyStepRows, retargetLinks } from './copyStepRows';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
 import { type Row, toGuide } from './rows';
 
@@ -164,6 +165,13 @@ export class GuideRepo {
       const guide = this.require(id);
       const copyId = randomUUID();
       const time = this.now();
+      const steps = this.db
+        .prepare(
+          'SELECT id FROM steps WHERE guide_id = ? AND deleted_at IS NULL ORDER BY order_index, created_at',
+        )
+        .pluck()
+        .all(id) as string[];
+      const copies = new Map(steps.map((step) => [step, randomUUID()]));
       // Only the first guide stands for what was published or imported.
       const settings = { ...guide.settings, approval: noApproval, published: {}, importedFrom: null };
       this.db
@@ -174,22 +182,15 @@ export class GuideRepo {
         .run(
           copyId,
           `Copy of ${guide.title}`,
-          guide.description,
+          relinkText(guide.description, copies),
           guide.folderId,
           JSON.stringify(settings),
           JSON.stringify(guide.tags),
           time,
           time,
         );
-      const steps = this.db
-        .prepare(
-          'SELECT id FROM steps WHERE guide_id = ? AND deleted_at IS NULL ORDER BY order_index, created_at',
-        )
-        .pluck()
-        .all(id) as string[];
-      const copies = new Map(steps.map((step) => [step, randomUUID()]));
       copyStepRows(this.db, copies, copyId, time);
-      retargetChoices(this.db, copies);
+      retargetLinks(this.db, copies);
       return this.require(copyId);
     });
   }

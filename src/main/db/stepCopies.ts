@@ -2,8 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { extname } from 'node:path';
 import { parseJson } from '@shared/json';
 import type { Step } from '@shared/records';
+import type { StepCopies } from '@shared/stepLinks';
 import { selectionRoots, subtree, type TreeItem } from '@shared/steptree';
-import { copyStepRows, retargetChoices, type StepCopies } from './copyStepRows';
+import { copyStepRows, retargetLinks } from './copyStepRows';
 import { transaction } from './database';
 import { guideSettings } from './rows';
 import type { StepMove, StepRepo } from './steps';
@@ -84,7 +85,7 @@ function copyBlocks(
   const blocks = roots.flatMap((root) => [...subtree(items, root)]);
   const copies: StepCopies = new Map(blocks.map((id) => [id, randomUUID()]));
   copyStepRows(steps.db, copies, toGuideId, steps.clock());
-  retargetChoices(steps.db, copies);
+  retargetLinks(steps.db, copies);
   return copies;
 }
 
