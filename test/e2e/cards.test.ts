@@ -1,0 +1,151 @@
+import type { Page } from 'playwright-core';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { StepInput } from '../../src/shared/library';
+import { App } from './app';
+import { Desktop } from './desktop';
+
+let desktop: Desktop;
+let page: Page;
+let guideId: string;
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  page = await (await App.start(desktop)).page();
+});
+
+beforeEach(async () => {
+  guideId = await page.evaluate(async () => (await api.guides.create({ title: 'Guide' })).id);
+});
+
+/** Opens the guide with these steps. */
+async function open(...steps: StepInput[]): Promise<void> {
+  await page.evaluate(
+    async ([id, inputs]) => {
+      for (const input of inputs) await api.steps.create(id, input);
+      window.location.hash = `#/guide/${id}`;
+    },
+    [guideId, steps] as const,
+  );
+  await card('Step 1').waitFor();
+}
+
+const card = (name: string) => page.getByRole('article', { name, exact: true });
+/** Typed text is stored once the typing pauses. */
+const soon = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 10_000 });
+const stored = () => page.evaluate((id) => api.steps.list(id), guideId);
+const choose = async (step: string, entry: string) => {
+  await card(step).getByRole('button', { name: 'Step actions' }).click();
+  await page.getByRole('menu').getByText(entry).click();
+};
+
+test('Enter goes on from the title to the description, and both are stored as they are typed', async () => {
+  await open({}, { title: 'Second' });
+  await page.getByRole('textbox', { name: 'Step 1 title' }).click();
+  await desktop.type('Open settings');
+  await desktop.press('Return');
+  await desktop.type('At the bottom');
+  await soon(async () =>
+    expect((await stored())[0]).toMatchObject({
+      title: 'Open settings',
+      description: '<p>At the bottom</p>',
+    }),
+  );
+});
+
+test('a selected card’s entries act on the whole selection, its status on its step alone', async () => {
+  await open({ title: 'First' }, { title: 'Second' }, { title: 'Third' });
+  const row = (title: string) => page.getByRole('treeitem').filter({ hasText: title });
+  await row('First').click();
+  await row('Second').click({ modifiers: ['Control'] });
+  await card('Step 2').getByLabel('Status').selectOption('Done');
+  await soon(async () =>
+    expect((await stored()).map((step) => step.status)).toEqual(['none', 'done', 'none']),
+  );
+  await choose('Step 2', 'Skip in export');
+  await soon(async () => expect((await stored()).map((step) => step.skipped)).toEqual([true, true, false]));
+  await choose('Step 3', 'Delete');
+  await soon(async () => expect(await stored()).toHaveLength(2));
+});
+
+test('callouts are written, changed and moved in place', async () => {
+  await open({ title: 'First' });
+  await choose('Step 1', 'Add tip callout');
+  const text = page.getByRole('textbox', { name: 'Callout text' });
+  await soon(async () => expect(await text.evaluate((field) => field === document.activeElement)).toBe(true));
+  await desktop.type('Press <Enter>');
+  await page.getByRole('textbox', { name: 'Callout title' }).click();
+  await desktop.type('Faster');
+  await page.getByLabel('Callout type').selectOption('Warning');
+  await page.getByLabel('Callout position').selectOption('Before title');
+  await soon(async () =>
+    expect((await stored())[0]?.settings.textBlocks).toMatchObject([
+      { type: 'warning', position: 'before-title', title: 'Faster', description: 'Press <Enter>' },
+    ]),
+  );
+  await page.getByRole('note', { name: 'Warning callout' }).getByLabel('Remove callout').click();
+  await text.waitFor({ state: 'detached' });
+});
+
+test('choices lead to the other steps, and what is being typed survives a change beside it', async () => {
+  await open({ title: 'First' }, { title: '' }, { title: 'Notes', settings: { contentBlock: true } });
+  await choose('Step 1', 'Add a choice');
+  await choose('Step 1', 'Add a choice');
+  const second = page.getByRole('textbox', { name: 'Choice 2 condition' });
+  await second.waitFor();
+  const target = page.getByLabel('Choice 1 target');
+  expect(await target.locator('option').allTextContents()).toEqual([
+    'Step 2: Untitled step',
+    'Notes',
+    'The end (done)',
+  ]);
+  await target.selectOption('Notes');
+  await second.click();
+  await desktop.type('it fails');
+  await page.getByRole('button', { name: 'Remove choice 1' }).click();
+  await soon(async () =>
+    expect((await stored())[0]?.settings.branches).toMatchObject([{ label: 'it fails', target: 'end' }]),
+  );
+});
+
+test('the first picture dropped on a step becomes its picture; other files change nothing', async () => {
+  await open({ title: 'First' });
+  const drop = (...types: string[]) =>
+    card('Step 1')
+      .getByText('No image.')
+      .evaluate(async (element, kinds) => {
+        const canvas = new OffscreenCanvas(40, 30);
+        canvas.getContext('2d');
+        const picture = await canvas.convertToBlob();
+        const dataTransfer = new DataTransfer();
+        for (const type of kinds) dataTransfer.items.add(new File([picture], 'file', { type }));
+        for (const type of ['dragenter', 'dragover', 'drop'])
+          element.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }));
+      }, types);
+  await drop('text/plain');
+  await drop('text/plain', 'image/png', 'image/png');
+  await page.getByRole('img', { name: 'Step 1 screenshot' }).waitFor();
+  expect(await stored()).toHaveLength(1);
+
+  await card('Step 1').hover();
+  await page.getByRole('button', { name: 'Image actions' }).click();
+  await page.getByRole('menuitem', { name: 'Alt text…' }).click();
+  await desktop.type('An empty page');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await soon(async () => expect((await stored())[0]?.settings.altText).toBe('An empty page'));
+  await desktop.screenshot('cards');
+});
+
+test('a linked step is only read until it is unlinked', async () => {
+  await open({ title: 'First' });
+  await page.evaluate(async (id) => {
+    const [step] = await api.steps.list(id);
+    await api.shared.create(id, [step!.id], 'Start');
+  }, guideId);
+  const band = page.getByRole('region', { name: 'Reusable steps: Start' });
+  await band.waitFor();
+  const title = page.getByRole('textbox', { name: 'Step 1 title' });
+  expect(await title.isEditable()).toBe(false);
+  await band.getByRole('button', { name: 'Unlink' }).click();
+  await band.waitFor({ state: 'detached' });
+  expect(await title.isEditable()).toBe(true);
+});
