@@ -39,7 +39,7 @@ export class App {
     this.ended = once(this.child, 'exit').then(([code]) => code);
     whenFileEnds(async () => {
       await this.browser?.close();
-      for (const pid of this.processes()) process.kill(pid, 'SIGKILL');
+      this.kill();
     });
   }
 
@@ -83,6 +83,17 @@ export class App {
     );
     await page.getByRole('navigation').first().waitFor();
     return page;
+  }
+
+  /** Ends all its processes at once, as a crash or a power cut would. */
+  kill(): void {
+    for (const pid of this.processes()) {
+      try {
+        process.kill(pid, 'SIGKILL');
+      } catch {
+        // It ended by itself meanwhile.
+      }
+    }
   }
 
   /** The ids of all its processes that still run. */

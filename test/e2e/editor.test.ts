@@ -1,0 +1,195 @@
+import type { Page } from 'playwright-core';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { StepInput } from '../../src/shared/library';
+import { App } from './app';
+import { Desktop } from './desktop';
+
+let desktop: Desktop;
+let app: App;
+let page: Page;
+let guideId: string;
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  app = await App.start(desktop);
+  page = await app.page();
+});
+
+beforeEach(async () => {
+  guideId = await makeGuide('Guide', { title: 'First' }, { title: 'Second' }, { title: 'Third' });
+  await open(guideId);
+});
+
+const makeGuide = (title: string, ...steps: StepInput[]) =>
+  page.evaluate(
+    async ([title, steps]) => {
+      const { id } = await api.guides.create({ title });
+      for (const step of steps) await api.steps.create(id, step);
+      return id;
+    },
+    [title, steps] as const,
+  );
+
+async function open(id: string, query = ''): Promise<void> {
+  await page.evaluate((route) => {
+    window.location.hash = route;
+  }, `/guide/${id}${query}`);
+  await page.getByRole('region', { name: 'Guide document' }).waitFor();
+}
+
+const steps = (id = guideId) => page.evaluate((id) => api.steps.list(id), id);
+const titles = async (id?: string) => (await steps(id)).map((step) => step.title);
+const row = (name: string) => page.getByRole('treeitem', { name });
+const titleOf = (step: number) => page.getByRole('textbox', { name: `Step ${step} title` });
+const undo = (label: string) => page.getByRole('button', { name: `Undo ${label} (Ctrl+Z)` });
+const told = (message: string) => page.getByText(message, { exact: true }).waitFor();
+
+test('undoing a move leaves what was typed since', async () => {
+  await row('First').click();
+  await desktop.press('alt+Down');
+  await row('Step 2: First').waitFor();
+  await titleOf(2).fill('Open settings');
+  await undo('Move down').click();
+  await told('Undid: Move down');
+  await expect.poll(titles).toEqual(['Open settings', 'Second', 'Third']);
+});
+
+test('undoing a move leaves the steps that were captured since', async () => {
+  await row('Third').click();
+  await desktop.press('alt+Up');
+  await row('Step 2: Third').waitFor();
+
+  await page.getByRole('button', { name: 'Capture steps' }).click();
+  await page.getByRole('button', { name: 'Start capturing' }).click();
+  await expect.poll(() => page.evaluate(async () => (await api.capture.state()).status)).toBe('capturing');
+  for (let step = 0; step < 3; step += 1) await page.evaluate(() => api.capture.captureNow());
+  await page.evaluate(() => api.capture.finish());
+  await expect.poll(steps).toHaveLength(6);
+
+  await undo('Move up').click();
+  await told('Undid: Move up');
+  await expect.poll(async () => (await titles()).slice(0, 3)).toEqual(['First', 'Second', 'Third']);
+  expect(await steps()).toHaveLength(6);
+});
+
+test('pictures dropped on the document become steps behind the one being worked on', async () => {
+  await row('Second').click();
+  await page.getByRole('region', { name: 'Guide document' }).evaluate(async (element) => {
+    const canvas = new OffscreenCanvas(40, 30);
+    canvas.getContext('2d');
+    const picture = await canvas.convertToBlob();
+    const dataTransfer = new DataTransfer();
+    for (const type of ['image/png', 'application/pdf', 'image/png'])
+      dataTransfer.items.add(new File([picture], 'file', { type }));
+    for (const type of ['dragenter', 'dragover', 'drop'])
+      element.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }));
+  });
+  await told('Added 2 steps');
+  expect((await steps()).map((step) => step.title || step.imagePath?.slice(-4))).toEqual([
+    'First',
+    'Second',
+    '.png',
+    '.png',
+    'Third',
+  ]);
+  await undo('Add images').click();
+  await page.getByRole('button', { name: 'Nothing to undo' }).waitFor();
+  await expect.poll(titles).toEqual(['First', 'Second', 'Third']);
+});
+
+test('an emptied description is stored, one that was only visited is not', async () => {
+  const list = '<ul><li><p>One</p></li></ul>';
+  const id = await makeGuide('Texts', { title: 'A', description: list }, { title: 'B', description: list });
+  await open(id);
+  const [before] = await steps(id);
+  await page.getByRole('textbox', { name: 'Step 1 description' }).click();
+  await page.getByRole('textbox', { name: 'Step 2 description' }).click();
+  await desktop.press('ctrl+a', 'BackSpace', 'BackSpace');
+  await titleOf(1).click();
+  await expect.poll(async () => (await steps(id))[1]?.description).toBe('');
+  expect((await steps(id))[0]).toEqual(before);
+});
+
+test('a change of reusable steps reaches every guide that uses them', async () => {
+  await row('First').click();
+  await row('Second').click({ modifiers: ['Shift'] });
+  await page.getByRole('article', { name: 'Step 1' }).getByRole('button', { name: 'Step actions' }).click();
+  await page.getByRole('menuitem', { name: 'Make reusable…' }).click();
+  await desktop.type('Start');
+  await desktop.press('Return');
+  await page.getByRole('region', { name: 'Reusable steps: Start' }).waitFor();
+
+  const other = await makeGuide('Other', { title: 'Last' });
+  await open(other);
+  await page.getByRole('button', { name: 'Insert step here', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Reusable steps…' }).click();
+  await page.getByRole('button', { name: 'Insert Start' }).click();
+  await row('Step 3: Last').waitFor();
+
+  await page
+    .getByRole('region', { name: 'Reusable steps: Start' })
+    .getByRole('button', { name: 'Edit' })
+    .click();
+  await page.getByRole('note', { name: 'Reusable steps' }).getByText('Used in Guide, Other').waitFor();
+  await titleOf(2).fill('Changed');
+  await titleOf(2).press('Enter');
+  await expect.poll(titles).toEqual(['First', 'Changed', 'Third']);
+  await expect.poll(() => titles(other)).toEqual(['First', 'Changed', 'Last']);
+});
+
+test('steps are nested, moved and deleted with keys and by dragging in the outline', async () => {
+  await row('Second').click();
+  await desktop.press('Tab');
+  await row('Step 1.1: Second').waitFor();
+  await desktop.press('Down', 'Delete');
+  await told('Moved 1 step to deleted steps. Ctrl+Z to undo.');
+  await page.getByRole('button', { name: 'Deleted steps (1)' }).waitFor();
+  // The keys go on where the deleted row was.
+  await vi.waitFor(async () =>
+    expect(await row('Second').evaluate((element) => element === document.activeElement)).toBe(true),
+  );
+  await row('Second').dragTo(row('First'), { targetPosition: { x: 100, y: 2 } });
+  await row('Step 1: Second').waitFor();
+  await row('Step 2: First').waitFor();
+  await desktop.screenshot('editor');
+});
+
+test('a step far down a long guide is shown exactly at the top', async () => {
+  const id = await page.evaluate(async () => {
+    const guide = await api.guides.create({ title: 'Long' });
+    const canvas = new OffscreenCanvas(1600, 1000);
+    canvas.getContext('2d');
+    const picture = new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
+    await api.steps.addImages(guide.id, Array(120).fill(picture), null);
+    return guide.id;
+  });
+  const offset = (step: number) =>
+    page
+      .getByRole('article', { name: `Step ${step}`, exact: true })
+      .evaluate(
+        (card) => card.getBoundingClientRect().top - card.closest('section')!.getBoundingClientRect().top,
+      );
+  await open(id, `?step=${(await steps(id))[89]!.id}`);
+  await page.waitForURL(/[^?]*$/);
+  await expect.poll(() => offset(90)).toBeCloseTo(24, -0.5);
+  for (const step of [7, 60]) {
+    await row(`Step ${step}:`).click();
+    await page.getByRole('img', { name: `Step ${step} screenshot` }).waitFor();
+    await expect.poll(() => offset(step)).toBeCloseTo(24, -0.5);
+  }
+  expect(await page.getByRole('article').count()).toBeLessThan(12);
+});
+
+test('a title typed just before the application is killed is not lost', async () => {
+  await titleOf(1).fill('Open settings');
+  await titleOf(1).press('Tab');
+  app.kill();
+  await app.ended;
+
+  app = await App.start(desktop);
+  page = await app.page();
+  const drafts = page.getByRole('alert', { name: 'Unsaved edits' });
+  await vi.waitFor(async () =>
+    expect([(await titles())[0] === 'Open settings', await drafts.isVisible()]).toContain(true),
+  );
+});
