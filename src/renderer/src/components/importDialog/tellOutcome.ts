@@ -1,0 +1,10 @@
+import type { ImportResult } from '@shared/transfer';
+import { toast } from '@/components/dialogs';
+import { plural } from '@/lib/format';
+
+/** Says how many guides came in, and why others did not. */
+export function tellOutcome({ imported, errors }: ImportResult, done: 'Imported' | 'Restored'): void {
+  if (imported.length > 0) toast(`${done} ${plural(imported.length, 'guide')}`);
+  const [first] = errors;
+  if (first) toast(`${plural(errors.length, 'guide')} couldn’t be imported: ${first.message}`, 'error');
+}
