@@ -31,6 +31,7 @@ beforeEach(async () => {
   core = realCore();
   // No view is drawn here: new fields are looked for in vain.
   vi.stubGlobal('document', { querySelector: () => null });
+  vi.stubGlobal('requestAnimationFrame', () => 0);
   vi.stubGlobal('CSS', { escape: (text: string) => text });
   useEditor.setState(useEditor.getInitialState(), true);
   const { id } = await api.guides.create({ title: 'Guide' });
