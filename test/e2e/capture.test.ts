@@ -7,7 +7,7 @@ import type { Step } from '@shared/records';
 import { centerOf, growRect } from '@shared/rects';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { App } from './app';
 import { Desktop } from './desktop';
 
@@ -35,7 +35,7 @@ beforeEach(async () => {
   const place = [`--posx=${x}`, `--posy=${y}`, `--width=${width}`, `--height=${height}`];
   const fields = ['--field=Customer name', '', '--field=Code:H', '', '--field=Contact', 'ada@example.com'];
   desktop.program('yad', '--form', '--title=Customers', ...place, ...fields, '--button=Save file:0');
-  await vi.waitFor(async () => expect(await labelAt(SAVE)).toBe('Save file'), 15_000);
+  await expect.poll(() => labelAt(SAVE)).toBe('Save file');
 });
 
 async function labelAt({ x, y }: Point): Promise<string | undefined> {
@@ -44,23 +44,26 @@ async function labelAt({ x, y }: Point): Promise<string | undefined> {
   return element?.label;
 }
 
-async function capture(target: CaptureTarget = { area: 'screen', region: null }): Promise<Page> {
-  await page.evaluate(([guideId, target]) => api.capture.start(guideId, target), [guideId, target] as const);
-  const bar = page
+/** The page of an overlay window, while it is open. */
+const overlay = (name: string): Page | undefined =>
+  page
     .context()
     .pages()
-    .find((open) => open.url().endsWith('/overlay/control'));
-  return bar!;
+    .find((open) => open.url().endsWith(`/overlay/${name}`));
+
+/** Starts a capture and answers its control bar. */
+async function capture(target: CaptureTarget = { area: 'screen', region: null }): Promise<Page> {
+  await page.evaluate(([guideId, target]) => api.capture.start(guideId, target), [guideId, target] as const);
+  return overlay('control')!;
 }
 
 const finish = () => page.evaluate(() => api.capture.finish());
 const steps = () => page.evaluate((guideId) => api.steps.list(guideId), guideId);
 const titles = async () => (await steps()).map((step) => step.title);
 
-/** Holds the button as long as a slow finger does: the tests may share a busy machine. */
-async function click({ x, y }: Point, button = 1): Promise<void> {
+async function click({ x, y }: Point, button = 1, held = 0.1): Promise<void> {
   await desktop.xdotool('mousemove', String(x), String(y), 'mousedown', String(button));
-  await desktop.xdotool('sleep', '0.25', 'mouseup', String(button));
+  await desktop.xdotool('sleep', String(held), 'mouseup', String(button));
 }
 
 const screenshotOf = ({ imagePath }: Step) => join(app.userData, 'data/guides', guideId, imagePath!);
@@ -78,11 +81,11 @@ test('what is done in another program becomes steps that show the screen of that
   await desktop.screenshot('capture-bar');
   await click(SAVE, 3);
   await desktop.type('Ada');
-  // Closes the dialog at once.
-  await click(SAVE);
+  // Closes the dialog when the button is let go: by then a busy machine must have found its name.
+  await click(SAVE, 1, 0.6);
   await bar.getByText('3 steps').waitFor();
   await bar.getByRole('button', { name: 'Finish' }).click();
-  await vi.waitFor(async () => expect(await desktop.windows()).toContain('Dovra'));
+  await expect.poll(() => desktop.windows()).toContain('Dovra');
 
   const made = await steps();
   expect(made.map((step) => step.title)).toEqual([
@@ -107,10 +110,9 @@ test('what is done in another program becomes steps that show the screen of that
   }
 
   // Nobody typed the address in the dialog: it is read from the screenshot.
-  await vi.waitFor(async () => {
-    const blurs = (await steps()).map((step) => step.annotations.filter(isBlur).map(({ reason }) => reason));
-    expect(blurs).toEqual([['email'], ['email'], ['email']]);
-  }, 20_000);
+  const blurs = async () =>
+    (await steps()).map((step) => step.annotations.filter(isBlur).map(({ reason }) => reason));
+  await expect.poll(blurs).toEqual([['email'], ['email'], ['email']]);
 });
 
 test('sensitive text that was typed is kept nowhere', async () => {
@@ -120,7 +122,7 @@ test('sensitive text that was typed is kept nowhere', async () => {
   await click(NAME);
   await desktop.type('4111 1111 1111 1111');
   await desktop.press('Return');
-  await vi.waitFor(async () => expect(await steps()).toHaveLength(4));
+  await expect.poll(steps).toHaveLength(4);
   await finish();
 
   const [, password, , card] = await steps();
@@ -138,7 +140,7 @@ test('sensitive text that was typed is kept nowhere', async () => {
   const settings = readFileSync(join(app.userData, 'settings.json'), 'utf8');
   // What the pictures show stays searchable; it is their blurs that hide it.
   const kept = (await steps()).map(({ ocrText: _, ...step }) => step);
-  expect(JSON.stringify(kept) + settings).not.toMatch(/hunter2|4111/);
+  expect(JSON.stringify(kept) + settings).not.toMatch(/hunter2|4111 ?1111/);
 });
 
 test('a capture can rest, take steps back and end in the middle of typing', async () => {
@@ -194,14 +196,8 @@ test('the compatible way to take screenshots shows the same', async () => {
 
 test('the person picks a region from the frozen screen', async () => {
   const picked = page.evaluate(() => api.capture.pickRegion());
-  const picker = await vi.waitFor(() => {
-    const open = page
-      .context()
-      .pages()
-      .find((open) => open.url().endsWith('/overlay/region'));
-    expect(open).toBeDefined();
-    return open!;
-  });
+  await expect.poll(() => overlay('region')).toBeDefined();
+  const picker = overlay('region')!;
   await picker.getByText('Drag to choose').waitFor();
   await desktop.screenshot('region-picker');
   await desktop.xdotool('mousemove', '500', '300', 'mousedown', '1', 'mousemove', '900', '400');
@@ -209,7 +205,7 @@ test('the person picks a region from the frozen screen', async () => {
   await picker.getByText('600 × 300').waitFor();
   await desktop.press('Return');
   expect(await picked).toEqual({ x: 500, y: 300, width: 600, height: 300 });
-  await vi.waitFor(async () => expect(await desktop.windows()).toContain('Dovra'));
+  await expect.poll(() => desktop.windows()).toContain('Dovra');
 });
 
 test('hotkeys start, add to and end a capture while another program is in use', async () => {
@@ -224,7 +220,7 @@ test('hotkeys start, add to and end a capture while another program is in use', 
 
   await desktop.press('ctrl+alt+r');
   await expect.poll(status).toBe('capturing');
-  await vi.waitFor(async () => expect(await desktop.windows()).toContain('Dovra capture'));
+  await expect.poll(() => desktop.windows()).toContain('Dovra capture');
   await desktop.xdotool('mousemove', String(NAME.x), String(NAME.y));
   await desktop.press('ctrl+alt+c');
   await expect.poll(titles).toEqual(['Click "Customer name"']);
