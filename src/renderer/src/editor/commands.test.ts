@@ -60,6 +60,22 @@ test('new steps go where they were asked for, in their order', async () => {
   expect(new Set(files).size).toBe(2);
 });
 
+test('steps of another guide come with their substeps, in their order', async () => {
+  const { id } = await api.guides.create({ title: 'Other' });
+  const first = await api.steps.create(id, { title: 'X' });
+  const nested = await api.steps.create(id, { title: 'Y', parentId: first.id });
+  const last = await api.steps.create(id, { title: 'Z' });
+  const before = editor().flat[0]!.id;
+  const said = await toasts(() => editorActions.importSteps([last.id, nested.id, first.id], { before }));
+  expect(said).toEqual(['Imported 3 steps']);
+  expect(titles()).toEqual(['X', 'Y', 'Z', 'A', 'B', 'C']);
+  expect(
+    editor()
+      .flat.map((item) => item.number)
+      .slice(0, 3),
+  ).toEqual(['1', '1.1', '2']);
+});
+
 test('commands act on the selection, or else on the active step, and say what they did', async () => {
   expect(await toasts(() => editorActions.trash())).toEqual([]);
   editor().setActive(editor().flat[2]!.id);

@@ -1,7 +1,13 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { useWindowEvent } from './useWindowEvent';
 
 const REACHABLE =
   'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, summary, [contenteditable="true"], [tabindex]:not([tabindex="-1"])';
+
+/** Of several open dialogs, the one opened last has the keys. */
+export function isNewestDialog(box: Element | null): boolean {
+  return [...document.querySelectorAll('[role="dialog"]')].at(-1) === box;
+}
 
 /**
  * For a dialog's box: the focus enters it unless its content took it, Tab stays inside, and what had the
@@ -23,6 +29,12 @@ export function useFocusKept() {
       if (document.activeElement !== before) before.closest<HTMLElement>('[tabindex]')?.focus();
     };
   }, [before]);
+
+  useWindowEvent('keydown', ({ key }) => {
+    // A button that is disabled once it was pressed loses the focus.
+    const lost = document.activeElement === document.body;
+    if (key === 'Tab' && lost && isNewestDialog(ref.current)) ref.current?.focus();
+  });
 
   const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
     const box = ref.current;

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { createPortal } from 'react-dom';
-import { useFocusKept } from '@/lib/useFocusKept';
+import { isNewestDialog, useFocusKept } from '@/lib/useFocusKept';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { IconButton } from './IconButton';
 import './modal.css';
@@ -21,8 +21,7 @@ export function Modal({ title, onClose, children, footer, width = 420, top = fal
   const focus = useFocusKept();
   useWindowEvent('keydown', (event) => {
     // A question asked from inside a dialog closes alone.
-    const newest = [...document.querySelectorAll('[role="dialog"]')].at(-1);
-    if (event.key === 'Escape' && newest === focus.ref.current) onClose();
+    if (event.key === 'Escape' && isNewestDialog(focus.ref.current)) onClose();
   });
 
   return createPortal(

@@ -30,7 +30,7 @@ export function ImportStepsDialog({ at, onClose }: ImportStepsDialogProps) {
     const byId = new Map(steps.map((step) => [step.id, step]));
     return flattenSteps(steps).map((item) => ({ ...item, step: byId.get(item.id)! }));
   }, [steps]);
-  const all = ticked.length === steps.length;
+  const all = steps.length > 0 && ticked.length === steps.length;
 
   const run = async () => {
     if (await editorActions.importSteps([...ticked], at)) onClose();

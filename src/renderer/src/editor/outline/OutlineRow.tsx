@@ -89,7 +89,7 @@ export const OutlineRow = memo(function OutlineRow({
       >
         <ChevronRight size={14} />
       </button>
-      <span className="outline-number">{number || '¶'}</span>
+      <span className="outline-number">{number || '¶'}</span>{' '}
       <span className={title ? 'outline-title' : 'outline-title outline-untitled'}>{name}</span>
       {skipped && (
         <EyeOff role="img" aria-label="Skipped in export" data-tooltip="Skipped in export" size={14} />
