@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
-import { afterAll, vi } from 'vitest';
+import { afterAll, expect, vi } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../scripts/lib/session.mjs';
 
 const run = promisify(execFile);
@@ -69,6 +69,24 @@ export class Desktop {
 
   async press(...keys: string[]): Promise<void> {
     await this.xdotool('key', ...keys);
+  }
+
+  /** The title of the window that has the keyboard. */
+  async focusedWindow(): Promise<string> {
+    return this.xdotool('getwindowfocus', 'getwindowname').catch(() => '');
+  }
+
+  /**
+   * Presses these keys and Return in a file dialog. It ignores keys while it reads its folder, and shows no
+   * sign of when it has.
+   */
+  async confirmFileDialog(title: string, ...keys: string[]): Promise<void> {
+    const options = { timeout: 15_000, interval: 500 };
+    await vi.waitFor(async () => expect(await this.focusedWindow()).toBe(title), options);
+    await vi.waitFor(async () => {
+      if ((await this.focusedWindow()) === title) await this.press(...keys, 'Return');
+      expect(await this.focusedWindow()).not.toBe(title);
+    }, options);
   }
 
   /** The titles of the windows that show now. */

@@ -12,22 +12,10 @@ beforeAll(async () => {
   folder = desktop.folder;
 });
 
-const focused = () => desktop.xdotool('getwindowfocus', 'getwindowname').catch(() => '');
-
 /** Waits for the window, then presses keys as the person would. */
 async function answer(title: string, ...keys: string[]): Promise<void> {
-  await expect.poll(focused, { timeout: 10_000 }).toBe(title);
+  await expect.poll(() => desktop.focusedWindow(), { timeout: 10_000 }).toBe(title);
   for (const key of keys) await desktop.press(key);
-}
-
-/** A file dialog ignores keys while it reads its folder, and shows no sign of when it has. */
-async function confirm(title: string, ...keys: string[]): Promise<void> {
-  await answer(title);
-  const press = async () => {
-    if ((await focused()) === title) await answer(title, ...keys, 'Return');
-    return focused();
-  };
-  await expect.poll(press, { timeout: 10_000, interval: 500 }).not.toBe(title);
 }
 
 test.each([
@@ -58,7 +46,7 @@ test('files are chosen by filter, with any name', async () => {
   await answer('Choose images', 'ctrl+l');
   await desktop.type(`${folder}/`);
   await answer('Choose images', 'Return');
-  await confirm('Choose images', 'ctrl+a');
+  await desktop.confirmFileDialog('Choose images', 'ctrl+a');
   expect(await files).toEqual([join(folder, odd), join(folder, 'b.png')]);
 });
 
@@ -70,17 +58,17 @@ test('a saved file gets the extension of its filter, and replaces another only w
       filters: [{ name: 'PNG image', extensions: ['png'] }],
     });
   const fresh = save('Screenshot.PNG');
-  await confirm('Save image');
+  await desktop.confirmFileDialog('Save image');
   expect(await fresh).toBe(join(folder, 'Screenshot.PNG'));
 
   const refused = save('b');
-  await confirm('Save image');
+  await desktop.confirmFileDialog('Save image');
   await answer('Replace file', 'Escape');
   await answer('Save image', 'Escape');
   expect(await refused).toBeNull();
 
   const agreed = save('b');
-  await confirm('Save image');
+  await desktop.confirmFileDialog('Save image');
   await answer('Replace file', 'Return');
   expect(await agreed).toBe(join(folder, 'b.png'));
 });
@@ -91,6 +79,6 @@ test('a folder is chosen, first the one given', async () => {
     directory: true,
     defaultPath: join(folder, 'no longer there'),
   });
-  await confirm('Choose a folder');
+  await desktop.confirmFileDialog('Choose a folder');
   expect(await chosen).toEqual([folder]);
 });

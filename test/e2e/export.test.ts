@@ -1,0 +1,97 @@
+import { execFileSync } from 'node:child_process';
+import { copyFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { expect, test, vi } from 'vitest';
+import { App } from './app';
+import { Desktop } from './desktop';
+
+const kept = fileURLToPath(new URL('../../out/e2e/', import.meta.url));
+
+/** Where the other program's window stands, and what is clicked in it. */
+const WINDOW = ['--posx=500', '--posy=300', '--width=600', '--height=300'];
+const CLICKS = { name: [850, 338], contact: [850, 378], save: [1050, 598] } as const;
+
+test('from an empty library to a PDF of what was done in another program', async () => {
+  const desktop = await Desktop.start();
+  const app = await App.start(desktop, { env: { HOME: desktop.folder } });
+  const page = await app.page();
+  await page.getByRole('button', { name: 'New guide' }).first().click();
+  const title = page.getByRole('textbox', { name: 'Guide title' });
+  await title.fill('Add a customer');
+  await title.press('Enter');
+
+  const fields = ['--field=Customer name', '', '--field=Contact', ''];
+  desktop.program('yad', '--form', '--title=Customers', ...WINDOW, ...fields, '--button=Save file:0');
+  const under = async (place: readonly [number, number]) => {
+    await desktop.xdotool('mousemove', ...place.map(String));
+    const { element } = await page.evaluate(() => api.native.probe(0));
+    return element?.label;
+  };
+  await vi.waitFor(async () => expect(await under(CLICKS.save)).toBe('Save file'), 15_000);
+
+  await page.getByRole('button', { name: 'Capture steps' }).first().click();
+  await page.getByRole('button', { name: 'Start capturing' }).click();
+  const bar = await vi.waitFor(() => {
+    const pages = page.context().pages();
+    const found = pages.find((open) => open.url().endsWith('/overlay/control'));
+    if (!found) throw new Error('The control bar is not there yet');
+    return found;
+  }, 10_000);
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await expect.poll(() => desktop.focusedWindow()).toBe('Customers');
+  for (const [at, place] of Object.values(CLICKS).entries()) {
+    await desktop.xdotool(
+      'mousemove',
+      ...place.map(String),
+      'mousedown',
+      '1',
+      'sleep',
+      '0.2',
+      'mouseup',
+      '1',
+    );
+    await bar.getByText(`${at + 1} step`).waitFor();
+  }
+  await bar.getByRole('button', { name: 'Finish' }).click();
+
+  const first = page.getByRole('textbox', { name: 'Step 1 title' });
+  await first.waitFor();
+  await first.fill('Enter the name of the customer');
+  await first.press('Tab');
+  const card = page.getByRole('article', { name: 'Step 3', exact: true });
+  await card.getByRole('button', { name: 'Step actions' }).click();
+  await page.getByRole('menuitem', { name: 'Add warning callout' }).click();
+  await card.getByRole('textbox', { name: 'Callout text' }).fill('Saving cannot be undone.');
+
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  const dialog = page.getByRole('dialog', { name: 'Export guide' });
+  await dialog.getByRole('img', { name: 'Page 1 of ' }).locator('canvas').waitFor();
+  await dialog.getByRole('button', { name: 'Export PDF' }).click();
+  await desktop.confirmFileDialog('Export PDF');
+  const finished = dialog.getByText('Exported to ');
+  await finished.waitFor();
+  await desktop.screenshot('export-dialog');
+  const path = join(desktop.folder, 'Add a customer.pdf');
+  expect(await finished.innerText()).toBe(`Exported to ${path}`);
+  copyFileSync(path, join(kept, 'export.pdf'));
+
+  const pages = execFileSync('pdftotext', ['-layout', path, '-'], { encoding: 'utf8' }).split('\f');
+  expect(pages[0]).toMatch(/Add a customer\s+\S+ · 3 steps/);
+  expect(pages[1]).toMatch(/1 +Enter the name of the customer +2\n/);
+  expect(pages.slice(2).join()).toMatch(/3 +Click.*Warning\s+Saving cannot be undone\./s);
+  // Under load, a control can be found too late to name its step.
+  const titles = await page
+    .getByRole('textbox', { name: /^Step \d title$/ })
+    .evaluateAll((fields) => fields.map((field) => (field as HTMLInputElement).value));
+  const data = execFileSync('pdftohtml', ['-xml', '-i', '-stdout', path], { encoding: 'utf8' });
+  const outline = [...data.matchAll(/<item page="(\d+)">(.*)<\/item>/g)];
+  expect(outline.map(([, at, heading]) => [heading!.replaceAll('&#34;', '"'), at])).toEqual([
+    ['Table of contents', '2'],
+    [titles[0], '3'],
+    [titles[1], '3'],
+    [titles[2], '4'],
+  ]);
+  const pictures = execFileSync('pdfimages', ['-list', path], { encoding: 'utf8' });
+  expect(pictures.match(/^ +\d+ +\d+ image/gm)).toHaveLength(3);
+});
