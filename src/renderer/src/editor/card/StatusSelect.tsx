@@ -1,7 +1,7 @@
 import type { Step, StepStatus } from '@shared/records';
 import { editorActions } from '../commands';
 
-export const STATUSES: readonly { value: StepStatus; label: string }[] = [
+const STATUSES: readonly { value: StepStatus; label: string }[] = [
   { value: 'none', label: 'No status' },
   { value: 'todo', label: 'To do' },
   { value: 'in-progress', label: 'In progress' },
