@@ -10,6 +10,12 @@ const folders = (process.env.PATH ?? '').split(delimiter);
 const command = (...names) => names.some((name) => folders.some((folder) => existsSync(join(folder, name))));
 const service = (name) => existsSync(`/usr/share/dbus-1/services/${name}.service`);
 
+let families;
+const font = (family) => {
+  families ??= spawnSync('fc-list', [':', 'family'], { encoding: 'utf8' }).stdout ?? '';
+  return families.includes(family);
+};
+
 /** Debian's name of each package, and whether the machine has what it brings. */
 const forCompiling = {
   'g++': () => command('g++'),
@@ -26,6 +32,10 @@ const forRunning = {
   yad: () => command('yad'),
   'espeak-ng': () => command('espeak-ng'),
   'fonts-dejavu-core': () => existsSync('/usr/share/fonts/truetype') || existsSync('/usr/share/fonts/TTF'),
+  // As wide as the fonts that page designs name.
+  'fonts-liberation': () => font('Liberation Sans'),
+  'fonts-crosextra-carlito': () => font('Carlito'),
+  'fonts-crosextra-caladea': () => font('Caladea'),
 };
 
 const forVirtualDisplay = {

@@ -11,7 +11,12 @@ const DEVICE = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i;
 export function safeFileName(name: string): string {
   const plain = name.replace(/[\\/:*?"<>|\0-\x1f]+/g, ' ').replace(/\s+/g, ' ');
   const safe = withoutEnd(cut(withoutEnd(plain))) || 'Guide';
-  return DEVICE.test(safe.split('.')[0]!.trim()) ? `_${safe}` : safe;
+  return isDeviceName(safe) ? `_${safe}` : safe;
+}
+
+/** Windows gives files of these names to devices, whatever their extension. */
+export function isDeviceName(name: string): boolean {
+  return DEVICE.test(name.split('.')[0]!.trim());
 }
 
 /** Some systems drop dots and spaces at the end by themselves. */

@@ -1,0 +1,123 @@
+import { execFileSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { BUILT_IN_TEMPLATES } from '@shared/export/builtInTemplates';
+import type { PdfSettings } from '@shared/export/pdfSettings';
+import { renderTemplatePdf } from '@shared/export/print/renderTemplatePdf';
+import { emptySop } from '@shared/export/sop';
+import type { DocumentTemplate } from '@shared/export/template';
+import { testDocument } from '@shared/export/testGuide';
+import { type Browser, chromium } from 'playwright-core';
+import sharp from 'sharp';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { testFolder } from '../db/testLibrary';
+import { producePdf } from './producePdf';
+
+const [modern] = BUILT_IN_TEMPLATES as [DocumentTemplate];
+let browser: Browser;
+let folder: string;
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+});
+afterAll(() => browser.close());
+beforeEach(() => {
+  folder = testFolder();
+});
+
+async function print(path: string, { pageSize, ...settings }: PdfSettings): Promise<Uint8Array> {
+  const page = await browser.newPage();
+  await page.goto(`file://${path}`);
+  const inches = ([side, length]: [string, number]) => [side, `${length}in`];
+  const pdf = await page.pdf({
+    ...Object.fromEntries(Object.entries(pageSize).map(inches)),
+    margin: Object.fromEntries(Object.entries(settings.margins ?? {}).map(inches)),
+    displayHeaderFooter: settings.displayHeaderFooter,
+    headerTemplate: settings.header,
+    footerTemplate: settings.footer,
+    printBackground: true,
+    outline: true,
+    tagged: true,
+  });
+  await page.close();
+  return pdf;
+}
+
+/** Prints a guide of these steps in the design; answers the file. */
+async function produce(template: DocumentTemplate, titles: string[], changes: Partial<PdfSettings> = {}) {
+  const steps = titles.map((title, index) => ({ id: `s${index}`, title, settings: { forceNewPage: true } }));
+  const pages = renderTemplatePdf({
+    doc: testDocument(steps),
+    template,
+    sop: emptySop,
+    values: {},
+    imageSrc: ({ name }) => name,
+  });
+  writeFileSync(join(folder, 'index.html'), pages.body);
+  writeFileSync(join(folder, 'cover.html'), pages.cover ?? '');
+  const pdf = { ...pages.settings, ...(pages.cover && { cover: 'cover.html' }), ...changes };
+  const target = { dir: '', name: '' };
+  const bytes = await producePdf(
+    folder,
+    { format: 'pdf', target, files: [], main: 'index.html', pdf },
+    print,
+  );
+  const path = join(folder, 'guide.pdf');
+  writeFileSync(path, bytes);
+  return path;
+}
+
+const textOf = (pdf: string, page: number) =>
+  execFileSync('pdftotext', ['-layout', '-f', `${page}`, '-l', `${page}`, pdf, '-'], { encoding: 'utf8' });
+
+/** The colour at a place of a page, in points from the top left; negative ones count from the other edge. */
+async function colorAt(pdf: string, page: number, x: number, y: number): Promise<string> {
+  const only = ['-f', `${page}`, '-l', `${page}`];
+  const info = execFileSync('pdfinfo', [...only, pdf], { encoding: 'utf8' });
+  const [, width, height] = /size: +([\d.]+) x ([\d.]+) pts/.exec(info)!.map(Number) as [0, number, number];
+  // Fine enough to see a hairline.
+  const pixel = (at: number, length: number) => String(Math.floor((at < 0 ? length + at : at) * 10));
+  const place = ['-x', pixel(x, width), '-y', pixel(y, height), '-W', '1', '-H', '1'];
+  const png = execFileSync('pdftoppm', ['-r', '720', '-png', ...only, ...place, pdf]);
+  return `#${(await sharp(png).removeAlpha().raw().toBuffer()).toString('hex')}`;
+}
+
+test('background, border and watermark lie on every page, and reach its edges', async () => {
+  const { page, cover } = modern;
+  const path = await produce(
+    {
+      ...modern,
+      page: {
+        ...page,
+        background: '#ffeedd',
+        border: { style: 'solid', width: 8, color: '#ff0000', inset: 10, radius: 0 },
+        watermark: { ...page.watermark, text: 'SECRET 漢', angle: 0 },
+      },
+      cover: { ...cover, background: '#0000ff', pageBorder: true },
+    },
+    ['One'],
+  );
+  for (const [number, background] of [
+    [1, '#0000ff'],
+    [2, '#ffeedd'],
+  ] as const) {
+    for (const edge of [0, -0.2]) expect(await colorAt(path, number, edge, edge)).toBe(background);
+    expect(await colorAt(path, number, 32, 400)).toBe('#ff0000');
+    expect(await colorAt(path, number, -33, -33)).toBe('#ff0000');
+    expect(textOf(path, number).replace(/\s/g, '')).toContain('SECRET');
+  }
+});
+
+test('the contents finds its headings by their order when the file names no places', async () => {
+  const titles = ['Save', 'Check  it', 'Save'];
+  const path = await produce(modern, titles, { tocTargets: undefined });
+  expect(textOf(path, 2)).toMatch(/^1 +Save +2\n2 +Check it +3\n3 +Save +4$/m);
+});
+
+test('a heading that is not found leaves its number empty', async () => {
+  const path = await produce(modern, ['One', 'Two'], {
+    tocTargets: ['x', 'step-s1'],
+    tocTitles: ['x', 'Two'],
+  });
+  expect(textOf(path, 2)).toMatch(/^1 +One\n2 +Two +3$/m);
+});
