@@ -32,6 +32,7 @@ const forRunning = {
   yad: () => command('yad'),
   'espeak-ng': () => command('espeak-ng'),
   'fonts-dejavu-core': () => existsSync('/usr/share/fonts/truetype') || existsSync('/usr/share/fonts/TTF'),
+  fontconfig: () => command('fc-list'),
   // As wide as the fonts that page designs name.
   'fonts-liberation': () => font('Liberation Sans'),
   'fonts-crosextra-carlito': () => font('Carlito'),
