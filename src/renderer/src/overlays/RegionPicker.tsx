@@ -57,12 +57,7 @@ export function RegionPicker() {
         pressed.current = null;
       }}
     >
-      <img
-        src={imageUrl}
-        alt=""
-        draggable={false}
-        onLoad={tellWhenDrawn}
-      />
+      <img src={imageUrl} alt="" draggable={false} onLoad={tellWhenDrawn} />
       {selection ? <Selection {...selection} scale={scale} /> : <div className="region-picker-dim" />}
       <div className="region-picker-bar" onPointerDown={(event) => event.stopPropagation()}>
         <span>{texts[mode].hint}</span>
