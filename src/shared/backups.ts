@@ -1,3 +1,5 @@
+export const BACKUP_FILE_EXT = 'dovra-backup';
+
 export interface BackupPreferences {
   auto: boolean;
   /** Empty is the standard folder. */

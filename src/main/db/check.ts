@@ -26,8 +26,13 @@ export function openForeign(file: string): Db {
   }
 }
 
+interface CheckOptions {
+  /** Tables that the library must hold. */
+  requireTables?: string[];
+}
+
 /** Never writes and never throws. */
-export function inspectLibrary(db: Db, options: { requireTables?: string[] } = {}): LibraryProblem | null {
+export function inspectLibrary(db: Db, options: CheckOptions = {}): LibraryProblem | null {
   try {
     if (!isSound(db)) return DAMAGED;
     const tables = names(db, "type = 'table'");
@@ -53,7 +58,7 @@ export function inspectLibrary(db: Db, options: { requireTables?: string[] } = {
 }
 
 /** A missing file is no problem: a new library is made in its place. */
-export function checkLibraryFile(file: string): LibraryProblem | null {
+export function checkLibraryFile(file: string, options: CheckOptions = {}): LibraryProblem | null {
   if (!existsSync(file)) return null;
   try {
     if (statSync(file).size === 0) return damaged('The library file is empty.');
@@ -63,7 +68,7 @@ export function checkLibraryFile(file: string): LibraryProblem | null {
   try {
     const db = openForeign(file);
     try {
-      return inspectLibrary(db);
+      return inspectLibrary(db, options);
     } finally {
       db.close();
     }
