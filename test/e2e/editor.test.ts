@@ -154,6 +154,16 @@ test('steps are nested, moved and deleted with keys and by dragging in the outli
   await desktop.screenshot('editor');
 });
 
+test('Escape closes the guide settings and keeps what was typed into them', async () => {
+  await page.getByRole('button', { name: 'Guide settings' }).click();
+  await page.getByRole('textbox', { name: 'Guide owner' }).click();
+  await desktop.type('Maya Lind');
+  await desktop.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  const owner = () => page.evaluate(async (id) => (await api.guides.get(id))?.settings.sop.owner, guideId);
+  await expect.poll(owner).toBe('Maya Lind');
+});
+
 test('a step far down a long guide is shown exactly at the top', async () => {
   const id = await page.evaluate(async () => {
     const guide = await api.guides.create({ title: 'Long' });

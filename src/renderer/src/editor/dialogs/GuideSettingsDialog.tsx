@@ -1,5 +1,5 @@
 import type { Guide, GuideSettings } from '@shared/records';
-import type { ReactNode } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { toast } from '@/components/dialogs';
 import { PlaceholderEditor } from '@/components/PlaceholderEditor';
 import { Modal } from '@/components/ui/Modal';
@@ -17,6 +17,8 @@ interface GuideSettingsDialogProps {
 /** What belongs to the guide as a whole. Every change is saved at once. */
 export function GuideSettingsDialog({ guide, onClose }: GuideSettingsDialogProps) {
   const { id, settings } = guide;
+  // With every change of the guide the table shows what is stored.
+  const placeholders = useMemo(() => [...guide.settings.placeholders], [guide]);
   const globals = useSettings((state) => state.settings.placeholders);
 
   const save = (change: Partial<GuideSettings>, done?: string) =>
@@ -37,8 +39,8 @@ export function GuideSettingsDialog({ guide, onClose }: GuideSettingsDialogProps
             when you export.
           </p>
           <PlaceholderEditor
-            value={settings.placeholders}
-            onSave={(placeholders) => save({ placeholders }, 'Guide placeholders saved')}
+            value={placeholders}
+            onSave={(changed) => save({ placeholders: changed }, 'Guide placeholders saved')}
           />
         </section>
         <SwitchSection
