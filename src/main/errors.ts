@@ -76,3 +76,8 @@ export function friendlyMessage(error: unknown): string | null {
   );
   return advice ? advice.sentence(path && ` (${path})`) : null;
 }
+
+/** What to tell the person of any failure, where it does not pass through the bridge by itself. */
+export function messageFor(error: unknown): string {
+  return friendlyMessage(error) ?? (error instanceof Error ? error.message : String(error));
+}

@@ -25,16 +25,16 @@ import type { SettingsStore } from './settings';
 import {
   AiService,
   accountUrl,
-  BackupService,
   ClickRecorder,
   createCloudApi,
   createRecording,
   createSyncApi,
-  createTransferApi,
   GuideMeController,
   loadDevice,
 } from './standIns';
 import { openExternal } from './system';
+import { createTransferApi } from './transfer';
+import { BackupService } from './transfer/backupService';
 import { transferIo } from './transferIo';
 import { systemVoices } from './voices';
 
@@ -154,7 +154,9 @@ export function createServices(options: ServicesOptions) {
     version,
     autoEnabled: () => settings.get().backup.cloud,
   });
-  backups.afterCreate = (file) => cloud.autoBackup(file);
+  // Whoever goes on working would lose it to a restore at some later start.
+  app.on('quit-cancelled', () => backups.cancelRestore());
+  backups.afterCreate = (backup) => cloud.autoBackup(backup);
 
   const sync = createSyncApi({
     db,

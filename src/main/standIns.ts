@@ -1,8 +1,6 @@
-import { existsSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
 import type { AppWindow } from '@platform';
 import type { ServedApi } from '@shared/api';
-import type { BackupPreferences } from '@shared/backups';
+import type { BackupFileInfo } from '@shared/backups';
 import type { ExportFile } from '@shared/export/job';
 import { type GuideMeMode, type GuideMeState, idleGuideMe } from '@shared/guideMe';
 import type { Guide, Placeholder } from '@shared/records';
@@ -10,7 +8,6 @@ import type { RefreshSession } from '@shared/refresh';
 import type { ReplaceOutcome, ReplaceQuery, ReplaceResults, ReplaceScope } from '@shared/replace';
 import type { AppSettings } from '@shared/settings';
 import type { KeyStore } from './ai/keys';
-import type { ChosenFiles } from './allowLists';
 import type { Clock, Db } from './db/database';
 import type { GuideRepo } from './db/guides';
 import type { StepRepo } from './db/steps';
@@ -19,9 +16,8 @@ import { PlainError } from './errors';
 import type { GuideFiles } from './files';
 import type { NativeModule } from './native';
 import type { ClickHook } from './recordingHook';
-import { PENDING_RESTORE_FILE } from './recovery';
-import type { SettingsStore } from './settings';
-import type { TransferIo } from './transferIo';
+import type { TransferUses } from './transfer';
+import type { BackupService } from './transfer/backupService';
 
 /**
  * The parts of the application that are still to be built, each with what the core gives it and what the
@@ -103,74 +99,8 @@ export function createRecording(_window: MainWindow, _canStart: () => boolean, _
 
 // Guide files, backups and the online service
 
-/** Applies the restore of a whole library that was scheduled before the last quit; answers why it failed. */
-export async function applyPendingRestore(userData: string, _dataDir: string): Promise<string | null> {
-  const marker = join(userData, PENDING_RESTORE_FILE);
-  if (!existsSync(marker)) return null;
-  rmSync(marker);
-  return NOT_BUILT;
-}
-
-export interface BackupService {
-  /** Makes a backup when one is due. */
-  tick(): void;
-  afterCreate: (file: string) => void;
-  folder(): string;
-}
-
-interface BackupUses {
-  db: Db;
-  dataDir: string;
-  userData: string;
-  settings: () => BackupPreferences;
-  version: string;
-}
-
-export const BackupService = unbuiltClass<BackupService, [BackupUses]>({ tick() {} });
-
-interface TransferUses {
-  db: Db;
-  files: GuideFiles;
-  settings: SettingsStore;
-  versions: VersionRepo;
-  backups: BackupService;
-  folgeFolder: string;
-  version: string;
-  secrets: KeyStore;
-  ninjaDirectory: KeyStore;
-  notionAddress: string;
-  pickedFiles: ChosenFiles;
-  changed: () => void;
-  settingsChanged: (next: AppSettings) => void;
-  io: TransferIo;
-}
-
-export type TransferApi = Pick<ServedApi, 'transfer' | 'backups' | 'publish' | 'ninjaone'>;
-
-export function createTransferApi({ pickedFiles, io }: TransferUses): TransferApi {
-  /** Whatever reads a file refuses one that the person did not hand over. */
-  const read = (path: string | string[]) => {
-    for (const file of [path].flat()) pickedFiles.assert(file);
-    return notBuilt();
-  };
-  return {
-    transfer: unbuilt({
-      chooseFiles: io.chooseImportFiles,
-      inspect: read,
-      import: read,
-      chooseDocument: io.chooseDocument,
-      readDocument: read,
-    }),
-    backups: unbuilt({
-      chooseFile: io.chooseBackupFile,
-      inspect: read,
-      restoreGuides: read,
-      restoreLibrary: read,
-      reveal: io.reveal,
-    }),
-    publish: unbuilt(),
-    ninjaone: unbuilt(),
-  };
+export function createPublishApis(_uses: TransferUses): Pick<ServedApi, 'publish' | 'ninjaone'> {
+  return { publish: unbuilt(), ninjaone: unbuilt() };
 }
 
 /** This computer, as the online service knows it. */
@@ -204,7 +134,7 @@ interface CloudUses {
 export interface Cloud {
   api: ServedApi['cloud'];
   /** Offers a new backup to the automatic upload. */
-  autoBackup(file: string): void;
+  autoBackup(backup: BackupFileInfo): void;
   transport: CloudTransport;
 }
 

@@ -1,4 +1,6 @@
+import { mkdir } from 'node:fs/promises';
 import { dialog, type FileFilter } from '@platform';
+import { DOCUMENT_EXTENSIONS, VIDEO_EXTENSIONS } from '@shared/docimport/documentFiles';
 import { run } from './run';
 import { openExternal, restart, reveal } from './system';
 
@@ -13,22 +15,24 @@ export interface TransferIo {
   restart(): void;
 }
 
-const VIDEOS = ['mp4', 'webm', 'mov', 'm4v', 'mkv'];
-
 export const transferIo: TransferIo = {
   chooseImportFiles: () =>
     pick('Import guides', [{ name: 'Guides (Dovra, Folge)', extensions: ['dovra', 'flgg'] }], true),
 
   chooseDocument: () =>
     pickOne('Turn a document into a guide', [
-      { name: 'Documents and recordings', extensions: ['docx', 'pdf', ...VIDEOS] },
+      { name: 'Documents and recordings', extensions: DOCUMENT_EXTENSIONS },
       { name: 'Word', extensions: ['docx'] },
       { name: 'PDF', extensions: ['pdf'] },
-      { name: 'Screen recordings', extensions: VIDEOS },
+      { name: 'Screen recordings', extensions: VIDEO_EXTENSIONS },
     ]),
 
   async chooseFolder(title) {
-    if (process.env.VANTORELLE_EXPORT_DIR) return process.env.VANTORELLE_EXPORT_DIR;
+    const fixedFolder = process.env.VANTORELLE_EXPORT_DIR;
+    if (fixedFolder) {
+      await mkdir(fixedFolder, { recursive: true });
+      return fixedFolder;
+    }
     const folders = await dialog.showOpenDialog(run.mainWindow, { title, directory: true });
     return folders?.[0] ?? null;
   },

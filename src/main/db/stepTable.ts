@@ -1,6 +1,7 @@
 import type { Step } from '@shared/records';
 import type { TreeItem } from '@shared/steptree';
 import { type Clock, type Db, nowIso, placeholders } from './database';
+import { insertRow } from './insertRow';
 import { type Row, toStep } from './rows';
 import { STEP_COLUMNS, type StepFields, toColumns } from './stepColumns';
 
@@ -114,12 +115,7 @@ export class StepTable {
       created_at: now,
       updated_at: now,
     };
-    const columns = Object.keys(row);
-    this.db
-      .prepare(
-        `INSERT INTO steps (${columns.join(', ')}) VALUES (${columns.map((name) => `@${name}`).join(', ')})`,
-      )
-      .run(row);
+    insertRow(this.db, 'steps', row);
   }
 
   /** Sets the given fields and the step's change time, and nothing of the guide. */

@@ -22,8 +22,8 @@ import {
   type GuideMeController,
   SiteWriter,
   TextReplacer,
-  type TransferApi,
 } from '../standIns';
+import type { TransferApi } from '../transfer';
 import { changeNotifier } from './changes';
 import { designOperations } from './designs';
 import { exportOperations } from './export';

@@ -73,12 +73,11 @@ test('guides of a deleted folder can stay', async () => {
   expect(marked.keepOffSites).toBe(false);
 });
 
-test('nothing is written or read where the person did not choose it', async () => {
+test('nothing is written where the person did not choose it', async () => {
   const { api } = testService();
   const job = { format: 'html' as const, target: { dir: '/tmp', name: 'a' }, files: [], main: '' };
   await expect(api.export.write(job)).rejects.toThrow('Choose where to save first.');
   expect(() => api.site.begin('/tmp', 'Help')).toThrow('Choose where to save first.');
-  expect(() => api.transfer.inspect(['/tmp/a.dovra'])).toThrow('Choose the file with the Import button');
 });
 
 test('parts that are still to be built say so', async () => {

@@ -10,7 +10,8 @@ import { GuideFiles } from '../files';
 import type { PictureIo } from '../pictureIo';
 import { ScanService } from '../scan';
 import { SettingsStore } from '../settings';
-import { createCloudApi, createTransferApi } from '../standIns';
+import { createCloudApi } from '../standIns';
+import { createTransferApi } from '../transfer';
 import { createService, type ServiceUses } from '.';
 
 /** A picture of one pixel; `mark` tells it from others. */

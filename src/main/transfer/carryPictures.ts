@@ -1,0 +1,71 @@
+import { randomUUID } from 'node:crypto';
+import { readdirSync } from 'node:fs';
+import { readFile, rm, rmdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type ImageType, imageInfo, reasonableSize } from '@shared/imageInfo';
+import { isPlainName, pictureNames } from '@shared/package/guidePackage';
+import { isDeviceName } from '../exporter/names';
+import { MAX_IMAGE_BYTES } from '../images';
+import type { LoadedPackage } from './guidePackage';
+
+export interface CarriedPictures {
+  /** The name here of each picture of the package; one that is missing was not carried. */
+  names: ReadonlyMap<string, string>;
+  /** Removes what was written, when the rest of the import fails. */
+  undo(): Promise<void>;
+}
+
+/**
+ * Writes the pictures of a package into a guide's folder. No file that is there already changes: versions
+ * and backups may still show it.
+ */
+export async function carryPictures({ pkg, image }: LoadedPackage, folder: string): Promise<CarriedPictures> {
+  const names = new Map<string, string>();
+  const written: string[] = [];
+  const undo = async () => {
+    for (const file of written) await rm(join(folder, file), { force: true });
+    // Works only on the folder of a guide that never came to be, or has no pictures.
+    await rmdir(folder).catch(() => {});
+  };
+  // Some systems take names that differ only in case for the same.
+  const taken = new Map(readdirSync(folder).map((file) => [file.toLowerCase(), file]));
+  try {
+    for (const name of pictureNames(pkg.steps)) {
+      const bytes = await image(name);
+      const type = bytes && usableType(bytes);
+      if (!type) continue;
+      const wanted = isUsableName(name, type) ? name : `${randomUUID()}.${type}`;
+      const there = taken.get(wanted.toLowerCase());
+      if (there === wanted && (await readFile(join(folder, there))).equals(bytes)) {
+        names.set(name, there);
+        continue;
+      }
+      const file = there === undefined ? wanted : `${randomUUID()}.${type}`;
+      written.push(file);
+      await writeFile(join(folder, file), bytes, { flag: 'wx' });
+      taken.set(file.toLowerCase(), file);
+      names.set(name, file);
+    }
+    return { names, undo };
+  } catch (error) {
+    await undo();
+    throw error;
+  }
+}
+
+function usableType(bytes: Uint8Array): ImageType | null {
+  if (bytes.byteLength > MAX_IMAGE_BYTES) return null;
+  const info = imageInfo(bytes);
+  return info && reasonableSize(info) ? info.type : null;
+}
+
+const ENDINGS: Record<ImageType, RegExp> = {
+  png: /\.png$/i,
+  jpg: /\.jpe?g$/i,
+  gif: /\.gif$/i,
+  webp: /\.webp$/i,
+};
+
+function isUsableName(name: string, type: ImageType): boolean {
+  return isPlainName(name) && !isDeviceName(name) && ENDINGS[type].test(name);
+}

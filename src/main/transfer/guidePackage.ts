@@ -1,0 +1,58 @@
+import type { OcrLine } from '@shared/capture';
+import { listOrEmpty, parseJson } from '@shared/json';
+import type { GuidePackage, PackageStep } from '@shared/package/guidePackage';
+import type { ImportSource } from '@shared/transfer';
+import type { Db } from '../db/database';
+import { type Row, toFolder, toGuide, toStep } from '../db/rows';
+import { PlainError } from '../errors';
+
+/** A guide ready for the importer, whoever read it. */
+export interface LoadedPackage {
+  /** Stays the same however often the source is read. */
+  key: string;
+  source: ImportSource;
+  /** Empty for a library that is read in place. */
+  file: string;
+  /** Sanitised. */
+  pkg: GuidePackage;
+  /** The picture that the package calls so; null when the source has none. */
+  image(name: string): Promise<Uint8Array | null>;
+}
+
+const MAX_FOLDERS = 50;
+
+/** Enough of a step to list its guide, read in a tenth of the time. */
+export const OUTLINE = 'id, parent_id, order_index, settings';
+
+/** The guide as it is in this library, with its live steps. */
+export function packageFromDb(db: Db, guideId: string, stepColumns = '*'): GuidePackage {
+  const row = db.prepare('SELECT * FROM guides WHERE id = ?').get(guideId) as Row | undefined;
+  if (!row) throw new PlainError('This guide no longer exists');
+  const { folderId, ...guide } = toGuide(row);
+  const steps = db
+    .prepare(
+      `SELECT ${stepColumns} FROM steps WHERE guide_id = ? AND deleted_at IS NULL
+       ORDER BY order_index, created_at`,
+    )
+    .all(guideId) as Row[];
+  return { guide: { ...guide, folderPath: folderPath(db, folderId) }, steps: steps.map(toPackageStep) };
+}
+
+function toPackageStep(row: Row): PackageStep {
+  const { guideId, ...step } = toStep(row);
+  const words = listOrEmpty(parseJson(row.ocr_words)) as OcrLine[];
+  return { ...step, ocrWords: words.length > 0 ? words : null };
+}
+
+function folderPath(db: Db, folderId: string | null): string[] {
+  const read = db.prepare('SELECT * FROM folders WHERE id = ?');
+  const titles: string[] = [];
+  for (let id = folderId; id !== null && titles.length < MAX_FOLDERS; ) {
+    const row = read.get(id) as Row | undefined;
+    if (!row) break;
+    const folder = toFolder(row);
+    titles.unshift(folder.title);
+    id = folder.parentId;
+  }
+  return titles;
+}

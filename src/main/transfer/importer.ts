@@ -1,0 +1,158 @@
+import { randomUUID } from 'node:crypto';
+import { noApproval } from '@shared/approval';
+import type { GuideSettings } from '@shared/records';
+import { relinkText, type StepCopies } from '@shared/stepLinks';
+import type { ImportCandidate, ImportOptions, ImportResult } from '@shared/transfer';
+import { type Db, nowIso, transaction } from '../db/database';
+import { insertRow } from '../db/insertRow';
+import type { Row } from '../db/rows';
+import type { VersionRepo } from '../db/versions';
+import { messageFor, PlainError } from '../errors';
+import type { GuideFiles } from '../files';
+import { carryPictures } from './carryPictures';
+import { ensureFolders } from './ensureFolders';
+import type { LoadedPackage } from './guidePackage';
+import { insertSteps, newStepIds } from './insertSteps';
+
+/** The guide that a package replaces, and the name of the version that is saved of it first. */
+export interface ImportTarget {
+  into: string;
+  label: string;
+}
+
+/** What tells a guide here that came from a package, or is the one that the package was made of. */
+interface KnownGuide {
+  id: string;
+  importedFrom: string | null;
+}
+
+/** Brings guides into the library. Each comes in whole or not at all, and one that fails stops no other. */
+export class Importer {
+  constructor(
+    private readonly db: Db,
+    private readonly files: GuideFiles,
+    private readonly versions: VersionRepo,
+  ) {}
+
+  /** The guide here that the package was imported from or as before. */
+  existing(p: LoadedPackage, known = this.knownGuides()): string | null {
+    const origin = originOf(p);
+    const found = known.find(({ id, importedFrom }) => id === p.pkg.guide.id || importedFrom === origin);
+    return found?.id ?? null;
+  }
+
+  /** The newest change first. */
+  private knownGuides(): KnownGuide[] {
+    return this.db
+      .prepare(
+        `SELECT id, iif(json_valid(settings), settings ->> '$.importedFrom', NULL) AS importedFrom
+         FROM guides ORDER BY updated_at DESC, id`,
+      )
+      .all() as KnownGuide[];
+  }
+
+  candidates(list: readonly LoadedPackage[]): ImportCandidate[] {
+    const known = this.knownGuides();
+    return list.map((p) => {
+      const { guide, steps } = p.pkg;
+      return {
+        key: p.key,
+        source: p.source,
+        file: p.file,
+        title: guide.title,
+        stepCount: steps.filter((step) => !step.deletedAt && !step.settings.contentBlock).length,
+        folderPath: guide.folderPath,
+        existingId: this.existing(p, known),
+        updatedAt: guide.updatedAt,
+      };
+    });
+  }
+
+  /** Whoever asked announces the change when a guide came in. */
+  async import(list: readonly LoadedPackage[], options: ImportOptions): Promise<ImportResult> {
+    const result: ImportResult = { imported: [], errors: [] };
+    const { keys } = options;
+    for (const p of keys ? list.filter(({ key }) => keys.includes(key)) : list) {
+      const { title } = p.pkg.guide;
+      try {
+        result.imported.push({ key: p.key, title, ...(await this.importOne(p, options)) });
+      } catch (error) {
+        console.error('[import] A guide could not be imported', error);
+        result.errors.push({ title, message: messageFor(error) });
+      }
+    }
+    return result;
+  }
+
+  async importOne(
+    p: LoadedPackage,
+    options: Pick<ImportOptions, 'folderId' | 'conflict'>,
+    target?: ImportTarget,
+  ): Promise<{ guideId: string; replaced: boolean }> {
+    const into = target?.into ?? (options.conflict === 'replace' ? this.existing(p) : null);
+    const guideId = into ?? randomUUID();
+    const pictures = await carryPictures(p, this.files.ensureDir(guideId));
+    try {
+      transaction(this.db, () => {
+        if (into) this.versions.create(into, target?.label ?? 'Before import');
+        const { steps } = p.pkg;
+        const ids = newStepIds(steps);
+        const time = nowIso();
+        const content = contentOf(p, ids, time);
+        if (into) this.replaceContent(into, content);
+        else this.insertGuide(guideId, p, content, options.folderId);
+        insertSteps(this.db, steps, { guideId, ids, pictures: pictures.names, time });
+      });
+    } catch (error) {
+      await pictures.undo();
+      throw error;
+    }
+    return { guideId, replaced: into !== null };
+  }
+
+  /** Gives a guide the content of a package, after saving a version of it under this name. */
+  async replaceGuide(p: LoadedPackage, guideId: string, label: string): Promise<void> {
+    if (!this.db.prepare('SELECT 1 FROM guides WHERE id = ?').get(guideId))
+      throw new PlainError('This guide no longer exists');
+    await this.importOne(p, { conflict: 'replace', folderId: null }, { into: guideId, label });
+  }
+
+  private replaceContent(id: string, content: Row): void {
+    this.db.prepare('DELETE FROM steps WHERE guide_id = ?').run(id);
+    const changes = Object.keys(content).map((column) => `${column} = @${column}`);
+    this.db.prepare(`UPDATE guides SET ${changes.join(', ')} WHERE id = @id`).run({ ...content, id });
+  }
+
+  private insertGuide(id: string, { pkg }: LoadedPackage, content: Row, folder: string | null): void {
+    const { folderPath, isFavorite, createdAt } = pkg.guide;
+    const folderId = folder === 'keep' ? ensureFolders(this.db, folderPath) : folder;
+    if (folderId !== null && !this.db.prepare('SELECT 1 FROM folders WHERE id = ?').get(folderId))
+      throw new PlainError('The chosen folder no longer exists');
+    insertRow(this.db, 'guides', {
+      ...content,
+      id,
+      folder_id: folderId,
+      is_favorite: Number(isFavorite),
+      created_at: createdAt,
+    });
+  }
+}
+
+/** A guide that was imported before keeps pointing at its first source. */
+function originOf({ source, pkg }: LoadedPackage): string {
+  const { id, settings } = pkg.guide;
+  return settings.importedFrom || `${source === 'folge' ? 'folge' : 'dovra'}:${id}`;
+}
+
+/** What a new guide and a replaced one take over alike, by column. */
+function contentOf(p: LoadedPackage, ids: StepCopies, time: string): Row {
+  const { title, description, tags, settings } = p.pkg.guide;
+  const own: GuideSettings = { ...settings, importedFrom: originOf(p), approval: noApproval };
+  return {
+    title,
+    description: relinkText(description, ids),
+    settings: JSON.stringify(own),
+    tags: JSON.stringify(tags),
+    updated_at: time,
+  };
+}

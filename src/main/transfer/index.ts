@@ -1,0 +1,44 @@
+import type { ServedApi } from '@shared/api';
+import type { AppSettings } from '@shared/settings';
+import type { KeyStore } from '../ai/keys';
+import type { ChosenFiles } from '../allowLists';
+import type { Db } from '../db/database';
+import type { VersionRepo } from '../db/versions';
+import type { GuideFiles } from '../files';
+import type { SettingsStore } from '../settings';
+import { createPublishApis } from '../standIns';
+import type { TransferIo } from '../transferIo';
+import { backupOperations } from './backupOperations';
+import type { BackupService } from './backupService';
+import { transferOperations } from './transferOperations';
+
+export interface TransferUses {
+  db: Db;
+  files: GuideFiles;
+  settings: SettingsStore;
+  versions: VersionRepo;
+  backups: BackupService;
+  /** The folder in which Folge, another program for guides, keeps its library. */
+  folgeFolder: string;
+  version: string;
+  secrets: KeyStore;
+  ninjaDirectory: KeyStore;
+  notionAddress: string;
+  /** The only files that are read. */
+  pickedFiles: ChosenFiles;
+  /** Tells pages that guides came in. */
+  changed: () => void;
+  settingsChanged: (next: AppSettings) => void;
+  io: TransferIo;
+}
+
+export type TransferApi = Pick<ServedApi, 'transfer' | 'backups' | 'publish' | 'ninjaone'>;
+
+/** Everything that carries guides in and out of this library. */
+export function createTransferApi(uses: TransferUses): TransferApi {
+  return {
+    transfer: transferOperations(uses),
+    backups: backupOperations(uses),
+    ...createPublishApis(uses),
+  };
+}

@@ -1,0 +1,95 @@
+import type { ServedApi } from '@shared/api';
+import type { ImportPreview, ImportResult } from '@shared/transfer';
+import { messageFor } from '../errors';
+import { safeFileName, uniquePath } from '../exporter/names';
+import type { TransferIo } from '../transferIo';
+import type { TransferUses } from '.';
+import { readFolgeFile } from './folgeFile';
+import { hasFolgeLibrary, readFolgeLibrary } from './folgeLibrary';
+import { GUIDE_FILE_EXT, packagePictures, readGuideFile, writeGuideFile } from './guideFile';
+import { type LoadedPackage, packageFromDb } from './guidePackage';
+import { Importer } from './importer';
+import { readDocument } from './readDocument';
+
+interface TransferOperationsUses
+  extends Pick<
+    TransferUses,
+    'db' | 'files' | 'versions' | 'folgeFolder' | 'version' | 'pickedFiles' | 'changed'
+  > {
+  io: Pick<TransferIo, 'chooseImportFiles' | 'chooseDocument' | 'chooseFolder'>;
+}
+
+/** Guides as files, in and out. Only files that the person handed over are read. */
+export function transferOperations(uses: TransferOperationsUses): ServedApi['transfer'] {
+  const { db, files, versions, folgeFolder, version, pickedFiles, changed, io } = uses;
+  const importer = new Importer(db, files, versions);
+
+  async function load(paths: string[]) {
+    const packages: LoadedPackage[] = [];
+    const errors: ImportPreview['errors'] = [];
+    for (const file of new Set(paths)) {
+      try {
+        pickedFiles.assert(file);
+        packages.push(await (/\.flgg$/i.test(file) ? readFolgeFile(file) : readGuideFile(file)));
+      } catch (error) {
+        errors.push({ file, message: messageFor(error) });
+      }
+    }
+    return { packages, errors };
+  }
+
+  function announced(result: ImportResult): ImportResult {
+    if (result.imported.length > 0) changed();
+    return result;
+  }
+
+  async function share(guideId: string, folder: string): Promise<string> {
+    const pkg = packageFromDb(db, guideId);
+    const path = uniquePath(folder, safeFileName(pkg.guide.title), `.${GUIDE_FILE_EXT}`);
+    await writeGuideFile(path, pkg, packagePictures(files, pkg), version);
+    return path;
+  }
+
+  return {
+    chooseFiles: () => io.chooseImportFiles(),
+
+    async inspect(paths) {
+      const { packages, errors } = await load(paths);
+      return { candidates: importer.candidates(packages), errors };
+    },
+
+    async import(paths, options) {
+      const { packages, errors } = await load(paths);
+      const result = await importer.import(packages, options);
+      const unread = errors.map(({ file, message }) => ({ title: file, message }));
+      return announced({ ...result, errors: [...unread, ...result.errors] });
+    },
+
+    async findFolge() {
+      if (!hasFolgeLibrary(folgeFolder)) return null;
+      const packages = await readFolgeLibrary(folgeFolder, () => false);
+      return { path: folgeFolder, candidates: importer.candidates(packages) };
+    },
+
+    async importFolge(options) {
+      const chosen = (key: string) => options.keys?.includes(key) ?? true;
+      return announced(await importer.import(await readFolgeLibrary(folgeFolder, chosen), options));
+    },
+
+    async share(guideIds) {
+      const subject = guideIds.length === 1 ? 'guide file' : `${guideIds.length} guide files`;
+      const folder = await io.chooseFolder(`Save ${subject} — choose a folder`);
+      if (folder === null) return null;
+      const paths: string[] = [];
+      for (const id of guideIds) paths.push(await share(id, folder));
+      return paths;
+    },
+
+    chooseDocument: () => io.chooseDocument(),
+
+    async readDocument(path) {
+      pickedFiles.assert(path);
+      return readDocument(path);
+    },
+  };
+}
