@@ -44,7 +44,7 @@ export function Sidebar() {
 
   const show = (next: LibraryView) => {
     useLibrary.getState().setView(next);
-    if (!inLibrary) goTo(routes.library);
+    goTo(routes.library);
   };
   const isShown = (other: LibraryView) => inLibrary && sameView(view, other);
 

@@ -1,4 +1,5 @@
 import { useCallback } from 'react';
+import { shareGuides } from '@/lib/shareGuides';
 import { type PaletteCommand, useRegisterCommands } from '@/stores/commands';
 import { editorActions, targets } from './commands';
 import type { EditorDialog } from './editorDialog';
@@ -8,7 +9,7 @@ import { stepById, useEditor } from './store';
 
 /** The editor's commands at this moment, then one for each step. */
 export function editorCommands(openDialog: (dialog: EditorDialog) => void): PaletteCommand[] {
-  const { steps, flat, undo, redo, select } = useEditor.getState();
+  const { guideId, steps, flat, undo, redo, select } = useEditor.getState();
   const at = insertPoint();
   const chosen = targets();
   const all = steps.map((step) => step.id);
@@ -48,6 +49,12 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
       hint: 'Ctrl+E',
       keywords: 'pdf html markdown json demo share download',
       run: () => openDialog('export'),
+    },
+    {
+      id: 'ed-share-file',
+      title: 'Share as a file…',
+      keywords: 'dovra file send copy backup',
+      run: () => guideId && shareGuides([guideId]),
     },
     { id: 'ed-settings', title: 'Guide settings and placeholders', run: () => openDialog('settings') },
     {

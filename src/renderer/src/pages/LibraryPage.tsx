@@ -1,11 +1,17 @@
+import { FileDown } from 'lucide-react';
 import { useState } from 'react';
+import { toast } from '@/components/dialogs';
 import { TagsDialog } from '@/components/TagsDialog';
 import { attempt } from '@/lib/actions';
+import { hasFiles } from '@/lib/droppedImages';
 import { libraryActions } from '@/lib/libraryActions';
 import { goTo, routes } from '@/lib/routes';
 import { createSampleGuide } from '@/lib/sampleGuide';
+import { useDropTarget } from '@/lib/useDropTarget';
 import { useLibrary } from '@/stores/library';
+import { droppedGuideFiles } from './library/droppedGuideFiles';
 import { EmptyState } from './library/EmptyState';
+import { GuideImport, useImportRequest } from './library/GuideImport';
 import { GuideTable } from './library/GuideTable';
 import { LibraryHeader } from './library/LibraryHeader';
 import { SelectionBar } from './library/SelectionBar';
@@ -16,6 +22,7 @@ export function LibraryPage() {
   const { view, search, guides, loading } = useLibrary();
   /** The guides of the open tags dialog. */
   const [tagged, setTagged] = useState<string[] | null>(null);
+  const [importing, setImport] = useImportRequest();
   const folderId = view.kind === 'folder' ? view.id : null;
 
   const createGuide = async () => {
@@ -36,12 +43,25 @@ export function LibraryPage() {
     return <EmptyState view={view} searching={search !== ''} onCreate={createGuide} />;
   };
 
+  const dropTarget = useDropTarget(hasFiles, async (event) => {
+    const paths = await attempt(() => droppedGuideFiles(event));
+    if (paths?.length) setImport(paths);
+    else if (paths) toast('Drop guide files (.dovra, .flgg)', 'error');
+  });
+
   return (
     <>
-      <LibraryHeader folderId={folderId} onCreate={createGuide} />
-      <SelectionBar onTags={setTagged} />
-      {list()}
+      <div className="library" {...dropTarget}>
+        <LibraryHeader folderId={folderId} onCreate={createGuide} onImport={setImport} />
+        <SelectionBar onTags={setTagged} />
+        {list()}
+        <div className="library-drop">
+          <FileDown size={28} />
+          Drop guide files to import them
+        </div>
+      </div>
       {tagged && <TagsDialog guideIds={tagged} onClose={() => setTagged(null)} />}
+      {importing && <GuideImport request={importing} folderId={folderId} onClose={() => setImport(null)} />}
     </>
   );
 }

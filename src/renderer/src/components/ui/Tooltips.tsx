@@ -21,7 +21,8 @@ export function Tooltips() {
     setShown(null);
     const show = () => {
       const text = element?.isConnected && element.getAttribute('data-tooltip');
-      if (text) setShown({ text, target: element.getBoundingClientRect() });
+      // A button that already reads so needs no tooltip.
+      if (text && text !== element.textContent) setShown({ text, target: element.getBoundingClientRect() });
     };
     pending.current = { element, timer: element ? window.setTimeout(show, DELAY_MS) : undefined };
   };

@@ -5,15 +5,18 @@ import { libraryActions } from '@/lib/libraryActions';
 import { viewTitle } from '@/lib/libraryView';
 import { goTo, routes } from '@/lib/routes';
 import { useLibrary } from '@/stores/library';
+import type { ImportRequest } from './GuideImport';
+import { ImportMenu } from './ImportMenu';
 import { SearchBox } from './SearchBox';
 
 interface LibraryHeaderProps {
   /** The folder that new guides and folders go into. */
   folderId: string | null;
   onCreate: () => void;
+  onImport: (request: ImportRequest) => void;
 }
 
-export function LibraryHeader({ folderId, onCreate }: LibraryHeaderProps) {
+export function LibraryHeader({ folderId, onCreate, onImport }: LibraryHeaderProps) {
   const { view, folders, guides, loading, search, setSearch } = useLibrary();
   return (
     <header className="library-header">
@@ -23,6 +26,7 @@ export function LibraryHeader({ folderId, onCreate }: LibraryHeaderProps) {
       </div>
       <div className="library-controls">
         <SearchBox value={search} onChange={setSearch} onSearchInside={(text) => goTo(routes.search(text))} />
+        <ImportMenu onImport={onImport} />
         <Button onClick={() => libraryActions.newFolder(folderId)}>
           <FolderPlus />
           {folderId ? 'New subfolder' : 'New folder'}

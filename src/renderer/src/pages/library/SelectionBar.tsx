@@ -1,7 +1,9 @@
-import { FolderInput, Tag, Trash2 } from 'lucide-react';
+import { FileUp, FolderInput, Tag, Trash2 } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
+import { tooltip } from '@/components/ui/tooltip';
 import { plural } from '@/lib/format';
 import { libraryActions } from '@/lib/libraryActions';
+import { shareGuides } from '@/lib/shareGuides';
 import { useLibrary } from '@/stores/library';
 
 /** What can be done with the ticked guides. Its place is kept, so that ticking moves no row. */
@@ -20,6 +22,14 @@ export function SelectionBar({ onTags }: { onTags: (guideIds: string[]) => void 
           <Button variant="ghost" onClick={() => onTags(selected)}>
             <Tag />
             Tags
+          </Button>
+          <Button
+            variant="ghost"
+            {...tooltip('Save as .dovra files to send to someone or keep')}
+            onClick={() => shareGuides(selected)}
+          >
+            <FileUp />
+            Share as file
           </Button>
           <Button
             variant="ghost"

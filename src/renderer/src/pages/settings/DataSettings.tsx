@@ -2,10 +2,12 @@ import { defaultSettings } from '@shared/settings';
 import { FileText, FolderOpen } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { confirm, toast } from '@/components/dialogs';
+import { FolgeImportDialog } from '@/components/FolgeImportDialog';
 import { Button } from '@/components/ui/Button';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
 import { recordReportError } from '@/lib/reportErrors';
+import { useFolgeGuides } from '@/lib/useFolgeGuides';
 import { useSettings } from '@/stores/settings';
 import { Card, PageHeader, Row } from './layout';
 import { UpdatesCard } from './UpdatesCard';
@@ -27,9 +29,19 @@ async function restoreDefaults(): Promise<void> {
   });
 }
 
+/** Without a count it is still being looked for. */
+function folgeText(guides: number | undefined): string {
+  if (guides === undefined) return 'Looking for Folge on this PC…';
+  if (guides === 0)
+    return 'Folge’s library wasn’t found on this PC. In Folge, export guides as .flgg files, then use Import → Guide files in the library.';
+  return `Folge is on this PC with ${plural(guides, 'guide')}. Bring them over and they keep their folders.`;
+}
+
 export function DataSettings() {
   const [version, setVersion] = useState('');
   const [guides, setGuides] = useState<number>();
+  const folgeGuides = useFolgeGuides();
+  const [importing, setImporting] = useState(false);
 
   useEffect(() => {
     const missing = (error: unknown) => recordReportError('Data settings', error);
@@ -49,6 +61,9 @@ export function DataSettings() {
           <Button onClick={() => attempt(() => api.app.openDataFolder())}>
             <FolderOpen /> Open folder
           </Button>
+        </Row>
+        <Row title="Import from Folge" description={folgeText(folgeGuides)}>
+          {Boolean(folgeGuides) && <Button onClick={() => setImporting(true)}>Import…</Button>}
         </Row>
         <Row
           title="Restore default settings"
@@ -71,6 +86,7 @@ export function DataSettings() {
           </Button>
         </Row>
       </Card>
+      {importing && <FolgeImportDialog folderId={null} onClose={() => setImporting(false)} />}
     </>
   );
 }

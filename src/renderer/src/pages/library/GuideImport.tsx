@@ -1,0 +1,47 @@
+import type { ImportResult } from '@shared/transfer';
+import { useEffect, useState } from 'react';
+import { FolgeImportDialog } from '@/components/FolgeImportDialog';
+import { ImportDialog } from '@/components/ImportDialog';
+import { goTo, routes } from '@/lib/routes';
+import { useLibrary } from '@/stores/library';
+
+/** What to import: guide files, by their paths, or the library of Folge. */
+export type ImportRequest = string[] | 'folge';
+
+/** The import that is open. Files that were opened with the app wait until it is closed. */
+export function useImportRequest() {
+  const [request, setRequest] = useState<ImportRequest | null>(null);
+  const pending = useLibrary((library) => library.pendingImport);
+  useEffect(() => {
+    if (request || !pending?.length) return;
+    useLibrary.setState({ pendingImport: null });
+    setRequest(pending);
+  }, [request, pending]);
+  return [request, setRequest] as const;
+}
+
+/** A single new guide is what the person wants to see next. */
+function openSingle({ imported }: ImportResult): void {
+  const [guide] = imported;
+  if (guide && imported.length === 1) goTo(routes.guide(guide.guideId));
+}
+
+interface GuideImportProps {
+  request: ImportRequest;
+  /** The folder on offer for new guides. */
+  folderId: string | null;
+  onClose: () => void;
+}
+
+export function GuideImport({ request, ...props }: GuideImportProps) {
+  if (request === 'folge') return <FolgeImportDialog onDone={openSingle} {...props} />;
+  return (
+    <ImportDialog
+      title="Import guides"
+      load={() => api.transfer.inspect(request)}
+      run={(options) => api.transfer.import(request, options)}
+      onDone={openSingle}
+      {...props}
+    />
+  );
+}

@@ -1,0 +1,82 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { App } from './app';
+import { Desktop } from './desktop';
+
+const FILE = 'Invite a teammate (sample).dovra';
+
+let desktop: Desktop;
+let app: App;
+let page: Page;
+let shared: string;
+let dialog: Locator;
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  shared = join(desktop.folder, 'shared');
+  app = await App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: shared } });
+  page = await app.page();
+  dialog = page.getByRole('dialog', { name: 'Import guides' });
+});
+
+const titles = () =>
+  page.evaluate(async () => {
+    const guides = await api.guides.list({ sortBy: 'createdAt', sortDir: 'asc' });
+    return guides.map(({ title, stepCount }) => `${title}: ${stepCount}`);
+  });
+
+/** Drags the shared file out of another program's window and lets it go over the library. */
+async function dropFile(): Promise<void> {
+  desktop.program('yad', '--file', '--title=Files', `--filename=${shared}/`, '--geometry=600x300+0+0');
+  await expect.poll(() => desktop.focusedWindow(), { timeout: 15_000 }).toBe('Files');
+  await desktop.xdotool('mousemove', '250', '105', 'sleep', '0.5', 'mousedown', '1');
+  for (const at of [300, 500, 800])
+    await desktop.xdotool('mousemove', `${at}`, `${at - 100}`, 'sleep', '0.1');
+  await page.getByText('Drop guide files to import them').waitFor();
+  await desktop.screenshot('drop-guide-file');
+  await desktop.xdotool('mousemove_relative', '1', '1', 'mouseup', '1');
+}
+
+test('a guide is shared as a file', async () => {
+  await page.getByRole('button', { name: 'Explore a sample guide' }).click();
+  await page.waitForURL(/#\/guide\//);
+  await page.getByRole('button', { name: 'All guides' }).click();
+  await page.getByLabel('Select Invite a teammate (sample)').check();
+  await page.getByRole('button', { name: 'Share as file' }).click();
+  await page.getByText(`Saved ${FILE}`).waitFor();
+  expect(readdirSync(shared)).toEqual([FILE]);
+});
+
+test('a second start with a guide file offers to import it, here as a copy', async () => {
+  await page.getByRole('button', { name: 'Settings', exact: true }).click();
+  await app.startAgain({ args: [join(shared, FILE)] });
+  await dialog.getByText('Already in library').waitFor();
+  await desktop.screenshot('import-guides');
+  await dialog.getByRole('button', { name: 'Import 1 guide' }).click();
+  await page.waitForURL(/#\/guide\//);
+  expect(await titles()).toEqual(Array(2).fill('Invite a teammate (sample): 3'));
+});
+
+test('a guide file dropped on the window can replace the guide that it came from', async () => {
+  await page.getByRole('button', { name: 'All guides' }).click();
+  await page.evaluate(async () => {
+    for (const { id } of await api.guides.list()) await api.guides.update(id, { title: 'Changed since' });
+  });
+  await dropFile();
+  await dialog.getByRole('radio', { name: 'Replace them' }).check();
+  await dialog.getByRole('button', { name: 'Import 1 guide' }).click();
+  await page.waitForURL(/#\/guide\//);
+  expect((await titles()).sort()).toEqual(['Changed since: 3', 'Invite a teammate (sample): 3']);
+});
+
+test('a file that nobody picked is not read', async () => {
+  const { errors } = await page.evaluate(() => api.transfer.inspect(['/tmp/other.dovra']));
+  expect(errors).toEqual([
+    {
+      file: '/tmp/other.dovra',
+      message: 'Choose the file with the Import button, or drop it on the window, first.',
+    },
+  ]);
+});
