@@ -34,7 +34,7 @@ export const pictureIo: Omit<PictureIo, 'screenshot'> = {
 
   async copyImageFile(path) {
     const { default: sharp } = await import('sharp');
-    await clipboard.write({ 'image/png': await sharp(path).png().toBuffer() });
+    await clipboard.write({ 'image/png': await sharp(path).autoOrient().png().toBuffer() });
   },
 
   async saveImageFile(path, suggestedName) {

@@ -21,6 +21,7 @@ interface ReadablePicture {
  */
 export async function readablePicture(path: string): Promise<ReadablePicture> {
   const { data, info } = await sharp(path)
+    .autoOrient()
     .flatten({ background: '#fff' })
     .greyscale()
     .raw()
