@@ -24,6 +24,7 @@ core.on('run', async ({ id, code, args }) => {
   try { core.send('ran', id, await (0, eval)(code)(...args)); }
   catch (error) { core.send('ran', id, undefined, String(error)); }
 });
+core.send('loaded', location.hash);
 </script>`;
 
 declare global {

@@ -15,7 +15,6 @@ const unwantedFeatures = [
   'InterestFeedContentSuggestions',
   'MediaRouter',
   'OptimizationHints',
-  'PaintHolding',
   'Translate',
 ];
 

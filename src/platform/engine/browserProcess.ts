@@ -7,6 +7,7 @@ export class BrowserProcess {
   readonly connection: Connection;
   readonly ended: Promise<string>;
   private readonly child: ChildProcess;
+  private readonly starts = new Set<ChildProcess>();
 
   constructor(
     private readonly program: string,
@@ -21,7 +22,11 @@ export class BrowserProcess {
     this.connection = new Connection(this.child.stdio[3] as Writable, this.child.stdio[4] as Readable);
     this.ended = new Promise((resolve) => {
       this.child.on('error', (error) => resolve(error.message));
-      this.child.on('exit', (code, signal) => resolve(signal ?? `code ${code}`));
+      this.child.on('exit', (code, signal) => {
+        // With nobody left to hand over to, each would stay as a browser of its own.
+        for (const start of this.starts) start.kill('SIGKILL');
+        resolve(signal ?? `code ${code}`);
+      });
     });
   }
 
@@ -32,9 +37,10 @@ export class BrowserProcess {
   /** A second start with the same profile hands its address to the running browser and ends. */
   openWindow(page: string): void {
     const args = this.args.filter((arg) => !arg.startsWith('--remote-debugging'));
-    spawn(this.program, [...args, `--app=${page}`], { stdio: 'ignore' }).on('error', (error) =>
-      console.error('[platform] The browser did not open a window', error),
-    );
+    const start = spawn(this.program, [...args, `--app=${page}`], { stdio: 'ignore' });
+    start.on('error', (error) => console.error('[platform] The browser did not open a window', error));
+    this.starts.add(start);
+    start.on('exit', () => this.starts.delete(start));
   }
 
   kill(): void {

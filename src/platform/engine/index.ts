@@ -19,6 +19,7 @@ const NEW_WINDOW = { width: 1019, height: 743 };
 const STOP_MS = 3000;
 /** After a window has opened, when it and the core have settled. */
 const LEISURE_MS = 1000;
+const LAUNCH_TRIES = 3;
 /** An engine that dies more often than this will not live the next time either. */
 const DEATHS = { most: 3, within: 60_000 };
 
@@ -72,7 +73,20 @@ async function launch(): Promise<Engine> {
   stopping = false;
   const profile = join(getPath('userData'), 'engine');
   mkdirSync(profile, { recursive: true, mode: 0o700 });
-  const catcher = new WindowCatcher(NEW_WINDOW);
+  const program = findBrowser();
+  for (let tries = 1; ; tries++) {
+    const catcher = new WindowCatcher(NEW_WINDOW);
+    try {
+      return await launchBrowser(program, profile, catcher);
+    } catch (error) {
+      await catcher.stop();
+      // A browser that was left behind can take the place of the new one until it has ended.
+      if (tries === LAUNCH_TRIES) throw error;
+    }
+  }
+}
+
+async function launchBrowser(program: string, profile: string, catcher: WindowCatcher): Promise<Engine> {
   const [server] = await Promise.all([openWindowServer(), prepareProfile(profile)]);
   const debuggingPort = isPackaged ? undefined : process.env.VANTORELLE_DEVTOOLS_PORT;
   const args = browserArguments({
@@ -83,15 +97,9 @@ async function launch(): Promise<Engine> {
     debuggingPort,
   });
   const blankPage = pathToFileURL(join(profile, BLANK_PAGE)).href;
-  const browser = new BrowserProcess(findBrowser(), args, `${blankPage}#${++lastPage}`);
+  const firstPage = `${blankPage}#${++lastPage}`;
+  const browser = new BrowserProcess(program, args, firstPage);
   catcher.follow(browser.pid);
-  browser.ended.then((reason) => {
-    if (!stopping)
-      restart(reason).catch((error) => {
-        console.error('[platform] The page engine does not start', error);
-        engineEvents.emit('given-up');
-      });
-  });
   const { browser: session } = browser.connection;
   interceptRequests(session);
   const pages = new PageFinder(session, blankPage, !debuggingPort);
@@ -102,47 +110,58 @@ async function launch(): Promise<Engine> {
   ]);
   engineVersion = product.replace(/^.*\//, '');
   const engine = { browser, server, catcher, pages, blankPage };
-  opening = Promise.resolve();
-  spare = openBlankPage(engine, false);
+  spare = findBlankPage(engine, firstPage);
+  browser.ended.then((reason) => {
+    if (!stopping)
+      restart(engine, reason).catch((error) => {
+        console.error('[platform] The page engine does not start', error);
+        engineEvents.emit('given-up');
+      });
+  });
   return engine;
 }
 
 let deaths: number[] = [];
 
 /** The browser has died: it comes back, and the windows with it. */
-async function restart(reason: string): Promise<void> {
-  const dead = await running?.catch(() => null);
+async function restart(dead: Engine, reason: string): Promise<void> {
+  // Whoever asks for a page from now on waits for the next engine.
+  running = relaunch(dead);
+  spare = null;
+  opening = Promise.resolve();
   console.error(`[platform] The page engine ended (${reason})`);
   engineEvents.emit('gone');
   appEvents.emit('engine-gone', reason);
-  await dead?.catcher.stop();
-  deaths = [...deaths.filter((at) => at > Date.now() - DEATHS.within), Date.now()];
-  if (deaths.length > DEATHS.most) {
-    engineEvents.emit('given-up');
-    return;
-  }
-  running = launch();
   await running;
   engineEvents.emit('restarted');
+}
+
+async function relaunch(dead: Engine): Promise<Engine> {
+  await dead.catcher.stop();
+  deaths = [...deaths.filter((at) => at > Date.now() - DEATHS.within), Date.now()];
+  if (deaths.length > DEATHS.most) throw new Error('The page engine ended too often');
+  return launch();
 }
 
 let lastPage = 0;
 /** A blank page that waits for the next window: the engine opens one as it starts, later ones follow at leisure. */
 let spare: Promise<EnginePage> | null = null;
 
-export function openPage(): Promise<EnginePage> {
-  const page = spare ?? currentEngine().then((engine) => openBlankPage(engine, true));
+export async function openPage(): Promise<EnginePage> {
+  const engine = await currentEngine();
+  const page = spare ?? openBlankPage(engine);
   spare = null;
   page.then(
-    () => setTimeout(prepareSpare, LEISURE_MS).unref(),
+    () => setTimeout(() => prepareSpare().catch(() => {}), LEISURE_MS).unref(),
     () => {},
   );
   return page;
 }
 
-function prepareSpare(): void {
+async function prepareSpare(): Promise<void> {
+  const engine = await currentEngine();
   if (spare || stopping) return;
-  const page = currentEngine().then((engine) => openBlankPage(engine, true));
+  const page = openBlankPage(engine);
   spare = page;
   page.catch(() => {
     if (spare === page) spare = null;
@@ -152,18 +171,20 @@ function prepareSpare(): void {
 let opening: Promise<unknown> = Promise.resolve();
 
 /** Pages open one after the other, so that each finds its own window. */
-function openBlankPage(engine: Engine, ask: boolean): Promise<EnginePage> {
-  const page = opening.then(async () => {
-    const { browser, catcher, pages, blankPage } = engine;
-    if (ask) {
-      catcher.forgetCaught();
-      browser.openWindow(`${blankPage}#${++lastPage}`);
-    }
-    const [targetId, window] = await Promise.all([pages.find(`${blankPage}#${lastPage}`), catcher.next()]);
-    return { targetId, window, session: await attach(browser, targetId) };
+function openBlankPage(engine: Engine): Promise<EnginePage> {
+  const page = opening.then(() => {
+    const url = `${engine.blankPage}#${++lastPage}`;
+    engine.catcher.forgetCaught();
+    engine.browser.openWindow(url);
+    return findBlankPage(engine, url);
   });
   opening = page.catch(() => {});
   return page;
+}
+
+async function findBlankPage({ browser, pages, catcher }: Engine, url: string): Promise<EnginePage> {
+  const [targetId, window] = await Promise.all([pages.find(url), catcher.next()]);
+  return { targetId, window, session: await attach(browser, targetId) };
 }
 
 async function attach({ connection }: BrowserProcess, targetId: string): Promise<Session> {

@@ -19,6 +19,7 @@ import type {
   WebContentsEvents,
 } from '../types';
 import { addContents, removeContents } from './contentsList';
+import { Mailbox } from './mailbox';
 import { endOffer, offerWindow } from './offeredWindow';
 
 interface Events extends WebContentsEvents {
@@ -71,7 +72,8 @@ export class PageContents extends Emitter<Events> implements WebContents {
   private openHandler: (url: string) => void = () => {};
   /** What the page said when it was last asked whether it may be left. */
   private colorScheme: 'light' | 'dark' | null = null;
-  private refused = false;
+  /** What documents said when they were asked whether they may be left, and who waits for that. */
+  private readonly refusals = new Mailbox<boolean>();
   /** The core itself is replacing or closing the document. */
   private leaving = false;
   /** Asked when the person closes the window. */
@@ -274,9 +276,11 @@ export class PageContents extends Emitter<Events> implements WebContents {
     return new Promise((resolve, reject) => this.waiting.add({ resolve, reject }));
   }
 
-  private answerUnload(session: Session): void {
-    const accept = !this.refused && (this.leaving || this.mayClose());
-    session.tell('Page.handleJavaScriptDialog', { accept });
+  private async answerUnload(session: Session): Promise<void> {
+    const refused = await this.refusals.take();
+    const accept = !refused && (this.leaving || this.mayClose());
+    // The engine hears no further request to close until this one is settled.
+    await session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
     this.leaving = false;
     if (!accept) this.emit('stayed');
   }
@@ -284,13 +288,14 @@ export class PageContents extends Emitter<Events> implements WebContents {
   private listen(session: Session): void {
     session.on('closed', () => this.emit('window-closed'));
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type === 'beforeunload') this.answerUnload(session);
+      if (type === 'beforeunload') void this.answerUnload(session);
       else session.tell('Page.handleJavaScriptDialog', { accept: true });
     });
     session.on('Page.frameAttached', ({ frameId }) => this.frames.set(frameId, { url: '', isTop: false }));
     session.on('Page.frameDetached', ({ frameId }) => this.frames.delete(frameId));
     session.on('Page.frameNavigated', ({ frame }) => {
       const isTop = !frame.parentId;
+      if (isTop) this.refusals.empty();
       if (isTop && this.frames.get(frame.id)?.url === this.url) this.emit('page-gone', 'reload');
       this.frames.set(frame.id, { url: frame.url + (frame.urlFragment ?? ''), isTop });
     });
@@ -340,9 +345,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
         return kind!;
       },
       captured: endOffer,
-      unload: (refused) => {
-        this.refused = refused;
-      },
+      unload: (refused) => this.refusals.put(refused),
       drag: (by) => this.emit('drag', by),
     });
     this.channels.set(context.id, { frameId, channel });

@@ -1,5 +1,6 @@
 import { createRequire } from 'node:module';
 import { Worker } from 'node:worker_threads';
+import { Mailbox } from './mailbox';
 
 /**
  * The engine shows every window as soon as it is made, long before its page is painted. The catcher takes a
@@ -8,8 +9,7 @@ import { Worker } from 'node:worker_threads';
  * Windows that the browser opens for itself, such as its bar about a shared screen, never appear.
  */
 export class WindowCatcher {
-  private readonly caught: number[] = [];
-  private readonly waiting: ((window: number) => void)[] = [];
+  private readonly caught = new Mailbox<number>();
   private readonly worker: Worker;
 
   /** `size` is the one that the engine gives its new windows, and no other program does. */
@@ -19,11 +19,7 @@ export class WindowCatcher {
       eval: true,
       workerData: { x11, size },
     });
-    this.worker.on('message', (window: number) => {
-      const next = this.waiting.shift();
-      if (next) next(window);
-      else this.caught.push(window);
-    });
+    this.worker.on('message', (window: number) => this.caught.put(window));
     this.worker.on('error', (error) => console.error('[platform] New windows may flash', error));
     this.worker.unref();
   }
@@ -35,13 +31,12 @@ export class WindowCatcher {
 
   /** Windows caught until now belong to nobody. */
   forgetCaught(): void {
-    this.caught.length = 0;
+    this.caught.empty();
   }
 
   /** The X window that was caught next, in the order of their making. */
   next(): Promise<number> {
-    const window = this.caught.shift();
-    return window ? Promise.resolve(window) : new Promise((resolve) => this.waiting.push(resolve));
+    return this.caught.take();
   }
 
   async stop(): Promise<void> {
@@ -56,8 +51,10 @@ function catchWindows(require: NodeJS.Require, threads: typeof import('node:work
   const OFF_SCREEN = -20000;
   const parent = threads.parentPort!;
   let pid = 0;
+  let lookAround = () => {};
   parent.on('message', (followed: number) => {
     pid = followed;
+    lookAround();
   });
   const client = x11.createClient({}, (error, display) => {
     if (error) throw error;
@@ -66,7 +63,10 @@ function catchWindows(require: NodeJS.Require, threads: typeof import('node:work
     const clientOf = (window: number) => window & ~display.resource_mask;
     /** Toolkits inside the engine's process have other connections; their dialogs stay. */
     let engineClient = -1;
+    const taken = new Set<number>();
     const take = (window: number) => {
+      if (taken.has(window)) return;
+      taken.add(window);
       engineClient = clientOf(window);
       X.ChangeWindowAttributes(window, { overrideRedirect: 1 });
       X.ConfigureWindow(window, { x: OFF_SCREEN, y: OFF_SCREEN });
@@ -75,24 +75,43 @@ function catchWindows(require: NodeJS.Require, threads: typeof import('node:work
     // biome-ignore lint/suspicious/noExplicitAny: extensions of the `x11` package have no types
     X.require('res', (missing, Res: any) => {
       const takeOwn = (window: number) => {
+        if (missing) {
+          take(window);
+          return;
+        }
         const asked = [{ client: window, mask: Res.ClientIdMask.LocalClientPID }];
         Res.QueryClientIds(asked, (failed: unknown, ids: { value: number[] }[]) => {
           if (!failed && ids[0]?.value[0] === pid) take(window);
           return true;
         });
       };
+      const isNew = (place: Record<string, unknown>) =>
+        place.width === size.width && place.height === size.height;
       // Nothing shows inside a window that is not on the screen itself.
       const drawer = X.AllocID();
       X.CreateWindow(drawer, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
       X.on('event', (event) => {
         if (event.name !== 'CreateNotify' || event.overrideRedirect || !pid) return;
-        if (event.width === size.width && event.height === size.height) {
-          if (missing) take(event.wid);
-          else takeOwn(event.wid);
-        } else if (event.width === 1 && clientOf(event.wid) === engineClient)
+        if (isNew(event)) takeOwn(event.wid);
+        else if (event.width === 1 && clientOf(event.wid) === engineClient)
           X.ReparentWindow(event.wid, drawer, 0, 0);
       });
       X.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify });
+
+      // On a busy computer the first window may be there before anybody watches.
+      const look = (parent: number, levels: number) =>
+        X.QueryTree(parent, (gone: unknown, tree: { children: number[] }) => {
+          for (const window of gone ? [] : tree.children)
+            X.GetGeometry(window, (gone: unknown, place: Record<string, unknown>) => {
+              if (!gone && isNew(place)) takeOwn(window);
+              else if (!gone && levels > 1) look(window, levels - 1);
+              return true;
+            });
+          return true;
+        });
+      // Directly on the screen, or in a frame of the window manager.
+      lookAround = () => look(root, 2);
+      if (pid) lookAround();
     });
   });
   client.on('error', () => {});

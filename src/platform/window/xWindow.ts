@@ -72,8 +72,8 @@ export class XWindow extends Emitter<XWindowEvents> {
   private shown = false;
   private ownIconChanges = 0;
   private parts: number[][] | null = null;
-  /** What the server made of the parts. */
-  private shape = '';
+  private ownShapeChanges = 0;
+  private focused = false;
   /** Who had the keyboard before an unmanaged window took it: nobody else gives it back. */
   private focusedBefore = 0;
   /** The window manager has nothing to say about it: it stands exactly where it is put. */
@@ -94,10 +94,20 @@ export class XWindow extends Emitter<XWindowEvents> {
     server.shape.SelectInput(id, 1);
     this.X.on('event', this.onEvent);
     if (options.contentProtection) protectedWindows.add(id);
+    // Until the page has drawn itself, a window without a colour shows what stood in its place.
+    const { backgroundColor } = options;
+    this.X.ChangeWindowAttributes(
+      id,
+      backgroundColor
+        ? { backgroundPixel: Number.parseInt(backgroundColor.slice(1), 16) }
+        : { backgroundPixmap: 0 },
+    );
   }
 
+  /** The window is closing. */
   forget(): void {
     this.X.off('event', this.onEvent);
+    this.giveFocusBack();
     protectedWindows.remove(this.id);
   }
 
@@ -180,29 +190,20 @@ export class XWindow extends Emitter<XWindowEvents> {
         const { x, y, width, height } = this.physicalRect(part);
         return [x, y, width, height];
       }) ?? null;
-    void this.applyShape();
+    this.applyShape();
   }
 
-  private async applyShape(): Promise<void> {
+  private applyShape(): void {
     const { shape } = this.server;
+    this.ownShapeChanges++;
     if (this.parts) shape.Rectangles(shape.Op.Set, shape.Kind.Bounding, this.id, 0, 0, this.parts);
     else shape.Mask(shape.Op.Set, shape.Kind.Bounding, this.id, 0, 0, 0);
-    this.shape = await this.readShape();
   }
 
   /** The engine sets a shape of its own whenever it lays out the window. */
-  private async keepShape(): Promise<void> {
-    if (this.parts && (await this.readShape()) !== this.shape) await this.applyShape();
-  }
-
-  private readShape(): Promise<string> {
-    const { shape } = this.server;
-    return new Promise((resolve) => {
-      shape.GetRectangles(this.id, shape.Kind.Bounding, (_: unknown, region: unknown) => {
-        resolve(JSON.stringify(region));
-        return true;
-      });
-    });
+  private keepShape(): void {
+    if (this.ownShapeChanges > 0) this.ownShapeChanges--;
+    else if (this.parts) this.applyShape();
   }
 
   private async takeFocus(): Promise<void> {
@@ -212,7 +213,7 @@ export class XWindow extends Emitter<XWindowEvents> {
   }
 
   private giveFocusBack(): void {
-    if (this.focusedBefore) this.X.SetInputFocus(this.focusedBefore, REVERT_TO_PARENT);
+    if (this.focusedBefore && this.focused) this.X.SetInputFocus(this.focusedBefore, REVERT_TO_PARENT);
     this.focusedBefore = 0;
   }
 
@@ -277,7 +278,12 @@ export class XWindow extends Emitter<XWindowEvents> {
   }
 
   private readonly onEvent = (event: import('x11').XEvent): void => {
-    if (event.name === 'ShapeNotify' && event.window === this.id) void this.keepShape();
+    if (
+      event.name === 'ShapeNotify' &&
+      event.window === this.id &&
+      event.kind === this.server.shape.Kind.Bounding
+    )
+      this.keepShape();
     if (event.wid !== this.id && event.wid1 !== this.id) return;
     if (['ConfigureNotify', 'MapNotify', 'ReparentNotify'].includes(event.name)) void this.reportBounds();
     if (event.name === 'PropertyNotify' && event.atom === this.atoms._NET_WM_ICON) this.keepIcon();
@@ -285,7 +291,8 @@ export class XWindow extends Emitter<XWindowEvents> {
       this.reportState(event.state === 1);
     if (event.name === 'FocusIn' || event.name === 'FocusOut') {
       if (PASSING_MODES.includes(event.mode) || INNER_DETAILS.includes(event.detail)) return;
-      this.emit('focus', event.name === 'FocusIn');
+      this.focused = event.name === 'FocusIn';
+      this.emit('focus', this.focused);
     }
   };
 

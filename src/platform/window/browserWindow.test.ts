@@ -1,0 +1,139 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, test, vi } from 'vitest';
+import type { Desktop } from '../../../test/e2e/desktop';
+import { EnginePage, startPageEngine } from '../../../test/support/enginePage';
+import { appEvents } from '../appEvents';
+import { ipcMain } from '../bridge/ipcMain';
+import { currentEngine } from '../engine';
+import { BrowserWindow } from './browserWindow';
+
+let desktop: Desktop;
+
+const eventually = <T>(check: () => T | Promise<T>) => vi.waitFor(check, 10_000);
+
+beforeAll(async () => {
+  desktop = await startPageEngine();
+});
+
+/** Closes the active window as its frame's button does. */
+const pressClose = () => desktop.press('alt+F4');
+
+test('a window is painted before it shows, and hides with its page as it was', async () => {
+  const page = await EnginePage.open(desktop, { show: false });
+  const { window } = page;
+  expect(await desktop.windows()).not.toContain('Test page');
+  window.show();
+  await eventually(async () => expect(await desktop.windows()).toContain('Test page'));
+
+  const closes = vi.fn((event) => {
+    event.preventDefault();
+    window.hide();
+  });
+  const stop = window.on('close', closes);
+  await page.run(() => {
+    document.title = 'Draft';
+  });
+  await eventually(() => expect(window.isFocused()).toBe(true));
+  await pressClose();
+  await eventually(() => expect(closes).toHaveBeenCalledTimes(1));
+  await eventually(async () => expect(await desktop.windows()).not.toContain('Draft'));
+  const look = () => page.run(() => [document.title, document.visibilityState]);
+  await eventually(async () => expect(await look()).toEqual(['Draft', 'hidden']));
+
+  window.show();
+  await eventually(async () => expect(await look()).toEqual(['Draft', 'visible']));
+  await eventually(async () => expect(await page.run(() => document.hasFocus())).toBe(true));
+  stop();
+  await pressClose();
+  await eventually(() => expect(window.isDestroyed()).toBe(true));
+});
+
+test('a page that holds unsaved work keeps its window open', async () => {
+  const page = await EnginePage.open(desktop);
+  const closed = vi.fn();
+  page.window.on('closed', closed);
+  await page.run(() => {
+    document.title = 'Asked 0';
+    window.onbeforeunload = (event) => {
+      event.preventDefault();
+      document.title = document.title.replace(/\d/, (count) => String(Number(count) + 1));
+    };
+  });
+  expect(await page.window.requestClose()).toBe(false);
+  await eventually(() => expect(page.window.isFocused()).toBe(true));
+  await eventually(async () => {
+    await pressClose();
+    expect(await page.run(() => document.title)).toMatch(/Asked [2-9]/);
+  });
+  expect(closed).not.toHaveBeenCalled();
+  await page.run(() => {
+    window.onbeforeunload = null;
+  });
+  await eventually(async () => expect(await page.window.requestClose()).toBe(true));
+  expect(closed).toHaveBeenCalledTimes(1);
+});
+
+test('an overlay stands exactly where it belongs, shows only its parts, and gives the keyboard back', async () => {
+  const below = await EnginePage.open(desktop, { x: 100, y: 100 });
+  const clicks = vi.fn();
+  below.window.webContents.setWindowOpenHandler(clicks);
+  await below.run(() => window.addEventListener('mousedown', () => void window.open('https://click/')));
+  await eventually(() => expect(below.window.isFocused()).toBe(true));
+
+  const screen = { x: 0, y: 0, width: 1600, height: 1000 };
+  const overlay = await EnginePage.open(desktop, {
+    ...screen,
+    show: false,
+    frame: false,
+    skipTaskbar: true,
+    enableLargerThanScreen: true,
+  });
+  overlay.window.setShape([{ x: 0, y: 0, width: 1600, height: 50 }]);
+  overlay.window.show();
+  await eventually(() => expect(overlay.window.isFocused()).toBe(true));
+  await eventually(async () =>
+    expect(await overlay.run(() => [screenX, screenY, innerWidth, innerHeight])).toEqual([0, 0, 1600, 1000]),
+  );
+  await eventually(async () => {
+    await desktop.click(300, 300);
+    expect(clicks).toHaveBeenCalled();
+  });
+
+  overlay.window.focus();
+  await eventually(() => expect(overlay.window.isFocused()).toBe(true));
+  overlay.window.destroy();
+  await eventually(() => expect(below.window.isFocused()).toBe(true));
+  below.window.destroy();
+});
+
+test('a document prints with its pictures, without its scripts, and with an outline', async () => {
+  const folder = join(desktop.folder, 'print');
+  mkdirSync(folder);
+  const script = '<script>document.body.textContent = "script"</script>';
+  writeFileSync(join(folder, 'index.html'), `<h1>One</h1><p>Text</p><h1>Two</h1>${script}`);
+  const window = new BrowserWindow({ show: false, page: { javascript: false } });
+  await window.loadFile(join(folder, 'index.html'));
+  const pdf = await window.webContents.printToPDF({ width: 5, height: 5, outline: true, tagged: true });
+  window.destroy();
+  const text = Buffer.from(pdf).toString('latin1');
+  expect(text).toMatch(/^%PDF/);
+  const titles = [...text.matchAll(/\/Title \((.*?)\)/g)].map(([, title]) => title);
+  expect(titles).toEqual(expect.arrayContaining(['One', 'Two']));
+});
+
+test('windows come back at their route when the engine dies', async () => {
+  const page = await EnginePage.open(desktop);
+  await page.run(() => {
+    location.hash = '/guide/7';
+  });
+  const gone = vi.fn();
+  appEvents.on('engine-gone', gone);
+  const loaded = vi.fn();
+  ipcMain.on('loaded', (_, hash) => loaded(hash));
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  (await currentEngine()).browser.kill();
+  await eventually(() => expect(loaded).toHaveBeenCalledWith('#/guide/7'));
+  expect(gone).toHaveBeenCalledTimes(1);
+  expect(await page.run(() => document.title)).toBe('Test page');
+});
