@@ -1,5 +1,5 @@
 import { app, dialog } from '@platform';
-import { friendlyMessage } from './errors';
+import { messageFor } from './errors';
 import { run } from './run';
 
 /** A start that failed half-way would hold the lock without a window: later starts would do nothing. */
@@ -12,7 +12,7 @@ export async function reportFailedStart(error: unknown): Promise<void> {
       type: 'error',
       title: 'Dovra',
       message: 'Dovra couldn’t start',
-      detail: friendlyMessage(error) ?? (error instanceof Error ? error.message : String(error)),
+      detail: messageFor(error),
       buttons: ['Quit'],
     })
     .catch(() => {});

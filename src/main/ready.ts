@@ -92,7 +92,6 @@ export async function startCore(): Promise<void> {
   });
   if (loadNative().module) capture.registerHotkeys();
 
-  nativeTheme.themeSource = general().theme;
   const hidden = app.args.includes('--hidden') && general().tray;
   const window = openMainWindow(windowUses, hidden);
   followSettings(settings.get());
