@@ -5,7 +5,7 @@ import { snapshotDatabase } from './db/snapshots';
 import { askAboutLibrary } from './libraryQuestion';
 import { type OpenedLibrary, openLibrary } from './recovery';
 import { SettingsStore } from './settings';
-import { applyPendingRestore } from './standIns';
+import { applyPendingRestore, finishInterruptedRestore } from './transfer/fullRestore';
 
 export interface Store extends OpenedLibrary {
   settings: SettingsStore;
@@ -15,6 +15,7 @@ export interface Store extends OpenedLibrary {
 
 /** Reads the settings and opens the library, after bringing its files into their present place. */
 export async function openStore(userData: string, dataDir: string): Promise<Store> {
+  finishInterruptedRestore(userData, dataDir);
   renameLegacyDatabase(dataDir);
   const restoreError = await applyPendingRestore(userData, dataDir);
   const settings = new SettingsStore(join(userData, 'settings.json'));
@@ -26,7 +27,6 @@ export async function openStore(userData: string, dataDir: string): Promise<Stor
     upgrade: (db) => {
       migrate(db, { beforeUpgrade: (from) => snapshotDatabase(db, join(dataDir, 'snapshots'), from) });
     },
-    applyPendingRestore,
   });
   return { ...library, settings, restoreError };
 }

@@ -1,16 +1,6 @@
 import { createHash } from 'node:crypto';
-import {
-  copyFileSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { beforeEach, describe, expect, it, onTestFinished } from 'vitest';
 import type { LibraryProblem } from './db/check';
 import { type Db, openDatabase } from './db/database';
@@ -18,7 +8,8 @@ import { GuideRepo } from './db/guides';
 import { LATEST_SCHEMA, migrate } from './db/migrations';
 import { snapshotDatabase } from './db/snapshots';
 import { testFolder, writeOldLibrary } from './db/testLibrary';
-import { newestBackup, openLibrary, PENDING_RESTORE_FILE, type RecoveryAnswer } from './recovery';
+import { newestBackup, openLibrary, type RecoveryAnswer } from './recovery';
+import { writeBackup } from './transfer/backupFile';
 
 let userData: string;
 let dataDir: string;
@@ -38,6 +29,13 @@ function writeLibrary(path: string, guides: number, sql = ''): void {
   const repo = new GuideRepo(db);
   for (let i = 0; i < guides; i++) repo.create({ title: `Guide ${i}` });
   db.exec(sql);
+  db.close();
+}
+
+function writeStuckLibrary(path: string): void {
+  writeOldLibrary(path, 6);
+  const db = openDatabase(path);
+  db.exec('CREATE TABLE guide_sync (in_the_way)');
   db.close();
 }
 
@@ -85,12 +83,7 @@ const unusable: { name: string; write: () => void; problem: LibraryProblem }[] =
   },
   {
     name: 'a library that cannot be upgraded',
-    write: () => {
-      writeOldLibrary(file, 6);
-      const db = openDatabase(file);
-      db.exec('CREATE TABLE guide_sync (in_the_way)');
-      db.close();
-    },
+    write: () => writeStuckLibrary(file),
     problem: {
       kind: 'damaged',
       message: 'The library couldn’t be brought up to date (table guide_sync already exists).',
@@ -105,18 +98,6 @@ const newer: LibraryProblem = {
 const writeNewerLibrary = () =>
   writeLibrary(file, 1, `INSERT INTO schema_migrations VALUES (${LATEST_SCHEMA + 1}, 'later', '')`);
 
-/** Does to the folders what restoring a backup does, with a bare library file as the backup. */
-async function restoreBackup(): Promise<string | null> {
-  const marker = join(userData, PENDING_RESTORE_FILE);
-  const { file: backup } = JSON.parse(readFileSync(marker, 'utf8'));
-  rmSync(marker);
-  if (readFileSync(backup, 'utf8') === 'unreadable') return 'Restoring backup failed: unreadable';
-  renameSync(dataDir, join(userData, 'data-before-restore'));
-  mkdirSync(dataDir);
-  copyFileSync(backup, file);
-  return null;
-}
-
 async function open(answer: RecoveryAnswer) {
   const opened = await openLibrary({
     userData,
@@ -128,7 +109,6 @@ async function open(answer: RecoveryAnswer) {
     },
     upgrade: (db) =>
       migrate(db, { beforeUpgrade: (from) => snapshotDatabase(db, join(dataDir, 'snapshots'), from) }),
-    applyPendingRestore: restoreBackup,
   });
   onTestFinished(() => {
     opened.db?.close();
@@ -197,36 +177,54 @@ describe('openLibrary', () => {
       backup = join(userData, 'Backups', 'b.dovra-backup');
     });
 
+    /** Backs up another library than the damaged one. */
+    async function backUp(write: (path: string) => void): Promise<void> {
+      const other = testFolder();
+      const path = join(other, 'dovra.db');
+      write(path);
+      const db = openDatabase(path);
+      mkdirSync(dirname(backup));
+      await writeBackup(
+        backup,
+        { db, dataDir: other, userData: other, version: '1' },
+        { createdAt: '', auto: false },
+      );
+      db.close();
+    }
+
     it('restores it', async () => {
-      writeLibrary(backup, 3);
+      await backUp((path) => writeLibrary(path, 3));
+      const before = fingerprint(file);
       const { db, notice } = await open('restore');
       expect(questions).toMatchObject([{ backup }]);
       expect(guideCount(db)).toBe(3);
       expect(notice?.title).toBe('Library restored');
       expect(notice?.detail).toContain(`Backup: ${backup}\n\n`);
-      expect(existsSync(join(userData, 'data-before-restore', 'dovra.db'))).toBe(true);
+      expect(fingerprint(join(userData, 'data-before-restore', 'dovra.db'))).toBe(before);
     });
 
     it.each([
       {
         name: 'cannot be read',
-        write: () => writeFileSync(backup, 'unreadable'),
-        failure: 'Restoring backup failed: unreadable',
+        write: () => {
+          mkdirSync(dirname(backup));
+          writeFileSync(backup, 'unreadable');
+        },
+        failure: 'Restoring b.dovra-backup failed: This file isn’t a valid archive ',
         kept: /damaged-library-[\d-]+\.\n/,
       },
       {
         name: 'cannot be opened once restored',
-        write: () => writeFileSync(backup, 'Just some text. '.repeat(1000)),
-        failure: 'file is not a database',
+        write: () => backUp(writeStuckLibrary),
+        failure: 'table guide_sync already exists',
         kept: /data-before-restore\.\n/,
       },
     ])('starts a new library when the backup $name', async ({ write, failure, kept }) => {
-      mkdirSync(join(userData, 'Backups'));
-      write();
+      await write();
       const before = fingerprint(file);
       const { db, notice } = await open('restore');
       expect(guideCount(db)).toBe(0);
-      expect(notice?.detail).toMatch(`Restoring your newest backup didn't work: ${failure}\n\n`);
+      expect(notice?.detail).toContain(`Restoring your newest backup didn't work: ${failure}`);
       const [, folder = ''] = /kept in (.*)\.\n/.exec(notice?.detail ?? '') ?? [];
       expect(notice?.detail).toMatch(kept);
       expect(fingerprint(join(folder, 'dovra.db'))).toBe(before);

@@ -1,8 +1,10 @@
-import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { checkLibraryFile, type LibraryProblem } from './db/check';
 import { DB_FILE, type Db, openDatabase } from './db/database';
 import { moveDatabase } from './db/moveDatabase';
+import { backupsIn } from './transfer/backupFolder';
+import { applyPendingRestore, BEFORE_RESTORE, requestRestore } from './transfer/fullRestore';
 
 /** Told to the person once the main window is ready. */
 export interface StartupNotice {
@@ -22,8 +24,6 @@ export interface OpenLibraryOptions {
   ask: (problem: LibraryProblem, backup: string | null) => RecoveryAnswer | Promise<RecoveryAnswer>;
   /** Brings the schema up to date. */
   upgrade: (db: Db) => void;
-  /** Puts the backup that the marker names in the place of the data folder, or answers why it could not. */
-  applyPendingRestore: (userData: string, dataDir: string) => Promise<string | null>;
 }
 
 export interface OpenedLibrary {
@@ -31,10 +31,6 @@ export interface OpenedLibrary {
   db: Db | null;
   notice: StartupNotice | null;
 }
-
-export const PENDING_RESTORE_FILE = 'pending-restore.json';
-/** Where a restore leaves the data folder that it replaces. */
-export const BEFORE_RESTORE = 'data-before-restore';
 
 /** Whatever happens, the file that could not be opened is kept. */
 export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLibrary> {
@@ -62,8 +58,8 @@ export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLi
   let failure: string | null = null;
   let kept: string | null = null;
   if (answer === 'restore' && backup) {
-    writeFileSync(join(userData, PENDING_RESTORE_FILE), JSON.stringify({ file: backup }));
-    failure = await options.applyPendingRestore(userData, dataDir);
+    requestRestore(userData, backup);
+    failure = await applyPendingRestore(userData, dataDir);
     if (failure === null) {
       try {
         return { db: openUpgraded(file, upgrade), notice: restoredNotice(backup) };
@@ -93,22 +89,6 @@ function openUpgraded(file: string, upgrade: (db: Db) => void): Db {
 export function newestBackup(folders: string[]): string | null {
   const [newest] = folders.flatMap(backupsIn).sort((a, b) => b.time - a.time);
   return newest?.path ?? null;
-}
-
-/** A folder or file that cannot be read holds no backup to offer. */
-function backupsIn(folder: string): { path: string; time: number }[] {
-  if (!folder) return [];
-  try {
-    return readdirSync(folder)
-      .filter((name) => /\.dovra-backup$/i.test(name))
-      .flatMap((name) => {
-        const path = join(folder, name);
-        const file = statSync(path, { throwIfNoEntry: false });
-        return file?.isFile() ? [{ path, time: file.mtimeMs }] : [];
-      });
-  } catch {
-    return [];
-  }
 }
 
 /** Moves the library file into a folder of its own, which it answers. */

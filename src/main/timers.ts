@@ -1,4 +1,5 @@
-import type { BackupService, Sync } from './standIns';
+import type { Sync } from './standIns';
+import type { BackupService } from './transfer/backupService';
 
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;

@@ -1,11 +1,13 @@
 import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { isAbsolute, join, relative, resolve } from 'node:path';
 import type { BackupFileInfo, BackupFileMeta, BackupPreferences, LocalBackupStatus } from '@shared/backups';
 import { PlainError } from '../errors';
 import { type BackupSource, writeBackup } from './backupFile';
 import { backupFileName, backupsIn, isGivenName, removeUnfinished } from './backupFolder';
+import { backupGuides } from './backupGuides';
 import { type BackupState, readBackupState, writeBackupState } from './backupState';
 import { cancelRestore, requestRestore } from './fullRestore';
+import type { LoadedPackage } from './guidePackage';
 
 const HOUR = 60 * 60 * 1000;
 
@@ -103,6 +105,18 @@ export class BackupService {
     const others = own.filter(({ path }) => path !== newest);
     const keep = Math.max(this.uses.settings().keep, 1) - (own.length - others.length);
     for (const { path } of others.slice(keep)) this.remove(path);
+  }
+
+  /** The guides in a backup; only the chosen ones can be imported. */
+  open(path: string, chosen?: (key: string) => boolean): Promise<LoadedPackage[]> {
+    return backupGuides(path, chosen);
+  }
+
+  /** A restore moves the data folder away with all that is in it. */
+  assertOutsideLibrary(folder: string): void {
+    const way = relative(this.uses.dataDir, folder);
+    if (!way.startsWith('..') && !isAbsolute(way))
+      throw new PlainError('Choose a folder outside Dovra’s data folder: restoring a backup replaces it.');
   }
 
   /** The backup takes the library's place at the next start. */

@@ -4,9 +4,7 @@ import { basename, dirname, join } from 'node:path';
 import { objectOrNull, parseJson, textOr } from '@shared/json';
 import { replaceFile } from '../atomic';
 import { DB_FILE } from '../db/database';
-import { PlainError } from '../errors';
-import type { Archive } from './archive';
-import { openBackup, writeLibraryFile } from './backupFile';
+import { openBackup, readPicture, writeLibraryFile } from './backupFile';
 import { PICTURES } from './libraryCopy';
 
 const REQUEST = 'pending-restore.json';
@@ -65,23 +63,15 @@ async function stage(backup: string, staging: string): Promise<void> {
     await mkdir(join(staging, PICTURES), { recursive: true });
     await writeLibraryFile(archive, join(staging, DB_FILE));
     for (const name of archive.names) {
-      if (name.startsWith(`${PICTURES}/`)) await writePicture(archive, name, join(staging, name));
+      if (!name.startsWith(`${PICTURES}/`)) continue;
+      const picture = await readPicture(archive, name);
+      if (!picture) continue;
+      await mkdir(dirname(join(staging, name)), { recursive: true });
+      await writeFile(join(staging, name), picture);
     }
   } catch (error) {
     await rm(staging, { recursive: true, force: true });
     throw error;
-  }
-}
-
-async function writePicture(archive: Archive, name: string, path: string): Promise<void> {
-  try {
-    const bytes = (await archive.read(name))!;
-    await mkdir(dirname(path), { recursive: true });
-    await writeFile(path, bytes);
-  } catch (error) {
-    if (!(error instanceof PlainError)) throw error;
-    // One damaged picture must not cost the whole library.
-    console.error(`[restore] ${name} is missing from the restored library`, error);
   }
 }
 

@@ -1,6 +1,7 @@
 import {
   Activity,
   Braces,
+  DatabaseBackup,
   HardDrive,
   Keyboard,
   MessageSquareWarning,
@@ -9,6 +10,7 @@ import {
   SlidersHorizontal,
 } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { BackupSettingsPage } from './BackupSettingsPage';
 import { CaptureSettings } from './CaptureSettings';
 import { DataSettings } from './DataSettings';
 import { DiagnosticsSettings } from './DiagnosticsSettings';
@@ -71,6 +73,14 @@ export const SECTIONS: readonly SettingsSection[] = [
     group: 'Content',
     keywords: 'variables [[ ]] company date title',
     render: () => <PlaceholderSettings />,
+  },
+  {
+    id: 'backups',
+    label: 'Backups',
+    icon: <DatabaseBackup />,
+    group: 'Account',
+    keywords: 'backup restore automatic schedule recover copy',
+    render: () => <BackupSettingsPage />,
   },
   {
     id: 'data',
