@@ -30,6 +30,7 @@ export type ToCore =
   /** The page wants to capture the screen; answered with the kind of source that it gets. */
   | { kind: 'capture'; id: number }
   | { kind: 'captured' }
+  | { kind: 'captureEnded' }
   /** The parts of a parcel have all been fetched. */
   | { kind: 'fetched'; parcel: number }
   /** The page asked for a window of its own. */

@@ -14,7 +14,9 @@ export interface PageRequests {
   unload(refused: boolean): void;
   drag(by: DipPoint | null): void;
   capture(caller: Caller): Promise<string | null>;
+  /** The engine has found the source. */
   captured(): void;
+  captureEnded(): void;
 }
 
 /** The core's end of the bridge to one document. */
@@ -60,6 +62,9 @@ export class PageChannel {
         return;
       case 'captured':
         this.requests.captured();
+        return;
+      case 'captureEnded':
+        this.requests.captureEnded();
         return;
       case 'fetched':
         dropParcel(message.parcel);

@@ -9,6 +9,7 @@ const page = new Crossing('bridge', {
   askForCapture,
   fetched,
   captured: () => tell({ kind: 'captured' }),
+  captureEnded: () => tell({ kind: 'captureEnded' }),
 });
 
 Object.assign(globalThis, {

@@ -13,12 +13,22 @@ export function captureThroughCore(bridge: Crossing): void {
     const kind = await (bridge.other('askForCapture') as Promise<string | null>);
     if (!kind) throw new DOMException('Permission denied', 'NotAllowedError');
     try {
-      return await capture({
-        ...options,
-        monitorTypeSurfaces: kind === 'screen' ? 'include' : 'exclude',
-      } as CaptureOptions);
+      const monitorTypeSurfaces = kind === 'screen' ? 'include' : 'exclude';
+      const stream = await capture({ ...options, monitorTypeSurfaces } as CaptureOptions);
+      for (const track of stream.getVideoTracks()) whenOver(track, () => bridge.other('captureEnded'));
+      return stream;
     } finally {
       bridge.other('captured');
     }
   };
+}
+
+/** A track that the page stops itself does not say so. */
+function whenOver(track: MediaStreamTrack, act: () => void): void {
+  const stop = track.stop.bind(track);
+  track.stop = () => {
+    stop();
+    act();
+  };
+  track.addEventListener('ended', act);
 }

@@ -18,9 +18,10 @@ import type {
   WebContents,
   WebContentsEvents,
 } from '../types';
+import { chooseSource, endCapture } from './chosenSource';
 import { addContents, removeContents } from './contentsList';
 import { Mailbox } from './mailbox';
-import { endOffer, offerWindow } from './offeredWindow';
+import { endOffer } from './offeredWindow';
 
 interface Events extends WebContentsEvents {
   'first-paint': [];
@@ -338,13 +339,13 @@ export class PageContents extends Emitter<Events> implements WebContents {
       capture: async (caller) => {
         const source = captureSourceFor(caller);
         if (!source) return null;
-        const [kind, id] = source.sourceId.split(':');
-        if (kind === 'window') await offerWindow(Number(id));
+        const kind = await chooseSource(this, source.sourceId);
         // The engine lets pages capture only in answer to the person's hand.
         await session.send('Runtime.evaluate', { expression: '0', userGesture: true });
-        return kind!;
+        return kind;
       },
       captured: endOffer,
+      captureEnded: () => endCapture(this),
       unload: (refused) => this.refusals.put(refused),
       drag: (by) => this.emit('drag', by),
     });
@@ -359,6 +360,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
   }
 
   private dropChannels(): void {
+    endCapture(this);
     for (const contextId of [...this.channels.keys()]) this.closeChannel(contextId);
   }
 
