@@ -3,6 +3,7 @@ import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
 import type { PhysicalRect } from '../types';
 import { frameOf } from './accessibility/element';
 import { type Field, FocusedField, textOf } from './accessibility/focusedField';
+import { FollowedText } from './followedText';
 import { insertedText, isTypedOn } from './typedText';
 import type { HookEvent } from './types';
 import type { DesktopWindow } from './windows';
@@ -27,6 +28,8 @@ const TYPING_KEYS = new Set<number>([
   ...[K.NumpadAdd, K.NumpadSubtract, K.NumpadMultiply, K.NumpadDivide, K.NumpadDecimal],
 ]);
 
+const ERASERS = new Set<number>([K.Backspace, K.Delete]);
+
 const END_KEYS = new Map<number, 'enter' | 'tab'>([
   [K.Enter, 'enter'],
   [K.NumpadEnter, 'enter'],
@@ -41,6 +44,8 @@ interface Entry {
   before: string | null;
   keys: number;
   window: Promise<DesktopWindow | null>;
+  /** Null where the field's text is not read, or was not known yet. */
+  followed: FollowedText | null;
 }
 
 /** What a person typed into one field, from the first key until they finished it or went elsewhere. */
@@ -56,15 +61,22 @@ export type EndKey = 'enter' | 'tab' | 'line';
 export class Typing {
   private entry: Entry | null = null;
   private readonly focused: FocusedField;
+  private readonly following = new Set<FollowedText>();
 
   constructor(
     private readonly activeWindow: () => Promise<DesktopWindow | null>,
     /** An entry ended because the keyboard went elsewhere. */
     onLeave: () => void,
   ) {
-    this.focused = new FocusedField(activeWindow, () => {
-      if (this.entry) onLeave();
-    });
+    this.focused = new FocusedField(
+      activeWindow,
+      () => {
+        if (this.entry) onLeave();
+      },
+      (event) => {
+        for (const followed of this.following) followed.hear(event);
+      },
+    );
   }
 
   watch(): Promise<void> {
@@ -73,6 +85,7 @@ export class Typing {
 
   stop(): void {
     this.entry = null;
+    this.following.clear();
     this.focused.stop();
   }
 
@@ -95,9 +108,19 @@ export class Typing {
     }
     const writes = TYPING_KEYS.has(event.keycode) && !event.ctrlKey && !event.altKey && !event.metaKey;
     if (!writes && !isPaste(event)) return null;
-    this.entry ??= { before: this.focused.current?.text ?? null, keys: 0, window: this.usedWindow() };
+    this.entry ??= this.begin();
     this.entry.keys++;
+    this.entry.followed?.expect(ERASERS.has(event.keycode) ? 'eraser' : 'letter');
     return null;
+  }
+
+  private begin(): Entry {
+    const field = this.focused.current;
+    const before = field?.text ?? null;
+    const followed =
+      field && before !== null && field.kind !== 'terminal' ? new FollowedText(field.ref, before) : null;
+    if (followed) this.following.add(followed);
+    return { before, keys: 0, window: this.usedWindow(), followed };
   }
 
   private async usedWindow(): Promise<DesktopWindow | null> {
@@ -112,6 +135,18 @@ export class Typing {
     const entry = this.entry;
     this.entry = null;
     if (!entry) return null;
+    try {
+      return await this.typedIn(entry, endKey, excludeExisting);
+    } finally {
+      if (entry.followed) this.following.delete(entry.followed);
+    }
+  }
+
+  private async typedIn(
+    entry: Entry,
+    endKey: 'enter' | 'tab' | undefined,
+    excludeExisting: boolean,
+  ): Promise<TypedEntry | null> {
     const known = this.focused.current;
     const last = known?.text ?? null;
     if (endKey === 'tab') this.focused.expectMove();
@@ -127,7 +162,7 @@ export class Typing {
       return blind ? { field: null, window, secret: false, endKey } : null;
     }
     if (field.element.isPassword) return { field, window, secret: true, endKey };
-    const text = await this.finalText(field, last);
+    const text = await this.finalText(entry, field, last);
     const before = entry.before ?? field.textAtFocus;
     if (text === before && text !== null && field.kind !== 'terminal') return null;
     const whole = field.kind === 'line' && !excludeExisting;
@@ -145,15 +180,21 @@ export class Typing {
     const window = await entry.window;
     if (left === null || left.length >= sent.length || !window) return null;
     if (this.entry === entry) this.entry = null;
-    const typedText = partTyped(entry.before ?? field.textAtFocus, sent) || undefined;
-    return { field: { ...field, text: sent }, window, secret: false, endKey: 'enter', typedText };
+    const { followed } = entry;
+    const text = followed ? await followed.complete(sent) : sent;
+    if (followed) this.following.delete(followed);
+    const typedText = partTyped(entry.before ?? field.textAtFocus, text) || undefined;
+    return { field: { ...field, text }, window, secret: false, endKey: 'enter', typedText };
   }
 
   /** The end key may have emptied the field already, or closed its window: then the last known text counts. */
-  private async finalText({ ref }: Field, last: string | null): Promise<string | null> {
+  private async finalText({ followed }: Entry, { ref }: Field, last: string | null): Promise<string | null> {
+    const told = followed && (await followed.complete(null));
+    if (told !== null) return told;
     await setTimeout(LAST_LETTERS_MS);
     const text = await within(PATIENCE_MS, textOf(ref), null).catch(() => null);
-    return text !== null && (last === null || isTypedOn(last, text)) ? text : last;
+    if (text !== null && (last === null || isTypedOn(last, text))) return text;
+    return followed?.isBehind ? null : last;
   }
 }
 

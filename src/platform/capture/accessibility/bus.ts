@@ -102,8 +102,11 @@ export interface AccessibilityEvent {
   source: Ref;
   /** As in "TextChanged" or "StateChanged". */
   name: string;
+  /** "insert" or "delete" where a text changed, and the place, length and content of that part. */
   detail: string;
   value: number;
+  length: number;
+  content: unknown;
 }
 
 /** Hears events, each named as in "object:text-changed"; answers the function that stops listening. */
@@ -118,7 +121,8 @@ export async function listen(
   await Promise.all(events.map((event) => ask(registry, 'Registry.RegisterEvent', 's', event)));
   const hear = ({ interface: iface, sender, path, member, body }: Message) => {
     if (iface !== `${PREFIX}Event.Object`) return;
-    listener({ source: [sender, path], name: member, detail: body[0], value: body[1] });
+    const [detail, value, length, content] = body;
+    listener({ source: [sender, path], name: member, detail, value, length, content: content?.value });
   };
   bus.on('message', hear);
   return () => {

@@ -43,6 +43,8 @@ export class FocusedField {
     private readonly activeWindow: () => Promise<DesktopWindow | null>,
     /** The keyboard left a text field. */
     private readonly onLeave: () => void,
+    /** Some text changed, not only in the field. */
+    private readonly onChange: (event: AccessibilityEvent) => void,
   ) {}
 
   async watch(): Promise<void> {
@@ -115,10 +117,14 @@ export class FocusedField {
     }
   }
 
-  private hear({ name, source, detail, value }: AccessibilityEvent): void {
+  private hear(event: AccessibilityEvent): void {
+    const { name, source, detail, value } = event;
     if (name === 'StateChanged') {
       if (detail === 'focused' && value === 1) this.adopt(source);
-    } else if (this.field && source[0] === this.field.ref[0]) {
+      return;
+    }
+    this.onChange(event);
+    if (this.field && source[0] === this.field.ref[0]) {
       void this.refresh();
     } else if (!this.holder) {
       void this.adoptIfFocused(source);

@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest';
+import type { Ref } from './accessibility/bus';
+import { FollowedText } from './followedText';
+
+const FIELD: Ref = [':1.5', '/field'];
+
+/** What the program tells: "+3x" inserts x at the place 3, "-0:5" takes away 5 letters from the place 0. */
+function told(followed: FollowedText, ...changes: string[]): void {
+  for (const change of changes) {
+    const [, sign, at, content] = /^([+-])(\d)(.*)$/.exec(change)!;
+    const detail = sign === '+' ? 'insert' : 'delete';
+    const length = sign === '+' ? content!.length : Number(content!.slice(1));
+    followed.hear({ source: FIELD, name: 'TextChanged', detail, value: Number(at), length, content });
+  }
+}
+
+it.each([
+  ['letters at the end', 'Ad', 'll', ['+2a', '+3!'], 'Ada!'],
+  ['letters over the selected text', 'old', 'll', ['-0:3', '+0n', '+1o'], 'no'],
+  ['a letter taken back', '', 'lle', ['+0a', '+1b', '-1:1'], 'a'],
+  ['a text that was sent off', '', 'll', ['+0h', '+1i', '-0:2'], 'hi'],
+])('%s', async (_, before, keys, changes, expected) => {
+  const followed = new FollowedText(FIELD, before);
+  for (const key of keys) followed.expect(key === 'e' ? 'eraser' : 'letter');
+  told(followed, ...changes);
+  await expect(followed.complete('other')).resolves.toBe(expected);
+});
+
+it('never takes a part of the text for the whole', async () => {
+  const followed = new FollowedText(FIELD, '');
+  for (let key = 0; key < 3; key++) followed.expect('letter');
+  await expect(followed.complete('other')).resolves.toBe('other');
+  told(followed, '+04', '+11');
+  await expect(followed.complete('other')).resolves.toBeNull();
+  setTimeout(() => told(followed, '+21'), 50);
+  await expect(followed.complete('other')).resolves.toBe('411');
+});
