@@ -117,9 +117,12 @@ test('what is done in another program becomes steps that show the screen of that
 
 test('sensitive text that was typed is kept nowhere', async () => {
   await capture();
+  // Nobody types before the field shows that it has the keyboard.
   await click(CODE);
+  await expect.poll(steps).toHaveLength(1);
   await desktop.type('hunter2');
   await click(NAME);
+  await expect.poll(steps).toHaveLength(3);
   await desktop.type('4111 1111 1111 1111');
   await desktop.press('Return');
   await expect.poll(steps).toHaveLength(4);

@@ -48,7 +48,7 @@ export class CaptureController {
   });
   /** The guide open in the editor, for the hotkeys. */
   private activeGuide: string | null = null;
-  /** A start by hotkey or a single screenshot is under way. */
+  /** The person is choosing on the frozen screen. */
   private busy = false;
 
   constructor(private readonly uses: CaptureUses) {
@@ -193,18 +193,22 @@ export class CaptureController {
   private async startFromHotkey(): Promise<void> {
     const guideId = this.activeGuide;
     if (!guideId || this.busy) return;
-    this.busy = true;
     const { lastArea: area, lastRegion } = this.uses.settings.get().capture;
-    const mustPick = area === 'region' && !lastRegion;
+    if (area === 'region' && !lastRegion) await this.pickAndStart(guideId);
+    else await this.start(guideId, { area, region: lastRegion });
+  }
+
+  private async pickAndStart(guideId: string): Promise<void> {
+    this.busy = true;
     let started = false;
     try {
-      const region = mustPick ? await this.frozenScreen.pickRegion() : lastRegion;
-      if (mustPick && !region) return;
-      await this.start(guideId, { area, region });
+      const region = await this.frozenScreen.pickRegion();
+      if (!region) return;
+      await this.start(guideId, { area: 'region', region });
       started = true;
     } finally {
       this.busy = false;
-      if (mustPick && !started) this.main.restore();
+      if (!started) this.main.restore();
     }
   }
 }
