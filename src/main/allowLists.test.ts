@@ -10,12 +10,12 @@ test('a chosen folder counts in any spelling, folders inside it do not', () => {
     expect(() => folders.assert(folder)).toThrow('Choose where to save first.');
 });
 
-test('the 501st picked file pushes out the first, and strange names are never allowed', () => {
+test('when very many files were picked, the oldest is forgotten, and strange names are never allowed', () => {
   const files = new ChosenFiles();
-  for (let count = 1; count <= 500; count++) files.allow(`/guides/${count}.dovra`);
+  for (let count = 1; count <= 10_000; count++) files.allow(`/guides/${count}.dovra`);
   files.allow('/guides/1.DOVRA');
   expect(files.has('/guides/1.dovra')).toBe(true);
-  files.allow('/guides/501.dovra');
+  files.allow('/guides/10001.dovra');
   expect(files.has('/guides/1.dovra')).toBe(false);
   expect(files.has('/guides/2.dovra')).toBe(true);
 

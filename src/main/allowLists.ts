@@ -23,7 +23,8 @@ export class ChosenFolders {
   }
 }
 
-const MOST_FILES = 500;
+/** Whoever changes to this application may pick all guides at once. */
+const MOST_FILES = 10_000;
 
 /** Files the person picked, dropped or opened the app with: the only ones imports and restores read. */
 export class ChosenFiles {

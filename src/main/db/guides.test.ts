@@ -183,11 +183,13 @@ describe('changing guides', () => {
 });
 
 describe('duplicate', () => {
-  it('copies live steps with their nesting and choices, but not what belongs to the first guide alone', () => {
+  it('copies live steps with their nesting, links and choices, but not what belongs to the first guide alone', () => {
     const { id } = guides.create({ title: 'Setup', folderId: 'top' });
     guides.setTags([id], { add: ['HR'] });
     guides.setFavorite([id], true);
+    const link = (step: unknown) => `<p><a href="step:${step}">There</a></p>`;
     guides.update(id, {
+      description: link('parent'),
       settings: {
         aiInstructions: 'Be brief',
         approval: { ...defaultGuideSettings.approval, status: 'approved' },
@@ -197,7 +199,8 @@ describe('duplicate', () => {
     });
     const choices = ['child', 'end', 'trashed'].map((target) => ({ id: target, label: target, target }));
     addStep('parent', id, { order_index: 1, settings: JSON.stringify({ branches: choices }) });
-    addStep('child', id, { parent_id: 'parent', title: 'Child', image_path: 'x.png', ocr_text: 'seen' });
+    const details = { title: 'Child', description: link('child'), image_path: 'x.png', ocr_text: 'seen' };
+    addStep('child', id, { parent_id: 'parent', ...details });
     addStep('trashed', id, { order_index: 2, deleted_at: 'then' });
     addStep('orphan', id, { order_index: 3, parent_id: 'trashed', ocr_words: '[]' });
 
@@ -210,12 +213,8 @@ describe('duplicate', () => {
       .all(copy.id) as Record<string, unknown>[];
     const [child, parent, orphan] = steps;
     expect(steps).toHaveLength(3);
-    expect(child).toMatchObject({
-      parent_id: parent?.id,
-      title: 'Child',
-      image_path: 'x.png',
-      ocr_text: 'seen',
-    });
+    expect(child).toMatchObject({ ...details, parent_id: parent?.id, description: link(child?.id) });
+    expect(copy.description).toBe(link(parent?.id));
     expect(orphan).toMatchObject({ parent_id: null, ocr_words: null });
     const targets = JSON.parse(parent?.settings as string).branches.map(
       (branch: { target: string }) => branch.target,

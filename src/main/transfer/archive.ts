@@ -83,6 +83,7 @@ async function readable<T>(read: () => Promise<T>): Promise<T> {
     return await read();
   } catch (error) {
     if (!(error instanceof Error) || error instanceof PlainError || 'syscall' in error) throw error;
-    throw new PlainError(`This file isn’t a valid archive (${error.message})`);
+    const [reason] = error.message.split('. ');
+    throw new PlainError(`This file isn’t a valid archive (${reason})`);
   }
 }

@@ -4,6 +4,7 @@ import type { Readable } from 'node:stream';
 import { RandomAccessReader } from 'yauzl';
 
 const BLOCK = 64 * 1024;
+const CHUNK = 1024 * 1024;
 
 /**
  * Gives yauzl the parts of a file that it asks for, without keeping the file open. The directory of an
@@ -18,7 +19,7 @@ export class FileReader extends RandomAccessReader {
   }
 
   override _readStreamForRange(start: number, end: number): Readable {
-    return createReadStream(this.path, { start, end: end - 1 });
+    return createReadStream(this.path, { start, end: end - 1, highWaterMark: CHUNK });
   }
 
   override read(

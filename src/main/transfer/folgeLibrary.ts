@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { fileName } from '@shared/fileName';
 import { fromFolge } from '@shared/folge/fromFolge';
 import type { Fields } from '@shared/folge/values';
@@ -15,13 +16,6 @@ import type { LoadedPackage } from './guidePackage';
 
 const MAX_FOLDERS = 50;
 
-interface FolgeGuide {
-  id: string;
-  guide: Fields;
-  steps: Fields[];
-  folderPath: string[];
-}
-
 const libraryFile = (root: string) => join(root, 'data', 'app.db');
 
 export function hasFolgeLibrary(root: string): boolean {
@@ -29,28 +23,46 @@ export function hasFolgeLibrary(root: string): boolean {
 }
 
 /**
- * The guides of Folge's own library, the newest change first. Folge may go on running. Placing clicks takes
- * reading the screenshots, so it is done only for the guides that come with them.
+ * The guides of Folge's own library, the newest change first; Folge may go on running. Those that are not
+ * chosen can only be listed: reading them whole takes long.
  */
 export async function readFolgeLibrary(
   root: string,
-  withClicks: (key: string) => boolean,
+  chosen: (key: string) => boolean,
 ): Promise<LoadedPackage[]> {
   if (!hasFolgeLibrary(root)) return [];
-  const packages: LoadedPackage[] = [];
-  for (const { id, guide, steps, folderPath } of readGuides(root)) {
-    const image = (name: string) => readScreenshot(root, id, fileName(name));
-    const key = `folge#${id}`;
-    const sizeOf = withClicks(key) ? await screenshotSizes(steps, image) : () => null;
-    packages.push({
-      key,
-      source: 'folge',
-      file: '',
-      pkg: sanitizePackage(fromFolge(guide, steps, folderPath, sizeOf)),
-      image,
-    });
+  return withLibrary(root, async (db) => {
+    const packages: LoadedPackage[] = [];
+    const pathOf = folderPaths(db);
+    const outlineOf = outlines(db);
+    const stepsOf = db.prepare('SELECT * FROM steps WHERE guideId = ? ORDER BY orderId');
+    for (const guide of rows(db, 'SELECT * FROM guides ORDER BY updatedAt DESC')) {
+      const id = String(guide.id);
+      const key = `folge#${id}`;
+      const steps = chosen(key) ? (stepsOf.all(id) as Fields[]) : outlineOf(id);
+      const image = (name: string) => readScreenshot(root, id, fileName(name));
+      const sizeOf = await screenshotSizes(steps, image);
+      const pkg = sanitizePackage(fromFolge(guide, steps, pathOf(id), sizeOf));
+      packages.push({ key, source: 'folge', file: '', pkg, image });
+      // Many guides take long, and others wait for the core too.
+      await setImmediate();
+    }
+    return packages;
+  });
+}
+
+async function withLibrary<T>(root: string, read: (db: Db) => Promise<T>): Promise<T> {
+  let db: Db | undefined;
+  try {
+    db = openForeign(libraryFile(root));
+    return await read(db);
+  } catch (error) {
+    // The advice for failures of a database is about this application's own.
+    const reason = error instanceof Error ? error.message : error;
+    throw new PlainError(`Folge’s library couldn’t be read (${reason})`);
+  } finally {
+    db?.close();
   }
-  return packages;
 }
 
 async function readScreenshot(root: string, guideId: string, name: string): Promise<Buffer | null> {
@@ -59,37 +71,34 @@ async function readScreenshot(root: string, guideId: string, name: string): Prom
   return existsSync(path) ? readFile(path) : null;
 }
 
-function readGuides(root: string): FolgeGuide[] {
-  let db: Db | undefined;
-  try {
-    db = openForeign(libraryFile(root));
-    const pathOf = folderPaths(db);
-    const folderOf = new Map(rows(db, 'SELECT guideId, folderId FROM foldersGuides').map(link));
-    const stepsOf = db.prepare('SELECT * FROM steps WHERE guideId = ? ORDER BY orderId');
-    return rows(db, 'SELECT * FROM guides ORDER BY updatedAt DESC').map((guide) => {
-      const id = String(guide.id);
-      return { id, guide, steps: stepsOf.all(id) as Fields[], folderPath: pathOf(folderOf.get(id)) };
-    });
-  } catch (error) {
-    const reason = error instanceof Error ? error.message : error;
-    throw new PlainError(`Folge’s library couldn’t be read (${reason})`);
-  } finally {
-    db?.close();
-  }
-}
-
 const rows = (db: Db, query: string) => db.prepare(query).all() as Fields[];
 
-const link = ({ guideId, folderId }: Fields) => [String(guideId), String(folderId)] as const;
+/** Answers what a list of guides tells of the steps of one. */
+function outlines(db: Db): (guideId: string) => Fields[] {
+  const steps = new Map<string, Fields[]>();
+  for (const step of rows(db, 'SELECT id, guideId, settings, markedToDelete FROM steps ORDER BY orderId')) {
+    const guideId = String(step.guideId);
+    const listed = steps.get(guideId);
+    if (listed) listed.push(step);
+    else steps.set(guideId, [step]);
+  }
+  return (guideId) => steps.get(guideId) ?? [];
+}
 
-/** Answers the titles of a folder and those around it, outermost first. */
-function folderPaths(db: Db): (id: string | undefined) => string[] {
+/** Answers the titles of the folders around a guide, outermost first. */
+function folderPaths(db: Db): (guideId: string) => string[] {
   const folders = new Map(
     rows(db, 'SELECT id, title, parentId FROM folders').map((folder) => [String(folder.id), folder]),
   );
-  return (id) => {
+  const folderOf = new Map(
+    rows(db, 'SELECT guideId, folderId FROM foldersGuides').map(({ guideId, folderId }) => [
+      String(guideId),
+      String(folderId),
+    ]),
+  );
+  return (guideId) => {
     const path: string[] = [];
-    let folder = folders.get(id ?? '');
+    let folder = folders.get(folderOf.get(guideId) ?? '');
     while (folder && path.length < MAX_FOLDERS) {
       path.unshift(textOr(folder.title, ''));
       folder = folders.get(String(folder.parentId));

@@ -6,7 +6,8 @@ import { attempt } from '@/lib/actions';
 import { errorMessage } from '@/lib/errorMessage';
 import { plural } from '@/lib/format';
 import { CandidateList } from './importDialog/CandidateList';
-import { type Destination, firstDestination, ImportChoices } from './importDialog/ImportChoices';
+import { type Destination, firstDestination, targetFolder } from './importDialog/destination';
+import { ImportChoices } from './importDialog/ImportChoices';
 import { tellOutcome } from './importDialog/tellOutcome';
 import { Button } from './ui/Button';
 import { Modal } from './ui/Modal';
@@ -70,7 +71,7 @@ export function ImportDialog({
     const result = await attempt(() =>
       run({
         keys: chosen.map(({ key }) => key),
-        folderId: { own: 'keep', offered: folderId, none: null }[destination],
+        folderId: targetFolder(destination, folderId),
         conflict,
       }),
     );

@@ -2,18 +2,8 @@ import type { ImportCandidate, ImportOptions } from '@shared/transfer';
 import { Radios } from '@/components/ui/Radios';
 import { plural } from '@/lib/format';
 import { useLibrary } from '@/stores/library';
+import { type Destination, firstDestination } from './destination';
 import './importChoices.css';
-
-/** Where new guides go: into folders like those they came from, into the folder on offer, or into none. */
-export type Destination = 'own' | 'offered' | 'none';
-
-export function firstDestination(
-  candidates: readonly ImportCandidate[],
-  folderId: string | null,
-): Destination {
-  if (candidates.some(({ folderPath }) => folderPath.length > 0)) return 'own';
-  return folderId ? 'offered' : 'none';
-}
 
 interface ImportChoicesProps {
   candidates: readonly ImportCandidate[];
