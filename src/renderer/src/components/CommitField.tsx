@@ -1,4 +1,10 @@
-import { type ComponentProps, useLayoutEffect, useState } from 'react';
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  type KeyboardEventHandler,
+  useLayoutEffect,
+  useState,
+} from 'react';
 import { Draft, type SaveText } from '@/lib/draft';
 import { inputClass } from './ui/inputClass';
 
@@ -29,7 +35,25 @@ interface Commits {
 
 type Taken = 'value' | 'onChange' | 'onFocus' | 'onBlur';
 
-/** A line of text that saves itself. Enter saves and leaves it, Escape brings the saved text back. */
+type Line = HTMLInputElement | HTMLTextAreaElement;
+
+/** Enter saves a line of text and leaves it, Escape brings the saved text back. */
+function lineKeys<T extends Line>(
+  { revert, onBlur }: ReturnType<typeof useDraft>,
+  onKeyDown: KeyboardEventHandler<T> | undefined,
+) {
+  return (event: KeyboardEvent<T>) => {
+    onKeyDown?.(event);
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Enter' && event.defaultPrevented) onBlur();
+    if (event.defaultPrevented || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    event.preventDefault();
+    if (event.key === 'Escape') revert();
+    event.currentTarget.blur();
+  };
+}
+
+/** A line of text that saves itself. */
 export function CommitInput({
   value,
   onCommit,
@@ -37,21 +61,38 @@ export function CommitInput({
   className = '',
   ...rest
 }: Commits & Omit<ComponentProps<'input'>, Taken>) {
-  const { revert, ...field } = useDraft(value, onCommit);
+  const draft = useDraft(value, onCommit);
+  const { revert: _, ...field } = draft;
   return (
     <input
       type="text"
       className={`${inputClass} ${className}`}
       {...rest}
       {...field}
-      onKeyDown={(event) => {
-        onKeyDown?.(event);
-        if (event.nativeEvent.isComposing) return;
-        if (event.key === 'Enter' && event.defaultPrevented) field.onBlur();
-        if (event.defaultPrevented) return;
-        if (event.key === 'Escape') revert();
-        if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur();
-      }}
+      onKeyDown={lineKeys(draft, onKeyDown)}
+    />
+  );
+}
+
+/** The same for a line that may be long: it wraps, and is seen whole. */
+export function CommitLine({
+  value,
+  onCommit,
+  onKeyDown,
+  className = '',
+  ...rest
+}: Commits & Omit<ComponentProps<'textarea'>, Taken>) {
+  const draft = useDraft(value, onCommit);
+  const { revert: _, onChange, ...field } = draft;
+  return (
+    <textarea
+      rows={1}
+      className={`${inputClass} wrapped-line ${className}`}
+      {...rest}
+      {...field}
+      // Pasted text can have line breaks.
+      onChange={({ target }) => onChange({ target: { value: target.value.replace(/\s*\n\s*/g, ' ') } })}
+      onKeyDown={lineKeys(draft, onKeyDown)}
     />
   );
 }

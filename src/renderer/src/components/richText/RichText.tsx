@@ -23,6 +23,9 @@ interface RichTextProps {
 
 const NO_LINKS: readonly StepLinkTarget[] = [];
 
+/** Below the line being written. */
+const ROOM_FOR_TOOLBAR = { top: 0, right: 0, bottom: 56, left: 0 };
+
 /** A formatted text that saves itself: when the typing pauses, and when it is left. */
 export function RichText({
   value,
@@ -37,6 +40,8 @@ export function RichText({
   const [focused, setFocused] = useState(false);
   const editorProps = useMemo(
     () => ({
+      scrollThreshold: ROOM_FOR_TOOLBAR,
+      scrollMargin: ROOM_FOR_TOOLBAR,
       attributes: {
         class: 'vl-prose',
         'aria-label': ariaLabel,

@@ -1,6 +1,6 @@
 import type { Branch, Step } from '@shared/records';
 import { Split, X } from 'lucide-react';
-import { CommitInput } from '@/components/CommitField';
+import { CommitLine } from '@/components/CommitField';
 import { IconButton } from '@/components/ui/IconButton';
 import { Select } from '@/components/ui/Select';
 import { attempt } from '@/lib/actions';
@@ -31,36 +31,38 @@ function ChoicesBox({ step }: { step: Step }) {
       </strong>
       {branches.map(({ id, label, target }, place) => (
         <div key={id} className="choices-row">
-          <span>If</span>
-          <CommitInput
-            aria-label={`Choice ${place + 1} condition`}
-            placeholder="you see an error message"
-            data-branch={id}
-            className="choices-condition"
-            value={label}
-            onCommit={(text) => write(id, { label: text })}
-          />
-          <span>go to</span>
-          <Select
-            aria-label={`Choice ${place + 1} target`}
-            className="choices-target"
-            value={target}
-            onChange={(event) => attempt(() => write(id, { target: event.target.value }))}
-          >
-            {!targets.some((option) => option.id === target) && (
-              <option value={target} disabled>
-                Deleted step
-              </option>
-            )}
-            {targets.map((option) => (
-              <option key={option.id} value={option.id}>
-                {option.text}
-              </option>
-            ))}
-          </Select>
-          <IconButton label={`Remove choice ${place + 1}`} onClick={() => attempt(() => remove(id))}>
-            <X />
-          </IconButton>
+          <span className="choices-condition">
+            If
+            <CommitLine
+              aria-label={`Choice ${place + 1} condition`}
+              placeholder="you see an error message"
+              data-branch={id}
+              value={label}
+              onCommit={(text) => write(id, { label: text })}
+            />
+          </span>
+          <span className="choices-target">
+            go to
+            <Select
+              aria-label={`Choice ${place + 1} target`}
+              value={target}
+              onChange={(event) => attempt(() => write(id, { target: event.target.value }))}
+            >
+              {!targets.some((option) => option.id === target) && (
+                <option value={target} disabled>
+                  Deleted step
+                </option>
+              )}
+              {targets.map((option) => (
+                <option key={option.id} value={option.id}>
+                  {option.text}
+                </option>
+              ))}
+            </Select>
+            <IconButton label={`Remove choice ${place + 1}`} onClick={() => attempt(() => remove(id))}>
+              <X />
+            </IconButton>
+          </span>
         </div>
       ))}
     </fieldset>

@@ -1,6 +1,6 @@
 import { EyeOff } from 'lucide-react';
 import { type KeyboardEvent, useMemo } from 'react';
-import { CommitInput } from '@/components/CommitField';
+import { CommitLine } from '@/components/CommitField';
 import { RichText } from '@/components/richText/RichText';
 import { revealStep } from '../revealStep';
 import { useEditor } from '../store';
@@ -42,7 +42,7 @@ export function EditableStepCard({ step, item, stepLinks }: StepCardProps) {
       <header className="step-card-header">
         <CardNumber item={item} />
         <div className="step-card-heading">
-          <CommitInput
+          <CommitLine
             {...title}
             aria-label={`${label} title`}
             placeholder={contentBlock ? 'Heading' : 'Describe this step, e.g. Click "Save"'}
@@ -50,14 +50,16 @@ export function EditableStepCard({ step, item, stepLinks }: StepCardProps) {
             className="step-card-title quiet-field"
             onKeyDown={enterDescription}
           />
-          {skipped && (
-            <span className="step-card-skipped-pill">
-              <EyeOff size={12} aria-hidden="true" />
-              Skipped
-            </span>
-          )}
-          <StatusSelect step={step} />
-          <StepMenu step={step} />
+          <div className="step-card-marks">
+            {skipped && (
+              <span className="step-card-skipped-pill">
+                <EyeOff size={12} aria-hidden="true" />
+                Skipped
+              </span>
+            )}
+            <StatusSelect step={step} />
+            <StepMenu step={step} />
+          </div>
         </div>
       </header>
       <div className={contentBlock ? '' : 'step-card-body'}>

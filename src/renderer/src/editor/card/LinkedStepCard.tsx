@@ -38,11 +38,11 @@ export function LinkedStepCard({ step, item, link }: LinkedStepCardProps) {
       <CardFrame item={item} data-linked={link.insertId} className="linked-card">
         <header className="step-card-header">
           <CardNumber item={item} />
-          <input
-            type="text"
+          <textarea
             readOnly
+            rows={1}
             aria-label={`${label} title`}
-            className="step-card-title linked-card-title"
+            className="wrapped-line step-card-title linked-card-title"
             value={title}
             {...tooltip('Edit reusable steps in their own editor')}
           />
