@@ -4,8 +4,7 @@ import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { fileName } from '@shared/fileName';
 import { fromFolge } from '@shared/folge/fromFolge';
-import type { Fields } from '@shared/folge/values';
-import { textOr } from '@shared/json';
+import { type JsonObject, textOr } from '@shared/json';
 import { isPlainName } from '@shared/package/guidePackage';
 import { sanitizePackage } from '@shared/package/sanitizePackage';
 import { openForeign } from '../db/check';
@@ -39,7 +38,7 @@ export async function readFolgeLibrary(
     for (const guide of rows(db, 'SELECT * FROM guides ORDER BY updatedAt DESC')) {
       const id = String(guide.id);
       const key = `folge#${id}`;
-      const steps = chosen(key) ? (stepsOf.all(id) as Fields[]) : outlineOf(id);
+      const steps = chosen(key) ? (stepsOf.all(id) as JsonObject[]) : outlineOf(id);
       const image = (name: string) => readScreenshot(root, id, fileName(name));
       const sizeOf = await screenshotSizes(steps, image);
       const pkg = sanitizePackage(fromFolge(guide, steps, pathOf(id), sizeOf));
@@ -71,11 +70,11 @@ async function readScreenshot(root: string, guideId: string, name: string): Prom
   return existsSync(path) ? readFile(path) : null;
 }
 
-const rows = (db: Db, query: string) => db.prepare(query).all() as Fields[];
+const rows = (db: Db, query: string) => db.prepare(query).all() as JsonObject[];
 
 /** Answers what a list of guides tells of the steps of one. */
-function outlines(db: Db): (guideId: string) => Fields[] {
-  const steps = new Map<string, Fields[]>();
+function outlines(db: Db): (guideId: string) => JsonObject[] {
+  const steps = new Map<string, JsonObject[]>();
   for (const step of rows(db, 'SELECT id, guideId, settings, markedToDelete FROM steps ORDER BY orderId')) {
     const guideId = String(step.guideId);
     const listed = steps.get(guideId);

@@ -1,11 +1,11 @@
-import type { Fields } from '@shared/folge/values';
 import type { Size } from '@shared/geometry';
 import { imageInfo } from '@shared/imageInfo';
+import type { JsonObject } from '@shared/json';
 import type { LoadedPackage } from './guidePackage';
 
 /** Looks up the size of a screenshot by the path that a step names. Only clicks need it. */
 export async function screenshotSizes(
-  steps: readonly Fields[],
+  steps: readonly JsonObject[],
   image: LoadedPackage['image'],
 ): Promise<(path: string) => Size | null> {
   const sizes = new Map<string, Size | null>();

@@ -1,8 +1,8 @@
 import type { Annotation, ArrowMark, BadgeMark, CursorType, ShapeStyle, TextMark } from '../annotations';
 import type { Point, Rect } from '../geometry';
-import { objectOrNull, objectsIn } from '../json';
+import { type JsonObject, objectOrNull, objectsIn } from '../json';
 import { centerOf } from '../rects';
-import { colorOr, type Fields, field, newFolgeId, numberOr, rounded } from './values';
+import { colorOr, field, newFolgeId, numberOr, rounded } from './values';
 
 const CURSORS = new Map<unknown, CursorType>([
   ['pointer', 'windows-pointer'],
@@ -23,7 +23,7 @@ export function fromFabric(objects: unknown): Annotation[] {
   });
 }
 
-function fromObject(object: Fields): Annotation | null {
+function fromObject(object: JsonObject): Annotation | null {
   const { type, customType, customArg1 } = object;
   const id = newFolgeId();
   const box = boxOf(object);
@@ -59,13 +59,16 @@ function fromObject(object: Fields): Annotation | null {
   return null;
 }
 
-const scaleOf = ({ scaleX, scaleY }: Fields): Point => ({ x: numberOr(scaleX, 1), y: numberOr(scaleY, 1) });
+const scaleOf = ({ scaleX, scaleY }: JsonObject): Point => ({
+  x: numberOr(scaleX, 1),
+  y: numberOr(scaleY, 1),
+});
 
-const cornerOf = ({ left, top }: Fields): Point => ({ x: numberOr(left, 0), y: numberOr(top, 0) });
+const cornerOf = ({ left, top }: JsonObject): Point => ({ x: numberOr(left, 0), y: numberOr(top, 0) });
 
 const roundedPoint = ({ x, y }: Point): Point => ({ x: rounded(x), y: rounded(y) });
 
-function exactBox(object: Fields): Rect {
+function exactBox(object: JsonObject): Rect {
   const scale = scaleOf(object);
   const width = numberOr(object.width, 0) * scale.x;
   const height = numberOr(object.height, 0) * scale.y;
@@ -78,15 +81,15 @@ function exactBox(object: Fields): Rect {
   };
 }
 
-function boxOf(object: Fields): Rect {
+function boxOf(object: JsonObject): Rect {
   const { width, height, ...corner } = exactBox(object);
   return { ...roundedPoint(corner), width: rounded(width), height: rounded(height) };
 }
 
-const lineWidth = (object: Fields, standard: number, least: number) =>
+const lineWidth = (object: JsonObject, standard: number, least: number) =>
   Math.max(least, Math.round(numberOr(object.strokeWidth, standard)));
 
-function styleOf(object: Fields): ShapeStyle {
+function styleOf(object: JsonObject): ShapeStyle {
   const fill = colorOr(object.fill, 'none');
   return {
     stroke: colorOr(object.stroke, '#ef4444'),
@@ -99,7 +102,7 @@ function styleOf(object: Fields): ShapeStyle {
 }
 
 /** Fabric notes the ends of a line relative to its centre. */
-function arrow(object: Fields, id: string): ArrowMark {
+function arrow(object: JsonObject, id: string): ArrowMark {
   const scale = scaleOf(object);
   const center = centerOf(exactBox(object));
   const end = (x: unknown, y: unknown) =>
@@ -124,7 +127,7 @@ function arrow(object: Fields, id: string): ArrowMark {
   };
 }
 
-function badge(group: Fields, id: string, box: Rect): BadgeMark {
+function badge(group: JsonObject, id: string, box: Rect): BadgeMark {
   const parts = objectsIn(group.objects);
   const plate = parts.find(({ type }) => type === 'ellipse' || type === 'circle' || type === 'rect');
   const label = parts.find(({ type }) => TEXT_TYPES.includes(type));
@@ -141,7 +144,7 @@ function badge(group: Fields, id: string, box: Rect): BadgeMark {
   };
 }
 
-function text(object: Fields, content: string, id: string, box: Rect): TextMark {
+function text(object: JsonObject, content: string, id: string, box: Rect): TextMark {
   const { fontWeight, textAlign } = object;
   return {
     kind: 'text',

@@ -2,16 +2,16 @@ import type { CaptureDetails } from '../capture';
 import { BLOCK_POSITIONS, BLOCK_TYPES, defaultGuideSettings, defaultStepSettings } from '../defaults';
 import { htmlToText } from '../export/richtext';
 import type { Size } from '../geometry';
-import { objectOrNull, objectsIn, oneOf, textOr } from '../json';
+import { type JsonObject, objectOrNull, objectsIn, oneOf, textOr } from '../json';
 import type { GuidePackage, PackageGuide, PackageStep } from '../package/guidePackage';
 import type { Callout, Placeholder, StepSettings, StepStatus } from '../records';
 import { fromFabric } from './fromFabric';
-import { type Fields, field, isoTime, isSet, newFolgeId, numberOr, rounded } from './values';
+import { field, isoTime, isSet, newFolgeId, numberOr, rounded } from './values';
 
 const STATUSES: StepStatus[] = ['none', 'todo', 'in-progress', 'done'];
 
 /** A guide keeps the id of the one that it was copied from. */
-export function folgeGuideId({ sourceGuideId, id }: Fields): string {
+export function folgeGuideId({ sourceGuideId, id }: JsonObject): string {
   return textOr(sourceGuideId, '') || textOr(id, '');
 }
 
@@ -20,8 +20,8 @@ export function folgeGuideId({ sourceGuideId, id }: Fields): string {
  * be sanitised. `sizeOf` gives the size of the screenshot that a step names.
  */
 export function fromFolge(
-  guide: Fields,
-  steps: readonly Fields[],
+  guide: JsonObject,
+  steps: readonly JsonObject[],
   folderPath: string[],
   sizeOf: (path: string) => Size | null,
 ): GuidePackage {
@@ -31,7 +31,7 @@ export function fromFolge(
   };
 }
 
-function toGuide(guide: Fields, folderPath: string[]): PackageGuide {
+function toGuide(guide: JsonObject, folderPath: string[]): PackageGuide {
   return {
     id: folgeGuideId(guide) || newFolgeId(),
     title: textOr(guide.title, '').trim() || 'Imported guide',
@@ -45,13 +45,13 @@ function toGuide(guide: Fields, folderPath: string[]): PackageGuide {
   };
 }
 
-function placeholders({ settings }: Fields): Placeholder[] {
+function placeholders({ settings }: JsonObject): Placeholder[] {
   return objectsIn(objectOrNull(field(settings))?.placeholders)
     .map(({ key, value }) => ({ key: textOr(key, ''), value: textOr(value, '') }))
     .filter(({ key }) => /^[\w-]+$/.test(key));
 }
 
-function toStep(step: Fields, place: number, sizeOf: (path: string) => Size | null): PackageStep {
+function toStep(step: JsonObject, place: number, sizeOf: (path: string) => Size | null): PackageStep {
   const path = textOr(step.path, '') || null;
   const settings = objectOrNull(field(step.settings)) ?? {};
   return {
@@ -77,7 +77,7 @@ function toStep(step: Fields, place: number, sizeOf: (path: string) => Size | nu
   };
 }
 
-function crop(step: Fields): PackageStep['crop'] {
+function crop(step: JsonObject): PackageStep['crop'] {
   const area = objectOrNull(field(step.cropped_data)) ?? {};
   const [x, y, width, height] = [area.x, area.y, area.width, area.height].map((side) =>
     rounded(numberOr(side, 0)),
@@ -85,14 +85,14 @@ function crop(step: Fields): PackageStep['crop'] {
   return width > 0 && height > 0 ? { x, y, width, height } : null;
 }
 
-function click(step: Fields, size: Size | null): PackageStep['click'] {
+function click(step: JsonObject, size: Size | null): PackageStep['click'] {
   const point = objectOrNull(field(step.interaction)) ?? {};
   const [x, y] = [numberOr(point.x, -1), numberOr(point.y, -1)];
   const inside = size && x >= 0 && y >= 0 && x <= size.width && y <= size.height;
   return inside ? { x: rounded(x), y: rounded(y) } : null;
 }
 
-function stepSettings(settings: Fields): StepSettings {
+function stepSettings(settings: JsonObject): StepSettings {
   const focus = objectOrNull(settings.focusedViewSettings) ?? {};
   return {
     ...defaultStepSettings,
@@ -109,7 +109,7 @@ function stepSettings(settings: Fields): StepSettings {
   };
 }
 
-function callout({ type, position, title, description }: Fields, place: number): Callout {
+function callout({ type, position, title, description }: JsonObject, place: number): Callout {
   return {
     id: `tb-${place}-${newFolgeId()}`,
     type: oneOf(type, BLOCK_TYPES, 'info'),
@@ -119,7 +119,7 @@ function callout({ type, position, title, description }: Fields, place: number):
   };
 }
 
-function captured({ name, roleFriendly, role }: Fields): CaptureDetails | null {
+function captured({ name, roleFriendly, role }: JsonObject): CaptureDetails | null {
   if (typeof name !== 'string' || name === '') return null;
   return { element: { name, controlType: textOr(roleFriendly, '') || textOr(role, '') } };
 }

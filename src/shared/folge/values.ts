@@ -1,4 +1,4 @@
-import { type JsonObject, parseJson } from '../json';
+import { parseJson } from '../json';
 
 /** Folge keeps structured fields as JSON text in its library and as plain records in its files. */
 export function field(value: unknown): unknown {
@@ -34,6 +34,3 @@ export function newFolgeId(): string {
   made += 1;
   return `folge-${Date.now().toString(36)}-${made.toString(36)}`;
 }
-
-/** A record whose fields still have to be checked. */
-export type Fields = JsonObject;
