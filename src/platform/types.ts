@@ -77,7 +77,9 @@ export interface WindowOptions {
   height?: number;
   minWidth?: number;
   minHeight?: number;
+  /** Until the page has a title of its own. */
   title?: string;
+  /** "#rrggbb", where the page has no colour of its own. */
   backgroundColor?: string;
   icon?: string;
   show?: boolean;

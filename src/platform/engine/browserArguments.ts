@@ -66,6 +66,8 @@ export function browserArguments(options: {
     `--force-device-scale-factor=${options.scaleFactor}`,
     '--ozone-platform=x11',
     '--allow-file-access-from-files',
+    // Previews never share a process with the page that shows them.
+    '--site-per-process',
     '--autoplay-policy=no-user-gesture-required',
     '--animation-duration-scale=0',
     '--auto-select-screen-capture-source',

@@ -14,6 +14,13 @@ interface Message {
   sessionId?: string;
 }
 
+interface Call {
+  method: string;
+  sessionId?: string;
+  resolve(result: Fields): void;
+  reject(error: Error): void;
+}
+
 export type SessionEvents = Record<string, [Fields]>;
 
 /** The protocol as one page, or the browser itself, speaks it. */
@@ -44,10 +51,7 @@ export class Session extends Emitter<SessionEvents> {
 export class Connection {
   readonly browser = new Session(this, undefined);
   private readonly sessions = new Map<string, Session>();
-  private readonly waiting = new Map<
-    number,
-    { method: string; resolve: (result: Fields) => void; reject: (error: Error) => void }
-  >();
+  private readonly waiting = new Map<number, Call>();
   private lastId = 0;
   private closed = false;
 
@@ -56,9 +60,9 @@ export class Connection {
     input: Readable,
   ) {
     readMessages(input, (message) => this.receive(message as Message));
-    input.on('close', () => this.fail());
-    input.on('error', () => this.fail());
-    output.on('error', () => this.fail());
+    input.on('close', () => this.end());
+    input.on('error', () => this.end());
+    output.on('error', () => this.end());
   }
 
   session(id: string): Session {
@@ -69,8 +73,10 @@ export class Connection {
     return session;
   }
 
+  /** The engine no longer answers for a page that is gone. */
   forget(id: string): void {
     this.sessions.delete(id);
+    this.fail('The page was closed', ({ sessionId }) => sessionId === id);
   }
 
   send(method: string, params: object, sessionId?: string): Promise<Fields> {
@@ -79,7 +85,7 @@ export class Connection {
         reject(new Error('The page engine has ended'));
         return;
       }
-      this.waiting.set(++this.lastId, { method, resolve, reject });
+      this.waiting.set(++this.lastId, { method, sessionId, resolve, reject });
       this.output.write(encode({ id: this.lastId, method, params, sessionId }));
     });
   }
@@ -93,7 +99,11 @@ export class Connection {
     if (message.method) {
       const session = message.sessionId ? this.sessions.get(message.sessionId) : this.browser;
       session?.emit(message.method, message.params);
-      if (message.method === 'Target.detachedFromTarget') this.end(message.params.sessionId);
+      if (message.method === 'Target.detachedFromTarget') {
+        const { sessionId } = message.params;
+        this.sessions.get(sessionId)?.emit('closed', null);
+        this.forget(sessionId);
+      }
       return;
     }
     const call = this.waiting.get(message.id!);
@@ -103,16 +113,17 @@ export class Connection {
     else call?.resolve(message.result);
   }
 
-  /** The page is gone; its session hears that as a last event. */
-  private end(sessionId: string): void {
-    this.sessions.get(sessionId)?.emit('closed', null);
-    this.sessions.delete(sessionId);
+  private end(): void {
+    this.closed = true;
+    this.fail('The page engine has ended', () => true);
   }
 
-  private fail(): void {
-    this.closed = true;
-    for (const { reject } of this.waiting.values()) reject(new Error('The page engine has ended'));
-    this.waiting.clear();
+  private fail(reason: string, concerns: (call: Call) => boolean): void {
+    for (const [id, call] of this.waiting) {
+      if (!concerns(call)) continue;
+      this.waiting.delete(id);
+      call.reject(new Error(reason));
+    }
   }
 }
 

@@ -101,7 +101,7 @@ async function launchBrowser(program: string, profile: string, catcher: WindowCa
   const browser = new BrowserProcess(program, args, firstPage);
   catcher.follow(browser.pid);
   const { browser: session } = browser.connection;
-  interceptRequests(session);
+  interceptRequests(session, blankPage);
   const pages = new PageFinder(session, blankPage, !debuggingPort);
   const [{ product }] = await Promise.all([
     session.send('Browser.getVersion'),

@@ -2,7 +2,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Desktop } from '../../../test/e2e/desktop';
-import { EnginePage, startPageEngine } from '../../../test/support/enginePage';
+import { EnginePage, eventually, startPageEngine } from '../../../test/support/enginePage';
 import { protocol } from '../protocol';
 
 const PIXEL =
@@ -80,7 +80,7 @@ test('leaving the page and opening windows is for the core to decide', async () 
     window.open('https://example.com/script');
     location.href = 'https://example.com/away';
   });
-  await vi.waitFor(() => expect(left).toHaveBeenCalledTimes(2));
+  await eventually(() => expect(left).toHaveBeenCalledTimes(2));
   expect(opened.mock.calls).toEqual([['https://example.com/new'], ['https://example.com/script']]);
   expect(left.mock.calls.map(([event]) => event.url)).toEqual([
     'mailto:a@example.com',

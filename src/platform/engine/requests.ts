@@ -8,7 +8,6 @@ import { handlerOf, schemeNames } from '../protocol';
 import { contentsOfFrame, pageFolders } from '../window/contentsList';
 import type { Session } from './connection';
 import { type Answer, answerPrivate } from './privateAnswer';
-import { BLANK_PAGE } from './profile';
 
 interface PausedRequest {
   requestId: string;
@@ -20,14 +19,14 @@ interface PausedRequest {
 
 /**
  * Every request of every page passes here. Pages get their own files, private addresses and the bytes that the
- * core has for them; everything else is refused.
+ * core has for them; everything else is refused. The blank page is what new windows show.
  */
-export function interceptRequests(browser: Session): void {
+export function interceptRequests(browser: Session, blankPage: string): void {
   browser.on('Fetch.requestPaused', async (paused: PausedRequest) => {
     const { requestId } = paused;
     let answer: Answer | 'continue' | 'refuse';
     try {
-      answer = await decide(paused);
+      answer = paused.request.url === blankPage ? 'continue' : await decide(paused);
     } catch (error) {
       console.error(`[platform] ${paused.request.url} could not be answered`, error);
       answer = 'refuse';
@@ -60,9 +59,7 @@ async function decide(paused: PausedRequest): Promise<Answer | 'continue' | 'ref
   if (url.protocol === 'file:') {
     const path = await realPath(url);
     const folders = contents ? contents.folders : pageFolders();
-    if (!path) return 'refuse';
-    if (!folders.some((folder) => path.startsWith(folder + sep)))
-      return path.endsWith(sep + BLANK_PAGE) && resourceType === 'Document' ? 'continue' : 'refuse';
+    if (!path || !folders.some((folder) => path.startsWith(folder + sep))) return 'refuse';
     return resourceType === 'Document' ? answerDocument(path) : 'continue';
   }
   return contents?.isOwnServer(url) ? 'continue' : 'refuse';

@@ -2,15 +2,13 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Desktop } from '../../../test/e2e/desktop';
-import { EnginePage, startPageEngine } from '../../../test/support/enginePage';
+import { EnginePage, eventually, startPageEngine } from '../../../test/support/enginePage';
 import { appEvents } from '../appEvents';
 import { ipcMain } from '../bridge/ipcMain';
 import { currentEngine } from '../engine';
 import { BrowserWindow } from './browserWindow';
 
 let desktop: Desktop;
-
-const eventually = <T>(check: () => T | Promise<T>) => vi.waitFor(check, 10_000);
 
 beforeAll(async () => {
   desktop = await startPageEngine();

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Desktop } from '../../../test/e2e/desktop';
-import { EnginePage, startPageEngine } from '../../../test/support/enginePage';
+import { EnginePage, eventually, startPageEngine } from '../../../test/support/enginePage';
 import { openScreen, screen } from '../desktop/screen';
 import { desktopCapturer } from '../desktopCapturer';
 import { session } from '../session';
@@ -41,7 +41,7 @@ test('a page captures the source that the core chose, and none without its choic
     const sources = await desktopCapturer.getSources({ thumbnail: { width: 320, height: 180 } });
     return sources.find(({ name }) => name === 'Other program')!;
   };
-  await vi.waitFor(async () => expect(await find()).toBeDefined());
+  await eventually(async () => expect(await find()).toBeDefined());
   const source = await find();
   expect(source).toMatchObject({ kind: 'window', thumbnail: expect.stringMatching(/^data:image\/png/) });
   session.setDisplayMediaHandler(() => ({ sourceId: source.id }));

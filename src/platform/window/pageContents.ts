@@ -1,14 +1,13 @@
-import { readFileSync, realpathSync } from 'node:fs';
+import { realpathSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { appEvents } from '../appEvents';
-import { SCOPE, SEND_TO_CORE } from '../bridge/messages';
+import { SCOPE } from '../bridge/messages';
 import { PageChannel } from '../bridge/pageChannel';
 import { cancellable } from '../cancellable';
 import { Emitter } from '../emitter';
 import type { Session } from '../engine/connection';
-import { pageScripts } from '../engine/pageScripts';
-import { captureSourceFor, permissionsOf } from '../session';
+import { captureSourceFor } from '../session';
 import type {
   Caller,
   DipPoint,
@@ -17,11 +16,15 @@ import type {
   PrintOptions,
   WebContents,
   WebContentsEvents,
+  WindowOptions,
 } from '../types';
 import { chooseSource, endCapture } from './chosenSource';
 import { addContents, removeContents } from './contentsList';
+import { DocumentLoads } from './documentLoads';
 import { Mailbox } from './mailbox';
 import { endOffer } from './offeredWindow';
+import { dressPage, permitPage, preparePage } from './pageSetup';
+import { printPage } from './printPage';
 
 interface Events extends WebContentsEvents {
   'first-paint': [];
@@ -36,8 +39,8 @@ interface Events extends WebContentsEvents {
 /** How long a page that does not react can hold up the closing of its window. */
 const HUNG_PAGE_MS = 3000;
 
-interface Deferred<T> {
-  resolve(value: T): void;
+interface Waiting {
+  resolve(session: Session): void;
   reject(error: Error): void;
 }
 
@@ -45,10 +48,6 @@ interface Frame {
   url: string;
   isTop: boolean;
 }
-
-/** The engine would begin its bands 15 points from the paper's edge. */
-const band = (template = '') =>
-  `<style>#header { padding-top: 4mm !important } #footer { padding-bottom: 4mm !important }</style>${template}`;
 
 const withoutHash = (url: string) => url.replace(/#.*$/s, '');
 const gone = () => new Error('The window was closed');
@@ -62,16 +61,14 @@ export class PageContents extends Emitter<Events> implements WebContents {
   readonly folders: string[] = [];
   private session: Session | null = null;
   private destroyed = false;
-  private readonly waiting = new Set<Deferred<Session>>();
+  private readonly waiting = new Set<Waiting>();
   private readonly frames = new Map<string, Frame>();
   private readonly channels = new Map<number, { frameId: string; channel: PageChannel }>();
   private mainFrame = '';
   /** Where the core sent the page; it leaves that document only when the core says so. */
   private url = '';
-  private loads = new Set<Deferred<void> & { loader: string }>();
-  private lastLoaded = '';
+  private readonly loads = new DocumentLoads();
   private openHandler: (url: string) => void = () => {};
-  /** What the page said when it was last asked whether it may be left. */
   private colorScheme: 'light' | 'dark' | null = null;
   /** What documents said when they were asked whether they may be left, and who waits for that. */
   private readonly refusals = new Mailbox<boolean>();
@@ -115,30 +112,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
   }
 
   async printToPDF(options: PrintOptions): Promise<Uint8Array> {
-    const session = await this.whenAttached();
-    const { margins, headerTemplate, footerTemplate } = options;
-    // The engine no longer answers for a page that is gone.
-    const closed = new Promise<never>((_, reject) => this.once('destroyed', () => reject(gone())));
-    const printed = session.send('Page.printToPDF', {
-      paperWidth: options.width,
-      paperHeight: options.height,
-      landscape: options.landscape ?? false,
-      printBackground: options.printBackground ?? false,
-      preferCSSPageSize: options.preferCSSPageSize ?? false,
-      displayHeaderFooter: !!(headerTemplate || footerTemplate),
-      headerTemplate: band(headerTemplate),
-      footerTemplate: band(footerTemplate),
-      generateDocumentOutline: options.outline ?? false,
-      generateTaggedPDF: options.tagged ?? false,
-      ...(margins && {
-        marginTop: margins.top,
-        marginRight: margins.right,
-        marginBottom: margins.bottom,
-        marginLeft: margins.left,
-      }),
-    });
-    const { data } = await Promise.race([printed, closed]);
-    return data;
+    return printPage(await this.whenAttached(), options);
   }
 
   setWindowOpenHandler(handler: (url: string) => void): void {
@@ -150,16 +124,13 @@ export class PageContents extends Emitter<Events> implements WebContents {
     if (url.startsWith('file:')) this.folders[0] = dirname(realpathSync(fileURLToPath(url)));
     this.url = url;
     const session = await this.whenAttached();
-    this.permit(session, url);
+    permitPage(session, this, url);
     this.leaving = true;
     const { loaderId, errorText } = await session.send('Page.navigate', { url });
     this.leaving = false;
     if (errorText) throw new Error(`${url} did not load: ${errorText}`);
-    // Only the fragment changed, or the page was faster than the answer.
-    if (!loaderId || loaderId === this.lastLoaded) return;
-    await new Promise<void>((resolve, reject) => {
-      this.loads.add({ loader: loaderId, resolve, reject });
-    });
+    // Without a document of its own, only the fragment has changed.
+    if (loaderId) await this.loads.loaded(loaderId);
   }
 
   /** Null follows the system. */
@@ -182,42 +153,24 @@ export class PageContents extends Emitter<Events> implements WebContents {
     return closed;
   }
 
-  /** The page navigates only once all is in place: the engine would start the next document without it. */
-  async attach(session: Session, targetId: string): Promise<void> {
+  async attach(session: Session, targetId: string, options: WindowOptions): Promise<void> {
     this.mainFrame = targetId;
     this.frames.clear();
     this.dropChannels();
     this.listen(session);
-    await Promise.all([
-      session.send('Page.enable'),
-      session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      ...(this.preferences.javascript === false
-        ? [session.send('Emulation.setScriptExecutionDisabled', { value: true })]
-        : this.installScripts(session)),
-    ]);
+    await preparePage(session, this.preferences);
     if (this.destroyed) return;
+    dressPage(session, options);
     this.session = session;
     if (this.colorScheme) this.setColorScheme(this.colorScheme);
     for (const { resolve } of this.waiting) resolve(session);
     this.waiting.clear();
   }
 
-  private installScripts(session: Session): Promise<unknown>[] {
-    const scripts = pageScripts();
-    const { preload } = this.preferences;
-    const bridge = preload ? `${scripts.bridge}\n${readFileSync(preload, 'utf8')}` : scripts.bridge;
-    return [
-      session.send('Runtime.enable'),
-      session.send('Runtime.addBinding', { name: SEND_TO_CORE, executionContextName: SCOPE }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: scripts.page }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridge, worldName: SCOPE }),
-    ];
-  }
-
   /** The engine died with the page. */
   detach(): void {
     this.session = null;
-    this.failLoads(new Error('The page engine ended'));
+    this.loads.fail(new Error('The page engine ended'));
     this.emit('page-gone', 'crash');
   }
 
@@ -230,7 +183,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
     this.session = null;
     for (const { reject } of this.waiting) reject(gone());
     this.waiting.clear();
-    this.failLoads(gone());
+    this.loads.fail(gone());
     this.emit('page-gone', 'closed');
     this.emit('destroyed');
   }
@@ -261,16 +214,6 @@ export class PageContents extends Emitter<Events> implements WebContents {
     return !navigation.defaultPrevented;
   }
 
-  private permit(session: Session, url: string): void {
-    const { protocol, origin } = new URL(url);
-    for (const { name, granted } of permissionsOf(this, url))
-      session.tell('Browser.setPermission', {
-        permission: { name },
-        setting: granted ? 'granted' : 'denied',
-        origin: protocol === 'file:' ? 'file://' : origin,
-      });
-  }
-
   private whenAttached(): Promise<Session> {
     if (this.destroyed) return Promise.reject(gone());
     if (this.session) return Promise.resolve(this.session);
@@ -297,7 +240,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
     session.on('Page.frameNavigated', ({ frame }) => {
       const isTop = !frame.parentId;
       if (isTop) this.refusals.empty();
-      if (isTop && this.frames.get(frame.id)?.url === this.url) this.emit('page-gone', 'reload');
+      if (isTop && this.frames.has(frame.id)) this.emit('page-gone', 'reload');
       this.frames.set(frame.id, { url: frame.url + (frame.urlFragment ?? ''), isTop });
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
@@ -307,7 +250,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
     });
     session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
       if (frameId !== this.mainFrame) return;
-      if (name === 'load') this.finishLoad(loaderId);
+      if (name === 'load') this.loads.finish(loaderId);
       if (name === 'firstContentfulPaint') this.emit('first-paint');
     });
     session.on('Runtime.executionContextCreated', ({ context }) => this.openChannel(session, context));
@@ -362,19 +305,5 @@ export class PageContents extends Emitter<Events> implements WebContents {
   private dropChannels(): void {
     endCapture(this);
     for (const contextId of [...this.channels.keys()]) this.closeChannel(contextId);
-  }
-
-  private finishLoad(loader: string): void {
-    this.lastLoaded = loader;
-    for (const load of this.loads) {
-      if (load.loader !== loader) continue;
-      this.loads.delete(load);
-      load.resolve();
-    }
-  }
-
-  private failLoads(error: Error): void {
-    for (const { reject } of this.loads) reject(error);
-    this.loads.clear();
   }
 }

@@ -23,14 +23,12 @@ const PASSING_MODES = [1, 2];
 const INNER_DETAILS = [2, 5, 6, 7];
 
 const atomNames = [
-  'UTF8_STRING',
   'WM_CHANGE_STATE',
   'WM_DELETE_WINDOW',
   'WM_PROTOCOLS',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
   '_NET_WM_ICON',
-  '_NET_WM_NAME',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
   '_NET_WM_STATE_HIDDEN',
