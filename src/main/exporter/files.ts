@@ -6,11 +6,11 @@ import type { Readable } from 'node:stream';
 import type { ExportFile } from '@shared/export/job';
 import { safeRelative } from './names';
 
-/** Writes a file in one go: a full disk neither leaves half of it nor costs the one it replaces. */
+/** Writes a file in one go: neither a full disk nor a power cut leaves half of it or costs the one it replaces. */
 export async function writeWhole(path: string, data: string | Uint8Array | Readable): Promise<void> {
   const beside = `${path}.${randomUUID().slice(0, 8)}.tmp`;
   try {
-    await writeFile(beside, data);
+    await writeFile(beside, data, { flush: true });
     await rename(beside, path);
   } catch (error) {
     await rm(beside, { force: true });

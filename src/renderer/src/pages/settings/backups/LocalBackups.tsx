@@ -27,7 +27,7 @@ export function LocalBackups({ backups, onRestoreGuides, onRestoreAll }: LocalBa
       {backups.length === 0 ? (
         <p className="backup-none">No local backups in this folder yet.</p>
       ) : (
-        <ul aria-label="Backups">
+        <ul aria-label="Backups" className="backup-list">
           {backups.map((backup) => (
             <li key={backup.path} className="settings-row">
               <BackupText backup={backup} />
