@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { type BrowserPage, openBrowserPage } from '../test/support/browserPage';
 import type { Drawing } from '../test/support/pictures/page';
-import { openSampleProgram, sampleMarks, sampleStep } from '../test/support/pictures/samples';
+import { sampleMarks, sampleStep } from '../test/support/pictures/samples';
 import { median, printTable } from './lib/compare';
+import { sampleScreens } from './lib/sampleScreens';
 
 declare const drawing: Drawing;
 
@@ -34,23 +35,10 @@ try {
   await opened.browser.close();
 }
 
-/** Different pictures, so that the engine cannot answer from what it has decoded before. */
 async function takeScreenshots({ browser, pictures }: BrowserPage): Promise<string[]> {
-  const program = await openSampleProgram(browser, 1920, 1080);
-  const files: string[] = [];
-  for (let i = 0; i < PICTURES; i += 1) {
-    await program.evaluate(
-      (heading) => {
-        (document.querySelector('h1') as HTMLElement).textContent = heading;
-      },
-      `Customers, page ${i + 1}`,
-    );
-    const file = `${i}.png`;
-    pictures.set(`guide/${file}`, await program.screenshot());
-    files.push(file);
-  }
-  await program.close();
-  return files;
+  const screens = await sampleScreens(browser, PICTURES);
+  for (const [index, screen] of screens.entries()) pictures.set(`guide/${index}.png`, screen);
+  return screens.map((_, index) => `${index}.png`);
 }
 
 /** Runs in the page: each picture as the app exports it, then merely decoded and encoded again. */

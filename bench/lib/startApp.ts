@@ -7,8 +7,16 @@ import { chromium, type Page } from 'playwright-core';
 
 const PORT = 9417;
 
-/** The built application with an empty library, on the display of this process; answers its main page. */
-export async function startApp(): Promise<{ page: Page; stop: () => Promise<void> }> {
+export interface RunningApp {
+  /** The main window's page. */
+  page: Page;
+  /** Of the core's process. */
+  pid: number;
+  stop: () => Promise<void>;
+}
+
+/** The built application with an empty library, on the display of this process. */
+export async function startApp(): Promise<RunningApp> {
   const userData = mkdtempSync(join(tmpdir(), 'dovra-bench-'));
   const child = spawn(process.execPath, ['out/main/index.js'], {
     env: {
@@ -26,7 +34,7 @@ export async function startApp(): Promise<{ page: Page; stop: () => Promise<void
     await ended;
     rmSync(userData, { recursive: true, force: true });
   };
-  return { page, stop };
+  return { page, pid: child.pid!, stop };
 }
 
 async function mainPage(): Promise<Page> {

@@ -17,7 +17,7 @@ export function ProgressBar({ label, value }: ProgressBarProps) {
       aria-valuenow={percent}
       className="progress-bar"
     >
-      <div style={{ width: `${percent}%` }} />
+      <div style={{ translate: `${percent - 100}%` }} />
     </div>
   );
 }

@@ -3,5 +3,9 @@ import './spinner.css';
 
 /** Something is under way; the text beside it says what. */
 export function Spinner({ size }: { size?: number }) {
-  return <LoaderCircle aria-hidden="true" size={size} className="spinner" />;
+  return (
+    <span aria-hidden="true" className="spinner">
+      <LoaderCircle size={size} />
+    </span>
+  );
 }
