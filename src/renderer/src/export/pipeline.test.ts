@@ -1,0 +1,68 @@
+import { noApproval } from '@shared/approval';
+import { defaultGuideSettings } from '@shared/defaults';
+import { defaultExportOptions, type ExportFormat } from '@shared/export/options';
+import { testGuide, testStep } from '@shared/export/testGuide';
+import type { Guide, Step } from '@shared/records';
+import { defaultSettings } from '@shared/settings';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { describeMissing } from './describeMissing';
+import { buildExport, type ExportBuildOptions } from './pipeline';
+
+let guide: Guide | null;
+let steps: Step[];
+
+beforeEach(() => {
+  guide = testGuide({ title: 'Setup for [[Client]]' });
+  steps = ['One', 'Two', 'Three'].map((title, orderIndex) => testStep({ id: title, title, orderIndex }));
+  vi.stubGlobal('api', {
+    guides: { get: async () => guide },
+    steps: { list: async () => steps },
+    designs: { list: async () => [] },
+  });
+});
+
+function build(format: ExportFormat, more: Partial<ExportBuildOptions> = {}) {
+  const settings = { ...defaultSettings, placeholders: [{ key: 'Client', value: 'Ada & Co' }] };
+  return buildExport('guide', { options: { ...defaultExportOptions, format }, settings, ...more });
+}
+
+test('placeholders in the title are filled wherever a design shows it', async () => {
+  const { files, pdf, title } = await build('pdf');
+  const cover = files.find(({ path }) => path === pdf?.cover);
+  expect(title).toBe('Setup for Ada & Co');
+  for (const text of [cover?.data, pdf?.header]) expect(text).toContain('Setup for Ada &amp; Co');
+});
+
+test('a preview numbers its steps as the whole guide does', async () => {
+  steps = [
+    testStep({ id: 'skipped', skipped: true }),
+    testStep({ id: 'hidden', parentId: 'skipped' }),
+    ...steps.map((step) => ({ ...step, orderIndex: step.orderIndex + 1 })),
+  ];
+  const { doc, files } = await build('pdf', { limit: 2 });
+  expect(doc.steps.map(({ number, title }) => `${number} ${title}`)).toEqual(['1 One', '2 Two']);
+  expect(files.find(({ path }) => path === 'cover.html')?.data).toContain('3 steps');
+});
+
+test.each([
+  ['none', undefined],
+  ['review', 'DRAFT'],
+] as const)('pages of a guide whose approval is “%s” are marked “%s”', async (status, mark) => {
+  guide = testGuide({ settings: { ...defaultGuideSettings, approval: { ...noApproval, status } } });
+  const options = { ...defaultExportOptions, templateId: 'deleted since' };
+  const { pdf } = await build('pdf', { options });
+  expect(pdf?.decoration?.watermark?.text).toBe(mark);
+});
+
+test('a guide that is gone is not exported', async () => {
+  guide = null;
+  await expect(build('json')).rejects.toThrow('This guide no longer exists');
+});
+
+test('of many lost screenshots the first three are named', () => {
+  const lost = ['1', '', '3', '4', '5'].map((number) => ({ number, title: number && 'x'.repeat(50) }));
+  const title = `“${'x'.repeat(40)}”`;
+  expect(describeMissing(lost)).toMatch(
+    `5 screenshots couldn’t be found on this PC and were left out (step 1 ${title}, a text section, step 3 ${title} and 2 more).`,
+  );
+});
