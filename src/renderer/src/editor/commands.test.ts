@@ -112,6 +112,24 @@ test('what cannot be done is said', async () => {
   ]);
 });
 
+test('undo takes a callout, a choice and a mark away again, with what was typed into them', async () => {
+  const [step] = editor().steps;
+  const settings = () => editor().steps[0]!.settings;
+  await editorActions.addCallout(step!.id, 'info');
+  const typed = editorActions.updateCallouts(step!, ([callout]) => [{ ...callout!, title: 'Mind the gap' }]);
+  await editorActions.updateCallouts(step!, () => [], 'Remove callout');
+  await typed;
+  await editor().undo();
+  expect(settings().textBlocks).toMatchObject([{ title: 'Mind the gap' }]);
+  await editorActions.addBranch(step!.id);
+  await editorActions.toggleSetting(step!.id, 'contentBlock');
+  for (let undone = 0; undone < 3; undone++) await editor().undo();
+  expect(settings()).toMatchObject({ textBlocks: [], branches: [], contentBlock: false });
+  for (let redone = 0; redone < 3; redone++) await editor().redo();
+  expect(settings()).toMatchObject({ branches: [{ label: '' }], contentBlock: true });
+  expect(settings().textBlocks).toHaveLength(1);
+});
+
 test('two quick edits of a list both count, though the second was made on an older view', async () => {
   const [step] = editor().steps;
   await editorActions.addCallout(step!.id, 'info');

@@ -1,11 +1,11 @@
 import type { RearrangeAction, ReplaceSource } from '@shared/library';
-import type { BlockType, Branch, Callout, StepSettings, StepStatus } from '@shared/records';
+import type { BlockType, Branch, Callout, StepStatus } from '@shared/records';
 import type { MoveTarget } from '@shared/steptree';
 import { confirm, prompt, toast } from '@/components/dialogs';
 import { plural } from '@/lib/format';
 import { focusField, focusSoon } from './focusNew';
 import { afterOf, type InsertionPoint, place } from './insertionPoint';
-import { commitSettings, type StepRef, saveSettings, writeSettings } from './stepSettings';
+import { type StepRef, saveSettings, writeSettings } from './stepSettings';
 import { stepById, useEditor } from './store';
 
 type Mutate = ReturnType<typeof useEditor.getState>['mutate'];
@@ -211,7 +211,7 @@ export const editorActions = {
   setBranches(step: StepRef, change: (branches: Branch[]) => Branch[]): Promise<void> {
     const shown = stepById(step.id)?.settings.branches ?? [];
     const label = change(shown).length > 0 ? 'Change choice' : 'Remove choice';
-    return commitSettings(label, step, ({ branches }) => ({ branches: change(branches) }));
+    return saveSettings(step, ({ branches }) => ({ branches: change(branches) }), label);
   },
 
   async addCallout(id: string, type: BlockType): Promise<void> {
@@ -235,12 +235,11 @@ export const editorActions = {
    * is for typed text. Rejects when it fails, so that fields offer their text again.
    */
   updateCallouts(step: StepRef, change: (callouts: Callout[]) => Callout[], label?: string): Promise<void> {
-    const settings = ({ textBlocks }: StepSettings) => ({ textBlocks: change(textBlocks) });
-    return label ? commitSettings(label, step, settings) : saveSettings(step, settings);
+    return saveSettings(step, ({ textBlocks }) => ({ textBlocks: change(textBlocks) }), label);
   },
 
   setAltText: (step: StepRef, altText: string): Promise<void> =>
-    commitSettings('Alt text', step, () => ({ altText })),
+    saveSettings(step, () => ({ altText }), 'Alt text'),
 
   async replaceImage(id: string, source: ReplaceSource): Promise<void> {
     await mutate('Replace image', () => api.steps.replaceImage(id, source));

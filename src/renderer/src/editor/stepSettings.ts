@@ -10,24 +10,22 @@ export type SettingsChange = (settings: StepSettings) => Partial<StepSettings>;
 
 const turns = new Turns();
 
-/** Does nothing to a step that is gone. */
-export function writeSettings({ id, guideId }: StepRef, change: SettingsChange): Promise<void> {
+/** Does nothing to a step that is gone. Answers what it wrote. */
+export function writeSettings(
+  { id, guideId }: StepRef,
+  change: SettingsChange,
+): Promise<Partial<StepSettings>> {
   return turns.run(id, async () => {
     const step = (await api.steps.list(guideId)).find((other) => other.id === id);
-    if (!step) return;
+    if (!step) return {};
     const settings = change(step.settings);
     await api.steps.update(id, { settings });
-    keepWhenUndone(guideId, id, settings);
+    return settings;
   });
 }
 
-/** Stores what was typed without an undo entry. A failure is the caller's to tell. */
-export async function saveSettings(step: StepRef, change: SettingsChange): Promise<void> {
-  await writeSettings(step, change);
-  await useEditor.getState().reload();
-}
-
-/** Stores what was typed as an undoable change. A failure is the caller's to tell. */
-export function commitSettings(label: string, step: StepRef, change: SettingsChange): Promise<void> {
-  return useEditor.getState().commit(label, step.guideId, () => writeSettings(step, change));
+/** Stores what was typed; with a label as an undoable change. A failure is the caller's to tell. */
+export function saveSettings(step: StepRef, change: SettingsChange, label?: string): Promise<void> {
+  const save = async () => keepWhenUndone(step, await writeSettings(step, change));
+  return useEditor.getState().commit(step.guideId, save, label);
 }

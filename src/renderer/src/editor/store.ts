@@ -67,10 +67,11 @@ interface EditorStore extends EditorState {
     options?: ChangeOptions<T>,
   ): Promise<T | undefined>;
   /**
-   * Runs a change that stores what was typed into a guide: it is never refused. While another change runs,
-   * or once another guide is open, it leaves no undo entry. A failure is the caller's to tell.
+   * Runs a change that stores what was typed into a guide: it is never refused. Without a label, while
+   * another change runs, or once another guide is open, it leaves no undo entry. A failure is the caller's
+   * to tell.
    */
-  commit(label: string, guideId: string, change: () => Promise<void>): Promise<void>;
+  commit(guideId: string, change: () => Promise<void>, label?: string): Promise<void>;
   /** Adds a change that has already been made, unless it changed nothing. */
   record(label: string, before: StepState[], after: StepState[]): void;
   undo(): Promise<void>;
@@ -235,9 +236,9 @@ export const useEditor = create<EditorStore>((set, get) => {
       });
     },
 
-    async commit(label, guideId, change) {
+    async commit(guideId, change, label) {
       if (running.has(guideId) || get().guideId !== guideId) await change();
-      else await turns.run(guideId, () => runChange(guideId, label, change));
+      else await turns.run(guideId, () => (label ? runChange(guideId, label, change) : change()));
       await get().reload();
     },
 
@@ -263,9 +264,9 @@ function withTyped(states: StepState[], typed: TypedSettings | undefined): StepS
 }
 
 /** Tells a running change that these settings were written beside it: undoing it then leaves them. */
-export function keepWhenUndone(guideId: string, stepId: string, settings: Partial<StepSettings>): void {
-  const typed = running.get(guideId);
-  typed?.set(stepId, { ...typed.get(stepId), ...settings });
+export function keepWhenUndone(step: Pick<Step, 'id' | 'guideId'>, settings: Partial<StepSettings>): void {
+  const typed = running.get(step.guideId);
+  typed?.set(step.id, { ...typed.get(step.id), ...settings });
 }
 
 /** The live step of the open guide. */

@@ -47,14 +47,19 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
     };
     if (key === 'ArrowDown') return altKey ? () => editorActions.rearrange('down') : go(1);
     if (key === 'ArrowUp') return altKey ? () => editorActions.rearrange('up') : go(-1);
+    if (current && parents.has(current) && key === (collapsed.has(current) ? 'ArrowRight' : 'ArrowLeft'))
+      return () => toggle(current);
     if (key === 'Tab') return () => editorActions.rearrange(shiftKey ? 'outdent' : 'indent');
     if (key === 'Delete' || key === 'Backspace')
       return async () => {
         await editorActions.trash();
         // The row with the focus is gone by now: the one in its place goes on with the keys.
         requestAnimationFrame(() => {
-          const left = tree.current?.querySelectorAll('[role="treeitem"]').length ?? 0;
-          if (document.activeElement === document.body) focusRow(Math.min(at, left - 1));
+          const left = [...(tree.current?.querySelectorAll<HTMLElement>('[role="treeitem"]') ?? [])];
+          const next = left[Math.min(at, left.length - 1)];
+          if (!next || document.activeElement !== document.body) return;
+          next.focus();
+          useEditor.getState().setActive(next.dataset.outlineRow!);
         });
       };
     if ((ctrlKey || metaKey) && key.toLowerCase() === 'd') return () => editorActions.duplicate();

@@ -37,9 +37,11 @@ export const OutlineRow = memo(function OutlineRow({
     useEditor.getState().select(id, shiftKey ? 'range' : ctrlKey || metaKey ? 'toggle' : 'single');
     revealStep(id);
   };
-  const drag = ({ dataTransfer }: DragEvent) => {
+  const drag = ({ dataTransfer, currentTarget }: DragEvent) => {
     dataTransfer.setData(STEP_DRAG_TYPE, JSON.stringify(selected ? useEditor.getState().selected : [id]));
     dataTransfer.effectAllowed = 'move';
+    // Beside the pointer, where it leaves the row below in sight.
+    dataTransfer.setDragImage(currentTarget, -16, -12);
   };
   const welcome = (event: DragEvent) => {
     if (!hasType(event, STEP_DRAG_TYPE)) return;
