@@ -1,6 +1,6 @@
 import type { ExportFormat, ExportOptions } from '@shared/export/options';
 import { useMemo, useState } from 'react';
-import { Choice } from '@/components/ui/Choice';
+import { Button } from '@/components/ui/Button';
 import { Select } from '@/components/ui/Select';
 import { UpdatingBadge } from '@/components/ui/UpdatingBadge';
 import type { ExportBuild } from '../pipeline';
@@ -14,6 +14,11 @@ const SCREENS: [number, string][] = [
   [390, 'Phone (390 px)'],
 ];
 
+const VIEWS = [
+  { reading: false, label: 'Source' },
+  { reading: true, label: 'Reading view' },
+];
+
 interface DocumentPreviewProps {
   build: ExportBuild | null;
   format: ExportFormat;
@@ -24,26 +29,27 @@ interface DocumentPreviewProps {
 
 /** The build as a web page or as text. */
 export function DocumentPreview({ build, format, options, building, error }: DocumentPreviewProps) {
-  const [view, setView] = useState<'source' | 'reading'>('source');
+  const [reading, setReading] = useState(false);
   const [screen, setScreen] = useState(0);
   const content = useMemo(
-    () => build && previewContent(build, format, options, view === 'reading'),
-    [build, format, options, view],
+    () => build && previewContent(build, format, options, reading),
+    [build, format, options, reading],
   );
 
   return (
     <div className="document-preview">
       {format === 'markdown' && (
         <div className="document-preview-tools">
-          <Choice
-            label="Preview view"
-            value={view}
-            onChange={setView}
-            options={[
-              { value: 'source', label: 'Source' },
-              { value: 'reading', label: 'Reading view' },
-            ]}
-          />
+          {VIEWS.map(({ reading: reads, label }) => (
+            <Button
+              key={label}
+              variant={reads === reading ? 'secondary' : 'ghost'}
+              aria-pressed={reads === reading}
+              onClick={() => setReading(reads)}
+            >
+              {label}
+            </Button>
+          ))}
           <span>Wiki rendering may vary.</span>
         </div>
       )}
