@@ -1,3 +1,4 @@
+import { Inbox } from 'lucide-react';
 import { useState } from 'react';
 import { useLibrary } from '@/stores/library';
 import type { FolderRequest } from './dialogs';
@@ -31,6 +32,7 @@ export function FolderDialog({ options, resolve }: FolderRequest) {
         aria-pressed={folderId === null}
         onClick={() => setFolderId(null)}
       >
+        <Inbox aria-hidden="true" />
         Top level (no folder)
       </button>
       <FolderTree

@@ -22,6 +22,7 @@ export function LibraryPage() {
   const { view, search, guides, loading } = useLibrary();
   /** The guides of the open tags dialog. */
   const [tagged, setTagged] = useState<string[] | null>(null);
+  const [makingSample, setMakingSample] = useState(false);
   const [importing, setImport] = useImportRequest();
   const folderId = view.kind === 'folder' ? view.id : null;
 
@@ -33,13 +34,18 @@ export function LibraryPage() {
     goTo(routes.guide(guide.id));
   };
   const createSample = async () => {
+    setMakingSample(true);
     const guide = await attempt(createSampleGuide);
     if (guide) goTo(routes.guide(guide.id));
+    else setMakingSample(false);
   };
 
   const list = () => {
+    // The sample is shown in the editor once it is whole, and not as a row before.
+    const empty = !loading && (makingSample || !guides.length);
+    if (empty && view.kind === 'all' && !search)
+      return <Welcome onCreate={createGuide} onSample={createSample} busy={makingSample} />;
     if (loading || guides.length) return <GuideTable onTags={setTagged} />;
-    if (view.kind === 'all' && !search) return <Welcome onCreate={createGuide} onSample={createSample} />;
     return <EmptyState view={view} searching={search !== ''} onCreate={createGuide} />;
   };
 

@@ -1,4 +1,4 @@
-import { Search } from 'lucide-react';
+import { Search, SearchX } from 'lucide-react';
 import { EmptyMessage } from '@/components/ui/EmptyMessage';
 import { SearchField } from '@/components/ui/SearchField';
 import { plural } from '@/lib/format';
@@ -39,7 +39,9 @@ export function SearchPage() {
             title="Type to search every guide, including the words visible in screenshots."
           />
         )}
-        {results && total === 0 && <p className="search-none">Nothing matches “{results.query}”.</p>}
+        {results && total === 0 && (
+          <EmptyMessage icon={<SearchX size={20} />} title={`Nothing matches “${results.query}”.`} />
+        )}
         {results && <GuideHits hits={results.guides} query={results.query} />}
         {results &&
           groupByGuide(results.steps).map((hits) => (

@@ -22,7 +22,9 @@ export function Tooltips() {
     const show = () => {
       const text = element?.isConnected && element.getAttribute('data-tooltip');
       // A button that already reads so needs no tooltip.
-      if (text && text !== element.textContent) setShown({ text, target: element.getBoundingClientRect() });
+      // biome-ignore lint/performance/useDomNodeTextContent: its text may be hidden for want of room
+      if (text && text !== (element as HTMLElement).innerText)
+        setShown({ text, target: element.getBoundingClientRect() });
     };
     pending.current = { element, timer: element ? window.setTimeout(show, DELAY_MS) : undefined };
   };

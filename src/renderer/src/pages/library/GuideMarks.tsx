@@ -29,7 +29,11 @@ export function GuideMarks({ guide, dateFormat }: { guide: GuideSummary; dateFor
 
   return (
     <div className="guide-marks">
-      {folder && <span className="mark">in {folder.title}</span>}
+      {folder && (
+        <span className="mark">
+          <span>in {folder.title}</span>
+        </span>
+      )}
       {keptOffSites(guide, folders) && (
         <Mark
           Icon={EyeOff}

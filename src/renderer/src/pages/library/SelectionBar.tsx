@@ -1,4 +1,4 @@
-import { FileUp, FolderInput, Tag, Trash2 } from 'lucide-react';
+import { FileUp, FolderInput, type LucideIcon, Tag, Trash2 } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
 import { tooltip } from '@/components/ui/tooltip';
 import { plural } from '@/lib/format';
@@ -15,35 +15,47 @@ export function SelectionBar({ onTags }: { onTags: (guideIds: string[]) => void 
       {selected.length > 0 && (
         <div role="toolbar" aria-label="Selected guides" className="selection-bar">
           <span className="selection-count">{plural(selected.length, 'guide')} selected</span>
-          <Button variant="ghost" onClick={() => libraryActions.moveGuides(selected)}>
-            <FolderInput />
-            Move to folder
-          </Button>
-          <Button variant="ghost" onClick={() => onTags(selected)}>
-            <Tag />
-            Tags
-          </Button>
-          <Button
-            variant="ghost"
-            {...tooltip('Save as .dovra files to send to someone or keep')}
+          <Action
+            Icon={FolderInput}
+            label="Move to folder"
+            onClick={() => libraryActions.moveGuides(selected)}
+          />
+          <Action Icon={Tag} label="Tags" onClick={() => onTags(selected)} />
+          <Action
+            Icon={FileUp}
+            label="Share as file"
+            tip="Save as .dovra files to send to someone or keep"
             onClick={() => shareGuides(selected)}
-          >
-            <FileUp />
-            Share as file
-          </Button>
-          <Button
-            variant="ghost"
+          />
+          <Action
+            Icon={Trash2}
+            label="Delete"
             className="selection-delete"
             onClick={() => libraryActions.deleteGuides(ticked())}
-          >
-            <Trash2 />
-            Delete
-          </Button>
+          />
           <Button variant="ghost" className="selection-end" onClick={() => setSelected([])}>
             Deselect
           </Button>
         </div>
       )}
     </div>
+  );
+}
+
+interface ActionProps {
+  Icon: LucideIcon;
+  /** Shown where there is room, and else told by the tooltip. */
+  label: string;
+  tip?: string;
+  className?: string;
+  onClick: () => void;
+}
+
+function Action({ Icon, label, tip, ...rest }: ActionProps) {
+  return (
+    <Button variant="ghost" aria-label={label} data-tooltip={label} {...(tip && tooltip(tip))} {...rest}>
+      <Icon aria-hidden="true" />
+      <span>{label}</span>
+    </Button>
   );
 }

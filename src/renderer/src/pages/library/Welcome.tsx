@@ -1,5 +1,4 @@
 import { type LucideIcon, MousePointerClick, Share2, ShieldCheck, Sparkles } from 'lucide-react';
-import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { KeyCap } from '@/components/ui/KeyCap';
 import './welcome.css';
@@ -17,17 +16,13 @@ const CARDS: [Icon: LucideIcon, title: string, text: string][] = [
 
 interface WelcomeProps {
   onCreate: () => void;
-  onSample: () => Promise<void>;
+  onSample: () => void;
+  /** The sample is being made. */
+  busy: boolean;
 }
 
 /** Stands in an empty library. */
-export function Welcome({ onCreate, onSample }: WelcomeProps) {
-  const [making, setMaking] = useState(false);
-  const explore = async () => {
-    setMaking(true);
-    await onSample();
-    setMaking(false);
-  };
+export function Welcome({ onCreate, onSample, busy }: WelcomeProps) {
   return (
     <section className="welcome">
       <span className="welcome-icon">
@@ -42,7 +37,7 @@ export function Welcome({ onCreate, onSample }: WelcomeProps) {
         <Button variant="primary" onClick={onCreate}>
           Create your first guide
         </Button>
-        <Button onClick={explore} disabled={making}>
+        <Button onClick={onSample} disabled={busy}>
           Explore a sample guide
         </Button>
       </div>
