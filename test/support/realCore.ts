@@ -12,6 +12,10 @@ export function realCore(): TestService {
     get: (_, group: string) => (group === 'on' ? () => () => {} : asynchronous(groups[group]!)),
   });
   vi.stubGlobal('api', api as unknown as PageApi);
+  // No view is drawn: what is looked for on the page is not there.
+  vi.stubGlobal('document', { querySelector: () => null });
+  vi.stubGlobal('requestAnimationFrame', () => 0);
+  vi.stubGlobal('CSS', { escape: (text: string) => text });
   return service;
 }
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { useDialogStore } from '@/components/dialogs';
 import { picture, type TestService } from '../../../../src/main/service/testService';
 import { realCore } from '../../../../test/support/realCore';
@@ -29,10 +29,6 @@ async function toasts(work: () => unknown): Promise<string[]> {
 
 beforeEach(async () => {
   core = realCore();
-  // No view is drawn here: new fields are looked for in vain.
-  vi.stubGlobal('document', { querySelector: () => null });
-  vi.stubGlobal('requestAnimationFrame', () => 0);
-  vi.stubGlobal('CSS', { escape: (text: string) => text });
   useEditor.setState(useEditor.getInitialState(), true);
   const { id } = await api.guides.create({ title: 'Guide' });
   for (const title of ['A', 'B', 'C']) await api.steps.create(id, { title });

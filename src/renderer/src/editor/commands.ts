@@ -5,6 +5,7 @@ import { confirm, prompt, toast } from '@/components/dialogs';
 import { plural } from '@/lib/format';
 import { focusField, focusSoon } from './focusNew';
 import { afterOf, type InsertionPoint, place } from './insertionPoint';
+import { keepInView } from './revealStep';
 import { type StepRef, saveSettings, writeSettings } from './stepSettings';
 import { stepById, useEditor } from './store';
 
@@ -40,7 +41,16 @@ async function addImages(
     );
     return made;
   });
-  if (added?.length) toast(`Added ${countOf(added)}`);
+  if (!added?.length) return;
+  keepInView(added[0]!.id);
+  toast(`Added ${countOf(added)}`);
+}
+
+/** Selects the first of the steps that a change made, and shows it. */
+function goToNew(ids: string[] | undefined): void {
+  if (!ids?.[0]) return;
+  useEditor.getState().select(ids[0]);
+  keepInView(ids[0]);
 }
 
 /**
@@ -76,13 +86,16 @@ export const editorActions = {
       return made;
     });
     if (step === null) toast('No image on the clipboard');
+    keepInView(step?.id);
   },
 
   async screenshot(at: InsertionPoint): Promise<void> {
-    await mutate('Add screenshot', async (guideId) => {
+    const step = await mutate('Add screenshot', async (guideId) => {
       const made = await api.capture.screenshotStep(guideId, afterOf(at));
       if (made) await place([made.id], at);
+      return made;
     });
+    keepInView(step?.id);
   },
 
   async insertShared(setId: string, at: InsertionPoint): Promise<void> {
@@ -91,7 +104,7 @@ export const editorActions = {
       await place(made, at);
       return made;
     });
-    if (added?.[0]) useEditor.getState().select(added[0]);
+    goToNew(added);
   },
 
   /** Copies steps of another guide. Answers whether it did. */
@@ -156,7 +169,7 @@ export const editorActions = {
 
   async duplicate(ids = targets()): Promise<void> {
     const copies = await mutate(`Duplicate ${countOf(ids)}`, () => api.steps.duplicate(ids));
-    if (copies?.[0]) useEditor.getState().select(copies[0]);
+    goToNew(copies);
   },
 
   async trash(ids = targets()): Promise<void> {
@@ -171,7 +184,9 @@ export const editorActions = {
   },
 
   async rearrange(action: RearrangeAction, ids = targets()): Promise<void> {
-    if (ids.length > 0) await mutate(REARRANGE_LABELS[action], () => api.steps.rearrange(ids, action));
+    if (ids.length === 0) return;
+    await mutate(REARRANGE_LABELS[action], () => api.steps.rearrange(ids, action));
+    keepInView(ids[0]);
   },
 
   async move(ids: string[], target: MoveTarget): Promise<void> {

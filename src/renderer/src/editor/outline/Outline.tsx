@@ -1,6 +1,6 @@
 import { subtree } from '@shared/steptree';
 import { Trash2 } from 'lucide-react';
-import { type DragEvent, type KeyboardEvent, useCallback, useMemo, useRef, useState } from 'react';
+import { type DragEvent, type KeyboardEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { hasType, STEP_DRAG_TYPE } from '@/lib/dragTypes';
 import { plural } from '@/lib/format';
 import { useDropTarget } from '@/lib/useDropTarget';
@@ -13,7 +13,7 @@ import './outline.css';
 
 /** The guide's steps as a tree: the way around a long guide, and the place to put them in order. */
 export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
-  const { flat, steps, selected, trash } = useEditor();
+  const { flat, steps, selected, active, trash } = useEditor();
   const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(new Set());
   const tree = useRef<HTMLDivElement>(null);
 
@@ -22,6 +22,11 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
   const rows = useMemo(() => visibleRows(flat, collapsed), [flat, collapsed]);
   const chosen = new Set(selected);
   const entries = rows.some(({ id }) => chosen.has(id)) ? chosen : new Set([rows[0]?.id]);
+
+  const activeRow = rows.findIndex(({ id }) => id === active);
+  useEffect(() => {
+    tree.current?.children[activeRow]?.scrollIntoView({ block: 'nearest' });
+  }, [activeRow]);
 
   const toggle = useCallback((id: string) => {
     setCollapsed((now) => {
@@ -35,7 +40,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
     tree.current?.querySelectorAll<HTMLElement>('[role="treeitem"]')[place]?.focus();
 
   const keyAction = ({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => {
-    const { active, select } = useEditor.getState();
+    const { select } = useEditor.getState();
     const current = active ?? selected[0];
     const at = rows.findIndex(({ id }) => id === current);
     const go = (by: number) => () => {
