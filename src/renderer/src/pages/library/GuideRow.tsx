@@ -2,10 +2,11 @@ import type { GuideSummary } from '@shared/records';
 import { Ellipsis, Star } from 'lucide-react';
 import { type DragEvent, type MouseEvent, memo } from 'react';
 import { Checkbox } from '@/components/ui/Checkbox';
+import { labelDrag } from '@/components/ui/dragLabel';
 import { IconButton } from '@/components/ui/IconButton';
 import { Menu } from '@/components/ui/Menu';
 import { GUIDE_DRAG_TYPE } from '@/lib/dragTypes';
-import { formatDate } from '@/lib/format';
+import { formatDate, plural } from '@/lib/format';
 import { libraryActions } from '@/lib/libraryActions';
 import { goTo, routes } from '@/lib/routes';
 import { useLibrary } from '@/stores/library';
@@ -30,6 +31,7 @@ export const GuideRow = memo(function GuideRow({ guide, place, onTags }: GuideRo
     const dragged = selected ? useLibrary.getState().selected : [id];
     dataTransfer.setData(GUIDE_DRAG_TYPE, JSON.stringify(dragged));
     dataTransfer.effectAllowed = 'move';
+    labelDrag(dataTransfer, dragged.length > 1 ? plural(dragged.length, 'guide') : title);
   };
   const onDoubleClick = (event: MouseEvent<HTMLElement>) => {
     const onControl = (event.target as Element).closest('button, label');
