@@ -1,5 +1,5 @@
-import { rmSync, statSync } from 'node:fs';
-import { rm, writeFile } from 'node:fs/promises';
+import { rmSync } from 'node:fs';
+import { rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BackupFileMeta } from '@shared/backups';
 import { objectOrNull } from '@shared/json';
@@ -81,16 +81,17 @@ export async function writeBackup(
       ...meta,
     };
     const sources = files.map((name) => [name, join(copy, name)] as const);
-    assertReadable(sources);
+    await assertReadable(sources);
     await writeArchive(path, [...sources, [MANIFEST, Buffer.from(JSON.stringify(manifest, null, 2))]]);
     return meta;
   } finally {
-    await rm(copy, { recursive: true, force: true });
+    // What cannot be removed now is in no one's way, and goes with the next backup.
+    await rm(copy, { recursive: true, force: true }).catch(() => {});
   }
 }
 
 /** A backup that could never be read again must not pass for one. */
-function assertReadable(sources: (readonly [name: string, path: string])[]): void {
+async function assertReadable(sources: (readonly [name: string, path: string])[]): Promise<void> {
   const refuse = (reason: string) => {
     throw new PlainError(`Your library can’t be backed up: ${reason}.`);
   };
@@ -99,7 +100,7 @@ function assertReadable(sources: (readonly [name: string, path: string])[]): voi
   for (const [name, path] of sources) {
     const limit = backupEntrySize(name);
     if (limit === null) continue;
-    const { size } = statSync(path);
+    const { size } = await stat(path);
     if (size > limit) refuse(`“${name}” is larger than ${limit / 2 ** 20} MB`);
     count += 1;
     total += size;

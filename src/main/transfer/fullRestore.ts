@@ -4,10 +4,13 @@ import { basename, dirname, join } from 'node:path';
 import { objectOrNull, parseJson, textOr } from '@shared/json';
 import { replaceFile } from '../atomic';
 import { DB_FILE } from '../db/database';
+import type { Archive } from './archive';
 import { openBackup, readPicture, writeLibraryFile } from './backupFile';
 import { PICTURES } from './libraryCopy';
 
 const REQUEST = 'pending-restore.json';
+/** Pictures written at once: no window shows until all are there. */
+const LANES = 4;
 /** Where a backup is unpacked and checked before anything else changes. */
 const STAGING = 'data-restoring';
 /** Where the data folder stays that the last restore replaced. */
@@ -62,17 +65,26 @@ async function stage(backup: string, staging: string): Promise<void> {
   try {
     await mkdir(join(staging, PICTURES), { recursive: true });
     await writeLibraryFile(archive, join(staging, DB_FILE));
-    for (const name of archive.names) {
-      if (!name.startsWith(`${PICTURES}/`)) continue;
-      const picture = await readPicture(archive, name);
-      if (!picture) continue;
-      await mkdir(dirname(join(staging, name)), { recursive: true });
-      await writeFile(join(staging, name), picture);
-    }
+    await writePictures(archive, staging);
   } catch (error) {
     await rm(staging, { recursive: true, force: true });
     throw error;
   }
+}
+
+async function writePictures(backup: Archive, staging: string): Promise<void> {
+  const names = backup.names.filter((name) => name.startsWith(`${PICTURES}/`)).values();
+  const lanes = Array.from({ length: LANES }, async () => {
+    for (const name of names) {
+      const picture = await readPicture(backup, name);
+      if (!picture) continue;
+      await mkdir(dirname(join(staging, name)), { recursive: true });
+      await writeFile(join(staging, name), picture);
+    }
+  });
+  // No lane may go on writing after a failure has been answered.
+  const ends = await Promise.allSettled(lanes);
+  for (const end of ends) if (end.status === 'rejected') throw end.reason;
 }
 
 function replaceLibrary(userData: string, dataDir: string): void {
