@@ -28,7 +28,13 @@ export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
         <ArrowLeft /> Guides
       </Button>
       <h1 className="editor-title">
-        <CommitInput {...title} aria-label="Guide title" className="quiet-field" />
+        <CommitInput
+          {...title}
+          aria-label="Guide title"
+          className="quiet-field"
+          // The name that new guides get is there to be replaced.
+          onClick={({ currentTarget }) => title.value === 'Untitled' && currentTarget.select()}
+        />
       </h1>
       <span className="editor-updated">Updated {formatDate(guide.updatedAt, dateFormat)}</span>
       <History />

@@ -3,6 +3,7 @@ import { useDialogStore } from '@/components/dialogs';
 import { picture, type TestService } from '../../../../src/main/service/testService';
 import { realCore } from '../../../../test/support/realCore';
 import { editorActions } from './commands';
+import { insertPoint } from './insertionPoint';
 import { editorCommands } from './paletteCommands';
 import { shortcutFor } from './shortcuts';
 import { useEditor } from './store';
@@ -54,6 +55,16 @@ test('new steps go where they were asked for, in their order', async () => {
   await editorActions.addImageBytes([picture(1)], 'end');
   expect(editor().steps.at(-1)?.imagePath).toBeTruthy();
   expect(new Set(files).size).toBe(2);
+});
+
+test('pictures added one after another keep their order', async () => {
+  core.given.clipboard = picture(1);
+  editor().setActive(editor().flat[0]!.id);
+  await editorActions.paste(insertPoint());
+  const [, first] = editor().flat;
+  await editorActions.paste(insertPoint());
+  expect(titles()).toEqual(['A', '-', '-', 'B', 'C']);
+  expect(editor().flat[1]!.id).toBe(first!.id);
 });
 
 test('steps of another guide come with their substeps, in their order', async () => {

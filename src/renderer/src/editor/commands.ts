@@ -42,8 +42,14 @@ async function addImages(
     return made;
   });
   if (!added?.length) return;
-  keepInView(added[0]!.id);
+  showPictures(added);
   toast(`Added ${countOf(added)}`);
+}
+
+/** The next picture goes behind these, so that pictures added one by one keep their order. */
+function showPictures(steps: { id: string }[]): void {
+  useEditor.getState().setActive(steps.at(-1)!.id);
+  keepInView(steps[0]!.id);
 }
 
 /** Selects the first of the steps that a change made, and shows it. */
@@ -85,8 +91,8 @@ export const editorActions = {
       if (made) await place([made.id], at);
       return made;
     });
+    if (step) showPictures([step]);
     if (step === null) toast('No image on the clipboard');
-    keepInView(step?.id);
   },
 
   async screenshot(at: InsertionPoint): Promise<void> {
@@ -95,7 +101,7 @@ export const editorActions = {
       if (made) await place([made.id], at);
       return made;
     });
-    keepInView(step?.id);
+    if (step) showPictures([step]);
   },
 
   async insertShared(setId: string, at: InsertionPoint): Promise<void> {
@@ -186,7 +192,7 @@ export const editorActions = {
   async rearrange(action: RearrangeAction, ids = targets()): Promise<void> {
     if (ids.length === 0) return;
     await mutate(REARRANGE_LABELS[action], () => api.steps.rearrange(ids, action));
-    keepInView(ids[0]);
+    keepInView(ids[0]!);
   },
 
   async move(ids: string[], target: MoveTarget): Promise<void> {

@@ -6,8 +6,8 @@ export function revealStep(id: string): void {
 }
 
 /** Scrolls only as far as the step is out of sight: for steps that a change made or moved. */
-export function keepInView(id: string | undefined): void {
-  if (id) scrollToStep(id, 'nearest');
+export function keepInView(id: string): void {
+  scrollToStep(id, 'nearest');
 }
 
 function scrollToStep(id: string, block: 'start' | 'nearest'): void {
