@@ -15,7 +15,7 @@ export async function editLink(editor: Editor): Promise<void> {
   const href = answer && (/^[a-z]+:/i.test(answer) ? answer : `https://${answer}`);
 
   if (!href) chain.run();
-  else if (!mayLink(href)) {
+  else if (!mayLink(href) || !URL.canParse(href)) {
     chain.run();
     toast('This address can’t be a link', 'error');
   } else if (editor.state.selection.empty && !current) chain.insertContent(linkedText(answer, href)).run();
