@@ -11,6 +11,8 @@ import { type Desktop, whenFileEnds } from './desktop';
 
 const entry = fileURLToPath(new URL('../../out/main/index.js', import.meta.url));
 
+const MAIN_PAGE = /\/renderer\/index\.html(?!#\/overlay)/;
+
 export interface StartOptions {
   args?: string[];
   env?: Record<string, string>;
@@ -69,13 +71,21 @@ export class App {
     return code;
   }
 
-  /** The page of the main window, ready for the person. */
+  /** A second debugger that joins while a window is made can keep its page from loading. */
+  private async connect(): Promise<Browser> {
+    const address = `http://127.0.0.1:${this.port}`;
+    const pages = (await (await fetch(`${address}/json`)).json()) as { url: string }[];
+    if (!pages.some(({ url }) => MAIN_PAGE.test(url))) throw new Error('The main window has no page yet');
+    return chromium.connectOverCDP(address);
+  }
+
+  /** The page of the main window, ready for the person, also after a restart. */
   async page(): Promise<Page> {
     const page = await vi.waitFor(
       async () => {
-        this.browser ??= await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
+        if (!this.browser?.isConnected()) this.browser = await this.connect();
         const pages = this.browser.contexts().flatMap((context) => context.pages());
-        const main = pages.find((open) => /\/renderer\/index\.html(?!#\/overlay)/.test(open.url()));
+        const main = pages.find((open) => MAIN_PAGE.test(open.url()));
         if (!main) throw new Error('The main window has no page yet');
         return main;
       },

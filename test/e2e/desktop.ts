@@ -113,7 +113,8 @@ export class Desktop {
     const place = box.buttons.indexOf(button);
     if (place < 0) throw new Error(`“${button}” is not one of ${box.buttons.join(', ')}`);
     const id = ['search', '--sync', '--onlyvisible', '--all', '--pid', String(box.pid), '--name', '.'];
-    await this.xdotool(...id, 'windowactivate', '--sync');
+    // A window that vanishes while the program looks through all of them ends its search.
+    await vi.waitFor(() => this.xdotool(...id, 'windowactivate', '--sync'), { timeout: 15_000 });
     await this.press(...Array(place).fill('Tab'), 'Return');
   }
 
