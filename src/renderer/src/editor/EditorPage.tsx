@@ -14,6 +14,7 @@ import { useEditorShortcuts } from './shortcuts';
 import { useEditor } from './store';
 import { useOpenGuide } from './useOpenGuide';
 import { useRouteQuery } from './useRouteQuery';
+import { useShowCaptured } from './useShowCaptured';
 import './editorPage.css';
 
 /** The place where a person works on one guide. */
@@ -38,6 +39,7 @@ interface EditorProps {
 
 function Editor({ guide, dialog, setDialog }: EditorProps) {
   useRouteQuery(setDialog);
+  useShowCaptured();
   useEditorShortcuts(setDialog);
   useEditorCommands(setDialog);
   return (
