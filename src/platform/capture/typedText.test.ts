@@ -12,3 +12,8 @@ it.each([
   expect(insertedText(before, after)).toBe(inserted);
   expect(isTypedOn(before, after)).toBe(typedOn);
 });
+
+it('knows the letters that came before the text was first read', () => {
+  expect(insertedText('Dear T', 'Dear Tom', 3)).toBe('Tom');
+  expect(insertedText('', 'Tom', 9)).toBe('Tom');
+});

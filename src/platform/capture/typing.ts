@@ -43,6 +43,8 @@ interface Entry {
   /** What stood in the field before; null when the field was not known yet. */
   before: string | null;
   keys: number;
+  /** How many letters the keys have written, less those that they took back. */
+  letters: number;
   window: Promise<DesktopWindow | null>;
   /** Null where the field's text is not read, or was not known yet. */
   followed: FollowedText | null;
@@ -104,13 +106,16 @@ export class Typing {
     if (endKey) {
       if (endKey === 'tab' && !this.entry) this.focused.expectMove();
       const inPage = endKey === 'enter' && this.focused.current?.kind === 'page';
+      if (inPage && this.entry) this.entry.letters++;
       return this.entry && (inPage ? 'line' : endKey);
     }
     const writes = TYPING_KEYS.has(event.keycode) && !event.ctrlKey && !event.altKey && !event.metaKey;
     if (!writes && !isPaste(event)) return null;
     this.entry ??= this.begin();
     this.entry.keys++;
-    this.entry.followed?.expect(ERASERS.has(event.keycode) ? 'eraser' : 'letter');
+    const erases = ERASERS.has(event.keycode);
+    this.entry.letters = Math.max(0, this.entry.letters + (erases ? -1 : 1));
+    this.entry.followed?.expect(erases ? 'eraser' : 'letter');
     return null;
   }
 
@@ -120,7 +125,7 @@ export class Typing {
     const followed =
       field && before !== null && field.kind !== 'terminal' ? new FollowedText(field.ref, before) : null;
     if (followed) this.following.add(followed);
-    return { before, keys: 0, window: this.usedWindow(), followed };
+    return { before, keys: 0, letters: 0, window: this.usedWindow(), followed };
   }
 
   private async usedWindow(): Promise<DesktopWindow | null> {
@@ -166,7 +171,7 @@ export class Typing {
     const before = entry.before ?? field.textAtFocus;
     if (text === before && text !== null && field.kind !== 'terminal') return null;
     const whole = field.kind === 'line' && !excludeExisting;
-    const typedText = whole ? text : partTyped(before, text);
+    const typedText = whole ? text : partTyped(before, text, entry.letters);
     return { field: { ...field, text }, window, secret: false, endKey, typedText: typedText || undefined };
   }
 
@@ -183,7 +188,8 @@ export class Typing {
     const { followed } = entry;
     const text = followed ? await followed.complete(sent) : sent;
     if (followed) this.following.delete(followed);
-    const typedText = partTyped(entry.before ?? field.textAtFocus, text) || undefined;
+    // The Enter that sent it wrote nothing.
+    const typedText = partTyped(entry.before ?? field.textAtFocus, text, entry.letters - 1) || undefined;
     return { field: { ...field, text }, window, secret: false, endKey: 'enter', typedText };
   }
 
@@ -199,6 +205,6 @@ export class Typing {
 }
 
 /** Null where it is not known what stood there before: that may be anything. */
-function partTyped(before: string | null, after: string | null): string | null {
-  return before === null || after === null ? null : insertedText(before, after);
+function partTyped(before: string | null, after: string | null, letters: number): string | null {
+  return before === null || after === null ? null : insertedText(before, after, letters);
 }
