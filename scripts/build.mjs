@@ -17,7 +17,8 @@ const nodeScript = (entry, outDir) => ({
     emptyOutDir: true,
     target: 'node20',
     sourcemap: true,
-    rollupOptions: { output: { entryFileNames: 'index.js' } },
+    // Beside each other, because code finds other files from its own place.
+    rollupOptions: { output: { entryFileNames: 'index.js', chunkFileNames: '[name]-[hash].js' } },
   },
 });
 

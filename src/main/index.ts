@@ -3,7 +3,6 @@ import { broadcast } from './broadcast';
 import { dropDevelopmentVariables } from './environment';
 import { reportFailedStart, survive } from './failures';
 import { queueGuideFiles } from './guideFiles';
-import { startCore } from './ready';
 import { registerImageScheme } from './schemes';
 import { guardWebContents } from './security';
 import { openExternal } from './system';
@@ -31,6 +30,8 @@ async function start(): Promise<void> {
   });
 
   app.on('window-all-closed', () => app.quit());
+  // The page engine starts meanwhile, and needs nothing of this.
+  const { startCore } = await import('./ready');
   await startCore();
   survive();
 }

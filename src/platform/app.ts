@@ -14,6 +14,9 @@ import type { App } from './types';
 const STOP_MS = 5000;
 const REPEATED_MS = 500;
 
+// The terminal that the application was started from may close long before it does.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
+
 const args = process.argv.slice(2);
 let ready: Promise<void> | null = null;
 let lock: InstanceLock | null = null;
