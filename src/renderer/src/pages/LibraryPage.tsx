@@ -8,6 +8,7 @@ import { libraryActions } from '@/lib/libraryActions';
 import { goTo, routes } from '@/lib/routes';
 import { createSampleGuide } from '@/lib/sampleGuide';
 import { useDropTarget } from '@/lib/useDropTarget';
+import { useWindowEvent } from '@/lib/useWindowEvent';
 import { useLibrary } from '@/stores/library';
 import { droppedGuideFiles } from './library/droppedGuideFiles';
 import { EmptyState } from './library/EmptyState';
@@ -39,6 +40,10 @@ export function LibraryPage() {
     if (guide) goTo(routes.guide(guide.id));
     else setMakingSample(false);
   };
+  // Whoever turns back before the editor shows never left this page.
+  useWindowEvent('hashchange', () => {
+    if (!window.location.hash.startsWith('#/guide/')) setMakingSample(false);
+  });
 
   const list = () => {
     // The sample is shown in the editor once it is whole, and not as a row before.
