@@ -1,4 +1,5 @@
-import dbus, { type Message, type MessageBus } from 'dbus-next';
+import type { Message, MessageBus } from 'dbus-next';
+import { dbus } from './dbus';
 
 let opened: Promise<MessageBus> | null = null;
 

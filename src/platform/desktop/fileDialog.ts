@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { basename, dirname, extname, isAbsolute, join } from 'node:path';
-import dbus, { type Variant } from 'dbus-next';
+import type { Variant } from 'dbus-next';
+import { dbus } from '../dbus';
 import { getPath } from '../paths';
 import type { AppWindow, FileFilter, OpenDialogOptions, SaveDialogOptions } from '../types';
 import { askPortal, portalVersion } from './filePortal';

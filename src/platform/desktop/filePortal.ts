@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { fileURLToPath } from 'node:url';
-import dbus, { type Variant } from 'dbus-next';
+import type { Variant } from 'dbus-next';
+import { dbus } from '../dbus';
 import { callBus, onBusSignal, ownBusName } from '../sessionBus';
 import type { AppWindow } from '../types';
 import { windowIdOf } from './windowId';

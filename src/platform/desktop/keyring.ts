@@ -1,4 +1,4 @@
-import dbus from 'dbus-next';
+import { dbus } from '../dbus';
 import { manifest } from '../paths';
 import { callBus, onBusSignal } from '../sessionBus';
 

@@ -1,4 +1,5 @@
-import dbus, { type Variant } from 'dbus-next';
+import type { Variant } from 'dbus-next';
+import { dbus } from '../dbus';
 import { readIcon } from '../iconFile';
 import { manifest } from '../paths';
 import type { MenuItem, TrayOptions } from '../types';

@@ -1,7 +1,6 @@
 import { callBus, onBusSignal } from '../sessionBus';
 import type { Tray as TrayIcon, TrayOptions } from '../types';
 import { showSocketIcon } from './socketIcon';
-import { showStatusItem, WATCHER } from './statusItem';
 
 const BUS = {
   destination: 'org.freedesktop.DBus',
@@ -16,7 +15,7 @@ export class Tray implements TrayIcon {
   private destroyed = false;
 
   constructor(private readonly options: TrayOptions) {
-    this.watch().catch(() => this.show(false));
+    this.watch().catch(() => this.show(showSocketIcon));
   }
 
   destroy(): void {
@@ -26,8 +25,11 @@ export class Tray implements TrayIcon {
   }
 
   private async watch(): Promise<void> {
+    // Brings the package of the message bus with it, which no window should wait for.
+    const { showStatusItem, WATCHER } = await import('./statusItem');
+    const show = (watched: boolean) => this.show(watched ? showStatusItem : showSocketIcon);
     this.stopWatching = await onBusSignal(BUS.path, 'NameOwnerChanged', ([name, , owner]) => {
-      if (name === WATCHER) this.show(owner !== '');
+      if (name === WATCHER) show(owner !== '');
     });
     const [present] = await callBus<[boolean]>({
       ...BUS,
@@ -35,12 +37,12 @@ export class Tray implements TrayIcon {
       signature: 's',
       body: [WATCHER],
     });
-    this.show(present);
+    show(present);
   }
 
-  private show(asStatusItem: boolean): void {
+  private show(icon: (options: TrayOptions) => () => void): void {
     this.hide?.();
     if (this.destroyed) this.stopWatching();
-    else this.hide = asStatusItem ? showStatusItem(this.options) : showSocketIcon(this.options);
+    else this.hide = icon(this.options);
   }
 }
