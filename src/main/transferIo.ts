@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { dialog, type FileFilter } from '@platform';
+import { BACKUP_FILE_EXT } from '@shared/backups';
 import { DOCUMENT_EXTENSIONS, VIDEO_EXTENSIONS } from '@shared/docimport/documentFiles';
 import { run } from './run';
 import { openExternal, restart, reveal } from './system';
@@ -37,7 +38,8 @@ export const transferIo: TransferIo = {
     return folders?.[0] ?? null;
   },
 
-  chooseBackupFile: () => pickOne('Open a backup', [{ name: 'Dovra backups', extensions: ['dovra-backup'] }]),
+  chooseBackupFile: () =>
+    pickOne('Open a backup', [{ name: 'Dovra backups', extensions: [BACKUP_FILE_EXT] }]),
 
   reveal,
   openExternal,
