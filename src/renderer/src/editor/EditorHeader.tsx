@@ -3,6 +3,7 @@ import { ArrowLeft, Camera, MousePointerClick, Redo2, Settings2, Share, Undo2 } 
 import { CommitInput } from '@/components/CommitField';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
+import { Spinner } from '@/components/ui/Spinner';
 import { tooltip } from '@/components/ui/tooltip';
 import { formatDate } from '@/lib/format';
 import { goTo, routes } from '@/lib/routes';
@@ -22,6 +23,7 @@ interface EditorHeaderProps {
 export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
   const { dateFormat } = useSettings((state) => state.settings.general);
   const title = useSavedText(guide, 'title');
+  const busy = useEditor((state) => state.busy);
   return (
     <header className="editor-header">
       <Button variant="ghost" className="editor-back" onClick={() => goTo(routes.library)}>
@@ -36,6 +38,11 @@ export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
           onClick={({ currentTarget }) => title.value === 'Untitled' && currentTarget.select()}
         />
       </h1>
+      {busy && (
+        <span className="editor-busy" data-tooltip="Steps can be changed again in a moment">
+          <Spinner />
+        </span>
+      )}
       <span className="editor-updated">Updated {formatDate(guide.updatedAt, dateFormat)}</span>
       <History />
       <Button
