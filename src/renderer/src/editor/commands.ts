@@ -120,6 +120,7 @@ export const editorActions = {
       await place(made, at);
       return made;
     });
+    if (added?.[0]) keepInView(added[0]);
     if (added) toast(`Imported ${countOf(added)}`);
     return added !== undefined;
   },

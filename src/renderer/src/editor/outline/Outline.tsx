@@ -54,7 +54,8 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
     if (key === 'ArrowUp') return altKey ? () => editorActions.rearrange('up') : go(-1);
     if (current && parents.has(current) && key === (collapsed.has(current) ? 'ArrowRight' : 'ArrowLeft'))
       return () => toggle(current);
-    if (key === 'Tab') return () => editorActions.rearrange(shiftKey ? 'outdent' : 'indent');
+    // Someone who only comes by with the Tab key goes on.
+    if (key === 'Tab' && current) return () => editorActions.rearrange(shiftKey ? 'outdent' : 'indent');
     if (key === 'Delete' || key === 'Backspace')
       return async () => {
         await editorActions.trash();
