@@ -83,13 +83,18 @@ export function CommitLine({
   ...rest
 }: Commits & Omit<ComponentProps<'textarea'>, Taken>) {
   const draft = useDraft(value, onCommit);
-  const { revert: _, onChange, ...field } = draft;
+  const { revert: _, onChange, onFocus, ...field } = draft;
   return (
     <textarea
       rows={1}
       className={`${inputClass} wrapped-line ${className}`}
       {...rest}
       {...field}
+      onFocus={({ currentTarget }) => {
+        // Behind the text, to go on writing. A press then moves the cursor to the pointer.
+        currentTarget.setSelectionRange(currentTarget.value.length, currentTarget.value.length);
+        onFocus();
+      }}
       // Pasted text can have line breaks.
       onChange={({ target }) => onChange({ target: { value: target.value.replace(/\s*\n\s*/g, ' ') } })}
       onKeyDown={lineKeys(draft, onKeyDown)}
