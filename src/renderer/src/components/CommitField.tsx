@@ -92,7 +92,8 @@ export function CommitLine({
       {...field}
       onFocus={({ currentTarget }) => {
         // Behind the text, to go on writing. A press then moves the cursor to the pointer.
-        currentTarget.setSelectionRange(currentTarget.value.length, currentTarget.value.length);
+        const { value: text, selectionEnd } = currentTarget;
+        if (selectionEnd === 0) currentTarget.setSelectionRange(text.length, text.length);
         onFocus();
       }}
       // Pasted text can have line breaks.

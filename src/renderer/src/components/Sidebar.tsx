@@ -9,15 +9,15 @@ import {
   Search,
   Settings,
   Star,
-  Tag,
 } from 'lucide-react';
 import { useLocation } from 'react-router';
 import { dropInto } from '@/lib/dropInto';
-import { type LibraryView, sameView, VIEW_LABELS } from '@/lib/libraryView';
+import { type LibraryView, VIEW_LABELS } from '@/lib/libraryView';
 import { goTo, routes } from '@/lib/routes';
 import { useLibrary } from '@/stores/library';
 import { NavItem } from './NavItem';
 import { SidebarFolders } from './SidebarFolders';
+import { SidebarTags } from './SidebarTags';
 import { UpdateNotice } from './UpdateNotice';
 import './sidebar.css';
 
@@ -32,7 +32,6 @@ const VIEWS: [kind: keyof typeof VIEW_LABELS, Icon: LucideIcon][] = [
 
 export function Sidebar() {
   const view = useLibrary((library) => library.view);
-  const tags = useLibrary((library) => library.tags);
   const reviewDue = useLibrary((library) => library.reviewDue);
   const awaitingApproval = useLibrary((library) => library.awaitingApproval);
   const { pathname } = useLocation();
@@ -46,7 +45,6 @@ export function Sidebar() {
     useLibrary.getState().setView(next);
     goTo(routes.library);
   };
-  const isShown = (other: LibraryView) => inLibrary && sameView(view, other);
 
   return (
     <nav aria-label="Main" className="sidebar">
@@ -69,7 +67,7 @@ export function Sidebar() {
             key={kind}
             icon={<Icon />}
             label={VIEW_LABELS[kind]}
-            active={isShown({ kind })}
+            active={inLibrary && view.kind === kind}
             count={counts[kind]}
             onClick={() => show({ kind })}
             onDrop={kind === 'unfiled' ? (event) => dropInto(null, event) : undefined}
@@ -79,23 +77,10 @@ export function Sidebar() {
           selectedId={inLibrary && view.kind === 'folder' ? view.id : null}
           onSelect={(id) => show({ kind: 'folder', id })}
         />
-        {tags.length > 0 && (
-          <section aria-label="Tags">
-            <div className="sidebar-heading">
-              <h2>Tags</h2>
-            </div>
-            {tags.map(({ tag, count }) => (
-              <NavItem
-                key={tag}
-                icon={<Tag />}
-                label={tag}
-                count={count}
-                active={isShown({ kind: 'tag', tag })}
-                onClick={() => show({ kind: 'tag', tag })}
-              />
-            ))}
-          </section>
-        )}
+        <SidebarTags
+          selected={inLibrary && view.kind === 'tag' ? view.tag : null}
+          onSelect={(tag) => show({ kind: 'tag', tag })}
+        />
       </div>
       <UpdateNotice />
       <div className="sidebar-foot">

@@ -50,9 +50,3 @@ export function queryFor(
 ): GuideListQuery {
   return { ...filterOf(view), search, sortBy, sortDir };
 }
-
-export function sameView(a: LibraryView, b: LibraryView): boolean {
-  if (a.kind === 'folder') return b.kind === 'folder' && a.id === b.id;
-  if (a.kind === 'tag') return b.kind === 'tag' && a.tag === b.tag;
-  return a.kind === b.kind;
-}
