@@ -30,7 +30,8 @@ async function start(): Promise<void> {
   });
 
   app.on('window-all-closed', () => app.quit());
-  // The page engine starts meanwhile, and needs nothing of this.
+  // Loading the rest takes a while, and the page engine takes longer to start.
+  await app.whenLaunched();
   const { startCore } = await import('./ready');
   await startCore();
   survive();

@@ -5,7 +5,7 @@ import { InstanceLock } from './desktop/instanceLock';
 import { writeLoginItem } from './desktop/loginItem';
 import { openSafeStorage } from './desktop/safeStorage';
 import { openScreen } from './desktop/screen';
-import { engineVersion, startEngine, stopEngine } from './engine';
+import { engineLaunched, engineVersion, startEngine, stopEngine } from './engine';
 import { openWindows } from './openWindows';
 import { getPath, isPackaged, manifest, setUserData } from './paths';
 import type { App } from './types';
@@ -51,6 +51,8 @@ export const app: App = {
     if (held) startEngine().catch(() => {});
     return held;
   },
+
+  whenLaunched: engineLaunched,
 
   whenReady() {
     if (!ready) {

@@ -50,6 +50,8 @@ export interface App {
   /** The arguments the person gave, without the runtime's own. */
   readonly args: string[];
   requestSingleInstanceLock(): boolean;
+  /** The page engine is on its way: what the core does from now on costs the person no time. */
+  whenLaunched(): Promise<void>;
   whenReady(): Promise<void>;
   quit(): void;
   /** Ends at once, without the quit events. */

@@ -38,7 +38,16 @@ interface Engine {
   blankPage: string;
 }
 
-export const engineEvents = new Emitter<{ gone: []; restarted: []; 'given-up': [] }>();
+export const engineEvents = new Emitter<{
+  launched: [];
+  gone: [];
+  restarted: [];
+  'given-up': [];
+}>();
+
+/** The browser is on its way, and needs this thread no more until it answers. */
+const launched = new Promise<void>((resolve) => engineEvents.once('launched', resolve));
+export const engineLaunched = (): Promise<void> => Promise.race([launched, startEngine().catch(() => {})]);
 
 /** Empty until the engine runs. */
 export let engineVersion = '';
@@ -100,6 +109,7 @@ async function launchBrowser(program: string, profile: string, catcher: WindowCa
   const firstPage = `${blankPage}#${++lastPage}`;
   const browser = new BrowserProcess(program, args, firstPage);
   catcher.follow(browser.pid);
+  engineEvents.emit('launched');
   const { browser: session } = browser.connection;
   interceptRequests(session, blankPage);
   const pages = new PageFinder(session, blankPage, !debuggingPort);
@@ -183,11 +193,6 @@ function openBlankPage(engine: Engine): Promise<EnginePage> {
 }
 
 async function findBlankPage({ browser, pages, catcher }: Engine, url: string): Promise<EnginePage> {
-  const [targetId, window] = await Promise.all([pages.find(url), catcher.next()]);
-  return { targetId, window, session: await attach(browser, targetId) };
-}
-
-async function attach({ connection }: BrowserProcess, targetId: string): Promise<Session> {
-  const { sessionId } = await connection.browser.send('Target.attachToTarget', { targetId, flatten: true });
-  return connection.session(sessionId);
+  const [{ targetId, sessionId }, window] = await Promise.all([pages.find(url), catcher.next()]);
+  return { targetId, window, session: browser.connection.session(sessionId) };
 }

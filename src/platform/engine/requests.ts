@@ -53,6 +53,7 @@ async function decide(paused: PausedRequest): Promise<Answer | 'continue' | 'ref
   }
   if (resourceType === 'Document' && contents?.isMainFrame(frameId)) {
     if (!contents.mayLoad(request.url, !!paused.redirectedRequestId)) return 'refuse';
+    await contents.prepared;
   }
   const handler = handlerOf(url.protocol.slice(0, -1));
   if (handler) return answerPrivate(handler, url, request);

@@ -178,7 +178,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     }
     this.page = page;
     await this.takeWindow(page.window);
-    await this.webContents.attach(page.session, page.targetId, this.options);
+    this.webContents.attach(page.session, page.targetId, this.options);
   }
 
   private async takeWindow(window: number): Promise<void> {

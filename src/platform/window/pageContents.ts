@@ -62,6 +62,8 @@ export class PageContents extends Emitter<Events> implements WebContents {
   private session: Session | null = null;
   private destroyed = false;
   private readonly waiting = new Set<Waiting>();
+  /** Until then no document may come in: it would have neither bridge nor guards. */
+  prepared: Promise<void> = Promise.resolve();
   private readonly frames = new Map<string, Frame>();
   private readonly channels = new Map<number, { frameId: string; channel: PageChannel }>();
   private mainFrame = '';
@@ -153,13 +155,12 @@ export class PageContents extends Emitter<Events> implements WebContents {
     return closed;
   }
 
-  async attach(session: Session, targetId: string, options: WindowOptions): Promise<void> {
+  attach(session: Session, targetId: string, options: WindowOptions): void {
     this.mainFrame = targetId;
     this.frames.clear();
     this.dropChannels();
     this.listen(session);
-    await preparePage(session, this.preferences);
-    if (this.destroyed) return;
+    this.prepared = preparePage(session, this.preferences).catch(() => {});
     dressPage(session, options);
     this.session = session;
     if (this.colorScheme) this.setColorScheme(this.colorScheme);
