@@ -9,7 +9,7 @@ test('the window’s keys serve the application and never the browser beneath it
   await page.evaluate(async () => {
     for (const title of ['Laptops', 'Guide to expenses']) await api.guides.create({ title });
   });
-  const windows = await desktop.windows();
+  await expect.poll(() => desktop.windows()).toEqual(['Dovra']);
 
   // The palette lists what was there when it opened.
   const search = async () => {
@@ -33,7 +33,7 @@ test('the window’s keys serve the application and never the browser beneath it
   await desktop.press('ctrl+h', 'ctrl+e', 'ctrl+d', 'ctrl+o', 'ctrl+n', 'ctrl+t', 'ctrl+p');
   await desktop.type('s');
   await expect.poll(() => page.getByRole('combobox').inputValue()).toBe('guides');
-  expect(await desktop.windows()).toEqual(windows);
+  expect(await desktop.windows()).toEqual(['Dovra']);
   await desktop.screenshot('command-palette');
 
   await desktop.press('Escape');

@@ -29,7 +29,7 @@ function installScripts(session: Session, preload?: string): Promise<unknown>[] 
 
 /** What shows until the page has a title and colours of its own. */
 export function dressPage(session: Session, { title, backgroundColor }: WindowOptions): void {
-  if (title) session.tell('Runtime.evaluate', { expression: `document.title = ${JSON.stringify(title)}` });
+  if (title) session.tell('Runtime.evaluate', { expression: `document.title ||= ${JSON.stringify(title)}` });
   if (!backgroundColor) return;
   const value = Number.parseInt(backgroundColor.slice(1), 16);
   const color = { r: value >> 16, g: (value >> 8) & 255, b: value & 255 };
