@@ -1,16 +1,23 @@
 import { PDFDocument, PDFName, type PDFPage, StandardFonts } from '@cantoo/pdf-lib';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import { decorate } from './decorate';
+import type { PackedPictures } from './pictures';
+import { replaceStandIns } from './replaceStandIns';
 
 const POINTS = 72;
 
-/** Puts the cover in front and draws what decorates the pages. */
+/**
+ * Puts the cover in front, the pictures in their places, and draws what decorates the pages. Answers null when the
+ * places of the pictures are not to be found.
+ */
 export async function finishPdf(
   body: Uint8Array,
   cover: Uint8Array | null,
   { pageSize, decoration }: Pick<PdfSettings, 'pageSize' | 'decoration'>,
-): Promise<Uint8Array> {
+  pictures: PackedPictures = new Map(),
+): Promise<Uint8Array | null> {
   const document = await PDFDocument.load(body, { updateMetadata: false });
+  if (!replaceStandIns(document, pictures)) return null;
   const font = decoration?.watermark?.text.trim()
     ? await document.embedFont(StandardFonts.HelveticaBold)
     : null;

@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { BUILT_IN_TEMPLATES } from '@shared/export/builtInTemplates';
+import type { ExportJob } from '@shared/export/job';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import { renderTemplatePdf } from '@shared/export/print/renderTemplatePdf';
 import { emptySop } from '@shared/export/sop';
@@ -11,6 +12,7 @@ import { type Browser, chromium } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { testFolder } from '../db/testLibrary';
+import { writeAll } from '../exporter/files';
 import { producePdf } from './producePdf';
 
 const [modern] = BUILT_IN_TEMPLATES as [DocumentTemplate];
@@ -43,9 +45,25 @@ async function print(path: string, { pageSize, ...settings }: PdfSettings): Prom
   return pdf;
 }
 
+interface Production {
+  settings?: Partial<PdfSettings>;
+  /** The pictures of the first steps. */
+  pictures?: Buffer[];
+  printer?: typeof print;
+}
+
 /** Prints a guide of these steps in the design; answers the file. */
-async function produce(template: DocumentTemplate, titles: string[], changes: Partial<PdfSettings> = {}) {
-  const steps = titles.map((title, index) => ({ id: `s${index}`, title, settings: { forceNewPage: true } }));
+async function produce(
+  template: DocumentTemplate,
+  titles: string[],
+  { settings, pictures = [], printer = print }: Production = {},
+) {
+  const steps = titles.map((title, index) => ({
+    id: `s${index}`,
+    title,
+    settings: { forceNewPage: true },
+    imagePath: pictures[index] ? `${index}.png` : null,
+  }));
   const pages = renderTemplatePdf({
     doc: testDocument(steps),
     template,
@@ -53,15 +71,15 @@ async function produce(template: DocumentTemplate, titles: string[], changes: Pa
     values: {},
     imageSrc: ({ name }) => name,
   });
-  writeFileSync(join(folder, 'index.html'), pages.body);
-  writeFileSync(join(folder, 'cover.html'), pages.cover ?? '');
-  const pdf = { ...pages.settings, ...(pages.cover && { cover: 'cover.html' }), ...changes };
-  const target = { dir: '', name: '' };
-  const bytes = await producePdf(
-    folder,
-    { format: 'pdf', target, files: [], main: 'index.html', pdf },
-    print,
-  );
+  const files = [
+    { path: 'index.html', data: pages.body },
+    { path: 'cover.html', data: pages.cover ?? '' },
+    ...pictures.map((data, index) => ({ path: `images/${index}.png`, data })),
+  ];
+  await writeAll(folder, files);
+  const pdf = { ...pages.settings, ...(pages.cover && { cover: 'cover.html' }), ...settings };
+  const job: ExportJob = { format: 'pdf', target: { dir: '', name: '' }, files, main: 'index.html', pdf };
+  const bytes = await producePdf(folder, job, printer);
   const path = join(folder, 'guide.pdf');
   writeFileSync(path, bytes);
   return path;
@@ -110,14 +128,43 @@ test('background, border and watermark lie on every page, and reach its edges', 
 
 test('the contents finds its headings by their order when the file names no places', async () => {
   const titles = ['Save', 'Check  it', 'Save'];
-  const path = await produce(modern, titles, { tocTargets: undefined });
+  const path = await produce(modern, titles, { settings: { tocTargets: undefined } });
   expect(textOf(path, 2)).toMatch(/^1 +Save +2\n2 +Check it +3\n3 +Save +4$/m);
 });
 
 test('a heading that is not found leaves its number empty', async () => {
   const path = await produce(modern, ['One', 'Two'], {
-    tocTargets: ['x', 'step-s1'],
-    tocTitles: ['x', 'Two'],
+    settings: { tocTargets: ['x', 'step-s1'], tocTitles: ['x', 'Two'] },
   });
   expect(textOf(path, 2)).toMatch(/^1 +One\n2 +Two +3$/m);
+});
+
+/** Prints with an engine that changes the JPEG files it is given. */
+async function printChanged(path: string, settings: PdfSettings): Promise<Uint8Array> {
+  for (const name of readdirSync(join(folder, 'images')).filter((file) => file.endsWith('.jpg'))) {
+    const file = join(folder, 'images', name);
+    writeFileSync(file, await sharp(readFileSync(file)).jpeg().toBuffer());
+  }
+  return print(path, settings);
+}
+
+test.each([print, printChanged])('screenshots are in the file as they were: %o', async (printer) => {
+  const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const;
+  const size = { width: 200, height: 150 };
+  // In black and white, which readers show alike whatever they know of colours.
+  const opaque = await sharp({ create: { ...size, channels: 3, background: '#fff', noise } })
+    .threshold()
+    .png()
+    .toBuffer();
+  const clear = await sharp({ create: { ...size, channels: 4, background: '#ff000080' } })
+    .png()
+    .toBuffer();
+  const path = await produce(modern, ['One', 'Two'], { pictures: [opaque, clear], printer });
+  execFileSync('pdfimages', ['-png', path, join(folder, 'found')]);
+  const found = readdirSync(folder).filter((name) => name.startsWith('found'));
+  const pixels = (picture: string | Buffer) =>
+    sharp(picture).toColourspace('srgb').removeAlpha().raw().toBuffer();
+  expect(found).toHaveLength(3);
+  expect((await pixels(join(folder, found[0]!))).equals(await pixels(opaque))).toBe(true);
+  expect((await pixels(join(folder, found[1]!))).subarray(0, 3)).toEqual(Buffer.from([255, 0, 0]));
 });

@@ -5,30 +5,39 @@ import type { PdfSettings } from '@shared/export/pdfSettings';
 import { PlainError } from '../errors';
 import { safeRelative } from '../exporter/names';
 import { fillTocPages, withoutPictures } from './pageFile';
+import { type PackedPictures, packPictures, placeStandIns } from './pictures';
 
 type Print = (htmlPath: string, settings: PdfSettings) => Promise<Uint8Array>;
 
 /** Makes one PDF of the pages staged in `root`. */
 export async function producePdf(root: string, job: ExportJob, print: Print): Promise<Uint8Array> {
-  const { main, pdf } = job;
+  const { main, files, pdf } = job;
   if (!pdf) throw new PlainError('PDF settings missing');
+  // The engine can do it too, only slower.
+  const packing = packPictures(files).catch((): PackedPictures => new Map());
   const page = join(root, safeRelative(main));
-  if (pdf.tocTitles) await fillContents(page, pdf, print);
-  const body = await print(page, pdf);
-  const cover = pdf.cover && (await print(join(root, safeRelative(pdf.cover)), coverSettings(pdf)));
-  if (!cover && !pdf.decoration) return body;
-  const { finishPdf } = await import('./finishPdf');
-  return finishPdf(body, cover || null, pdf);
-}
+  const printPage = async (html: string) => {
+    await writeFile(page, html);
+    return print(page, pdf);
+  };
 
-/** The pages are known only once the guide is printed: without its pictures that is quick. */
-async function fillContents(page: string, settings: PdfSettings, print: Print): Promise<void> {
-  const html = await readFile(page, 'utf8');
-  await writeFile(page, withoutPictures(html));
-  // The editing library is large, and nothing but exports needs it: it loads while the engine prints.
-  const [draft, { contentsPages }] = await Promise.all([print(page, settings), import('./contentsPages')]);
-  const pages = await contentsPages(draft, settings);
-  await writeFile(page, fillTocPages(html, pages));
+  let html = await readFile(page, 'utf8');
+  if (pdf.tocTitles) {
+    // The pages are known only once the guide is printed: without its pictures that is quick. The editing
+    // library is large, and nothing but exports needs it: it loads while the engine prints.
+    const [draft, { contentsPages }] = await Promise.all([
+      printPage(withoutPictures(html)),
+      import('./contentsPages'),
+    ]);
+    html = fillTocPages(html, await contentsPages(draft, pdf));
+  }
+  const cover = pdf.cover ? await print(join(root, safeRelative(pdf.cover)), coverSettings(pdf)) : null;
+  const pictures = await packing;
+  const body = await printPage(await placeStandIns(root, html, pictures));
+  if (!cover && !pdf.decoration && pictures.size === 0) return body;
+  const { finishPdf } = await import('./finishPdf');
+  const finished = await finishPdf(body, cover, pdf, pictures);
+  return finished ?? (await finishPdf(await printPage(html), cover, pdf))!;
 }
 
 function coverSettings({ tocTitles, tocTargets, ...settings }: PdfSettings): PdfSettings {

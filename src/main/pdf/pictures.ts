@@ -1,0 +1,76 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { deflate } from 'node:zlib';
+import type { ExportFile } from '@shared/export/job';
+import { safeRelative } from '../exporter/names';
+
+/**
+ * Most of the time of printing a guide goes into packing its screenshots, one after the other. The engine takes
+ * JPEG files over as they are, though: so flat ones of the same size stand in for the screenshots while it prints,
+ * and the screenshots, packed meanwhile by all processors, take their places in the finished file.
+ */
+
+/** As many as the runtime has for such work. */
+const THREADS = 4;
+
+interface PackedPicture {
+  width: number;
+  height: number;
+  /** Compressed RGB. */
+  data: Uint8Array;
+}
+
+/** By their paths in the export. Those that are see-through, or no PNG files, are left to the engine. */
+export type PackedPictures = Map<string, PackedPicture>;
+
+export async function packPictures(files: readonly ExportFile[]): Promise<PackedPictures> {
+  const packed: PackedPictures = new Map();
+  const waiting = files.filter(({ path }) => path.endsWith('.png'));
+  const work = async () => {
+    for (let file = waiting.pop(); file; file = waiting.pop()) {
+      const picture = await pack(file.data);
+      if (picture) packed.set(file.path, picture);
+    }
+  };
+  // Unpacked pictures are large: only a few are in memory at a time.
+  await Promise.all(Array.from({ length: THREADS }, work));
+  return packed;
+}
+
+async function pack(png: ExportFile['data']): Promise<PackedPicture | null> {
+  const { default: sharp } = await import('sharp');
+  const image = sharp(png).toColourspace('srgb').ensureAlpha().raw();
+  const { data, info } = await image.toBuffer({ resolveWithObject: true });
+  if (!isOpaque(data)) return null;
+  const colors = await sharp(data, { raw: info }).removeAlpha().raw().toBuffer();
+  return { width: info.width, height: info.height, data: await promisify(deflate)(colors) };
+}
+
+function isOpaque(rgba: Uint8Array): boolean {
+  for (let alpha = 3; alpha < rgba.length; alpha += 4) if (rgba[alpha] !== 0xff) return false;
+  return true;
+}
+
+/** How a comment begins in a JPEG file. */
+export const COMMENT = [0xff, 0xfe];
+
+/** Writes the stand-ins beside the pictures; answers the page that shows them. */
+export async function placeStandIns(root: string, html: string, pictures: PackedPictures): Promise<string> {
+  const { default: sharp } = await import('sharp');
+  const flat = new Map<string, Promise<Buffer>>();
+  for (const [path, { width, height }] of pictures) {
+    const size = `${width} ${height}`;
+    const create = { width, height, channels: 3, background: '#ffffff' } as const;
+    if (!flat.has(size)) flat.set(size, sharp({ create }).jpeg().toBuffer());
+    const jpeg = (await flat.get(size)) as Buffer;
+    // The picture's path in a comment tells the one from the other.
+    const name = Buffer.from(path);
+    const comment = Buffer.from([...COMMENT, (name.length + 2) >> 8, (name.length + 2) & 0xff]);
+    const file = Buffer.concat([jpeg.subarray(0, 2), comment, name, jpeg.subarray(2)]);
+    await writeFile(join(root, `${safeRelative(path)}.jpg`), file);
+  }
+  return html.replace(/<img src="([^"]+)"/g, (tag, path) =>
+    pictures.has(path) ? `<img src="${path}.jpg"` : tag,
+  );
+}
