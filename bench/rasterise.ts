@@ -16,7 +16,7 @@ try {
   const annotations = sampleMarks.filter(({ id }) => MARKS.includes(id));
   const steps = files.map((imagePath) => sampleStep({ imagePath, annotations }));
   const times = await opened.page.evaluate(drawAll, steps);
-  const memory = await pageMemory(opened);
+  const memory = await peakMemory(opened);
 
   const [app, bare] = [median(times.app), median(times.bare)];
   printTable([
@@ -27,10 +27,7 @@ try {
       ratio: (app / bare).toFixed(2),
     },
   ]);
-  console.log(
-    `The page’s memory peaked at ${memory.peak} MB;`,
-    `${memory.shared} MB of it the engine’s cache of decoded pictures, which it gives back when memory is short`,
-  );
+  console.log(`The page’s memory peaked at ${memory} MB`);
 } finally {
   await opened.browser.close();
 }
@@ -60,19 +57,20 @@ async function drawAll(steps: Parameters<Drawing['rasterizeStep']>[0][]) {
       canvas.width = picture.width;
       canvas.height = picture.height;
       canvas.getContext('2d', { willReadFrequently: true })?.drawImage(picture, 0, 0);
+      picture.close();
       const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'));
+      canvas.width = 0;
       return blob?.arrayBuffer();
     });
   }
   return times;
 }
 
-/** In MB. */
-async function pageMemory({ browser }: BrowserPage): Promise<{ peak: number; shared: number }> {
+/** Of the page that drew the pictures, in MB. */
+async function peakMemory({ browser }: BrowserPage): Promise<number> {
   const session = await browser.newBrowserCDPSession();
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');
   const pages = processInfo.filter(({ type }) => type === 'renderer').sort((a, b) => b.cpuTime - a.cpuTime);
   const status = readFileSync(`/proc/${pages[0]?.id}/status`, 'utf8');
-  const read = (field: string) => Math.round(Number(status.match(`${field}:\\s+(\\d+)`)?.[1]) / 1024);
-  return { peak: read('VmHWM'), shared: read('RssShmem') };
+  return Math.round(Number(status.match(/VmHWM:\s+(\d+)/)?.[1]) / 1024);
 }

@@ -7,6 +7,7 @@ import { layered } from './layers';
 import { PictureFrame } from './PictureFrame';
 import { isPixelated } from './pixelate';
 import type { PixelatedCopies, RenderContext } from './renderContext';
+import { blurDeviation, type ScreenshotPart } from './screenshotParts';
 import { usePixelated } from './usePixelated';
 
 type LiveProps = Pick<
@@ -16,6 +17,8 @@ type LiveProps = Pick<
 
 export interface AnnotatedImageProps extends LiveProps {
   imageUrl: string;
+  /** Drawn in place of the whole screenshot, where that lies beneath the drawing already. */
+  parts?: readonly ScreenshotPart[];
   /** The screenshot's own size. */
   width: number;
   height: number;
@@ -41,6 +44,7 @@ export interface AnnotatedImageProps extends LiveProps {
  */
 export function AnnotatedImage({
   imageUrl,
+  parts,
   width,
   height,
   annotations,
@@ -93,9 +97,13 @@ export function AnnotatedImage({
       {...live}
     >
       <defs>
-        <image id={context.screenshotId} href={imageUrl} width={width} height={height} />
+        <g id={context.screenshotId}>
+          {parts?.map((part, i) => <image key={i} {...part} />) ?? (
+            <image href={imageUrl} width={width} height={height} />
+          )}
+        </g>
         <filter id={context.blurFilterId} colorInterpolationFilters="sRGB">
-          <feGaussianBlur stdDeviation={Math.max(8, Math.round(Math.max(width, height) / 200))} />
+          <feGaussianBlur stdDeviation={blurDeviation({ width, height })} />
         </filter>
         {filter && channel && (
           <filter id={`${id}-look`} x={0} y={0} width={1} height={1} colorInterpolationFilters="sRGB">

@@ -11,11 +11,12 @@ export function isPixelated(mark: Annotation): mark is BlurMark {
   return isBlur(mark) && mark.mode === 'pixelate';
 }
 
-function draw(source: CanvasImageSource, from: Rect, to: Size): HTMLCanvasElement {
+/** An area of a picture, scaled to a canvas of its own. */
+export function drawArea(source: CanvasImageSource, from: Rect, to: Size): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
   canvas.width = to.width;
   canvas.height = to.height;
-  const context = canvas.getContext('2d');
+  const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('No canvas to draw on');
   context.imageSmoothingQuality = 'high';
   context.drawImage(source, from.x, from.y, from.width, from.height, 0, 0, to.width, to.height);
@@ -29,13 +30,13 @@ function shrink(image: CanvasImageSource, region: Rect): string {
   const block = pixelBlock(region);
   const target = { width: whole(region.width / block), height: whole(region.height / block) };
   let size = { width: whole(region.width), height: whole(region.height) };
-  let canvas = draw(image, region, size);
+  let canvas = drawArea(image, region, size);
   while (size.width > target.width || size.height > target.height) {
     const next = {
       width: Math.max(target.width, Math.ceil(size.width / 2)),
       height: Math.max(target.height, Math.ceil(size.height / 2)),
     };
-    canvas = draw(canvas, { x: 0, y: 0, ...size }, next);
+    canvas = drawArea(canvas, { x: 0, y: 0, ...size }, next);
     size = next;
   }
   return canvas.toDataURL('image/png');

@@ -3,16 +3,30 @@ export class MissingImageError extends Error {
   override name = 'MissingImageError';
 }
 
-/** The resource at `url`, whole, as a data address. */
-export async function dataUrl(url: string): Promise<string> {
+export async function readImage(url: string): Promise<Blob> {
   const response = await fetch(url);
   if (!response.ok) throw new MissingImageError(`Could not read image (${response.status})`);
-  const blob = await response.blob();
+  return response.blob();
+}
+
+/** The resource at `url`, whole, as a data address. */
+export async function dataUrl(url: string): Promise<string> {
+  return fileDataUrl(await readImage(url));
+}
+
+export function fileDataUrl(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
     reader.onload = () => resolve(reader.result as string);
     reader.onerror = () => reject(reader.error ?? new Error('Could not read image'));
-    reader.readAsDataURL(blob);
+    reader.readAsDataURL(file);
+  });
+}
+
+/** Closing the picture frees its memory, which the engine keeps for long after an `Image`. */
+export function decodeImage(file: Blob): Promise<ImageBitmap> {
+  return createImageBitmap(file).catch(() => {
+    throw new MissingImageError('Could not load image');
   });
 }
 

@@ -18,6 +18,10 @@ beforeAll(async () => {
   const screen = await takeSampleScreen(browserPage.browser);
   browserPage.pictures.set('guide/screen.png', screen);
   browserPage.pictures.set('guide/logo #1.png', screen);
+  const page = await browserPage.browser.newPage({ viewport: { width: 400, height: 200 } });
+  await page.setContent('<h1 style="opacity: 0.5">4111 1111 1111 1111</h1>');
+  browserPage.pictures.set('guide/clear.png', await page.screenshot({ omitBackground: true }));
+  await page.close();
 }, 60_000);
 
 afterAll(() => browserPage.browser.close());
@@ -58,6 +62,30 @@ test('the exported picture is the one on screen, with every kind of mark', async
   expect(browserPage.errors).toEqual([]);
 });
 
+test.each<[string, Partial<Step>, Partial<RasterOptions>]>([
+  [
+    'a smaller, cropped and framed screenshot',
+    { ...framed('window'), annotations: sampleMarks, crop: { x: 245, y: 60, width: 1001, height: 647 } },
+    { maxSide: 800 },
+  ],
+  [
+    'a see-through screenshot',
+    {
+      imagePath: 'clear.png',
+      annotations: [{ kind: 'highlight', id: 'a', x: 0, y: 0, width: 90, height: 90, color: '#fde047' }],
+    },
+    {},
+  ],
+])('%s looks the same where its colours are adjusted', async (_, fields, options) => {
+  const { settings: own = settings } = fields;
+  const hardly = { ...own, imageLook: { ...own.imageLook, saturation: 1.0001 } };
+  const [plain, adjusted] = [
+    await exported(fields, options),
+    await exported({ ...fields, settings: hardly }, options),
+  ];
+  expect(await difference(plain.picture, adjusted.picture, 1 / 2)).toBeLessThan(24);
+});
+
 test('what is covered is not in the picture, under a magnifier neither', async () => {
   const covered = { x: 620, y: 308, width: 218, height: 32 };
   const annotations: Annotation[] = [
@@ -80,10 +108,6 @@ test('what is covered is not in the picture, under a magnifier neither', async (
 });
 
 test('a pixelated area is made of few flat squares, on a see-through screenshot too', async () => {
-  const page = await browserPage.browser.newPage({ viewport: { width: 400, height: 200 } });
-  await page.setContent('<h1 style="opacity: 0.5">4111 1111 1111 1111</h1>');
-  browserPage.pictures.set('guide/clear.png', await page.screenshot({ omitBackground: true }));
-  await page.close();
   const area = { x: 0, y: 16, width: 320, height: 48 };
   const hidden: Annotation = { kind: 'blur', id: 'card', ...area, mode: 'pixelate', reason: 'card' };
   const { picture } = await exported({ imagePath: 'clear.png', annotations: [hidden] });

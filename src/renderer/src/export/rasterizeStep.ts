@@ -1,0 +1,112 @@
+import { type Annotation, isAnnotation } from '@shared/annotations';
+import { focusRect } from '@shared/export/focus';
+import type { Size } from '@shared/geometry';
+import { frameBox, noFrame } from '@shared/imageLook';
+import type { Step } from '@shared/records';
+import { loadIcons } from '@/annotate/icons';
+import { isPixelated, pixelateRegions } from '@/annotate/pixelate';
+import { assetUrlFor, stepImageUrl } from '@/lib/imageAddresses';
+import { dataUrl, decodeImage, readImage } from './images';
+import { paintPicture } from './paintPicture';
+
+export interface RasterOptions {
+  format: 'png' | 'jpeg';
+  /** 0 to 1, for JPEG. */
+  quality: number;
+  /** The most pixels on the longer side; 0 keeps the natural size. Nothing is ever enlarged. */
+  maxSide: number;
+  /** False leaves out click markers and cursors. */
+  clickMarkers: boolean;
+  /** Shows the surroundings of the click instead of the crop. */
+  zoom?: boolean;
+  /** False leaves the frame out. */
+  frame?: boolean;
+}
+
+export const FULL_SIZE_PNG: RasterOptions = { format: 'png', quality: 1, maxSide: 0, clickMarkers: true };
+
+export interface RasterImage extends Size {
+  bytes: Uint8Array;
+  mime: 'image/png' | 'image/jpeg';
+  ext: 'png' | 'jpg';
+  /** The screenshot's own size. */
+  source: Size;
+}
+
+const MARKER_KINDS: readonly string[] = ['click-marker', 'cursor'];
+
+export async function rasterizeStep(step: Step, options: RasterOptions): Promise<RasterImage | null> {
+  const url = stepImageUrl(step);
+  if (!url) return null;
+  const file = await readImage(url);
+  const screenshot = await decodeImage(file);
+  try {
+    const source = { width: screenshot.width, height: screenshot.height };
+    const annotations = step.annotations
+      .filter(isAnnotation)
+      .filter((mark) => options.clickMarkers || !MARKER_KINDS.includes(mark.kind));
+    const pictures = await readPictures(step.guideId, annotations);
+    if (annotations.some((mark) => mark.kind === 'stamp' && mark.glyph)) await loadIcons();
+
+    const crop = (options.zoom && focusRect(step, source)) || step.crop || { x: 0, y: 0, ...source };
+    const frame = options.frame === false ? noFrame : step.settings.frame;
+    const size = outputSize(frameBox(crop, frame).outer, options.maxSide);
+    const jpeg = options.format === 'jpeg';
+    const context = blankCanvas(size, jpeg ? '#ffffff' : 'transparent');
+    await paintPicture(
+      context,
+      { file, screenshot },
+      {
+        ...source,
+        annotations,
+        crop,
+        assetUrl: (name) => pictures.get(name) ?? '',
+        pixelated: pixelateRegions(screenshot, annotations.filter(isPixelated)),
+        size,
+        look: step.settings.imageLook,
+        frame,
+      },
+    );
+    const mime = jpeg ? 'image/jpeg' : 'image/png';
+    const bytes = await encode(context.canvas, mime, options.quality);
+    return { bytes, ...size, mime, ext: jpeg ? 'jpg' : 'png', source };
+  } finally {
+    screenshot.close();
+  }
+}
+
+/** Each picture placed on the screenshot as a data address; one that cannot be read is not drawn. */
+async function readPictures(
+  guideId: string,
+  annotations: readonly Annotation[],
+): Promise<Map<string, string>> {
+  const assetUrl = assetUrlFor(guideId);
+  const files = new Set(annotations.flatMap((mark) => (mark.kind === 'image' ? [mark.file] : [])));
+  const pictures = new Map<string, string>();
+  for (const file of files) pictures.set(file, await dataUrl(assetUrl(file)).catch(() => ''));
+  return pictures;
+}
+
+function outputSize({ width, height }: Size, maxSide: number): Size {
+  const scale = maxSide > 0 ? Math.min(1, maxSide / Math.max(width, height)) : 1;
+  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
+}
+
+function blankCanvas({ width, height }: Size, fill: string): CanvasRenderingContext2D {
+  const canvas = document.createElement('canvas');
+  canvas.width = width;
+  canvas.height = height;
+  const context = canvas.getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('Could not encode image');
+  context.fillStyle = fill;
+  context.fillRect(0, 0, width, height);
+  return context;
+}
+
+async function encode(canvas: HTMLCanvasElement, mime: string, quality: number): Promise<Uint8Array> {
+  const file = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, mime, quality));
+  // Gives its memory back at once: the next picture is then made in the same.
+  canvas.width = 0;
+  if (!file) throw new Error('Could not encode image');
+  return new Uint8Array(await file.arrayBuffer());
+}
