@@ -5,7 +5,8 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
 
-const PORT = 9417;
+/** Different for every process: benchmarks of other copies of the project may run on this machine. */
+const PORT = 20_000 + (process.pid % 30_000);
 
 export interface RunningApp {
   /** The main window's page. */
