@@ -60,21 +60,19 @@ export function AnnotatedImage({
 }: AnnotatedImageProps) {
   const id = useId();
   const marks = useMemo(() => layered(annotations), [annotations]);
-  const blurs = useMemo(() => marks.filter(isBlur), [marks]);
-  const regions = useMemo(() => blurs.filter(isPixelated), [blurs]);
-  const ownCopies = usePixelated(imageUrl, regions, pixelated !== undefined);
+  const ownCopies = usePixelated(imageUrl, marks.filter(isPixelated), pixelated !== undefined);
   const copies = pixelated ?? ownCopies;
   const context = useMemo<RenderContext>(
     () => ({
       screenshotId: `${id}-screenshot`,
+      blursId: `${id}-blurs`,
       blurFilterId: `${id}-blur`,
       width,
       height,
-      blurs,
       pixelated: copies,
       assetUrl,
     }),
-    [id, width, height, blurs, copies, assetUrl],
+    [id, width, height, copies, assetUrl],
   );
 
   const view = crop ?? { x: 0, y: 0, width, height };
@@ -82,6 +80,7 @@ export function AnnotatedImage({
   const layout = frameBox(view, framed);
   const { outer } = layout;
   const filter = look && !isPlainLook(look) ? lookFilter(look) : null;
+  const draw = (mark: Annotation) => <AnnotationNode key={mark.id} mark={mark} context={context} />;
   const channel = filter && ({ type: 'linear', slope: filter.slope, intercept: filter.intercept } as const);
 
   return (
@@ -124,9 +123,8 @@ export function AnnotatedImage({
       {framed && <PictureFrame frame={framed} layout={layout} />}
       <g clipPath={framed ? `url(#${id}-view)` : undefined}>
         <use href={`#${context.screenshotId}`} filter={filter ? `url(#${id}-look)` : undefined} />
-        {marks.map((mark) => (
-          <AnnotationNode key={mark.id} mark={mark} context={context} />
-        ))}
+        <g id={context.blursId}>{marks.filter(isBlur).map(draw)}</g>
+        {marks.filter((mark) => !isBlur(mark)).map(draw)}
       </g>
       {children}
     </svg>

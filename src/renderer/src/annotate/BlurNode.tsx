@@ -5,12 +5,10 @@ import type { RenderContext } from './renderContext';
 interface BlurNodeProps {
   blur: BlurMark;
   context: RenderContext;
-  /** A copy inside a magnifier. */
-  copy?: boolean;
 }
 
-export function BlurNode({ blur, context, copy }: BlurNodeProps) {
-  return <g data-reason={copy ? undefined : blur.reason}>{content(blur, context)}</g>;
+export function BlurNode({ blur, context }: BlurNodeProps) {
+  return <g data-reason={blur.reason}>{content(blur, context)}</g>;
 }
 
 /** Every mode lays an opaque box down first: a screenshot may have see-through parts. */

@@ -1,7 +1,6 @@
 import type { MagnifyMark } from '@shared/annotations';
 import { centerOf, growRect } from '@shared/rects';
 import { useId } from 'react';
-import { BlurNode } from './BlurNode';
 import type { RenderContext } from './renderContext';
 import { Shadow } from './Shadow';
 
@@ -31,9 +30,7 @@ export function MagnifyNode({ mark, context }: { mark: MagnifyMark; context: Ren
         <rect x={x} y={y} width={width} height={height} fill="#ffffff" />
         <g transform={`translate(${x} ${y}) scale(${zoom.x} ${zoom.y}) translate(${-source.x} ${-source.y})`}>
           <use href={`#${context.screenshotId}`} />
-          {context.blurs.map((blur) => (
-            <BlurNode key={blur.id} blur={blur} context={context} copy />
-          ))}
+          <use href={`#${context.blursId}`} />
         </g>
       </g>
       <Shadow area={growRect(mark, 3)} on>

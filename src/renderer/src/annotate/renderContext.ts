@@ -1,5 +1,3 @@
-import type { BlurMark } from '@shared/annotations';
-
 /** Pictures of pixelated regions, as data addresses by the region's id. */
 export type PixelatedCopies = ReadonlyMap<string, string>;
 
@@ -7,11 +5,11 @@ export type PixelatedCopies = ReadonlyMap<string, string>;
 export interface RenderContext {
   /** Names the screenshot, which blurs and magnifiers show again. */
   screenshotId: string;
+  /** Names the blurred regions, which magnifiers show again. */
+  blursId: string;
   width: number;
   height: number;
   blurFilterId: string;
-  /** Every blurred region of the step, in list order. */
-  blurs: readonly BlurMark[];
   pixelated: PixelatedCopies;
   assetUrl(file: string): string;
 }
