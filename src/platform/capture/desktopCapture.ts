@@ -8,7 +8,7 @@ import { findElements } from './elementSearch';
 import { listMonitors, monitorAt } from './monitors';
 import type { Pictures } from './pictures';
 import { isOwnProcess } from './processes';
-import { Recognition } from './recognition';
+import type { Recognition } from './recognition';
 import { listVoices, synthesizeSpeech } from './speech';
 import type { ThreadCalls } from './threadCalls';
 import { Turns } from './turns';
@@ -20,12 +20,14 @@ import { within } from './within';
 /** The capture module of an X11 desktop. */
 export class DesktopCapture implements Required<NativeModule> {
   private readonly typedFields = new TypedFields();
-  private readonly recognition = new Recognition();
   private hook: ClickHook | null = null;
   /** A stop that comes while the hook starts must not be lost. */
   private readonly hookTurns = new Turns();
 
-  constructor(private readonly pictures: ThreadCalls<Pictures>) {}
+  constructor(
+    private readonly pictures: ThreadCalls<Pictures>,
+    private readonly recognition: ThreadCalls<Recognition>,
+  ) {}
 
   readonly findElements = findElements;
   readonly listMonitors = listMonitors;
@@ -134,6 +136,6 @@ export class DesktopCapture implements Required<NativeModule> {
   }
 
   recognizeText(path: string, thorough: boolean) {
-    return this.recognition.recognize(path, thorough);
+    return this.recognition.call('recognize', path, thorough);
   }
 }

@@ -6,42 +6,49 @@ const PATIENCE_MS = 500;
 const QUIET_MS = 40;
 const LOOK_AGAIN_MS = 10;
 
-interface Change {
-  at: number;
-  removed: number;
-  inserted: string;
-}
-
 /**
- * A text while it is typed, put together from what its program tells of each change. The program may close the
- * window in answer to the last key, and half of a secret is not recognised as one.
+ * The text of a field, kept current by what its program tells of each change. The program may close the window in
+ * answer to the last key, and half of a secret is not recognised as one.
  */
 export class FollowedText {
-  private readonly changes: Change[] = [];
-  private changedAt = Date.now();
+  private letters: string[];
+  /** A field whose text was sent off is empty right after. */
+  private beforeClearing: string[] | null = null;
+  private lastKey: 'letter' | 'eraser' = 'letter';
   private written = 0;
-  private erased = 0;
+  private shown = 0;
+  private changedAt = 0;
 
   constructor(
     private readonly field: Ref,
-    private readonly before: string,
-  ) {}
+    text: string,
+  ) {
+    this.letters = Array.from(text);
+  }
 
   expect(key: 'letter' | 'eraser'): void {
+    this.lastKey = key;
     if (key === 'letter') this.written++;
-    else this.erased++;
   }
 
   hear({ source, detail, value: at, length, content }: AccessibilityEvent): void {
     if (source[0] !== this.field[0] || source[1] !== this.field[1]) return;
     this.changedAt = Date.now();
-    if (detail.startsWith('insert')) this.changes.push({ at, removed: 0, inserted: String(content) });
-    else this.changes.push({ at, removed: length, inserted: '' });
+    if (detail.startsWith('insert')) {
+      const added = Array.from(String(content));
+      this.shown += added.length;
+      this.letters.splice(at, 0, ...added);
+      this.beforeClearing = null;
+    } else {
+      const before = [...this.letters];
+      this.letters.splice(at, length);
+      this.beforeClearing = this.letters.length === 0 ? before : null;
+    }
   }
 
   /** Some letters have shown, but not yet all that were typed. */
   get isBehind(): boolean {
-    return this.changes.length > 0 && this.inserted < this.written;
+    return this.shown > 0 && this.shown < this.written;
   }
 
   /**
@@ -50,23 +57,13 @@ export class FollowedText {
    */
   async complete(otherwise: string | null): Promise<string | null> {
     for (const start = Date.now(); Date.now() - start < PATIENCE_MS; await setTimeout(LOOK_AGAIN_MS)) {
-      if (this.inserted >= this.written && Date.now() - this.changedAt >= QUIET_MS) return this.text;
+      if (this.shown >= this.written && Date.now() - this.changedAt >= QUIET_MS) return this.text;
     }
     return this.isBehind ? null : otherwise;
   }
 
-  /** Without the clearing of a field whose text was sent off. */
   private get text(): string {
-    const removals = this.changes.filter(({ removed }) => removed > 0).length;
-    const cleared = removals > this.erased && (this.changes.at(-1)?.removed ?? 0) > 0;
-    const text = Array.from(this.before);
-    for (const { at, removed, inserted } of cleared ? this.changes.slice(0, -1) : this.changes) {
-      text.splice(at, removed, ...inserted);
-    }
-    return text.join('');
-  }
-
-  private get inserted(): number {
-    return this.changes.reduce((sum, { inserted }) => sum + inserted.length, 0);
+    const sent = this.lastKey === 'letter' ? this.beforeClearing : null;
+    return (sent ?? this.letters).join('');
   }
 }

@@ -6,8 +6,8 @@ import type { HookConfig, HookEvent } from './types';
 
 /**
  * The capture module runs in a thread of its own: a busy core never delays the picture of a click, and reading
- * programs never holds up the core. Pictures have a second one, as they would hold up the reading: a program
- * may close its window in answer to the very click.
+ * programs never holds up the core. Taking pictures and recognising their text have threads too, as they would
+ * hold up the reading: a program may close its window in answer to the very click.
  */
 
 /** What the core asks of the capture thread: the operations of its module, with the hook's events as messages. */
@@ -22,18 +22,28 @@ export interface EventMessage {
   event: HookEvent;
 }
 
-const PICTURES = 'pictures';
+/** What the capture thread's own threads run. */
+const helpers = {
+  pictures: async () => new (await import('./pictures')).Pictures(),
+  recognition: async () => new (await import('./recognition')).Recognition(),
+};
+
+type Helper = keyof typeof helpers;
+
+function startHelper<Name extends Helper>(name: Name) {
+  const thread = new Worker(fileURLToPath(import.meta.url), { workerData: name });
+  const calls = new ThreadCalls<Awaited<ReturnType<(typeof helpers)[Name]>>>(thread);
+  thread.on('message', (answer: Answer) => calls.hear(answer));
+  return calls;
+}
+
 const port = parentPort!;
 
-if (workerData === PICTURES) {
-  const { Pictures } = await import('./pictures');
-  serveCalls(port, new Pictures());
+if (workerData) {
+  serveCalls(port, await helpers[workerData as Helper]());
 } else {
   const { DesktopCapture } = await import('./desktopCapture');
-  const pictures = new Worker(fileURLToPath(import.meta.url), { workerData: PICTURES });
-  const calls = new ThreadCalls<import('./pictures').Pictures>(pictures);
-  pictures.on('message', (answer: Answer) => calls.hear(answer));
-  const capture = new DesktopCapture(calls);
+  const capture = new DesktopCapture(startHelper('pictures'), startHelper('recognition'));
   serveCalls(port, capture, {
     startClickHook: (run: number, config: HookConfig) =>
       capture.startClickHook(

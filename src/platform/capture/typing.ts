@@ -3,7 +3,6 @@ import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
 import type { PhysicalRect } from '../types';
 import { frameOf } from './accessibility/element';
 import { type Field, FocusedField, textOf } from './accessibility/focusedField';
-import { FollowedText } from './followedText';
 import { insertedText, isTypedOn } from './typedText';
 import type { HookEvent } from './types';
 import type { DesktopWindow } from './windows';
@@ -46,8 +45,6 @@ interface Entry {
   /** How many letters the keys have written, less those that they took back. */
   letters: number;
   window: Promise<DesktopWindow | null>;
-  /** Null where the field's text is not read, or was not known yet. */
-  followed: FollowedText | null;
 }
 
 /** What a person typed into one field, from the first key until they finished it or went elsewhere. */
@@ -63,22 +60,15 @@ export type EndKey = 'enter' | 'tab' | 'line';
 export class Typing {
   private entry: Entry | null = null;
   private readonly focused: FocusedField;
-  private readonly following = new Set<FollowedText>();
 
   constructor(
     private readonly activeWindow: () => Promise<DesktopWindow | null>,
     /** An entry ended because the keyboard went elsewhere. */
     onLeave: () => void,
   ) {
-    this.focused = new FocusedField(
-      activeWindow,
-      () => {
-        if (this.entry) onLeave();
-      },
-      (event) => {
-        for (const followed of this.following) followed.hear(event);
-      },
-    );
+    this.focused = new FocusedField(activeWindow, () => {
+      if (this.entry) onLeave();
+    });
   }
 
   watch(): Promise<void> {
@@ -87,7 +77,6 @@ export class Typing {
 
   stop(): void {
     this.entry = null;
-    this.following.clear();
     this.focused.stop();
   }
 
@@ -111,21 +100,17 @@ export class Typing {
     }
     const writes = TYPING_KEYS.has(event.keycode) && !event.ctrlKey && !event.altKey && !event.metaKey;
     if (!writes && !isPaste(event)) return null;
-    this.entry ??= this.begin();
+    this.entry ??= {
+      before: this.focused.current?.text ?? null,
+      keys: 0,
+      letters: 0,
+      window: this.usedWindow(),
+    };
     this.entry.keys++;
     const erases = ERASERS.has(event.keycode);
     this.entry.letters = Math.max(0, this.entry.letters + (erases ? -1 : 1));
-    this.entry.followed?.expect(erases ? 'eraser' : 'letter');
+    this.focused.expect(erases ? 'eraser' : 'letter');
     return null;
-  }
-
-  private begin(): Entry {
-    const field = this.focused.current;
-    const before = field?.text ?? null;
-    const followed =
-      field && before !== null && field.kind !== 'terminal' ? new FollowedText(field.ref, before) : null;
-    if (followed) this.following.add(followed);
-    return { before, keys: 0, letters: 0, window: this.usedWindow(), followed };
   }
 
   private async usedWindow(): Promise<DesktopWindow | null> {
@@ -140,18 +125,6 @@ export class Typing {
     const entry = this.entry;
     this.entry = null;
     if (!entry) return null;
-    try {
-      return await this.typedIn(entry, endKey, excludeExisting);
-    } finally {
-      if (entry.followed) this.following.delete(entry.followed);
-    }
-  }
-
-  private async typedIn(
-    entry: Entry,
-    endKey: 'enter' | 'tab' | undefined,
-    excludeExisting: boolean,
-  ): Promise<TypedEntry | null> {
     const known = this.focused.current;
     const last = known?.text ?? null;
     if (endKey === 'tab') this.focused.expectMove();
@@ -167,7 +140,7 @@ export class Typing {
       return blind ? { field: null, window, secret: false, endKey } : null;
     }
     if (field.element.isPassword) return { field, window, secret: true, endKey };
-    const text = await this.finalText(entry, field, last);
+    const text = await this.finalText(field, last);
     const before = entry.before ?? field.textAtFocus;
     if (text === before && text !== null && field.kind !== 'terminal') return null;
     const whole = field.kind === 'line' && !excludeExisting;
@@ -185,16 +158,14 @@ export class Typing {
     const window = await entry.window;
     if (left === null || left.length >= sent.length || !window) return null;
     if (this.entry === entry) this.entry = null;
-    const { followed } = entry;
-    const text = followed ? await followed.complete(sent) : sent;
-    if (followed) this.following.delete(followed);
+    const text = field.followed ? await field.followed.complete(sent) : sent;
     // The Enter that sent it wrote nothing.
     const typedText = partTyped(entry.before ?? field.textAtFocus, text, entry.letters - 1) || undefined;
     return { field: { ...field, text }, window, secret: false, endKey: 'enter', typedText };
   }
 
   /** The end key may have emptied the field already, or closed its window: then the last known text counts. */
-  private async finalText({ followed }: Entry, { ref }: Field, last: string | null): Promise<string | null> {
+  private async finalText({ ref, followed }: Field, last: string | null): Promise<string | null> {
     const told = followed && (await followed.complete(null));
     if (told !== null) return told;
     await setTimeout(LAST_LETTERS_MS);

@@ -1,3 +1,4 @@
+import { FollowedText } from '../followedText';
 import type { NativeElement } from '../types';
 import type { DesktopWindow } from '../windows';
 import { type AccessibilityEvent, ask, listen, type Ref, read } from './bus';
@@ -20,6 +21,8 @@ export interface Field {
   text: string | null;
   /** The text as it was when the field got the keyboard. */
   textAtFocus: string | null;
+  /** Null where the text is not read, and in terminals, which write as much as the person. */
+  followed: FollowedText | null;
 }
 
 const EVENTS = ['object:state-changed:focused', 'object:text-changed'];
@@ -36,6 +39,10 @@ export class FocusedField {
   private reading: Promise<void> | null = null;
   private readAgain = false;
   private checking = false;
+  /** The text of the field, and of the one before it: its last changes may still be on their way. */
+  private following: FollowedText[] = [];
+  /** Whose text the next key changes. */
+  private typedInto: FollowedText | null = null;
   private quit: (() => void) | null = null;
   private stopped = true;
 
@@ -43,8 +50,6 @@ export class FocusedField {
     private readonly activeWindow: () => Promise<DesktopWindow | null>,
     /** The keyboard left a text field. */
     private readonly onLeave: () => void,
-    /** Some text changed, not only in the field. */
-    private readonly onChange: (event: AccessibilityEvent) => void,
   ) {}
 
   async watch(): Promise<void> {
@@ -67,6 +72,12 @@ export class FocusedField {
     this.quit = null;
     this.field = null;
     this.holder = null;
+    this.following = [];
+  }
+
+  /** A key was pressed that changes the text. */
+  expect(key: 'letter' | 'eraser'): void {
+    this.typedInto?.expect(key);
   }
 
   /** The field as far as it is known at this very moment; null when what has the keyboard takes no text. */
@@ -86,6 +97,7 @@ export class FocusedField {
   /** A key was pressed that moves the keyboard on: the next letter belongs to another field. */
   expectMove(): void {
     this.field = null;
+    this.typedInto = null;
     this.holder = null;
     this.finding = new Promise((resolve) => {
       this.focusMoved = resolve;
@@ -123,7 +135,7 @@ export class FocusedField {
       if (detail === 'focused' && value === 1) this.adopt(source);
       return;
     }
-    this.onChange(event);
+    for (const followed of this.following) followed.hear(event);
     if (this.field && source[0] === this.field.ref[0]) {
       void this.refresh();
     } else if (!this.holder) {
@@ -144,6 +156,7 @@ export class FocusedField {
     if (sameRef(this.holder, ref)) return;
     if (this.field) this.onLeave();
     this.field = null;
+    this.typedInto = null;
     this.holder = ref;
     this.finding = this.describe(ref).then(
       (field) => {
@@ -162,12 +175,15 @@ export class FocusedField {
     if (!isTerminal && !hasState(states, STATE.editable)) return null;
     // Before anything else, for the first letter may come at any moment.
     const text = role === ROLE.passwordText ? null : await textOf(ref).catch(() => null);
+    const followed = text === null || isTerminal ? null : new FollowedText(ref, text);
+    if (followed) this.following = [...this.following.slice(-1), followed];
+    if (this.holder === ref) this.typedInto = followed;
     const window = await this.activeWindow();
     const frame = window && (await frameOf(window));
     if (!frame) return null;
     const element = await describeElement(ref, frame.placement);
     const kind = isTerminal ? 'terminal' : hasState(states, STATE.multiLine) ? 'page' : 'line';
-    return { ref, element, kind, text, textAtFocus: text };
+    return { ref, element, kind, text, textAtFocus: text, followed };
   }
 }
 
