@@ -92,6 +92,7 @@ export interface WindowOptions {
   skipTaskbar?: boolean;
   alwaysOnTop?: boolean;
   autoHideMenuBar?: boolean;
+  /** The window stands exactly where it is put, over panels too: the window manager has no say. */
   enableLargerThanScreen?: boolean;
   /** The window is left out of every grab of the capture module. */
   contentProtection?: boolean;

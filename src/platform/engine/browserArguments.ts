@@ -55,6 +55,8 @@ export function browserArguments(options: {
   windowClass: string;
   windowSize: { width: number; height: number };
   scaleFactor: number;
+  /** A development copy may load its pages from a server of this computer. */
+  localServer: boolean;
   /** Set in end-to-end tests, which drive the pages from outside. */
   debuggingPort?: string;
 }): string[] {
@@ -73,7 +75,7 @@ export function browserArguments(options: {
     '--auto-select-screen-capture-source',
     `--auto-select-window-capture-source-by-title=${OFFERED_TITLE}`,
     // No page has business with the network; the interceptor answers everything that is allowed.
-    '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',
+    `--host-resolver-rules=MAP * ~NOTFOUND${options.localServer ? ', EXCLUDE localhost' : ''}`,
     // Windows come and go while the application stays. Switched-off extensions would undo this.
     '--keep-alive-for-test',
     ...quiet,
