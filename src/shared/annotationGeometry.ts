@@ -2,15 +2,8 @@ import { isWhole } from './annotationParts';
 import type { Annotation, ArrowMark } from './annotations';
 import type { ImagePoint, ImageRect, Point } from './geometry';
 import { distanceToSegment, passesNear, pointsBox, toPoints } from './polyline';
-import { centerOf, rectContains, unionRects } from './rects';
+import { centerOf, rectContains, squareAround, unionRects } from './rects';
 import { arrowStart, arrowTip, curvePoints, keysLayout } from './shapes';
-
-const square = ({ x, y }: Point, size: number): ImageRect => ({
-  x: x - size / 2,
-  y: y - size / 2,
-  width: size,
-  height: size,
-});
 
 const arrowPoints = (a: ArrowMark): Point[] =>
   a.variant === 'curved' ? curvePoints(a) : [arrowStart(a), arrowTip(a)];
@@ -33,13 +26,13 @@ export function bounds(a: Annotation): ImageRect {
     }
     case 'badge':
     case 'stamp':
-      return square(a, a.size);
+      return squareAround(a, a.size);
     case 'cursor':
       return { x: a.x - CURSOR_MARGIN, y: a.y - CURSOR_MARGIN, width: 18, height: 26 };
     case 'click-marker':
       return a.shape === 'outline'
         ? { x: a.x, y: a.y, width: a.width ?? a.size, height: a.height ?? a.size }
-        : square(a, a.size);
+        : squareAround(a, a.size);
     case 'callout':
       return unionRects([boxOf(a), { x: a.tailX, y: a.tailY, width: 0, height: 0 }]) as ImageRect;
     default:

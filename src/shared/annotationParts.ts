@@ -33,7 +33,7 @@ const PARTS: Record<AnnotationKind, Check> = {
   callout: record({ ...box, tailX: number, tailY: number, text, textStyle, style }),
   badge: record({ ...point, size: number, value: number }),
   highlight: record(box),
-  spotlight: record(box),
+  spotlight: record({ ...box, dim: number }),
   magnify: record({ ...box, source: record(box) }),
   stamp: record({ ...point, size: number }),
   keys: record({ ...point, size: number, keys: listOf(text) }),

@@ -22,6 +22,10 @@ export function centerOf(r: Rect): Point {
   return { x: r.x + r.width / 2, y: r.y + r.height / 2 };
 }
 
+export function squareAround({ x, y }: Point, side: number): Rect {
+  return { x: x - side / 2, y: y - side / 2, width: side, height: side };
+}
+
 export function unionRects(list: readonly Rect[]): Rect | null {
   if (list.length === 0) return null;
   const x = Math.min(...list.map((r) => r.x));

@@ -1,5 +1,5 @@
 import type { BlurMark } from '@shared/annotations';
-import { isPixelated } from './pixelate';
+import { COVER, isPixelated } from './pixelate';
 import type { RenderContext } from './renderContext';
 
 interface BlurNodeProps {
@@ -11,20 +11,16 @@ export function BlurNode({ blur, context }: BlurNodeProps) {
   return <g data-reason={blur.reason}>{content(blur, context)}</g>;
 }
 
-/** Every mode lays an opaque box down first: a screenshot may have see-through parts. */
 function content(blur: BlurMark, context: RenderContext) {
   const { x, y, width, height } = blur;
   const box = { x, y, width, height };
   if (blur.mode === 'solid') return <rect {...box} fill="#111827" />;
   if (isPixelated(blur)) {
     const picture = context.pixelated.get(blur.id);
-    return (
-      <>
-        <rect {...box} fill="#94a3b8" />
-        {picture && (
-          <image {...box} href={picture} preserveAspectRatio="none" style={{ imageRendering: 'pixelated' }} />
-        )}
-      </>
+    return picture ? (
+      <image {...box} href={picture} preserveAspectRatio="none" style={{ imageRendering: 'pixelated' }} />
+    ) : (
+      <rect {...box} fill={COVER} />
     );
   }
   return (

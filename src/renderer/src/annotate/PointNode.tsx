@@ -1,12 +1,6 @@
 import type { BadgeMark, ClickMarker } from '@shared/annotations';
 import { FONT_FAMILY } from '@shared/annotationText';
-
-const squareAt = ({ x, y }: { x: number; y: number }, size: number) => ({
-  x: x - size / 2,
-  y: y - size / 2,
-  width: size,
-  height: size,
-});
+import { squareAround } from '@shared/rects';
 
 /** A number on a disc or square. */
 export function BadgeNode({ mark }: { mark: BadgeMark }) {
@@ -15,7 +9,7 @@ export function BadgeNode({ mark }: { mark: BadgeMark }) {
   return (
     <>
       {mark.shape === 'square' ? (
-        <rect {...squareAt(mark, size)} rx={0.2 * size} {...plate} />
+        <rect {...squareAround(mark, size)} rx={0.2 * size} {...plate} />
       ) : (
         <circle cx={x} cy={y} r={size / 2} {...plate} />
       )}
@@ -42,6 +36,6 @@ export function ClickMarkerNode({ mark }: { mark: ClickMarker }) {
     const { width = size, height = size } = mark;
     return <rect x={x} y={y} width={width} height={height} rx={6} fill="none" {...line} />;
   }
-  if (mark.shape === 'rect') return <rect {...squareAt(mark, size)} rx={4} fill={mark.fill} {...line} />;
+  if (mark.shape === 'rect') return <rect {...squareAround(mark, size)} rx={4} fill={mark.fill} {...line} />;
   return <circle cx={x} cy={y} r={size / 2} fill={mark.fill} {...line} />;
 }

@@ -2,6 +2,9 @@ import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { Rect, Size } from '@shared/geometry';
 import type { PixelatedCopies } from './renderContext';
 
+/** Hides a region that has no copy, and backs those that have. */
+export const COVER = '#94a3b8';
+
 /** Side of one flat square; the shorter side of a region holds about four. */
 export function pixelBlock(region: Size): number {
   return Math.max(8, Math.round(Math.min(region.width, region.height) / 4));
@@ -12,7 +15,7 @@ export function isPixelated(mark: Annotation): mark is BlurMark {
 }
 
 /** An area of a picture, scaled to a canvas of its own. */
-export function drawArea(source: CanvasImageSource, from: Rect, to: Size): HTMLCanvasElement {
+export function drawArea(source: CanvasImageSource, from: Rect, to: Size): CanvasRenderingContext2D {
   const canvas = document.createElement('canvas');
   canvas.width = to.width;
   canvas.height = to.height;
@@ -20,7 +23,7 @@ export function drawArea(source: CanvasImageSource, from: Rect, to: Size): HTMLC
   if (!context) throw new Error('No canvas to draw on');
   context.imageSmoothingQuality = 'high';
   context.drawImage(source, from.x, from.y, from.width, from.height, 0, 0, to.width, to.height);
-  return canvas;
+  return context;
 }
 
 const whole = (length: number) => Math.max(1, Math.round(length));
@@ -30,16 +33,20 @@ function shrink(image: CanvasImageSource, region: Rect): string {
   const block = pixelBlock(region);
   const target = { width: whole(region.width / block), height: whole(region.height / block) };
   let size = { width: whole(region.width), height: whole(region.height) };
-  let canvas = drawArea(image, region, size);
+  let drawn = drawArea(image, region, size);
   while (size.width > target.width || size.height > target.height) {
     const next = {
       width: Math.max(target.width, Math.ceil(size.width / 2)),
       height: Math.max(target.height, Math.ceil(size.height / 2)),
     };
-    canvas = drawArea(canvas, { x: 0, y: 0, ...size }, next);
+    drawn = drawArea(drawn.canvas, { x: 0, y: 0, ...size }, next);
     size = next;
   }
-  return canvas.toDataURL('image/png');
+  // A screenshot may have see-through parts, which must not show what lies beneath.
+  drawn.globalCompositeOperation = 'destination-over';
+  drawn.fillStyle = COVER;
+  drawn.fillRect(0, 0, size.width, size.height);
+  return drawn.canvas.toDataURL('image/png');
 }
 
 /** Small copies of the regions to pixelate; a region that cannot be read has none and is covered instead. */

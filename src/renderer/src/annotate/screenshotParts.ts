@@ -39,8 +39,9 @@ function onGrid({ x, y, width, height }: Rect): Rect {
   return rectFromPoints({ x: start(x), y: start(y) }, { x: end(x + width), y: end(y + height) });
 }
 
-function isOpaque(canvas: HTMLCanvasElement): boolean {
-  const pixels = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height).data ?? [];
+function isOpaque(context: CanvasRenderingContext2D): boolean {
+  const { width, height } = context.canvas;
+  const pixels = context.getImageData(0, 0, width, height).data;
   for (let alpha = 3; alpha < pixels.length; alpha += 4) if (pixels[alpha] !== 255) return false;
   return true;
 }
@@ -61,9 +62,9 @@ export function cutParts(
     const area = shown && intersect(whole, onGrid(shown));
     if (!area) continue;
     room -= area.width * area.height;
-    const canvas = room < 0 ? null : drawArea(screenshot, area, area);
-    if (!canvas || !isOpaque(canvas)) return null;
-    parts.push({ ...area, href: canvas.toDataURL('image/png') });
+    const drawn = room < 0 ? null : drawArea(screenshot, area, area);
+    if (!drawn || !isOpaque(drawn)) return null;
+    parts.push({ ...area, href: drawn.canvas.toDataURL('image/png') });
   }
   return parts;
 }

@@ -153,7 +153,7 @@ test('marks that lack their parts or name unknown things leave the picture as it
 
 test('control characters in a text do not cost the picture', async () => {
   const text = sampleMarks.find(({ kind }) => kind === 'text') as Annotation;
-  const spoiled = { ...text, id: 'a\x01b', text: 'First\vSecond\x00\x1F\uFFFF' } as Annotation;
+  const spoiled = { ...text, id: 'a\x01b', text: 'First\vSecond\x00\x1F\uFFFF\uD83D' } as Annotation;
   const clean = { ...text, text: 'First\nSecond' } as Annotation;
   const pictures = [await exported({ annotations: [spoiled] }), await exported({ annotations: [clean] })];
   expect(await difference(pictures[0]!.picture, pictures[1]!.picture)).toBe(0);
