@@ -1,6 +1,15 @@
 import { subtree } from '@shared/steptree';
 import { Trash2 } from 'lucide-react';
-import { type DragEvent, type KeyboardEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import {
+  type DragEvent,
+  type KeyboardEvent,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { hasType, STEP_DRAG_TYPE } from '@/lib/dragTypes';
 import { plural } from '@/lib/format';
 import { useDropTarget } from '@/lib/useDropTarget';
@@ -10,6 +19,9 @@ import { useEditor } from '../store';
 import { OutlineRow } from './OutlineRow';
 import { visibleRows } from './rows';
 import './outline.css';
+
+/** More than fit into a window: those of a long guide come right after it was first shown. */
+const FIRST_ROWS = 50;
 
 /** The guide's steps as a tree: the way around a long guide, and the place to put them in order. */
 export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
@@ -23,10 +35,11 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
   const chosen = new Set(selected);
   const entries = rows.some(({ id }) => chosen.has(id)) ? chosen : new Set([rows[0]?.id]);
 
+  const whole = useDeferredValue(true, false);
   const activeRow = rows.findIndex(({ id }) => id === active);
   useEffect(() => {
     tree.current?.children[activeRow]?.scrollIntoView({ block: 'nearest' });
-  }, [activeRow]);
+  }, [activeRow, whole]);
 
   const toggle = useCallback((id: string) => {
     setCollapsed((now) => {
@@ -110,7 +123,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
             tabIndex={-1}
             onKeyDown={onKeyDown}
           >
-            {rows.map((item) => (
+            {(whole ? rows : rows.slice(0, FIRST_ROWS)).map((item) => (
               <OutlineRow
                 key={item.id}
                 item={item}
