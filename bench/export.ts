@@ -1,4 +1,13 @@
-import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -98,6 +107,9 @@ async function keepStagedPage(): Promise<void> {
     const page = staged && join(folder, staged, 'index.html');
     if (page && existsSync(page) && !/data:image|>00</.test(readFileSync(page, 'utf8'))) {
       cpSync(join(folder, staged), join(folder, 'page'), { recursive: true });
+      // The core prints flat pictures in place of the screenshots.
+      const kept = join(folder, 'page', 'index.html');
+      writeFileSync(kept, readFileSync(kept, 'utf8').replaceAll('.png.jpg', '.png'));
       return;
     }
     await setTimeout(20);

@@ -40,13 +40,14 @@ function Progress({ done, total, label }: Running) {
   return (
     <div className="export-progress">
       <Spinner />
-      <span>{progressText({ done, total, label })}</span>
+      {/* Read aloud, it would never end. The bar says as much to whoever asks. */}
+      <span aria-hidden="true">{progressText({ done, total, label })}</span>
       <ProgressBar label="Export progress" value={share} />
     </div>
   );
 }
 
-export function progressText({ done, total, label }: Omit<Running, 'phase'>): string {
+function progressText({ done, total, label }: Omit<Running, 'phase'>): string {
   if (total === 0) return 'Exporting…';
   if (label) return `${label}… ${Math.round((done / total) * 100)}%`;
   return `Preparing screenshots ${done} of ${total}…`;
