@@ -76,7 +76,10 @@ export class App {
     const address = `http://127.0.0.1:${this.port}`;
     const pages = (await (await fetch(`${address}/json`)).json()) as { url: string }[];
     if (!pages.some(({ url }) => MAIN_PAGE.test(url))) throw new Error('The main window has no page yet');
-    return chromium.connectOverCDP(address);
+    const browser = await chromium.connectOverCDP(address);
+    // It would else let a page go whose window is asked to close, and that is for the core to say.
+    for (const context of browser.contexts()) context.on('dialog', () => {});
+    return browser;
   }
 
   /** The page of the main window, ready for the person, also after a restart. */

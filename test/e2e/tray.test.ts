@@ -41,7 +41,7 @@ test('closing the window hides it while the tray icon keeps the application', as
   await expect.poll(() => desktop.windows()).not.toContain('Dovra');
   await panel.choose('Check for updates');
   await expect.poll(() => desktop.windows()).toContain('Dovra');
-  expect(route()).toBe('#/settings?tab=data');
+  await expect.poll(route).toBe('#/settings?tab=data');
   await page.getByRole('tab', { name: 'Data & about', selected: true }).waitFor();
   await desktop.screenshot('check-for-updates');
   await close();
