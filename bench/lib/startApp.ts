@@ -16,9 +16,10 @@ export interface RunningApp {
   stop: () => Promise<void>;
 }
 
-/** The built application with an empty library, on the display of this process. */
-export async function startApp(): Promise<RunningApp> {
+/** The built application on the display of this process. Its library is empty unless `prepare` fills the folder. */
+export async function startApp(prepare?: (userData: string) => void): Promise<RunningApp> {
   const userData = mkdtempSync(join(tmpdir(), 'dovra-bench-'));
+  prepare?.(userData);
   const child = spawn(process.execPath, ['out/main/index.js'], {
     env: {
       ...process.env,
