@@ -153,8 +153,7 @@ test('a cancelled export leaves nothing behind', async () => {
     await dialog().getByRole('button', { name: 'Export PDF' }).click();
     await moment();
     await dialog().getByRole('button', { name: 'Cancel' }).click();
-    await dialog().getByRole('button', { name: 'Close' }).last().waitFor();
-    expect(await status.innerText()).toBe('');
+    await expect.poll(() => status.innerText()).toBe('');
   }
   await vi.waitFor(() => expect(staged()).toEqual([]));
   expect(await page.getByRole('alert').count()).toBe(0);

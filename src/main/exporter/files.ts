@@ -2,20 +2,26 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import type { Readable } from 'node:stream';
 import type { ExportFile } from '@shared/export/job';
 import { safeRelative } from './names';
 
-/** Writes a file in one go: neither a full disk nor a power cut leaves half of it or costs the one it replaces. */
-export async function writeWhole(path: string, data: string | Uint8Array | Readable): Promise<void> {
+/**
+ * Puts a file in place once `write` has filled it beside its path and down to the disk: neither a full disk nor
+ * a power cut leaves half of it or costs the one it replaces.
+ */
+export async function replaceWhole(path: string, write: (beside: string) => Promise<void>): Promise<void> {
   const beside = `${path}.${randomUUID().slice(0, 8)}.tmp`;
   try {
-    await writeFile(beside, data, { flush: true });
+    await write(beside);
     await rename(beside, path);
   } catch (error) {
     await rm(beside, { force: true });
     throw error;
   }
+}
+
+export function writeWhole(path: string, data: string | Uint8Array): Promise<void> {
+  return replaceWhole(path, (beside) => writeFile(beside, data, { flush: true }));
 }
 
 export async function writeAll(root: string, files: readonly ExportFile[]): Promise<void> {
@@ -34,7 +40,8 @@ export interface StagedFiles {
 /** Writes files into a temporary folder of their own, which only this person may read. */
 export async function stageFiles(files: readonly ExportFile[]): Promise<StagedFiles> {
   const root = join(tmpdir(), `dovra-export-${randomUUID()}`);
-  const dispose = () => rm(root, { recursive: true, force: true }).catch(() => {});
+  // A cancelled job may still write a file while the folder goes.
+  const dispose = () => rm(root, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
   try {
     await mkdir(root, { mode: 0o700 });
     await writeAll(root, files);

@@ -14,7 +14,11 @@ export function exportOperations(io: ExportIo): ServedApi['export'] {
     if (!job.pdf) throw new PlainError('PDF settings missing');
     const { root, dispose } = await stageFiles(job.files);
     try {
-      return await producePdf(root, job, (path, settings) => io.printPdf(path, settings, signal));
+      const cancelled = new Promise<never>((_, reject) => {
+        signal.addEventListener('abort', () => reject(signal.reason));
+      });
+      const made = producePdf(root, job, (path, settings) => io.printPdf(path, settings, signal));
+      return await Promise.race([made, cancelled]);
     } finally {
       await dispose();
     }
