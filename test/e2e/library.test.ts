@@ -29,7 +29,11 @@ async function drag(from: Locator, to: Locator): Promise<void> {
   // A drag begins with a move of the pressed mouse.
   await desktop.xdotool('mousemove', ...start, 'mousedown', '1', 'mousemove_relative', '--', '-8', '4');
   await desktop.xdotool('mousemove', ...end);
-  await vi.waitFor(async () => expect(await to.getAttribute('data-drop')).not.toBeNull());
+  await vi.waitFor(async () => {
+    // Moves from before the drag had begun are lost.
+    await desktop.xdotool('mousemove_relative', '1', '0', 'mousemove_relative', '--', '-1', '0');
+    expect(await to.getAttribute('data-drop')).not.toBeNull();
+  });
   // The desktop hears that the place accepts with the next move, as a hand makes many.
   await desktop.xdotool('mousemove_relative', '1', '1', 'mouseup', '1');
 }
