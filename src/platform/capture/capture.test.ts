@@ -37,9 +37,7 @@ beforeAll(async () => {
     'old',
   ];
   const yad = ['yad', '--form', ...place, ...fields, '--button=Save file:0'];
-  // From a shell that ends at once: the module leaves out what this process has started itself.
-  const { stdout } = await run('sh', ['-c', '"$@" >/dev/null 2>&1 & echo $!', 'sh', ...yad]);
-  dialog = Number(stdout);
+  dialog = await openProgram(...yad);
   await vi.waitFor(async () => expect(await find('Save file', 'Button')).toBeDefined(), 15_000);
 }, 60_000);
 
@@ -61,6 +59,12 @@ const config: HookConfig = {
   elementTimeoutMs: 1500,
   captureTyping: true,
 };
+
+/** From a shell that ends at once: the module leaves out what this process has started itself. */
+async function openProgram(...command: string[]): Promise<number> {
+  const { stdout } = await run('sh', ['-c', '"$@" >/dev/null 2>&1 & echo $!', 'sh', ...command]);
+  return Number(stdout);
+}
 
 const xdotool = (...args: (string | number)[]) => run('xdotool', args.map(String));
 
@@ -105,6 +109,21 @@ describe('the hook', () => {
       'No picture of this moment was kept',
     );
     await capture.stopClickHook(true);
+  });
+
+  it('names a button though its click closes the window at once', async () => {
+    await openProgram('yad', '--title=Leaving', '--text=Sure?', '--button=Leave:0');
+    const leave = await vi.waitFor(async () => {
+      const button = await find('Leave', 'Button');
+      expect(button).toBeDefined();
+      return button;
+    }, 10_000);
+    await watch();
+    await xdotool('mousemove', ...centerOf(leave), 'sleep', 0.3, 'click', 1);
+    await arrived(1);
+    await capture.stopClickHook(true);
+    expect(events[0]).toMatchObject({ element: leave, window: { title: 'Leaving' } });
+    await vi.waitFor(async () => expect(await find('Leave', 'Button')).toBeUndefined());
   });
 
   it('turns typing into one entry a field and never reads a password', async () => {

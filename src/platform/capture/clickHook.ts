@@ -5,6 +5,7 @@ import { connectX11 } from '../x11/connection';
 import { elementAt } from './accessibility/element';
 import { webAddressOf } from './accessibility/webAddress';
 import { hookArea } from './hookArea';
+import { LookAhead, type Sight } from './lookAhead';
 import { monitorAt } from './monitors';
 import type { Pictures } from './pictures';
 import { isOwnProcess } from './processes';
@@ -44,6 +45,7 @@ export class ClickHook {
   private line: Promise<void> = Promise.resolve();
   private discarded = false;
   private lastClick: PhysicalPoint | null = null;
+  private readonly lookAhead: LookAhead;
   private hurry = () => {};
   private readonly hurried = new Promise<undefined>((resolve) => {
     this.hurry = () => resolve(undefined);
@@ -58,11 +60,14 @@ export class ClickHook {
     private readonly callback: (event: HookEvent) => void,
     private readonly pictures: ThreadCalls<Pictures>,
     private readonly typedFields: TypedFields,
-  ) {}
+  ) {
+    this.lookAhead = new LookAhead(config.elementTimeoutMs);
+  }
 
   /** Throws when the desktop does not let its input be watched. */
   start(): void {
     uIOhook.on('mousedown', this.mouseDown);
+    uIOhook.on('mouseup', this.mouseUp);
     uIOhook.on('keydown', this.keyDown);
     try {
       uIOhook.start();
@@ -71,6 +76,7 @@ export class ClickHook {
       throw error;
     }
     this.watchTyping();
+    if (this.config.elementTimeoutMs > 0) void this.lookAhead.watch();
   }
 
   configure(config: HookConfig): void {
@@ -95,7 +101,9 @@ export class ClickHook {
   }
 
   private detach(): void {
+    this.lookAhead.stop();
     uIOhook.off('mousedown', this.mouseDown);
+    uIOhook.off('mouseup', this.mouseUp);
     uIOhook.off('keydown', this.keyDown);
   }
 
@@ -109,11 +117,15 @@ export class ClickHook {
     const inField = this.typing.bounds && holds(this.typing.bounds, point);
     if (this.typing.inProgress && !inField) this.endTyping();
     this.lastClick = point;
+    const ahead = this.lookAhead.at(point);
+    this.lookAhead.forget();
     const button = BUTTONS.get(event.button);
     if (!button || !this.wantsClick(event, button)) return;
     const looked = this.look(point);
-    this.report(looked, this.click(point, button, looked));
+    this.report(looked, this.click(point, button, looked, ahead));
   };
+
+  private readonly mouseUp = (): void => this.lookAhead.forget();
 
   private readonly keyDown = (event: UiohookKeyboardEvent): void => {
     if (!this.wantsTyping()) return;
@@ -148,15 +160,23 @@ export class ClickHook {
     point: PhysicalPoint,
     button: HookEvent['button'],
     looked: Promise<Moment>,
+    ahead: Promise<Sight | null>,
   ): Promise<HookEvent | null> {
     const { config } = this;
-    const [moment, window] = await Promise.all([looked, this.windowAt(point)]);
+    const [moment, found, seen] = await Promise.all([
+      looked,
+      this.windowAt(point),
+      this.inTime(config, () => ahead),
+    ]);
+    const window = seen?.window ?? found;
     const event = this.begin(config, point, moment, window);
     if (!event) return null;
-    const [element, url] = await Promise.all([
-      this.inTime(config, () => window && elementAt(window, point)),
-      this.inTime(config, () => window && webAddressOf(window)),
-    ]);
+    const [element, url] = seen?.element
+      ? [seen.element, seen.url]
+      : await Promise.all([
+          this.inTime(config, () => window && elementAt(window, point)),
+          this.inTime(config, () => window && webAddressOf(window)),
+        ]);
     return { ...event, kind: 'click', button, secret: false, element: element ?? undefined, url };
   }
 

@@ -1,0 +1,100 @@
+import { setTimeout } from 'node:timers/promises';
+import type { PhysicalPoint } from '../types';
+import { connectX11 } from '../x11/connection';
+import { elementAt } from './accessibility/element';
+import { webAddressOf } from './accessibility/webAddress';
+import { isOwnProcess } from './processes';
+import type { NativeElement } from './types';
+import { type DesktopWindow, windowAt } from './windows';
+import { within } from './within';
+
+const GLANCE_MS = 40;
+/** A pointer that goes no farther between two glances is about to press. */
+const SLOW = 12;
+/** A press this near is meant for the same control. */
+const NEAR = 3;
+/** Nobody reacts faster to what appears under a resting pointer. */
+const FRESH_MS = 250;
+/** Other programs have better things to do than to answer: looking takes at most this part of the time. */
+const SHARE = 0.1;
+
+/** What a press at some point meets. */
+export interface Sight {
+  window: DesktopWindow;
+  element: NativeElement | null;
+  url?: string;
+}
+
+/** Where the pointer is, and on which top-level window. */
+interface Place extends PhysicalPoint {
+  topLevel: number;
+}
+
+const distance = (a: PhysicalPoint, b: PhysicalPoint) => Math.hypot(a.x - b.x, a.y - b.y);
+
+/**
+ * Knows what is under a resting pointer before the button goes down: the press may close the window or turn the
+ * control into another one sooner than anybody can ask about it.
+ */
+export class LookAhead {
+  private latest: { place: Place; sight: Promise<Sight | null> } | null = null;
+  private watching = false;
+
+  constructor(private readonly timeoutMs: number) {}
+
+  async watch(): Promise<void> {
+    this.watching = true;
+    let before: Place | null = null;
+    let restUntil = 0;
+    while (this.watching) {
+      await setTimeout(GLANCE_MS);
+      const place = await pointerPlace().catch(() => null);
+      const slow = place && before && distance(place, before) <= SLOW;
+      before = place;
+      if (!slow) continue;
+      const known = this.latest;
+      const same = known?.place.topLevel === place.topLevel && distance(known.place, place) <= NEAR;
+      if (same && Date.now() < restUntil) continue;
+
+      const started = Date.now();
+      const look = { place, sight: within(this.timeoutMs, sightAt(place), null).catch(() => null) };
+      // Until there is a newer answer, the one from a moment ago holds.
+      if (!same) this.latest = look;
+      await look.sight;
+      if (this.latest === known) this.latest = look;
+      const now = Date.now();
+      restUntil = now + Math.max(FRESH_MS, (now - started) / SHARE);
+    }
+  }
+
+  stop(): void {
+    this.watching = false;
+  }
+
+  /** What the pointer rested on at this point; null when it did not. */
+  async at(point: PhysicalPoint): Promise<Sight | null> {
+    const { latest } = this;
+    return latest && distance(latest.place, point) <= NEAR ? latest.sight : null;
+  }
+
+  /** The mouse was used, which may have changed what is under it. */
+  forget(): void {
+    this.latest = null;
+  }
+}
+
+async function pointerPlace(): Promise<Place> {
+  const { request, root } = await connectX11();
+  const { rootX, rootY, child } = await request('QueryPointer', root);
+  return { x: rootX, y: rootY, topLevel: child };
+}
+
+async function sightAt(point: PhysicalPoint): Promise<Sight | null> {
+  const window = await windowAt(await connectX11(), point);
+  if (!window || isOwnProcess(window.pid)) return null;
+  const [element, url] = await Promise.all([
+    elementAt(window, point).catch(() => null),
+    webAddressOf(window).catch(() => undefined),
+  ]);
+  return { window, element, url };
+}
