@@ -1,10 +1,12 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { closeSync, openSync, readdirSync, readFileSync, writeFileSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
+import { crc32 } from 'node:zlib';
 import { zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { testFolder } from '../db/testLibrary';
 import { Archive, MAX_ENTRIES, MAX_ENTRY } from './archive';
 import { writeArchive } from './writeArchive';
+import { archiveEnd, directoryRecord, localHeader } from './zipRecords';
 
 const anything = () => MAX_ENTRY;
 
@@ -35,6 +37,42 @@ test('an archive that cannot be finished replaces nothing and leaves nothing beh
   await expect(missing).rejects.toThrow('ENOENT');
   expect(readdirSync(folder)).toEqual(['guide.zip']);
   expect(readFileSync(path, 'utf8')).toBe('older');
+});
+
+const NO_LIMITS = { entries: Infinity, entry: Infinity, total: Infinity };
+
+test('archives grow beyond 65,535 entries and 4 GB', async () => {
+  const folder = testFolder();
+  const crowded = join(folder, 'crowded.zip');
+  const names = Array.from({ length: 70_000 }, (_, place) => `${place}.png`);
+  await writeArchive(
+    crowded,
+    names.map((name) => [name, Buffer.from(name)]),
+  );
+  const archive = await Archive.open(crowded, anything, NO_LIMITS);
+  expect(archive.names).toEqual(names);
+  expect(`${await archive.read('69999.png')}`).toBe('69999.png');
+
+  // Most of this file is a hole that takes no room.
+  const large = join(folder, 'large.zip');
+  const content = Buffer.from('far away');
+  const start = 5 * 2 ** 30;
+  const sizes = { size: content.length, packedSize: content.length };
+  const entry = {
+    name: 'a',
+    packed: false,
+    time: new Date(),
+    start,
+    large: false,
+    crc: crc32(content),
+    ...sizes,
+  };
+  const [header, record] = [localHeader(entry), directoryRecord(entry)];
+  const end = archiveEnd(1, record.length, start + header.length + content.length);
+  const file = openSync(large, 'w');
+  writeSync(file, Buffer.concat([header, content, record, end]), 0, null, start);
+  closeSync(file);
+  expect(`${await (await Archive.open(large, anything)).read('a')}`).toBe('far away');
 });
 
 /** An archive whose directory tells these sizes of its entries, whatever they hold. */

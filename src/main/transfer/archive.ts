@@ -1,15 +1,22 @@
-import { stat } from 'node:fs/promises';
-import { buffer } from 'node:stream/consumers';
+import { stat, writeFile } from 'node:fs/promises';
 import { crc32 } from 'node:zlib';
 import { type Entry, fromRandomAccessReaderPromise, type ZipFile } from 'yauzl';
 import { PlainError } from '../errors';
 import { FileReader } from './fileReader';
 
-/** What archives that are to be read again must keep to. */
 export const MAX_ENTRIES = 50_000;
 export const MAX_ENTRY = 512 * 1024 * 1024;
 export const MAX_TOTAL = 4 * 1024 * 1024 * 1024;
 const MAX_NAME = 400;
+
+/** What the entries that are wanted may come to, in number and in unpacked bytes. */
+export interface ArchiveLimits {
+  entries: number;
+  entry: number;
+  total: number;
+}
+
+const STRICT: ArchiveLimits = { entries: MAX_ENTRIES, entry: MAX_ENTRY, total: MAX_TOTAL };
 
 /** The most bytes that an entry may unpack to; null leaves the entry out. */
 export type EntryLimit = (name: string) => number | null;
@@ -24,11 +31,11 @@ export class Archive {
     private readonly entries: ReadonlyMap<string, Entry>,
   ) {}
 
-  static open(path: string, limitOf: EntryLimit): Promise<Archive> {
+  static open(path: string, limitOf: EntryLimit, limits = STRICT): Promise<Archive> {
     return readable(async () => {
       const { size } = await stat(path);
       const zip = await fromRandomAccessReaderPromise(new FileReader(path), size, { autoClose: false });
-      return new Archive(zip, await wantedEntries(zip, limitOf));
+      return new Archive(zip, await wantedEntries(zip, limitOf, limits));
     });
   }
 
@@ -36,15 +43,34 @@ export class Archive {
     return [...this.entries.keys()];
   }
 
-  /** The content of an entry; null when there is none of this name. It never exceeds the declared size. */
+  has(name: string): boolean {
+    return this.entries.has(name);
+  }
+
+  /** The content of an entry; null when there is none of this name. */
   async read(name: string): Promise<Buffer | null> {
     const entry = this.entries.get(name);
     if (!entry) return null;
     return readable(async () => {
-      const bytes = await buffer(await this.zip.openReadStreamPromise(entry));
-      if (crc32(bytes) !== entry.crc32) throw new Error(`${name} is damaged`);
-      return bytes;
+      const pieces: Buffer[] = [];
+      for await (const piece of this.content(entry)) pieces.push(piece);
+      return Buffer.concat(pieces);
     });
+  }
+
+  /** Unpacks an entry that is there into a file, whatever its size. */
+  async unpack(name: string, path: string): Promise<void> {
+    await readable(() => writeFile(path, this.content(this.entries.get(name)!), { flush: true }));
+  }
+
+  /** Never more than the declared size. Whether it is whole shows at its end. */
+  private async *content(entry: Entry): AsyncGenerator<Buffer> {
+    let crc = 0;
+    for await (const piece of await this.zip.openReadStreamPromise(entry)) {
+      crc = crc32(piece, crc);
+      yield piece;
+    }
+    if (crc !== entry.crc32) throw new Error(`${entry.fileName} is damaged`);
   }
 
   /** Null when the entry is missing or holds no JSON. */
@@ -58,7 +84,11 @@ export class Archive {
   }
 }
 
-async function wantedEntries(zip: ZipFile, limitOf: EntryLimit): Promise<Map<string, Entry>> {
+async function wantedEntries(
+  zip: ZipFile,
+  limitOf: EntryLimit,
+  limits: ArchiveLimits,
+): Promise<Map<string, Entry>> {
   const entries = new Map<string, Entry>();
   let count = 0;
   let total = 0;
@@ -68,10 +98,11 @@ async function wantedEntries(zip: ZipFile, limitOf: EntryLimit): Promise<Map<str
     if (limit === null) continue;
     count += 1;
     total += size;
-    if (count > MAX_ENTRIES) throw new PlainError('This file has too many parts to be a guide or backup');
-    if (size > Math.min(limit, MAX_ENTRY))
+    if (count > limits.entries) throw new PlainError('This file has too many parts to be a guide or backup');
+    if (size > Math.min(limit, limits.entry))
       throw new PlainError(`“${name.slice(0, 80)}” in this file is too large`);
-    if (total > MAX_TOTAL) throw new PlainError('This file unpacks to more than 4 GB');
+    if (total > limits.total)
+      throw new PlainError(`This file unpacks to more than ${Math.floor(limits.total / 2 ** 30)} GB`);
     entries.set(name, entry);
   }
   return entries;

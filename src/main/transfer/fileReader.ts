@@ -1,10 +1,8 @@
-import { createReadStream } from 'node:fs';
-import { open } from 'node:fs/promises';
-import type { Readable } from 'node:stream';
+import { Readable } from 'node:stream';
 import { RandomAccessReader } from 'yauzl';
+import { filePieces } from './filePieces';
 
 const BLOCK = 64 * 1024;
-const CHUNK = 1024 * 1024;
 
 /**
  * Gives yauzl the parts of a file that it asks for, without keeping the file open. The directory of an
@@ -19,7 +17,7 @@ export class FileReader extends RandomAccessReader {
   }
 
   override _readStreamForRange(start: number, end: number): Readable {
-    return createReadStream(this.path, { start, end: end - 1, highWaterMark: CHUNK });
+    return Readable.from(filePieces(this.path, end - start, start));
   }
 
   override read(
@@ -29,29 +27,29 @@ export class FileReader extends RandomAccessReader {
     position: number,
     done: (error: Error | null) => void,
   ): void {
-    this.part(position, length).then((part) => {
+    const part = this.part(position, length);
+    if (part) {
       part.copy(target, offset);
       done(null);
-    }, done);
-  }
-
-  private async part(position: number, length: number): Promise<Buffer> {
-    if (position < this.start || position + length > this.start + this.block.length) {
-      this.block = await readBlock(this.path, position, Math.max(length, BLOCK));
-      this.start = position;
+      return;
     }
-    const part = this.block.subarray(position - this.start, position - this.start + length);
-    if (part.length < length) throw new Error('unexpected end of file');
-    return part;
+    // Others get their turn with every block.
+    setImmediate(() => {
+      try {
+        this.block = Buffer.concat([...filePieces(this.path, Math.max(length, BLOCK), position)]);
+        this.start = position;
+      } catch (error) {
+        done(error as Error);
+        return;
+      }
+      const part = this.part(position, length);
+      part?.copy(target, offset);
+      done(part ? null : new Error('unexpected end of file'));
+    });
   }
-}
 
-async function readBlock(path: string, position: number, length: number): Promise<Buffer> {
-  const file = await open(path);
-  try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position);
-    return buffer.subarray(0, bytesRead);
-  } finally {
-    await file.close();
+  private part(position: number, length: number): Buffer | null {
+    const at = position - this.start;
+    return at >= 0 && at + length <= this.block.length ? this.block.subarray(at, at + length) : null;
   }
 }

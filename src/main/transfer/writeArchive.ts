@@ -1,41 +1,95 @@
-import { createReadStream, type ReadStream } from 'node:fs';
-import type { PassThrough } from 'node:stream';
-import { ZipFile } from 'yazl';
-import { writeWhole } from '../exporter/files';
+import { statSync, writeFileSync, writeSync } from 'node:fs';
+import { open } from 'node:fs/promises';
+import { pipeline } from 'node:stream/promises';
+import { setImmediate } from 'node:timers/promises';
+import { crc32, createDeflateRaw } from 'node:zlib';
+import { replaceWhole } from '../exporter/files';
+import { filePieces } from './filePieces';
+import { archiveEnd, directoryRecord, localHeader, MOST_32, type ZipEntry } from './zipRecords';
 
 /** Packing these again would take time and win nothing. */
 const PACKED = /\.(?:png|jpe?g|webp|gif|mp4|zip)$/i;
-const CHUNK = 1024 * 1024;
 
 /** What an entry holds: bytes, or the path of a file that is copied in. */
 export type ArchiveContent = Buffer | string;
 
-/** Writes a ZIP archive piece by piece; the file appears at its path once it is whole. */
-export async function writeArchive(
+/** Writes a ZIP archive of any size piece by piece; the file appears at its path once it is whole. */
+export function writeArchive(
   path: string,
   entries: Iterable<readonly [name: string, content: ArchiveContent]>,
 ): Promise<void> {
-  const zip = new ZipFile();
-  const output = zip.outputStream as PassThrough;
-  const fail = (error: Error) => output.destroy(error);
-  let source: ReadStream | undefined;
-  // Whoever reads the output learns of a failure, also of one that came before.
-  output.on('error', () => {});
-  zip.on('error', fail);
-  for (const [name, content] of entries) {
-    const options = { compress: !PACKED.test(name) };
-    if (typeof content !== 'string') zip.addBuffer(content, name, options);
-    else {
-      zip.addReadStreamLazy(name, options, (use) => {
-        source = createReadStream(content, { highWaterMark: CHUNK }).on('error', fail);
-        use(null, source);
-      });
+  return replaceWhole(path, async (beside) => {
+    const file = await open(beside, 'wx');
+    try {
+      const archive = new ArchiveWriter(file.fd);
+      for (const [name, content] of entries) {
+        await archive.add(name, content);
+        await setImmediate();
+      }
+      archive.end();
+      await file.sync();
+    } finally {
+      await file.close();
     }
+  });
+}
+
+/**
+ * Reads and writes without waiting in between: a large library has a hundred thousand pictures, and with a
+ * stream for each of them, as the packages for this use, they take minutes instead of seconds.
+ */
+class ArchiveWriter {
+  private length = 0;
+  private readonly entries: ZipEntry[] = [];
+  private readonly time = new Date();
+
+  constructor(private readonly file: number) {}
+
+  async add(name: string, content: ArchiveContent): Promise<void> {
+    const size = typeof content === 'string' ? statSync(content).size : content.length;
+    const entry: ZipEntry = {
+      name,
+      packed: !PACKED.test(name),
+      time: this.time,
+      start: this.length,
+      // Packing can also add a little.
+      large: size > 0.99 * MOST_32,
+      crc: 0,
+      size: 0,
+      packedSize: 0,
+    };
+    this.write(localHeader(entry));
+    const start = this.length;
+    const pieces = measured(typeof content === 'string' ? filePieces(content, size) : [content], entry);
+    if (entry.packed)
+      await pipeline(pieces, createDeflateRaw(), async (packed: AsyncIterable<Buffer>) => {
+        for await (const piece of packed) this.write(piece);
+      });
+    else for (const piece of pieces) this.write(piece);
+    entry.packedSize = this.length - start;
+    // Checksum and sizes are known only now.
+    const header = localHeader(entry);
+    writeSync(this.file, header, 0, header.length, entry.start);
+    this.entries.push(entry);
   }
-  zip.end();
-  try {
-    await writeWhole(path, output);
-  } finally {
-    source?.destroy();
+
+  end(): void {
+    const start = this.length;
+    for (const entry of this.entries) this.write(directoryRecord(entry));
+    this.write(archiveEnd(this.entries.length, this.length - start, start));
+  }
+
+  private write(bytes: Buffer): void {
+    writeFileSync(this.file, bytes);
+    this.length += bytes.length;
+  }
+}
+
+/** Notes checksum and size while the content passes. */
+function* measured(pieces: Iterable<Buffer>, entry: ZipEntry): Generator<Buffer> {
+  for (const piece of pieces) {
+    entry.crc = crc32(piece, entry.crc);
+    entry.size += piece.length;
+    yield piece;
   }
 }
