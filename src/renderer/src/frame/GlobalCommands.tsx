@@ -1,32 +1,19 @@
-import type { GuideSummary } from '@shared/records';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { ShortcutsSheet } from '@/components/ShortcutsSheet';
 import { isTyping } from '@/lib/isTyping';
-import { recordReportError } from '@/lib/reportErrors';
 import { goTo, routes } from '@/lib/routes';
-import { useApiEvent } from '@/lib/useApiEvent';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { useRegisterCommands } from '@/stores/commands';
+import { allGuides, followAllGuides } from './allGuides';
 import { globalCommands } from './globalCommands';
 
 /** The commands and keys of every page. */
 export function GlobalCommands() {
   const [sheet, setSheet] = useState(false);
-  const guides = useRef<GuideSummary[]>([]);
-
-  const refresh = () => {
-    api.guides
-      .list({ sortBy: 'updatedAt', sortDir: 'desc' })
-      .then((list) => {
-        guides.current = list;
-      })
-      .catch((error) => recordReportError('Listing the guides', error));
-  };
-  useEffect(refresh, []);
-  useApiEvent('library-changed', refresh);
+  useEffect(followAllGuides, []);
   useRegisterCommands(
     'global',
-    useCallback(() => globalCommands(guides.current, () => setSheet(true)), []),
+    useCallback(() => globalCommands(allGuides(), () => setSheet(true)), []),
   );
 
   useWindowEvent('keydown', (event) => {

@@ -2,6 +2,7 @@ import type { GuideSortKey, SortDirection, TagCount } from '@shared/library';
 import type { Folder, GuideSummary } from '@shared/records';
 import { create } from 'zustand';
 import { attempt } from '@/lib/actions';
+import { keepSame } from '@/lib/keepSame';
 import { type LibraryView, queryFor } from '@/lib/libraryView';
 import { recordReportError } from '@/lib/reportErrors';
 import { useSettings } from './settings';
@@ -71,8 +72,9 @@ export const useLibrary = create<LibraryStore>((set, get) => ({
     const listed = new Set(guides.map(({ id }) => id));
     set({
       guides,
-      folders,
-      tags,
+      // Most changes leave them as they were: the sidebar is then not drawn anew.
+      folders: keepSame(get().folders, folders),
+      tags: keepSame(get().tags, tags),
       reviewDue: due.length,
       awaitingApproval: awaiting.length,
       loading: false,

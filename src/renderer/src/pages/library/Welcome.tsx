@@ -8,7 +8,7 @@ const CARDS: [Icon: LucideIcon, title: string, text: string][] = [
   [
     ShieldCheck,
     'Privacy built in',
-    'Blur anything with a click. E-mail addresses, card numbers and passwords are found for you.',
+    'Blur anything with a click. Email addresses, card numbers and passwords are found for you.',
   ],
   [Sparkles, 'AI that helps', 'Write clear steps from screenshots, translate whole guides.'],
   [Share2, 'Share anywhere', 'PDF, Word, PowerPoint, video, web pages and live click-through demos.'],
