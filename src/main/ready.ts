@@ -74,7 +74,7 @@ export async function startCore(): Promise<void> {
     nativeTheme.themeSource = general.theme;
   }
 
-  const { api, capture, guideMe, backups, sync } = createServices({
+  const { api, capture, guideMe, backups, sync, scan } = createServices({
     userData,
     dataDir,
     db,
@@ -83,7 +83,7 @@ export async function startCore(): Promise<void> {
     app: appOperations(dataDir, () => trayCapture.pageArrived()),
     updates: updateOperations(updates),
   });
-  startTimers(sync, backups);
+  startTimers(sync, backups, scan);
 
   const trusted = (address: string | undefined) => isAppUrl(address, appOrigin);
   registerIpc(api, trusted, () => run.mainWindow?.webContents.id ?? null);

@@ -66,6 +66,19 @@ test('what was typed is found where recognition misread it', async () => {
   expect(await scan.scan(second, true, undefined, typed)).toBe(1);
 });
 
+test('captured steps that nobody has read are read after the next start', async () => {
+  recognize.mockReset().mockResolvedValue(read('Mail ada@example.com'));
+  const captured = { imagePath: 'a.png', capture: { app: 'yad' } };
+  const [waiting, known, trashed] = [1, 2, 3].map(() => steps.create(guideId, captured).id);
+  steps.applyScan(known!, '', []);
+  steps.trash([trashed!]);
+  const added = addStep();
+  scan.resume();
+  await vi.waitFor(() => expect(blurs(waiting!)).toHaveLength(1));
+  expect(recognize).toHaveBeenCalledTimes(1);
+  expect(steps.require(added).ocrText).toBeNull();
+});
+
 test('a failed scan does not hold up the next, and trashed steps are left alone', async () => {
   const [broken, trashed, last] = [addStep(), addStep(), addStep()];
   steps.trash([trashed]);

@@ -28,6 +28,9 @@ export interface ScanServiceOptions {
 /** From this share on, an area under a blur needs no other. */
 const COVERED = 0.85;
 
+/** The computer has other things to do after a start. */
+const MOST_RESUMED = 200;
+
 /** Reads the text of step screenshots and blurs the sensitive values in it. */
 export class ScanService {
   private queue: Promise<unknown> = Promise.resolve();
@@ -37,6 +40,12 @@ export class ScanService {
   /** Scans later, behind those already queued. A scan that fails must not hold up the next one. */
   enqueue(stepId: string, redact: boolean, typed: readonly TypedSensitiveValue[] = []): void {
     this.queue = this.queue.then(() => this.scan(stepId, redact, undefined, typed)).catch(() => {});
+  }
+
+  /** Goes on with what was still queued when the application ended: it may show secrets. */
+  resume(): void {
+    const { steps, settings } = this.options;
+    for (const id of steps.unread(MOST_RESUMED)) this.enqueue(id, settings().capture.redact.enabled);
   }
 
   /** Answers how many blurs were added. */

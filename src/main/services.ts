@@ -35,6 +35,7 @@ import {
 import { openExternal } from './system';
 import { createTransferApi } from './transfer';
 import { BackupService } from './transfer/backupService';
+import { inThreads } from './transfer/backupWork';
 import { transferIo } from './transferIo';
 import { systemVoices } from './voices';
 
@@ -110,11 +111,11 @@ export function createServices(options: ServicesOptions) {
   );
 
   const backups = new BackupService({
-    db,
     dataDir,
     userData,
     settings: () => settings.get().backup,
     version,
+    work: inThreads(join(app.getPath('app'), 'out', 'backup', 'index.js')),
   });
 
   const cipher: Cipher = {
@@ -198,5 +199,5 @@ export function createServices(options: ServicesOptions) {
     voices: systemVoices,
   });
 
-  return { api, capture, guideMe, backups, sync };
+  return { api, capture, guideMe, backups, sync, scan };
 }

@@ -1,3 +1,4 @@
+import type { ScanService } from './scan';
 import type { Sync } from './standIns';
 import type { BackupService } from './transfer/backupService';
 
@@ -11,7 +12,8 @@ function repeat(work: () => void, firstAfter: number, every: number): void {
 }
 
 /** Each tick only works when its setting is on. */
-export function startTimers(sync: Sync, backups: BackupService): void {
+export function startTimers(sync: Sync, backups: BackupService, scan: ScanService): void {
+  setTimeout(() => scan.resume(), 5 * SECOND);
   if (process.env.VANTORELLE_NO_AUTOSYNC !== '1') repeat(() => sync.tick(), 20 * SECOND, 2 * MINUTE);
   repeat(() => backups.tick(), 2 * MINUTE, 10 * MINUTE);
 }

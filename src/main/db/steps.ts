@@ -191,6 +191,17 @@ export class StepRepo extends StepTable {
     return this.require(id);
   }
 
+  /** Captured steps whose screenshot was never recognised, the newest first. */
+  unread(limit: number): string[] {
+    return this.db
+      .prepare(
+        `SELECT id FROM steps WHERE ocr_text IS NULL AND image_path IS NOT NULL AND deleted_at IS NULL
+         AND (capture_meta IS NOT NULL OR click IS NOT NULL) ORDER BY created_at DESC LIMIT ?`,
+      )
+      .pluck()
+      .all(limit) as string[];
+  }
+
   /** Null when the picture has yet to be recognised. */
   ocrWords(id: string): OcrLine[] | null {
     const words = parseJson(this.db.prepare('SELECT ocr_words FROM steps WHERE id = ?').pluck().get(id));
