@@ -61,9 +61,9 @@ const finish = () => page.evaluate(() => api.capture.finish());
 const steps = () => page.evaluate((guideId) => api.steps.list(guideId), guideId);
 const titles = async () => (await steps()).map((step) => step.title);
 
-async function click({ x, y }: Point, button = 1, held = 0.1): Promise<void> {
-  await desktop.xdotool('mousemove', String(x), String(y), 'mousedown', String(button));
-  await desktop.xdotool('sleep', String(held), 'mouseup', String(button));
+/** As a person does, who first looks where the pointer is. */
+async function click({ x, y }: Point, button = 1): Promise<void> {
+  await desktop.xdotool('mousemove', String(x), String(y), 'sleep', '0.3', 'click', String(button));
 }
 
 const screenshotOf = ({ imagePath }: Step) => join(app.userData, 'data/guides', guideId, imagePath!);
@@ -81,8 +81,8 @@ test('what is done in another program becomes steps that show the screen of that
   await desktop.screenshot('capture-bar');
   await click(SAVE, 3);
   await desktop.type('Ada');
-  // Closes the dialog when the button is let go: by then a busy machine must have found its name.
-  await click(SAVE, 1, 0.6);
+  // Closes the dialog.
+  await click(SAVE);
   await bar.getByText('3 steps').waitFor();
   await bar.getByRole('button', { name: 'Finish' }).click();
   await expect.poll(() => desktop.windows()).toContain('Dovra');

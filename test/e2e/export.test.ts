@@ -41,16 +41,7 @@ test('from an empty library to a PDF of what was done in another program', async
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await expect.poll(() => desktop.focusedWindow()).toBe('Customers');
   for (const [at, place] of Object.values(CLICKS).entries()) {
-    await desktop.xdotool(
-      'mousemove',
-      ...place.map(String),
-      'mousedown',
-      '1',
-      'sleep',
-      '0.2',
-      'mouseup',
-      '1',
-    );
+    await desktop.xdotool('mousemove', ...place.map(String), 'sleep', '0.3', 'click', '1');
     await bar.getByText(`${at + 1} step`).waitFor();
   }
   await bar.getByRole('button', { name: 'Finish' }).click();
@@ -79,18 +70,15 @@ test('from an empty library to a PDF of what was done in another program', async
   const pages = execFileSync('pdftotext', ['-layout', path, '-'], { encoding: 'utf8' }).split('\f');
   expect(pages[0]).toMatch(/Add a customer\s+\S+ · 3 steps/);
   expect(pages[1]).toMatch(/1 +Enter the name of the customer +2\n/);
-  expect(pages.slice(2).join()).toMatch(/3 +Click.*Warning\s+Saving cannot be undone\./s);
-  // Under load, a control can be found too late to name its step.
-  const titles = await page
-    .getByRole('textbox', { name: /^Step \d title$/ })
-    .evaluateAll((fields) => fields.map((field) => (field as HTMLInputElement).value));
+  expect(pages.slice(2).join()).toMatch(/3 +Click "Save file".*Warning\s+Saving cannot be undone\./s);
   const data = execFileSync('pdftohtml', ['-xml', '-i', '-stdout', path], { encoding: 'utf8' });
   const outline = [...data.matchAll(/<item page="(\d+)">(.*)<\/item>/g)];
   expect(outline.map(([, at, heading]) => [heading!.replaceAll('&#34;', '"'), at])).toEqual([
     ['Table of contents', '2'],
-    [titles[0], '3'],
-    [titles[1], '3'],
-    [titles[2], '4'],
+    ['Enter the name of the customer', '3'],
+    ['Click "Contact"', '3'],
+    // Its click closed the window.
+    ['Click "Save file"', '4'],
   ]);
   const pictures = execFileSync('pdfimages', ['-list', path], { encoding: 'utf8' });
   expect(pictures.match(/^ +\d+ +\d+ image/gm)).toHaveLength(3);

@@ -142,7 +142,9 @@ export class Typing {
     if (field.element.isPassword) return { field, window, secret: true, endKey };
     const text = await this.finalText(field, last);
     const before = entry.before ?? field.textAtFocus;
-    if (text === before && text !== null && field.kind !== 'terminal') return null;
+    // A text that was first read after the first letters may hold them already.
+    const isOld = entry.before !== null || entry.letters === 0;
+    if (isOld && text === before && text !== null && field.kind !== 'terminal') return null;
     const whole = field.kind === 'line' && !excludeExisting;
     const typedText = whole ? text : partTyped(before, text, entry.letters);
     return { field: { ...field, text }, window, secret: false, endKey, typedText: typedText || undefined };
