@@ -3,16 +3,27 @@ import { messageFor } from './errors';
 import { run } from './run';
 
 /** A start that failed half-way would hold the lock without a window: later starts would do nothing. */
-export async function reportFailedStart(error: unknown): Promise<void> {
+export function reportFailedStart(error: unknown): Promise<void> {
   console.error('[startup] Dovra could not start', error);
+  return giveUp('Dovra couldn’t start', messageFor(error));
+}
+
+export const reportLostWindows = () =>
+  giveUp(
+    'Dovra has to quit',
+    'Its windows ended unexpectedly several times in a row. Your guides are kept: start Dovra again to carry on.',
+  );
+
+/** Says why the application cannot go on, then ends it. */
+async function giveUp(message: string, detail: string): Promise<void> {
   run.quitting = true;
   process.exitCode = 1;
   await dialog
     .showMessageBox(null, {
       type: 'error',
       title: 'Dovra',
-      message: 'Dovra couldn’t start',
-      detail: messageFor(error),
+      message,
+      detail,
       buttons: ['Quit'],
     })
     .catch(() => {});

@@ -1,7 +1,7 @@
 import { app } from '@platform';
 import { broadcast } from './broadcast';
 import { dropDevelopmentVariables } from './environment';
-import { reportFailedStart, survive } from './failures';
+import { reportFailedStart, reportLostWindows, survive } from './failures';
 import { queueGuideFiles } from './guideFiles';
 import { registerImageScheme } from './schemes';
 import { guardWebContents } from './security';
@@ -30,6 +30,7 @@ async function start(): Promise<void> {
   });
 
   app.on('window-all-closed', () => app.quit());
+  app.on('engine-lost', reportLostWindows);
   // Loading the rest takes a while, and the page engine takes longer to start.
   await app.whenLaunched();
   const { startCore } = await import('./ready');

@@ -20,7 +20,6 @@ export function createMainWindow(spellcheck: boolean, hidden = false): AppWindow
       minHeight: 600,
       title: 'Dovra',
       backgroundColor: '#f8fafc',
-      autoHideMenuBar: true,
       show: false,
     },
     spellcheck,

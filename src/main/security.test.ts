@@ -56,7 +56,6 @@ test('a page stays where it is, and its outside links open in the system', () =>
   expect(happen('will-navigate', `${page}#/`)).toBe('allowed');
   expect(happen('will-navigate', 'ftp://example.com/')).toBe('refused');
   expect(happen('will-redirect', 'file:///etc/passwd')).toBe('refused');
-  expect(happen('will-attach-webview')).toBe('refused');
   openWindow('javascript:alert(1)');
   expect(openExternal).not.toHaveBeenCalled();
 

@@ -53,7 +53,6 @@ export function guardWebContents(host: WebContents, { origin, openExternal }: Pa
   host.setWindowOpenHandler(openOutside);
   host.on('will-navigate', stay);
   host.on('will-redirect', stay);
-  host.on('will-attach-webview', (event) => event.preventDefault());
 }
 
 const ALLOWED_PERMISSIONS = [

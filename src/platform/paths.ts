@@ -1,5 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
-import { homedir, tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { dirname, isAbsolute, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { PathName } from './types';
@@ -47,14 +47,10 @@ export function getPath(name: PathName): string {
       return xdgFolder('XDG_CONFIG_HOME', '.config');
     case 'documents':
       return documentsFolder();
-    case 'temp':
-      return tmpdir();
     case 'resources':
       return join(root, 'resources');
     case 'app':
       return root;
-    case 'home':
-      return homedir();
   }
 }
 

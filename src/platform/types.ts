@@ -25,7 +25,7 @@ export interface CancellableEvent {
   preventDefault(): void;
 }
 
-export type PathName = 'userData' | 'appData' | 'documents' | 'temp' | 'resources' | 'app' | 'home';
+export type PathName = 'userData' | 'appData' | 'documents' | 'resources' | 'app';
 
 export interface AppEvents {
   /** Another start handed over its arguments and the folder it ran in. */
@@ -37,8 +37,8 @@ export interface AppEvents {
   'quit-cancelled': [];
   'will-quit': [];
   'web-contents-created': [contents: WebContents];
-  /** The page engine ended unexpectedly; it is started again and open windows come back. */
-  'engine-gone': [reason: string];
+  /** The page engine ended again and again and is not started any more: no window has a page now. */
+  'engine-lost': [];
 }
 
 export interface App {
@@ -86,12 +86,10 @@ export interface WindowOptions {
   icon?: string;
   show?: boolean;
   frame?: boolean;
-  transparent?: boolean;
   resizable?: boolean;
   focusable?: boolean;
   skipTaskbar?: boolean;
   alwaysOnTop?: boolean;
-  autoHideMenuBar?: boolean;
   /** The window stands exactly where it is put, over panels too: the window manager has no say. */
   enableLargerThanScreen?: boolean;
   /** The window is left out of every grab of the capture module. */
@@ -103,10 +101,6 @@ export interface WindowEvents {
   'ready-to-show': [];
   close: [event: CancellableEvent];
   closed: [];
-  focus: [];
-  blur: [];
-  show: [];
-  hide: [];
 }
 
 export interface AppWindow {
@@ -129,7 +123,6 @@ export interface AppWindow {
   getMediaSourceId(): string;
   getBounds(): DipRect;
   setBounds(bounds: Partial<DipRect>): void;
-  setAlwaysOnTop(onTop: boolean): void;
   /** With `true`, clicks go to whatever lies under the window. */
   setIgnoreMouseEvents(ignore: boolean): void;
   /** Only these parts of the window are drawn and take clicks; null for all of it. */
@@ -140,12 +133,6 @@ export interface AppWindow {
   once<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): () => void;
 }
 
-export interface AppWindowClass {
-  new (options: WindowOptions): AppWindow;
-  getAllWindows(): AppWindow[];
-  getFocusedWindow(): AppWindow | null;
-}
-
 export interface NavigationEvent extends CancellableEvent {
   readonly url: string;
 }
@@ -153,10 +140,8 @@ export interface NavigationEvent extends CancellableEvent {
 export interface WebContentsEvents {
   'will-navigate': [event: NavigationEvent];
   'will-redirect': [event: NavigationEvent];
-  'will-attach-webview': [event: CancellableEvent];
   /** The page was reloaded, left or crashed: whatever it held is gone. */
   'page-gone': [reason: 'reload' | 'crash' | 'closed'];
-  destroyed: [];
 }
 
 export interface PrintMargins {
@@ -185,7 +170,6 @@ export interface WebContents {
   getURL(): string;
   isDestroyed(): boolean;
   send(channel: string, payload?: unknown): void;
-  reload(): void;
   /** Changes only the fragment of the page's address. */
   setHash(hash: string): Promise<void>;
   printToPDF(options: PrintOptions): Promise<Uint8Array>;
@@ -288,10 +272,8 @@ export interface MessageBoxOptions {
   title: string;
   message: string;
   detail?: string;
-  /** The first one is the default. */
+  /** The first one is the default; closing the box counts as the last one. */
   buttons: string[];
-  /** What closing the box counts as; the last button when not given. */
-  cancelId?: number;
 }
 
 export interface Dialog {

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
@@ -107,4 +107,21 @@ test('a problem report with the facts of the computer is saved where the person 
   const path = (await saved)!;
   expect(path).toMatch(/\/Documents\/Dovra-error-report-[\d-]{10}\.zip$/);
   expect(Object.keys(unzipSync(readFileSync(path)))).toEqual(['report.json', 'README.txt']);
+});
+
+test('an application whose windows keep dying says so before it ends', async () => {
+  const message = 'Dovra has to quit';
+  await vi.waitFor(
+    () => {
+      const boxes = desktop.messageBoxes();
+      const [, pid] = readlinkSync(join(app.userData, 'engine/SingletonLock')).match(/-(\d+)$/)!;
+      if (boxes.length === 0) process.kill(Number(pid), 'SIGKILL');
+      expect(boxes).toMatchObject([{ text: expect.stringContaining(message) }]);
+    },
+    { timeout: 45_000, interval: 500 },
+  );
+  await desktop.screenshot('windows-lost');
+  await desktop.answer(message, 'Quit');
+  expect(await app.ended).toBe(1);
+  expect(app.processes()).toEqual([]);
 });

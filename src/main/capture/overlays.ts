@@ -62,7 +62,6 @@ export class CaptureOverlays {
     const frame = createAppWindow({
       ...OVERLAY,
       ...bounds,
-      transparent: true,
       focusable: false,
       enableLargerThanScreen: true,
     });

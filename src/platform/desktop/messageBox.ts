@@ -8,9 +8,9 @@ import { windowIdOf } from './windowId';
 const COLUMNS = 72;
 const CLOSED = 252;
 
-/** Shows the box and answers the button's place; closing it counts as `cancelId`, else as the last button. */
+/** Shows the box and answers the button's place. */
 export async function showMessageBox(owner: AppWindow | null, options: MessageBoxOptions): Promise<number> {
-  const { type, title, message, detail, buttons, cancelId = buttons.length - 1 } = options;
+  const { type, title, message, detail, buttons } = options;
   const text = `<b>${asMarkup(message)}</b>${detail ? `\n\n${asMarkup(detail)}` : ''}`;
   const icon = `dialog-${type === 'info' ? 'information' : type}`;
   const above = owner?.isVisible() ? windowIdOf(owner) : null;
@@ -36,7 +36,7 @@ export async function showMessageBox(owner: AppWindow | null, options: MessageBo
   });
   const [code] = await once(box, 'close');
   if (buttons[code] !== undefined) return code;
-  if (code === CLOSED) return cancelId;
+  if (code === CLOSED) return buttons.length - 1;
   throw new Error(
     code === NOT_FOUND
       ? 'Message boxes need the program “yad”. Install the package “yad”.'

@@ -90,11 +90,6 @@ export class Connection {
     });
   }
 
-  /** The engine ends by itself once its pipe is closed. */
-  close(): void {
-    this.output.end();
-  }
-
   private receive(message: Message): void {
     if (message.method) {
       const session = message.sessionId ? this.sessions.get(message.sessionId) : this.browser;

@@ -42,7 +42,6 @@ export const engineEvents = new Emitter<{
   launched: [];
   gone: [];
   restarted: [];
-  'given-up': [];
 }>();
 
 /** The browser is on its way, and needs this thread no more until it answers. */
@@ -126,7 +125,7 @@ async function launchBrowser(program: string, profile: string, catcher: WindowCa
     if (!stopping)
       restart(engine, reason).catch((error) => {
         console.error('[platform] The page engine does not start', error);
-        engineEvents.emit('given-up');
+        appEvents.emit('engine-lost');
       });
   });
   return engine;
@@ -142,7 +141,6 @@ async function restart(dead: Engine, reason: string): Promise<void> {
   opening = Promise.resolve();
   console.error(`[platform] The page engine ended (${reason})`);
   engineEvents.emit('gone');
-  appEvents.emit('engine-gone', reason);
   await running;
   engineEvents.emit('restarted');
 }

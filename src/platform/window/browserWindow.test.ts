@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Desktop } from '../../../test/e2e/desktop';
 import { EnginePage, eventually, startPageEngine } from '../../../test/support/enginePage';
-import { appEvents } from '../appEvents';
 import { ipcMain } from '../bridge/ipcMain';
 import { currentEngine } from '../engine';
 import { BrowserWindow } from './browserWindow';
@@ -125,13 +124,10 @@ test('windows come back at their route when the engine dies', async () => {
   await page.run(() => {
     location.hash = '/guide/7';
   });
-  const gone = vi.fn();
-  appEvents.on('engine-gone', gone);
   const loaded = vi.fn();
   ipcMain.on('loaded', (_, hash) => loaded(hash));
   vi.spyOn(console, 'error').mockImplementation(() => {});
   (await currentEngine()).browser.kill();
   await eventually(() => expect(loaded).toHaveBeenCalledWith('#/guide/7'));
-  expect(gone).toHaveBeenCalledTimes(1);
   expect(await page.run(() => document.title)).toBe('Test page');
 });

@@ -25,7 +25,6 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private bounds: DipRect;
   private draggedFrom: DipPoint = { x: 0, y: 0 };
   private placed: boolean;
-  private onTop: boolean;
   private ignoresMouse = false;
   private shape: DipRect[] | null = null;
   private visible: boolean;
@@ -40,7 +39,6 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     const { width = DEFAULT_SIZE.width, height = DEFAULT_SIZE.height } = options;
     this.bounds = { x: options.x ?? 0, y: options.y ?? 0, width, height };
     this.placed = options.x !== undefined && options.y !== undefined;
-    this.onTop = !!options.alwaysOnTop;
     this.visible = options.show ?? true;
     this.webContents = new PageContents(options.page ?? {});
     this.webContents.on('first-paint', () => this.markReady());
@@ -69,7 +67,6 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.visible = false;
     this.native?.hide();
     this.setFocused(false);
-    this.emit('hide');
   }
 
   focus(): void {
@@ -123,11 +120,6 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.native?.setBounds(this.bounds);
   }
 
-  setAlwaysOnTop(onTop: boolean): void {
-    this.onTop = onTop;
-    this.native?.setAlwaysOnTop(onTop);
-  }
-
   setIgnoreMouseEvents(ignore: boolean): void {
     this.ignoresMouse = ignore;
     this.native?.setIgnoreMouseEvents(ignore);
@@ -160,11 +152,17 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     return !event.defaultPrevented;
   }
 
-  /** The engine died and was started again. */
-  async reopen(): Promise<void> {
+  /** The engine died, and the X window with it. */
+  detach(): void {
     this.native?.forget();
     this.native = null;
     this.page = null;
+    this.focused = false;
+    this.webContents.detach();
+  }
+
+  /** The engine was started again. */
+  async reopen(): Promise<void> {
     const url = this.webContents.getURL();
     await this.open();
     if (url && !this.destroyed) await this.loadURL(url);
@@ -200,17 +198,15 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
 
   private reveal(activate: boolean): void {
     if (this.destroyed) return;
-    const wasVisible = this.visible;
     this.visible = true;
     // The window manager tells it later, and somebody may ask before.
     this.minimized = false;
     this.activates = activate;
     this.showNative();
-    if (!wasVisible) this.emit('show');
   }
 
   private showNative(): void {
-    this.native?.show(this.bounds, { placed: this.placed, onTop: this.onTop, activate: this.activates });
+    this.native?.show(this.bounds, { placed: this.placed, activate: this.activates });
   }
 
   private markReady(): void {
@@ -223,19 +219,15 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     if (focused === this.focused) return;
     this.focused = focused;
     if (focused) this.webContents.takeFocus();
-    this.emit(focused ? 'focus' : 'blur');
   }
 }
 
 engineEvents.on('gone', () => {
-  for (const { webContents } of windows) webContents.detach();
+  for (const window of windows) window.detach();
 });
 engineEvents.on('restarted', () => {
   for (const window of windows)
     window.reopen().catch((error) => console.error('[platform] A window did not come back', error));
-});
-engineEvents.on('given-up', () => {
-  for (const window of windows) window.destroy();
 });
 
 async function closePage({ targetId }: EnginePage): Promise<void> {

@@ -99,11 +99,6 @@ export class PageContents extends Emitter<Events> implements WebContents {
       if (frameId === this.mainFrame) bridge.sendEvent(channel, payload);
   }
 
-  reload(): void {
-    this.leaving = true;
-    this.session?.tell('Page.reload');
-  }
-
   /** A window that was minimised gets the keyboard back, but its page does not without this. */
   takeFocus(): void {
     this.session?.tell('Page.bringToFront');
@@ -186,7 +181,6 @@ export class PageContents extends Emitter<Events> implements WebContents {
     this.waiting.clear();
     this.loads.fail(gone());
     this.emit('page-gone', 'closed');
-    this.emit('destroyed');
   }
 
   hasFrame(frameId: string): boolean {
@@ -264,7 +258,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
     );
     session.on('Inspector.targetCrashed', () => {
       this.emit('page-gone', 'crash');
-      this.reload();
+      session.tell('Page.reload');
     });
   }
 

@@ -16,8 +16,6 @@ const DECORATIONS_HINT = 2;
 const ICONIC = 3;
 const FROM_APPLICATION = 1;
 const REVERT_TO_PARENT = 2;
-const REMOVE = 0;
-const ADD = 1;
 /** Focus that moves within the window, or for the length of a grab, is no change for the person. */
 const PASSING_MODES = [1, 2];
 const INNER_DETAILS = [2, 5, 6, 7];
@@ -120,7 +118,7 @@ export class XWindow extends Emitter<XWindowEvents> {
   }
 
   /** Hands the window to the window manager, or straight to the screen, with all that it has to know. */
-  show(bounds: DipRect, options: { placed: boolean; onTop: boolean; activate: boolean }): void {
+  show(bounds: DipRect, options: { placed: boolean; activate: boolean }): void {
     const { X, id } = this;
     if (this.shown) {
       X.MapWindow(id);
@@ -170,11 +168,6 @@ export class XWindow extends Emitter<XWindowEvents> {
     this.askManager('WM_CHANGE_STATE', [ICONIC]);
   }
 
-  setAlwaysOnTop(onTop: boolean): void {
-    const state = [onTop ? ADD : REMOVE, this.atoms._NET_WM_STATE_ABOVE!, 0, FROM_APPLICATION];
-    if (this.shown) this.askManager('_NET_WM_STATE', state);
-  }
-
   /** With `true`, the pointer reaches whatever lies under the window. */
   setIgnoreMouseEvents(ignore: boolean): void {
     const { Op, Kind } = this.server.shape;
@@ -215,19 +208,19 @@ export class XWindow extends Emitter<XWindowEvents> {
     this.focusedBefore = 0;
   }
 
-  private describe(bounds: DipRect, { placed, onTop }: { placed: boolean; onTop: boolean }): void {
+  private describe(bounds: DipRect, { placed }: { placed: boolean }): void {
     const { X, id, atoms, options } = this;
     const set = (name: string, type: string, values: number[]) =>
       X.ChangeProperty(0, id, atoms[name], atoms[type], 32, values);
 
-    const { frame = true, focusable = true, skipTaskbar, resizable = true } = options;
+    const { frame = true, focusable = true, skipTaskbar, alwaysOnTop, resizable = true } = options;
     this.setIcon();
     set('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [DECORATIONS_HINT, 0, frame ? 1 : 0, 0, 0]);
     set('_NET_WM_WINDOW_TYPE', 'ATOM', [
       skipTaskbar ? atoms._NET_WM_WINDOW_TYPE_UTILITY! : atoms._NET_WM_WINDOW_TYPE_NORMAL!,
     ]);
     const states = [
-      onTop && atoms._NET_WM_STATE_ABOVE,
+      alwaysOnTop && atoms._NET_WM_STATE_ABOVE,
       skipTaskbar && atoms._NET_WM_STATE_SKIP_TASKBAR,
       skipTaskbar && atoms._NET_WM_STATE_SKIP_PAGER,
     ].filter((state): state is number => !!state);
