@@ -1,20 +1,25 @@
-import { rmSync } from 'node:fs';
-import { rm, stat, writeFile } from 'node:fs/promises';
+import { rmSync, statSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BackupFileMeta } from '@shared/backups';
 import { objectOrNull } from '@shared/json';
 import { checkLibraryFile } from '../db/check';
-import { DB_FILE, type Db } from '../db/database';
-import { currentVersion } from '../db/migrations';
+import { DB_FILE, openDatabase } from '../db/database';
+import { migrate } from '../db/migrations';
 import { PlainError } from '../errors';
 import { MAX_IMAGE_BYTES } from '../images';
-import { Archive, MAX_ENTRIES, MAX_ENTRY, MAX_TOTAL } from './archive';
+import { Archive, MAX_TOTAL } from './archive';
 import { copyLibrary, PICTURES } from './libraryCopy';
 import { writeArchive } from './writeArchive';
 
 const BACKUP_FORMAT = 'dovra-backup';
 const MANIFEST = 'manifest.json';
 const PICTURE = new RegExp(`^${PICTURES}/[\\w-]{1,100}/(?!\\.+$)[\\w.-]{1,120}$`);
+
+/** More than a hundred thousand steps have. */
+const MAX_FILES = 1_000_000;
+/** No library packs nearly as well as a file that is made to fill the disk. */
+const MAX_PACKING = 100;
 
 interface BackupManifest extends BackupFileMeta {
   format: typeof BACKUP_FORMAT;
@@ -24,15 +29,18 @@ interface BackupManifest extends BackupFileMeta {
 }
 
 /** The most bytes that an entry of a backup may unpack to; null leaves it out. */
-export function backupEntrySize(name: string): number | null {
-  if (name === MANIFEST || name === DB_FILE) return MAX_ENTRY;
+function entryLimit(name: string): number | null {
+  if (name === MANIFEST) return 2 ** 20;
+  if (name === DB_FILE) return Infinity;
   return PICTURE.test(name) ? MAX_IMAGE_BYTES : null;
 }
 
+/** Libraries grow with the years: unlike guides from others, a backup is never too large. */
 export async function openBackup(path: string): Promise<Archive> {
-  const archive = await Archive.open(path, backupEntrySize);
+  const most = Math.max(MAX_TOTAL, MAX_PACKING * statSync(path).size);
+  const archive = await Archive.open(path, entryLimit, { entries: MAX_FILES, entry: most, total: most });
   const manifest = objectOrNull(await archive.json(MANIFEST));
-  if (manifest?.format !== BACKUP_FORMAT || !archive.names.includes(DB_FILE))
+  if (manifest?.format !== BACKUP_FORMAT || !archive.has(DB_FILE))
     throw new PlainError('This isn’t a Dovra backup');
   return archive;
 }
@@ -50,38 +58,48 @@ export async function readPicture(backup: Archive, name: string): Promise<Buffer
 
 /** Unpacks the library file, which must be sound. */
 export async function writeLibraryFile(backup: Archive, path: string): Promise<void> {
-  await writeFile(path, (await backup.read(DB_FILE))!, { flush: true });
+  await backup.unpack(DB_FILE, path);
   const problem = checkLibraryFile(path, { requireTables: ['guides', 'steps', 'folders'] });
   for (const suffix of ['-wal', '-shm']) rmSync(path + suffix, { force: true });
   if (problem) throw new PlainError(problem.message);
 }
 
+/** Unpacks the library file of a backup and brings it up to date. */
+export async function unpackLibrary(backup: string, path: string): Promise<void> {
+  await writeLibraryFile(await openBackup(backup), path);
+  const db = openDatabase(path);
+  try {
+    migrate(db);
+  } finally {
+    db.close();
+  }
+}
+
 export interface BackupSource {
-  db: Db;
   dataDir: string;
   userData: string;
   version: string;
 }
 
-/** Writes the library as it is at the time of the call, whatever changes while the file grows. */
+/** Writes the library as it is now, whatever changes while the file grows. */
 export async function writeBackup(
   path: string,
-  { db, dataDir, userData, version }: BackupSource,
+  { dataDir, userData, version }: BackupSource,
   { createdAt, auto }: Pick<BackupFileMeta, 'createdAt' | 'auto'>,
 ): Promise<BackupFileMeta> {
   const copy = join(userData, 'backup-in-progress');
   try {
-    const { files, guides, steps } = copyLibrary(db, dataDir, copy);
+    const { files, schema, guides, steps } = copyLibrary(dataDir, copy);
     const meta: BackupFileMeta = { createdAt, auto, guides, steps };
     const manifest: BackupManifest = {
       format: BACKUP_FORMAT,
       version: 1,
-      schema: currentVersion(db),
+      schema,
       app: `Dovra ${version}`,
       ...meta,
     };
     const sources = files.map((name) => [name, join(copy, name)] as const);
-    await assertReadable(sources);
+    assertReadable(sources);
     await writeArchive(path, [...sources, [MANIFEST, Buffer.from(JSON.stringify(manifest, null, 2))]]);
     return meta;
   } finally {
@@ -91,20 +109,13 @@ export async function writeBackup(
 }
 
 /** A backup that could never be read again must not pass for one. */
-async function assertReadable(sources: (readonly [name: string, path: string])[]): Promise<void> {
+function assertReadable(sources: (readonly [name: string, path: string])[]): void {
   const refuse = (reason: string) => {
     throw new PlainError(`Your library can’t be backed up: ${reason}.`);
   };
-  let count = 1;
-  let total = 0;
+  if (sources.length >= MAX_FILES) refuse(`it has more than ${MAX_FILES.toLocaleString('en')} pictures`);
   for (const [name, path] of sources) {
-    const limit = backupEntrySize(name);
-    if (limit === null) continue;
-    const { size } = await stat(path);
-    if (size > limit) refuse(`“${name}” is larger than ${limit / 2 ** 20} MB`);
-    count += 1;
-    total += size;
+    const limit = entryLimit(name) ?? Infinity;
+    if (statSync(path).size > limit) refuse(`“${name}” is larger than ${limit / 2 ** 20} MB`);
   }
-  if (count > MAX_ENTRIES) refuse(`it has more than ${MAX_ENTRIES.toLocaleString('en')} pictures`);
-  if (total > MAX_TOTAL) refuse('it is larger than 4 GB');
 }

@@ -45,7 +45,7 @@ beforeEach(() => {
     files,
     versions: new VersionRepo(db, guides, steps),
     settings,
-    backups: new BackupService({ db, dataDir, userData, settings: preferences, version: '1' }),
+    backups: new BackupService({ dataDir, userData, settings: preferences, version: '1' }),
     pickedFiles: picked,
     changed: () => events.push('library'),
     settingsChanged: (next) => events.push(next.backup.folder),
@@ -85,7 +85,7 @@ test('a backup of an earlier version gives its guides', async () => {
   const old = openDatabase(join(earlier, DB_FILE));
   old.exec(`INSERT INTO guides (id, title, created_at, updated_at) VALUES ('g', 'Early', '', '')`);
   const path = join(earlier, 'old.dovra-backup');
-  const source = { db: old, dataDir: earlier, userData: earlier, version: '0' };
+  const source = { dataDir: earlier, userData: earlier, version: '0' };
   await writeBackup(path, source, { createdAt: '', auto: false });
   old.close();
   picked.allow(path);

@@ -2,10 +2,11 @@ import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
 import { isAbsolute, join, relative, resolve } from 'node:path';
 import type { BackupFileInfo, BackupFileMeta, BackupPreferences, LocalBackupStatus } from '@shared/backups';
 import { PlainError } from '../errors';
-import { type BackupSource, writeBackup } from './backupFile';
+import type { BackupSource } from './backupFile';
 import { backupFileName, backupsIn, isGivenName, removeUnfinished } from './backupFolder';
 import { backupGuides } from './backupGuides';
 import { type BackupState, readBackupState, writeBackupState } from './backupState';
+import { type BackupWork, backupWork } from './backupWork';
 import { cancelRestore, requestRestore } from './fullRestore';
 import type { LoadedPackage } from './guidePackage';
 
@@ -13,6 +14,8 @@ const HOUR = 60 * 60 * 1000;
 
 export interface BackupUses extends BackupSource {
   settings: () => BackupPreferences;
+  /** Done in this thread if not told otherwise. */
+  work?: BackupWork;
   clock?: () => Date;
 }
 
@@ -20,11 +23,13 @@ export interface BackupUses extends BackupSource {
 export class BackupService {
   /** Learns of every new backup. */
   afterCreate: (backup: BackupFileInfo) => void = () => {};
+  private readonly work: BackupWork;
   private readonly now: () => Date;
   private readonly stateFile: string;
   private writing: Promise<BackupFileInfo> | null = null;
 
   constructor(private readonly uses: BackupUses) {
+    this.work = uses.work ?? backupWork;
     this.now = uses.clock ?? (() => new Date());
     this.stateFile = join(uses.userData, 'backups.json');
   }
@@ -109,7 +114,7 @@ export class BackupService {
 
   /** The guides in a backup; only the chosen ones can be imported. */
   open(path: string, chosen?: (key: string) => boolean): Promise<LoadedPackage[]> {
-    return backupGuides(path, chosen);
+    return backupGuides(path, this.work, chosen);
   }
 
   /** A restore moves the data folder away with all that is in it. */
@@ -152,7 +157,9 @@ export class BackupService {
       const path = join(folder, name);
       mkdirSync(folder, { recursive: true });
       removeUnfinished(folder);
-      const meta = await writeBackup(path, this.uses, { createdAt: at.toISOString(), auto });
+      const { dataDir, userData, version } = this.uses;
+      const source = { dataDir, userData, version };
+      const meta = await this.work.writeBackup(path, source, { createdAt: at.toISOString(), auto });
       this.changeState((state) => {
         state.lastRunAt = meta.createdAt;
         state.lastError = null;

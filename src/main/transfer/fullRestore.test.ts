@@ -37,7 +37,7 @@ async function backUp(title: string, sql = ''): Promise<void> {
   db.exec(sql);
   await writeBackup(
     backup(),
-    { db, dataDir: other, userData: other, version: '1' },
+    { dataDir: other, userData: other, version: '1' },
     { createdAt: '', auto: false },
   );
   db.close();

@@ -1,5 +1,5 @@
-import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs';
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { objectOrNull, parseJson, textOr } from '@shared/json';
 import { replaceFile } from '../atomic';
@@ -9,8 +9,6 @@ import { openBackup, readPicture, writeLibraryFile } from './backupFile';
 import { PICTURES } from './libraryCopy';
 
 const REQUEST = 'pending-restore.json';
-/** Pictures written at once: no window shows until all are there. */
-const LANES = 4;
 /** Where a backup is unpacked and checked before anything else changes. */
 const STAGING = 'data-restoring';
 /** Where the data folder stays that the last restore replaced. */
@@ -72,19 +70,14 @@ async function stage(backup: string, staging: string): Promise<void> {
   }
 }
 
+/** No window shows until all are there, so nothing waits in between. */
 async function writePictures(backup: Archive, staging: string): Promise<void> {
-  const names = backup.names.filter((name) => name.startsWith(`${PICTURES}/`)).values();
-  const lanes = Array.from({ length: LANES }, async () => {
-    for (const name of names) {
-      const picture = await readPicture(backup, name);
-      if (!picture) continue;
-      await mkdir(dirname(join(staging, name)), { recursive: true });
-      await writeFile(join(staging, name), picture);
-    }
-  });
-  // No lane may go on writing after a failure has been answered.
-  const ends = await Promise.allSettled(lanes);
-  for (const end of ends) if (end.status === 'rejected') throw end.reason;
+  for (const name of backup.names) {
+    const picture = name.startsWith(`${PICTURES}/`) && (await readPicture(backup, name));
+    if (!picture) continue;
+    mkdirSync(dirname(join(staging, name)), { recursive: true });
+    writeFileSync(join(staging, name), picture);
+  }
 }
 
 function replaceLibrary(userData: string, dataDir: string): void {

@@ -1,0 +1,20 @@
+import { Worker } from 'node:worker_threads';
+import { unpackLibrary, writeBackup } from './backupFile';
+
+/** What takes long with a large library. */
+export const backupWork = { writeBackup, unpackLibrary };
+
+export type BackupWork = typeof backupWork;
+
+/** Has each call done by a thread of its own, so that nobody waits for it but the caller. */
+export function inThreads(script: string): BackupWork {
+  const call =
+    <Args extends unknown[], Result>(name: keyof BackupWork) =>
+    (...args: Args) =>
+      new Promise<Result>((resolve, reject) => {
+        const thread = new Worker(script, { workerData: { name, args } });
+        thread.once('message', resolve).once('error', reject);
+        thread.once('exit', () => reject(new Error('The work was cut off')));
+      });
+  return { writeBackup: call('writeBackup'), unpackLibrary: call('unpackLibrary') };
+}
