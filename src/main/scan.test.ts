@@ -58,6 +58,13 @@ test('a value is blurred once, however often it is found', async () => {
   expect(await scan.scan(addStep([drawn(0.8)]), true)).toBe(1);
 });
 
+test('a blur that only leaves out the room around the text counts', async () => {
+  recognize.mockResolvedValue(read('Mail ada@example.com'));
+  const blur: BlurMark = { kind: 'blur', id: 'b', reason: 'email', x: 48, y: 3, width: 154, height: 18 };
+  expect(await scan.scan(addStep([blur]), true)).toBe(0);
+  expect(await scan.scan(addStep([{ ...blur, width: 120 }]), true)).toBe(1);
+});
+
 test('what was typed is found where recognition misread it', async () => {
   recognize.mockResolvedValue(read('Card 41X1 1111 1111 1111'));
   const typed = [{ text: '4111 1111 1111 1111', kind: 'card' as const }];

@@ -6,7 +6,7 @@ import type { ImageRect, Size } from '@shared/geometry';
 import { intersect } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
 import type { AppSettings } from '@shared/settings';
-import { findSensitiveAreas, findTypedAreas, type TypedSensitiveValue } from '@shared/textAreas';
+import { findSensitiveAreas, findTypedAreas, TEXT_PAD, type TypedSensitiveValue } from '@shared/textAreas';
 import type { StepRepo } from './db/steps';
 import type { GuideFiles } from './files';
 
@@ -117,11 +117,18 @@ function newBlurs(
   ];
   const added: BlurMark[] = [];
   for (const { kind, bounds } of areas) {
-    if ([...existing, ...added].some((blur) => coveredShare(bounds, blur) > COVERED)) continue;
+    if ([...existing, ...added].some((blur) => hides(blur, kind, bounds))) continue;
     const { x, y, width, height } = bounds;
     added.push({ kind: 'blur', id: randomUUID(), x, y, width, height, reason: kind });
   }
   return added;
+}
+
+function hides(blur: BlurMark, kind: SensitiveKind, area: ImageRect): boolean {
+  // The same value found by other means has a blur of about its height; the room above and below shows nothing.
+  const { y, height } = area;
+  const text = { ...area, y: y + TEXT_PAD, height: height - 2 * TEXT_PAD };
+  return coveredShare(blur.reason === kind ? text : area, blur) > COVERED;
 }
 
 function coveredShare(area: ImageRect, cover: ImageRect): number {

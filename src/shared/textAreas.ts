@@ -23,7 +23,8 @@ export interface WordSpan {
   end: number;
 }
 
-const PAD = 3;
+/** Around the text, on every side of its area. */
+export const TEXT_PAD = 3;
 
 export function lineSpans(line: OcrLine): { text: string; spans: WordSpan[] } {
   const spans: WordSpan[] = [];
@@ -56,10 +57,10 @@ export function spanBox(
   const last = hits.at(-1);
   if (!first || !last) return null;
   const charWidth = ({ word }: WordSpan) => word.width / Math.max(1, word.text.length);
-  let left = first.word.x + (Math.max(0, start - first.start) - before) * charWidth(first) - PAD;
-  let right = last.word.x + (Math.min(last.end, end) - last.start + after) * charWidth(last) + PAD;
-  let top = Math.min(...hits.map(({ word }) => word.y)) - PAD;
-  let bottom = Math.max(...hits.map(({ word }) => word.y + word.height)) + PAD;
+  let left = first.word.x + (Math.max(0, start - first.start) - before) * charWidth(first) - TEXT_PAD;
+  let right = last.word.x + (Math.min(last.end, end) - last.start + after) * charWidth(last) + TEXT_PAD;
+  let top = Math.min(...hits.map(({ word }) => word.y)) - TEXT_PAD;
+  let bottom = Math.max(...hits.map(({ word }) => word.y + word.height)) + TEXT_PAD;
   if (image) {
     left = Math.max(0, left);
     top = Math.max(0, top);

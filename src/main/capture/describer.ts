@@ -3,12 +3,29 @@ import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
 import { detectSensitive, maskSensitive } from '@shared/sensitive';
 import { editTitle, stepTitle, typedTitle } from '@shared/stepTitles';
-import type { HookEvent, NativeModule } from '../native';
+import type { HookEvent, NativeElement, NativeModule, NativeWindow } from '../native';
 import { localPoint } from './area';
 import { type Shot, type TypedValue, typedBlurs, withBlurs } from './blurs';
 import { type Action, decorate } from './decorate';
 
 export const ELEMENT_TIMEOUT_MS = 1500;
+
+interface Seen {
+  element?: NativeElement | null;
+  window?: NativeWindow | null;
+}
+
+const hiddenKinds = ({ redact }: CapturePreferences) => (redact.enabled ? enabledKinds(redact.kinds) : []);
+
+/** Cells of tables, mails and accounts are named after just what is blurred in the picture. */
+function withoutSecrets({ element, window }: Seen, settings: CapturePreferences): Seen {
+  const kinds = hiddenKinds(settings);
+  const mask = (text: string) => maskSensitive(text, kinds).text;
+  return {
+    element: element && { ...element, name: mask(element.name), label: mask(element.label) },
+    window: window && { ...window, title: mask(window.title) },
+  };
+}
 
 /** Puts the actions of one capture into words and marks. */
 export class StepDescriber {
@@ -18,7 +35,8 @@ export class StepDescriber {
   constructor(private readonly native: NativeModule) {}
 
   async click(event: HookEvent, settings: CapturePreferences): Promise<StepInput> {
-    const { area, x, y, element, window, url, button } = event;
+    const { area, x, y, url, button } = event;
+    const { element, window } = withoutSecrets(event, settings);
     const point = { x, y };
     const action = { area, point: localPoint(point, area), element, window, url };
     return {
@@ -29,8 +47,9 @@ export class StepDescriber {
 
   /** Without `keepText` the step only tells that something was typed. */
   async typing(event: HookEvent, settings: CapturePreferences, keepText: boolean): Promise<StepInput> {
-    const { area, x, y, element, window, url, secret, endKey } = event;
-    const kinds = settings.redact.enabled ? enabledKinds(settings.redact.kinds) : [];
+    const { area, x, y, url, secret, endKey } = event;
+    const { element, window } = withoutSecrets(event, settings);
+    const kinds = hiddenKinds(settings);
     const typedText = secret || !keepText ? undefined : event.typedText;
     const text = typedText === undefined ? null : maskSensitive(typedText, kinds).text;
     const matches = detectSensitive(typedText ?? '', kinds);
@@ -62,10 +81,11 @@ export class StepDescriber {
 
   /** A step that the person asked for without a click. */
   async request(point: PhysicalPoint, area: PhysicalRect, settings: CapturePreferences): Promise<StepInput> {
-    const [element, window] = await Promise.all([
+    const found = await Promise.all([
       this.native.elementFromPoint(point, ELEMENT_TIMEOUT_MS).catch(() => null),
       this.native.windowFromPoint(point),
     ]);
+    const { element, window } = withoutSecrets({ element: found[0], window: found[1] }, settings);
     const marked = settings.hotkeyMarksCursor ? localPoint(point, area) : null;
     return {
       title: stepTitle(settings.autoTitles, element?.label, 'hotkey'),

@@ -178,6 +178,14 @@ test('sensitive text in the window is blurred where it stands, once', async () =
   expect(plain).toMatchObject({ title: `Type "${card}" in "Card"`, annotations: [{ kind: 'click-marker' }] });
 });
 
+test('names that hold sensitive text are masked', async () => {
+  const cell = field('Mail ada@example.com', CARD.bounds);
+  const inbox = { ...window, title: 'ada@example.com – Inbox' };
+  const [step] = await captured([event({ element: cell, window: inbox })]);
+  expect(step!.title).toBe('Click "Mail ••••••••••••"');
+  expect(JSON.stringify(step)).not.toContain('example.com');
+});
+
 test('a pause drops what is under way and leaves nothing behind', async () => {
   await session.start(guideId, SCREEN);
   let release = () => {};

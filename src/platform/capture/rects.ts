@@ -22,6 +22,10 @@ export function covers(outer: PhysicalRect, inner: PhysicalRect): boolean {
   );
 }
 
+export function inset({ x, y, width, height }: PhysicalRect, by: number): PhysicalRect {
+  return { x: x + by, y: y + by, width: width - 2 * by, height: height - 2 * by };
+}
+
 export function union(a: PhysicalRect, b: PhysicalRect): PhysicalRect {
   const x = Math.min(a.x, b.x);
   const y = Math.min(a.y, b.y);

@@ -1,6 +1,9 @@
 import type { PhysicalRect } from '../types';
+import { inset } from './rects';
 
 const MOST_KEPT = 10;
+/** Between the frame of a field and its text. */
+const FRAME = 2;
 
 /**
  * Where typed texts stood when their pictures were taken: by the time somebody looks for them, the window may
@@ -17,7 +20,7 @@ export class TypedFields {
 
   placesOf(eventId: number, text: string): PhysicalRect[] {
     const field = this.fields.get(eventId);
-    return field?.text.includes(text) ? [field.bounds] : [];
+    return field?.text.includes(text) ? [inset(field.bounds, FRAME)] : [];
   }
 
   clear(): void {
