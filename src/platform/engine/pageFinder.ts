@@ -27,7 +27,8 @@ export class PageFinder {
       this.look(targetInfo);
     });
     browser.on('Target.targetCreated', ({ targetInfo: { targetId, type, url } }) => {
-      if (closeOthers && type === 'page' && url && !url.startsWith(this.blankPage))
+      const isPage = type === 'page' || url.startsWith('devtools:');
+      if (closeOthers && isPage && url && !url.startsWith(this.blankPage))
         browser.tell('Target.closeTarget', { targetId });
     });
     browser.on('Target.targetInfoChanged', ({ targetInfo }) => this.look(targetInfo));
