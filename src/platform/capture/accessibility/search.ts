@@ -2,7 +2,7 @@ import type { NativeElement } from '../types';
 import type { DesktopWindow } from '../windows';
 import { ask, type Ref } from './bus';
 import { describeElement, frameOf } from './element';
-import { labelOf } from './label';
+import { labelOf, shownName } from './label';
 import { controlTypeOf, rolesOf } from './roles';
 import { nameOf, visibleControls } from './tree';
 
@@ -21,7 +21,7 @@ export async function findInWindow(
   const names = await Promise.all(controls.map(nameOf));
   const nameless = controls.filter((_, index) => !names[index]?.trim()).slice(0, MOST_NAMELESS);
   const matches = await Promise.all([
-    ...controls.filter((_, index) => names[index]?.trim() === label),
+    ...controls.filter((_, index) => shownName(names[index] ?? '') === label),
     ...(controlType ? nameless : []).map(async (control) =>
       (await hasCaption(control, label)) ? control : null,
     ),
