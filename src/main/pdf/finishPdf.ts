@@ -18,6 +18,8 @@ export async function finishPdf(
 ): Promise<Uint8Array | null> {
   const document = await PDFDocument.load(body, { updateMetadata: false });
   if (!replaceStandIns(document, pictures)) return null;
+  // The engine names itself there.
+  document.setCreator('Dovra');
   const font = decoration?.watermark?.text.trim()
     ? await document.embedFont(StandardFonts.HelveticaBold)
     : null;

@@ -126,6 +126,11 @@ test('background, border and watermark lie on every page, and reach its edges', 
   }
 });
 
+test('the file says that Dovra made it', async () => {
+  const path = await produce({ ...modern, cover: { ...modern.cover, enabled: false } }, ['One']);
+  expect(execFileSync('pdfinfo', [path], { encoding: 'utf8' })).toMatch(/^Creator: +Dovra$/m);
+});
+
 test('the contents finds its headings by their order when the file names no places', async () => {
   const titles = ['Save', 'Check  it', 'Save'];
   const path = await produce(modern, titles, { settings: { tocTargets: undefined } });

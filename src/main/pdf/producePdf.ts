@@ -34,7 +34,6 @@ export async function producePdf(root: string, job: ExportJob, print: Print): Pr
   const cover = pdf.cover ? await print(join(root, safeRelative(pdf.cover)), coverSettings(pdf)) : null;
   const pictures = await packing;
   const body = await printPage(await placeStandIns(root, html, pictures));
-  if (!cover && !pdf.decoration && pictures.size === 0) return body;
   const { finishPdf } = await import('./finishPdf');
   const finished = await finishPdf(body, cover, pdf, pictures);
   return finished ?? (await finishPdf(await printPage(html), cover, pdf))!;
