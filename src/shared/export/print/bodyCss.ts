@@ -55,9 +55,11 @@ const contentsCss = `
 .toc a { display: flex; align-items: last baseline; gap: 2mm; color: inherit; text-decoration: none; }
 .toc-title { flex: none; max-width: 85%; }
 .toc-title:has(.toc-num) { padding-left: 3em; text-indent: -3em; }
-.toc-section { font-weight: 600; }
+.toc-section .toc-title { font-weight: 600; }
+.toc li:not(.toc-section) + .toc-section { margin-top: 3mm; }
 .toc-num { display: inline-block; min-width: 2.4em; margin-right: 0.6em; text-indent: 0; color: #64748b; font-variant-numeric: tabular-nums; }
-.toc-leader { flex: 1; border-bottom: 0.75pt dotted #94a3b8; transform: translateY(-1mm); }
+.toc-leader { flex: 1 1 0; width: 0; height: 2pt; overflow: visible; transform: translateY(-0.3mm); }
+.toc-leader line { stroke: #94a3b8; stroke-width: 1pt; stroke-linecap: round; stroke-dasharray: 0 4pt; }
 .toc-page { min-width: 5mm; text-align: right; font-variant-numeric: tabular-nums; }`;
 
 function flowCss({ flow }: TemplateBody): string {

@@ -56,15 +56,18 @@ export function contentsEntries(
   });
 }
 
+/** Drawn from the right, so that the dots of all lines stand below each other. */
+const LEADER = '<svg class="toc-leader" aria-hidden="true"><line x1="100%" x2="0" y1="50%" y2="50%"/></svg>';
+
 /** The page slots hold a placeholder until the pages are known. */
 export function contentsHtml(entries: readonly ContentsEntry[], design: DocumentTemplate): string {
   const items = entries.map(({ target, number, title, depth, section }, at) => {
     const shownNumber =
       number && design.body.badge !== 'none' ? `<span class="toc-num">${escapeHtml(number)}</span>` : '';
     return (
-      `<li style="margin-left: ${Math.min(depth, 4) * 5}mm"><a href="#${escapeHtml(target)}">` +
-      `<span class="toc-title${section ? ' toc-section' : ''}">${shownNumber}${escapeHtml(title)}</span>` +
-      `<span class="toc-leader"></span><span class="toc-page" data-n="${at}">00</span></a></li>`
+      `<li${section ? ' class="toc-section"' : ''} style="margin-left: ${Math.min(depth, 4) * 5}mm"><a href="#${escapeHtml(target)}">` +
+      `<span class="toc-title">${shownNumber}${escapeHtml(title)}</span>` +
+      `${LEADER}<span class="toc-page" data-n="${at}">00</span></a></li>`
     );
   });
   return `<ol>${items.join('\n')}</ol>`;

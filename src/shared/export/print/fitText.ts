@@ -17,11 +17,13 @@ export function fittedSize({ look, w, h, lineHeight }: CoverText, text: string, 
   const width = (paper.width * w) / 100;
   const height = (paper.height * h) / 100;
   for (let fitted = size; fitted > size * SMALLEST; fitted -= 1) {
-    const perLine = Math.max(1, Math.floor(width / (fitted * PT_MM * LETTER_WIDTH)));
-    const lines = text
-      .split('\n')
-      .reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / perLine)), 0);
-    if (lines * fitted * PT_MM * num(lineHeight, 0.8, 3) <= height) return fitted;
+    if (lineCount(text, width, fitted) * fitted * PT_MM * num(lineHeight, 0.8, 3) <= height) return fitted;
   }
   return size * SMALLEST;
+}
+
+/** About how many lines a text takes in a width in millimetres, at a font size in points. */
+export function lineCount(text: string, width: number, size: number): number {
+  const perLine = Math.max(1, Math.floor(width / (size * PT_MM * LETTER_WIDTH)));
+  return text.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / perLine)), 0);
 }

@@ -79,12 +79,21 @@ const SECTION_ROOM = 24;
 const LEAST_HEIGHT = 40;
 
 function pictureCss(design: DocumentTemplate, gap: number): string {
-  const { layout, dividers, screenshot } = design.body;
+  const { layout, dividers, screenshot, flow } = design.body;
   const { top, bottom } = effectiveMargins(design);
   const room = pageMm(design.page).height - top - bottom - HEAD_ROOM[layout] - (dividers ? gap : 0);
   const tallest = (height: number) => `max-height: ${Math.max(LEAST_HEIGHT, height).toFixed(1)}mm;`;
   // An outline lies over the picture; a border beside it is swallowed when a viewer rounds the picture up.
   const frame = `outline: 0.75pt solid ${safeColor(screenshot.borderColor, '#e2e8f0')}; outline-offset: -0.75pt;`;
+  const alone = room + HEAD_ROOM[layout] - HEAD_ROOM.below;
+  // A step that has a page to itself fills it.
+  const wide = `
+.texts { flex-basis: 30%; }
+.picture { flex-basis: 70%; }
+.texts:empty { display: none; }
+.texts:empty + .picture { flex-basis: 100%; }
+.texts:empty + .picture img { ${tallest(alone)} }
+.content-step + .step .texts:empty + .picture img { ${tallest(alone - SECTION_ROOM)} }`;
   return `
 .shot { margin: 3mm 0 0; break-inside: avoid; }
 .columns .shot { margin-top: 0; }
@@ -95,7 +104,8 @@ function pictureCss(design: DocumentTemplate, gap: number): string {
   ${screenshot.shadow ? 'box-shadow: 0 0.8mm 2.5mm rgba(15, 23, 42, 0.22);' : ''}
 }
 .columns .shot img { max-width: 100%; }
-.content-step + .step .shot img { ${tallest(room - SECTION_ROOM)} }`;
+.content-step + .step .shot img { ${tallest(room - SECTION_ROOM)} }
+${flow === 'one-per-page' ? wide : ''}`;
 }
 
 const CALLOUT_RULES: Record<TemplateBody['callouts'], (type: BlockType, style: BlockStyle) => string> = {
