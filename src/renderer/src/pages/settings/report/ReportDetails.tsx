@@ -26,7 +26,8 @@ export function ReportDetails({ draft, report, errorCount, diagnosticsFailure, e
       </p>
       {diagnosticsFailure && (
         <p role="alert" className="report-failure">
-          Diagnostics unavailable: {diagnosticsFailure}. You can still save your description and images.
+          Diagnostics unavailable: {diagnosticsFailure.replace(/\.$/, '')}. You can still save your
+          description and images.
         </p>
       )}
       <details className="report-preview">
