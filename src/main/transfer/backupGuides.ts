@@ -11,18 +11,18 @@ import { type LoadedPackage, OUTLINE, packageFromDb } from './guidePackage';
 import { PICTURES } from './libraryCopy';
 
 /** The guides in a backup, the newest change first. Those that are not chosen can only be listed. */
-export async function backupGuides(
+export async function* backupGuides(
   path: string,
   { unpackLibrary }: BackupWork,
   chosen: (key: string) => boolean = () => true,
-): Promise<LoadedPackage[]> {
+): AsyncGenerator<LoadedPackage> {
   const folder = await mkdtemp(join(tmpdir(), 'dovra-restore-'));
   try {
     const file = join(folder, DB_FILE);
     await unpackLibrary(path, file);
     const db = openDatabase(file);
     try {
-      return await readGuides(db, path, chosen);
+      yield* readGuides(db, path, chosen);
     } finally {
       db.close();
     }
@@ -31,25 +31,27 @@ export async function backupGuides(
   }
 }
 
-async function readGuides(db: Db, path: string, chosen: (key: string) => boolean): Promise<LoadedPackage[]> {
+async function* readGuides(
+  db: Db,
+  path: string,
+  chosen: (key: string) => boolean,
+): AsyncGenerator<LoadedPackage> {
   let backup: Promise<Archive> | undefined;
   const picture = async (name: string) => {
     backup ??= openBackup(path);
     return readPicture(await backup, `${PICTURES}/${name}`);
   };
-  const packages: LoadedPackage[] = [];
   const ids = db.prepare('SELECT id FROM guides ORDER BY updated_at DESC, id').pluck().all() as string[];
   for (const id of ids) {
     const key = `${path}#${id}`;
-    packages.push({
+    yield {
       key,
       source: 'backup',
       file: path,
       pkg: sanitizePackage(packageFromDb(db, id, chosen(key) ? '*' : OUTLINE)),
       image: (name) => picture(`${id}/${name}`),
-    });
+    };
     // Many guides take long, and others wait for the core too.
     await setImmediate();
   }
-  return packages;
 }

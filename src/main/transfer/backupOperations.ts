@@ -33,12 +33,12 @@ export function backupOperations(uses: BackupOperationsUses): ServedApi['backups
     chooseFile: () => io.chooseBackupFile(),
 
     async inspect(path) {
-      return { candidates: importer.candidates(await backups.open(trusted(path), () => false)), errors: [] };
+      return { candidates: await importer.candidates(backups.open(trusted(path), () => false)), errors: [] };
     },
 
     async restoreGuides(path, options) {
       const chosen = (key: string) => options.keys?.includes(key) ?? true;
-      const result = await importer.import(await backups.open(trusted(path), chosen), options);
+      const result = await importer.import(backups.open(trusted(path), chosen), options);
       if (result.imported.length > 0) changed();
       return result;
     },

@@ -113,7 +113,7 @@ export class BackupService {
   }
 
   /** The guides in a backup; only the chosen ones can be imported. */
-  open(path: string, chosen?: (key: string) => boolean): Promise<LoadedPackage[]> {
+  open(path: string, chosen?: (key: string) => boolean): AsyncIterable<LoadedPackage> {
     return backupGuides(path, this.work, chosen);
   }
 

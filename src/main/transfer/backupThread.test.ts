@@ -44,12 +44,15 @@ test('every step in a backup has its picture, though guides come and go while it
     await setImmediate();
   }
   const { path } = await writing;
-  const packages = await backups.open(path);
-  expect(packages.length).toBeGreaterThan(0);
-  for (const { pkg, image } of packages) {
-    expect(await image(pkg.steps[0]!.imagePath!)).toEqual(Buffer.from(picture()));
+  let found = 0;
+  for await (const { pkg, image } of backups.open(path)) {
+    for (const { imagePath } of pkg.steps) {
+      expect(await image(imagePath!)).toEqual(Buffer.from(picture()));
+      found += 1;
+    }
   }
+  expect(found).toBeGreaterThan(0);
 
   rmSync(path);
-  await expect(backups.open(path)).rejects.toMatchObject({ code: 'ENOENT' });
+  await expect(work.unpackLibrary(path, '')).rejects.toMatchObject({ code: 'ENOENT' });
 });

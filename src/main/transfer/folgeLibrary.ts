@@ -25,42 +25,42 @@ export function hasFolgeLibrary(root: string): boolean {
  * The guides of Folge's own library, the newest change first; Folge may go on running. Those that are not
  * chosen can only be listed: reading them whole takes long.
  */
-export async function readFolgeLibrary(
+export async function* readFolgeLibrary(
   root: string,
   chosen: (key: string) => boolean,
-): Promise<LoadedPackage[]> {
-  if (!hasFolgeLibrary(root)) return [];
-  return withLibrary(root, async (db) => {
-    const packages: LoadedPackage[] = [];
-    const pathOf = folderPaths(db);
-    const outlineOf = outlines(db);
-    const stepsOf = db.prepare('SELECT * FROM steps WHERE guideId = ? ORDER BY orderId');
-    for (const guide of rows(db, 'SELECT * FROM guides ORDER BY updatedAt DESC')) {
-      const id = String(guide.id);
-      const key = `folge#${id}`;
-      const steps = chosen(key) ? (stepsOf.all(id) as JsonObject[]) : outlineOf(id);
-      const image = (name: string) => readScreenshot(root, id, fileName(name));
-      const sizeOf = await screenshotSizes(steps, image);
-      const pkg = sanitizePackage(fromFolge(guide, steps, pathOf(id), sizeOf));
-      packages.push({ key, source: 'folge', file: '', pkg, image });
-      // Many guides take long, and others wait for the core too.
-      await setImmediate();
-    }
-    return packages;
-  });
-}
-
-async function withLibrary<T>(root: string, read: (db: Db) => Promise<T>): Promise<T> {
+): AsyncGenerator<LoadedPackage> {
+  if (!hasFolgeLibrary(root)) return;
   let db: Db | undefined;
   try {
     db = openForeign(libraryFile(root));
-    return await read(db);
+    yield* readGuides(db, root, chosen);
   } catch (error) {
     // The advice for failures of a database is about this application's own.
     const reason = error instanceof Error ? error.message : error;
     throw new PlainError(`Folge’s library couldn’t be read (${reason})`);
   } finally {
     db?.close();
+  }
+}
+
+async function* readGuides(
+  db: Db,
+  root: string,
+  chosen: (key: string) => boolean,
+): AsyncGenerator<LoadedPackage> {
+  const pathOf = folderPaths(db);
+  const outlineOf = outlines(db);
+  const stepsOf = db.prepare('SELECT * FROM steps WHERE guideId = ? ORDER BY orderId');
+  for (const guide of rows(db, 'SELECT * FROM guides ORDER BY updatedAt DESC')) {
+    const id = String(guide.id);
+    const key = `folge#${id}`;
+    const steps = chosen(key) ? (stepsOf.all(id) as JsonObject[]) : outlineOf(id);
+    const image = (name: string) => readScreenshot(root, id, fileName(name));
+    const sizeOf = await screenshotSizes(steps, image);
+    const pkg = sanitizePackage(fromFolge(guide, steps, pathOf(id), sizeOf));
+    yield { key, source: 'folge', file: '', pkg, image };
+    // Many guides take long, and others wait for the core too.
+    await setImmediate();
   }
 }
 

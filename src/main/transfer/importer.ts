@@ -51,11 +51,12 @@ export class Importer {
       .all() as KnownGuide[];
   }
 
-  candidates(list: readonly LoadedPackage[]): ImportCandidate[] {
+  async candidates(packages: AsyncIterable<LoadedPackage>): Promise<ImportCandidate[]> {
     const known = this.knownGuides();
-    return list.map((p) => {
+    const candidates: ImportCandidate[] = [];
+    for await (const p of packages) {
       const { guide, steps } = p.pkg;
-      return {
+      candidates.push({
         key: p.key,
         source: p.source,
         file: p.file,
@@ -64,15 +65,20 @@ export class Importer {
         folderPath: guide.folderPath,
         existingId: this.existing(p, known),
         updatedAt: guide.updatedAt,
-      };
-    });
+      });
+    }
+    return candidates;
   }
 
-  /** Whoever asked announces the change when a guide came in. */
-  async import(list: readonly LoadedPackage[], options: ImportOptions): Promise<ImportResult> {
+  /**
+   * Takes one package after the other: all guides of a library at once would fill the memory. Whoever asked
+   * announces the change when a guide came in.
+   */
+  async import(packages: AsyncIterable<LoadedPackage>, options: ImportOptions): Promise<ImportResult> {
     const result: ImportResult = { imported: [], errors: [] };
-    const { keys } = options;
-    for (const p of keys ? list.filter(({ key }) => keys.includes(key)) : list) {
+    const keys = options.keys && new Set(options.keys);
+    for await (const p of packages) {
+      if (keys && !keys.has(p.key)) continue;
       const { title } = p.pkg.guide;
       try {
         result.imported.push({ key: p.key, title, ...(await this.importOne(p, options)) });

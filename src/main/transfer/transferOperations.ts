@@ -24,18 +24,19 @@ export function transferOperations(uses: TransferOperationsUses): ServedApi['tra
   const { db, files, versions, folgeFolder, version, pickedFiles, changed, io } = uses;
   const importer = new Importer(db, files, versions);
 
-  async function load(paths: string[]) {
-    const packages: LoadedPackage[] = [];
-    const errors: ImportPreview['errors'] = [];
+  /** Reads one file after the other, and notes those that cannot be read. */
+  async function* load(paths: string[], errors: ImportPreview['errors']): AsyncGenerator<LoadedPackage> {
     for (const file of new Set(paths)) {
+      let loaded: LoadedPackage;
       try {
         pickedFiles.assert(file);
-        packages.push(await (/\.flgg$/i.test(file) ? readFolgeFile(file) : readGuideFile(file)));
+        loaded = await (/\.flgg$/i.test(file) ? readFolgeFile(file) : readGuideFile(file));
       } catch (error) {
         errors.push({ file, message: messageFor(error) });
+        continue;
       }
+      yield loaded;
     }
-    return { packages, errors };
   }
 
   function announced(result: ImportResult): ImportResult {
@@ -54,26 +55,26 @@ export function transferOperations(uses: TransferOperationsUses): ServedApi['tra
     chooseFiles: () => io.chooseImportFiles(),
 
     async inspect(paths) {
-      const { packages, errors } = await load(paths);
-      return { candidates: importer.candidates(packages), errors };
+      const errors: ImportPreview['errors'] = [];
+      return { candidates: await importer.candidates(load(paths, errors)), errors };
     },
 
     async import(paths, options) {
-      const { packages, errors } = await load(paths);
-      const result = await importer.import(packages, options);
+      const errors: ImportPreview['errors'] = [];
+      const result = await importer.import(load(paths, errors), options);
       const unread = errors.map(({ file, message }) => ({ title: file, message }));
       return announced({ ...result, errors: [...unread, ...result.errors] });
     },
 
     async findFolge() {
       if (!hasFolgeLibrary(folgeFolder)) return null;
-      const packages = await readFolgeLibrary(folgeFolder, () => false);
-      return { path: folgeFolder, candidates: importer.candidates(packages) };
+      const packages = readFolgeLibrary(folgeFolder, () => false);
+      return { path: folgeFolder, candidates: await importer.candidates(packages) };
     },
 
     async importFolge(options) {
       const chosen = (key: string) => options.keys?.includes(key) ?? true;
-      return announced(await importer.import(await readFolgeLibrary(folgeFolder, chosen), options));
+      return announced(await importer.import(readFolgeLibrary(folgeFolder, chosen), options));
     },
 
     async share(guideIds) {
