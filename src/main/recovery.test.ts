@@ -182,14 +182,13 @@ describe('openLibrary', () => {
       const other = testFolder();
       const path = join(other, 'dovra.db');
       write(path);
-      const db = openDatabase(path);
+      openDatabase(path).close();
       mkdirSync(dirname(backup));
       await writeBackup(
         backup,
-        { db, dataDir: other, userData: other, version: '1' },
+        { dataDir: other, userData: other, version: '1' },
         { createdAt: '', auto: false },
       );
-      db.close();
     }
 
     it('restores it', async () => {

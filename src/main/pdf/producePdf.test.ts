@@ -111,7 +111,7 @@ test('background, border and watermark lie on every page, and reach its edges', 
         border: { style: 'solid', width: 8, color: '#ff0000', inset: 10, radius: 0 },
         watermark: { ...page.watermark, text: 'SECRET 漢', angle: 0 },
       },
-      cover: { ...cover, background: '#0000ff', pageBorder: true },
+      cover: { ...cover, elements: [], background: '#0000ff', pageBorder: true },
     },
     ['One'],
   );
