@@ -181,9 +181,9 @@ export class ClickHook {
   }
 
   private endTyping(endKey?: EndKey): void {
-    const { config } = this;
+    const { config, lastClick } = this;
     const { bounds } = this.typing;
-    const place = bounds ? centerOf(bounds) : this.lastClick;
+    const place = bounds ? centerOf(bounds) : lastClick;
     const looked = this.look(place ?? { x: 0, y: 0 });
     const ended = this.typing.end(endKey, config.excludeExistingText ?? false);
     const typed = async (): Promise<HookEvent | null> => {
@@ -191,7 +191,7 @@ export class ClickHook {
       if (!entry) return null;
       const { field, window, ...rest } = entry;
       const area = field?.element.bounds ?? window.bounds;
-      const point = this.lastClick && holds(area, this.lastClick) ? this.lastClick : centerOf(area);
+      const point = lastClick && holds(area, lastClick) ? lastClick : centerOf(area);
       const event = this.begin(config, point, moment, window);
       if (!event) return null;
       if (field?.text) this.typedFields.note(event.id, field.text, area);

@@ -1,13 +1,17 @@
+import { setTimeout } from 'node:timers/promises';
 import { FollowedText } from '../followedText';
 import type { NativeElement } from '../types';
 import type { DesktopWindow } from '../windows';
-import { type AccessibilityEvent, ask, listen, type Ref, read } from './bus';
+import { type AccessibilityEvent, ask, listen, processOf, type Ref, read } from './bus';
 import { describeElement, frameOf } from './element';
 import { hasState, ROLE, STATE } from './roles';
 import { nameOf, statesOf, visibleControls } from './tree';
 
 /** Longer texts are documents, not something a person types as one step. */
 const LONGEST_FIELD = 20_000;
+
+const WINDOW_LOOKS = 10;
+const LOOK_AGAIN_MS = 20;
 
 /** Stands in a text for each part that is a control of its own, such as a paragraph of a rich text. */
 const PART = '\ufffc';
@@ -169,6 +173,16 @@ export class FocusedField {
     this.focusMoved();
   }
 
+  /** The keyboard can be in a field before its window counts as the active one. */
+  private async windowOf([program]: Ref): Promise<DesktopWindow | null> {
+    const pid = await processOf(program);
+    for (let look = 1; ; look++) {
+      const window = await this.activeWindow();
+      if (window?.pid === pid || look === WINDOW_LOOKS) return window;
+      await setTimeout(LOOK_AGAIN_MS);
+    }
+  }
+
   private async describe(ref: Ref): Promise<Field | null> {
     const [states, role] = await Promise.all([statesOf(ref), ask<number>(ref, 'Accessible.GetRole')]);
     const isTerminal = role === ROLE.terminal;
@@ -178,7 +192,7 @@ export class FocusedField {
     const followed = text === null || isTerminal ? null : new FollowedText(ref, text);
     if (followed) this.following = [...this.following.slice(-1), followed];
     if (this.holder === ref) this.typedInto = followed;
-    const window = await this.activeWindow();
+    const window = await this.windowOf(ref);
     const frame = window && (await frameOf(window));
     if (!frame) return null;
     const element = await describeElement(ref, frame.placement);
