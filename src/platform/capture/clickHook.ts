@@ -189,13 +189,13 @@ export class ClickHook {
     const typed = async (): Promise<HookEvent | null> => {
       const [moment, entry] = await Promise.all([looked, ended]);
       if (!entry) return null;
-      const { field, window, ...rest } = entry;
+      const { field, window, address, ...rest } = entry;
       const area = field?.element.bounds ?? window.bounds;
       const point = lastClick && holds(area, lastClick) ? lastClick : centerOf(area);
       const event = this.begin(config, point, moment, window);
       if (!event) return null;
       if (field?.text) this.typedFields.note(event.id, field.text, area);
-      const url = await this.inTime(config, () => webAddressOf(window));
+      const url = await this.inTime(config, () => address);
       return { ...event, kind: 'type', button: 'left', ...rest, element: field?.element, url };
     };
     this.report(looked, typed());

@@ -3,6 +3,7 @@ import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
 import type { PhysicalRect } from '../types';
 import { frameOf } from './accessibility/element';
 import { type Field, FocusedField, textOf } from './accessibility/focusedField';
+import { webAddressOf } from './accessibility/webAddress';
 import { insertedText, isTypedOn } from './typedText';
 import type { HookEvent } from './types';
 import type { DesktopWindow } from './windows';
@@ -45,12 +46,15 @@ interface Entry {
   /** How many letters the keys have written, less those that they took back. */
   letters: number;
   window: Promise<DesktopWindow | null>;
+  /** Of the page typed into: the end key often opens another one. */
+  address: Promise<string | undefined>;
 }
 
 /** What a person typed into one field, from the first key until they finished it or went elsewhere. */
 interface TypedEntry extends Pick<HookEvent, 'typedText' | 'secret' | 'endKey'> {
   field: Field | null;
   window: DesktopWindow;
+  address: Promise<string | undefined>;
 }
 
 /** "line" is an Enter that may have started a new line or sent the text off. */
@@ -100,17 +104,18 @@ export class Typing {
     }
     const writes = TYPING_KEYS.has(event.keycode) && !event.ctrlKey && !event.altKey && !event.metaKey;
     if (!writes && !isPaste(event)) return null;
-    this.entry ??= {
-      before: this.focused.current?.text ?? null,
-      keys: 0,
-      letters: 0,
-      window: this.usedWindow(),
-    };
+    this.entry ??= this.begin();
     this.entry.keys++;
     const erases = ERASERS.has(event.keycode);
     this.entry.letters = Math.max(0, this.entry.letters + (erases ? -1 : 1));
     this.focused.expect(erases ? 'eraser' : 'letter');
     return null;
+  }
+
+  private begin(): Entry {
+    const window = this.usedWindow();
+    const address = window.then((used) => (used ? webAddressOf(used) : undefined)).catch(() => undefined);
+    return { before: this.focused.current?.text ?? null, keys: 0, letters: 0, window, address };
   }
 
   private async usedWindow(): Promise<DesktopWindow | null> {
@@ -133,13 +138,14 @@ export class Typing {
       known ?? within(PATIENCE_MS, this.focused.found(), null),
     ]);
     if (!window) return null;
+    const { address } = entry;
     if (!field) {
       const blind =
         entry.keys >= FEWEST_BLIND_KEYS &&
         !(await within(PATIENCE_MS, frameOf(window), null).catch(() => null));
-      return blind ? { field: null, window, secret: false, endKey } : null;
+      return blind ? { field: null, window, address, secret: false, endKey } : null;
     }
-    if (field.element.isPassword) return { field, window, secret: true, endKey };
+    if (field.element.isPassword) return { field, window, address, secret: true, endKey };
     const text = await this.finalText(field, last);
     const before = entry.before ?? field.textAtFocus;
     // A text that was first read after the first letters may hold them already.
@@ -147,7 +153,14 @@ export class Typing {
     if (isOld && text === before && text !== null && field.kind !== 'terminal') return null;
     const whole = field.kind === 'line' && !excludeExisting;
     const typedText = whole ? text : partTyped(before, text, entry.letters);
-    return { field: { ...field, text }, window, secret: false, endKey, typedText: typedText || undefined };
+    return {
+      field: { ...field, text },
+      window,
+      address,
+      secret: false,
+      endKey,
+      typedText: typedText || undefined,
+    };
   }
 
   private async endIfSent(): Promise<TypedEntry | null> {
@@ -163,7 +176,8 @@ export class Typing {
     const text = field.followed ? await field.followed.complete(sent) : sent;
     // The Enter that sent it wrote nothing.
     const typedText = partTyped(entry.before ?? field.textAtFocus, text, entry.letters - 1) || undefined;
-    return { field: { ...field, text }, window, secret: false, endKey: 'enter', typedText };
+    const { address } = entry;
+    return { field: { ...field, text }, window, address, secret: false, endKey: 'enter', typedText };
   }
 
   /** The end key may have emptied the field already, or closed its window: then the last known text counts. */
