@@ -45,7 +45,8 @@ export class Desktop {
     whenFileEnds(async () => {
       await bus.stop();
       await display.stop();
-      rmSync(folder, { recursive: true, force: true });
+      // Programs that have just been ended may still write their last files.
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
     });
     const env = { DISPLAY: display.display, DBUS_SESSION_BUS_ADDRESS: bus.address };
     // What the test itself does on this desktop finds it the same way.
