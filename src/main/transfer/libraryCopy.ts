@@ -35,6 +35,8 @@ export function copyLibrary(dataDir: string, into: string): CopiedLibrary {
 function copyDatabase(from: string, to: string): void {
   const db = new Database(from, { readonly: true });
   try {
+    // Nobody needs the copy after a power cut, and others would wait for the disk too.
+    db.pragma('synchronous = OFF');
     // Compacts, so that nothing deleted lives on in the copy.
     db.prepare('VACUUM INTO ?').run(to);
   } finally {

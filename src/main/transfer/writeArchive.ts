@@ -1,5 +1,5 @@
 import { statSync, writeFileSync, writeSync } from 'node:fs';
-import { open } from 'node:fs/promises';
+import { type FileHandle, open } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
 import { setImmediate } from 'node:timers/promises';
 import { crc32, createDeflateRaw } from 'node:zlib';
@@ -9,6 +9,8 @@ import { archiveEnd, directoryRecord, localHeader, MOST_32, type ZipEntry } from
 
 /** Packing these again would take time and win nothing. */
 const PACKED = /\.(?:png|jpe?g|webp|gif|mp4|zip)$/i;
+/** How much may wait for the disk. Whoever saves something meanwhile waits for all of it. */
+const MOST_UNSAVED = 32 * 1024 * 1024;
 
 /** What an entry holds: bytes, or the path of a file that is copied in. */
 export type ArchiveContent = Buffer | string;
@@ -21,13 +23,12 @@ export function writeArchive(
   return replaceWhole(path, async (beside) => {
     const file = await open(beside, 'wx');
     try {
-      const archive = new ArchiveWriter(file.fd);
+      const archive = new ArchiveWriter(file);
       for (const [name, content] of entries) {
         await archive.add(name, content);
         await setImmediate();
       }
-      archive.end();
-      await file.sync();
+      await archive.end();
     } finally {
       await file.close();
     }
@@ -40,10 +41,11 @@ export function writeArchive(
  */
 class ArchiveWriter {
   private length = 0;
+  private saved = 0;
   private readonly entries: ZipEntry[] = [];
   private readonly time = new Date();
 
-  constructor(private readonly file: number) {}
+  constructor(private readonly file: FileHandle) {}
 
   async add(name: string, content: ArchiveContent): Promise<void> {
     const size = typeof content === 'string' ? statSync(content).size : content.length;
@@ -58,30 +60,34 @@ class ArchiveWriter {
       size: 0,
       packedSize: 0,
     };
-    this.write(localHeader(entry));
+    await this.write(localHeader(entry));
     const start = this.length;
     const pieces = measured(typeof content === 'string' ? filePieces(content, size) : [content], entry);
     if (entry.packed)
       await pipeline(pieces, createDeflateRaw(), async (packed: AsyncIterable<Buffer>) => {
-        for await (const piece of packed) this.write(piece);
+        for await (const piece of packed) await this.write(piece);
       });
-    else for (const piece of pieces) this.write(piece);
+    else for (const piece of pieces) await this.write(piece);
     entry.packedSize = this.length - start;
     // Checksum and sizes are known only now.
     const header = localHeader(entry);
-    writeSync(this.file, header, 0, header.length, entry.start);
+    writeSync(this.file.fd, header, 0, header.length, entry.start);
     this.entries.push(entry);
   }
 
-  end(): void {
+  async end(): Promise<void> {
     const start = this.length;
-    for (const entry of this.entries) this.write(directoryRecord(entry));
-    this.write(archiveEnd(this.entries.length, this.length - start, start));
+    for (const entry of this.entries) await this.write(directoryRecord(entry));
+    await this.write(archiveEnd(this.entries.length, this.length - start, start));
+    await this.file.sync();
   }
 
-  private write(bytes: Buffer): void {
-    writeFileSync(this.file, bytes);
+  private async write(bytes: Buffer): Promise<void> {
+    writeFileSync(this.file.fd, bytes);
     this.length += bytes.length;
+    if (this.length - this.saved < MOST_UNSAVED) return;
+    this.saved = this.length;
+    await this.file.datasync();
   }
 }
 
