@@ -34,6 +34,7 @@ export function PdfPreview({ pdf, loading, error, label = 'Document preview' }: 
   const pages = useRef<HTMLDivElement>(null);
   const count = open?.shapes.length ?? 0;
   const width = Math.max(100, Math.min(820, room - MARGINS) * zoom);
+  const reading = pdf !== null && pdf !== open?.pdf && !failure;
   const trouble = error ?? (failure && `The preview couldn’t be drawn: ${failure}`);
 
   useLayoutEffect(() => {
@@ -118,7 +119,7 @@ export function PdfPreview({ pdf, loading, error, label = 'Document preview' }: 
           ))}
         </div>
       )}
-      {loading && (
+      {(loading || reading) && (
         <div className="pdf-preview-loading">
           <UpdatingBadge />
         </div>

@@ -4,6 +4,7 @@ import { errorMessage } from '@/lib/errorMessage';
 import { openPdf } from './openPdf';
 
 export interface OpenPdf {
+  pdf: Uint8Array;
   document: PDFDocumentProxy;
   /** Height of each page as a share of its width. */
   shapes: number[];
@@ -28,7 +29,7 @@ export function usePdfDocument(pdf: Uint8Array | null): { open: OpenPdf | null; 
         if (!current) return;
         void shown.current?.destroy();
         shown.current = task;
-        setOpen({ document, shapes });
+        setOpen({ pdf, document, shapes });
         setFailure(null);
       })
       .catch((error) => {

@@ -6,7 +6,7 @@ import { stepCountText } from '../stepTexts';
 import type { TemplateSection } from '../template';
 import { bodyCss } from './bodyCss';
 import { type ContentsEntry, contentsEntries, contentsHtml } from './contents';
-import { withFittingPictures } from './fitPictures';
+import { pictureScale } from './fitPictures';
 import { isTextSection, sectionHeading, stepsHaveHeading, visibleSections } from './sections';
 import {
   controlRows,
@@ -45,7 +45,7 @@ export function renderTemplateBody(input: PrintInput): { html: string; contents:
 <meta name="generator" content="Dovra">
 <title>${escapeHtml(doc.title)}</title>
 <style>
-${bodyCss(withFittingPictures(template, doc))}
+${bodyCss(template, pictureScale(template, doc))}
 </style>
 </head>
 <body>

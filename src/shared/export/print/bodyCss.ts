@@ -4,14 +4,14 @@ import type { DocumentTemplate, TemplateBody } from '../template';
 import { stepsCss } from './stepsCss';
 
 /** The style sheet of the printed pages. Sizes are in points and millimetres. */
-export function bodyCss(design: DocumentTemplate): string {
+export function bodyCss(design: DocumentTemplate, pictureScale: number): string {
   const { body } = design;
   const accent = safeColor(body.accent, DEFAULT_ACCENT);
   return [
     pageCss(body, accent),
     tablesCss(accent),
     contentsCss,
-    stepsCss(design, accent),
+    stepsCss(design, accent, pictureScale),
     flowCss(body),
   ].join('\n');
 }

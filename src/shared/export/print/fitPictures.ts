@@ -7,31 +7,31 @@ import { effectiveMargins, PT_MM } from './bands';
 import { lineCount } from './fitText';
 
 const PIXEL_MM = 25.4 / 96;
-const WIDTHS = [1, 0.95, 0.9, 0.85, 0.8];
+const SCALES = [1, 0.95, 0.9, 0.85];
 /** Space around the text of a callout, and around a picture. */
 const CALLOUT_ROOM = 10;
 const PICTURE_ROOM = 3;
+const TOLERANCE = 2;
+/** The picture's share of a step that shows it beside its text, and the space between the two. */
+export const PICTURE_COLUMN = 0.58;
+export const COLUMN_GAP = 6;
 
 /**
- * The design with the picture width that leaves the fewest half-empty pages: often the next step would only
- * just not fit. All pictures stay equally wide, and each is made smaller only as far as it saves pages.
+ * How much of their full width pictures take, so that the fewest pages are half empty: often the next step
+ * would only just not fit. All pictures stay equally wide, and smaller only as far as that saves pages.
  */
-export function withFittingPictures(design: DocumentTemplate, doc: ExportDocument): DocumentTemplate {
-  const { body } = design;
-  if (body.layout !== 'below' || body.flow !== 'keep-together') return design;
-  const resized = WIDTHS.map((width) => {
-    const screenshot = { ...body.screenshot, width: num(body.screenshot.width, 20, 100) * width };
-    const resizedDesign = { ...design, body: { ...body, screenshot } };
-    return { design: resizedDesign, cost: pageCount(resizedDesign, doc) / width };
-  });
-  return resized.reduce((best, other) => (other.cost < best.cost ? other : best)).design;
+export function pictureScale(design: DocumentTemplate, doc: ExportDocument): number {
+  if (design.body.flow !== 'keep-together') return 1;
+  // Pictures a tenth smaller must save a twentieth of the pages.
+  const cost = (scale: number) => pageCount(design, doc, scale) / Math.sqrt(scale);
+  return SCALES.reduce((best, scale) => (cost(scale) < cost(best) ? scale : best));
 }
 
 /** About how many pages the steps take. */
-function pageCount(design: DocumentTemplate, doc: ExportDocument): number {
+function pageCount(design: DocumentTemplate, doc: ExportDocument, scale: number): number {
   const { top, bottom, left, right } = effectiveMargins(design);
   const paper = pageMm(design.page);
-  const room = paper.height - top - bottom;
+  const room = paper.height - top - bottom - TOLERANCE;
   const spacing = num(design.body.spacing, 0, 40);
   // With dividers, a step ends in a rule and the space above it.
   const end = design.body.dividers ? spacing : 0;
@@ -42,7 +42,7 @@ function pageCount(design: DocumentTemplate, doc: ExportDocument): number {
   let used = opening;
   let introduced = 0;
   for (const step of doc.steps) {
-    const height = introduced + stepHeight(step, design, paper.width - left - right) + end;
+    const height = introduced + stepHeight(step, design, paper.width - left - right, scale) + end;
     // A section's title and text share the page of the step after them.
     introduced = step.content ? height - end + gap : 0;
     if (step.content) continue;
@@ -61,22 +61,35 @@ function openingHeight({ body }: DocumentTemplate, doc: ExportDocument, width: n
   return title + (doc.introText ? textHeight(doc.introText, body.text, width) + 20 : 0);
 }
 
-function stepHeight(step: ExportStep, { body }: DocumentTemplate, pageWidth: number): number {
-  const badge = body.badge === 'circle' || body.badge === 'square' ? body.stepTitle.size * 1.9 * PT_MM : 0;
-  const width = pageWidth - Math.min(step.depth, 4) * 8 - (badge && !step.content ? badge + PICTURE_ROOM : 0);
-  const title = Math.max(badge, textHeight(stepTitle(step), body.stepTitle, width)) + 2;
-  const callouts = step.blocks.map(
-    ({ markdown }) => CALLOUT_ROOM + textHeight(`Note\n${markdown}`, body.text, width),
-  );
+function stepHeight(step: ExportStep, { body }: DocumentTemplate, pageWidth: number, scale: number): number {
+  const filled = !step.content && (body.badge === 'circle' || body.badge === 'square');
+  const badge = filled ? body.stepTitle.size * 1.9 * PT_MM : 0;
+  const indent = badge && badge + PICTURE_ROOM;
+  const width = pageWidth - Math.min(step.depth, 4) * 8;
+  const columns = step.image !== null && body.layout !== 'below';
+  const pictureWidth = columns
+    ? (width - COLUMN_GAP) * PICTURE_COLUMN * scale
+    : ((width - indent) * num(body.screenshot.width, 20, 100) * scale) / 100;
+  const textWidth = (columns ? width - pictureWidth - COLUMN_GAP : width) - indent;
+
+  const callouts = (besidePicture: boolean) =>
+    step.blocks
+      .filter(({ position }) => position.endsWith('-image') === besidePicture)
+      .map(({ markdown }) => {
+        const room = besidePicture && columns ? pictureWidth : textWidth;
+        return CALLOUT_ROOM + textHeight(`Note\n${markdown}`, body.text, room);
+      })
+      .reduce((sum, height) => sum + height, 0);
+  const title = Math.max(badge, textHeight(stepTitle(step), body.stepTitle, textWidth)) + 2;
+  const texts = title + textHeight(step.text, body.text, textWidth) + callouts(false);
   const choices = step.branches.length > 0 ? CALLOUT_ROOM + (step.branches.length + 1) * 6 : 0;
-  const texts = title + textHeight(step.text, body.text, width) + choices;
-  return callouts.reduce((sum, height) => sum + height, texts + pictureHeight(step, body, width));
+  const picture = pictureHeight(step, pictureWidth) + (columns ? 0 : PICTURE_ROOM) + callouts(true) + choices;
+  return columns ? Math.max(texts, picture) : texts + picture;
 }
 
-function pictureHeight({ image }: ExportStep, body: DocumentTemplate['body'], width: number): number {
+function pictureHeight({ image }: ExportStep, width: number): number {
   if (!image) return 0;
-  const shown = Math.min(image.width * PIXEL_MM, (width * body.screenshot.width) / 100);
-  return PICTURE_ROOM + (shown * image.height) / image.width;
+  return (Math.min(image.width * PIXEL_MM, width) * image.height) / image.width;
 }
 
 function textHeight(text: string, { size }: TextLook, width: number): number {

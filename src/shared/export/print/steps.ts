@@ -12,7 +12,7 @@ export interface StepsInput {
 }
 
 export function stepHtml(step: ExportStep, { template, imageSrc }: StepsInput): string {
-  const { badge, layout, checkboxes } = template.body;
+  const { badge, layout, checkboxes, flow } = template.body;
   const at = (...positions: BlockPosition[]) =>
     positions.map((position) => calloutsHtml(step, position)).join('');
 
@@ -26,16 +26,22 @@ export function stepHtml(step: ExportStep, { template, imageSrc }: StepsInput): 
 
   const texts = at('after-title', 'before-description') + step.html + at('after-description');
   const picture = at('before-image') + figure(step, imageSrc) + at('after-image') + choices(step);
-  const columns = step.image && layout !== 'below';
-  const body = columns
-    ? `<div class="step-body columns ${layout}"><div class="texts">${texts}</div><div class="picture">${picture}</div></div>`
-    : texts + picture && `<div class="step-body">${texts}${picture}</div>`;
+  const title = head(step, badge, checkboxes);
+  const own = (content: string) => content && `<div class="step-body">${content}</div>`;
+  const columns = (beside: string, className: string) =>
+    `<div class="step-body columns ${layout}${className}"><div class="texts">${beside}</div>` +
+    `<div class="picture">${picture}</div></div>`;
+
+  let content = title + own(texts + picture);
+  if (step.image && layout !== 'below') {
+    // On a page of its own a step has room for a title over both columns.
+    content = flow === 'one-per-page' ? title + columns(texts, '') : columns(title + own(texts), ' titled');
+  }
 
   return (
     `<section id="step-${escapeHtml(step.id)}" class="${classes.join(' ')}"${indent}>` +
     at('before-title') +
-    head(step, badge, checkboxes) +
-    body +
+    content +
     '</section>'
   );
 }

@@ -5,23 +5,25 @@ import { lookCss, num, safeColor, safeFont } from '../safeValues';
 import type { DocumentTemplate, TemplateBody } from '../template';
 import { pageMm } from '../templateParts';
 import { effectiveMargins } from './bands';
+import { COLUMN_GAP, PICTURE_COLUMN } from './fitPictures';
 
 /** Between the parts of a step's head, in points. */
 const HEAD_GAP = 9;
 
-export function stepsCss(design: DocumentTemplate, accent: string): string {
+export function stepsCss(design: DocumentTemplate, accent: string, pictureScale: number): string {
   const { body } = design;
   const gap = num(body.spacing, 0, 40);
+  const pictureColumn = PICTURE_COLUMN * pictureScale * 100;
   return `
 .step { margin-bottom: ${gap}mm; }
 ${body.dividers ? dividerCss(gap) : ''}
 ${headCss(body, accent)}
 .step-body > :last-child, .texts > :last-child { margin-bottom: 0; }
-.columns { display: flex; align-items: flex-start; gap: 6mm; }
+.columns { display: flex; align-items: flex-start; gap: ${COLUMN_GAP}mm; }
 .columns.left { flex-direction: row-reverse; }
-.texts { flex: 0 1 42%; min-width: 0; }
-.picture { flex: 0 1 58%; min-width: 0; }
-${pictureCss(design, gap)}
+.texts { flex: 0 1 ${100 - pictureColumn}%; min-width: 0; }
+.picture { flex: 0 1 ${pictureColumn}%; min-width: 0; }
+${pictureCss(design, gap, pictureScale)}
 .block, .branches {
   border-radius: 2pt; padding: 2.4mm 3.5mm; margin: 2.5mm 0; break-inside: avoid;
   font-size: ${Math.max(6, body.text.size - 0.5)}pt;
@@ -53,6 +55,8 @@ function headCss({ stepTitle, heading, badge, checkboxes }: TemplateBody, accent
   display: flex; align-items: flex-start; gap: ${HEAD_GAP}pt; margin-bottom: 2mm;
   break-after: avoid; break-inside: avoid;
 }
+/* With nothing below it, a title would hold on to the next step. */
+.step-head:last-child, .step-head:last-child > * { break-after: auto; }
 .step-head h2, .step-head h3 {
   ${lookCss(stepTitle)}; line-height: 1.3; margin: 0; min-width: 0; padding-top: ${centered(size * 1.3)}pt;
 }
@@ -69,7 +73,7 @@ function headCss({ stepTitle, heading, badge, checkboxes }: TemplateBody, accent
   border: 1.2pt solid #64748b; border-radius: 2pt;
 }
 .step-body { margin-left: ${indent}pt; }
-.content-step .step-body { margin-left: 0; }`;
+.content-step .step-body, .step-body.titled { margin-left: 0; }`;
 }
 
 /** Room in millimetres that a step's head takes above its picture, with its text or without. */
@@ -78,7 +82,7 @@ const HEAD_ROOM = { below: 38, right: 12, left: 12 };
 const SECTION_ROOM = 24;
 const LEAST_HEIGHT = 40;
 
-function pictureCss(design: DocumentTemplate, gap: number): string {
+function pictureCss(design: DocumentTemplate, gap: number, scale: number): string {
   const { layout, dividers, screenshot, flow } = design.body;
   const { top, bottom } = effectiveMargins(design);
   const room = pageMm(design.page).height - top - bottom - HEAD_ROOM[layout] - (dividers ? gap : 0);
@@ -99,10 +103,12 @@ function pictureCss(design: DocumentTemplate, gap: number): string {
 .columns .shot { margin-top: 0; }
 .shot img {
   display: block; width: auto; height: auto; ${tallest(room)}
-  max-width: ${num(screenshot.width, 20, 100)}%; border-radius: ${num(screenshot.radius, 0, 20)}mm;
+  max-width: ${num(screenshot.width, 20, 100) * scale}%; border-radius: ${num(screenshot.radius, 0, 20)}mm;
   ${screenshot.border ? frame : ''}
   ${screenshot.shadow ? 'box-shadow: 0 0.8mm 2.5mm rgba(15, 23, 42, 0.22);' : ''}
 }
+/* The shadow of a picture at the top of a page would also fall on the page before. */
+${screenshot.shadow ? '.shot { clip-path: inset(0 -4mm -4mm); }' : ''}
 .columns .shot img { max-width: 100%; }
 .content-step + .step .shot img { ${tallest(room - SECTION_ROOM)} }
 ${flow === 'one-per-page' ? wide : ''}`;

@@ -14,7 +14,8 @@ interface PagesPreviewProps {
 export function PagesPreview({ build, building, error }: PagesPreviewProps) {
   const [pdf, setPdf] = useState<Uint8Array | null>(null);
   const [failure, setFailure] = useState<string | null>(null);
-  const [printing, setPrinting] = useState(false);
+  const [printed, setPrinted] = useState<ExportBuild | null>(null);
+  const printing = !!build?.pdf && printed !== build;
 
   useEffect(() => {
     if (!build?.pdf) return;
@@ -26,9 +27,8 @@ export function PagesPreview({ build, building, error }: PagesPreviewProps) {
       if (signal.aborted) return;
       if (bytes) setPdf(bytes);
       setFailure(problem);
-      setPrinting(false);
+      setPrinted(build);
     };
-    setPrinting(true);
     sendJob(api.export.renderPdf, job, signal).then(
       (bytes) => show(bytes, null),
       (problem) => show(null, errorMessage(problem)),

@@ -18,7 +18,7 @@ interface BuiltPreview {
 
 /** Builds the guide anew after every change of the options: its first steps, or all without a `limit`. */
 export function useExportBuild(guideId: string, options: ExportOptions, limit?: number): BuiltPreview {
-  const [state, setState] = useState<BuiltPreview>({ latest: null, error: null, building: false });
+  const [state, setState] = useState<BuiltPreview>({ latest: null, error: null, building: true });
   const [cache] = useState<RasterCache>(() => new Map());
 
   useEffect(() => {
