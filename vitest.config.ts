@@ -21,6 +21,8 @@ export default defineConfig({
         // A desktop under heavy load loses keys and clicks, as it would for a person.
         test: {
           name: 'desktop',
+          // As on a server or in a container, where programs are told of no letters but English ones.
+          env: { LC_ALL: 'C' },
           include: onDesktop,
           maxWorkers: 4,
           sequence: { groupOrder: 1 },

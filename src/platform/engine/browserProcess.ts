@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
+import { textEnvironment } from '../textEnvironment';
 import { Connection } from './connection';
 
 /** The running browser. It ends by itself when this process does, because its pipe closes then. */
@@ -18,6 +19,7 @@ export class BrowserProcess {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       // Ctrl+C in a terminal reaches its whole group, and the pages have to be asked before they go.
       detached: true,
+      env: { ...process.env, ...textEnvironment },
     });
     this.connection = new Connection(this.child.stdio[3] as Writable, this.child.stdio[4] as Readable);
     this.ended = new Promise((resolve) => {
@@ -37,7 +39,10 @@ export class BrowserProcess {
   /** A second start with the same profile hands its address to the running browser and ends. */
   openWindow(page: string): void {
     const args = this.args.filter((arg) => !arg.startsWith('--remote-debugging'));
-    const start = spawn(this.program, [...args, `--app=${page}`], { stdio: 'ignore' });
+    const start = spawn(this.program, [...args, `--app=${page}`], {
+      stdio: 'ignore',
+      env: { ...process.env, ...textEnvironment },
+    });
     start.on('error', (error) => console.error('[platform] The browser did not open a window', error));
     this.starts.add(start);
     start.on('exit', () => this.starts.delete(start));
