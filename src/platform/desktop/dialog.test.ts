@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { Desktop } from '../../../test/e2e/desktop';
 import { dialog } from './dialog';
 
@@ -43,10 +43,17 @@ test('files are chosen by filter, with any name', async () => {
     multiple: true,
     filters: [{ name: 'Images', extensions: ['png', 'jpg'] }],
   });
-  await answer('Choose images', 'ctrl+l');
-  await desktop.type(`${folder}/`);
-  await answer('Choose images', 'Return');
-  await desktop.confirmFileDialog('Choose images', 'ctrl+a');
+  // On a busy computer the dialog can miss a part of the path.
+  await vi.waitFor(
+    async () => {
+      await answer('Choose images', 'ctrl+l', 'ctrl+a');
+      await desktop.type(`${folder}/`);
+      await answer('Choose images', 'Return');
+      await desktop.xdotool('sleep', '0.3', 'key', 'ctrl+a', 'Return', 'sleep', '0.3');
+      expect(await desktop.focusedWindow()).not.toBe('Choose images');
+    },
+    { timeout: 20_000 },
+  );
   expect(await files).toEqual([join(folder, odd), join(folder, 'b.png')]);
 });
 
