@@ -332,6 +332,7 @@ export interface SafeStorage {
 }
 
 export interface Display {
+  /** Its name in the system, such as "HDMI-1". */
   id: string;
   primary: boolean;
   scaleFactor: number;

@@ -11,6 +11,7 @@ test('knows the displays at their scale, and what panels leave of them', async (
   await openScreen();
   const [display] = screen.getAllDisplays();
   expect(display).toMatchObject({
+    id: 'screen',
     scaleFactor: 1.5,
     physicalBounds: { x: 0, y: 0, width: 1600, height: 1000 },
   });

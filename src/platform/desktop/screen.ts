@@ -43,17 +43,17 @@ async function readDisplays(connection: XConnection, randr: any): Promise<Displa
     ask<number>('GetOutputPrimary', root),
     readCardinals(connection, root, '_NET_WORKAREA'),
   ]);
-  const lit: { output: number; crtc: number; bounds: PhysicalRect }[] = [];
+  const lit: { output: number; name: string; crtc: number; bounds: PhysicalRect }[] = [];
   for (const output of outputs) {
-    const { crtc } = await ask<{ crtc: number }>('GetOutputInfo', output, time);
+    const { crtc, name } = await ask<{ crtc: number; name: string }>('GetOutputInfo', output, time);
     // Two outputs that show the same picture are one display.
     if (!crtc || lit.some((other) => other.crtc === crtc)) continue;
     const { x, y, width, height } = await ask<PhysicalRect>('GetCrtcInfo', crtc, time);
-    lit.push({ output, crtc, bounds: { x, y, width, height } });
+    lit.push({ output, name, crtc, bounds: { x, y, width, height } });
   }
   const first = lit.find(({ output }) => output === primary) ?? lit[0];
   return lit.map((one) => ({
-    id: String(one.output),
+    id: one.name,
     primary: one === first,
     scaleFactor,
     bounds: screen.toDip(one.bounds),
