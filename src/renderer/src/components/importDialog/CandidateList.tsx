@@ -1,5 +1,6 @@
 import type { ImportCandidate, ImportSource } from '@shared/transfer';
 import { Folder } from 'lucide-react';
+import { type Dispatch, memo, type SetStateAction, useCallback } from 'react';
 import { Checkbox } from '@/components/ui/Checkbox';
 import { plural } from '@/lib/format';
 import './candidateList.css';
@@ -11,18 +12,22 @@ interface CandidateListProps {
   candidates: readonly ImportCandidate[];
   /** Their keys. */
   ticked: ReadonlySet<string>;
-  onChange: (ticked: ReadonlySet<string>) => void;
+  onChange: Dispatch<SetStateAction<ReadonlySet<string>>>;
 }
 
 export function CandidateList({ candidates, ticked, onChange }: CandidateListProps) {
   const chosen = candidates.filter(({ key }) => ticked.has(key));
   const all = chosen.length === candidates.length;
   const steps = chosen.reduce((sum, { stepCount }) => sum + stepCount, 0);
-  const toggle = (key: string) => {
-    const next = new Set(ticked);
-    if (!next.delete(key)) next.add(key);
-    onChange(next);
-  };
+  const toggle = useCallback(
+    (key: string) =>
+      onChange((before) => {
+        const next = new Set(before);
+        if (!next.delete(key)) next.add(key);
+        return next;
+      }),
+    [onChange],
+  );
   return (
     <div className="candidates">
       <div className="candidates-head">
@@ -37,22 +42,38 @@ export function CandidateList({ candidates, ticked, onChange }: CandidateListPro
       </div>
       <ul aria-label="Guides to import">
         {candidates.map((candidate) => (
-          <li key={candidate.key}>
-            <Checkbox
-              aria-label={`Import ${candidate.title}`}
-              className="candidate"
-              checked={ticked.has(candidate.key)}
-              onChange={() => toggle(candidate.key)}
-            >
-              <Details {...candidate} />
-              {candidate.existingId && <span className="candidate-repeat">Already in library</span>}
-            </Checkbox>
-          </li>
+          <Candidate
+            key={candidate.key}
+            candidate={candidate}
+            ticked={ticked.has(candidate.key)}
+            onToggle={toggle}
+          />
         ))}
       </ul>
     </div>
   );
 }
+
+interface CandidateProps {
+  candidate: ImportCandidate;
+  ticked: boolean;
+  onToggle: (key: string) => void;
+}
+
+/** A backup may list thousands: ticking one renders only that one. */
+const Candidate = memo(({ candidate, ticked, onToggle }: CandidateProps) => (
+  <li>
+    <Checkbox
+      aria-label={`Import ${candidate.title}`}
+      className="candidate"
+      checked={ticked}
+      onChange={() => onToggle(candidate.key)}
+    >
+      <Details {...candidate} />
+      {candidate.existingId && <span className="candidate-repeat">Already in library</span>}
+    </Checkbox>
+  </li>
+));
 
 function Details({ title, stepCount, folderPath, source }: ImportCandidate) {
   return (
