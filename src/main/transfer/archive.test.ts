@@ -114,7 +114,9 @@ test('sizes are held against the limits before anything is unpacked', async () =
 
 test('an entry that unpacks to more than it declared is stopped there', async () => {
   const archive = await Archive.open(await declaring([1000]), anything);
-  await expect(archive.read('0.txt')).rejects.toThrow('This file isn’t a valid archive (too many bytes');
+  await expect(archive.read('0.txt')).rejects.toThrow(
+    'This file isn’t a valid archive (0.txt has too many bytes)',
+  );
 });
 
 test('damaged files are told from files that cannot be read', async () => {

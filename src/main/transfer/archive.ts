@@ -1,5 +1,6 @@
 import { stat, writeFile } from 'node:fs/promises';
-import { crc32 } from 'node:zlib';
+import { pipeline } from 'node:stream';
+import { crc32, createInflateRaw } from 'node:zlib';
 import { type Entry, fromRandomAccessReaderPromise, type ZipFile } from 'yauzl';
 import { PlainError } from '../errors';
 import { FileReader } from './fileReader';
@@ -8,6 +9,8 @@ export const MAX_ENTRIES = 50_000;
 export const MAX_ENTRY = 512 * 1024 * 1024;
 export const MAX_TOTAL = 4 * 1024 * 1024 * 1024;
 const MAX_NAME = 400;
+/** With the pieces that are the standard, a large library takes four times as long. */
+const UNPACKED_PIECE = 256 * 1024;
 
 /** What the entries that are wanted may come to, in number and in unpacked bytes. */
 export interface ArchiveLimits {
@@ -63,10 +66,17 @@ export class Archive {
     await readable(() => writeFile(path, this.content(this.entries.get(name)!), { flush: true }));
   }
 
-  /** Never more than the declared size. Whether it is whole shows at its end. */
+  /** Never much more than the declared size. Whether it is whole shows at its end. */
   private async *content(entry: Entry): AsyncGenerator<Buffer> {
+    const stored = await this.zip.openReadStreamPromise(entry, { decodeFileData: false });
+    const unpacked = entry.isCompressed()
+      ? pipeline(stored, createInflateRaw({ chunkSize: UNPACKED_PIECE }), () => {})
+      : stored;
     let crc = 0;
-    for await (const piece of await this.zip.openReadStreamPromise(entry)) {
+    let size = 0;
+    for await (const piece of unpacked) {
+      size += piece.length;
+      if (size > entry.uncompressedSize) throw new Error(`${entry.fileName} has too many bytes`);
       crc = crc32(piece, crc);
       yield piece;
     }
