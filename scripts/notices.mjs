@@ -30,6 +30,8 @@ const notices = Object.entries(packages)
   .map(notice)
   .filter(Boolean)
   .sort();
+const dictionary = readFileSync(`${root}/build/dictionary/LICENSE`, 'utf8').trim();
+notices.push(`English dictionary of the spell checker\n\n${dictionary}`);
 const text = [`Dovra is made with the following packages. We thank their authors.`, ...new Set(notices)];
 writeFileSync(`${root}/build/THIRD_PARTY_NOTICES.txt`, `${text.join(`\n\n${LINE}\n\n`)}\n`);
 console.log(`${notices.length} notices`);

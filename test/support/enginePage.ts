@@ -63,8 +63,8 @@ export class EnginePage {
     mkdirSync(folder, { recursive: true });
     writeFileSync(join(folder, 'preload.js'), preload);
     writeFileSync(join(folder, 'index.html'), html);
-    const page = { preload: join(folder, 'preload.js') };
-    const window = new BrowserWindow({ width: 600, height: 400, page, ...options });
+    const page = { preload: join(folder, 'preload.js'), ...options.page };
+    const window = new BrowserWindow({ width: 600, height: 400, ...options, page });
     await window.loadFile(join(folder, 'index.html'), { hash: '/start' });
     return new EnginePage(window);
   }

@@ -1,16 +1,23 @@
-import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { getPath, isPackaged } from '../paths';
 
 /** What a new window shows until it is told its page. */
 export const BLANK_PAGE = 'blank.html';
 
 const ORPHAN_MS = 3000;
 
+/** What versions of the browser call the dictionary that they would else fetch from the network. */
+const dictionaryNames = ['en-US-10-1.bdic', 'en-US-10-2.bdic'];
+
+const writesEnglish = Intl.DateTimeFormat().resolvedOptions().locale.startsWith('en');
+
 const preferences: Record<string, Record<string, unknown>> = {
   browser: { custom_chrome_frame: false, enable_spellchecking: true },
   credentials: { enable_service: false },
   profile: { exit_type: 'Normal', password_manager_enabled: false },
+  spellcheck: { dictionaries: writesEnglish ? ['en-US'] : [] },
   translate: { enabled: false },
 };
 
@@ -20,12 +27,22 @@ export async function prepareProfile(profile: string): Promise<void> {
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
     rmSync(join(profile, name), { force: true });
   writeFileSync(join(profile, BLANK_PAGE), '<!doctype html><title></title>');
+  offerDictionary(join(profile, 'Dictionaries'));
   const folder = join(profile, 'Default');
   const path = join(folder, 'Preferences');
   const stored = readPreferences(path);
   for (const [group, values] of Object.entries(preferences)) stored[group] = { ...stored[group], ...values };
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   writeFileSync(path, JSON.stringify(stored));
+}
+
+function offerDictionary(folder: string): void {
+  const resources = isPackaged ? getPath('resources') : join(getPath('app'), 'build');
+  mkdirSync(folder, { recursive: true });
+  for (const name of dictionaryNames) {
+    rmSync(join(folder, name), { force: true });
+    symlinkSync(join(resources, 'dictionary/en-US.bdic'), join(folder, name));
+  }
 }
 
 function readPreferences(path: string): typeof preferences {

@@ -1,5 +1,7 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Desktop } from '../../../test/e2e/desktop';
 import { EnginePage, eventually, startPageEngine } from '../../../test/support/enginePage';
@@ -12,6 +14,17 @@ let desktop: Desktop;
 beforeAll(async () => {
   desktop = await startPageEngine();
 });
+
+/** How much of the screen is red. */
+async function redPixels(): Promise<number> {
+  const shown = join(desktop.folder, 'screen.png');
+  execFileSync('import', ['-window', 'root', shown], { env: desktop.env });
+  const pixels = await sharp(shown).removeAlpha().raw().toBuffer();
+  let red = 0;
+  for (let at = 0; at < pixels.length; at += 3)
+    if (pixels[at]! > 80 + Math.max(pixels[at + 1]!, pixels[at + 2]!)) red++;
+  return red;
+}
 
 /** Closes the active window as its frame's button does. */
 const pressClose = () => desktop.press('alt+F4');
@@ -117,6 +130,24 @@ test('a document prints with its pictures, without its scripts, and with an outl
   expect(text).toMatch(/^%PDF/);
   const titles = [...text.matchAll(/\/Title \((.*?)\)/g)].map(([, title]) => title);
   expect(titles).toEqual(expect.arrayContaining(['One', 'Two']));
+});
+
+test('misspelt words are underlined, where the window wants it', async () => {
+  for (const spellcheck of [true, false]) {
+    const page = await EnginePage.open(desktop, { page: { spellcheck } });
+    await page.run(() => {
+      document.body.innerHTML = '<textarea></textarea>';
+      document.querySelector('textarea')!.focus();
+    });
+    await eventually(() => expect(page.window.isFocused()).toBe(true));
+    // What was typed before the dictionary was there is looked at only with the next words.
+    await eventually(async () => {
+      await desktop.type('A wrold apart ');
+      await desktop.xdotool('sleep', '0.5');
+      expect((await redPixels()) > 0).toBe(spellcheck);
+    });
+    page.window.destroy();
+  }
 });
 
 test('windows come back at their route when the engine dies', async () => {

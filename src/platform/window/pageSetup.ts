@@ -5,6 +5,10 @@ import { pageScripts } from '../engine/pageScripts';
 import { permissionsOf } from '../session';
 import type { PagePreferences, WebContents, WindowOptions } from '../types';
 
+/** Fields inherit it, unless they say otherwise. */
+const NO_SPELLCHECK =
+  'addEventListener("DOMContentLoaded", () => { document.documentElement.spellcheck = false })';
+
 /** Completes when all is in place: a document that the engine starts earlier would go without. */
 export async function preparePage(session: Session, preferences: PagePreferences): Promise<void> {
   await Promise.all([
@@ -12,17 +16,21 @@ export async function preparePage(session: Session, preferences: PagePreferences
     session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
     ...(preferences.javascript === false
       ? [session.send('Emulation.setScriptExecutionDisabled', { value: true })]
-      : installScripts(session, preferences.preload)),
+      : installScripts(session, preferences)),
   ]);
 }
 
-function installScripts(session: Session, preload?: string): Promise<unknown>[] {
+function installScripts(
+  session: Session,
+  { preload, spellcheck = true }: PagePreferences,
+): Promise<unknown>[] {
   const scripts = pageScripts();
   const bridge = preload ? `${scripts.bridge}\n${readFileSync(preload, 'utf8')}` : scripts.bridge;
   return [
     session.send('Runtime.enable'),
     session.send('Runtime.addBinding', { name: SEND_TO_CORE, executionContextName: SCOPE }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: scripts.page }),
+    ...(spellcheck ? [] : [session.send('Page.addScriptToEvaluateOnNewDocument', { source: NO_SPELLCHECK })]),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridge, worldName: SCOPE }),
   ];
 }
