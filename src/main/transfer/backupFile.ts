@@ -7,8 +7,7 @@ import { checkLibraryFile } from '../db/check';
 import { DB_FILE, openDatabase } from '../db/database';
 import { migrate } from '../db/migrations';
 import { PlainError } from '../errors';
-import { MAX_IMAGE_BYTES } from '../images';
-import { Archive, MAX_TOTAL } from './archive';
+import { Archive, MAX_ENTRY, MAX_TOTAL } from './archive';
 import { copyLibrary, PICTURES } from './libraryCopy';
 import { writeArchive } from './writeArchive';
 
@@ -16,7 +15,7 @@ const BACKUP_FORMAT = 'dovra-backup';
 const MANIFEST = 'manifest.json';
 const PICTURE = new RegExp(`^${PICTURES}/[\\w-]{1,100}/(?!\\.+$)[\\w.-]{1,120}$`);
 
-/** More than a hundred thousand steps have. */
+/** Far more than the pictures of a hundred thousand steps. */
 const MAX_FILES = 1_000_000;
 /** No library packs nearly as well as a file that is made to fill the disk. */
 const MAX_PACKING = 100;
@@ -32,7 +31,7 @@ interface BackupManifest extends BackupFileMeta {
 function entryLimit(name: string): number | null {
   if (name === MANIFEST) return 2 ** 20;
   if (name === DB_FILE) return Infinity;
-  return PICTURE.test(name) ? MAX_IMAGE_BYTES : null;
+  return PICTURE.test(name) ? MAX_ENTRY : null;
 }
 
 /** Libraries grow with the years: unlike guides from others, a backup is never too large. */

@@ -7,7 +7,7 @@ import { GuideRepo } from '../db/guides';
 import { StepRepo } from '../db/steps';
 import { testFolder, testLibrary } from '../db/testLibrary';
 import { GuideFiles } from '../files';
-import { Archive } from './archive';
+import { Archive, MAX_ENTRY } from './archive';
 import { BackupService } from './backupService';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -139,8 +139,8 @@ test('a library that no reader would take back is not passed off as a backup', a
   const { id } = new GuideRepo(db).create();
   const picture = join(files.ensureDir(id), 'a.png');
   writeFileSync(picture, '');
-  truncateSync(picture, 50 * 1024 * 1024 + 1);
-  const message = `Your library can’t be backed up: “guides/${id}/a.png” is larger than 50 MB.`;
+  truncateSync(picture, MAX_ENTRY + 1);
+  const message = `Your library can’t be backed up: “guides/${id}/a.png” is larger than 512 MB.`;
   await expect(backups.create()).rejects.toThrow(message);
   expect(backups.status()).toMatchObject({ lastRunAt: null, lastError: message, backups: [] });
   expect(readdirSync(userData).sort()).toEqual(['Backups', 'backups.json']);
