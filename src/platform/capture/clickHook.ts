@@ -116,6 +116,7 @@ export class ClickHook {
     const point = { x: event.x, y: event.y };
     const inField = this.typing.bounds && holds(this.typing.bounds, point);
     if (this.typing.inProgress && !inField) this.endTyping();
+    this.typing.click(point);
     this.lastClick = point;
     const ahead = this.lookAhead.at(point);
     this.lookAhead.forget();

@@ -1,9 +1,9 @@
 import { setTimeout } from 'node:timers/promises';
 import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
-import type { PhysicalRect } from '../types';
-import { frameOf } from './accessibility/element';
-import { type Field, FocusedField, textOf } from './accessibility/focusedField';
+import type { PhysicalPoint, PhysicalRect } from '../types';
+import { type Field, FocusedField, isPasswordField, takesNoText, textOf } from './accessibility/focusedField';
 import { webAddressOf } from './accessibility/webAddress';
+import type { KeyboardStay } from './keyboardStay';
 import { insertedText, isTypedOn } from './typedText';
 import type { HookEvent } from './types';
 import type { DesktopWindow } from './windows';
@@ -28,6 +28,15 @@ const TYPING_KEYS = new Set<number>([
   ...[K.NumpadAdd, K.NumpadSubtract, K.NumpadMultiply, K.NumpadDivide, K.NumpadDecimal],
 ]);
 
+/** Keys that leave the keyboard in its field, also while Ctrl is held. */
+const STAYING_KEYS = new Set<number>([
+  ...[K.Shift, K.ShiftRight, K.Ctrl, K.CtrlRight, K.Alt, K.AltRight, K.Meta, K.MetaRight, K.CapsLock],
+  ...[K.NumLock, K.ArrowLeft, K.ArrowRight, K.Home, K.End, K.Backspace, K.Delete],
+]);
+const EDITING_KEYS = new Set<number>([K.A, K.C, K.X, K.Y, K.Z]);
+/** These stay only in fields of several lines. */
+const LINE_KEYS = new Set<number>([K.ArrowUp, K.ArrowDown, K.PageUp, K.PageDown]);
+
 const ERASERS = new Set<number>([K.Backspace, K.Delete]);
 
 const END_KEYS = new Map<number, 'enter' | 'tab'>([
@@ -40,6 +49,10 @@ const isPaste = ({ keycode, ctrlKey, shiftKey }: UiohookKeyboardEvent) =>
   (ctrlKey && keycode === K.V) || (shiftKey && keycode === K.Insert);
 
 interface Entry {
+  /** Where the keyboard was at the first key. */
+  stay: KeyboardStay;
+  /** Whether the field was known by then. */
+  wasKnown: boolean;
   /** What stood in the field before; null when the field was not known yet. */
   before: string | null;
   keys: number;
@@ -64,14 +77,18 @@ export type EndKey = 'enter' | 'tab' | 'line';
 export class Typing {
   private entry: Entry | null = null;
   private readonly focused: FocusedField;
+  /** The right Alt key writes letters on many keyboards. */
+  private writesWithAlt = false;
 
   constructor(
     private readonly activeWindow: () => Promise<DesktopWindow | null>,
     /** An entry ended because the keyboard went elsewhere. */
     onLeave: () => void,
   ) {
-    this.focused = new FocusedField(activeWindow, () => {
-      if (this.entry) onLeave();
+    this.focused = new FocusedField(activeWindow, (stay) => {
+      // The keys since the last click may have been for what only now tells that it has the keyboard.
+      const isEarly = !stay.isCertain && this.entry?.stay === stay;
+      if (this.entry && !isEarly) onLeave();
     });
   }
 
@@ -93,29 +110,56 @@ export class Typing {
     return this.focused.current?.element.bounds ?? null;
   }
 
+  /** To be called after the entry has ended that the click may end. */
+  click(point: PhysicalPoint): void {
+    this.focused.mayMove(point);
+  }
+
   /** Takes note of a key; answers what it does to the entry when it may end it. */
   key(event: UiohookKeyboardEvent): EndKey | null {
     const endKey = END_KEYS.get(event.keycode);
     if (endKey) {
-      if (endKey === 'tab' && !this.entry) this.focused.expectMove();
       const inPage = endKey === 'enter' && this.focused.current?.kind === 'page';
       if (inPage && this.entry) this.entry.letters++;
+      if (!this.entry && !inPage) this.moveOn(endKey);
       return this.entry && (inPage ? 'line' : endKey);
     }
     const writes = TYPING_KEYS.has(event.keycode) && !event.ctrlKey && !event.altKey && !event.metaKey;
-    if (!writes && !isPaste(event)) return null;
+    if (!writes && !isPaste(event)) {
+      this.command(event);
+      return null;
+    }
     this.entry ??= this.begin();
     this.entry.keys++;
     const erases = ERASERS.has(event.keycode);
     this.entry.letters = Math.max(0, this.entry.letters + (erases ? -1 : 1));
-    this.focused.expect(erases ? 'eraser' : 'letter');
+    this.focused.expect(erases ? 'eraser' : writes ? 'letter' : 'paste');
     return null;
+  }
+
+  /** A key that writes nothing may still move the keyboard. */
+  private command({ keycode, ctrlKey, altKey, metaKey }: UiohookKeyboardEvent): void {
+    if (keycode === K.Alt || keycode === K.AltRight) this.writesWithAlt = keycode === K.AltRight;
+    const { kind = 'line' } = this.focused.current ?? {};
+    const stays =
+      STAYING_KEYS.has(keycode) ||
+      (altKey && this.writesWithAlt && TYPING_KEYS.has(keycode)) ||
+      (!altKey && !metaKey && LINE_KEYS.has(keycode) && kind !== 'line') ||
+      (ctrlKey && !altKey && !metaKey && EDITING_KEYS.has(keycode));
+    if (!stays) this.focused.mayMove();
+  }
+
+  private moveOn(endKey: EndKey | undefined): void {
+    if (endKey === 'tab') this.focused.expectMove();
+    else if (endKey === 'enter' && this.focused.current?.kind !== 'terminal') this.focused.mayMove();
   }
 
   private begin(): Entry {
     const window = this.usedWindow();
     const address = window.then((used) => (used ? webAddressOf(used) : undefined)).catch(() => undefined);
-    return { before: this.focused.current?.text ?? null, keys: 0, letters: 0, window, address };
+    const { current, stay } = this.focused;
+    const before = current?.text ?? null;
+    return { stay, wasKnown: current !== null, before, keys: 0, letters: 0, window, address };
   }
 
   private async usedWindow(): Promise<DesktopWindow | null> {
@@ -130,26 +174,27 @@ export class Typing {
     const entry = this.entry;
     this.entry = null;
     if (!entry) return null;
-    const known = this.focused.current;
-    const last = known?.text ?? null;
-    if (endKey === 'tab') this.focused.expectMove();
-    const [window, field] = await Promise.all([
-      entry.window,
-      known ?? within(PATIENCE_MS, this.focused.found(), null),
-    ]);
+    const { current, stay } = this.focused;
+    this.moveOn(endKey);
+    const window = await entry.window;
     if (!window) return null;
-    const { address } = entry;
-    if (!field) {
-      const blind =
-        entry.keys >= FEWEST_BLIND_KEYS &&
-        !(await within(PATIENCE_MS, frameOf(window), null).catch(() => null));
-      return blind ? { field: null, window, address, secret: false, endKey } : null;
-    }
-    if (field.element.isPassword) return { field, window, address, secret: true, endKey };
+    const { wasKnown, address } = entry;
+    const field = await this.focused.target(entry.stay, stay, { wasKnown, pid: window.pid });
+    const secret = { field: null, window, address, secret: true, endKey };
+    if (field === 'unknown') return (await this.isCommand(entry, window, endKey)) ? null : secret;
+    if (!field) return null;
+    if (field.element.isPassword) return { ...secret, field };
+    const last = current?.ref === field.ref ? current.text : null;
     const text = await this.finalText(field, last);
-    const before = entry.before ?? field.textAtFocus;
+    // Letters that the field did not show may have gone elsewhere.
+    if (field.followed?.isBehind) return secret;
+    if (await within(PATIENCE_MS, isPasswordField(field.ref), false).catch(() => false)) {
+      return { ...secret, field };
+    }
+    const known = entry.stay.holder === field.ref ? entry.before : null;
+    const before = known ?? field.textAtFocus;
     // A text that was first read after the first letters may hold them already.
-    const isOld = entry.before !== null || entry.letters === 0;
+    const isOld = known !== null || entry.letters === 0;
     if (isOld && text === before && text !== null && field.kind !== 'terminal') return null;
     const whole = field.kind === 'line' && !excludeExisting;
     const typedText = whole ? text : partTyped(before, text, entry.letters);
@@ -163,11 +208,17 @@ export class Typing {
     };
   }
 
+  /** Keys that went nobody knows where are told as a secret, unless they were most likely commands. */
+  private async isCommand(entry: Entry, window: DesktopWindow, endKey?: EndKey): Promise<boolean> {
+    if (entry.keys < FEWEST_BLIND_KEYS) return true;
+    return !endKey && within(PATIENCE_MS, takesNoText(window), false).catch(() => false);
+  }
+
   private async endIfSent(): Promise<TypedEntry | null> {
     const { entry } = this;
-    const field = this.focused.current;
+    const { current: field, stay } = this.focused;
     const sent = field?.text;
-    if (!entry || !sent) return null;
+    if (!entry?.wasKnown || !sent || !stay.owns(entry.stay)) return null;
     await setTimeout(SEND_MS);
     const left = await within(PATIENCE_MS, textOf(field.ref), sent).catch(() => '');
     const window = await entry.window;

@@ -1,7 +1,11 @@
 import { setTimeout } from 'node:timers/promises';
+import type { PhysicalPoint } from '../../types';
 import { FollowedText } from '../followedText';
+import { KeyboardStay } from '../keyboardStay';
+import { holds } from '../rects';
 import type { NativeElement } from '../types';
 import type { DesktopWindow } from '../windows';
+import { within } from '../within';
 import { type AccessibilityEvent, ask, listen, processOf, type Ref, read } from './bus';
 import { describeElement, frameOf } from './element';
 import { hasState, ROLE, STATE } from './roles';
@@ -10,6 +14,8 @@ import { nameOf, statesOf, visibleControls } from './tree';
 /** Longer texts are documents, not something a person types as one step. */
 const LONGEST_FIELD = 20_000;
 
+/** How long to wait for proof of what a program did with its keys. */
+const PATIENCE_MS = 500;
 const WINDOW_LOOKS = 10;
 const LOOK_AGAIN_MS = 20;
 
@@ -18,6 +24,8 @@ const PART = '\ufffc';
 
 export interface Field {
   ref: Ref;
+  /** Of its program. */
+  pid: number;
   element: NativeElement;
   /** Enter finishes a line, starts a new one in a page, and runs what was typed in a terminal. */
   kind: 'line' | 'page' | 'terminal';
@@ -29,15 +37,30 @@ export interface Field {
   followed: FollowedText | null;
 }
 
+type Target = Field | null | 'unknown';
+
+interface Typed {
+  /** Whether the field was known when the first key was pressed. */
+  wasKnown: boolean;
+  /** Of the program whose window was in use. */
+  pid: number;
+}
+
 const EVENTS = ['object:state-changed:focused', 'object:text-changed'];
+
+/** Stays in which letters may still show. */
+const MOST_STAYS = 5;
 
 const sameRef = (a: Ref | null, b: Ref) => a !== null && a[0] === b[0] && a[1] === b[1];
 
 /** Knows the text field that has the keyboard, and keeps its text current while somebody types. */
 export class FocusedField {
   private field: Field | null = null;
-  /** What has the keyboard, be it a text field or not; null when that is not known. */
-  private holder: Ref | null = null;
+  /** Its holder may be a text field or not. */
+  private latestStay = new KeyboardStay();
+  private recentStays: KeyboardStay[] = [];
+  /** What was found out about each holder; null for one that takes no text. */
+  private readonly looks = new WeakMap<Ref, Promise<Field | null>>();
   private finding: Promise<void> = Promise.resolve();
   private focusMoved = () => {};
   private reading: Promise<void> | null = null;
@@ -52,9 +75,22 @@ export class FocusedField {
 
   constructor(
     private readonly activeWindow: () => Promise<DesktopWindow | null>,
-    /** The keyboard left a text field. */
-    private readonly onLeave: () => void,
+    /** The keyboard left what had it in this stay. */
+    private readonly onLeave: (stay: KeyboardStay) => void,
   ) {}
+
+  get stay(): KeyboardStay {
+    return this.latestStay;
+  }
+
+  private set stay(stay: KeyboardStay) {
+    this.latestStay = stay;
+    this.recentStays = [...this.recentStays.slice(1 - MOST_STAYS), stay];
+  }
+
+  private get holder(): Ref | null {
+    return this.stay.holder;
+  }
 
   async watch(): Promise<void> {
     this.stopped = false;
@@ -65,9 +101,8 @@ export class FocusedField {
     }
     this.quit = quit;
     const window = await this.activeWindow();
-    const frame = window && (await frameOf(window));
-    const [focused] = frame ? await visibleControls(frame.ref, { states: [STATE.focused] }, 1) : [];
-    if (focused && !this.holder) this.adopt(focused);
+    const focused = window && (await focusedIn(window));
+    if (focused && !this.holder) this.adopt(focused, true);
   }
 
   stop(): void {
@@ -75,13 +110,14 @@ export class FocusedField {
     this.quit?.();
     this.quit = null;
     this.field = null;
-    this.holder = null;
+    this.stay = new KeyboardStay();
     this.following = [];
   }
 
   /** A key was pressed that changes the text. */
-  expect(key: 'letter' | 'eraser'): void {
-    this.typedInto?.expect(key);
+  expect(key: 'letter' | 'eraser' | 'paste'): void {
+    this.typedInto?.expect(key === 'eraser' ? 'eraser' : 'letter');
+    if (key !== 'eraser') this.stay.type(key === 'letter');
   }
 
   /** The field as far as it is known at this very moment; null when what has the keyboard takes no text. */
@@ -102,10 +138,43 @@ export class FocusedField {
   expectMove(): void {
     this.field = null;
     this.typedInto = null;
-    this.holder = null;
+    this.stay = this.stay.mayMove(null);
     this.finding = new Promise((resolve) => {
       this.focusMoved = resolve;
     });
+  }
+
+  /** A click, or a key that moves the keyboard on only in some programs. */
+  mayMove(click?: PhysicalPoint): void {
+    const { field } = this;
+    if (click && field && this.stay.isCertain && holds(field.element.bounds, click)) return;
+    this.stay = this.stay.mayMove(this.holder, click);
+    if (field) this.stay.locate(field.element.bounds);
+  }
+
+  /**
+   * Where everything went that was typed into a window from one stay to another. Without proof that is unknown, but for
+   * a password field that may have got some of it. Null when it went to something that takes no text.
+   */
+  async target(first: KeyboardStay, last: KeyboardStay, { wasKnown, pid }: Typed): Promise<Target> {
+    for (const start = Date.now(); Date.now() - start < PATIENCE_MS; await setTimeout(LOOK_AGAIN_MS)) {
+      for (let stay: KeyboardStay | null = last; stay?.continues(first); stay = stay.next) {
+        if (stay.accountsFor(first)) return this.fieldOf(stay);
+        if (!stay.owns(first)) continue;
+        const field = await this.fieldOf(stay);
+        if (field === null || (field !== 'unknown' && wasKnown && field.pid === pid)) return field;
+      }
+    }
+    for (let stay: KeyboardStay | null = first; stay?.continues(first); stay = stay.next) {
+      const field = await this.fieldOf(stay);
+      if (field !== 'unknown' && field?.element.isPassword) return field;
+    }
+    return 'unknown';
+  }
+
+  private async fieldOf({ holder }: KeyboardStay): Promise<Target> {
+    const look = holder && this.looks.get(holder);
+    return look ? within(PATIENCE_MS, look, 'unknown' as const).catch(() => 'unknown' as const) : 'unknown';
   }
 
   /** Finds out anew where the field stands: its window may have moved since it got the keyboard. */
@@ -134,10 +203,14 @@ export class FocusedField {
   }
 
   private hear(event: AccessibilityEvent): void {
-    const { name, source, detail, value } = event;
+    const { name, source, detail, value, content } = event;
     if (name === 'StateChanged') {
-      if (detail === 'focused' && value === 1) this.adopt(source);
+      if (detail === 'focused' && value === 1) this.adopt(source, true);
       return;
+    }
+    if (detail.startsWith('insert')) {
+      const stay = this.recentStays.findLast(({ holder }) => sameRef(holder, source)) ?? this.stay;
+      stay.hear(source, Array.from(String(content).replace(/[\n\t]/g, '')).length);
     }
     for (const followed of this.following) followed.hear(event);
     if (this.field && source[0] === this.field.ref[0]) {
@@ -153,19 +226,23 @@ export class FocusedField {
     this.checking = true;
     const states = await statesOf(ref).catch(() => null);
     this.checking = false;
-    if (states && hasState(states, STATE.focused) && !this.holder) this.adopt(ref);
+    if (states && hasState(states, STATE.focused) && !this.holder) this.adopt(ref, false);
   }
 
-  private adopt(ref: Ref): void {
+  /** `isTold` by the program itself, not found out by asking. */
+  private adopt(ref: Ref, isTold: boolean): void {
     if (sameRef(this.holder, ref)) return;
-    if (this.field) this.onLeave();
+    if (this.holder) this.onLeave(this.stay);
     this.field = null;
     this.typedInto = null;
-    this.holder = ref;
-    this.finding = this.describe(ref).then(
+    this.stay = this.stay.moveTo(ref, isTold);
+    const look = this.describe(ref);
+    this.looks.set(ref, look);
+    this.finding = look.then(
       (field) => {
         if (this.holder !== ref) return;
         this.field = field;
+        if (field) this.stay.locate(field.element.bounds);
         void this.refresh();
       },
       () => {},
@@ -174,8 +251,7 @@ export class FocusedField {
   }
 
   /** The keyboard can be in a field before its window counts as the active one. */
-  private async windowOf([program]: Ref): Promise<DesktopWindow | null> {
-    const pid = await processOf(program);
+  private async windowOf(pid: number): Promise<DesktopWindow | null> {
     for (let look = 1; ; look++) {
       const window = await this.activeWindow();
       if (window?.pid === pid || look === WINDOW_LOOKS) return window;
@@ -192,14 +268,33 @@ export class FocusedField {
     const followed = text === null || isTerminal ? null : new FollowedText(ref, text);
     if (followed) this.following = [...this.following.slice(-1), followed];
     if (this.holder === ref) this.typedInto = followed;
-    const window = await this.windowOf(ref);
+    const pid = await processOf(ref[0]);
+    const window = await this.windowOf(pid);
     const frame = window && (await frameOf(window));
-    if (!frame) return null;
+    if (!frame) throw new Error('The window of the field is gone');
     const element = await describeElement(ref, frame.placement);
     const kind = isTerminal ? 'terminal' : hasState(states, STATE.multiLine) ? 'page' : 'line';
-    return { ref, element, kind, text, textAtFocus: text, followed };
+    return { ref, pid, element, kind, text, textAtFocus: text, followed };
   }
 }
+
+/** The control that has the keyboard, as the program says when it is asked; undefined where it says nothing. */
+async function focusedIn(window: DesktopWindow): Promise<Ref | null | undefined> {
+  const frame = await frameOf(window);
+  if (!frame) return undefined;
+  const [focused] = await visibleControls(frame.ref, { states: [STATE.focused] }, 1);
+  return focused ?? null;
+}
+
+/** Whether a program says that just now its keys go to something that takes no text. */
+export async function takesNoText(window: DesktopWindow): Promise<boolean> {
+  const focused = await focusedIn(window);
+  return focused === null || (focused !== undefined && !hasState(await statesOf(focused), STATE.editable));
+}
+
+/** A field can become one for passwords at any time. Rejects when it is gone. */
+export const isPasswordField = async (ref: Ref) =>
+  (await ask<number>(ref, 'Accessible.GetRole')) === ROLE.passwordText;
 
 export async function textOf(ref: Ref): Promise<string | null> {
   if ((await read<number>(ref, 'Text.CharacterCount')) > LONGEST_FIELD) return null;

@@ -1,0 +1,108 @@
+import type { PhysicalPoint, PhysicalRect } from '../types';
+import type { Ref } from './accessibility/bus';
+import { holds } from './rects';
+
+/** What was typed from one thing that may have moved the keyboard to the next. */
+interface Stretch {
+  typed: number;
+  /** The control that had the keyboard for sure. */
+  owner: string | null;
+  /** How many new letters each control has told of. */
+  told: Map<string, number>;
+  /** Pasted and composed letters are not one for each key. */
+  countable: boolean;
+}
+
+/** Older ones no longer matter to what is being typed. */
+const MOST_STRETCHES = 50;
+
+const keyOf = (ref: Ref) => ref.join(' ');
+
+/**
+ * A time in which nothing is known to have moved the keyboard. Keys, clicks and what programs tell arrive here in any
+ * order, so the control that told of the keyboard last need not be the one that the keys went to. It is when nothing
+ * has happened since that could have moved the keyboard, or when it has told of exactly the letters that were typed.
+ */
+export class KeyboardStay {
+  /** What came after this. */
+  next: KeyboardStay | null = null;
+  private readonly stretch: Stretch = { typed: 0, owner: null, told: new Map(), countable: true };
+  private readonly stretches: readonly Stretch[];
+
+  constructor(
+    /** What has the keyboard as far as its program has told; null when that is not known. */
+    readonly holder: Ref | null = null,
+    /** How many things may have moved the keyboard that no program has answered yet. */
+    private unanswered = 1,
+    earlier: readonly Stretch[] = [],
+    private readonly click: PhysicalPoint | null = null,
+  ) {
+    this.stretches = [...earlier.slice(1 - MOST_STRETCHES), this.stretch];
+  }
+
+  get isCertain(): boolean {
+    return this.holder !== null && this.unanswered === 0;
+  }
+
+  /** A key or click may have moved the keyboard; `holder` is what has it if not. */
+  mayMove(holder: Ref | null, click: PhysicalPoint | null = null): KeyboardStay {
+    if (this.holder && this.accountsFor(this)) {
+      // Its letters show that it had the keyboard after all that happened before them.
+      this.unanswered = 0;
+      for (const stretch of this.stretches) stretch.owner ??= keyOf(this.holder);
+    }
+    const unanswered = this.isCertain ? 1 : this.unanswered + 1;
+    return this.follow(new KeyboardStay(holder, unanswered, this.stretches, click));
+  }
+
+  /** A control has the keyboard. Only where its program said so by itself does that answer a key or click. */
+  moveTo(holder: Ref, isAnswer: boolean): KeyboardStay {
+    if (this.isCertain) return this.follow(new KeyboardStay(holder, 0));
+    const unanswered = Math.max(0, this.unanswered - (isAnswer ? 1 : 0));
+    return this.follow(new KeyboardStay(holder, unanswered, this.stretches, this.click));
+  }
+
+  /** Where the holder stands: when the last click was on it, it has the keyboard whatever happened before. */
+  locate(bounds: PhysicalRect): void {
+    if (this.click && holds(bounds, this.click)) this.unanswered = 0;
+  }
+
+  type(countable: boolean): void {
+    if (countable) this.stretch.typed++;
+    else this.stretch.countable = false;
+    this.stretch.owner = this.isCertain && this.holder ? keyOf(this.holder) : null;
+  }
+
+  /** A control told of new letters. */
+  hear(source: Ref, letters: number): void {
+    const { told } = this.stretch;
+    told.set(keyOf(source), (told.get(keyOf(source)) ?? 0) + letters);
+  }
+
+  /** Whether what was typed since `first` may have gone to the holder. */
+  continues(first: KeyboardStay): boolean {
+    return this.stretches.includes(first.stretch);
+  }
+
+  /** Whether all that was typed since `first` went to the holder for sure. */
+  owns(first: KeyboardStay): boolean {
+    return (first === this && this.isCertain) || this.accountsFor(first);
+  }
+
+  /** The holder has told of every letter since `first`, and of no others. */
+  accountsFor(first: KeyboardStay): boolean {
+    if (!this.holder || !this.continues(first)) return false;
+    const holder = keyOf(this.holder);
+    const isOwn = ({ owner }: Stretch) => owner === null || owner === holder;
+    const typed = this.stretches.slice(this.stretches.indexOf(first.stretch)).filter((one) => one.typed > 0);
+    if (typed.length === 0 || !typed.every(isOwn)) return false;
+    const own = this.stretches.filter(isOwn);
+    const missing = own.reduce((sum, one) => sum + one.typed - (one.told.get(holder) ?? 0), 0);
+    return missing === 0 && own.every(({ countable }) => countable);
+  }
+
+  private follow(next: KeyboardStay): KeyboardStay {
+    this.next = next;
+    return next;
+  }
+}

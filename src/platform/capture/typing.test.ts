@@ -1,0 +1,161 @@
+import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { AccessibilityEvent, Ref } from './accessibility/bus';
+import { ROLE, STATE } from './accessibility/roles';
+import { Typing } from './typing';
+
+/** A program that handles its keys, and answers questions about its fields, only when the test says so. */
+const program = vi.hoisted(() => ({
+  fields: {} as Record<string, { role: number; text: string; y: number }>,
+  focused: '',
+  silent: new Set<string>(),
+  tell: (_: AccessibilityEvent) => {},
+}));
+
+const ENTRY = 79;
+const refOf = (path: string): Ref => [':1.1', path];
+const WINDOW = { x: 0, y: 0, width: 400, height: 400 };
+
+vi.mock('./accessibility/bus', () => {
+  const answers: Record<string, (path: string) => unknown> = {
+    'Accessible.GetChildren': (path) =>
+      path.endsWith('root') ? [refOf('app')] : path === 'app' ? [refOf('frame')] : [],
+    'Accessible.GetAttributes': () => ({}),
+    'Accessible.GetRelationSet': () => [],
+    'Accessible.GetRole': (path) => program.fields[path]?.role,
+    'Accessible.GetState': (path) => [
+      (1 << STATE.editable) | (1 << STATE.focusable) | (Number(path === program.focused) << STATE.focused),
+      0,
+    ],
+    'Accessible.Name': (path) => path,
+    'Application.ToolkitName': () => 'gtk',
+    'Collection.GetMatches': () => (program.focused ? [refOf(program.focused)] : []),
+    'Component.GetExtents': (path) => [0, program.fields[path]?.y ?? 0, 400, program.fields[path] ? 20 : 400],
+    'Text.CharacterCount': (path) => program.fields[path]?.text.length,
+    'Text.GetText': (path) => program.fields[path]?.text,
+  };
+  const ask = async ([, path]: Ref, method: string) => {
+    if (program.silent.has(path)) await new Promise(() => {});
+    return answers[method]!(path);
+  };
+  return {
+    REGISTRY: 'registry',
+    ask,
+    read: ask,
+    processOf: async () => process.pid,
+    listen: async (_: unknown, listener: typeof program.tell) => {
+      program.tell = listener;
+      return () => {};
+    },
+  };
+});
+
+beforeEach(() => {
+  program.fields = {
+    Town: { role: ENTRY, text: '', y: 0 },
+    Code: { role: ROLE.passwordText, text: '', y: 100 },
+    Name: { role: ENTRY, text: 'Ada', y: 200 },
+  };
+  program.focused = 'Town';
+  program.silent.clear();
+});
+
+const event = { source: refOf(''), detail: '', value: 0, length: 0, content: undefined };
+
+/** What happens, in the order in which it becomes known. */
+const happen: Record<string, (typing: Typing, what: string) => unknown> = {
+  /** The program says that this field has the keyboard. */
+  focus: (_, field) => {
+    program.focused = field;
+    program.tell({ ...event, source: refOf(field), name: 'StateChanged', detail: 'focused', value: 1 });
+  },
+  /** The program puts letters into the field that it says has the keyboard. */
+  show: (_, letters) => {
+    const field = program.fields[program.focused]!;
+    for (const content of letters) {
+      const change = { name: 'TextChanged', detail: 'insert', value: field.text.length, length: 1 };
+      field.text += content;
+      const shown = field.role === ROLE.passwordText ? '•' : content;
+      program.tell({ ...event, source: refOf(program.focused), ...change, content: shown });
+    }
+  },
+  silence: (_, field) => program.silent.add(field),
+  hide: (_, field) => {
+    program.fields[field]!.role = ROLE.passwordText;
+  },
+  wait: () => new Promise((resolve) => setTimeout(resolve, 20)),
+};
+
+async function entriesOf(script: string) {
+  const window = { handle: 1, title: '', processName: '', bounds: WINDOW, pid: process.pid };
+  const ended: ReturnType<Typing['end']>[] = [];
+  const typing: Typing = new Typing(
+    async () => window,
+    () => ended.push(typing.end(undefined, false)),
+  );
+  const press = (keycode: number) => {
+    const endKey = typing.key({ keycode } as UiohookKeyboardEvent);
+    if (endKey) ended.push(typing.end(endKey, false));
+  };
+  await typing.watch();
+  await happen.wait!(typing, '');
+  for (const step of script.split(', ')) {
+    const [action, what = ''] = step.split(' ') as [string, string?];
+    if (action === 'type') for (const letter of what) press(UiohookKey[letter.toUpperCase() as 'A']);
+    else if (action === 'press') press(UiohookKey[what as 'Tab']);
+    else if (action === 'click') {
+      if (typing.inProgress) ended.push(typing.end(undefined, false));
+      typing.click({ x: 5, y: program.fields[what]!.y + 5 });
+    } else await happen[action]!(typing, what);
+  }
+  const entries = await Promise.all(ended);
+  typing.stop();
+  return entries.map(
+    (entry) => entry && `${entry.field?.element.name ?? '?'}: ${entry.secret ? 'secret' : entry.typedText}`,
+  );
+}
+
+it.each([
+  ['in order', 'type rome, show rome, press Tab', ['Town: rome']],
+  ['letters shown after the end', 'type rome, press Tab, show rome', ['Town: rome']],
+  [
+    'a field that tells of the keyboard after its first letters',
+    'click Name, type xy, focus Name, wait, show xy, press Tab',
+    ['Name: Adaxy'],
+  ],
+])('knows what was typed: %s', async (_, script, expected) => {
+  expect(await entriesOf(script)).toEqual(expected);
+});
+
+it.each([
+  ['the next field tells first', 'press Tab, type secret, press Tab, focus Name, wait', '?'],
+  ['both fields tell too late', 'press Tab, type secret, press Tab, focus Code, focus Name, wait', 'Code'],
+  [
+    'an earlier click is answered late',
+    'click Name, click Code, focus Name, wait, type secret, press Tab',
+    '?',
+  ],
+  ['a click is not answered', 'click Code, type secret, click Town, wait', '?'],
+  [
+    'the keys come after the keyboard moved on',
+    'focus Code, focus Name, wait, click Code, type secret, press Tab',
+    '?',
+  ],
+  [
+    'the field before is still busy',
+    'type abcdef, press Tab, type secret, show abcdef, wait, press Tab',
+    '?',
+  ],
+  ['the program moved the keyboard by itself', 'type secret, show se, press Tab, focus Code, show cret', '?'],
+  ['its role is not told', 'silence Code, press Tab, focus Code, wait, type secret, press Tab', '?'],
+  [
+    'its role is not told, nor that it has the keyboard',
+    'silence Code, click Code, type secret, press Tab',
+    '?',
+  ],
+  ['the field hides its text meanwhile', 'type secret, show secret, hide Town, press Tab', 'Town'],
+  ['the field is known', 'press Tab, focus Code, wait, type secret, show secret, press Tab', 'Code'],
+])('takes for a secret what may be one: %s', async (_, script, field) => {
+  const entries = await entriesOf(script);
+  expect(entries.at(-1)).toBe(`${field}: secret`);
+});
