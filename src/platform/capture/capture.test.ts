@@ -129,10 +129,13 @@ describe('the hook', () => {
   it('turns typing into one entry a field and never reads a password', async () => {
     await watch({ preCapture: false });
     await clickOn('Town');
+    // What a first try has left there goes.
+    await xdotool('key', 'ctrl+a');
     await xdotool('type', 'Pariss');
-    await xdotool('key', 'BackSpace', 'Tab');
+    // Nobody types on before the next field shows that it has the keyboard.
+    await xdotool('key', 'BackSpace', 'Tab', 'sleep', 0.3);
     await xdotool('type', 'hunter2');
-    await xdotool('key', 'Tab');
+    await xdotool('key', 'Tab', 'sleep', 0.3);
     await xdotool('type', 'two ');
     await xdotool('key', 'Return');
     await xdotool('type', 'lines');

@@ -153,6 +153,7 @@ it.each([
     'silence Code, click Code, type secret, press Tab',
     '?',
   ],
+  ['the field is gone before its letters show', 'type secret, silence Town, press Tab', '?'],
   ['the field hides its text meanwhile', 'type secret, show secret, hide Town, press Tab', 'Town'],
   ['the field is known', 'press Tab, focus Code, wait, type secret, show secret, press Tab', 'Code'],
 ])('takes for a secret what may be one: %s', async (_, script, field) => {

@@ -185,12 +185,12 @@ export class Typing {
     if (!field) return null;
     if (field.element.isPassword) return { ...secret, field };
     const last = current?.ref === field.ref ? current.text : null;
-    const text = await this.finalText(field, last);
+    const told = await toldBy(field);
+    const text = told ?? (await this.finalText(field, last));
+    const hidesText = await isHidden(field);
+    if (hidesText) return { ...secret, field };
     // Letters that the field did not show may have gone elsewhere.
-    if (field.followed?.isBehind) return secret;
-    if (await within(PATIENCE_MS, isPasswordField(field.ref), false).catch(() => false)) {
-      return { ...secret, field };
-    }
+    if (field.followed?.isBehind || (hidesText === null && told === null)) return secret;
     const known = entry.stay.holder === field.ref ? entry.before : null;
     const before = known ?? field.textAtFocus;
     // A text that was first read after the first letters may hold them already.
@@ -218,13 +218,16 @@ export class Typing {
     const { entry } = this;
     const { current: field, stay } = this.focused;
     const sent = field?.text;
-    if (!entry?.wasKnown || !sent || !stay.owns(entry.stay)) return null;
+    if (!entry?.wasKnown || !sent) return null;
     await setTimeout(SEND_MS);
     const left = await within(PATIENCE_MS, textOf(field.ref), sent).catch(() => '');
     const window = await entry.window;
-    if (left === null || left.length >= sent.length || !window) return null;
+    if (left === null || left.length >= sent.length || window?.pid !== field.pid) return null;
+    const hidesText = await isHidden(field);
+    if (hidesText || !stay.owns(entry.stay)) return null;
     if (this.entry === entry) this.entry = null;
-    const text = field.followed ? await field.followed.complete(sent) : sent;
+    const told = await toldBy(field);
+    const text = told ?? (hidesText === null || field.followed?.isBehind ? null : sent);
     // The Enter that sent it wrote nothing.
     const typedText = partTyped(entry.before ?? field.textAtFocus, text, entry.letters - 1) || undefined;
     const { address } = entry;
@@ -233,14 +236,18 @@ export class Typing {
 
   /** The end key may have emptied the field already, or closed its window: then the last known text counts. */
   private async finalText({ ref, followed }: Field, last: string | null): Promise<string | null> {
-    const told = followed && (await followed.complete(null));
-    if (told !== null) return told;
     await setTimeout(LAST_LETTERS_MS);
     const text = await within(PATIENCE_MS, textOf(ref), null).catch(() => null);
     if (text !== null && (last === null || isTypedOn(last, text))) return text;
     return followed?.isBehind ? null : last;
   }
 }
+
+/** The text where the field itself has told of every change. */
+const toldBy = async ({ followed }: Field) => (await followed?.complete(null)) ?? null;
+
+/** Whether the field is for passwords by now; null when it does not answer any more. */
+const isHidden = ({ ref }: Field) => within(PATIENCE_MS, isPasswordField(ref), null).catch(() => null);
 
 /** Null where it is not known what stood there before: that may be anything. */
 function partTyped(before: string | null, after: string | null, letters: number): string | null {
