@@ -13,7 +13,7 @@ const SIGNATURES: { type: ImageType; pattern: RegExp }[] = [
   { type: 'gif', pattern: /^GIF8.{2}/s },
 ];
 
-export function imageExtension(bytes: Uint8Array): ImageType | null {
+function imageExtension(bytes: Uint8Array): ImageType | null {
   const start = Buffer.from(bytes.subarray(0, 12)).toString('latin1');
   return SIGNATURES.find(({ pattern }) => pattern.test(start))?.type ?? null;
 }

@@ -2,7 +2,7 @@ import { type Caller, ipcMain } from '@platform';
 import { apiMethods, channelName, type ServedApi } from '@shared/api';
 import { friendlyMessage } from './errors';
 
-export interface CallChecks {
+interface CallChecks {
   /** Whether a frame's address belongs to an app page. */
   trusted: (address: string | undefined) => boolean;
   /** The one page that may record the screen; none while there is no main window. */

@@ -11,7 +11,7 @@ export interface MainWindowUses {
   onPageGone: () => void;
 }
 
-export function createMainWindow(spellcheck: boolean, hidden = false): AppWindow {
+function createMainWindow(spellcheck: boolean, hidden = false): AppWindow {
   const window = createAppWindow(
     {
       width: 1280,
@@ -31,7 +31,7 @@ export function createMainWindow(spellcheck: boolean, hidden = false): AppWindow
   return window;
 }
 
-export function watchClose(window: AppWindow, toTray: () => boolean): void {
+function watchClose(window: AppWindow, toTray: () => boolean): void {
   window.on('close', (event) => {
     if (run.quitting || !toTray()) return;
     event.preventDefault();

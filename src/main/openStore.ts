@@ -7,7 +7,7 @@ import { type OpenedLibrary, openLibrary } from './recovery';
 import { SettingsStore } from './settings';
 import { applyPendingRestore, finishInterruptedRestore } from './transfer/fullRestore';
 
-export interface Store extends OpenedLibrary {
+interface Store extends OpenedLibrary {
   settings: SettingsStore;
   /** Why the restore that was scheduled before the last quit did not work. */
   restoreError: string | null;

@@ -1,7 +1,7 @@
 import { type HookConfig, type HookEvent, requireNative } from './native';
 
 /** One click as the log of a screen recording keeps it. */
-export type RecordedHookClick = Pick<HookEvent, 'timestamp' | 'x' | 'y' | 'button'> & {
+type RecordedHookClick = Pick<HookEvent, 'timestamp' | 'x' | 'y' | 'button'> & {
   element: HookEvent['element'] | null;
   window: HookEvent['window'] | null;
   url: string | null;

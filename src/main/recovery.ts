@@ -15,7 +15,7 @@ export interface StartupNotice {
 
 export type RecoveryAnswer = 'restore' | 'fresh' | 'quit';
 
-export interface OpenLibraryOptions {
+interface OpenLibraryOptions {
   userData: string;
   dataDir: string;
   /** Empty entries are skipped. */
@@ -92,7 +92,7 @@ export function newestBackup(folders: string[]): string | null {
 }
 
 /** Moves the library file into a folder of its own, which it answers. */
-export function setAside(dataDir: string, file: string): string {
+function setAside(dataDir: string, file: string): string {
   const stamp = new Date().toISOString().slice(0, 19).replace(/[T:]/g, '-');
   const dir = freePath(join(dataDir, `damaged-library-${stamp}`));
   mkdirSync(dir, { recursive: true });

@@ -17,7 +17,7 @@ export interface Recognition extends Size {
   extraLines?: OcrLine[];
 }
 
-export interface ScanServiceOptions {
+interface ScanServiceOptions {
   recognize: (path: string, thorough: boolean) => Promise<Recognition>;
   steps: StepRepo;
   files: GuideFiles;

@@ -23,7 +23,7 @@ export function registerImageScheme(): void {
 }
 
 /** Finds a guide's picture on disk, or throws when the name leads out of the guide's folder. */
-export interface PictureFinder {
+interface PictureFinder {
   pathFor(guideId: string, file: string): string;
 }
 

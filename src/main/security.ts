@@ -25,7 +25,7 @@ export function isAppUrl(address: string | null | undefined, origin: AppOrigin):
 
 const EXTERNAL_SCHEMES = ['https:', 'http:', 'mailto:'];
 
-export function isSafeExternalUrl(address: string): boolean {
+function isSafeExternalUrl(address: string): boolean {
   return URL.canParse(address) && EXTERNAL_SCHEMES.includes(new URL(address).protocol);
 }
 

@@ -41,7 +41,7 @@ import { systemVoices } from './voices';
 
 const NOTION_API = 'https://api.notion.com/v1';
 
-export interface ServicesOptions extends Pick<ServedApi, 'app' | 'updates'> {
+interface ServicesOptions extends Pick<ServedApi, 'app' | 'updates'> {
   userData: string;
   dataDir: string;
   db: Db;

@@ -17,7 +17,7 @@ function mergeValue(key: string, current: unknown, next: unknown): unknown {
 }
 
 /** The base with the patch's values, as far as the base has their keys and their types agree. */
-export function mergeSettings<T>(base: T, patch: unknown): T {
+function mergeSettings<T>(base: T, patch: unknown): T {
   const changes = objectOrNull(patch);
   if (!objectOrNull(base) || !changes) return base;
   return Object.fromEntries(

@@ -1,6 +1,6 @@
 import { Tray } from '@platform';
 
-export interface TrayActions {
+interface TrayActions {
   open: () => void;
   capture: () => void;
   checkUpdates: () => void;

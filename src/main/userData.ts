@@ -2,7 +2,7 @@ import { existsSync, renameSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 /** The user-data folder's name under the product's earlier name. */
-export const LEGACY_DATA_FOLDER = 'Vantorelle';
+const LEGACY_DATA_FOLDER = 'Vantorelle';
 
 /** The user-data folder to use; a folder of the earlier name is moved to the current place. */
 export function resolveUserData(current: string): string {

@@ -79,7 +79,7 @@ async function thumbnailOf(take: () => Promise<Pixels>, box: Size): Promise<stri
 }
 
 /** Each new pixel is the mean of the old ones it stands for. */
-export function shrink(picture: Pixels, box: Size): Pixels {
+function shrink(picture: Pixels, box: Size): Pixels {
   const scale = Math.min(1, box.width / picture.width, box.height / picture.height);
   if (scale === 1) return picture;
   const width = Math.max(1, Math.round(picture.width * scale));

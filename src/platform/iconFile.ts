@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 
 /** One size of an icon, four bytes a pixel in the order alpha, red, green, blue. */
-export interface IconPicture {
+interface IconPicture {
   width: number;
   height: number;
   pixels: Buffer;

@@ -1,7 +1,7 @@
 import { Emitter } from './emitter';
 
 /** What the life of the application needs of a window; the window code keeps the list. */
-export interface OpenWindow {
+interface OpenWindow {
   isVisible(): boolean;
   /** Closes as its close button would; answers false when a listener or the page refused. */
   requestClose(): Promise<boolean>;

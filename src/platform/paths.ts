@@ -25,7 +25,7 @@ export function xdgFolder(variable: string, fallback: string): string {
 }
 
 /** The Documents folder as the desktop's own settings name it. */
-export function documentsFolder(): string {
+function documentsFolder(): string {
   try {
     const settings = readFileSync(join(xdgFolder('XDG_CONFIG_HOME', '.config'), 'user-dirs.dirs'), 'utf8');
     const value = /^XDG_DOCUMENTS_DIR="(.*)"$/m.exec(settings)?.[1]?.replace(/\\(.)/g, '$1');

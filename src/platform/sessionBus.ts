@@ -4,7 +4,7 @@ import { dbus } from './dbus';
 let opened: Promise<MessageBus> | null = null;
 
 /** The shared connection to the session bus; rejects when there is none. */
-export function sessionBus(): Promise<MessageBus> {
+function sessionBus(): Promise<MessageBus> {
   opened ??= new Promise<MessageBus>((resolve, reject) => {
     const bus = dbus.sessionBus();
     bus.once('connect', () => resolve(bus));
@@ -22,7 +22,7 @@ export async function ownBusName(): Promise<string> {
   return (bus as MessageBus & { name: string }).name;
 }
 
-export interface BusCall {
+interface BusCall {
   destination: string;
   path: string;
   interface: string;

@@ -11,7 +11,7 @@ export function textPadding(style: TextStyle): number {
   return Math.round(style.fontSize * 0.45);
 }
 
-export function fontFor(style: TextStyle): string {
+function fontFor(style: TextStyle): string {
   return `${style.italic ? 'italic ' : ''}${style.bold ? '700' : '400'} ${style.fontSize}px ${FONT_FAMILY}`;
 }
 
@@ -26,7 +26,7 @@ function getRuler(): CanvasRenderingContext2D | null {
   return ruler;
 }
 
-export function measureText(text: string, style: TextStyle): number {
+function measureText(text: string, style: TextStyle): number {
   const context = getRuler();
   if (!context) return text.length * style.fontSize * 0.55;
   context.font = fontFor(style);
@@ -84,7 +84,7 @@ export function wrapLines(text: string, maxWidth: number, measure: Measure): str
   return text.split(LINE_BREAK).flatMap((paragraph) => wrapParagraph(paragraph, maxWidth, measure));
 }
 
-export interface TextLayout {
+interface TextLayout {
   lines: string[];
   /** The box height the lines need. */
   height: number;

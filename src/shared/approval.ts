@@ -2,17 +2,10 @@ import { cutText, dateOrNull, objectOrNull, objectsIn } from './json';
 
 export type ApprovalStatus = 'none' | 'draft' | 'review' | 'approved';
 
-export const ACTIONS = [
-  'requested',
-  'approved',
-  'changes-requested',
-  'withdrawn',
-  'reminded',
-  'resent',
-] as const;
+const ACTIONS = ['requested', 'approved', 'changes-requested', 'withdrawn', 'reminded', 'resent'] as const;
 export type ApprovalAction = (typeof ACTIONS)[number];
 
-export interface ApprovalEvent {
+interface ApprovalEvent {
   action: ApprovalAction;
   at: string;
   by: string;
@@ -21,7 +14,7 @@ export interface ApprovalEvent {
 }
 
 /** The e-mailed review in progress. */
-export interface RemoteReview {
+interface RemoteReview {
   id: string;
   fingerprint: string;
   expiresAt: string;

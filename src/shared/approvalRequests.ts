@@ -5,7 +5,7 @@ export interface LocalReviewRequest {
   note: string;
 }
 
-export interface ReviewSnapshotStep {
+interface ReviewSnapshotStep {
   title: string;
   text: string;
   /** A JPEG data address. */
@@ -14,7 +14,7 @@ export interface ReviewSnapshotStep {
 }
 
 /** The copy of a guide that an e-mailed reviewer reads. */
-export interface ReviewSnapshot {
+interface ReviewSnapshot {
   title: string;
   intro: string;
   steps: ReviewSnapshotStep[];
@@ -37,7 +37,7 @@ export interface ApproveInput {
   requestDate: string;
 }
 
-export interface ApprovalChange {
+interface ApprovalChange {
   label: string;
   before: string;
   after: string;

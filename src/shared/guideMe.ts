@@ -1,18 +1,18 @@
 import type { DipRect, Size } from './geometry';
 
 /** The control that Guide Me looks for on the screen. */
-export interface GuideMeTarget {
+interface GuideMeTarget {
   name: string;
   controlType: string;
 }
 
-export interface GuideMeChoice {
+interface GuideMeChoice {
   label: string;
   /** A step id, or "end". */
   target: string;
 }
 
-export interface GuideMeStep {
+interface GuideMeStep {
   id: string;
   guideId: string;
   number: string;

@@ -2,11 +2,11 @@ import type { Size } from './geometry';
 
 export type ImageType = 'png' | 'jpg' | 'gif' | 'webp';
 
-export interface ImageInfo extends Size {
+interface ImageInfo extends Size {
   type: ImageType;
 }
 
-export const MAX_IMAGE_SIDE = 16_384;
+const MAX_IMAGE_SIDE = 16_384;
 const MAX_IMAGE_PIXELS = 100_000_000;
 
 /** Whether decoding a picture of this size is safe for the memory. */

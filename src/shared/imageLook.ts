@@ -29,7 +29,7 @@ export const noFrame: ImageFrame = {
   shadow: true,
 };
 
-export interface FrameBackground {
+interface FrameBackground {
   key: string;
   label: string;
   /** The gradient's colours, from the top-left to the bottom-right corner. */
@@ -38,7 +38,7 @@ export interface FrameBackground {
 
 const SKY: FrameBackground = { key: 'sky', label: 'Sky', colors: ['#dbeafe', '#e0e7ff'] };
 
-export const FRAME_BACKGROUNDS: readonly FrameBackground[] = [
+const FRAME_BACKGROUNDS: readonly FrameBackground[] = [
   SKY,
   { key: 'ocean', label: 'Ocean', colors: ['#3b82f6', '#8b5cf6'] },
   { key: 'sunset', label: 'Sunset', colors: ['#fb923c', '#ec4899'] },
@@ -56,7 +56,7 @@ export function isPlainLook(look: ImageLook | null | undefined): boolean {
   return !look || (look.brightness === 1 && look.contrast === 1 && look.saturation === 1 && !look.grayscale);
 }
 
-export interface LookFilter {
+interface LookFilter {
   saturate: number;
   /** Every colour channel, 0 to 1, becomes slope × channel + intercept. */
   slope: number;

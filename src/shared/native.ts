@@ -18,7 +18,7 @@ export interface NativeWindow {
   bounds: PhysicalRect;
 }
 
-export interface NativeElement {
+interface NativeElement {
   name: string;
   label: string;
   controlType: string;

@@ -64,7 +64,7 @@ export interface NinjaDocumentSelection {
   native: boolean;
 }
 
-export const defaultNinjaArticleStyle: NinjaArticleStyle = {
+const defaultNinjaArticleStyle: NinjaArticleStyle = {
   font: 'system-ui',
   spacing: 'comfortable',
   accent: '#1f66dd',

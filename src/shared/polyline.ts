@@ -1,7 +1,7 @@
 import type { Point, Rect } from './geometry';
 
 /** A line through points is stored as one flat list: x0, y0, x1, y1, and so on. */
-export type FlatPoints = readonly number[];
+type FlatPoints = readonly number[];
 
 export function toPoints(flat: FlatPoints): Point[] {
   const points: Point[] = [];

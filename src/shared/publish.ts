@@ -9,7 +9,7 @@ import type { SavedSiteScope } from './siteScope';
 
 export type PublishTarget = 'ninjaone' | 'notion' | 'confluence' | 'wordpress';
 
-export interface PublishTargetInfo {
+interface PublishTargetInfo {
   target: PublishTarget;
   label: string;
   description: string;
@@ -20,7 +20,7 @@ export interface PublishTargetInfo {
 }
 
 /** In the order in which they are shown. */
-export const PUBLISH_TARGETS: readonly PublishTargetInfo[] = [
+const PUBLISH_TARGETS: readonly PublishTargetInfo[] = [
   {
     target: 'ninjaone',
     label: 'NinjaOne',
@@ -84,7 +84,7 @@ export const defaultPublishSettings: PublishSettings = {
 };
 
 /** Where a NinjaOne document went. */
-export interface NinjaDestination {
+interface NinjaDestination {
   parentId: string;
   parentName: string;
   folder: string;
@@ -102,7 +102,7 @@ export interface PublishedRecord {
   destination?: NinjaDestination;
 }
 
-export interface PublishImage {
+interface PublishImage {
   /** The file's name within the export, without its folder. */
   name: string;
   bytes: Uint8Array;

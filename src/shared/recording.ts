@@ -1,4 +1,4 @@
-export type VideoExtension = 'mp4' | 'webm';
+type VideoExtension = 'mp4' | 'webm';
 
 /** A recording that an earlier run left unfinished on disk. */
 export interface RecordingRecovery {
@@ -26,7 +26,7 @@ export interface RecordingSource {
 export type RecordingMoment = 'start' | 'pause' | 'resume' | 'stop';
 
 /** One click on the video. Places are shares (0 to 1) of the recorded frame. */
-export interface RecordedClick {
+interface RecordedClick {
   /** Seconds into the video, pauses left out. */
   t: number;
   fx: number;

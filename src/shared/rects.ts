@@ -1,7 +1,7 @@
 import type { Point, Rect } from './geometry';
 
 /** The same area with its corner at the top-left and no negative side. */
-export function normalizeRect(r: Rect): Rect {
+function normalizeRect(r: Rect): Rect {
   return {
     x: Math.min(r.x, r.x + r.width),
     y: Math.min(r.y, r.y + r.height),

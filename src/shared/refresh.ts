@@ -1,7 +1,7 @@
 import type { ImagePoint, ImageRect } from './geometry';
 
 /** One new screenshot of a refresh run, not yet in its step. */
-export interface RefreshShot {
+interface RefreshShot {
   stepId: string;
   number: string;
   title: string;
@@ -15,7 +15,7 @@ export interface RefreshShot {
 }
 
 /** A step whose control was not found on the screen. */
-export interface RefreshMiss {
+interface RefreshMiss {
   stepId: string;
   number: string;
   title: string;

@@ -6,7 +6,7 @@ export interface ReplaceQuery {
 
 export type ReplaceScope = { kind: 'all' } | { kind: 'guides'; ids: string[] };
 
-export type ReplaceField =
+type ReplaceField =
   | 'guide-title'
   | 'guide-intro'
   | 'step-title'
@@ -18,7 +18,7 @@ export type ReplaceField =
   | 'drawn-text';
 
 /** The matches in one text of one guide. */
-export interface ReplaceMatch {
+interface ReplaceMatch {
   key: string;
   guideId: string;
   /** Null for the guide's own texts. */
@@ -31,7 +31,7 @@ export interface ReplaceMatch {
   after: string;
 }
 
-export interface ReplaceGuideMatches {
+interface ReplaceGuideMatches {
   guideId: string;
   title: string;
   reusable: boolean;

@@ -7,7 +7,7 @@ export interface ReviewSchedule {
   lastReviewed: string | null;
 }
 
-export interface ReviewStatus {
+interface ReviewStatus {
   scheduled: boolean;
   dueAt: string | null;
   due: boolean;

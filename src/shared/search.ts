@@ -26,7 +26,7 @@ export interface SearchResults {
   steps: StepHit[];
 }
 
-export interface SnippetPart {
+interface SnippetPart {
   text: string;
   hit: boolean;
 }

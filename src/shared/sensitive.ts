@@ -11,10 +11,10 @@ export const SENSITIVE_KINDS: readonly { kind: SensitiveKind; label: string; exa
 ];
 
 /** Which kind keeps characters that two findings claim, highest first. */
-export const PRIORITY: readonly SensitiveKind[] = ['card', 'ssn', 'secret', 'email', 'ip', 'phone'];
+const PRIORITY: readonly SensitiveKind[] = ['card', 'ssn', 'secret', 'email', 'ip', 'phone'];
 
 /** Positions count UTF-16 code units; `end` is exclusive. */
-export interface SensitiveMatch {
+interface SensitiveMatch {
   kind: SensitiveKind;
   start: number;
   end: number;
@@ -54,7 +54,7 @@ function findEmails(text: string): Span[] {
 const MIN_CARD_DIGITS = 13;
 const MAX_CARD_DIGITS = 19;
 
-export function luhnValid(digits: string): boolean {
+function luhnValid(digits: string): boolean {
   let sum = 0;
   for (let i = 0; i < digits.length; i++) {
     const digit = Number(digits[digits.length - 1 - i]);
@@ -65,7 +65,7 @@ export function luhnValid(digits: string): boolean {
 }
 
 /** Works on whole digit groups, so that several numbers read as one line are still told apart. */
-export function findCards(text: string): Span[] {
+function findCards(text: string): Span[] {
   const found: Span[] = [];
   for (const run of text.matchAll(/(?<!\w)\d+(?:[ -]\d+)*(?!\w)/g)) {
     const groups = Array.from(run[0].matchAll(/\d+/g), (g) => ({ at: run.index + g.index, digits: g[0] }));
@@ -87,7 +87,7 @@ export function findCards(text: string): Span[] {
 }
 
 /** Tells addresses from times of day and hardware addresses. */
-export function validIpv6(candidate: string): boolean {
+function validIpv6(candidate: string): boolean {
   const text = candidate.replaceAll(' ', '');
   if (text.length < 3 || !/\d/.test(text)) return false;
   const isGroup = (group: string) => /^[0-9a-f]{1,4}$/i.test(group);
@@ -101,7 +101,7 @@ export function validIpv6(candidate: string): boolean {
 }
 
 /** Shannon entropy in bits per character. */
-export function entropy(text: string): number {
+function entropy(text: string): number {
   const counts = new Map<string, number>();
   for (const char of text) counts.set(char, (counts.get(char) ?? 0) + 1);
   let bits = 0;

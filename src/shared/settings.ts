@@ -26,7 +26,7 @@ export interface GeneralPreferences {
   userName: string;
 }
 
-export interface LibraryPreferences {
+interface LibraryPreferences {
   sortBy: GuideSortKey;
   sortDir: SortDirection;
 }

@@ -143,7 +143,7 @@ export function parseKeys(text: string): string[] {
     .slice(0, MOST_KEYS);
 }
 
-export interface KeyRow {
+interface KeyRow {
   caps: { x: number; width: number; label: string }[];
   /** Centres of the plus signs between the caps. */
   plus: number[];

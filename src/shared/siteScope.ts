@@ -1,7 +1,7 @@
 import { CLOUD_SITE_NAME } from './cloud';
 import { cutText, type JsonObject, objectsIn, textsIn } from './json';
 
-export type SiteScope =
+type SiteScope =
   { kind: 'library' } | { kind: 'folder'; folderId: string } | { kind: 'guides'; ids: string[] };
 
 export interface SiteOptions {
@@ -39,8 +39,8 @@ export interface SavedSiteScope {
   ids: string[];
 }
 
-export const MAX_SAVED = 25;
-export const MAX_IDS = 2000;
+const MAX_SAVED = 25;
+const MAX_IDS = 2000;
 const MAX_ID_LENGTH = 100;
 
 function savedScope({ site, kind, folderId, ids }: JsonObject): SavedSiteScope | null {

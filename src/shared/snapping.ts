@@ -1,9 +1,9 @@
 import type { Point, Rect } from './geometry';
 
 /** A line to show across the whole picture, upright at `x` or level at `y`. */
-export type SnapGuide = { x: number } | { y: number };
+type SnapGuide = { x: number } | { y: number };
 
-export interface Snap {
+interface Snap {
   dx: number;
   dy: number;
   guides: SnapGuide[];

@@ -24,7 +24,7 @@ export interface Placement {
 export type MoveTarget = { kind: 'before' | 'after' | 'inside'; id: string } | { kind: 'end' };
 
 /** The ordered children of each parent; null is the top level and always there. */
-export type ChildLists = Map<string | null, string[]>;
+type ChildLists = Map<string | null, string[]>;
 
 type IsUnnumbered = (id: string) => boolean;
 
@@ -51,7 +51,7 @@ function isWithin(id: string, ancestor: string, parents: ReadonlyMap<string, str
 }
 
 /** Visits depth-first. Steps below an unnumbered one are numbered at its own level, from 1 again. */
-export function walk(
+function walk(
   lists: ChildLists,
   visit: (item: OutlineItem) => void,
   isUnnumbered: IsUnnumbered = () => false,
@@ -97,7 +97,7 @@ export function placementsFrom(lists: ChildLists): Placement[] {
   return placements;
 }
 
-export function siblingsOf(items: readonly TreeItem[], id: string): string[] {
+function siblingsOf(items: readonly TreeItem[], id: string): string[] {
   return listHolding(childrenOf(items), id);
 }
 

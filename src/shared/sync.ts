@@ -1,7 +1,7 @@
 /** How a guide and its cloud copy differ; "local" and "cloud" name the side that changed. */
 export type SyncState = 'synced' | 'local' | 'cloud' | 'conflict';
 
-export interface SyncedGuide {
+interface SyncedGuide {
   guideId: string;
   cloudId: string;
   title: string;
@@ -12,7 +12,7 @@ export interface SyncedGuide {
   syncedAt: string;
 }
 
-export interface CloudOnlyGuide {
+interface CloudOnlyGuide {
   id: string;
   title: string;
   steps: number | null;

@@ -4,7 +4,7 @@ import { detectSensitive, normalizeOcr, type SensitiveKind } from './sensitive';
 
 /** Where texts stand on a screenshot, worked out from the words that text recognition found. */
 
-export interface SensitiveArea {
+interface SensitiveArea {
   kind: SensitiveKind;
   text: string;
   bounds: ImageRect;
@@ -17,7 +17,7 @@ export interface TypedSensitiveValue {
 }
 
 /** A word and its place in the line's joined text; `end` is exclusive. */
-export interface WordSpan {
+interface WordSpan {
   word: OcrWord;
   start: number;
   end: number;
@@ -37,7 +37,7 @@ export function lineSpans(line: OcrLine): { text: string; spans: WordSpan[] } {
   return { text, spans };
 }
 
-export interface SpanBoxOptions {
+interface SpanBoxOptions {
   /** Keeps the box on the picture. */
   image?: Size;
   /** Characters that recognition lost on either side. */
@@ -75,7 +75,7 @@ export function spanBox(
   };
 }
 
-export interface FindTextOptions {
+interface FindTextOptions {
   wholeWord?: boolean;
   matchCase?: boolean;
 }
@@ -120,7 +120,7 @@ export function findSensitiveAreas(
 }
 
 /** Letters and numbers only, each with its position: separators then do not matter when comparing. */
-export function compact(text: string): { text: string; positions: number[] } {
+function compact(text: string): { text: string; positions: number[] } {
   const plain = normalizeOcr(text);
   const positions: number[] = [];
   let kept = '';

@@ -28,7 +28,7 @@ export interface ImportOptions {
   conflict: 'copy' | 'replace';
 }
 
-export interface ImportedGuide {
+interface ImportedGuide {
   key: string;
   title: string;
   guideId: string;

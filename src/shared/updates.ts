@@ -1,4 +1,4 @@
-export type UpdateStatus =
+type UpdateStatus =
   'unsupported' | 'managed' | 'idle' | 'checking' | 'current' | 'downloading' | 'ready' | 'error';
 
 export interface UpdateState {

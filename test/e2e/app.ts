@@ -13,7 +13,7 @@ const entry = fileURLToPath(new URL('../../out/main/index.js', import.meta.url))
 
 const MAIN_PAGE = /\/renderer\/index\.html(?!#\/overlay)/;
 
-export interface StartOptions {
+interface StartOptions {
   args?: string[];
   env?: Record<string, string>;
   /** The folder it is started in. */

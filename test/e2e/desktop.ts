@@ -24,7 +24,7 @@ afterAll(async () => {
 
 const screenshots = fileURLToPath(new URL('../../out/e2e', import.meta.url));
 
-export interface MessageBox {
+interface MessageBox {
   pid: number;
   text: string;
   buttons: string[];

@@ -13,7 +13,7 @@ class Watcher extends dbus.interface.Interface {
 }
 Watcher.configureMembers({ methods: { RegisterStatusNotifierItem: { inSignature: 's' } } });
 
-export interface TrayEntry {
+interface TrayEntry {
   id: number;
   /** None for a separator. */
   label?: string;

@@ -19,7 +19,7 @@ import { CaptureOverlays } from './overlays';
 import { RegionPicker } from './regionPicker';
 import { CaptureSession } from './session';
 
-export interface CaptureUses {
+interface CaptureUses {
   /** Fails when there is no capture module. */
   native: () => NativeModule;
   steps: StepRepo;

@@ -94,7 +94,7 @@ function initialSelection(region: PhysicalRect, monitor: PhysicalRect, scale: nu
 }
 
 /** A rectangle of the picker's page in whole physical pixels, still from the monitor's corner. */
-export function toPhysical({ x, y, width, height }: DipRect, scale: number): PhysicalRect {
+function toPhysical({ x, y, width, height }: DipRect, scale: number): PhysicalRect {
   return {
     x: Math.round(x * scale),
     y: Math.round(y * scale),

@@ -16,7 +16,7 @@ import { ELEMENT_TIMEOUT_MS, StepDescriber } from './describer';
 /** For a typing entry that is still on its way when the person finishes. */
 const LAST_EVENTS_MS = 30;
 
-export interface CaptureUi {
+interface CaptureUi {
   enter(state: CaptureState): Promise<void>;
   update(state: CaptureState): void;
   exit(guideId: string): void;

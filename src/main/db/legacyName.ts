@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { DB_FILE } from './database';
 import { moveDatabase } from './moveDatabase';
 
-export const LEGACY_DB_FILE = 'vantorelle.db';
+const LEGACY_DB_FILE = 'vantorelle.db';
 
 /** Answers whether the library was moved from its earlier name. */
 export function renameLegacyDatabase(dataDir: string): boolean {

@@ -70,7 +70,7 @@ function toStepHit({ body, screen, ...step }: StepRow): StepHit {
 }
 
 /** Every word has to begin a word of the record. Quoted, none can act as an operator. Null without any word. */
-export function ftsQuery(input: string): string | null {
+function ftsQuery(input: string): string | null {
   const words = input
     .normalize('NFKC')
     .split(/\s+/)

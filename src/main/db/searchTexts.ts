@@ -41,7 +41,7 @@ export const INDEXED: Indexed[] = [
 ];
 
 /** The words of a step's callouts. */
-export function blockText(settings: unknown): string {
+function blockText(settings: unknown): string {
   return normalizeTextBlocks(objectOrNull(parseJson(settings))?.textBlocks)
     .map((callout) => `${callout.title} ${htmlToText(richFromTyped(callout.description))}`)
     .join('\n');

@@ -10,7 +10,7 @@ import { guideSettings } from './rows';
 import type { StepMove, StepRepo } from './steps';
 
 /** A picture file that has to be copied between the folders of two guides. */
-export interface FileCopy {
+interface FileCopy {
   fromGuideId: string;
   toGuideId: string;
   file: string;

@@ -12,7 +12,7 @@ export function testFolder(): string {
   return dir;
 }
 
-export interface TestLibrary {
+interface TestLibrary {
   db: Db;
   /** The data folder, with the library file in it. */
   dataDir: string;

@@ -32,7 +32,7 @@ export async function writeAll(root: string, files: readonly ExportFile[]): Prom
   }
 }
 
-export interface StagedFiles {
+interface StagedFiles {
   root: string;
   dispose: () => Promise<void>;
 }

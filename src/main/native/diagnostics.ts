@@ -5,7 +5,7 @@ import { moduleOf, type NativeOutcome } from './loader';
 const LONGEST_DELAY_MS = 10_000;
 const ELEMENT_TIMEOUT_MS = 2_000;
 
-export async function timed<T>(operation: () => T | Promise<T>): Promise<{ result: T; ms: number }> {
+async function timed<T>(operation: () => T | Promise<T>): Promise<{ result: T; ms: number }> {
   const start = performance.now();
   const result = await operation();
   return { result, ms: Math.round(performance.now() - start) };

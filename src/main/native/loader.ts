@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { app, captureModule, type NativeModule } from '@platform';
 import type { NativeStatus } from '@shared/native';
 
-export const NATIVE_FILE = 'vantorelle-native.win32-x64-msvc.node';
+const NATIVE_FILE = 'vantorelle-native.win32-x64-msvc.node';
 
 export interface NativeOutcome {
   module: NativeModule | null;
@@ -13,7 +13,7 @@ export interface NativeOutcome {
 }
 
 /** Where the add-on may be, in the order in which the places are tried. */
-export function nativeCandidates(): string[] {
+function nativeCandidates(): string[] {
   const chosen = process.env.VANTORELLE_NATIVE_PATH;
   const coreFolder = dirname(fileURLToPath(import.meta.url));
   const folders = [app.getPath('resources'), join(coreFolder, '..', '..'), process.cwd()];

@@ -18,7 +18,7 @@ import { num } from '@shared/export/safeValues';
 import { roundedRect } from './roundedRect';
 
 /** Points per millimetre. */
-export const MM = 72 / 25.4;
+const MM = 72 / 25.4;
 
 const WIDEST_BORDER = 20;
 const WATERMARK_FONT = PDFName.of('DovraWatermark');
@@ -53,7 +53,7 @@ export function decorate(page: PDFPage, { decoration, font, background }: Look):
 }
 
 /** A text of six hexadecimal digits, with or without "#"; null for any other. */
-export function color(text: string): Color | null {
+function color(text: string): Color | null {
   const [, ...channels] = /^\s*#?([\da-f]{2})([\da-f]{2})([\da-f]{2})\s*$/i.exec(text) ?? [];
   if (channels.length === 0) return null;
   const [red = 0, green = 0, blue = 0] = channels.map((channel) => Number.parseInt(channel, 16) / 255);

@@ -20,7 +20,7 @@ export function decoded(object: PDFObject | undefined): string | null {
 }
 
 /** The places that links of the document name. */
-export function namedDestinations({ context, catalog }: PDFDocument): Map<string, PDFObject> {
+function namedDestinations({ context, catalog }: PDFDocument): Map<string, PDFObject> {
   const found = new Map<string, PDFObject>();
   const dests = context.lookup(entry(catalog, 'Dests'));
   if (dests instanceof PDFDict) for (const [name, at] of dests.entries()) found.set(name.decodeText(), at);

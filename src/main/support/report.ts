@@ -14,7 +14,7 @@ import { strToU8, type Zippable, zipSync } from 'fflate';
 import { PlainError } from '../errors';
 
 /** "report.json" of the archive. */
-export interface ReportRecord extends ProblemReport {
+interface ReportRecord extends ProblemReport {
   format: 'dovra-error-report';
   version: 1;
   /** Names of the pictures in the archive. */

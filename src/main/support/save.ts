@@ -4,7 +4,7 @@ import type { ProblemReport, ReportImage } from '@shared/support';
 import { prepareSupportReport } from './report';
 
 /** Asks the person where a file of this name goes; null when cancelled. */
-export type ChooseReportFile = (name: string) => Promise<string | null>;
+type ChooseReportFile = (name: string) => Promise<string | null>;
 
 export async function writeReport(
   report: ProblemReport,

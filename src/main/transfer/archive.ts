@@ -13,7 +13,7 @@ const MAX_NAME = 400;
 const UNPACKED_PIECE = 256 * 1024;
 
 /** What the entries that are wanted may come to, in number and in unpacked bytes. */
-export interface ArchiveLimits {
+interface ArchiveLimits {
   entries: number;
   entry: number;
   total: number;
@@ -22,7 +22,7 @@ export interface ArchiveLimits {
 const STRICT: ArchiveLimits = { entries: MAX_ENTRIES, entry: MAX_ENTRY, total: MAX_TOTAL };
 
 /** The most bytes that an entry may unpack to; null leaves the entry out. */
-export type EntryLimit = (name: string) => number | null;
+type EntryLimit = (name: string) => number | null;
 
 /**
  * A ZIP archive on disk that may come from anywhere. Its directory is read and held against the limits at

@@ -2,7 +2,7 @@ import { readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { BACKUP_FILE_EXT } from '@shared/backups';
 
-export interface FileInFolder {
+interface FileInFolder {
   path: string;
   name: string;
   size: number;

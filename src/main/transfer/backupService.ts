@@ -12,7 +12,7 @@ import type { LoadedPackage } from './guidePackage';
 
 const HOUR = 60 * 60 * 1000;
 
-export interface BackupUses extends BackupSource {
+interface BackupUses extends BackupSource {
   settings: () => BackupPreferences;
   /** Done in this thread if not told otherwise. */
   work?: BackupWork;

@@ -8,7 +8,7 @@ import { isDeviceName } from '../exporter/names';
 import { MAX_IMAGE_BYTES } from '../images';
 import type { LoadedPackage } from './guidePackage';
 
-export interface CarriedPictures {
+interface CarriedPictures {
   /** The name here of each picture of the package; one that is missing was not carried. */
   names: ReadonlyMap<string, string>;
   /** Removes what was written, when the rest of the import fails. */

@@ -15,7 +15,7 @@ import type { LoadedPackage } from './guidePackage';
 import { insertSteps, newStepIds } from './insertSteps';
 
 /** The guide that a package replaces, and the name of the version that is saved of it first. */
-export interface ImportTarget {
+interface ImportTarget {
   into: string;
   label: string;
 }

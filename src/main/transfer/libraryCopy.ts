@@ -7,7 +7,7 @@ import { currentVersion } from '../db/migrations';
 
 export const PICTURES = 'guides';
 
-export interface CopiedLibrary {
+interface CopiedLibrary {
   /** All files of the copy, as paths inside it with forward slashes: the library file first. */
   files: string[];
   schema: number;

@@ -13,7 +13,7 @@ const PACKED = /\.(?:png|jpe?g|webp|gif|mp4|zip)$/i;
 const MOST_UNSAVED = 32 * 1024 * 1024;
 
 /** What an entry holds: bytes, or the path of a file that is copied in. */
-export type ArchiveContent = Buffer | string;
+type ArchiveContent = Buffer | string;
 
 /** Writes a ZIP archive of any size piece by piece; the file appears at its path once it is whole. */
 export function writeArchive(

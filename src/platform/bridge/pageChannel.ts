@@ -8,7 +8,7 @@ import { unpack } from './values';
 const PIECE = 1 << 20;
 const SIDE_BY_SIDE = 4;
 
-export interface PageRequests {
+interface PageRequests {
   open(url: string): void;
   navigate(url: string): void;
   unload(refused: boolean): void;

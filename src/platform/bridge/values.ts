@@ -3,7 +3,7 @@
  * arrays beside it. Both sides run this code.
  */
 
-export interface Packed {
+interface Packed {
   text: string;
   /** The contents of the value's byte arrays, in the order of their marks. */
   parts: Uint8Array[];

@@ -123,6 +123,11 @@ it.each([
     'click Name, type xy, focus Name, wait, show xy, press Tab',
     ['Name: Adaxy'],
   ],
+  [
+    'a key that is heard after its answer',
+    'type rome, show rome, focus Name, press Tab, wait, type xy, show xy, focus Code, press Tab',
+    ['Town: rome', 'Name: Adaxy'],
+  ],
 ])('knows what was typed: %s', async (_, script, expected) => {
   expect(await entriesOf(script)).toEqual(expected);
 });

@@ -58,6 +58,8 @@ interface Entry {
   keys: number;
   /** How many letters the keys have written, less those that they took back. */
   letters: number;
+  /** The key that ended it, when it was heard too late to do so. */
+  endKey?: 'enter' | 'tab';
   window: Promise<DesktopWindow | null>;
   /** Of the page typed into: the end key often opens another one. */
   address: Promise<string | undefined>;
@@ -77,6 +79,8 @@ export type EndKey = 'enter' | 'tab' | 'line';
 export class Typing {
   private entry: Entry | null = null;
   private readonly focused: FocusedField;
+  /** Ended because the keyboard went elsewhere, and no key or click has been heard since. */
+  private left: Entry | null = null;
   /** The right Alt key writes letters on many keyboards. */
   private writesWithAlt = false;
 
@@ -87,8 +91,10 @@ export class Typing {
   ) {
     this.focused = new FocusedField(activeWindow, (stay) => {
       // The keys since the last click may have been for what only now tells that it has the keyboard.
-      const isEarly = !stay.isCertain && this.entry?.stay === stay;
-      if (this.entry && !isEarly) onLeave();
+      const isEarly = this.entry?.stay === stay && !stay.owns(stay);
+      if (!this.entry || isEarly) return;
+      this.left = this.entry;
+      onLeave();
     });
   }
 
@@ -112,12 +118,21 @@ export class Typing {
 
   /** To be called after the entry has ended that the click may end. */
   click(point: PhysicalPoint): void {
+    this.left = null;
     this.focused.mayMove(point);
   }
 
   /** Takes note of a key; answers what it does to the entry when it may end it. */
   key(event: UiohookKeyboardEvent): EndKey | null {
+    const { left } = this;
+    this.left = null;
     const endKey = END_KEYS.get(event.keycode);
+    if (endKey && left) {
+      // Its program was quicker to answer the key than the key was to get here.
+      left.endKey = endKey;
+      this.focused.mayMove();
+      return null;
+    }
     if (endKey) {
       const inPage = endKey === 'enter' && this.focused.current?.kind === 'page';
       if (inPage && this.entry) this.entry.letters++;
@@ -174,13 +189,22 @@ export class Typing {
     const entry = this.entry;
     this.entry = null;
     if (!entry) return null;
+    const ended = await this.finish(entry, endKey, excludeExisting);
+    return ended && { ...ended, endKey: endKey ?? entry.endKey };
+  }
+
+  private async finish(
+    entry: Entry,
+    endKey: 'enter' | 'tab' | undefined,
+    excludeExisting: boolean,
+  ): Promise<TypedEntry | null> {
     const { current, stay } = this.focused;
     this.moveOn(endKey);
     const window = await entry.window;
     if (!window) return null;
     const { wasKnown, address } = entry;
     const field = await this.focused.target(entry.stay, stay, { wasKnown, pid: window.pid });
-    const secret = { field: null, window, address, secret: true, endKey };
+    const secret = { field: null, window, address, secret: true };
     if (field === 'unknown') return (await this.isCommand(entry, window, endKey)) ? null : secret;
     if (!field) return null;
     if (field.element.isPassword) return { ...secret, field };
@@ -203,7 +227,6 @@ export class Typing {
       window,
       address,
       secret: false,
-      endKey,
       typedText: typedText || undefined,
     };
   }

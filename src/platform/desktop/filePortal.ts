@@ -12,7 +12,7 @@ const MISSING = ['ServiceUnknown', 'UnknownInterface', 'UnknownMethod', 'Invalid
   (name) => `org.freedesktop.DBus.Error.${name}`,
 );
 
-export interface PortalAnswer {
+interface PortalAnswer {
   paths: string[];
   /** The name of the filter that was chosen at the end. */
   filter?: string;

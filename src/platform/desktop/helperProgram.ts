@@ -5,7 +5,7 @@ import { textEnvironment } from '../textEnvironment';
 /** The exit code when the program is not installed. */
 export const NOT_FOUND = 127;
 
-export type HelperProgram = ChildProcessByStdio<null, Readable, Readable>;
+type HelperProgram = ChildProcessByStdio<null, Readable, Readable>;
 
 /** Starts another program that never outlives this one, however this one ends. */
 export function startHelper(command: string, args: string[], env: NodeJS.ProcessEnv = {}): HelperProgram {

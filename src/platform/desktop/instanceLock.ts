@@ -12,7 +12,7 @@ import {
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 
-export interface HandOver {
+interface HandOver {
   args: string[];
   workingDirectory: string;
 }

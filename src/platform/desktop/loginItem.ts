@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { manifest, xdgFolder } from '../paths';
 
 /** One argument of a desktop entry's Exec line. */
-export function quoteExecArgument(text: string): string {
+function quoteExecArgument(text: string): string {
   const quoted = text.replace(/["`$\\]/g, '\\$&');
   // The line is a string value too, where a backslash stands for itself only when doubled.
   return `"${quoted}"`.replaceAll('\\', '\\\\').replaceAll('%', '%%').replaceAll('\n', '\\n');

@@ -21,7 +21,7 @@ interface Call {
   reject(error: Error): void;
 }
 
-export type SessionEvents = Record<string, [Fields]>;
+type SessionEvents = Record<string, [Fields]>;
 
 /** The protocol as one page, or the browser itself, speaks it. */
 export class Session extends Emitter<SessionEvents> {

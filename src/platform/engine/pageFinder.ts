@@ -6,7 +6,7 @@ interface TargetInfo {
   url: string;
 }
 
-export interface FoundPage {
+interface FoundPage {
   targetId: string;
   sessionId: string;
 }

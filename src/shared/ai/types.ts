@@ -1,6 +1,6 @@
-export type AiProvider = 'none' | 'anthropic' | 'openai' | 'openrouter' | 'ollama' | 'compatible';
+type AiProvider = 'none' | 'anthropic' | 'openai' | 'openrouter' | 'ollama' | 'compatible';
 
-export interface AiProviderInfo {
+interface AiProviderInfo {
   provider: AiProvider;
   label: string;
   description: string;
@@ -27,7 +27,7 @@ const OFF: AiProviderInfo = {
 };
 
 /** In the order in which the settings show them. */
-export const AI_PROVIDERS: readonly AiProviderInfo[] = [
+const AI_PROVIDERS: readonly AiProviderInfo[] = [
   OFF,
   {
     provider: 'anthropic',
@@ -130,7 +130,7 @@ export interface AiStatus {
   sendScreenshots: boolean;
 }
 
-export interface AiImage {
+interface AiImage {
   mime: string;
   base64: string;
 }

@@ -32,7 +32,7 @@ import { type VersionsApi, versionsMethods } from './versions';
 export * from './events';
 
 /** Every operation that pages may ask of the core, by group. */
-export interface Api {
+interface Api {
   recording: RecordingApi;
   app: AppApi;
   updates: UpdatesApi;

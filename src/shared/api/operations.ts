@@ -5,8 +5,8 @@
  */
 
 // biome-ignore lint/suspicious/noExplicitAny: any argument list fits an operation
-export type Operation = (...args: any[]) => Promise<unknown>;
-export type Group<T> = { [K in keyof T]: Operation };
+type Operation = (...args: any[]) => Promise<unknown>;
+type Group<T> = { [K in keyof T]: Operation };
 
 type Listed<Names extends readonly PropertyKey[]> = Names[number];
 

@@ -1,7 +1,7 @@
 import type { ExportFile } from '../export/job';
 import { operations } from './operations';
 
-export interface SiteFinishInfo {
+interface SiteFinishInfo {
   name: string;
   guides: number;
 }

@@ -1,7 +1,7 @@
 import { MAX_ROWS, type SignoffRow, type SopInfo, type SopRevision } from './sop';
 
 /** What an approval writes into the document. Dates are formatted as the person sees them. */
-export interface ApprovalFacts {
+interface ApprovalFacts {
   revision: string;
   date: string;
   approvedBy: string;
@@ -16,7 +16,7 @@ export function isApproverRole(role: string): boolean {
   return /approv|(?<!\p{L})sign/iu.test(role);
 }
 
-export function isAuthorRole(role: string): boolean {
+function isAuthorRole(role: string): boolean {
   return /prepar|author|writ|owner|creat/i.test(role);
 }
 

@@ -20,7 +20,7 @@ export function branchCondition(label: string): string {
   return `If ${common ? text[0]!.toLowerCase() + text.slice(1) : text}`;
 }
 
-export function branchText({ target }: Pick<ExportBranch, 'target'>): string {
+function branchText({ target }: Pick<ExportBranch, 'target'>): string {
   if (!target) return 'you’re done';
   if (!target.number) return `go to “${target.title}”`;
   return `go to step ${target.number}${target.title ? `: ${target.title}` : ''}`;

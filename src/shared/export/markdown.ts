@@ -5,7 +5,7 @@ import type { ExportOptions } from './options';
 import { escapeInline } from './richtext';
 import { stepTitle } from './stepTexts';
 
-export interface MarkdownInput {
+interface MarkdownInput {
   doc: ExportDocument;
   options: Pick<ExportOptions, 'includeIntro' | 'toc' | 'numbering' | 'checkboxes' | 'markdownCallouts'>;
   /** The address written for a picture. */

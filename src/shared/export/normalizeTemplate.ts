@@ -69,7 +69,7 @@ export function normalizeTemplate(value: unknown): DocumentTemplate {
 }
 
 /** The base with the values that have the type expected of them; unknown keys are dropped. */
-export function mergeKnown<T>(base: T, value: unknown): T {
+function mergeKnown<T>(base: T, value: unknown): T {
   const [known, given] = [objectOrNull(base), objectOrNull(value)];
   if (!known || !given) return base;
   const merged = Object.entries(known).map(([key, fallback]) => {
@@ -83,7 +83,7 @@ export function mergeKnown<T>(base: T, value: unknown): T {
 }
 
 /** The element made complete, or null for one of no known kind. */
-export function normalizeElement(value: unknown): CoverElement | null {
+function normalizeElement(value: unknown): CoverElement | null {
   const kind = objectOrNull(value)?.kind;
   const base = [...BUILT_IN_TEMPLATES.flatMap((design) => design.cover.elements), EMPTY_IMAGE].find(
     (element) => element.kind === kind,

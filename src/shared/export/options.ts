@@ -1,7 +1,7 @@
 export type ExportFormat =
   'pdf' | 'docx' | 'pptx' | 'html' | 'demo' | 'video' | 'gif' | 'markdown' | 'json' | 'images';
 
-export interface ExportFormatInfo {
+interface ExportFormatInfo {
   format: ExportFormat;
   label: string;
   description: string;
@@ -48,7 +48,7 @@ export interface CoverOptions {
   showStepCount: boolean;
 }
 
-export interface GifOptions {
+interface GifOptions {
   width: number;
   secondsPerStep: number;
   zoom: boolean;
@@ -56,7 +56,7 @@ export interface GifOptions {
   titleCard: boolean;
 }
 
-export interface VideoOptions {
+interface VideoOptions {
   height: number;
   secondsPerStep: number;
   zoom: boolean;
@@ -103,7 +103,7 @@ export interface ExportOptions {
   pageNumbers: boolean;
 }
 
-export interface ExportPreset {
+interface ExportPreset {
   id: string;
   name: string;
   options: ExportOptions;
@@ -116,7 +116,7 @@ export interface ExportSettings {
   draftWatermark: boolean;
 }
 
-export const defaultCover: CoverOptions = {
+const defaultCover: CoverOptions = {
   layout: 'classic',
   subtitle: '',
   author: '',
@@ -125,7 +125,7 @@ export const defaultCover: CoverOptions = {
   showStepCount: true,
 };
 
-export const defaultGif: GifOptions = {
+const defaultGif: GifOptions = {
   width: 800,
   secondsPerStep: 2.5,
   zoom: true,
@@ -133,7 +133,7 @@ export const defaultGif: GifOptions = {
   titleCard: true,
 };
 
-export const defaultVideo: VideoOptions = {
+const defaultVideo: VideoOptions = {
   height: 1080,
   secondsPerStep: 4,
   zoom: true,

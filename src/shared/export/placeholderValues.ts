@@ -27,7 +27,7 @@ export function placeholderValues(source: PlaceholderSource, stepCount: number):
   ]);
 }
 
-export function sopPlaceholders(sop: SopInfo): PlaceholderTable {
+function sopPlaceholders(sop: SopInfo): PlaceholderTable {
   return {
     Doc_Number: sop.docNumber,
     Revision: sop.revision,

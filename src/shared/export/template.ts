@@ -27,7 +27,7 @@ export interface TemplatePage {
   watermark: Watermark;
 }
 
-export interface TemplateCover {
+interface TemplateCover {
   enabled: boolean;
   background: string;
   /** Border and watermark also stand on the cover page. */

@@ -23,7 +23,7 @@ export const migrations: Migration[] = [
 /** The newest schema this application understands. */
 export const LATEST_SCHEMA = Math.max(...migrations.map((migration) => migration.version));
 
-export interface MigrateOptions {
+interface MigrateOptions {
   /** Called once before an existing library changes; when it throws, nothing changes. */
   beforeUpgrade?: (from: number, to: number) => void;
 }

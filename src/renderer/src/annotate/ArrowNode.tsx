@@ -21,7 +21,7 @@ interface HeadProps {
   mark: ArrowMark;
 }
 
-export function Head({ from, tip, mark }: HeadProps) {
+function Head({ from, tip, mark }: HeadProps) {
   const { stroke, strokeWidth } = mark.style;
   const size = arrowHeadSize(strokeWidth);
   if (mark.head === 'dot') {

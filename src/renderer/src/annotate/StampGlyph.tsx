@@ -33,7 +33,7 @@ export function IconGlyph({ mark }: { mark: StampMark }) {
 }
 
 /** Drawn in a box of 24 by 24. */
-export const STAMP_PATHS: Readonly<Record<StampIcon, { d: string; filled?: boolean }>> = {
+const STAMP_PATHS: Readonly<Record<StampIcon, { d: string; filled?: boolean }>> = {
   check: { d: 'M6.5 12.5L10 16L17.5 8' },
   cross: { d: 'M8 8L16 16M16 8L8 16' },
   warning: { d: 'M12 6.5V13.5M12 17V17.5' },

@@ -18,7 +18,7 @@ interface TextLinesProps {
   textStyle: TextStyle;
 }
 
-export function TextLines({ box, lines, textStyle }: TextLinesProps) {
+function TextLines({ box, lines, textStyle }: TextLinesProps) {
   const padding = textPadding(textStyle);
   const height = lineHeight(textStyle);
   const x = anchorX(box, textStyle, padding);

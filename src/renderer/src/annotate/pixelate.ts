@@ -6,7 +6,7 @@ import type { PixelatedCopies } from './renderContext';
 export const COVER = '#94a3b8';
 
 /** Side of one flat square; the shorter side of a region holds about four. */
-export function pixelBlock(region: Size): number {
+function pixelBlock(region: Size): number {
   return Math.max(8, Math.round(Math.min(region.width, region.height) / 4));
 }
 

@@ -21,7 +21,7 @@ export function CommandPalette() {
   return open && <Palette onClose={() => setOpen(false)} />;
 }
 
-export function Palette({ onClose }: { onClose: () => void }) {
+function Palette({ onClose }: { onClose: () => void }) {
   const [commands] = useState(allCommands);
   const [query, setQuery] = useState('');
   const [selected, setSelected] = useState(0);

@@ -8,7 +8,7 @@ import './shortcutsSheet.css';
 type Row = [label: string, keys: string];
 
 /** A hotkey as it is stored, such as "CommandOrControl+Alt+R", as the keys to press. */
-export function pretty(accelerator: string): string {
+function pretty(accelerator: string): string {
   return accelerator.replaceAll('CommandOrControl', 'Ctrl').replaceAll('+', ' + ');
 }
 
@@ -51,7 +51,7 @@ function sections(hotkeys: HotkeyPreferences): [title: string, rows: Row[]][] {
 }
 
 /** One shortcut as a row of key caps. */
-export function Keys({ keys }: { keys: string }) {
+function Keys({ keys }: { keys: string }) {
   return (
     <span className="keys">
       {keys.split(' + ').map((key) => (

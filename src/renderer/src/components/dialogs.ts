@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 
-export interface PromptOptions {
+interface PromptOptions {
   title: string;
   /** Above the field. */
   label: string;
@@ -8,7 +8,7 @@ export interface PromptOptions {
   confirmText?: string;
 }
 
-export interface ConfirmOptions {
+interface ConfirmOptions {
   title: string;
   /** May hold line breaks. */
   message: string;
@@ -18,7 +18,7 @@ export interface ConfirmOptions {
   danger?: boolean;
 }
 
-export interface FolderOptions {
+interface FolderOptions {
   title: string;
   /** Not offered, nor anything beneath it. */
   excludeId?: string;
@@ -41,7 +41,7 @@ export type ConfirmRequest = Question<
 export type FolderRequest = Question<'folder', FolderOptions, { folderId: string | null }>;
 export type DialogRequest = PromptRequest | ConfirmRequest | FolderRequest;
 
-export interface Toast {
+interface Toast {
   id: number;
   message: string;
   kind: 'info' | 'error';

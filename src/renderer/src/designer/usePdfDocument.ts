@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { errorMessage } from '@/lib/errorMessage';
 import { openPdf } from './openPdf';
 
-export interface OpenPdf {
+interface OpenPdf {
   pdf: Uint8Array;
   document: PDFDocumentProxy;
   /** Height of each page as a share of its width. */

@@ -6,7 +6,7 @@ import { keepWhenUndone, useEditor } from './store';
 export type StepRef = Pick<Step, 'id' | 'guideId'>;
 
 /** Makes the settings that change out of those that the library holds at that moment: views can show older ones. */
-export type SettingsChange = (settings: StepSettings) => Partial<StepSettings>;
+type SettingsChange = (settings: StepSettings) => Partial<StepSettings>;
 
 const turns = new Turns();
 

@@ -8,14 +8,14 @@ import { Turns } from '@/lib/turns';
 import { statesToApply } from './statesToApply';
 
 /** One change that can be undone, with the steps as they were on either side of it. */
-export interface UndoEntry {
+interface UndoEntry {
   /** What was done, in the person's words: "Add step". */
   label: string;
   before: StepState[];
   after: StepState[];
 }
 
-export interface ChangeOptions<T> {
+interface ChangeOptions<T> {
   /** The change rewrites titles or descriptions: undoing it brings the old ones back. */
   text?: boolean;
   /**
@@ -25,7 +25,7 @@ export interface ChangeOptions<T> {
   undoTo?: ((after: StepState[], result: T) => StepState[]) | null;
 }
 
-export type SelectMode = 'single' | 'toggle' | 'range';
+type SelectMode = 'single' | 'toggle' | 'range';
 
 interface EditorState {
   /** The open guide. */

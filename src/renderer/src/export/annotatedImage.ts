@@ -7,7 +7,7 @@ interface AnnotatedPng {
 }
 
 /** One step's screenshot in full size, as it is drawn on screen. */
-export async function annotatedPng(guideId: string, stepId: string): Promise<AnnotatedPng | null> {
+async function annotatedPng(guideId: string, stepId: string): Promise<AnnotatedPng | null> {
   const step = (await api.steps.list(guideId)).find(({ id }) => id === stepId);
   if (!step?.imagePath) return null;
   // Only exports need the rasteriser, and it is large.

@@ -13,7 +13,7 @@ export type RunStatus =
   | { phase: 'running'; done: number; total: number; label?: string }
   | ({ phase: 'done' } & FinishedExport);
 
-export interface ExportRun {
+interface ExportRun {
   status: RunStatus;
   /** Asks where the export goes and makes it. */
   start(options: ExportOptions): Promise<void>;

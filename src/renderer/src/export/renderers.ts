@@ -11,7 +11,7 @@ import type { DocumentTemplate } from '@shared/export/template';
 import { renderHtml } from '@shared/export/web/page';
 
 /** Everything that a format is made of. */
-export interface ExportContent {
+interface ExportContent {
   doc: ExportDocument;
   options: ExportOptions;
   values: PlaceholderTable;
@@ -24,7 +24,7 @@ export interface ExportContent {
   imageSrc(image: ExportImageRef): string;
 }
 
-export interface RenderedExport {
+interface RenderedExport {
   files: ExportFile[];
   /** The path of the file that is opened first. */
   main: string;

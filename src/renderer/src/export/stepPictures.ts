@@ -11,7 +11,7 @@ import { type RasterImage, type RasterOptions, rasterizeStep } from './rasterize
 export type RasterCache = Map<string, RasterImage>;
 
 /** What a picture shows depends on nothing else: a changed step has a new change time. */
-export function rasterKey(step: Pick<Step, 'id' | 'updatedAt'>, raster: RasterOptions): string {
+function rasterKey(step: Pick<Step, 'id' | 'updatedAt'>, raster: RasterOptions): string {
   const { format, quality, maxSide, clickMarkers, zoom = false, frame = true } = raster;
   return [step.id, step.updatedAt, format, quality, maxSide, clickMarkers, zoom, frame].join('|');
 }
@@ -35,7 +35,7 @@ export function rasterOptions(options: ExportOptions, focusedView: boolean): Ras
   }
 }
 
-export interface StepPictures {
+interface StepPictures {
   /** By their paths inside the export. */
   files: Map<string, RasterImage>;
   image(step: Step): ExportImageRef | null;

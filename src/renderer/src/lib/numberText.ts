@@ -1,4 +1,4 @@
-export interface NumberRange {
+interface NumberRange {
   min: number;
   max: number;
   step: number;

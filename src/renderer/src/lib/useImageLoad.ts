@@ -1,7 +1,7 @@
 import type { Size } from '@shared/geometry';
 import { useEffect, useState } from 'react';
 
-export interface ImageLoad {
+interface ImageLoad {
   /** The image's own size once it is loaded. */
   size: Size | null;
   failed: boolean;

@@ -14,7 +14,7 @@ export interface PaletteCommand {
 }
 
 /** Asked each time the palette opens, so its answer is always about that moment. */
-export type CommandSource = () => readonly PaletteCommand[];
+type CommandSource = () => readonly PaletteCommand[];
 
 interface CommandStore {
   sources: ReadonlyMap<string, CommandSource>;

@@ -7,7 +7,7 @@ import { templateText } from './templateText';
 export const PT_MM = 25.4 / 72;
 
 /** Between a band and the text of the page. */
-export const BAND_GAP_MM = 3;
+const BAND_GAP_MM = 3;
 
 /** From the paper's edge to a band. */
 const BAND_EDGE_MM = 4;
@@ -16,7 +16,7 @@ const DIVIDER_ROOM_MM = 2.5;
 
 type Zone = 'left' | 'center' | 'right';
 
-export function zoneUsed({ text, image }: BandZone): boolean {
+function zoneUsed({ text, image }: BandZone): boolean {
   return text.trim() !== '' || safeImage(image) !== '';
 }
 
@@ -25,7 +25,7 @@ export function bandUsed(band: TemplateBand): boolean {
 }
 
 /** Millimetres. */
-export function bandHeight(band: TemplateBand): number {
+function bandHeight(band: TemplateBand): number {
   const zones = [band.left, band.center, band.right];
   const lines = Math.max(1, ...zones.map(({ text }) => (text ? text.split('\n').length : 0)));
   const pictures = zones.filter(({ image }) => safeImage(image)).map(pictureHeight);

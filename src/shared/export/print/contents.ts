@@ -18,7 +18,7 @@ export interface ContentsEntry {
 }
 
 /** The step's heading as the outline of the printed file has it. */
-export function stepHeading(step: ExportStep, design: DocumentTemplate): string {
+function stepHeading(step: ExportStep, design: DocumentTemplate): string {
   const number = design.body.badge === 'text' && step.number ? `${step.number}. ` : '';
   return number + stepTitle(step);
 }

@@ -9,7 +9,7 @@ import { fittedSize } from './fitText';
 import { controlRows, keyValueTable } from './sopTables';
 import { designText, templateText } from './templateText';
 
-export interface CoverInput {
+interface CoverInput {
   values: PlaceholderTable;
   sop: SopInfo;
 }
@@ -83,7 +83,7 @@ function boxCss({ x, y, w, h }: CoverElement): string {
   );
 }
 
-export const COVER_CSS = `
+const COVER_CSS = `
 .vl-cover { position: relative; overflow: hidden; box-sizing: border-box; }
 .vl-cover .el {
   position: absolute; box-sizing: border-box; margin: 0; white-space: normal; overflow-wrap: anywhere;

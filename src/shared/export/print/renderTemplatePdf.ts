@@ -7,7 +7,7 @@ import { bandOffset, bandTemplate, bandUsed, effectiveMargins } from './bands';
 import { type PrintInput, renderTemplateBody } from './body';
 import { renderCoverHtml } from './cover';
 
-export interface PrintPages {
+interface PrintPages {
   body: string;
   /** Null when the design has no cover. */
   cover: string | null;

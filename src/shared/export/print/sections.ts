@@ -6,7 +6,7 @@ import type { DocumentTemplate, SectionKind, TemplateSection } from '../template
 import { revisionRows } from './sopTables';
 
 /** The sections whose text the document information holds. */
-export const TEXT_SECTIONS = [
+const TEXT_SECTIONS = [
   'purpose',
   'scope',
   'responsibilities',
@@ -14,7 +14,7 @@ export const TEXT_SECTIONS = [
   'prerequisites',
 ] as const satisfies SectionKind[];
 
-export type TextSectionKind = (typeof TEXT_SECTIONS)[number];
+type TextSectionKind = (typeof TEXT_SECTIONS)[number];
 
 export function isTextSection(kind: SectionKind): kind is TextSectionKind {
   return TEXT_SECTIONS.some((text) => text === kind);

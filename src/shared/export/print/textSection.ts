@@ -1,12 +1,12 @@
 import { escapeHtml } from '../richtext';
 
-export interface TextLine {
+interface TextLine {
   text: string;
   bullet: boolean;
 }
 
 /** The lines of a text typed into the document information; "- ", "* " and "• " begin a bullet. */
-export function textLines(text: string): TextLine[] {
+function textLines(text: string): TextLine[] {
   return text
     .split(/\r\n?|\n/)
     .map((line) => line.trim())

@@ -7,7 +7,7 @@ import { safeImage } from '../safeValues';
 import { stepCountText } from '../stepTexts';
 
 /** What stands on the title page of a guide. Plain texts, empty where there is nothing to say. */
-export interface CoverContent {
+interface CoverContent {
   layout: CoverOptions['layout'];
   title: string;
   subtitle: string;

@@ -8,7 +8,7 @@ import { css } from './css';
 import { type StepInput, stepHtml } from './steps';
 import { ZOOM_SCRIPT, ZOOM_SCRIPT_HASH } from './zoom';
 
-export interface PageInput extends StepInput {
+interface PageInput extends StepInput {
   doc: ExportDocument;
   options: ExportOptions;
   values?: PlaceholderTable;

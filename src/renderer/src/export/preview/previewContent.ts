@@ -2,7 +2,7 @@ import type { ExportFormat, ExportOptions } from '@shared/export/options';
 import { renderHtml } from '@shared/export/web/page';
 import type { ExportBuild } from '../pipeline';
 
-export type PreviewContent =
+type PreviewContent =
   | { kind: 'text'; text: string }
   /** Only pages that people will run too may run their scripts. */
   | { kind: 'page'; html: string; scripts: boolean };

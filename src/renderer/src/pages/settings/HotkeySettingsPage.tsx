@@ -9,7 +9,7 @@ import { useSettings } from '@/stores/settings';
 import { Card, PageHeader, Row } from './layout';
 import './hotkeySettings.css';
 
-export const HOTKEYS: readonly { name: HotkeyName; title: string; description: string }[] = [
+const HOTKEYS: readonly { name: HotkeyName; title: string; description: string }[] = [
   {
     name: 'startStop',
     title: 'Start and finish capturing',

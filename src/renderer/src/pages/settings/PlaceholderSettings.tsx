@@ -6,7 +6,7 @@ import { useSettings } from '@/stores/settings';
 import { Card, PageHeader } from './layout';
 import './placeholderSettings.css';
 
-export const BUILT_IN: readonly (readonly [key: string, description: string])[] = [
+const BUILT_IN: readonly (readonly [key: string, description: string])[] = [
   ['Guide_Title', 'The guide’s title'],
   ['Date', 'Export date'],
   ['Date_Time', 'Export date and time'],

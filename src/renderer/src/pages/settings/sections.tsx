@@ -109,7 +109,7 @@ export const SECTIONS: readonly SettingsSection[] = [
 ];
 
 /** What older links call a section. */
-export const ALIASES: Readonly<Record<string, string>> = {
+const ALIASES: Readonly<Record<string, string>> = {
   application: 'general',
   capturing: 'capture',
   publishing: 'integrations',

@@ -14,7 +14,7 @@ const SHAPES: readonly (readonly [ClickMarkerPreferences['shape'], string])[] = 
   ['rect', 'Square'],
 ];
 
-export const CURSORS: readonly (readonly [CursorType, string])[] = [
+const CURSORS: readonly (readonly [CursorType, string])[] = [
   ['windows-pointer', 'Windows pointer'],
   ['windows-hand', 'Windows hand'],
   ['mac-pointer', 'Mac pointer'],

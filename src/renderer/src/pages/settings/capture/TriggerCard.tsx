@@ -6,7 +6,7 @@ import { SelectField } from '../SelectField';
 import { ToggleRow } from '../ToggleRow';
 import { saveCapture } from './saveCapture';
 
-export const TRIGGERS: readonly (readonly [CaptureTrigger, string])[] = [
+const TRIGGERS: readonly (readonly [CaptureTrigger, string])[] = [
   ['click', 'Capture on every click'],
   ['click-with-key', 'Capture when clicking with a key held'],
   ['click-unless-key', 'Capture unless a key is held'],
