@@ -1,32 +1,27 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ConfirmRequest } from './dialogs';
+import { QuestionDialog } from './QuestionDialog';
 import { Button } from './ui/Button';
 import { Checkbox } from './ui/Checkbox';
-import { Modal } from './ui/Modal';
 
 export function ConfirmDialog({ options, resolve }: ConfirmRequest) {
   const [checked, setChecked] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
-  const cancel = () => resolve(null);
 
   useEffect(() => button.current?.focus(), []);
 
   return (
-    <Modal
+    <QuestionDialog
       title={options.title}
-      onClose={cancel}
-      top
-      footer={
-        <>
-          <Button onClick={cancel}>Cancel</Button>
-          <Button
-            ref={button}
-            variant={options.danger ? 'danger' : 'primary'}
-            onClick={() => resolve({ checked })}
-          >
-            {options.confirmText}
-          </Button>
-        </>
+      onCancel={() => resolve(null)}
+      answer={
+        <Button
+          ref={button}
+          variant={options.danger ? 'danger' : 'primary'}
+          onClick={() => resolve({ checked })}
+        >
+          {options.confirmText}
+        </Button>
       }
     >
       <p className="dialog-message">{options.message}</p>
@@ -35,6 +30,6 @@ export function ConfirmDialog({ options, resolve }: ConfirmRequest) {
           {options.checkbox}
         </Checkbox>
       )}
-    </Modal>
+    </QuestionDialog>
   );
 }

@@ -3,27 +3,22 @@ import { useState } from 'react';
 import { useLibrary } from '@/stores/library';
 import type { FolderRequest } from './dialogs';
 import { FolderTree } from './FolderTree';
+import { QuestionDialog } from './QuestionDialog';
 import { Button } from './ui/Button';
-import { Modal } from './ui/Modal';
 import './folderDialog.css';
 
 export function FolderDialog({ options, resolve }: FolderRequest) {
   const folders = useLibrary((library) => library.folders);
   const [folderId, setFolderId] = useState<string | null>(null);
-  const cancel = () => resolve(null);
 
   return (
-    <Modal
+    <QuestionDialog
       title={options.title}
-      onClose={cancel}
-      top
-      footer={
-        <>
-          <Button onClick={cancel}>Cancel</Button>
-          <Button variant="primary" onClick={() => resolve({ folderId })}>
-            Move here
-          </Button>
-        </>
+      onCancel={() => resolve(null)}
+      answer={
+        <Button variant="primary" onClick={() => resolve({ folderId })}>
+          Move here
+        </Button>
       }
     >
       <button
@@ -44,6 +39,6 @@ export function FolderDialog({ options, resolve }: FolderRequest) {
         expandAll
       />
       {!folders.length && <p className="folder-none">No folders yet.</p>}
-    </Modal>
+    </QuestionDialog>
   );
 }

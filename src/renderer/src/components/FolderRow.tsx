@@ -1,8 +1,9 @@
 import type { Folder } from '@shared/records';
-import { ChevronRight, EyeOff, FolderClosed, FolderOpen } from 'lucide-react';
+import { EyeOff, FolderClosed, FolderOpen } from 'lucide-react';
 import type { DragEvent, KeyboardEvent, ReactNode } from 'react';
 import { FOLDER_DRAG_TYPE } from '@/lib/dragTypes';
 import { useDropTarget } from '@/lib/useDropTarget';
+import { TreeToggle } from './ui/TreeToggle';
 
 interface FolderRowProps {
   folder: Folder;
@@ -64,19 +65,7 @@ export function FolderRow({
       onKeyDown={onKeyDown}
       {...target}
     >
-      <button
-        type="button"
-        tabIndex={-1}
-        className="folder-toggle"
-        aria-label={expanded ? 'Collapse folder' : 'Expand folder'}
-        hidden={expanded === undefined}
-        onClick={(event) => {
-          event.stopPropagation();
-          onToggle();
-        }}
-      >
-        <ChevronRight size={14} />
-      </button>
+      <TreeToggle content="folder" expanded={expanded} onToggle={onToggle} />
       <Icon aria-hidden="true" className="folder-icon" />
       <span className="folder-title">{folder.title}</span>
       {folder.keepOffSites && (

@@ -1,6 +1,7 @@
 import type { DragEvent, ReactNode } from 'react';
 import { GUIDE_DRAG_TYPE, hasType } from '@/lib/dragTypes';
 import { useDropTarget } from '@/lib/useDropTarget';
+import './navItem.css';
 
 interface NavItemProps {
   icon: ReactNode;

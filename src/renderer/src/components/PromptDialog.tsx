@@ -1,29 +1,24 @@
 import { useEffect, useRef, useState } from 'react';
 import type { PromptRequest } from './dialogs';
+import { QuestionDialog } from './QuestionDialog';
 import { Button } from './ui/Button';
-import { Modal } from './ui/Modal';
 import { TextField } from './ui/TextField';
 
 export function PromptDialog({ options, resolve }: PromptRequest) {
   const [text, setText] = useState(options.initial);
   const field = useRef<HTMLInputElement>(null);
   const answer = text.trim();
-  const cancel = () => resolve(null);
 
   useEffect(() => field.current?.select(), []);
 
   return (
-    <Modal
+    <QuestionDialog
       title={options.title}
-      onClose={cancel}
-      top
-      footer={
-        <>
-          <Button onClick={cancel}>Cancel</Button>
-          <Button variant="primary" disabled={!answer} onClick={() => resolve(answer)}>
-            {options.confirmText}
-          </Button>
-        </>
+      onCancel={() => resolve(null)}
+      answer={
+        <Button variant="primary" disabled={!answer} onClick={() => resolve(answer)}>
+          {options.confirmText}
+        </Button>
       }
     >
       <TextField
@@ -38,6 +33,6 @@ export function PromptDialog({ options, resolve }: PromptRequest) {
           resolve(answer);
         }}
       />
-    </Modal>
+    </QuestionDialog>
   );
 }

@@ -1,7 +1,8 @@
 import type { Step } from '@shared/records';
 import type { OutlineItem } from '@shared/steptree';
-import { ChevronRight, EyeOff } from 'lucide-react';
+import { EyeOff } from 'lucide-react';
 import { type DragEvent, type MouseEvent, memo, useState } from 'react';
+import { TreeToggle } from '@/components/ui/TreeToggle';
 import { hasType, STEP_DRAG_TYPE } from '@/lib/dragTypes';
 import { revealStep } from '../revealStep';
 import { useEditor } from '../store';
@@ -76,21 +77,13 @@ export const OutlineRow = memo(function OutlineRow({
         onDrop(event, { kind: zone ?? 'after', id });
       }}
     >
-      <button
-        type="button"
-        tabIndex={-1}
-        className="outline-toggle"
-        aria-label={expanded ? 'Collapse substeps' : 'Expand substeps'}
-        hidden={expanded === undefined}
+      <TreeToggle
+        content="substeps"
+        expanded={expanded}
+        onToggle={() => onToggle(id)}
         // The row keeps the focus, and with it the keys.
         onMouseDown={(event) => event.preventDefault()}
-        onClick={(event) => {
-          event.stopPropagation();
-          onToggle(id);
-        }}
-      >
-        <ChevronRight size={14} />
-      </button>
+      />
       <span className="outline-number">{number || '¶'}</span>{' '}
       <span className={title ? 'outline-title' : 'outline-title outline-untitled'}>{name}</span>
       {skipped && (

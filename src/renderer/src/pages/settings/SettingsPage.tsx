@@ -3,6 +3,7 @@ import { useSearchParams } from 'react-router';
 import { SearchField } from '@/components/ui/SearchField';
 import { moveFocus } from '@/lib/moveFocus';
 import { findSections, type SettingsSection, sectionFor } from './sections';
+import '@/components/navItem.css';
 import './settingsPage.css';
 
 export function SettingsPage() {
@@ -71,7 +72,7 @@ function SectionList({ sections, shown, onOpen }: SectionListProps) {
                 role="tab"
                 aria-selected={section === shown}
                 tabIndex={section === reached ? 0 : -1}
-                className="settings-section"
+                className="nav-item settings-section"
                 onClick={() => onOpen(section)}
               >
                 {section.icon}
