@@ -1,4 +1,5 @@
 import { defaultGuideSettings, defaultStepSettings } from '@shared/defaults';
+import { testStep } from '@shared/export/testGuide';
 import { expect, it } from 'vitest';
 import { guideSettings, stepSettings, toGuide, toStep } from './rows';
 
@@ -74,25 +75,5 @@ it('reads a step from a row of hostile values', () => {
     capture_meta: '"x"',
     ocr_text: bytes,
   };
-  expect(toStep(row)).toEqual({
-    id: 's',
-    guideId: 'g',
-    parentId: null,
-    orderIndex: 0,
-    title: '',
-    description: '',
-    status: 'none',
-    skipped: false,
-    imagePath: null,
-    originalImagePath: null,
-    crop: null,
-    click: null,
-    annotations: [],
-    settings: defaultStepSettings,
-    capture: null,
-    ocrText: null,
-    deletedAt: null,
-    createdAt: '',
-    updatedAt: '',
-  });
+  expect(toStep(row)).toEqual(testStep({ id: 's', guideId: 'g', createdAt: '', updatedAt: '' }));
 });

@@ -1,5 +1,5 @@
 import type { Annotation, ShapeStyle, TextStyle } from '@shared/annotations';
-import { defaultStepSettings } from '@shared/defaults';
+import { testStep } from '@shared/export/testGuide';
 import type { Step } from '@shared/records';
 import type { Browser, Page } from 'playwright-core';
 import sampleScreen from './sampleScreen.html?raw';
@@ -18,30 +18,8 @@ export async function takeSampleScreen(browser: Browser): Promise<Uint8Array> {
   return png;
 }
 
-export function sampleStep(fields: Partial<Step> = {}): Step {
-  return {
-    id: 'step',
-    guideId: 'guide',
-    parentId: null,
-    orderIndex: 0,
-    title: 'Open the customer',
-    description: '',
-    status: 'none',
-    skipped: false,
-    imagePath: 'screen.png',
-    originalImagePath: null,
-    crop: null,
-    click: null,
-    annotations: [],
-    settings: defaultStepSettings,
-    capture: null,
-    ocrText: null,
-    deletedAt: null,
-    createdAt: '2026-01-01T00:00:00.000Z',
-    updatedAt: '2026-01-01T00:00:00.000Z',
-    ...fields,
-  };
-}
+export const sampleStep = (fields: Partial<Step> = {}): Step =>
+  testStep({ id: 'step', title: 'Open the customer', imagePath: 'screen.png', ...fields });
 
 const red: ShapeStyle = {
   stroke: '#ef4444',
