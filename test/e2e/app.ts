@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { vi } from 'vitest';
+import type { Point } from '../../src/shared/geometry';
 import { type Desktop, whenFileEnds } from './desktop';
 
 const entry = fileURLToPath(new URL('../../out/main/index.js', import.meta.url));
@@ -96,6 +97,22 @@ export class App {
     );
     await page.getByRole('navigation').first().waitFor();
     return page;
+  }
+
+  /** The page of an overlay window, while it is open. */
+  overlay(name: string): Page | undefined {
+    return this.browser
+      ?.contexts()
+      .flatMap((context) => context.pages())
+      .find((open) => open.url().endsWith(`/overlay/${name}`));
+  }
+
+  /** Moves the pointer there and answers what it calls the control below, of whichever program. */
+  async labelAt({ x, y }: Point): Promise<string | undefined> {
+    await this.desktop.xdotool('mousemove', String(x), String(y));
+    const page = await this.page();
+    const { element } = await page.evaluate(() => api.native.probe(0));
+    return element?.label;
   }
 
   /** Ends all its processes at once, as a crash or a power cut would. */

@@ -35,26 +35,13 @@ beforeEach(async () => {
   const place = [`--posx=${x}`, `--posy=${y}`, `--width=${width}`, `--height=${height}`];
   const fields = ['--field=Customer name', '', '--field=Code:H', '', '--field=Contact', 'ada@example.com'];
   desktop.program('yad', '--form', '--title=Customers', ...place, ...fields, '--button=Save file:0');
-  await expect.poll(() => labelAt(SAVE)).toBe('Save file');
+  await expect.poll(() => app.labelAt(SAVE)).toBe('Save file');
 });
-
-async function labelAt({ x, y }: Point): Promise<string | undefined> {
-  await desktop.xdotool('mousemove', String(x), String(y));
-  const { element } = await page.evaluate(() => api.native.probe(0));
-  return element?.label;
-}
-
-/** The page of an overlay window, while it is open. */
-const overlay = (name: string): Page | undefined =>
-  page
-    .context()
-    .pages()
-    .find((open) => open.url().endsWith(`/overlay/${name}`));
 
 /** Starts a capture and answers its control bar. */
 async function capture(target: CaptureTarget = { area: 'screen', region: null }): Promise<Page> {
   await page.evaluate(([guideId, target]) => api.capture.start(guideId, target), [guideId, target] as const);
-  return overlay('control')!;
+  return app.overlay('control')!;
 }
 
 const finish = () => page.evaluate(() => api.capture.finish());
@@ -199,8 +186,8 @@ test('the compatible way to take screenshots shows the same', async () => {
 
 test('the person picks a region from the frozen screen', async () => {
   const picked = page.evaluate(() => api.capture.pickRegion());
-  await expect.poll(() => overlay('region')).toBeDefined();
-  const picker = overlay('region')!;
+  await expect.poll(() => app.overlay('region')).toBeDefined();
+  const picker = app.overlay('region')!;
   await picker.getByText('Drag to choose').waitFor();
   await desktop.screenshot('region-picker');
   await desktop.xdotool('mousemove', '500', '300', 'mousedown', '1', 'mousemove', '900', '400');

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import type { StepInput } from '../../src/shared/library';
 import { App } from './app';
 import { Desktop } from './desktop';
+import { makeGuide } from './guides';
 
 let desktop: Desktop;
 let page: Page;
@@ -13,19 +14,12 @@ beforeAll(async () => {
   page = await (await App.start(desktop)).page();
 });
 
-beforeEach(async () => {
-  guideId = await page.evaluate(async () => (await api.guides.create({ title: 'Guide' })).id);
-});
-
-/** Opens the guide with these steps. */
+/** Makes a guide of these steps and opens it. */
 async function open(...steps: StepInput[]): Promise<void> {
-  await page.evaluate(
-    async ([id, inputs]) => {
-      for (const input of inputs) await api.steps.create(id, input);
-      window.location.hash = `#/guide/${id}`;
-    },
-    [guideId, steps] as const,
-  );
+  guideId = await makeGuide(page, 'Guide', ...steps);
+  await page.evaluate((id) => {
+    window.location.hash = `#/guide/${id}`;
+  }, guideId);
   await card('Step 1').waitFor();
 }
 

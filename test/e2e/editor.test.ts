@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { StepInput } from '../../src/shared/library';
 import { App } from './app';
 import { Desktop } from './desktop';
+import { makeGuide } from './guides';
 
 let desktop: Desktop;
 let app: App;
@@ -16,19 +16,9 @@ beforeAll(async () => {
 });
 
 beforeEach(async () => {
-  guideId = await makeGuide('Guide', { title: 'First' }, { title: 'Second' }, { title: 'Third' });
+  guideId = await makeGuide(page, 'Guide', { title: 'First' }, { title: 'Second' }, { title: 'Third' });
   await open(guideId);
 });
-
-const makeGuide = (title: string, ...steps: StepInput[]) =>
-  page.evaluate(
-    async ([title, steps]) => {
-      const { id } = await api.guides.create({ title });
-      for (const step of steps) await api.steps.create(id, step);
-      return id;
-    },
-    [title, steps] as const,
-  );
 
 async function open(id: string, query = ''): Promise<void> {
   await page.evaluate((route) => {
@@ -99,7 +89,12 @@ test('pictures dropped on the document become steps behind the one being worked 
 
 test('an emptied description is stored, one that was only visited is not', async () => {
   const list = '<ul><li><p>One</p></li></ul>';
-  const id = await makeGuide('Texts', { title: 'A', description: list }, { title: 'B', description: list });
+  const id = await makeGuide(
+    page,
+    'Texts',
+    { title: 'A', description: list },
+    { title: 'B', description: list },
+  );
   await open(id);
   const [before] = await steps(id);
   await page.getByRole('textbox', { name: 'Step 1 description' }).click();
@@ -119,7 +114,7 @@ test('a change of reusable steps reaches every guide that uses them', async () =
   await desktop.press('Return');
   await page.getByRole('region', { name: 'Reusable steps: Start' }).waitFor();
 
-  const other = await makeGuide('Other', { title: 'Last' });
+  const other = await makeGuide(page, 'Other', { title: 'Last' });
   await open(other);
   await page.getByRole('button', { name: 'Insert step here', exact: true }).click();
   await page.getByRole('menuitem', { name: 'Reusable steps…' }).click();

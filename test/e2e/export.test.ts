@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { App } from './app';
 import { Desktop } from './desktop';
 
@@ -10,7 +10,7 @@ const kept = fileURLToPath(new URL('../../out/e2e/', import.meta.url));
 
 /** Where the other program's window stands, and what is clicked in it. */
 const WINDOW = ['--posx=500', '--posy=300', '--width=600', '--height=300'];
-const CLICKS = { name: [850, 338], contact: [850, 378], save: [1050, 598] } as const;
+const CLICKS = { name: { x: 850, y: 338 }, contact: { x: 850, y: 378 }, save: { x: 1050, y: 598 } };
 
 test('from an empty library to a PDF of what was done in another program', async () => {
   const desktop = await Desktop.start();
@@ -23,25 +23,16 @@ test('from an empty library to a PDF of what was done in another program', async
 
   const fields = ['--field=Customer name', '', '--field=Contact', ''];
   desktop.program('yad', '--form', '--title=Customers', ...WINDOW, ...fields, '--button=Save file:0');
-  const under = async (place: readonly [number, number]) => {
-    await desktop.xdotool('mousemove', ...place.map(String));
-    const { element } = await page.evaluate(() => api.native.probe(0));
-    return element?.label;
-  };
-  await vi.waitFor(async () => expect(await under(CLICKS.save)).toBe('Save file'), 15_000);
+  await expect.poll(() => app.labelAt(CLICKS.save)).toBe('Save file');
 
   await page.getByRole('button', { name: 'Capture steps' }).first().click();
   await page.getByRole('button', { name: 'Start capturing' }).click();
-  const bar = await vi.waitFor(() => {
-    const pages = page.context().pages();
-    const found = pages.find((open) => open.url().endsWith('/overlay/control'));
-    if (!found) throw new Error('The control bar is not there yet');
-    return found;
-  }, 10_000);
+  await expect.poll(() => app.overlay('control')).toBeDefined();
+  const bar = app.overlay('control')!;
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await expect.poll(() => desktop.focusedWindow()).toBe('Customers');
-  for (const [at, place] of Object.values(CLICKS).entries()) {
-    await desktop.xdotool('mousemove', ...place.map(String), 'sleep', '0.3', 'click', '1');
+  for (const [at, { x, y }] of Object.values(CLICKS).entries()) {
+    await desktop.xdotool('mousemove', String(x), String(y), 'sleep', '0.3', 'click', '1');
     await bar.getByText(`${at + 1} step`).waitFor();
   }
   await bar.getByRole('button', { name: 'Finish' }).click();
