@@ -111,7 +111,9 @@ async function entriesOf(script: string) {
   const entries = await Promise.all(ended);
   typing.stop();
   return entries.map(
-    (entry) => entry && `${entry.field?.element.name ?? '?'}: ${entry.secret ? 'secret' : entry.typedText}`,
+    (entry) =>
+      entry &&
+      `${entry.field?.element.name ?? '?'}: ${entry.secret ? 'secret' : (entry.typedText ?? 'untold')}`,
   );
 }
 
@@ -161,7 +163,7 @@ it.each([
   ['the field is gone before its letters show', 'type secret, silence Town, press Tab', '?'],
   ['the field hides its text meanwhile', 'type secret, show secret, hide Town, press Tab', 'Town'],
   ['the field is known', 'press Tab, focus Code, wait, type secret, show secret, press Tab', 'Code'],
-])('takes for a secret what may be one: %s', async (_, script, field) => {
+])('never tells what may be a secret: %s', async (_, script, field) => {
   const entries = await entriesOf(script);
-  expect(entries.at(-1)).toBe(`${field}: secret`);
+  expect(entries.at(-1)).toBe(field === '?' ? '?: untold' : `${field}: secret`);
 });

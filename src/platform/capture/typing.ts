@@ -204,17 +204,18 @@ export class Typing {
     if (!window) return null;
     const { wasKnown, address } = entry;
     const field = await this.focused.target(entry.stay, stay, { wasKnown, pid: window.pid });
-    const secret = { field: null, window, address, secret: true };
-    if (field === 'unknown') return (await this.isCommand(entry, window, endKey)) ? null : secret;
+    // Without proof of its field the text is not told: it may be a password.
+    const untold = { field: null, window, address, secret: false };
+    if (field === 'unknown') return (await this.isCommand(entry, window, endKey)) ? null : untold;
     if (!field) return null;
-    if (field.element.isPassword) return { ...secret, field };
+    if (field.element.isPassword) return { ...untold, field, secret: true };
     const last = current?.ref === field.ref ? current.text : null;
     const told = await toldBy(field);
     const text = told ?? (await this.finalText(field, last));
     const hidesText = await isHidden(field);
-    if (hidesText) return { ...secret, field };
+    if (hidesText) return { ...untold, field, secret: true };
     // Letters that the field did not show may have gone elsewhere.
-    if (field.followed?.isBehind || (hidesText === null && told === null)) return secret;
+    if (field.followed?.isBehind || (hidesText === null && told === null)) return untold;
     const known = entry.stay.holder === field.ref ? entry.before : null;
     const before = known ?? field.textAtFocus;
     // A text that was first read after the first letters may hold them already.
@@ -231,7 +232,7 @@ export class Typing {
     };
   }
 
-  /** Keys that went nobody knows where are told as a secret, unless they were most likely commands. */
+  /** Keys that went nobody knows where are an entry without text, unless they were most likely commands. */
   private async isCommand(entry: Entry, window: DesktopWindow, endKey?: EndKey): Promise<boolean> {
     if (entry.keys < FEWEST_BLIND_KEYS) return true;
     return !endKey && within(PATIENCE_MS, takesNoText(window), false).catch(() => false);
