@@ -7,7 +7,7 @@ const MODIFIERS = [
 
 const SAME_NAME =
   /^(?:F\d{1,2}|Space|Enter|Tab|Backspace|Delete|Insert|Home|End|PageUp|PageDown|PrintScreen)$/;
-const WITHOUT_PREFIX = /^(?:Key|Digit|Arrow)(.+)$/;
+const WITHOUT_PREFIX = /^(?:Key(?=[A-Z]$)|Digit|Arrow)(.+)$/;
 
 /** By the key's place on the keyboard: what it types changes with the layout and with Shift. */
 function keyName(code: string): string | undefined {

@@ -25,7 +25,7 @@ export function Inspector() {
     setCountdown(PROBE_DELAY_S);
     const answer = await attempt(() => api.native.probe(PROBE_DELAY_S * 1000));
     setCountdown(0);
-    setFound(answer);
+    if (answer) setFound(answer);
   };
 
   return (
