@@ -25,7 +25,7 @@ export default defineConfig({
           env: { LC_ALL: 'C' },
           include: onDesktop,
           maxWorkers: 4,
-          retry: 2,
+          retry: 1,
           sequence: { groupOrder: 1 },
           expect: { poll: { timeout: 15_000 } },
         },
