@@ -83,7 +83,7 @@ export async function startCore(): Promise<void> {
     app: appOperations(dataDir, () => trayCapture.pageArrived()),
     updates: updateOperations(updates),
   });
-  startTimers(sync, backups, scan);
+  startTimers(db, sync, backups, scan);
 
   const trusted = (address: string | undefined) => isAppUrl(address, appOrigin);
   registerIpc(api, trusted, () => run.mainWindow?.webContents.id ?? null);

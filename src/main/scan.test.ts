@@ -6,6 +6,7 @@ import { GuideRepo } from './db/guides';
 import { StepRepo } from './db/steps';
 import { testLibrary } from './db/testLibrary';
 import { GuideFiles } from './files';
+import { hideOldText } from './hideOldText';
 import { type Recognition, ScanService } from './scan';
 import { line } from './service/testService';
 
@@ -94,4 +95,36 @@ test('a failed scan does not hold up the next, and trashed steps are left alone'
   await vi.waitFor(() => expect(steps.require(last).ocrText).toBe('Total'));
   expect([broken, trashed].map((id) => steps.require(id).ocrText)).toEqual([null, null]);
   expect(recognize).toHaveBeenCalledTimes(2);
+});
+
+test('what a blur hides is not kept as text either', async () => {
+  recognize.mockReset().mockResolvedValue(read('Mail ada@example.com now'));
+  const id = addStep();
+  await scan.scan(id, true);
+  expect(steps.require(id).ocrText).toBe('Mail ••••••••••••••• now');
+  expect((await scan.words(id))[0]!.words.map((word) => word.text)).toEqual(['Mail', '•'.repeat(15), 'now']);
+
+  // It is read again when the person takes the blur away.
+  const before = blurs(id);
+  steps.setAnnotations(id, []);
+  scan.blursChanged(id, before);
+  await vi.waitFor(() => expect(steps.require(id).ocrText).toBe('Mail ada@example.com now'));
+  expect(blurs(id)).toEqual([]);
+
+  steps.setAnnotations(id, before);
+  scan.blursChanged(id, []);
+  expect(steps.require(id).ocrText).toBe('Mail ••••••••••••••• now');
+});
+
+test('text that an earlier version kept under blurs goes', async () => {
+  recognize.mockReset();
+  const drawn: BlurMark = { kind: 'blur', id: 'b', reason: 'manual', x: 40, y: 0, width: 60, height: 20 };
+  const id = addStep([drawn]);
+  steps.applyScan(id, 'Code 1234', [], [line('Code 1234')]);
+  await hideOldText(steps.db, scan);
+  expect(steps.require(id).ocrText).toBe('Code ••••');
+  // Only once: on large libraries it takes a while.
+  steps.applyScan(id, 'Code 1234', [], [line('Code 1234')]);
+  await hideOldText(steps.db, scan);
+  expect(steps.require(id).ocrText).toBe('Code 1234');
 });

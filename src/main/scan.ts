@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import type { OcrLine } from '@shared/capture';
 import { enabledKinds } from '@shared/capturePreferences';
 import type { ImageRect, Size } from '@shared/geometry';
+import { readableText } from '@shared/readableText';
+import type { Step } from '@shared/records';
 import { intersect } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
 import type { AppSettings } from '@shared/settings';
@@ -65,7 +68,7 @@ export class ScanService {
     // Another picture took its place meanwhile: what was read belongs to the old one.
     if (current.imagePath !== step.imagePath) return this.scan(stepId, redact, kinds, typed);
     const blurs = redact ? newBlurs(read, kinds, typed, current.annotations.filter(isBlur)) : [];
-    steps.applyScan(stepId, textOf(read), blurs, wordsOf(read));
+    this.store(current, wordsOf(read), blurs);
     // Sync and approval tell by its change time that a guide looks different.
     if (blurs.length > 0) steps.touchGuides([current.guideId]);
     changed();
@@ -82,16 +85,39 @@ export class ScanService {
     const read = await this.recognize(step.guideId, step.imagePath, false);
     const current = steps.get(stepId);
     if (current && current.imagePath !== step.imagePath) return this.words(stepId);
-    if (current) steps.applyScan(stepId, textOf(read), [], wordsOf(read));
-    return wordsOf(read);
+    return current ? this.store(current, wordsOf(read)) : [];
+  }
+
+  /** Blurs of the step came or went by hand: the text that is kept has to follow. */
+  blursChanged(stepId: string, before: readonly BlurMark[]): void {
+    const step = this.options.steps.get(stepId);
+    const blurs = step?.annotations.filter(isBlur) ?? [];
+    if (!step || isDeepStrictEqual(blurs, before)) return;
+    const stay = before.every((blur) => blurs.some((other) => isDeepStrictEqual(blur, other)));
+    if (stay) this.hideText(step);
+    else this.enqueue(stepId, false);
+  }
+
+  /** Takes out of the kept text what is blurred now. */
+  hideText(step: Step): void {
+    if (step.ocrText === null) return;
+    const words = this.options.steps.ocrWords(step.id);
+    if (words) this.store(step, words);
+    else this.enqueue(step.id, false);
+  }
+
+  /** What a blur covers is not kept as text either. */
+  private store(step: Step, lines: OcrLine[], added: BlurMark[] = []): OcrLine[] {
+    const readable = readableText(lines, [...step.annotations.filter(isBlur), ...added]);
+    const text = readable.map((line) => line.text).join('\n');
+    this.options.steps.applyScan(step.id, text, added, readable);
+    return readable;
   }
 
   private recognize(guideId: string, file: string, thorough: boolean): Promise<Recognition> {
     return this.options.recognize(this.options.files.pathFor(guideId, file), thorough);
   }
 }
-
-const textOf = ({ lines }: Recognition) => lines.map((line) => line.text).join('\n');
 
 function wordsOf({ lines }: Recognition): OcrLine[] {
   return lines.map(({ text, words }) => ({

@@ -1,3 +1,5 @@
+import type { Db } from './db/database';
+import { hideOldText } from './hideOldText';
 import type { ScanService } from './scan';
 import type { Sync } from './standIns';
 import type { BackupService } from './transfer/backupService';
@@ -12,8 +14,11 @@ function repeat(work: () => void, firstAfter: number, every: number): void {
 }
 
 /** Each tick only works when its setting is on. */
-export function startTimers(sync: Sync, backups: BackupService, scan: ScanService): void {
-  setTimeout(() => scan.resume(), 5 * SECOND);
+export function startTimers(db: Db, sync: Sync, backups: BackupService, scan: ScanService): void {
+  setTimeout(() => {
+    scan.resume();
+    hideOldText(db, scan).catch((error) => console.error('[library] Old text stays', error));
+  }, 5 * SECOND);
   if (process.env.VANTORELLE_NO_AUTOSYNC !== '1') repeat(() => sync.tick(), 20 * SECOND, 2 * MINUTE);
   repeat(() => backups.tick(), 2 * MINUTE, 10 * MINUTE);
 }

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isBlur } from '@shared/annotations';
 import type { CaptureTarget } from '@shared/capture';
@@ -127,10 +127,12 @@ test('sensitive text that was typed is kept nowhere', async () => {
     expect.objectContaining({ kind: 'blur', reason: 'card', ...field }),
   );
 
-  const settings = readFileSync(join(app.userData, 'settings.json'), 'utf8');
-  // What the pictures show stays searchable; it is their blurs that hide it.
-  const kept = (await steps()).map(({ ocrText: _, ...step }) => step);
-  expect(JSON.stringify(kept) + settings).not.toMatch(/hunter2|4111 ?1111/);
+  await expect.poll(async () => (await steps()).every((step) => step.ocrText)).toBe(true);
+  const holding = readdirSync(app.userData, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .filter((path) => /hunter2|4111 ?1111/.test(readFileSync(path, 'latin1')));
+  expect(holding).toEqual([]);
 });
 
 test('a capture can rest, take steps back and end in the middle of typing', async () => {

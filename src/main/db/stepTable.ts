@@ -1,3 +1,4 @@
+import { type BlurMark, isBlur } from '@shared/annotations';
 import type { Step } from '@shared/records';
 import type { TreeItem } from '@shared/steptree';
 import { type Clock, type Db, nowIso, placeholders } from './database';
@@ -39,10 +40,14 @@ export class StepTable {
     return step;
   }
 
-  /** The picture file of every step of the guide, live or trashed. */
-  pictures(guideId: string): Map<string, string | null> {
-    const rows = this.db.prepare('SELECT id, image_path FROM steps WHERE guide_id = ?').raw().all(guideId);
-    return new Map(rows as [string, string | null][]);
+  /** What the picture of every step of the guide shows and hides, live or trashed. */
+  pictures(guideId: string): Map<string, { file: string | null; blurs: BlurMark[] }> {
+    return new Map(
+      this.listAll(guideId).map(({ id, imagePath, annotations }) => [
+        id,
+        { file: imagePath, blurs: annotations.filter(isBlur) },
+      ]),
+    );
   }
 
   private select(condition: string, value: string): Step[] {

@@ -6,7 +6,7 @@ import type { SettingsStore } from '../settings';
 export interface Rescan {
   /** The step has another picture now: its text is unknown and nothing in it is blurred yet. */
   step(id: string): void;
-  /** Runs a change that may give any step of the guide another picture. */
+  /** Runs a change that may give any step of the guide another picture or other blurs. */
   after<T>(guideId: string, change: () => T): T;
 }
 
@@ -17,8 +17,11 @@ export function createRescan(steps: StepRepo, scan: ScanService, settings: Setti
     after(guideId, change) {
       const before = steps.pictures(guideId);
       const result = change();
-      for (const [id, file] of steps.pictures(guideId)) {
-        if (file !== null && file !== before.get(id)) rescan(id);
+      for (const [id, { file }] of steps.pictures(guideId)) {
+        const old = before.get(id);
+        if (file === null) continue;
+        if (file !== old?.file) rescan(id);
+        else scan.blursChanged(id, old.blurs);
       }
       return result;
     },

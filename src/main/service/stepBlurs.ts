@@ -15,6 +15,7 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
   /** Sync and approval tell by the guide's change time that it looks different. */
   function setMarks(step: Step, annotations: Annotation[]): void {
     steps.setAnnotations(step.id, annotations);
+    scan.blursChanged(step.id, step.annotations.filter(isBlur));
     steps.touchGuides([step.guideId]);
   }
 

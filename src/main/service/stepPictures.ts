@@ -1,4 +1,5 @@
 import { extname } from 'node:path';
+import { isBlur } from '@shared/annotations';
 import type { ServedApi } from '@shared/api';
 import { cutText } from '@shared/json';
 import type { ReplaceSource } from '@shared/library';
@@ -95,7 +96,12 @@ export function stepPictureOperations({
       return io.saveImageFile(path, `${safeName(title)}${extname(file) || '.png'}`);
     },
 
-    setImageEdits: (id, edits) => notify(steps.setImageEdits(id, edits)),
+    setImageEdits(id, edits) {
+      const before = steps.require(id).annotations.filter(isBlur);
+      steps.setImageEdits(id, edits);
+      scan.blursChanged(id, before);
+      return notify(steps.require(id));
+    },
 
     turnImage(id, image, edits) {
       const { guideId } = steps.require(id);

@@ -1,0 +1,24 @@
+import { setImmediate } from 'node:timers/promises';
+import type { Db } from './db/database';
+import { StepRepo } from './db/steps';
+import type { ScanService } from './scan';
+
+/** What a library holds in SQLite's own version field once its text is clean. */
+const CLEAN = 1;
+
+/** Libraries of earlier versions kept the recognised text under blurs too. It goes once, step by step. */
+export async function hideOldText(db: Db, scan: ScanService): Promise<void> {
+  if (db.pragma('user_version', { simple: true }) === CLEAN) return;
+  const steps = new StepRepo(db);
+  const ids = db
+    .prepare(`SELECT id FROM steps WHERE ocr_text <> '' AND annotations LIKE '%"blur"%'`)
+    .pluck()
+    .all() as string[];
+  for (const id of ids) {
+    // The person may already be at work.
+    await setImmediate();
+    const step = steps.get(id);
+    if (step) scan.hideText(step);
+  }
+  db.pragma(`user_version = ${CLEAN}`);
+}
