@@ -153,10 +153,18 @@ test('Escape closes the guide settings and keeps what was typed into them', asyn
   await page.getByRole('button', { name: 'Guide settings' }).click();
   await page.getByRole('textbox', { name: 'Guide owner' }).click();
   await desktop.type('Maya Lind');
+  await page.getByRole('textbox', { name: 'AI instructions for this guide' }).click();
+  await desktop.type('For customers');
+  await page.getByText('13 / 2,000').waitFor();
+  await desktop.screenshot('guide-settings');
   await desktop.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
-  const owner = () => page.evaluate(async (id) => (await api.guides.get(id))?.settings.sop.owner, guideId);
-  await expect.poll(owner).toBe('Maya Lind');
+  const saved = () =>
+    page.evaluate(async (id) => {
+      const { sop, aiInstructions } = (await api.guides.get(id))!.settings;
+      return [sop.owner, aiInstructions];
+    }, guideId);
+  await expect.poll(saved).toEqual(['Maya Lind', 'For customers']);
 });
 
 test('a step far down a long guide is shown exactly at the top', async () => {

@@ -5,13 +5,13 @@ import {
   useLayoutEffect,
   useState,
 } from 'react';
-import { Draft, type SaveText } from '@/lib/draft';
+import { Draft, type DraftRules, type SaveText } from '@/lib/draft';
 import { inputClass } from './ui/inputClass';
 
 /** The rules of every field that saves itself: bind what it answers to any text element. */
-export function useDraft(value: string, onCommit: SaveText) {
+export function useDraft(value: string, onCommit: SaveText, rules?: DraftRules) {
   const [text, setText] = useState(value);
-  const [draft] = useState(() => new Draft(value, onCommit, setText));
+  const [draft] = useState(() => new Draft(value, onCommit, setText, rules));
 
   useLayoutEffect(() => {
     draft.onCommit = onCommit;

@@ -55,6 +55,13 @@ test('a value from outside waits until the person is done, and loses against the
   expect(shown).toBe('stored');
 });
 
+test('a value from outside shows at once while nothing is typed, and leaving the field keeps it', () => {
+  draft.take('theirs');
+  expect(shown).toBe('theirs');
+  draft.leave();
+  expect(saved).toEqual([]);
+});
+
 test('reverting saves nothing, not even the text that waits for a pause', () => {
   draft.type('new');
   draft.revert();

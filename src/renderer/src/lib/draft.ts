@@ -1,9 +1,16 @@
 import { attempt } from './actions';
 
-const PAUSE_MS = 800;
-
 /** May answer a promise. When that rejects, the person is told and the text is offered again. */
 export type SaveText = (text: string) => unknown;
+
+export interface DraftRules {
+  pauseMs?: number;
+  /**
+   * Whether a pause saves an emptied field too. Otherwise that waits until the field is left: the person may be
+   * about to type anew.
+   */
+  savesBlank?: boolean;
+}
 
 /** The text of a field that saves itself: when the typing pauses, and when the field is left. */
 export class Draft {
@@ -11,16 +18,18 @@ export class Draft {
   #text: string;
   #value: string;
   #show: (text: string) => void;
+  readonly #rules: Required<DraftRules>;
   #editing = false;
   /** What the owner got and has not answered with a new value. */
   #handedOver: string | null = null;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(value: string, onCommit: SaveText, show: (text: string) => void) {
+  constructor(value: string, onCommit: SaveText, show: (text: string) => void, rules: DraftRules = {}) {
     this.#text = value;
     this.#value = value;
     this.onCommit = onCommit;
     this.#show = show;
+    this.#rules = { pauseMs: 800, savesBlank: false, ...rules };
   }
 
   enter(): void {
@@ -31,8 +40,8 @@ export class Draft {
     this.#editing = true;
     this.#set(text);
     clearTimeout(this.#timer);
-    // An emptied field is saved only when it is left: the person may be about to type anew.
-    if (text.trim()) this.#timer = setTimeout(() => this.#handOver(), PAUSE_MS);
+    const { pauseMs, savesBlank } = this.#rules;
+    if (savesBlank || text.trim()) this.#timer = setTimeout(() => this.#handOver(), pauseMs);
   }
 
   /** Also for a field that goes away. */
@@ -51,9 +60,10 @@ export class Draft {
   /** A new value from outside never replaces what the person is typing. */
   take(value: string): void {
     if (value === this.#value) return;
+    const isUntouched = this.#text === this.#value && this.#handedOver === null;
     this.#value = value;
     this.#handedOver = null;
-    if (!this.#editing) this.#set(value);
+    if (isUntouched || !this.#editing) this.#set(value);
   }
 
   #set(text: string): void {

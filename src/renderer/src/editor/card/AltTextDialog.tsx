@@ -1,6 +1,7 @@
 import type { Step } from '@shared/records';
 import { useId, useState } from 'react';
 import { Button } from '@/components/ui/Button';
+import { CharacterCount } from '@/components/ui/CharacterCount';
 import { inputClass } from '@/components/ui/inputClass';
 import { Modal } from '@/components/ui/Modal';
 import { attempt } from '@/lib/actions';
@@ -58,9 +59,7 @@ export function AltTextDialog({ step, label, onClose }: AltTextDialogProps) {
           value={text}
           onChange={(event) => setText(event.target.value)}
         />
-        <span className="alt-text-count">
-          {text.length} / {MOST_CHARACTERS}
-        </span>
+        <CharacterCount length={text.length} limit={MOST_CHARACTERS} />
       </div>
     </Modal>
   );

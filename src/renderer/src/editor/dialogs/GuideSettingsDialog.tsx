@@ -1,5 +1,6 @@
 import type { Guide, GuideSettings } from '@shared/records';
 import { type ReactNode, useMemo } from 'react';
+import { InstructionsField } from '@/ai/InstructionsField';
 import { toast } from '@/components/dialogs';
 import { PlaceholderEditor } from '@/components/PlaceholderEditor';
 import { Modal } from '@/components/ui/Modal';
@@ -60,6 +61,21 @@ export function GuideSettingsDialog({ guide, onClose }: GuideSettingsDialogProps
           when you publish. Good for internal runbooks.
         </SwitchSection>
         <ReviewSettings guide={guide} />
+        <section>
+          <h3>AI instructions for this guide</h3>
+          <p>
+            Added after your instructions in Settings → AI whenever AI writes or translates for this guide,
+            for example who it’s for or the names to use.
+          </p>
+          <InstructionsField
+            label="AI instructions for this guide"
+            value={settings.aiInstructions}
+            placeholder={
+              'e.g. This guide is for customers, not staff. Call the product "Acme Cloud" and address the reader as "you".'
+            }
+            onSave={(aiInstructions) => api.guides.update(id, { settings: { aiInstructions } })}
+          />
+        </section>
       </div>
     </Modal>
   );

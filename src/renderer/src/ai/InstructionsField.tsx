@@ -1,0 +1,33 @@
+import { MAX_INSTRUCTIONS } from '@shared/ai/types';
+import { useDraft } from '@/components/CommitField';
+import { CharacterCount } from '@/components/ui/CharacterCount';
+import { inputClass } from '@/components/ui/inputClass';
+import type { SaveText } from '@/lib/draft';
+import './instructionsField.css';
+
+const NEAR_LIMIT = 1800;
+
+interface InstructionsFieldProps {
+  label: string;
+  value: string;
+  placeholder: string;
+  onSave: SaveText;
+}
+
+/** Standing instructions for the AI assistant. */
+export function InstructionsField({ label, value, placeholder, onSave }: InstructionsFieldProps) {
+  const { revert: _, ...field } = useDraft(value, onSave, { pauseMs: 600, savesBlank: true });
+  return (
+    <div className="instructions-field">
+      <textarea
+        aria-label={label}
+        rows={5}
+        maxLength={MAX_INSTRUCTIONS}
+        placeholder={placeholder}
+        className={inputClass}
+        {...field}
+      />
+      <CharacterCount length={field.value.length} limit={MAX_INSTRUCTIONS} warnAbove={NEAR_LIMIT} />
+    </div>
+  );
+}
