@@ -28,7 +28,3 @@ export function useImageLoad(url: string | null): ImageLoad {
 
   return result.url === url ? result : loading;
 }
-
-export function useImageSize(url: string | null): Size | null {
-  return useImageLoad(url).size;
-}
