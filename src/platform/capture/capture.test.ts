@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
@@ -190,6 +191,42 @@ describe('the hook', () => {
     ]);
   });
 });
+
+it('names what is seen on a web page, not what lies below or is hidden in it', async () => {
+  const page = join(folder, 'page.html');
+  await writeFile(
+    page,
+    `<style>[role=menu] { position: absolute; background: white; padding: 9px }</style>
+    <div role="menu"><div role="menuitem" style="padding: 0 20px">Export list</div></div>
+    <button style="width: 300px; height: 60px">Covered</button>
+    <p><select aria-label="Category"><option>Travel<option>Meals</select></p>
+    <p><label><input type="checkbox"> I have a receipt</label></p>`,
+  );
+  const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
+  const place = ['--window-position=900,100', '--window-size=500,400', `--user-data-dir=${folder}/browser`];
+  const browser = await openProgram('/usr/bin/chromium', ...options, ...place, `--app=file://${page}`);
+  try {
+    const receipt = await vi.waitFor(async () => {
+      const box = await find('I have a receipt', 'CheckBox');
+      expect(box).toBeDefined();
+      return box;
+    }, 20_000);
+    const at = async ([x, y]: readonly [number, number]) => {
+      const found = await capture.elementFromPoint({ x, y }, 1500);
+      return found && [found.controlType, found.label];
+    };
+    const middle = async (name: string, type: string) => at(centerOf(await find(name, type)));
+    await vi.waitFor(async () =>
+      expect(await middle('Export list', 'MenuItem')).toEqual(['MenuItem', 'Export list']),
+    );
+    expect(await middle('Category', 'ComboBox')).toEqual(['ComboBox', 'Category']);
+    const [x, y] = centerOf(receipt);
+    expect(await at([x + 60, y])).toEqual(['CheckBox', 'I have a receipt']);
+    expect(await at([x + 300, y])).not.toContain('I have a receipt');
+  } finally {
+    process.kill(browser);
+  }
+}, 60_000);
 
 it('finds the texts of a window and where they stand', async () => {
   const window = await capture.windowFromPoint({ x: 300, y: 200 });

@@ -4,6 +4,7 @@ export const ROLE = {
   label: 29,
   passwordText: 40,
   terminal: 60,
+  toggle: 62,
   documentWeb: 95,
   static: 116,
 } as const;

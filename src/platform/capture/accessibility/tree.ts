@@ -106,3 +106,7 @@ export function toolkitOf([program]: Ref): Promise<string> {
     () => '',
   );
 }
+
+const BROWSERS = /chromium|gecko|webkit/i;
+
+export const isBrowser = async (ref: Ref) => BROWSERS.test(await toolkitOf(ref));

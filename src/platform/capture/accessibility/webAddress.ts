@@ -1,8 +1,8 @@
 import type { DesktopWindow } from '../windows';
 import { ask } from './bus';
-import { frameOf, isBrowser } from './element';
+import { frameOf } from './element';
 import { ROLE } from './roles';
-import { visibleControls } from './tree';
+import { isBrowser, visibleControls } from './tree';
 
 /** The address of the page that a browser window shows. */
 export async function webAddressOf(window: DesktopWindow): Promise<string | undefined> {
