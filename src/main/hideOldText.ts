@@ -18,7 +18,7 @@ export async function hideOldText(db: Db, scan: ScanService): Promise<void> {
     // The person may already be at work.
     await setImmediate();
     const step = steps.get(id);
-    if (step) scan.hideText(step);
+    if (step?.ocrText) scan.hideText(step);
   }
   db.pragma(`user_version = ${CLEAN}`);
 }

@@ -104,16 +104,33 @@ test('what a blur hides is not kept as text either', async () => {
   expect(steps.require(id).ocrText).toBe('Mail ••••••••••••••• now');
   expect((await scan.words(id))[0]!.words.map((word) => word.text)).toEqual(['Mail', '•'.repeat(15), 'now']);
 
-  // It is read again when the person takes the blur away.
+  // It is read again when the person takes the blur away, and known to whoever asks before that.
   const before = blurs(id);
   steps.setAnnotations(id, []);
   scan.blursChanged(id, before);
+  expect(await scan.words(id)).toEqual([line('Mail ada@example.com now')]);
   await vi.waitFor(() => expect(steps.require(id).ocrText).toBe('Mail ada@example.com now'));
   expect(blurs(id)).toEqual([]);
 
   steps.setAnnotations(id, before);
   scan.blursChanged(id, []);
   expect(steps.require(id).ocrText).toBe('Mail ••••••••••••••• now');
+});
+
+test('a copy, which has no word boxes, keeps no text under a new blur', async () => {
+  recognize.mockReset().mockRejectedValueOnce(new Error('quitting')).mockResolvedValue(read('Code 1234'));
+  const drawn: BlurMark = { kind: 'blur', id: 'b', reason: 'manual', x: 40, y: 0, width: 60, height: 20 };
+  const id = addStep();
+  steps.applyScan(id, 'Code 1234', []);
+  steps.setAnnotations(id, [drawn]);
+  scan.blursChanged(id, []);
+  expect(steps.require(id).ocrText).toBe('•');
+  await vi.waitFor(() => expect(recognize).toHaveBeenCalledTimes(1));
+
+  // What was not read until the application ended is read after the next start, and nothing is blurred anew.
+  scan.resume();
+  await vi.waitFor(() => expect(steps.require(id).ocrText).toBe('Code ••••'));
+  expect(blurs(id)).toEqual([drawn]);
 });
 
 test('text that an earlier version kept under blurs goes', async () => {

@@ -1,12 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { isDeepStrictEqual } from 'node:util';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import type { OcrLine } from '@shared/capture';
 import { enabledKinds } from '@shared/capturePreferences';
 import type { ImageRect, Size } from '@shared/geometry';
-import { readableText } from '@shared/readableText';
+import { HIDDEN, joinLines, readableText } from '@shared/readableText';
 import type { Step } from '@shared/records';
-import { intersect } from '@shared/rects';
+import { covers, intersect } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
 import type { AppSettings } from '@shared/settings';
 import { findSensitiveAreas, findTypedAreas, TEXT_PAD, type TypedSensitiveValue } from '@shared/textAreas';
@@ -36,19 +35,22 @@ const MOST_RESUMED = 200;
 
 /** Reads the text of step screenshots and blurs the sensitive values in it. */
 export class ScanService {
-  private queue: Promise<unknown> = Promise.resolve();
+  private readonly scans = inTurn();
+  /** Apart, so that no secret stays in sight while text is read that nobody waits for. */
+  private readonly readings = inTurn();
 
   constructor(private readonly options: ScanServiceOptions) {}
 
-  /** Scans later, behind those already queued. A scan that fails must not hold up the next one. */
+  /** Scans later, behind those already queued. */
   enqueue(stepId: string, redact: boolean, typed: readonly TypedSensitiveValue[] = []): void {
-    this.queue = this.queue.then(() => this.scan(stepId, redact, undefined, typed)).catch(() => {});
+    this.scans(() => this.scan(stepId, redact, undefined, typed));
   }
 
   /** Goes on with what was still queued when the application ended: it may show secrets. */
   resume(): void {
     const { steps, settings } = this.options;
     for (const id of steps.unread(MOST_RESUMED)) this.enqueue(id, settings().capture.redact.enabled);
+    for (const id of steps.partlyRead(MOST_RESUMED)) this.readings(() => this.words(id));
   }
 
   /** Answers how many blurs were added. */
@@ -88,35 +90,55 @@ export class ScanService {
     return current ? this.store(current, wordsOf(read)) : [];
   }
 
-  /** Blurs of the step came or went by hand: the text that is kept has to follow. */
+  /** Blurs of the step came or went, but not by a scan: the text that is kept has to follow. */
   blursChanged(stepId: string, before: readonly BlurMark[]): void {
     const step = this.options.steps.get(stepId);
-    const blurs = step?.annotations.filter(isBlur) ?? [];
-    if (!step || isDeepStrictEqual(blurs, before)) return;
-    const stay = before.every((blur) => blurs.some((other) => isDeepStrictEqual(blur, other)));
-    if (stay) this.hideText(step);
-    else this.enqueue(stepId, false);
+    if (!step?.ocrText) return;
+    const blurs = step.annotations.filter(isBlur);
+    if (!areCovered(blurs, before)) this.hideText(step);
+    if (!areCovered(before, blurs) && step.ocrText.includes(HIDDEN)) this.readAgain(stepId);
   }
 
   /** Takes out of the kept text what is blurred now. */
   hideText(step: Step): void {
-    if (step.ocrText === null) return;
-    const words = this.options.steps.ocrWords(step.id);
+    const { steps } = this.options;
+    const words = steps.ocrWords(step.id);
     if (words) this.store(step, words);
-    else this.enqueue(step.id, false);
+    else {
+      // Nothing tells which part of the text is under the blurs.
+      steps.applyScan(step.id, HIDDEN, []);
+      this.readAgain(step.id);
+    }
+  }
+
+  /** Whoever asks for the words before their turn has them read at once. */
+  private readAgain(stepId: string): void {
+    this.options.steps.write(stepId, { ocrWords: null });
+    this.readings(() => this.words(stepId));
   }
 
   /** What a blur covers is not kept as text either. */
   private store(step: Step, lines: OcrLine[], added: BlurMark[] = []): OcrLine[] {
     const readable = readableText(lines, [...step.annotations.filter(isBlur), ...added]);
-    const text = readable.map((line) => line.text).join('\n');
-    this.options.steps.applyScan(step.id, text, added, readable);
+    this.options.steps.applyScan(step.id, joinLines(readable), added, readable);
     return readable;
   }
 
   private recognize(guideId: string, file: string, thorough: boolean): Promise<Recognition> {
     return this.options.recognize(this.options.files.pathFor(guideId, file), thorough);
   }
+}
+
+/** Runs one after the other. One that fails must not hold up the next. */
+function inTurn(): (work: () => Promise<unknown>) => void {
+  let last: Promise<unknown> = Promise.resolve();
+  return (work) => {
+    last = last.then(work).catch(() => {});
+  };
+}
+
+function areCovered(blurs: readonly BlurMark[], by: readonly BlurMark[]): boolean {
+  return blurs.every((blur) => by.some((other) => covers(other, blur)));
 }
 
 function wordsOf({ lines }: Recognition): OcrLine[] {

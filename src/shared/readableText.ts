@@ -2,7 +2,8 @@ import type { OcrLine, OcrWord } from './capture';
 import type { Rect } from './geometry';
 import { centerOf, rectContains, rectsIntersect } from './rects';
 
-const HIDDEN = '•';
+/** Stands for a letter under a blur. */
+export const HIDDEN = '•';
 
 /** Recognised text as far as the blurs on its picture leave it readable. */
 export function readableText(lines: readonly OcrLine[], blurs: readonly Rect[]): OcrLine[] {
@@ -11,6 +12,10 @@ export function readableText(lines: readonly OcrLine[], blurs: readonly Rect[]):
     const isHidden = words.some((word, place) => word.text !== line.words[place]!.text);
     return { text: isHidden ? words.map((word) => word.text).join(' ') : line.text, words };
   });
+}
+
+export function joinLines(lines: readonly OcrLine[]): string {
+  return lines.map((line) => line.text).join('\n');
 }
 
 function readablePart(word: OcrWord, blurs: readonly Rect[]): string {

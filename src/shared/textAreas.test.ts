@@ -37,6 +37,11 @@ describe('findTextAreas', () => {
     expect(boxes(lines, '  ')).toEqual([]);
   });
 
+  it('finds a text that is blurred in part, but not one that is hidden', () => {
+    const lines = [line('Dear Ada Lov•••••'), line('Dear ••• ••••••••', 40)];
+    expect(boxes(lines, 'Ada Lovelace')).toEqual([box(5, 17)]);
+  });
+
   it('takes whole words only when asked', () => {
     const lines = [line('cat, cats _cat_ (c.t)')];
     expect(boxes(lines, 'cat')).toHaveLength(3);

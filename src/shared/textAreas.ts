@@ -1,5 +1,6 @@
 import type { OcrLine, OcrWord } from './capture';
 import type { ImageRect, Size } from './geometry';
+import { HIDDEN } from './readableText';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from './sensitive';
 
 /** Where texts stand on a screenshot, worked out from the words that text recognition found. */
@@ -80,12 +81,22 @@ interface FindTextOptions {
   matchCase?: boolean;
 }
 
+/** A letter under a blur may be any: of a text that is blurred in part, the rest has to be found too. */
 function queryPattern(query: string, { wholeWord, matchCase }: FindTextOptions): RegExp | null {
   const words = query.trim().split(/\s+/).filter(Boolean);
   if (words.length === 0) return null;
-  const literal = words.map((word) => word.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')).join('\\s+');
+  const letter = (char: string) => `(?:${char.replace(/[\\^$.*+?()[\]{}|/]/, '\\$&')}|${HIDDEN})`;
+  const literal = words.map((word) => Array.from(word, letter).join('')).join('\\s+');
   const source = wholeWord ? `(?<![\\p{L}\\p{N}])${literal}(?![\\p{L}\\p{N}])` : literal;
   return new RegExp(source, matchCase ? 'gu' : 'giu');
+}
+
+/** Leaves out what is hidden already. */
+function* visibleMatches(text: string, pattern: RegExp): Generator<RegExpExecArray> {
+  for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
+    if (match[0].replaceAll(HIDDEN, '').trim()) yield match;
+    else pattern.lastIndex = match.index + 1;
+  }
 }
 
 export function findTextAreas(
@@ -98,7 +109,7 @@ export function findTextAreas(
   if (!pattern) return [];
   return lines.flatMap((line) => {
     const { text, spans } = lineSpans(line);
-    return Array.from(text.matchAll(pattern), (match) =>
+    return Array.from(visibleMatches(text, pattern), (match) =>
       spanBox(spans, match.index, match.index + match[0].length, { image }),
     ).filter((box) => box !== null);
   });

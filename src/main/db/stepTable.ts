@@ -1,10 +1,16 @@
-import { type BlurMark, isBlur } from '@shared/annotations';
 import type { Step } from '@shared/records';
 import type { TreeItem } from '@shared/steptree';
 import { type Clock, type Db, nowIso, placeholders } from './database';
 import { insertRow } from './insertRow';
 import { type Row, toStep } from './rows';
 import { STEP_COLUMNS, type StepFields, toColumns } from './stepColumns';
+
+interface StepPicture {
+  id: string;
+  file: string | null;
+  /** JSON. */
+  marks: string;
+}
 
 /** Reading and writing the rows of the steps table, one thing at a time. */
 export class StepTable {
@@ -40,14 +46,11 @@ export class StepTable {
     return step;
   }
 
-  /** What the picture of every step of the guide shows and hides, live or trashed. */
-  pictures(guideId: string): Map<string, { file: string | null; blurs: BlurMark[] }> {
-    return new Map(
-      this.listAll(guideId).map(({ id, imagePath, annotations }) => [
-        id,
-        { file: imagePath, blurs: annotations.filter(isBlur) },
-      ]),
-    );
+  /** The picture file of every step of the guide, live or trashed, and the marks on it as stored. */
+  pictures(guideId: string): StepPicture[] {
+    return this.db
+      .prepare('SELECT id, image_path AS file, annotations AS marks FROM steps WHERE guide_id = ?')
+      .all(guideId) as StepPicture[];
   }
 
   private select(condition: string, value: string): Step[] {

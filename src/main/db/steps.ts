@@ -4,6 +4,7 @@ import type { OcrLine } from '@shared/capture';
 import { defaultStepSettings } from '@shared/defaults';
 import { parseJson } from '@shared/json';
 import type { RearrangeAction, RefitEdits, StepInput, StepPatch } from '@shared/library';
+import { HIDDEN } from '@shared/readableText';
 import type { Step, StepState } from '@shared/records';
 import {
   indentSteps,
@@ -200,6 +201,17 @@ export class StepRepo extends StepTable {
       )
       .pluck()
       .all(limit) as string[];
+  }
+
+  /** Steps whose text has hidden letters and no word boxes: a blur may have gone since it was read. */
+  partlyRead(limit: number): string[] {
+    return this.db
+      .prepare(
+        `SELECT id FROM steps WHERE instr(ocr_text, ?) AND ocr_words IS NULL AND image_path IS NOT NULL
+         AND deleted_at IS NULL ORDER BY created_at DESC LIMIT ?`,
+      )
+      .pluck()
+      .all(HIDDEN, limit) as string[];
   }
 
   /** Null when the picture has yet to be recognised. */

@@ -1,3 +1,6 @@
+import { isBlur } from '@shared/annotations';
+import { listOrEmpty, parseJson } from '@shared/json';
+import { transaction } from '../db/database';
 import type { StepRepo } from '../db/steps';
 import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
@@ -14,16 +17,19 @@ export function createRescan(steps: StepRepo, scan: ScanService, settings: Setti
   const rescan = (id: string) => scan.enqueue(id, settings.get().capture.redact.enabled);
   return {
     step: rescan,
-    after(guideId, change) {
-      const before = steps.pictures(guideId);
-      const result = change();
-      for (const [id, { file }] of steps.pictures(guideId)) {
-        const old = before.get(id);
-        if (file === null) continue;
-        if (file !== old?.file) rescan(id);
-        else scan.blursChanged(id, old.blurs);
-      }
-      return result;
-    },
+    after: (guideId, change) =>
+      transaction(steps.db, () => {
+        const before = new Map(steps.pictures(guideId).map((picture) => [picture.id, picture]));
+        const result = change();
+        for (const { id, file, marks } of steps.pictures(guideId)) {
+          const old = before.get(id);
+          if (file === null) continue;
+          if (file !== old?.file) rescan(id);
+          else if (marks !== old.marks) {
+            scan.blursChanged(id, listOrEmpty(parseJson(old.marks)).filter(isBlur));
+          }
+        }
+        return result;
+      }),
   };
 }

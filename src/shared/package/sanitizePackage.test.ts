@@ -116,6 +116,18 @@ test('settings and details are kept within their bounds', () => {
   expect(step.ocrWords).toEqual([{ text: 'Save', words: [word] }]);
 });
 
+test('text under a blur stays out', () => {
+  const word = { text: 'Save', x: 10, y: 10, width: 40, height: 10 };
+  const blur = { id: 'b', kind: 'blur', x: 30, y: 0, width: 40, height: 40, reason: 'manual' };
+  const given = { ocrText: 'Save', annotations: [blur] };
+  const hidden = { text: 'Sa••', words: [{ ...word, text: 'Sa••' }] };
+  expect(stepOf({ ...given, ocrWords: [{ text: 'Save', words: [word] }] })).toMatchObject({
+    ocrText: 'Sa••',
+    ocrWords: [hidden],
+  });
+  expect(stepOf(given).ocrText).toBe('•');
+});
+
 describe('annotations', () => {
   const box = { id: 'b', kind: 'blur', x: 1, y: 2, width: 30, height: 40, reason: 'manual' };
   const kept = (annotation: unknown) => stepOf({ annotations: [annotation, box] }).annotations;

@@ -1,6 +1,8 @@
+import { type Annotation, isBlur } from '../annotations';
 import type { CaptureDetails, OcrLine, OcrWord } from '../capture';
 import { defaultStepSettings, normalizeTextBlocks } from '../defaults';
 import { cutText, type JsonObject, listOrEmpty, objectOrNull, objectsIn, oneOf, textOr } from '../json';
+import { HIDDEN, joinLines, readableText } from '../readableText';
 import type { Branch, Callout, SharedStepLink, StepSettings, StepStatus } from '../records';
 import type { PackageStep } from './guidePackage';
 import { LIMITS } from './limits';
@@ -17,6 +19,7 @@ const cutOrNull = (value: unknown, length: number) =>
 
 /** `place` is the step's position in its list. A missing id is left empty. */
 export function sanitizeStep(step: JsonObject, place: number, now: string): PackageStep {
+  const annotations = sanitizeAnnotations(step.annotations);
   return {
     id: cutText(step.id, LIMITS.id),
     parentId: cutOrNull(step.parentId, LIMITS.id),
@@ -29,15 +32,26 @@ export function sanitizeStep(step: JsonObject, place: number, now: string): Pack
     originalImagePath: imageName(step.originalImagePath),
     crop: rectOrNull(step.crop),
     click: pointOrNull(step.click),
-    annotations: sanitizeAnnotations(step.annotations),
+    annotations,
     settings: stepSettings(objectOrNull(step.settings) ?? {}),
     capture: captureDetails(step.capture),
-    ocrText: cutOrNull(step.ocrText, LIMITS.text),
-    ocrWords: ocrLines(step.ocrWords),
+    ...screenText(step, annotations),
     deletedAt: timeOr(step.deletedAt, null),
     createdAt: timeOr(step.createdAt, now),
     updatedAt: timeOr(step.updatedAt, now),
   };
+}
+
+/** Files of earlier versions hold the text under blurs too. */
+function screenText(step: JsonObject, marks: Annotation[]): Pick<PackageStep, 'ocrText' | 'ocrWords'> {
+  const ocrText = cutOrNull(step.ocrText, LIMITS.text);
+  const ocrWords = ocrLines(step.ocrWords);
+  const blurs = marks.filter(isBlur);
+  if (blurs.length === 0) return { ocrText, ocrWords };
+  // Without the places of the words none of them can be kept: the picture is read again later.
+  if (!ocrWords) return { ocrText: ocrText && HIDDEN, ocrWords };
+  const readable = readableText(ocrWords, blurs);
+  return { ocrText: ocrText && cutText(joinLines(readable), LIMITS.text), ocrWords: readable };
 }
 
 /** A name that was cut would be that of another picture. */
