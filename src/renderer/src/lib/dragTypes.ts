@@ -7,7 +7,7 @@ export const FOLDER_DRAG_TYPE = 'application/x-dovra-folder';
 /** A JSON list of step ids. */
 export const STEP_DRAG_TYPE = 'application/x-dovra-steps';
 
-interface Drag {
+export interface Drag {
   dataTransfer: { types: readonly string[] };
 }
 

@@ -113,6 +113,39 @@ test('unsafe addresses never become links', async () => {
   expect((await commits()).at(-1)).toBe('<p>loadedpasted</p>');
 });
 
+test.each([
+  [
+    'a web page',
+    '<h2>Rates</h2><table><tr><th>Plan</th><th></th><th>Price</th></tr>' +
+      '<tr><td><p>Free</p></td><td></td><td><a href="https://example.com">0 €</a></td></tr></table><p>Now</p>',
+    '<p><strong>Rates</strong></p><p>Plan | Price</p>' +
+      '<p>Free | <a href="https://example.com">0 €</a></p><p>Now</p>',
+  ],
+  [
+    'an office program',
+    [
+      ['l0 level1', '·', 'a key'],
+      ['l0 level2', 'o', 'a spare key'],
+      ['l0 level1', '·', 'a lock'],
+      ['l1 level1', '1.', 'Open it'],
+    ]
+      .map(
+        ([list, sign, text]) =>
+          `<p class=MsoListParagraph style='text-indent:-18pt;mso-list:${list} lfo1'><![if !supportLists]>` +
+          `<span style='mso-list:Ignore'>${sign}<span>&nbsp; </span></span><![endif]>${text}<o:p></o:p></p>`,
+      )
+      .join('\n'),
+    '<ul><li><p>a key</p><ul><li><p>a spare key</p></li></ul></li><li><p>a lock</p></li></ul>' +
+      '<ol><li><p>Open it</p></li></ol>',
+  ],
+])('text pasted from %s keeps its form', async (_, pasted, kept) => {
+  await show('');
+  await field().focus();
+  await paste(pasted);
+  await leave();
+  expect(await commits()).toEqual([kept]);
+});
+
 test('the link dialog links the selected text, or writes the address', async () => {
   await show('<p>Manual</p>');
   await field().focus();

@@ -2,7 +2,9 @@ import { linkedStep } from '@shared/stepLinks';
 import { EditorContent, useEditor } from '@tiptap/react';
 import { type FocusEvent, type MouseEvent, useMemo, useState } from 'react';
 import type { SaveText } from '@/lib/draft';
+import { hasFiles } from '@/lib/droppedImages';
 import { extensions } from './extensions';
+import { adaptPasted } from './pastedHtml';
 import type { StepLinkTarget } from './StepLinkMenu';
 import { Toolbar } from './Toolbar';
 import { useRichDraft } from './useRichDraft';
@@ -26,6 +28,10 @@ const NO_LINKS: readonly StepLinkTarget[] = [];
 /** Below the line being written. */
 const ROOM_FOR_TOOLBAR = { top: 0, right: 0, bottom: 56, left: 0 };
 
+/** Files are for what is around the text, which the editor would keep from seeing them. */
+const leaveFiles = (_: unknown, { dataTransfer }: DragEvent) =>
+  dataTransfer !== null && hasFiles({ dataTransfer });
+
 /** A formatted text that saves itself: when the typing pauses, and when it is left. */
 export function RichText({
   value,
@@ -42,6 +48,8 @@ export function RichText({
     () => ({
       scrollThreshold: ROOM_FOR_TOOLBAR,
       scrollMargin: ROOM_FOR_TOOLBAR,
+      transformPastedHTML: adaptPasted,
+      handleDOMEvents: { dragenter: leaveFiles, dragover: leaveFiles, drop: leaveFiles },
       attributes: {
         class: 'vl-prose',
         'aria-label': ariaLabel,

@@ -13,7 +13,7 @@ import {
 import { hasType, STEP_DRAG_TYPE } from '@/lib/dragTypes';
 import { plural } from '@/lib/format';
 import { useDropTarget } from '@/lib/useDropTarget';
-import { editorActions } from '../commands';
+import { editorActions, targets } from '../commands';
 import { revealStep } from '../revealStep';
 import { useEditor } from '../store';
 import { OutlineRow } from './OutlineRow';
@@ -53,7 +53,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
     tree.current?.querySelectorAll<HTMLElement>('[role="treeitem"]')[place]?.focus();
 
   const keyAction = ({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => {
-    const { select } = useEditor.getState();
+    const { select, selected, active } = useEditor.getState();
     const current = active ?? selected[0];
     const at = rows.findIndex(({ id }) => id === current);
     const go = (by: number) => () => {
@@ -71,11 +71,13 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
     if (key === 'Tab' && current) return () => editorActions.rearrange(shiftKey ? 'outdent' : 'indent');
     if (key === 'Delete' || key === 'Backspace')
       return async () => {
+        const going = targets();
+        const place = rows.findIndex(({ id }) => going.includes(id));
         await editorActions.trash();
         // The row with the focus is gone by now: the one in its place goes on with the keys.
         requestAnimationFrame(() => {
           const left = [...(tree.current?.querySelectorAll<HTMLElement>('[role="treeitem"]') ?? [])];
-          const next = left[Math.min(at, left.length - 1)];
+          const next = left[Math.min(place, left.length - 1)];
           if (!next || document.activeElement !== document.body) return;
           next.focus();
           useEditor.getState().setActive(next.dataset.outlineRow!);
@@ -86,6 +88,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
     return undefined;
   };
   const onKeyDown = (event: KeyboardEvent) => {
+    keepPlace(event.target as HTMLElement);
     const act = keyAction(event);
     if (!act) return;
     event.preventDefault();
@@ -147,6 +150,17 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
       </button>
     </nav>
   );
+}
+
+/**
+ * Undo can take the active step away: the keys then act on the row that still has the focus. The first row
+ * gets the focus from Tab too, which chooses nothing.
+ */
+function keepPlace({ dataset, previousElementSibling }: HTMLElement): void {
+  const { active, selected, setActive } = useEditor.getState();
+  if (!active && selected.length === 0 && dataset.outlineRow && previousElementSibling) {
+    setActive(dataset.outlineRow);
+  }
 }
 
 function focusTitle(id: string): void {

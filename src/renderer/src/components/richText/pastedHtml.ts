@@ -1,0 +1,66 @@
+/** What a table cell may bring along; anything else in it would break its line. */
+const INLINE = 'a, b, strong, i, em, u, s, strike, del, code, span, font';
+
+/**
+ * Turns what a description cannot hold into what comes closest, where the editor would run the texts
+ * together or lose their weight. It gets the clipboard's HTML, which may come from any program.
+ */
+export function adaptPasted(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  if (!body.querySelector(`table, h1, h2, h3, h4, h5, h6, ${OFFICE_ITEM}`)) return html;
+  // Inner tables first: they are text in the cell around them.
+  for (const table of [...body.querySelectorAll('table')].reverse()) table.replaceWith(...rowTexts(table));
+  for (const heading of body.querySelectorAll('h1, h2, h3, h4, h5, h6')) {
+    const strong = element('strong', heading.childNodes);
+    heading.replaceWith(element('p', [strong]));
+  }
+  listOfficeItems(body);
+  return body.innerHTML;
+}
+
+function element(tag: string, content: Iterable<Node | string> = []): HTMLElement {
+  const made = document.createElement(tag);
+  made.append(...content);
+  return made;
+}
+
+/** A paragraph for each row. */
+function rowTexts(table: HTMLTableElement): HTMLElement[] {
+  return [...table.rows].map((row) => {
+    const cells = [...row.cells].filter((cell) => cell.textContent?.trim());
+    for (const block of cells.flatMap((cell) => [...cell.querySelectorAll(`:not(${INLINE})`)])) {
+      block.replaceWith(...block.childNodes, ' ');
+    }
+    return element(
+      'p',
+      cells.flatMap((cell, place) => (place > 0 ? [' | ', ...cell.childNodes] : [...cell.childNodes])),
+    );
+  });
+}
+
+/** Office programs write list items as paragraphs that begin with the bullet or number. */
+const OFFICE_ITEM = 'p[style*="mso-list:"]';
+
+function listOfficeItems(body: HTMLElement): void {
+  /** The lists around the next item, from the outermost. */
+  let lists: HTMLElement[] = [];
+  for (const item of body.querySelectorAll(OFFICE_ITEM)) {
+    const sign = item.querySelector('[style*="mso-list:Ignore"]');
+    const level = Number(/mso-list:[^;]*level(\d)/.exec(item.getAttribute('style')!)?.[1]);
+    if (!sign || !level) continue;
+    const tag = /^\s*\w+[.)]/.test(sign.textContent ?? '') ? 'ol' : 'ul';
+    sign.remove();
+    if (item.previousElementSibling !== lists[0]) lists = [];
+    lists = lists.slice(0, level);
+    if (lists.length === level && lists.at(-1)!.localName !== tag) lists.pop();
+    if (lists.length < level) {
+      const list = element(tag);
+      const parent = lists.at(-1)?.lastElementChild;
+      if (parent) parent.append(list);
+      else item.before(list);
+      lists.push(list);
+    }
+    lists.at(-1)!.append(element('li', item.childNodes));
+    item.remove();
+  }
+}
