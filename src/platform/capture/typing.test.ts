@@ -6,6 +6,8 @@ import { Typing } from './typing';
 
 /** A program that handles its keys, and answers questions about its fields, only when the test says so. */
 const program = vi.hoisted(() => ({
+  /** Each test runs one of its own. */
+  name: 0,
   fields: {} as Record<string, { role: number; text: string; y: number }>,
   focused: '',
   silent: new Set<string>(),
@@ -13,7 +15,7 @@ const program = vi.hoisted(() => ({
 }));
 
 const ENTRY = 79;
-const refOf = (path: string): Ref => [':1.1', path];
+const refOf = (path: string): Ref => [`:1.${program.name}`, path];
 const WINDOW = { x: 0, y: 0, width: 400, height: 400 };
 
 vi.mock('./accessibility/bus', () => {
@@ -51,6 +53,7 @@ vi.mock('./accessibility/bus', () => {
 });
 
 beforeEach(() => {
+  program.name++;
   program.fields = {
     Town: { role: ENTRY, text: '', y: 0 },
     Code: { role: ROLE.passwordText, text: '', y: 100 },
@@ -82,6 +85,9 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
   silence: (_, field) => program.silent.add(field),
   hide: (_, field) => {
     program.fields[field]!.role = ROLE.passwordText;
+  },
+  reveal: (_, field) => {
+    program.fields[field]!.role = ENTRY;
   },
   wait: () => new Promise((resolve) => setTimeout(resolve, 20)),
 };
@@ -162,6 +168,11 @@ it.each([
   ],
   ['the field is gone before its letters show', 'type secret, silence Town, press Tab', '?'],
   ['the field hides its text meanwhile', 'type secret, show secret, hide Town, press Tab', 'Town'],
+  [
+    'the person lets it show and corrects it',
+    'focus Code, wait, type secre, show secre, focus Town, reveal Code, focus Code, wait, type t, show t, press Tab',
+    'Code',
+  ],
   ['the field is known', 'press Tab, focus Code, wait, type secret, show secret, press Tab', 'Code'],
 ])('never tells what may be a secret: %s', async (_, script, field) => {
   const entries = await entriesOf(script);

@@ -1,7 +1,8 @@
 import { setTimeout } from 'node:timers/promises';
 import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
 import type { PhysicalPoint, PhysicalRect } from '../types';
-import { type Field, FocusedField, isPasswordField, takesNoText, textOf } from './accessibility/focusedField';
+import { type Field, FocusedField, takesNoText, textOf } from './accessibility/focusedField';
+import { isPasswordField } from './accessibility/tree';
 import { webAddressOf } from './accessibility/webAddress';
 import type { KeyboardStay } from './keyboardStay';
 import { insertedText, isTypedOn } from './typedText';

@@ -9,7 +9,7 @@ import { within } from '../within';
 import { type AccessibilityEvent, ask, listen, processOf, type Ref, read } from './bus';
 import { describeElement, frameOf } from './element';
 import { hasState, ROLE, STATE } from './roles';
-import { nameOf, statesOf, visibleControls } from './tree';
+import { isPasswordField, nameOf, roleOf, statesOf, visibleControls } from './tree';
 
 /** Longer texts are documents, not something a person types as one step. */
 const LONGEST_FIELD = 20_000;
@@ -260,11 +260,11 @@ export class FocusedField {
   }
 
   private async describe(ref: Ref): Promise<Field | null> {
-    const [states, role] = await Promise.all([statesOf(ref), ask<number>(ref, 'Accessible.GetRole')]);
+    const [states, role, isPassword] = await Promise.all([statesOf(ref), roleOf(ref), isPasswordField(ref)]);
     const isTerminal = role === ROLE.terminal;
     if (!isTerminal && !hasState(states, STATE.editable)) return null;
     // Before anything else, for the first letter may come at any moment.
-    const text = role === ROLE.passwordText ? null : await textOf(ref).catch(() => null);
+    const text = isPassword ? null : await textOf(ref).catch(() => null);
     const followed = text === null || isTerminal ? null : new FollowedText(ref, text);
     if (followed) this.following = [...this.following.slice(-1), followed];
     if (this.holder === ref) this.typedInto = followed;
@@ -291,10 +291,6 @@ export async function takesNoText(window: DesktopWindow): Promise<boolean> {
   const focused = await focusedIn(window);
   return focused === null || (focused !== undefined && !hasState(await statesOf(focused), STATE.editable));
 }
-
-/** A field can become one for passwords at any time. Rejects when it is gone. */
-export const isPasswordField = async (ref: Ref) =>
-  (await ask<number>(ref, 'Accessible.GetRole')) === ROLE.passwordText;
 
 export async function textOf(ref: Ref): Promise<string | null> {
   if ((await read<number>(ref, 'Text.CharacterCount')) > LONGEST_FIELD) return null;

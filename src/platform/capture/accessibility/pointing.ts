@@ -1,10 +1,10 @@
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { holds } from '../rects';
-import { ask, type Ref, read } from './bus';
+import { type Ref, read } from './bus';
 import type { Frame } from './element';
 import { childAt, extentsOf, toProgram } from './placement';
 import { isInteractive, isTextField } from './roles';
-import { isNothing, statesOf, visibleControls } from './tree';
+import { isNothing, roleOf, statesOf, visibleControls } from './tree';
 
 const DEEPEST = 40;
 /** How far above a text or a picture the control may be on which it is drawn. */
@@ -25,7 +25,7 @@ export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref
 export async function interactiveAbove(ref: Ref, frame: Frame): Promise<Ref | null> {
   let above = ref;
   for (let step = 0; step <= CONTROL_ABOVE && above[1] !== frame.ref[1]; step++) {
-    const [role, states] = await Promise.all([ask<number>(above, 'Accessible.GetRole'), statesOf(above)]);
+    const [role, states] = await Promise.all([roleOf(above), statesOf(above)]);
     if (isInteractive(role) || isTextField(states)) return above;
     above = await read<Ref>(above, 'Accessible.Parent');
   }

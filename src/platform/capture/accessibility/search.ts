@@ -1,10 +1,10 @@
 import type { NativeElement } from '../types';
 import type { DesktopWindow } from '../windows';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import { describeElement, frameOf } from './element';
 import { labelOf, shownName } from './label';
 import { controlTypeOf, rolesOf } from './roles';
-import { nameOf, visibleControls } from './tree';
+import { nameOf, roleOf, visibleControls } from './tree';
 
 /** Working out the caption of a nameless control takes a look at its neighbours. */
 const MOST_NAMELESS = 30;
@@ -32,6 +32,6 @@ export async function findInWindow(
 }
 
 async function hasCaption(control: Ref, label: string): Promise<boolean> {
-  const role = await ask<number>(control, 'Accessible.GetRole');
+  const role = await roleOf(control);
   return (await labelOf(control, '', controlTypeOf(role))) === label;
 }

@@ -6,7 +6,7 @@ import { ask, askAll, type Ref, read } from './bus';
 import { type Frame, frameOf } from './element';
 import { extentsOf, toScreen } from './placement';
 import { ROLE, STATE } from './roles';
-import { nameOf, visibleControls } from './tree';
+import { nameOf, roleOf, visibleControls } from './tree';
 
 /** Texts longer than this are read only where they can be seen. */
 const LONGEST_WHOLE = 20_000;
@@ -47,9 +47,7 @@ async function shownText(control: Ref): Promise<TextPart & { isText: boolean }> 
 async function readableControls(frame: Frame, onlyFields: boolean): Promise<Ref[]> {
   const states = onlyFields ? [STATE.editable] : [];
   const controls = await visibleControls(frame.ref, { states });
-  const roles = await Promise.all(
-    controls.map((control) => ask<number>(control, 'Accessible.GetRole').catch(() => 0)),
-  );
+  const roles = await Promise.all(controls.map((control) => roleOf(control).catch(() => 0)));
   return controls.filter((_, index) => roles[index] !== ROLE.passwordText);
 }
 

@@ -1,5 +1,5 @@
 import { ask, processOf, REGISTRY, type Ref, read } from './bus';
-import { bits, hasState, STATE, type States } from './roles';
+import { bits, hasState, ROLE, STATE, type States } from './roles';
 
 const DESKTOP: Ref = [REGISTRY, '/org/a11y/atspi/accessible/root'];
 const NOTHING = '/org/a11y/atspi/null';
@@ -8,6 +8,21 @@ export const isNothing = (ref: Ref) => ref[1] === NOTHING;
 
 export const childrenOf = async (ref: Ref) =>
   (await ask<Ref[]>(ref, 'Accessible.GetChildren')).filter((child) => !isNothing(child));
+
+/** Fields that hid their text when somebody looked. A password stays one when the person lets it show. */
+const passwordFields = new Set<string>();
+
+export async function roleOf(ref: Ref): Promise<number> {
+  const role = await ask<number>(ref, 'Accessible.GetRole');
+  if (role === ROLE.passwordText) passwordFields.add(ref.join(' '));
+  return role;
+}
+
+/** Whether the field is for passwords, as far as it has told by now. Rejects when it is gone. */
+export async function isPasswordField(ref: Ref): Promise<boolean> {
+  await roleOf(ref);
+  return passwordFields.has(ref.join(' '));
+}
 
 export const statesOf = (ref: Ref) => ask<States>(ref, 'Accessible.GetState');
 
@@ -82,11 +97,7 @@ async function walk(frame: Ref, states: number[], roles: Set<number>, limit: num
   let visited = 0;
   const visit = async (ref: Ref): Promise<Ref[]> => {
     if (++visited > MOST_WALKED) return [];
-    const [children, role, own] = await Promise.all([
-      childrenOf(ref),
-      ask<number>(ref, 'Accessible.GetRole'),
-      statesOf(ref),
-    ]);
+    const [children, role, own] = await Promise.all([childrenOf(ref), roleOf(ref), statesOf(ref)]);
     if (!hasState(own, shown)) return [];
     const wanted = needed.every((state) => hasState(own, state)) && (roles.size === 0 || roles.has(role));
     const below = await Promise.all(children.map((child) => visit(child).catch(() => [])));
