@@ -4,6 +4,7 @@ import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
 import type { Step } from '@shared/records';
 import { findTextAreas } from '@shared/textAreas';
+import { transaction } from '../db/database';
 import type { StepUses } from './steps';
 
 type BlurOperations = Pick<
@@ -14,9 +15,11 @@ type BlurOperations = Pick<
 export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOperations {
   /** Sync and approval tell by the guide's change time that it looks different. */
   function setMarks(step: Step, annotations: Annotation[]): void {
-    steps.setAnnotations(step.id, annotations);
-    scan.blursChanged(step.id, step.annotations.filter(isBlur));
-    steps.touchGuides([step.guideId]);
+    transaction(steps.db, () => {
+      steps.setAnnotations(step.id, annotations);
+      scan.blursChanged(step.id, step.annotations.filter(isBlur));
+      steps.touchGuides([step.guideId]);
+    });
   }
 
   return {

@@ -4,6 +4,7 @@ import type { ServedApi } from '@shared/api';
 import { cutText } from '@shared/json';
 import type { ReplaceSource } from '@shared/library';
 import type { Step } from '@shared/records';
+import { transaction } from '../db/database';
 import { PlainError } from '../errors';
 import { storeImage } from '../images';
 import type { StepUses } from './steps';
@@ -98,8 +99,10 @@ export function stepPictureOperations({
 
     setImageEdits(id, edits) {
       const before = steps.require(id).annotations.filter(isBlur);
-      steps.setImageEdits(id, edits);
-      scan.blursChanged(id, before);
+      transaction(steps.db, () => {
+        steps.setImageEdits(id, edits);
+        scan.blursChanged(id, before);
+      });
       return notify(steps.require(id));
     },
 
