@@ -207,8 +207,8 @@ export class StepRepo extends StepTable {
   partlyRead(limit: number): string[] {
     return this.db
       .prepare(
-        `SELECT id FROM steps WHERE instr(ocr_text, ?) AND ocr_words IS NULL AND image_path IS NOT NULL
-         AND deleted_at IS NULL ORDER BY created_at DESC LIMIT ?`,
+        `SELECT id FROM steps WHERE ocr_words IS NULL AND image_path IS NOT NULL AND deleted_at IS NULL
+         AND instr(ocr_text, ?) ORDER BY created_at DESC LIMIT ?`,
       )
       .pluck()
       .all(HIDDEN, limit) as string[];
