@@ -45,7 +45,7 @@ beforeAll(async () => {
 // The display ends with this process: the library that watches input would take the process along.
 afterAll(() => {
   if (dialog) process.kill(dialog);
-  for (const made of [folder, dirname(script)]) rmSync(made, { recursive: true });
+  for (const made of [folder, dirname(script)]) rmSync(made, { recursive: true, maxRetries: 10 });
 });
 
 const config: HookConfig = {
@@ -153,6 +153,25 @@ describe('the hook', () => {
     ]);
     expect(events.map((event) => event.element?.label)).toEqual(['Town', 'Town', 'Code', 'Notes', 'Name']);
     expect(JSON.stringify(events)).not.toContain('hunter2');
+    await capture.stopClickHook(true);
+  });
+
+  it('tells what was typed before the menu that is opened on it', async () => {
+    await clickOn('Town');
+    await xdotool('key', 'ctrl+a', 'BackSpace');
+    await watch({ preCapture: false });
+    await clickOn('Town');
+    await xdotool('type', 'Paris');
+    await clickOn('Town');
+    await clickOn('Town', 'Edit', 3);
+    await arrived(4);
+    await xdotool('key', 'Escape');
+    expect(events.map(({ button, typedText }) => typedText ?? button)).toEqual([
+      'left',
+      'left',
+      'Paris',
+      'right',
+    ]);
     await capture.stopClickHook(true);
   });
 

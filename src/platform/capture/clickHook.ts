@@ -114,13 +114,14 @@ export class ClickHook {
 
   private readonly mouseDown = (event: UiohookMouseEvent): void => {
     const point = { x: event.x, y: event.y };
+    const button = BUTTONS.get(event.button);
     const inField = this.typing.bounds && holds(this.typing.bounds, point);
-    if (this.typing.inProgress && !inField) this.endTyping();
+    // A click in the field only moves the caret, but a menu there is a step of its own.
+    if (this.typing.inProgress && !(inField && button === 'left')) this.endTyping();
     this.typing.click(point);
     this.lastClick = point;
     const ahead = this.lookAhead.at(point);
     this.lookAhead.forget();
-    const button = BUTTONS.get(event.button);
     if (!button || !this.wantsClick(event, button)) return;
     const looked = this.look(point);
     this.report(looked, this.click(point, button, looked, ahead));
