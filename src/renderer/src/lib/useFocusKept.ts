@@ -24,9 +24,11 @@ export function useFocusKept() {
       const { activeElement } = document;
       const taken = activeElement && activeElement !== document.body;
       if (taken || !(before instanceof HTMLElement)) return;
-      before.focus();
+      // What the dialog did may have brought something else into view.
+      before.focus({ preventScroll: true });
       // Buttons that show only while their row is pointed at may be hidden by now.
-      if (document.activeElement !== before) before.closest<HTMLElement>('[tabindex]')?.focus();
+      if (document.activeElement !== before)
+        before.closest<HTMLElement>('[tabindex]')?.focus({ preventScroll: true });
     };
   }, [before]);
 
