@@ -37,6 +37,14 @@ test('the text is saved once, at the first pause or when the field is left', () 
   expect(saved).toEqual(['new', 'newer']);
 });
 
+test('typing that goes on without a pause is saved on the way', () => {
+  for (let length = 1; length <= 20; length++) {
+    draft.type('x'.repeat(length));
+    vi.advanceTimersByTime(200);
+  }
+  expect(saved).toEqual(['x'.repeat(15)]);
+});
+
 test('an emptied field is saved only when it is left', () => {
   draft.type('   ');
   pause();

@@ -3,6 +3,9 @@ import { attempt } from './actions';
 /** May answer a promise. When that rejects, the person is told and the text is offered again. */
 export type SaveText = (text: string) => unknown;
 
+/** No more than this is lost in a crash, however long someone types without a pause. */
+const LONGEST_MS = 3000;
+
 export interface DraftRules {
   pauseMs?: number;
   /**
@@ -12,7 +15,7 @@ export interface DraftRules {
   savesBlank?: boolean;
 }
 
-/** The text of a field that saves itself: when the typing pauses, and when the field is left. */
+/** The text of a field that saves itself: when the typing pauses or goes on long, and when the field is left. */
 export class Draft {
   onCommit: SaveText;
   #text: string;
@@ -23,6 +26,7 @@ export class Draft {
   /** What the owner got and has not answered with a new value. */
   #handedOver: string | null = null;
   #timer: ReturnType<typeof setTimeout> | undefined;
+  #typingSince: number | null = null;
 
   constructor(value: string, onCommit: SaveText, show: (text: string) => void, rules: DraftRules = {}) {
     this.#text = value;
@@ -41,7 +45,10 @@ export class Draft {
     this.#set(text);
     clearTimeout(this.#timer);
     const { pauseMs, savesBlank } = this.#rules;
-    if (savesBlank || text.trim()) this.#timer = setTimeout(() => this.#handOver(), pauseMs);
+    if (!savesBlank && !text.trim()) return;
+    this.#typingSince ??= Date.now();
+    const longest = this.#typingSince + LONGEST_MS - Date.now();
+    this.#timer = setTimeout(() => this.#handOver(), Math.min(pauseMs, longest));
   }
 
   /** Also for a field that goes away. */
@@ -73,6 +80,7 @@ export class Draft {
 
   #handOver(): void {
     clearTimeout(this.#timer);
+    this.#typingSince = null;
     const text = this.#text;
     if (text === (this.#handedOver ?? this.#value)) return;
     this.#handedOver = text;
