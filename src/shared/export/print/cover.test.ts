@@ -12,6 +12,10 @@ it('shrinks a title only when its box is too small for it', () => {
     Number(/font-size: ([\d.]+)pt/.exec(inner(modern, { Guide_Title: title }))?.[1]);
   expect(size('Set up a new colleague')).toBe(34);
   expect(size('Set up a new colleague '.repeat(6))).toBeLessThan(30);
+  // Its words leave lines partly empty.
+  const title =
+    'Approve a supplier invoice that needs two signatures and an attachment before the end of the month';
+  expect(size(title)).toBeLessThan(27);
 });
 
 it('draws nothing that a shared design could smuggle in', () => {

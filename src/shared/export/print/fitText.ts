@@ -25,5 +25,21 @@ export function fittedSize({ look, w, h, lineHeight }: CoverText, text: string, 
 /** About how many lines a text takes in a width in millimetres, at a font size in points. */
 export function lineCount(text: string, width: number, size: number): number {
   const perLine = Math.max(1, Math.floor(width / (size * PT_MM * LETTER_WIDTH)));
-  return text.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / perLine)), 0);
+  return text.split('\n').reduce((sum, line) => sum + wrappedLines(line, perLine), 0);
+}
+
+/** Words move to the next line whole, but for those that no line can hold. */
+function wrappedLines(line: string, perLine: number): number {
+  let lines = 1;
+  let used = 0;
+  for (const { length } of line.split(' ')) {
+    const wanted = used > 0 ? used + 1 + length : length;
+    if (wanted <= perLine) {
+      used = wanted;
+    } else {
+      lines += Math.ceil(length / perLine) - (used > 0 ? 0 : 1);
+      used = length % perLine || perLine;
+    }
+  }
+  return lines;
 }
