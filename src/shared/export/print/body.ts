@@ -1,3 +1,4 @@
+import { direction } from '../direction';
 import type { ExportDocument } from '../document';
 import type { PlaceholderTable } from '../placeholderValues';
 import { escapeHtml } from '../richtext';
@@ -39,7 +40,7 @@ export function renderTemplateBody(input: PrintInput): { html: string; contents:
     );
   }
   const html = `<!doctype html>
-<html lang="en">
+<html lang="en" dir="${direction(doc)}">
 <head>
 <meta charset="utf-8">
 <meta name="generator" content="Dovra">

@@ -1,4 +1,5 @@
 import { DEFAULT_ACCENT, readableOn, WHITE, withOpacity } from '../../colors';
+import { directionCss } from '../direction';
 import { CODE_FONTS, lookCss, safeColor } from '../safeValues';
 import type { DocumentTemplate, TemplateBody } from '../template';
 import { stepsCss } from './stepsCss';
@@ -9,6 +10,7 @@ export function bodyCss(design: DocumentTemplate, pictureScale: number): string 
   const accent = safeColor(body.accent, DEFAULT_ACCENT);
   return [
     pageCss(body, accent),
+    directionCss,
     tablesCss(accent),
     contentsCss,
     stepsCss(design, accent, pictureScale),
@@ -28,20 +30,20 @@ h1 { ${lookCss(title)}; line-height: 1.2; margin: 0 0 2mm; text-wrap: balance; }
 .meta { color: #64748b; font-size: ${Math.max(7, text.size - 1.5)}pt; margin: 0 0 8mm; }
 .sec { margin-bottom: 7mm; }
 .sec > h2 { ${lookCss(heading)}; line-height: 1.25; margin: 0 0 3mm; ${rule} }
-.sec ul, .sec ol, .step-body ul, .step-body ol { margin: 0 0 2mm; padding-left: 6mm; }
+.sec ul, .sec ol, .step-body ul, .step-body ol { margin: 0 0 2mm; padding-inline-start: 6mm; }
 li { margin-bottom: 1mm; }
 li > p { margin: 0; }
 .newpage { break-before: page; }
 code { background: #f1f5f9; padding: 0 1mm; border-radius: 1mm; font-family: ${CODE_FONTS}; font-size: 0.92em; }
 pre { background: #f1f5f9; padding: 2.5mm 3mm; border-radius: 1.5mm; white-space: pre-wrap; margin: 0 0 2mm; }
 pre code { background: none; padding: 0; }
-blockquote { border-left: 2pt solid #cbd5e1; margin: 2mm 0; padding-left: 3mm; color: #475569; }`;
+blockquote { border-inline-start: 2pt solid #cbd5e1; margin: 2mm 0; padding-inline-start: 3mm; color: #475569; }`;
 }
 
 function tablesCss(accent: string): string {
   return `
 .grid { width: 100%; border-collapse: collapse; margin: 1mm 0 2mm; }
-.grid th, .grid td { border: 0.75pt solid #94a3b8; padding: 1.6mm 2.4mm; text-align: left; vertical-align: top; }
+.grid th, .grid td { border: 0.75pt solid #94a3b8; padding: 1.6mm 2.4mm; text-align: inherit; vertical-align: top; }
 .grid th { background: ${withOpacity(accent, 0.08)}; font-weight: 600; }
 .grid tr { break-inside: avoid; }
 .kv th { width: 34%; }
@@ -54,13 +56,14 @@ const contentsCss = `
 .toc li { margin-bottom: 1.2mm; line-height: 1.3; break-inside: avoid; }
 .toc a { display: flex; align-items: last baseline; gap: 2mm; color: inherit; text-decoration: none; }
 .toc-title { flex: none; max-width: 85%; }
-.toc-title:has(.toc-num) { padding-left: 3em; text-indent: -3em; }
+.toc-title:has(.toc-num) { padding-inline-start: 3em; text-indent: -3em; }
 .toc-section .toc-title { font-weight: 600; }
 .toc li:not(.toc-section) + .toc-section { margin-top: 3mm; }
-.toc-num { display: inline-block; min-width: 2.4em; margin-right: 0.6em; text-indent: 0; color: #64748b; font-variant-numeric: tabular-nums; }
+.toc-num { display: inline-block; min-width: 2.4em; margin-inline-end: 0.6em; text-indent: 0; color: #64748b; font-variant-numeric: tabular-nums; }
 .toc-leader { flex: 1 1 0; width: 0; height: 2pt; overflow: visible; transform: translateY(-0.3mm); }
+[dir='rtl'] .toc-leader { transform: translateY(-0.3mm) scaleX(-1); }
 .toc-leader line { stroke: #94a3b8; stroke-width: 1pt; stroke-linecap: round; stroke-dasharray: 0 4pt; }
-.toc-page { min-width: 5mm; text-align: right; font-variant-numeric: tabular-nums; }`;
+.toc-page { min-width: 5mm; text-align: end; font-variant-numeric: tabular-nums; }`;
 
 function flowCss({ flow }: TemplateBody): string {
   // A section's title and text introduce the step after them, and share its page.

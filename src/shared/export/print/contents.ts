@@ -56,7 +56,7 @@ export function contentsEntries(
   });
 }
 
-/** Drawn from the right, so that the dots of all lines stand below each other. */
+/** Drawn from the page number, so that the dots of all lines stand below each other. */
 const LEADER = '<svg class="toc-leader" aria-hidden="true"><line x1="100%" x2="0" y1="50%" y2="50%"/></svg>';
 
 /** The page slots hold a placeholder until the pages are known. */
@@ -65,8 +65,8 @@ export function contentsHtml(entries: readonly ContentsEntry[], design: Document
     const shownNumber =
       number && design.body.badge !== 'none' ? `<span class="toc-num">${escapeHtml(number)}</span>` : '';
     return (
-      `<li${section ? ' class="toc-section"' : ''} style="margin-left: ${Math.min(depth, 4) * 5}mm"><a href="#${escapeHtml(target)}">` +
-      `<span class="toc-title">${shownNumber}${escapeHtml(title)}</span>` +
+      `<li${section ? ' class="toc-section"' : ''} style="margin-inline-start: ${Math.min(depth, 4) * 5}mm"><a href="#${escapeHtml(target)}">` +
+      `<span class="toc-title">${shownNumber}<bdi>${escapeHtml(title)}</bdi></span>` +
       `${LEADER}<span class="toc-page" data-n="${at}">00</span></a></li>`
     );
   });

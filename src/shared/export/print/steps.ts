@@ -22,7 +22,7 @@ export function stepHtml(step: ExportStep, { template, imageSrc }: StepsInput): 
     step.depth > 0 ? 'sub' : 'top',
     step.newPage && 'newpage',
   ].filter(Boolean);
-  const indent = step.depth > 0 ? ` style="margin-left: ${Math.min(step.depth, 4) * 8}mm"` : '';
+  const indent = step.depth > 0 ? ` style="margin-inline-start: ${Math.min(step.depth, 4) * 8}mm"` : '';
 
   const texts = at('after-title', 'before-description') + step.html + at('after-description');
   const picture = at('before-image') + figure(step, imageSrc) + at('after-image') + choices(step);

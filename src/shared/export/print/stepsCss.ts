@@ -31,8 +31,8 @@ ${pictureCss(design, gap, pictureScale)}
 .block > strong, .branches > strong { display: block; margin-bottom: 0.5mm; }
 .block p { margin: 0 0 0.5mm; }
 ${calloutsCss(body.callouts)}
-.branches { border: 0.3mm solid #e2e8f0; border-left: 1mm solid ${accent}; }
-.branches ul { margin: 1mm 0 0; padding-left: 5mm; }`;
+.branches { border: 0.3mm solid #e2e8f0; border-inline-start: 1mm solid ${accent}; }
+.branches ul { margin: 1mm 0 0; padding-inline-start: 5mm; }`;
 }
 
 /** The rule belongs to the step above it: under a page's header it would stand there a second time. */
@@ -67,13 +67,13 @@ function headCss({ stepTitle, heading, badge, checkboxes }: TemplateBody, accent
   border-radius: ${badge === 'circle' ? badgeSize / 2 : 3}pt; background: ${accent}; color: ${inkOn(accent)};
   font: 700 ${Math.round(size * 0.92)}pt/${badgeSize}pt ${safeFont(stepTitle.font)};
 }
-.num { color: ${readableOn(accent, WHITE)}; margin-right: 0.35em; }
+.num { color: ${readableOn(accent, WHITE)}; margin-inline-end: 0.35em; }
 .tick {
   flex: none; width: ${size}pt; height: ${size}pt; margin-top: ${filled ? centered(size) : 0.2 * size}pt;
   border: 1.2pt solid #64748b; border-radius: 2pt;
 }
-.step-body { margin-left: ${indent}pt; }
-.content-step .step-body, .step-body.titled { margin-left: 0; }`;
+.step-body { margin-inline-start: ${indent}pt; }
+.content-step .step-body, .step-body.titled { margin-inline-start: 0; }`;
 }
 
 /** Room in millimetres that a step's head takes above its picture, with its text or without. */
@@ -116,12 +116,14 @@ ${flow === 'one-per-page' ? wide : ''}`;
 
 const CALLOUT_RULES: Record<TemplateBody['callouts'], (type: BlockType, style: BlockStyle) => string> = {
   tinted: (type, { bg, border, text }) =>
-    `.block-${type} { background: ${bg}; border-left: 3pt solid ${border}; color: ${text}; }`,
+    `.block-${type} { background: ${bg}; border-inline-start: 3pt solid ${border}; color: ${text}; }`,
   outlined: (type, { border }) =>
     `.block-${type} { border: 0.75pt solid ${border}; }
 .block-${type} > strong { color: ${border}; }`,
   bar: (type, { border }) =>
-    `.block-${type} { border-left: 3pt solid ${border}; border-radius: 0; padding: 0 0 0 3.5mm; }
+    `.block-${type} {
+  border-inline-start: 3pt solid ${border}; border-radius: 0; padding: 0; padding-inline-start: 3.5mm;
+}
 .block-${type} > strong { color: ${border}; }`,
 };
 

@@ -61,7 +61,7 @@ export function coverCss(accent: string, print: boolean): string {
 .cover .subtitle { font-size: 19px; color: var(--muted); }
 .cover .author { font-size: 15px; margin-top: 14px; }
 .cover .logo { display: block; max-width: 220px; max-height: 90px; object-fit: contain; margin-bottom: 22px; }
-.cover-classic { border-left: 6px solid var(--accent); padding-left: 28px; }
+.cover-classic { border-inline-start: 6px solid var(--accent); padding-inline-start: 28px; }
 .cover-classic .logo { align-self: flex-start; }
 .cover-centered { align-items: center; text-align: center; }
 .cover-centered .logo { margin-bottom: 30px; }

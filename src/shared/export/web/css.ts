@@ -1,6 +1,7 @@
 import { fontStack } from '../../brand';
 import { accentColor, inkOn, readableOn } from '../../colors';
 import { BLOCK_STYLES } from '../callouts';
+import { directionCss } from '../direction';
 import type { ExportOptions } from '../options';
 import { CODE_FONTS } from '../safeValues';
 import { coverCss } from './cover';
@@ -36,6 +37,7 @@ body {
   font: 15px/1.6 ${fontStack(options.font)}; overflow-wrap: break-word;
 }
 ${textCss}
+${directionCss}
 ${contentsCss}
 ${stepsCss}
 ${calloutsCss(theme)}
@@ -55,7 +57,7 @@ code, pre { font-family: ${CODE_FONTS}; }
 code { background: var(--code); padding: 1px 5px; border-radius: 4px; font-size: 0.92em; }
 pre { background: var(--code); padding: 10px 12px; border-radius: 8px; overflow-x: auto; }
 pre code { background: none; padding: 0; }
-blockquote { border-left: 3px solid var(--line); margin: 8px 0; padding-left: 12px; color: var(--muted); }`;
+blockquote { border-inline-start: 3px solid var(--line); margin: 8px 0; padding-inline-start: 12px; color: var(--muted); }`;
 
 const contentsCss = `
 .toc { margin-bottom: 36px; padding: 20px 24px; border: 1px solid var(--line); border-radius: 12px; }
@@ -63,15 +65,15 @@ const contentsCss = `
   margin: 0 0 10px; font-size: 14px; text-transform: uppercase; letter-spacing: 0.06em; color: var(--muted);
 }
 .toc ol { list-style: none; margin: 0; padding: 0; }
-.toc li { margin: 3px 0; padding-left: calc(var(--depth, 0) * 18px); }
+.toc li { margin: 3px 0; padding-inline-start: calc(var(--depth, 0) * 18px); }
 .toc a { display: flex; color: var(--fg); text-decoration: none; }
 .toc .group:not(:first-child) { margin-top: 10px; }
 .group { font-weight: 600; }
 .toc a:hover { color: var(--link); }
-.num { flex: none; min-width: 2.6em; padding-right: 0.6em; color: var(--muted); font-variant-numeric: tabular-nums; }`;
+.num { flex: none; min-width: 2.6em; padding-inline-end: 0.6em; color: var(--muted); font-variant-numeric: tabular-nums; }`;
 
 const stepsCss = `
-.step { margin: 0 0 34px calc(var(--depth, 0) * 28px); }
+.step { margin-bottom: 34px; margin-inline-start: calc(var(--depth, 0) * 28px); }
 .step-head { display: flex; align-items: flex-start; gap: 12px; margin-bottom: 6px; }
 .step-head h2, .step-head h3 { margin: 0; min-width: 0; font-size: 19px; line-height: 1.45; }
 .step-head h3 { font-size: 16px; line-height: 30px; }
@@ -90,10 +92,10 @@ const stepsCss = `
   content: ''; display: block; width: 4px; height: 8px; margin: 0 auto; border: solid var(--on-accent);
   border-width: 0 2px 2px 0; transform: translateY(1px) rotate(45deg);
 }
-.body { margin-left: var(--indent); }
-.content-step .body { margin-left: 0; }
+.body { margin-inline-start: var(--indent); }
+.content-step .body { margin-inline-start: 0; }
 .body p { margin: 6px 0; }
-.body ul, .body ol { margin: 6px 0; padding-left: 22px; }
+.body ul, .body ol { margin: 6px 0; padding-inline-start: 22px; }
 .shot { margin: 12px 0 0; }
 .shot img { display: block; max-width: 100%; height: auto; border: 1px solid var(--line); border-radius: 8px; }`;
 
@@ -104,13 +106,13 @@ function calloutsCss(theme: keyof typeof THEMES): string {
   });
   return `
 .block, .branches { margin: 10px 0; padding: 10px 14px; border-radius: 8px; font-size: 14px; }
-.block { border-left: 4px solid; }
+.block { border-inline-start: 4px solid; }
 .block > strong, .branches > strong { display: block; margin-bottom: 2px; }
 .block p { margin: 2px 0; }
 .block a { color: inherit; }
 ${types.join('\n')}
-.branches { margin: 12px 0; border: 1px solid var(--line); border-left: 4px solid var(--accent); }
-.branches ul { margin: 0; padding-left: 18px; }`;
+.branches { margin: 12px 0; border: 1px solid var(--line); border-inline-start: 4px solid var(--accent); }
+.branches ul { margin: 0; padding-inline-start: 18px; }`;
 }
 
 const screenCss = `
@@ -125,11 +127,11 @@ main { max-width: 860px; margin: 0 auto; padding: 48px 24px 80px; }
 @media (max-width: 600px) {
   main { padding: 24px 16px 48px; }
   .cover h1 { font-size: 30px; }
-  .cover-classic { padding-left: 18px; }
+  .cover-classic { padding-inline-start: 18px; }
   .cover-banner .band { padding: 36px 20px 24px; }
   .cover-banner .rest { padding: 16px 20px; }
   .toc { padding: 16px; }
-  .step { margin-left: calc(var(--depth, 0) * 10px); }
+  .step { margin-inline-start: calc(var(--depth, 0) * 10px); }
   :root { --indent: 0; }
   .zoom { padding: 8px; }
 }
