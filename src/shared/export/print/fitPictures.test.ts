@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { BUILT_IN_TEMPLATES } from '../builtInTemplates';
 import { testDocument } from '../testGuide';
-import { pictureScale } from './fitPictures';
+import { pictureRoom, pictureScale } from './fitPictures';
 
 const modern = BUILT_IN_TEMPLATES[0]!;
 
@@ -21,4 +21,16 @@ it('makes pictures smaller only where that saves pages', () => {
   expect(scaleFor(10)).toBe(1);
   expect(scaleFor(10, text)).toBeLessThan(1);
   expect(scaleFor(10, text.repeat(10))).toBe(1);
+});
+
+it('keeps a tall picture on the page of its text while enough of it is left', () => {
+  const room = (sentences: number) => {
+    const description = `<p>${'Look at the list and wait for it to change. '.repeat(sentences)}</p>`;
+    const image = () => ({ name: '1.png', width: 500, height: 1600 });
+    const doc = testDocument([{ id: '1', imagePath: '1.png', description }], { image });
+    return pictureRoom(modern, doc.steps[0]!) ?? 0;
+  };
+  expect(room(10)).toBeGreaterThan(150);
+  expect(room(30)).toBeLessThan(room(10));
+  expect(room(100)).toBe(0);
 });

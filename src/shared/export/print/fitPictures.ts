@@ -12,6 +12,10 @@ const SCALES = [1, 0.95, 0.9, 0.85];
 const CALLOUT_ROOM = 10;
 const PICTURE_ROOM = 3;
 const TOLERANCE = 2;
+/** Texts may well be a little higher than estimated. */
+const ESTIMATE_MARGIN = 1.1;
+/** A picture is not made smaller than this for its text's sake. */
+const LEAST_SHARE = 0.5;
 /** The picture's share of a step that shows it beside its text, and the space between the two. */
 export const PICTURE_COLUMN = 0.58;
 export const COLUMN_GAP = 6;
@@ -27,22 +31,40 @@ export function pictureScale(design: DocumentTemplate, doc: ExportDocument): num
   return SCALES.reduce((best, scale) => (cost(scale) < cost(best) ? scale : best));
 }
 
-/** About how many pages the steps take. */
-function pageCount(design: DocumentTemplate, doc: ExportDocument, scale: number): number {
+/**
+ * The height in millimetres that a step's text leaves for its picture, where a page could not hold both:
+ * a tall picture, such as a phone's, would else stand on a page without its text.
+ */
+export function pictureRoom(design: DocumentTemplate, step: ExportStep): number | null {
+  const { flow, layout } = design.body;
+  if (!step.image || flow === 'flow' || layout !== 'below') return null;
+  const { width, height } = textArea(design);
+  const { texts, picture, around } = stepParts(step, design, width, 1);
+  const room = height - (texts + around) * ESTIMATE_MARGIN;
+  return picture > room && room > Math.min(picture, height) * LEAST_SHARE ? room : null;
+}
+
+/** The part of a page between its margins, in millimetres. */
+function textArea(design: DocumentTemplate): { width: number; height: number } {
   const { top, bottom, left, right } = effectiveMargins(design);
   const paper = pageMm(design.page);
-  const room = paper.height - top - bottom - TOLERANCE;
+  return { width: paper.width - left - right, height: paper.height - top - bottom - TOLERANCE };
+}
+
+/** About how many pages the steps take. */
+function pageCount(design: DocumentTemplate, doc: ExportDocument, scale: number): number {
+  const { width, height: room } = textArea(design);
   const spacing = num(design.body.spacing, 0, 40);
   // With dividers, a step ends in a rule and the space above it.
   const end = design.body.dividers ? spacing : 0;
   const gap = design.body.dividers ? spacing * 0.8 : spacing;
   const startsPage = design.sections.some(({ kind, newPage }) => kind === 'steps' && newPage);
-  const opening = startsPage ? 0 : openingHeight(design, doc, paper.width - left - right);
+  const opening = startsPage ? 0 : openingHeight(design, doc, width);
   let pages = 1;
   let used = opening;
   let introduced = 0;
   for (const step of doc.steps) {
-    const height = introduced + stepHeight(step, design, paper.width - left - right, scale) + end;
+    const height = introduced + stepHeight(step, design, width, scale) + end;
     // A section's title and text share the page of the step after them.
     introduced = step.content ? height - end + gap : 0;
     if (step.content) continue;
@@ -61,7 +83,14 @@ function openingHeight({ body }: DocumentTemplate, doc: ExportDocument, width: n
   return title + (doc.introText ? textHeight(doc.introText, body.text, width) + 20 : 0);
 }
 
-function stepHeight(step: ExportStep, { body }: DocumentTemplate, pageWidth: number, scale: number): number {
+function stepHeight(step: ExportStep, design: DocumentTemplate, pageWidth: number, scale: number): number {
+  const { texts, picture, around } = stepParts(step, design, pageWidth, scale);
+  const columns = step.image !== null && design.body.layout !== 'below';
+  return columns ? Math.max(texts, picture + around) : texts + picture + around;
+}
+
+/** The heights of a step's title and texts, of its picture, and of what belongs to the picture. */
+function stepParts(step: ExportStep, { body }: DocumentTemplate, pageWidth: number, scale: number) {
   const filled = !step.content && (body.badge === 'circle' || body.badge === 'square');
   const badge = filled ? body.stepTitle.size * 1.9 * PT_MM : 0;
   const indent = badge && badge + PICTURE_ROOM;
@@ -83,8 +112,8 @@ function stepHeight(step: ExportStep, { body }: DocumentTemplate, pageWidth: num
   const title = Math.max(badge, textHeight(stepTitle(step), body.stepTitle, textWidth)) + 2;
   const texts = title + textHeight(step.text, body.text, textWidth) + callouts(false);
   const choices = step.branches.length > 0 ? CALLOUT_ROOM + (step.branches.length + 1) * 6 : 0;
-  const picture = pictureHeight(step, pictureWidth) + (columns ? 0 : PICTURE_ROOM) + callouts(true) + choices;
-  return columns ? Math.max(texts, picture) : texts + picture;
+  const around = (columns ? 0 : PICTURE_ROOM) + callouts(true) + choices;
+  return { texts, picture: pictureHeight(step, pictureWidth), around };
 }
 
 function pictureHeight({ image }: ExportStep, width: number): number {

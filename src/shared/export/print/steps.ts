@@ -5,6 +5,7 @@ import type { ExportImageRef, ExportStep } from '../document';
 import { escapeHtml } from '../richtext';
 import { stepTitle } from '../stepTexts';
 import type { DocumentTemplate } from '../template';
+import { pictureRoom } from './fitPictures';
 
 export interface StepsInput {
   template: DocumentTemplate;
@@ -25,7 +26,7 @@ export function stepHtml(step: ExportStep, { template, imageSrc }: StepsInput): 
   const indent = step.depth > 0 ? ` style="margin-inline-start: ${Math.min(step.depth, 4) * 8}mm"` : '';
 
   const texts = at('after-title', 'before-description') + step.html + at('after-description');
-  const picture = at('before-image') + figure(step, imageSrc) + at('after-image') + choices(step);
+  const picture = at('before-image') + figure(step, template, imageSrc) + at('after-image') + choices(step);
   const title = head(step, badge, checkboxes);
   const own = (content: string) => content && `<div class="step-body">${content}</div>`;
   const columns = (beside: string, className: string) =>
@@ -58,11 +59,14 @@ function head(step: ExportStep, badge: DocumentTemplate['body']['badge'], checkb
     : '';
 }
 
-function figure({ image, alt }: ExportStep, imageSrc: StepsInput['imageSrc']): string {
+function figure(step: ExportStep, template: DocumentTemplate, imageSrc: StepsInput['imageSrc']): string {
+  const { image, alt } = step;
   if (!image) return '';
   const { width, height } = image;
+  const room = pictureRoom(template, step);
+  const style = room ? ` style="--room: ${room.toFixed(1)}mm"` : '';
   return (
-    `<figure class="shot"><img src="${escapeHtml(imageSrc(image))}" width="${width}" height="${height}" ` +
+    `<figure class="shot"${style}><img src="${escapeHtml(imageSrc(image))}" width="${width}" height="${height}" ` +
     `alt="${escapeHtml(alt)}"></figure>`
   );
 }

@@ -86,7 +86,8 @@ function pictureCss(design: DocumentTemplate, gap: number, scale: number): strin
   const { layout, dividers, screenshot, flow } = design.body;
   const { top, bottom } = effectiveMargins(design);
   const room = pageMm(design.page).height - top - bottom - HEAD_ROOM[layout] - (dividers ? gap : 0);
-  const tallest = (height: number) => `max-height: ${Math.max(LEAST_HEIGHT, height).toFixed(1)}mm;`;
+  const tallest = (height: number) =>
+    `max-height: min(${Math.max(LEAST_HEIGHT, height).toFixed(1)}mm, var(--room, 1000mm));`;
   // An outline lies over the picture; a border beside it is swallowed when a viewer rounds the picture up.
   const frame = `outline: 0.75pt solid ${safeColor(screenshot.borderColor, '#e2e8f0')}; outline-offset: -0.75pt;`;
   const alone = room + HEAD_ROOM[layout] - HEAD_ROOM.below;
