@@ -64,18 +64,38 @@ function catchWindows(require: NodeJS.Require, threads: typeof import('node:work
     /** Toolkits inside the engine's process have other connections; their dialogs stay. */
     let engineClient = -1;
     const taken = new Set<number>();
+    /** On a busy computer the window manager can be faster: it still has to give these back. */
+    const managed = new Set<number>();
     const take = (window: number) => {
       if (taken.has(window)) return;
       taken.add(window);
       engineClient = clientOf(window);
+      putAside(window);
+    };
+    const putAside = (window: number) => {
       X.ChangeWindowAttributes(window, { overrideRedirect: 1 });
       X.ConfigureWindow(window, { x: OFF_SCREEN, y: OFF_SCREEN });
-      parent.postMessage(window);
+      // A window manager that was asked to show it a moment ago does so no more.
+      X.MapWindow(window);
+      // Whoever gets the window changes it through another connection: all this must have happened before.
+      X.QueryTree(window, (gone: unknown, tree: { parent: number }) => {
+        if (gone) return true;
+        if (tree.parent === root) parent.postMessage(window);
+        else withdraw(window);
+        return true;
+      });
+    };
+    const withdraw = (window: number) => {
+      managed.add(window);
+      X.UnmapWindow(window);
+      const { SubstructureNotify = 0, SubstructureRedirect = 0 } = x11.eventMask;
+      const event = { name: 'UnmapNotify', event: root, wid: window, fromConfigure: false };
+      X.SendEvent(root, 0, SubstructureNotify | SubstructureRedirect, event);
     };
     // biome-ignore lint/suspicious/noExplicitAny: extensions of the `x11` package have no types
     X.require('res', (missing, Res: any) => {
       const takeOwn = (window: number) => {
-        if (missing) {
+        if (missing || clientOf(window) === engineClient) {
           take(window);
           return;
         }
@@ -91,6 +111,8 @@ function catchWindows(require: NodeJS.Require, threads: typeof import('node:work
       const drawer = X.AllocID();
       X.CreateWindow(drawer, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
       X.on('event', (event) => {
+        if (event.name === 'ReparentNotify' && event.parent === root && managed.delete(event.wid))
+          putAside(event.wid);
         if (event.name !== 'CreateNotify' || event.overrideRedirect || !pid) return;
         if (isNew(event)) takeOwn(event.wid);
         else if (event.width === 1 && clientOf(event.wid) === engineClient)

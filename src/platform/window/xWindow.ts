@@ -126,10 +126,11 @@ export class XWindow extends Emitter<XWindowEvents> {
       return;
     }
     this.shown = true;
+    // First of all: the engine may show a new window just now, past the window manager.
+    X.ChangeWindowAttributes(id, { overrideRedirect: this.unmanaged ? 1 : 0 });
     X.UnmapWindow(id);
     this.describe(bounds, options);
     const { x, y, width, height } = this.physicalRect(bounds);
-    X.ChangeWindowAttributes(id, { overrideRedirect: this.unmanaged ? 1 : 0 });
     X.ConfigureWindow(id, { x, y, width, height });
     X.MapWindow(id);
     if (this.unmanaged) X.RaiseWindow(id);
