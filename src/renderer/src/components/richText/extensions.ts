@@ -5,7 +5,7 @@ import { OrderedList } from '@tiptap/extension-list';
 import type { Node } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 import { StarterKit } from '@tiptap/starter-kit';
-import { PlaceholderTokens } from './PlaceholderTokens';
+import { Literals } from './Literals';
 
 /** Exports count every list from 1, so a list neither starts elsewhere nor has other numbers. */
 const PlainOrderedList = OrderedList.extend({
@@ -62,6 +62,6 @@ export const extensions = [
   }),
   PlainOrderedList,
   PlainLink,
-  PlaceholderTokens,
+  Literals,
   EmptyMark,
 ];
