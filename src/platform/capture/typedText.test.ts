@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { insertedText, isTypedOn } from './typedText';
+import { insertedText, isTypedOn, typedOnLine } from './typedText';
 
 it.each([
   ['', 'Ada', 'Ada', true],
@@ -16,4 +16,15 @@ it.each([
 it('knows the letters that came before the text was first read', () => {
   expect(insertedText('Dear T', 'Dear Tom', 3)).toBe('Tom');
   expect(insertedText('', 'Tom', 9)).toBe('Tom');
+});
+
+it.each([
+  ['a command', '$ ', '$ ls', 2, 'ls'],
+  ['its program answers at once', '$ ', '$ ls\nnotes\n$ ', 2, 'ls'],
+  ['the first letter was there before the line was read', '$ l', '$ ls', 2, 'ls'],
+  ['a password', 'Password: ', 'Password: ', 7, ''],
+  ['a password, then the next prompt', 'Password: ', 'Password: $ ', 7, ''],
+  ['a program wrote all over it', 'page 1\nof many', '$ ls notes\n$ q', 3, null],
+])('typed in a terminal: %s', (_, before, after, letters, typed) => {
+  expect(typedOnLine(before, after, letters)).toBe(typed);
 });

@@ -1,14 +1,22 @@
-/**
- * What `after` holds between the parts that it has in common with `before`. When that is less than was typed,
- * `before` was read too late and the first letters are in it already.
- */
-export function insertedText(before: string, after: string, typed = 0): string {
+/** So many letters may stand in a text already when it is first read. */
+const MOST_EARLY = 2;
+
+/** The part of `after` between those that it has in common with `before`. */
+function insertion(before: string, after: string): [start: number, stop: number] {
   const shorter = Math.min(before.length, after.length);
   let start = 0;
   while (start < shorter && before[start] === after[start]) start++;
   let end = 0;
   while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end++;
-  const stop = after.length - end;
+  return [start, after.length - end];
+}
+
+/**
+ * What was put into `before`. When that is less than was typed, `before` was read too late and the first letters are in
+ * it already.
+ */
+export function insertedText(before: string, after: string, typed = 0): string {
+  const [start, stop] = insertion(before, after);
   return after.slice(Math.max(0, Math.min(start, stop - typed)), stop);
 }
 
@@ -17,3 +25,19 @@ export function isTypedOn(before: string, after: string): boolean {
   const added = insertedText(before, after);
   return after.length === before.length + added.length && !added.includes('\n');
 }
+
+/**
+ * What was typed on a terminal's line. Null where its program wrote there too, and empty where the letters did not show,
+ * as those of a password.
+ */
+export function typedOnLine(before: string, after: string, typed: number, isPasted = false): string | null {
+  const [start, stop] = insertion(before, after);
+  const lineEnd = after.indexOf('\n', start);
+  const end = lineEnd < 0 ? stop : Math.min(stop, lineEnd);
+  const shown = end - start;
+  if (shown > typed) return isPasted ? after.slice(start, end) : null;
+  return typed - shown > MOST_EARLY ? '' : after.slice(Math.max(0, end - typed), end);
+}
+
+/** Some pages turn the letters of an ordinary field into dots. */
+export const isDots = (text: string | null) => text !== null && /^[•●◦■]+$/.test(text);

@@ -58,6 +58,7 @@ beforeEach(() => {
     Town: { role: ENTRY, text: '', y: 0 },
     Code: { role: ROLE.passwordText, text: '', y: 100 },
     Name: { role: ENTRY, text: 'Ada', y: 200 },
+    Shell: { role: ROLE.terminal, text: 'Password: ', y: 300 },
   };
   program.focused = 'Town';
   program.silent.clear();
@@ -173,6 +174,8 @@ it.each([
     'focus Code, wait, type secre, show secre, focus Town, reveal Code, focus Code, wait, type t, show t, press Tab',
     'Code',
   ],
+  ['a page draws dots for its letters', 'type secret, show ••••••, press Tab', 'Town'],
+  ['a terminal does not show it', 'focus Shell, wait, type secret, press Enter', 'Shell'],
   ['the field is known', 'press Tab, focus Code, wait, type secret, show secret, press Tab', 'Code'],
 ])('never tells what may be a secret: %s', async (_, script, field) => {
   const entries = await entriesOf(script);

@@ -5,7 +5,7 @@ import { type Field, FocusedField, takesNoText, textOf } from './accessibility/f
 import { isPasswordField } from './accessibility/tree';
 import { webAddressOf } from './accessibility/webAddress';
 import type { KeyboardStay } from './keyboardStay';
-import { insertedText, isTypedOn } from './typedText';
+import { insertedText, isDots, isTypedOn, typedOnLine } from './typedText';
 import type { HookEvent } from './types';
 import type { DesktopWindow } from './windows';
 import { within } from './within';
@@ -59,6 +59,7 @@ interface Entry {
   keys: number;
   /** How many letters the keys have written, less those that they took back. */
   letters: number;
+  isPasted: boolean;
   /** The key that ended it, when it was heard too late to do so. */
   endKey?: 'enter' | 'tab';
   window: Promise<DesktopWindow | null>;
@@ -147,6 +148,7 @@ export class Typing {
     }
     this.entry ??= this.begin();
     this.entry.keys++;
+    this.entry.isPasted ||= isPaste(event);
     const erases = ERASERS.has(event.keycode);
     this.entry.letters = Math.max(0, this.entry.letters + (erases ? -1 : 1));
     this.focused.expect(erases ? 'eraser' : writes ? 'letter' : 'paste');
@@ -175,7 +177,16 @@ export class Typing {
     const address = window.then((used) => (used ? webAddressOf(used) : undefined)).catch(() => undefined);
     const { current, stay } = this.focused;
     const before = current?.text ?? null;
-    return { stay, wasKnown: current !== null, before, keys: 0, letters: 0, window, address };
+    return {
+      stay,
+      wasKnown: current !== null,
+      before,
+      keys: 0,
+      letters: 0,
+      isPasted: false,
+      window,
+      address,
+    };
   }
 
   private async usedWindow(): Promise<DesktopWindow | null> {
@@ -209,19 +220,29 @@ export class Typing {
     const untold = { field: null, window, address, secret: false };
     if (field === 'unknown') return (await this.isCommand(entry, window, endKey)) ? null : untold;
     if (!field) return null;
-    if (field.element.isPassword) return { ...untold, field, secret: true };
+    const secret = { ...untold, field: asPasswordField(field), secret: true };
+    if (field.element.isPassword) return secret;
     const last = current?.ref === field.ref ? current.text : null;
     const told = await toldBy(field);
     const text = told ?? (await this.finalText(field, last));
     const hidesText = await isHidden(field);
-    if (hidesText) return { ...untold, field, secret: true };
+    if (hidesText || isDots(text)) return secret;
     // Letters that the field did not show may have gone elsewhere.
     if (field.followed?.isBehind || (hidesText === null && told === null)) return untold;
     const known = entry.stay.holder === field.ref ? entry.before : null;
     const before = known ?? field.textAtFocus;
+    if (field.kind === 'terminal') {
+      const typedText = typedInTerminal(entry, before, [text, last]);
+      return {
+        ...untold,
+        field: { ...field, text },
+        secret: typedText === '' && entry.letters > 0,
+        typedText: typedText || undefined,
+      };
+    }
     // A text that was first read after the first letters may hold them already.
     const isOld = known !== null || entry.letters === 0;
-    if (isOld && text === before && text !== null && field.kind !== 'terminal') return null;
+    if (isOld && text === before && text !== null) return null;
     const whole = field.kind === 'line' && !excludeExisting;
     const typedText = whole ? text : partTyped(before, text, entry.letters);
     return {
@@ -273,6 +294,23 @@ const toldBy = async ({ followed }: Field) => (await followed?.complete(null)) ?
 
 /** Whether the field is for passwords by now; null when it does not answer any more. */
 const isHidden = ({ ref }: Field) => within(PATIENCE_MS, isPasswordField(ref), null).catch(() => null);
+
+/** Blurs are for fields that say they are for passwords. */
+const asPasswordField = (field: Field): Field => ({
+  ...field,
+  element: { ...field.element, isPassword: true },
+});
+
+/** From the first text that tells it: what a program writes in answer may come before the last letters show. */
+function typedInTerminal(
+  { letters, isPasted }: Entry,
+  before: string | null,
+  texts: readonly (string | null)[],
+): string | null {
+  if (before === null) return null;
+  const typed = texts.map((text) => (text === null ? null : typedOnLine(before, text, letters, isPasted)));
+  return typed.find((line) => line !== null) ?? null;
+}
 
 /** Null where it is not known what stood there before: that may be anything. */
 function partTyped(before: string | null, after: string | null, letters: number): string | null {
