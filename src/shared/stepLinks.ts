@@ -8,6 +8,17 @@ export function linkedStep(address: string): string | null {
   return address.startsWith(STEP_LINK_PREFIX) ? address.slice(STEP_LINK_PREFIX.length) : null;
 }
 
+/** What a link to a numbered step says, unless the person gives it other words. */
+export const stepLinkText = (number: string) => `step ${number}`;
+
+/** Rich text whose links name the steps that they lead to by their present numbers. */
+export function renumberLinks(html: string, numberOf: (stepId: string) => string | undefined): string {
+  return html.replace(/(<a href="step:([^"]+)">)step [\d.]+(?=<\/a>)/g, (link, start, id) => {
+    const number = numberOf(id);
+    return number ? start + stepLinkText(number) : link;
+  });
+}
+
 /** The ids of copied steps, by those of their originals. */
 export type StepCopies = ReadonlyMap<string, string>;
 

@@ -61,6 +61,12 @@ it('leads links and choices only to steps that are in the document', () => {
   ]);
 });
 
+it('names linked steps by the numbers that they have in the document', () => {
+  const description = '<p><a href="step:c">step 3</a>, <a href="step:c">the last step 3</a></p>';
+  const [first] = testDocument([{ id: 'a', description }, { id: 'b', skipped: true }, { id: 'c' }]).steps;
+  expect(first?.text).toBe('step 2, the last step 3');
+});
+
 it('shows callouts as they were typed, and rich text as rich text', () => {
   const callout = { id: '1', type: 'info', position: 'after-description', title: '' } as const;
   const typed = ['Press <Enter> & wait\nfor [[Guide_Title]]', '<p>Press <b>Enter</b></p>'];

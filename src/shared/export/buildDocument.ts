@@ -1,6 +1,6 @@
 import type { Size } from '../geometry';
 import type { Guide, Step } from '../records';
-import { linkedStep } from '../stepLinks';
+import { linkedStep, renumberLinks } from '../stepLinks';
 import { exportableSteps, flattenSteps } from '../steptree';
 import type { ExportBranch, ExportDocument, ExportImageRef, ExportStep } from './document';
 import { hotspotFor, type PictureView, pictureArea } from './focus';
@@ -34,7 +34,8 @@ export function buildDocument(input: DocumentInput): ExportDocument {
     return steps.has(id) ? `#step-${id}` : null;
   };
   const rich = (source: string) => {
-    const html = fillPlaceholders(source, values, true);
+    const numbered = renumberLinks(source, (id) => numbers.get(id));
+    const html = fillPlaceholders(numbered, values, true);
     return {
       html: sanitizeHtml(html, resolve),
       markdown: htmlToMarkdown(html, resolve),

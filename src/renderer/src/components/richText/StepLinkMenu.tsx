@@ -1,4 +1,4 @@
-import { STEP_LINK_PREFIX } from '@shared/stepLinks';
+import { STEP_LINK_PREFIX, stepLinkText } from '@shared/stepLinks';
 import type { Editor } from '@tiptap/react';
 import { type KeyboardEvent, useId, useRef, useState } from 'react';
 import { moveFocus } from '@/lib/moveFocus';
@@ -72,5 +72,5 @@ export function StepLinkMenu({ editor, targets }: StepLinkMenuProps) {
 }
 
 function linkText({ number, title }: StepLinkTarget): string {
-  return number ? `step ${number}` : title || 'text section';
+  return number ? stepLinkText(number) : title || 'text section';
 }

@@ -1,3 +1,4 @@
+import { renumberLinks } from '@shared/stepLinks';
 import { EyeOff } from 'lucide-react';
 import { type KeyboardEvent, useMemo } from 'react';
 import { CommitLine } from '@/components/CommitField';
@@ -10,6 +11,7 @@ import { CardFrame, CardNumber } from './CardFrame';
 import { Choices } from './Choices';
 import { ContextRow } from './ContextRow';
 import { cardLabel } from './cardLabel';
+import { numberIn } from './numberIn';
 import { StatusSelect } from './StatusSelect';
 import type { StepCardProps } from './StepCard';
 import { StepMenu } from './StepMenu';
@@ -68,6 +70,7 @@ export function EditableStepCard({ step, item, stepLinks }: StepCardProps) {
         <Callouts step={step} position="before-description" />
         <RichText
           {...description}
+          value={renumberLinks(description.value, numberIn(stepLinks))}
           ariaLabel={`${label} description`}
           placeholder={contentBlock ? 'Write text for this section…' : 'Add details (optional)…'}
           stepLinks={others}

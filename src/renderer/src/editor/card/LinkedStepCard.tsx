@@ -1,8 +1,8 @@
 import { branchCondition } from '@shared/export/branches';
 import { BLOCK_STYLES } from '@shared/export/callouts';
 import { htmlToText, richFromTyped, sanitizeHtml } from '@shared/export/richtext';
-import type { Branch, Callout, SharedStepLink, Step } from '@shared/records';
-import type { OutlineItem } from '@shared/steptree';
+import type { Branch, Callout, SharedStepLink } from '@shared/records';
+import { renumberLinks } from '@shared/stepLinks';
 import { Pencil, Repeat, Trash2, Unlink } from 'lucide-react';
 import { useEffect } from 'react';
 import { StepImage } from '@/components/StepImage';
@@ -14,17 +14,17 @@ import { editorActions } from '../commands';
 import { stepById, useEditor } from '../store';
 import { CardFrame, CardNumber, indent } from './CardFrame';
 import { cardLabel } from './cardLabel';
+import { numberIn } from './numberIn';
 import { SmallButton } from './SmallButton';
+import type { StepCardProps } from './StepCard';
 import './linkedStepCard.css';
 
-interface LinkedStepCardProps {
-  step: Step;
-  item: OutlineItem;
+interface LinkedStepCardProps extends StepCardProps {
   link: SharedStepLink;
 }
 
 /** A copy of a reusable step, as exports show it. */
-export function LinkedStepCard({ step, item, link }: LinkedStepCardProps) {
+export function LinkedStepCard({ step, item, stepLinks, link }: LinkedStepCardProps) {
   const { title, description, settings, imagePath } = step;
   const label = cardLabel(item);
   const choices = settings.branches.filter((branch) => branch.label.trim());
@@ -52,7 +52,12 @@ export function LinkedStepCard({ step, item, link }: LinkedStepCardProps) {
             <LinkedCallout key={callout.id} callout={callout} />
           ))}
           {description && (
-            <div className="vl-prose" dangerouslySetInnerHTML={{ __html: sanitizeHtml(description) }} />
+            <div
+              className="vl-prose"
+              dangerouslySetInnerHTML={{
+                __html: sanitizeHtml(renumberLinks(description, numberIn(stepLinks))),
+              }}
+            />
           )}
           {imagePath && <StepImage step={step} alt={`${label} screenshot`} className="step-picture" />}
           {choices.length > 0 && <LinkedChoices branches={choices} />}

@@ -15,7 +15,7 @@ export interface StepCardProps {
 /** One step in the guide document. Copies of reusable steps are changed only where they come from. */
 export const StepCard = memo(function StepCard({ step, item, stepLinks }: StepCardProps) {
   return step.settings.sharedFrom ? (
-    <LinkedStepCard step={step} item={item} link={step.settings.sharedFrom} />
+    <LinkedStepCard step={step} item={item} stepLinks={stepLinks} link={step.settings.sharedFrom} />
   ) : (
     <EditableStepCard step={step} item={item} stepLinks={stepLinks} />
   );
