@@ -31,7 +31,9 @@ export function GuideMarks({ guide, dateFormat }: { guide: GuideSummary; dateFor
     <div className="guide-marks">
       {folder && (
         <span className="mark">
-          <span>in {folder.title}</span>
+          <span>
+            in <bdi>{folder.title}</bdi>
+          </span>
         </span>
       )}
       {keptOffSites(guide, folders) && (
