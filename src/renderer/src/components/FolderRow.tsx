@@ -22,6 +22,10 @@ interface FolderRowProps {
 
 const INDENT = 14;
 
+function focusOn(row: Element | null | undefined | false): void {
+  if (row instanceof HTMLElement) row.focus();
+}
+
 export function FolderRow({
   folder,
   depth,
@@ -39,9 +43,12 @@ export function FolderRow({
   const Icon = selected ? FolderOpen : FolderClosed;
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.target !== event.currentTarget) return;
-    if (event.key === 'Enter' || event.key === ' ') onSelect(folder.id);
-    else if (event.key === (expanded ? 'ArrowLeft' : 'ArrowRight') && expanded !== undefined) onToggle();
+    const { key, target, currentTarget: row } = event;
+    if (target !== row) return;
+    if (key === 'Enter' || key === ' ') onSelect(folder.id);
+    else if (key === (expanded ? 'ArrowLeft' : 'ArrowRight') && expanded !== undefined) onToggle();
+    else if (key === 'ArrowLeft') focusOn(row.closest('[role="group"]')?.previousElementSibling);
+    else if (key === 'ArrowRight') focusOn(expanded && row.nextElementSibling?.firstElementChild);
     else return;
     event.preventDefault();
   };
