@@ -102,3 +102,14 @@ test('Enter in the filter box searches inside the guides and leaves the list unf
   expect(await page.getByLabel('Search guides').inputValue()).toBe('');
   expect(await page.getByRole('heading', { level: 1 }).locator('..').innerText()).toContain('4 guides');
 });
+
+test('a right click on a guide opens its menu', async () => {
+  await desktop.xdotool(
+    'mousemove',
+    ...(await place(page.getByRole('button', { name: 'Laptops' }))),
+    'click',
+    '3',
+  );
+  await page.getByRole('menuitemcheckbox', { name: 'Keep off websites' }).click();
+  await page.getByRole('row', { name: 'Laptops' }).getByText('Off websites').waitFor();
+});
