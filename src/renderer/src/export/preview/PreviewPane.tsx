@@ -51,13 +51,9 @@ export function PreviewPane({ guideId, options }: PreviewPaneProps) {
         )}
       </div>
       {warnings.length > 0 && <p className="preview-warnings">{warnings.join(' ')}</p>}
-      <p className="preview-note">{noteFor(options, steps, full)}</p>
+      <p className="preview-note">
+        {full ? 'Full-guide PDF preview.' : `Preview of the first ${steps} steps.`}
+      </p>
     </div>
   );
-}
-
-function noteFor({ format }: ExportOptions, steps: number, full: boolean): string {
-  if (full) return 'Full-guide PDF preview.';
-  const first = `Preview of the first ${steps} steps`;
-  return format === 'pdf' || format === 'html' ? `${first} (change how many in Settings).` : `${first}.`;
 }
