@@ -4,6 +4,14 @@ import { frameOf } from './element';
 import { ROLE } from './roles';
 import { isBrowser, visibleControls } from './tree';
 
+const CREDENTIALS = /(?<=^[a-z][a-z\d+.-]*:\/\/)[^/?#]*@/i;
+const SECRET_VALUES =
+  /(?<=[?&#](?:pass|pw|pin|[^=&#]*(?:passw|pwd|token|secret|api[_-]?key)[^=&#]*)=)[^&#]+/gi;
+
+/** Pages that send a form with their address show in it the password that somebody has just typed. */
+export const withoutSecrets = (address: string) =>
+  address.replace(CREDENTIALS, '').replace(SECRET_VALUES, '');
+
 /** The address of the page that a browser window shows. */
 export async function webAddressOf(window: DesktopWindow): Promise<string | undefined> {
   const frame = await frameOf({ ...window, popup: undefined });
@@ -11,5 +19,6 @@ export async function webAddressOf(window: DesktopWindow): Promise<string | unde
   const [page] = await visibleControls(frame.ref, { roles: [ROLE.documentWeb] }, 1);
   if (!page) return undefined;
   const about = await ask<Record<string, string>>(page, 'Document.GetAttributes');
-  return about.URI || about.DocURL || undefined;
+  const address = about.URI || about.DocURL;
+  return address ? withoutSecrets(address) : undefined;
 }

@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest';
+import { withoutSecrets } from './webAddress';
+
+it.each([
+  ['http://ada:hunter2@shop.example/a', 'http://shop.example/a'],
+  [
+    'https://shop.example/?user=ada&password=hunter2&lang=en#top',
+    'https://shop.example/?user=ada&password=&lang=en#top',
+  ],
+  ['https://shop.example/#access_token=abc&state=1', 'https://shop.example/#access_token=&state=1'],
+  ['https://shop.example/@ada?passengers=2', 'https://shop.example/@ada?passengers=2'],
+])('%s', (address, kept) => expect(withoutSecrets(address)).toBe(kept));
