@@ -52,6 +52,16 @@ test('Enter goes on from the title to the description, and both are stored as th
   );
 });
 
+test('undo in a title takes back what was typed at once', async () => {
+  await open({ title: 'Open' });
+  const title = page.getByRole('textbox', { name: 'Step 1 title' });
+  await title.click();
+  await desktop.type(' the settings');
+  await expect.poll(() => title.inputValue()).toBe('Open the settings');
+  await desktop.press('ctrl+z');
+  await expect.poll(() => title.inputValue()).toBe('Open');
+});
+
 test('a selected card’s entries act on the whole selection, its status on its step alone', async () => {
   await open({ title: 'First' }, { title: 'Second' }, { title: 'Third' });
   const row = (title: string) => page.getByRole('treeitem').filter({ hasText: title });

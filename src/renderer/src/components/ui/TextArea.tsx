@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react';
+import { undoWhole } from '@/lib/undoWhole';
 import { Field } from './Field';
 import { inputClass } from './inputClass';
 
@@ -10,7 +11,9 @@ interface TextAreaProps extends ComponentProps<'textarea'> {
 export function TextArea({ label, hint, className = '', ...rest }: TextAreaProps) {
   return (
     <Field label={label} hint={hint}>
-      {(control) => <textarea className={`${inputClass} ${className}`} {...control} {...rest} />}
+      {(control) => (
+        <textarea ref={undoWhole} className={`${inputClass} ${className}`} {...control} {...rest} />
+      )}
     </Field>
   );
 }

@@ -5,6 +5,7 @@ import { CharacterCount } from '@/components/ui/CharacterCount';
 import { inputClass } from '@/components/ui/inputClass';
 import { Modal } from '@/components/ui/Modal';
 import { attempt } from '@/lib/actions';
+import { undoWhole } from '@/lib/undoWhole';
 import { editorActions } from '../commands';
 import './altTextDialog.css';
 
@@ -49,7 +50,10 @@ export function AltTextDialog({ step, label, onClose }: AltTextDialogProps) {
           site, Word and Markdown exports. Leave it empty to use the step title.
         </p>
         <textarea
-          ref={(field) => field?.focus()}
+          ref={(field) => {
+            undoWhole(field);
+            field?.focus();
+          }}
           aria-label="Alt text"
           aria-describedby={help}
           rows={3}
