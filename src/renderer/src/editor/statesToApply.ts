@@ -1,6 +1,7 @@
 import { isBlur } from '@shared/annotations';
 import type { StepState } from '@shared/records';
 import { childrenOf, placementsFrom } from '@shared/steptree';
+import { mergeChange } from '@/lib/mergeChange';
 
 /**
  * The steps that undoing or redoing a change leads to: those on its other side, `to`, with what came into
@@ -10,23 +11,26 @@ export function statesToApply(from: StepState[], to: StepState[], present: StepS
   const start = new Map(from.map((state) => [state.id, state]));
   const current = new Map(present.map((state) => [state.id, state]));
   const states = to.map((state) => {
-    const [before, now] = [start.get(state.id), current.get(state.id)];
-    return now ? { ...state, ...pictureKept(before, state, now), ...textKept(before, state, now) } : state;
+    const [before, now] = [start.get(state.id) ?? state, current.get(state.id)];
+    if (!now) return state;
+    // Holds texts too: those of callouts are typed without an undo entry.
+    const settings = mergeChange(before.settings, state.settings, now.settings);
+    return { ...state, settings, ...pictureKept(before, state, now), ...textKept(before, state, now) };
   });
   const arrived = arrivals(from, to, present);
   return arrived.length > 0 ? settle(states, arrived, present) : states;
 }
 
-type Kept = (before: StepState | undefined, state: StepState, now: StepState) => Partial<StepState>;
+type Kept = (before: StepState, state: StepState, now: StepState) => Partial<StepState>;
 
 /** Blurs that a scan added since hide secrets, and a picture that the change never touched may be newer now. */
 const pictureKept: Kept = (before, state, now) => {
   if (now.imagePath !== state.imagePath) {
-    if (before?.imagePath !== state.imagePath) return {};
+    if (before.imagePath !== state.imagePath) return {};
     const { imagePath, originalImagePath, annotations, click, crop } = now;
     return { imagePath, originalImagePath, annotations, click, crop };
   }
-  const known = new Set([...(before?.annotations ?? []), ...state.annotations].map((mark) => mark.id));
+  const known = new Set([...before.annotations, ...state.annotations].map((mark) => mark.id));
   const added = now.annotations.filter((mark) => isBlur(mark) && !known.has(mark.id));
   return added.length > 0 ? { annotations: [...state.annotations, ...added] } : {};
 };
@@ -35,8 +39,8 @@ const pictureKept: Kept = (before, state, now) => {
 const textKept: Kept = (before, state, now) => {
   if (state.title === undefined) return {};
   return {
-    title: now.title === before?.title ? state.title : now.title,
-    description: now.description === before?.description ? state.description : now.description,
+    title: now.title === before.title ? state.title : now.title,
+    description: now.description === before.description ? state.description : now.description,
   };
 };
 

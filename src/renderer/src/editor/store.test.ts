@@ -55,9 +55,34 @@ test('undo takes back the change it names and nothing that came since', async ()
   expect(lastToast()).toBe('Undid: Move down');
   await editor().redo();
   await editor().redo();
-  expect(outline()).toBe('B(C D Y) X Open settings Z');
+  expect(outline()).toBe('B(C Y D) X Open settings Z');
   expect(lastToast()).toBe('Redid: Move 1 step');
   expect(labels()).toEqual(['Move down', 'Move 1 step']);
+});
+
+test('what was typed into a callout outlives the undo of other changes, and comes back with its callout', async () => {
+  const step = stepById(id('A'))!;
+  const callout = () => stepById(step.id)!.settings.textBlocks[0]?.title;
+  await editorActions.addCallout(step.id, 'info');
+  await editorActions.toggleSkip(ids('D'));
+  await editorActions.updateCallouts(step, ([block]) => [{ ...block!, title: 'Mind the gap' }]);
+  await editor().undo();
+  expect(callout()).toBe('Mind the gap');
+  await editor().undo();
+  expect(callout()).toBeUndefined();
+  await editor().redo();
+  expect(callout()).toBe('Mind the gap');
+});
+
+test('typed text that a change follows at once has its own undo', async () => {
+  const step = stepById(id('A'))!;
+  const altText = () => stepById(step.id)!.settings.altText;
+  await Promise.all([editorActions.setAltText(step, 'A form'), editorActions.toggleSkip([step.id])]);
+  expect(labels()).toEqual(['Alt text', 'Skip in export']);
+  await editor().undo();
+  expect(altText()).toBe('A form');
+  await editor().undo();
+  expect(altText()).toBe('');
 });
 
 test('secrets that a scan hid meanwhile stay hidden, and a newer screenshot stays', async () => {

@@ -139,12 +139,13 @@ export const useEditor = create<EditorStore>((set, get) => {
     label: string,
     change: (guideId: string) => T | Promise<T>,
     { text, undoTo }: ChangeOptions<T> = {},
+    typed?: TypedSettings,
   ): Promise<T> {
     const before = await api.steps.snapshot(guideId, { text });
     const result = await change(guideId);
     const after = await api.steps.snapshot(guideId, { text });
     if (get().guideId === guideId && undoTo !== null) {
-      push(label, undoTo?.(after, result) ?? withTyped(before, running.get(guideId)), after);
+      push(label, undoTo?.(after, result) ?? withTyped(before, typed), after);
     }
     return result;
   }
@@ -160,12 +161,15 @@ export const useEditor = create<EditorStore>((set, get) => {
       if (!entry || get().guideId !== guideId) return;
       const [from, to] = kind === 'undo' ? [entry.after, entry.before] : [entry.before, entry.after];
       const text = to.some((state) => state.title !== undefined);
-      const present = await api.steps.snapshot(guideId, { text });
-      await api.steps.applySnapshot(guideId, statesToApply(from, to, present));
+      const present = keepSame(from, await api.steps.snapshot(guideId, { text }));
+      const next = keepSame(to, statesToApply(from, to, present));
+      await api.steps.applySnapshot(guideId, next);
       if (get().guideId !== guideId) return;
+      // The way back leads to what the person saw, with what was typed since the change.
+      const [before, after] = kind === 'undo' ? [next, present] : [present, next];
       set((now) => ({
         [taken]: now[taken].filter((other) => other !== entry),
-        [given]: [...now[given], entry],
+        [given]: [...now[given], { ...entry, before, after }],
       }));
       toast(`${kind === 'undo' ? 'Undid' : 'Redid'}: ${entry.label}`);
     };
@@ -223,11 +227,12 @@ export const useEditor = create<EditorStore>((set, get) => {
     async mutate(label, change, options) {
       const { guideId } = get();
       if (!guideId || running.has(guideId)) return undefined;
-      running.set(guideId, new Map());
+      const typed: TypedSettings = new Map();
+      running.set(guideId, typed);
       set({ busy: true });
       return turns.run(guideId, async () => {
         try {
-          return await attempt(() => runChange(guideId, label, change, options));
+          return await attempt(() => runChange(guideId, label, change, options, typed));
         } finally {
           running.delete(guideId);
           if (get().guideId === guideId) set({ busy: false });
