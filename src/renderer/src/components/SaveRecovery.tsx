@@ -2,16 +2,14 @@ import { useEffect, useState } from 'react';
 import { plural } from '@/lib/format';
 import { recordReportError } from '@/lib/reportErrors';
 import { useWindowEvent } from '@/lib/useWindowEvent';
-import { dropArrivedEdits, retryEdits, useSaveRecovery } from '@/stores/unsavedEdits';
+import { dropArrivedEdits, retryEdits, type UnsavedEdit, useSaveRecovery } from '@/stores/unsavedEdits';
 import { UnsavedEditsDialog } from './UnsavedEditsDialog';
 import { Button } from './ui/Button';
 import './saveRecovery.css';
 
 /** Stands along the bottom of every page while typed text could not be saved. */
 export function SaveRecovery() {
-  const { entries, storageError } = useSaveRecovery();
-  const [retrying, setRetrying] = useState(false);
-  const [reviewing, setReviewing] = useState(false);
+  const { entries } = useSaveRecovery();
   const [checked, setChecked] = useState(false);
   const failed = [...entries].filter(([, edit]) => edit.error !== undefined);
 
@@ -24,7 +22,13 @@ export function SaveRecovery() {
   // A field hands its text over when it is left: quitting and reloading must count as that.
   useWindowEvent('pagehide', () => (document.activeElement as HTMLElement | null)?.blur());
 
-  if (!checked || failed.length === 0) return null;
+  return checked && failed.length > 0 && <Banner failed={failed} />;
+}
+
+function Banner({ failed }: { failed: [string, UnsavedEdit][] }) {
+  const { storageError } = useSaveRecovery();
+  const [retrying, setRetrying] = useState(false);
+  const [reviewing, setReviewing] = useState(false);
   const retry = async () => {
     setRetrying(true);
     await retryEdits();
