@@ -87,6 +87,24 @@ test('captured steps that nobody has read are read after the next start', async 
   expect(steps.require(added).ocrText).toBeNull();
 });
 
+test('steps copied before their scan, or brought back after it, show no secrets either', async () => {
+  recognize.mockReset().mockResolvedValue(read('Mail ada@example.com'));
+  const captured = { imagePath: 'a.png', capture: { app: 'yad' } };
+  const [first, second] = [1, 2].map(() => steps.create(guideId, captured).id) as [string, string];
+  scan.enqueue(first, true);
+  scan.enqueue(second, true);
+  const [copy] = steps.duplicate([first]);
+  steps.trash([second]);
+  await vi.waitFor(() => expect(blurs(first)).toHaveLength(1));
+  await new Promise(setImmediate);
+  steps.restore([second]);
+  expect([copy!, second].flatMap(blurs)).toEqual([]);
+  scan.followChanges();
+  scan.followChanges();
+  await vi.waitFor(() => expect([copy!, second].flatMap(blurs)).toHaveLength(2));
+  expect(recognize).toHaveBeenCalledTimes(3);
+});
+
 test('a failed scan does not hold up the next, and trashed steps are left alone', async () => {
   const [broken, trashed, last] = [addStep(), addStep(), addStep()];
   steps.trash([trashed]);

@@ -38,12 +38,32 @@ export class ScanService {
   private readonly scans = inTurn();
   /** Apart, so that no secret stays in sight while text is read that nobody waits for. */
   private readonly readings = inTurn();
+  /** The steps whose scan was asked for in this run. */
+  private readonly known = new Set<string>();
+  private followedUntil: string;
 
-  constructor(private readonly options: ScanServiceOptions) {}
+  constructor(private readonly options: ScanServiceOptions) {
+    this.followedUntil = options.steps.clock();
+  }
 
   /** Scans later, behind those already queued. */
   enqueue(stepId: string, redact: boolean, typed: readonly TypedSensitiveValue[] = []): void {
-    this.scans(() => this.scan(stepId, redact, undefined, typed));
+    this.known.add(stepId);
+    this.scans(() => {
+      // It may come back.
+      if (this.options.steps.get(stepId)?.deletedAt) this.known.delete(stepId);
+      return this.scan(stepId, redact, undefined, typed);
+    });
+  }
+
+  /** Scans captured steps that were copied before their original was, or brought back after their turn. */
+  followChanges(): void {
+    const { steps, settings } = this.options;
+    const since = this.followedUntil;
+    this.followedUntil = steps.clock();
+    for (const id of steps.unread(MOST_RESUMED, since)) {
+      if (!this.known.has(id)) this.enqueue(id, settings().capture.redact.enabled);
+    }
   }
 
   /** Goes on with what was still queued when the application ended: it may show secrets. */

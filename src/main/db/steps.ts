@@ -192,15 +192,16 @@ export class StepRepo extends StepTable {
     return this.require(id);
   }
 
-  /** Captured steps whose screenshot was never recognised, the newest first. */
-  unread(limit: number): string[] {
+  /** Captured steps whose screenshot was never recognised, the newest first: of guides that changed since. */
+  unread(limit: number, changedSince = ''): string[] {
     return this.db
       .prepare(
         `SELECT id FROM steps WHERE ocr_text IS NULL AND image_path IS NOT NULL AND deleted_at IS NULL
-         AND (capture_meta IS NOT NULL OR click IS NOT NULL) ORDER BY created_at DESC LIMIT ?`,
+         AND (capture_meta IS NOT NULL OR click IS NOT NULL)
+         AND guide_id IN (SELECT id FROM guides WHERE updated_at >= ?) ORDER BY created_at DESC LIMIT ?`,
       )
       .pluck()
-      .all(limit) as string[];
+      .all(changedSince, limit) as string[];
   }
 
   /** Steps whose text has hidden letters and no word boxes: a blur may have gone since it was read. */

@@ -79,7 +79,11 @@ export function createService(uses: ServiceUses): ServedApi {
   });
   const search = new SearchIndex(db);
   const rescan = createRescan(steps, scan, settings);
-  const notify = changeNotifier(uses.onLibraryChanged, () => shared.sync());
+  const notify = changeNotifier(uses.onLibraryChanged, () => {
+    const refreshed = shared.sync();
+    scan.followChanges();
+    return refreshed;
+  });
 
   return {
     recording: uses.recording ?? noRecording,
