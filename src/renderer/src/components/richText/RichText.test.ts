@@ -67,12 +67,11 @@ test('all that the toolbar and the keys write is plain rich text', async () => {
   ]);
 });
 
-test('an emptied text is handed over as empty', async () => {
+test('an emptied text is handed over as empty, also at a pause', async () => {
   await show('<p>Old</p>');
   await field().focus();
   await press('Control+a', 'Delete');
-  await leave();
-  expect(await commits()).toEqual(['']);
+  await expect.poll(commits).toEqual(['']);
 });
 
 test('a text that goes away while it is typed hands over what was typed', async () => {

@@ -15,7 +15,7 @@ class RichDraft {
     onCommit: SaveText,
   ) {
     this.shown = value;
-    this.draft = new Draft(value, onCommit, (text) => this.show(text));
+    this.draft = new Draft(value, onCommit, (text) => this.show(text), { savesBlank: true });
   }
 
   enter = () => this.draft.enter();
