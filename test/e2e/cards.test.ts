@@ -145,14 +145,17 @@ test('the first picture dropped on a step becomes its picture; other files chang
   await desktop.screenshot('cards');
 });
 
-test('a linked step is only read until it is unlinked', async () => {
-  await open({ title: 'First' });
+test('a linked step is only read, and leads to other steps, until it is unlinked', async () => {
+  await open({ title: 'First' }, { title: 'Second' });
   await page.evaluate(async (id) => {
-    const [step] = await api.steps.list(id);
-    await api.shared.create(id, [step!.id], 'Start');
+    const [first, second] = await api.steps.list(id);
+    await api.steps.update(first!.id, { description: `<a href="step:${second!.id}">Go on</a>` });
+    await api.shared.create(id, [first!.id, second!.id], 'Start');
   }, guideId);
   const band = page.getByRole('region', { name: 'Reusable steps: Start' });
   await band.waitFor();
+  await card('Step 1').getByRole('link', { name: 'Go on' }).click();
+  await page.getByRole('treeitem', { name: 'Second', selected: true }).waitFor();
   const title = page.getByRole('textbox', { name: 'Step 1 title' });
   expect(await title.isEditable()).toBe(false);
   await band.getByRole('button', { name: 'Unlink' }).click();

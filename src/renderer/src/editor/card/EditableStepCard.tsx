@@ -4,7 +4,7 @@ import { type KeyboardEvent, useMemo } from 'react';
 import { CommitLine } from '@/components/CommitField';
 import { RichText } from '@/components/richText/RichText';
 import { revealStep } from '../revealStep';
-import { useEditor } from '../store';
+import { stepById, useEditor } from '../store';
 import { useSavedText } from '../useSavedText';
 import { Callouts } from './Callouts';
 import { CardFrame, CardNumber } from './CardFrame';
@@ -20,6 +20,7 @@ import { StepPicture } from './StepPicture';
 const CONTROLS = 'input, textarea, select, button, [contenteditable="true"], [role="menu"], [role="toolbar"]';
 
 function showStep(id: string) {
+  if (!stepById(id)) return;
   useEditor.getState().select(id);
   revealStep(id);
 }

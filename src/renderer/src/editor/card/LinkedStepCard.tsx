@@ -2,7 +2,7 @@ import { branchCondition } from '@shared/export/branches';
 import { BLOCK_STYLES } from '@shared/export/callouts';
 import { htmlToText, richFromTyped, sanitizeHtml } from '@shared/export/richtext';
 import type { Branch, Callout, SharedStepLink } from '@shared/records';
-import { renumberLinks } from '@shared/stepLinks';
+import { linkedStep, renumberLinks } from '@shared/stepLinks';
 import { Pencil, Repeat, Trash2, Unlink } from 'lucide-react';
 import { useEffect } from 'react';
 import { StepImage } from '@/components/StepImage';
@@ -32,6 +32,12 @@ export function LinkedStepCard({ step, item, stepLinks, link }: LinkedStepCardPr
     const before = flat[flat.findIndex((other) => other.id === step.id) - 1];
     return stepById(before?.id)?.settings.sharedFrom?.insertId !== link.insertId;
   });
+  const addressHere = (href: string) => {
+    const target = linkedStep(href);
+    if (target === null) return href;
+    const isThere = stepLinks.some(({ id }) => id === target);
+    return isThere ? `#${routes.guide(step.guideId, { step: target })}` : null;
+  };
   return (
     <div className="linked-step">
       {isFirst && <SetBand link={link} depth={item.depth} />}
@@ -55,7 +61,7 @@ export function LinkedStepCard({ step, item, stepLinks, link }: LinkedStepCardPr
             <div
               className="vl-prose"
               dangerouslySetInnerHTML={{
-                __html: sanitizeHtml(renumberLinks(description, numberIn(stepLinks))),
+                __html: sanitizeHtml(renumberLinks(description, numberIn(stepLinks)), addressHere),
               }}
             />
           )}
