@@ -1,3 +1,4 @@
+import { parseJson, textsIn } from '@shared/json';
 import { subtree } from '@shared/steptree';
 import { Trash2 } from 'lucide-react';
 import {
@@ -96,10 +97,9 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
   };
 
   const drop = useCallback((event: DragEvent, target: Parameters<typeof editorActions.move>[1]) => {
-    const data = event.dataTransfer.getData(STEP_DRAG_TYPE);
-    if (!data) return;
+    const ids = textsIn(parseJson(event.dataTransfer.getData(STEP_DRAG_TYPE)));
+    if (ids.length === 0) return;
     event.preventDefault();
-    const ids: string[] = JSON.parse(data);
     const all = useEditor.getState().steps;
     // A step cannot go into itself.
     if (target.kind !== 'end' && ids.some((id) => subtree(all, id).has(target.id))) return;
