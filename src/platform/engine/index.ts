@@ -108,7 +108,7 @@ async function launchBrowser(program: string, profile: string, catcher: WindowCa
   const blankPage = pathToFileURL(join(profile, BLANK_PAGE)).href;
   const firstPage = `${blankPage}#${++lastPage}`;
   const browser = new BrowserProcess(program, args, firstPage);
-  catcher.follow(browser.pid);
+  catcher.follow(browser.pid, server.scaleFactor);
   engineEvents.emit('launched');
   const { browser: session } = browser.connection;
   interceptRequests(session, blankPage);

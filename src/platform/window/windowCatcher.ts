@@ -12,7 +12,7 @@ export class WindowCatcher {
   private readonly caught = new Mailbox<number>();
   private readonly worker: Worker;
 
-  /** `size` is the one that the engine gives its new windows, and no other program does. */
+  /** `size` is the one that the engine gives its new windows, and no other program does, at full scale. */
   constructor(size: { width: number; height: number }) {
     const x11 = createRequire(import.meta.url).resolve('x11');
     this.worker = new Worker(`(${catchWindows})(require, require('node:worker_threads'))`, {
@@ -25,8 +25,8 @@ export class WindowCatcher {
   }
 
   /** From now on the windows of this process are caught. */
-  follow(pid: number): void {
-    this.worker.postMessage(pid);
+  follow(pid: number, scaleFactor = 1): void {
+    this.worker.postMessage({ pid, scaleFactor });
   }
 
   /** Windows caught until now belong to nobody. */
@@ -49,11 +49,15 @@ function catchWindows(require: NodeJS.Require, threads: typeof import('node:work
   const { x11: path, size } = threads.workerData;
   const x11: typeof import('x11').default = require(path);
   const OFF_SCREEN = -20000;
+  /** The engine rounds scaled sizes up, and sometimes one more. */
+  const ROUNDING = 2;
   const parent = threads.parentPort!;
   let pid = 0;
+  let scale = 1;
   let lookAround = () => {};
-  parent.on('message', (followed: number) => {
-    pid = followed;
+  parent.on('message', (followed: { pid: number; scaleFactor: number }) => {
+    pid = followed.pid;
+    scale = followed.scaleFactor;
     lookAround();
   });
   const client = x11.createClient({}, (error, display) => {
@@ -106,7 +110,8 @@ function catchWindows(require: NodeJS.Require, threads: typeof import('node:work
         });
       };
       const isNew = (place: Record<string, unknown>) =>
-        place.width === size.width && place.height === size.height;
+        Math.abs(Number(place.width) - size.width * scale) < ROUNDING &&
+        Math.abs(Number(place.height) - size.height * scale) < ROUNDING;
       // Nothing shows inside a window that is not on the screen itself.
       const drawer = X.AllocID();
       X.CreateWindow(drawer, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
