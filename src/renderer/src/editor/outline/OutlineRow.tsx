@@ -2,8 +2,10 @@ import type { Step } from '@shared/records';
 import type { OutlineItem } from '@shared/steptree';
 import { EyeOff } from 'lucide-react';
 import { type DragEvent, type MouseEvent, memo, useState } from 'react';
+import { labelDrag } from '@/components/ui/dragLabel';
 import { TreeToggle } from '@/components/ui/TreeToggle';
 import { hasType, STEP_DRAG_TYPE } from '@/lib/dragTypes';
+import { plural } from '@/lib/format';
 import { revealStep } from '../revealStep';
 import { useEditor } from '../store';
 import { type DropZone, dropZone } from './rows';
@@ -38,11 +40,11 @@ export const OutlineRow = memo(function OutlineRow({
     useEditor.getState().select(id, shiftKey ? 'range' : ctrlKey || metaKey ? 'toggle' : 'single');
     revealStep(id);
   };
-  const drag = ({ dataTransfer, currentTarget }: DragEvent) => {
-    dataTransfer.setData(STEP_DRAG_TYPE, JSON.stringify(selected ? useEditor.getState().selected : [id]));
+  const drag = ({ dataTransfer }: DragEvent) => {
+    const dragged = selected ? useEditor.getState().selected : [id];
+    dataTransfer.setData(STEP_DRAG_TYPE, JSON.stringify(dragged));
     dataTransfer.effectAllowed = 'move';
-    // Beside the pointer, where it leaves the row below in sight.
-    dataTransfer.setDragImage(currentTarget, -16, -12);
+    labelDrag(dataTransfer, dragged.length > 1 ? plural(dragged.length, 'step') : name);
   };
   const welcome = (event: DragEvent) => {
     if (!hasType(event, STEP_DRAG_TYPE)) return;
