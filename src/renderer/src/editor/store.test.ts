@@ -1,4 +1,4 @@
-import type { StepState } from '@shared/records';
+import type { Step, StepState } from '@shared/records';
 import { outlineOf, treeOf } from '@shared/testTree';
 import { beforeEach, expect, test } from 'vitest';
 import { useDialogStore } from '@/components/dialogs';
@@ -231,6 +231,23 @@ test('a reload keeps what did not change and forgets steps that are gone', async
   await api.guides.delete([guideId]);
   await editor().reload();
   expect(editor().guide).toBeNull();
+});
+
+test('an answer that was overtaken by a newer one is not shown', async () => {
+  const { list } = core.api.steps;
+  let arrive = (_: Step[]) => {};
+  const late = new Promise<Step[]>((resolve) => {
+    arrive = resolve;
+  });
+  core.api.steps.list = () => late;
+  const overtaken = editor().open(guideId);
+  core.api.steps.list = list;
+  const old = await api.steps.list(guideId);
+  await api.steps.trash(ids('D'));
+  await editor().reload();
+  arrive(old);
+  await overtaken;
+  expect(outline()).toBe('A B(C)');
 });
 
 test('steps are selected one by one, by turns and as a stretch of the outline', () => {

@@ -94,6 +94,10 @@ const nothingOpen = {
 const GATHER_MS = 5;
 let nextLoad: Promise<void> | null = null;
 
+/** Large answers can overtake one another: what an older load brings after a newer one is out of date. */
+let lastLoad = 0;
+let shownLoad = 0;
+
 /** Changes, undo and redo of a guide never overlap: each builds on the steps that the one before it left. */
 const turns = new Turns();
 
@@ -114,13 +118,15 @@ export const useEditor = create<EditorStore>((set, get) => {
   async function load(): Promise<void> {
     const { guideId } = get();
     if (!guideId) return;
+    const current = ++lastLoad;
     const [guide, steps, trash] = await Promise.all([
       api.guides.get(guideId),
       api.steps.list(guideId),
       api.steps.listTrash(guideId),
     ]);
     const now = get();
-    if (now.guideId !== guideId) return;
+    if (now.guideId !== guideId || current < shownLoad) return;
+    shownLoad = current;
     const live = new Set(steps.map((step) => step.id));
     set({
       guide: keepSame(now.guide, guide),
