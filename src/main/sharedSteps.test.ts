@@ -47,6 +47,19 @@ test('a set takes the chosen steps, and a linked copy stands in their place', ()
   expect(guides.list({ reusable: true })).toHaveLength(2);
 });
 
+test('choices and links of other steps lead to the copy that took the place of their step', () => {
+  const [b, c] = guide.ids('BC') as [string, string];
+  const branches = [b, c, 'end'].map((target) => ({ id: target, label: '', target }));
+  guide.steps.update(guide.find('A'), {
+    description: `<p>See <a href="step:${c}">step 2.1</a></p>`,
+    settings: { branches },
+  });
+  shared.create(guide.id, guide.ids('DBC'), 'Set');
+  const { description, settings } = guide.steps.require(guide.find('A'));
+  expect(settings.branches.map((branch) => branch.target)).toEqual([...guide.ids('BC'), 'end']);
+  expect(description).toContain(`"step:${guide.find('C')}"`);
+});
+
 test('copies follow their set wherever it was inserted, with what was nested under them', () => {
   const set = shared.create(guide.id, guide.ids('B'), 'Set');
   const other = new TestGuide(guide.db, 'X Y');

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Guide, SharedStepLink, Step } from '@shared/records';
 import type { SharedUsage } from '@shared/sharedSteps';
 import { selectionRoots, subtree } from '@shared/steptree';
+import { retargetLinks } from './db/copyStepRows';
 import { type Db, nowIso, transaction } from './db/database';
 import type { GuideRepo } from './db/guides';
 import type { StepRepo } from './db/steps';
@@ -79,12 +80,13 @@ export class SharedSteps {
       if (stepIds.length === 0) return [];
       const items = this.steps.treeItems(fromGuideId);
       const roots = selectionRoots(items, stepIds);
+      const taken = roots.flatMap((root) => [...subtree(items, root)]);
       importStepsWithFiles(this.steps, this.files, stepIds, setId, null);
-      this.insert(setId, fromGuideId, roots.at(-1) ?? null);
-      return this.deleteForGood(
-        fromGuideId,
-        roots.flatMap((root) => [...subtree(items, root)]),
-      );
+      const copies = this.insert(setId, fromGuideId, roots.at(-1) ?? null);
+      // Other steps of the guide may lead to the taken ones.
+      const all = this.steps.listAll(fromGuideId).map((step) => step.id);
+      retargetLinks(this.db, new Map(taken.map((id, place) => [id, copies[place]!])), all);
+      return this.deleteForGood(fromGuideId, taken);
     };
     try {
       removeUnusedFiles(this.files, transaction(this.db, take));

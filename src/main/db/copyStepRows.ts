@@ -36,11 +36,11 @@ export function copyStepRows(db: Db, copies: StepCopies, guideId: string, time: 
   }
 }
 
-/** Points what the copies say and offer of copied steps at the copies of those. */
-export function retargetLinks(db: Db, copies: StepCopies): void {
+/** Points what these steps, or else the copies, say and offer of copied steps at the copies of those. */
+export function retargetLinks(db: Db, copies: StepCopies, ids: Iterable<string> = copies.values()): void {
   const read = db.prepare('SELECT description, settings FROM steps WHERE id = ?');
   const write = db.prepare('UPDATE steps SET description = ?, settings = ? WHERE id = ?');
-  for (const id of copies.values()) {
+  for (const id of ids) {
     const row = read.get(id) as Row;
     const copied = { description: textOr(row.description, ''), settings: stepSettings(row.settings) };
     const step = relinkStep(copied, copies);
