@@ -113,3 +113,17 @@ test('a right click on a guide opens its menu', async () => {
   await page.getByRole('menuitemcheckbox', { name: 'Keep off websites' }).click();
   await page.getByRole('row', { name: 'Laptops' }).getByText('Off websites').waitFor();
 });
+
+test('whoever comes back from a guide finds the list as it was left', async () => {
+  await page.evaluate(async () => {
+    for (let number = 1; number <= 40; number++) await api.guides.create({ title: `Desk ${number}` });
+  });
+  const list = page.locator('.guide-list');
+  await page.getByRole('button', { name: 'Desk 40' }).waitFor();
+  await list.evaluate((element) => element.scrollTo({ top: 900 }));
+  await page.getByRole('button', { name: 'Desk 15' }).click();
+  await page.waitForURL(/#\/guide\//);
+  await desktop.press('alt+Left');
+  await page.getByRole('button', { name: 'Desk 15' }).waitFor();
+  expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(900);
+});

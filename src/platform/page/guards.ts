@@ -2,9 +2,9 @@ import { tell } from './bridgeHost';
 
 /** Keys that do something in a browser and nothing in an application. */
 const browserKeys = {
-  plain: ['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'BrowserBack', 'BrowserForward', 'BrowserHome'],
+  plain: ['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'BrowserHome'],
   control: 'abcdefghijklmnopqrstuvwxyz0123456789+-='.split(''),
-  alt: ['ArrowLeft', 'ArrowRight', 'Home', 'd', 'e', 'f'],
+  alt: ['Home', 'd', 'e', 'f'],
 };
 
 /** Control with these keys edits text, or gives rich text its looks. */

@@ -9,6 +9,9 @@ import './guideTable.css';
 /** As in the style sheet. */
 const ROW_HEIGHT = 48;
 
+/** The list that was shown last and how far it was scrolled: people come back to it from a guide. */
+const left = { list: [] as unknown[], top: 0 };
+
 /** The guides of the view. Only the rows near the shown ones are drawn. */
 export function GuideTable({ onTags }: { onTags: (guideIds: string[]) => void }) {
   const { view, search, sortBy, sortDir, guides, selected, setSelected } = useLibrary();
@@ -17,7 +20,13 @@ export function GuideTable({ onTags }: { onTags: (guideIds: string[]) => void })
 
   // Another list begins at its top.
   useLayoutEffect(() => {
-    scroller.ref.current?.scrollTo({ top: 0 });
+    const list = [view, search, sortBy, sortDir];
+    const element = scroller.ref.current;
+    const same = list.every((part, at) => part === left.list[at]);
+    element?.scrollTo({ top: same ? left.top : 0 });
+    return () => {
+      Object.assign(left, { list, top: element?.scrollTop });
+    };
   }, [view, search, sortBy, sortDir]);
 
   return (
