@@ -123,6 +123,8 @@ export interface AppWindow {
   getMediaSourceId(): string;
   getBounds(): DipRect;
   setBounds(bounds: Partial<DipRect>): void;
+  /** With `false`, the window takes neither clicks nor keys. */
+  setEnabled(enabled: boolean): void;
   /** With `true`, clicks go to whatever lies under the window. */
   setIgnoreMouseEvents(ignore: boolean): void;
   /** Only these parts of the window are drawn and take clicks; null for all of it. */

@@ -110,8 +110,9 @@ test('a right click on a guide opens its menu', async () => {
     'click',
     '3',
   );
-  await page.getByRole('menuitemcheckbox', { name: 'Keep off websites' }).click();
-  await page.getByRole('row', { name: 'Laptops' }).getByText('Off websites').waitFor();
+  await page.getByRole('menuitem', { name: 'Rename' }).click();
+  expect(await page.getByLabel('Guide title').inputValue()).toBe('Laptops');
+  await desktop.press('Escape');
 });
 
 test('whoever comes back from a guide finds the list as it was left', async () => {
@@ -126,4 +127,22 @@ test('whoever comes back from a guide finds the list as it was left', async () =
   await desktop.press('alt+Left');
   await page.getByRole('button', { name: 'Desk 15' }).waitFor();
   expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(900);
+});
+
+test('the window takes no clicks while its file dialog is open', async () => {
+  const [, y] = await place(page.getByRole('button', { name: 'Favorites', exact: true }));
+  const x = await page.evaluate(() => String(screenX + 20));
+  const heading = page.getByRole('heading', { level: 1 });
+
+  await page.getByRole('button', { name: 'Import' }).click();
+  await page.getByRole('menuitem', { name: /^Guide files/ }).click();
+  await vi.waitFor(async () => expect(await desktop.focusedWindow()).toBe('Import guides'), 15_000);
+  await desktop.click(Number(x), Number(y));
+  await vi.waitFor(async () => {
+    await desktop.press('Escape');
+    expect(await desktop.focusedWindow()).toBe('Dovra');
+  }, 15_000);
+  expect(await heading.innerText()).toBe('All guides');
+  await desktop.click(Number(x), Number(y));
+  await vi.waitFor(async () => expect(await heading.innerText()).toBe('Favorites'));
 });

@@ -42,6 +42,14 @@ export async function askPortal(
       settle(code === 0 ? { paths, filter: current_filter?.value[0] } : null);
     },
   );
+  // A dialog whose program has ended is never answered.
+  const stopWatching = await onBusSignal(
+    '/org/freedesktop/DBus',
+    'NameOwnerChanged',
+    ([name, , successor]) => {
+      if (name === PORTAL.destination && !successor) settle(null);
+    },
+  );
   try {
     await callBus({
       ...PORTAL,
@@ -59,6 +67,7 @@ export async function askPortal(
     throw explained(error);
   } finally {
     stop();
+    stopWatching();
   }
 }
 

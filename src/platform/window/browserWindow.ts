@@ -120,6 +120,10 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.native?.setBounds(this.bounds);
   }
 
+  setEnabled(enabled: boolean): void {
+    this.webContents.ignoreInput(!enabled);
+  }
+
   setIgnoreMouseEvents(ignore: boolean): void {
     this.ignoresMouse = ignore;
     this.native?.setIgnoreMouseEvents(ignore);

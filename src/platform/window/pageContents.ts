@@ -104,6 +104,10 @@ export class PageContents extends Emitter<Events> implements WebContents {
     this.session?.tell('Page.bringToFront');
   }
 
+  ignoreInput(ignore: boolean): void {
+    this.session?.tell('Input.setIgnoreInputEvents', { ignore });
+  }
+
   async setHash(hash: string): Promise<void> {
     await this.navigate(`${withoutHash(this.url)}#${hash}`);
   }
