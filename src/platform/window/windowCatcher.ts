@@ -76,15 +76,18 @@ function catchWindows(require: NodeJS.Require, threads: typeof import('node:work
       engineClient = clientOf(window);
       putAside(window);
     };
+    /** In a window off the screen the engine can place its windows as it likes: they never appear. */
+    const drawer = X.AllocID();
+    X.CreateWindow(drawer, root, OFF_SCREEN, OFF_SCREEN, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
+    X.MapWindow(drawer);
     const putAside = (window: number) => {
       X.ChangeWindowAttributes(window, { overrideRedirect: 1 });
       X.ConfigureWindow(window, { x: OFF_SCREEN, y: OFF_SCREEN });
       // A window manager that was asked to show it a moment ago does so no more.
       X.MapWindow(window);
-      // Whoever gets the window changes it through another connection: all this must have happened before.
       X.QueryTree(window, (gone: unknown, tree: { parent: number }) => {
         if (gone) return true;
-        if (tree.parent === root) parent.postMessage(window);
+        if (tree.parent === root) X.ReparentWindow(window, drawer, 0, 0);
         else withdraw(window);
         return true;
       });
@@ -112,16 +115,18 @@ function catchWindows(require: NodeJS.Require, threads: typeof import('node:work
       const isNew = (place: Record<string, unknown>) =>
         Math.abs(Number(place.width) - size.width * scale) < ROUNDING &&
         Math.abs(Number(place.height) - size.height * scale) < ROUNDING;
-      // Nothing shows inside a window that is not on the screen itself.
-      const drawer = X.AllocID();
-      X.CreateWindow(drawer, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
+      // Nothing shows inside a window that is not shown itself.
+      const cellar = X.AllocID();
+      X.CreateWindow(cellar, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
       X.on('event', (event) => {
-        if (event.name === 'ReparentNotify' && event.parent === root && managed.delete(event.wid))
-          putAside(event.wid);
+        if (event.name === 'ReparentNotify') {
+          if (event.parent === drawer) parent.postMessage(event.wid);
+          if (event.parent === root && managed.delete(event.wid)) putAside(event.wid);
+        }
         if (event.name !== 'CreateNotify' || event.overrideRedirect || !pid) return;
         if (isNew(event)) takeOwn(event.wid);
         else if (event.width === 1 && clientOf(event.wid) === engineClient)
-          X.ReparentWindow(event.wid, drawer, 0, 0);
+          X.ReparentWindow(event.wid, cellar, 0, 0);
       });
       X.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify });
 

@@ -65,6 +65,8 @@ interface XWindowEvents {
 export class XWindow extends Emitter<XWindowEvents> {
   private readonly X;
   private readonly atoms: Record<string, number>;
+  /** Still where the catcher has put it. */
+  private putAside = true;
   private shown = false;
   private ownIconChanges = 0;
   private parts: number[][] | null = null;
@@ -75,7 +77,7 @@ export class XWindow extends Emitter<XWindowEvents> {
   /** The window manager has nothing to say about it: it stands exactly where it is put. */
   private readonly unmanaged: boolean;
 
-  /** Takes over a window that the catcher holds off the screen. */
+  /** Takes over a window that the catcher has put aside. */
   constructor(
     private readonly server: WindowServer,
     readonly id: number,
@@ -129,6 +131,8 @@ export class XWindow extends Emitter<XWindowEvents> {
     // First of all: the engine may show a new window just now, past the window manager.
     X.ChangeWindowAttributes(id, { overrideRedirect: this.unmanaged ? 1 : 0 });
     X.UnmapWindow(id);
+    if (this.putAside) X.ReparentWindow(id, this.server.connection.root, 0, 0);
+    this.putAside = false;
     this.describe(bounds, options);
     const { x, y, width, height } = this.physicalRect(bounds);
     X.ConfigureWindow(id, { x, y, width, height });
