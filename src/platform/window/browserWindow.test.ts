@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import sharp from 'sharp';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Desktop } from '../../../test/e2e/desktop';
@@ -57,6 +58,20 @@ test('a window is painted before it shows, and hides with its page as it was', a
   stop();
   await pressClose();
   await eventually(() => expect(window.isDestroyed()).toBe(true));
+});
+
+test('a window that has to go again as soon as it is back stays away', async () => {
+  const { window } = await EnginePage.open(desktop);
+  await eventually(() => expect(window.isFocused()).toBe(true));
+  for (let round = 0; round < 5; round++) {
+    window.minimize();
+    // The engine may still be raising it.
+    await setTimeout(300);
+    expect(window.isMinimized()).toBe(true);
+    window.restore();
+    await vi.waitFor(() => expect(window.isFocused()).toBe(true), { timeout: 10_000, interval: 1 });
+  }
+  window.destroy();
 });
 
 test('a page that holds unsaved work keeps its window open', async () => {

@@ -10,6 +10,8 @@ import { XWindow } from './xWindow';
 const DEFAULT_SIZE = { width: 800, height: 600 };
 /** A page that paints nothing but its background never reports a first paint. */
 const BARE_PAGE_MS = 150;
+/** The engine raises a window to give its page the keyboard, and may do so after the window was sent away. */
+const LATE_RAISE_MS = 250;
 
 let lastId = 0;
 const windows = new Set<BrowserWindow>();
@@ -30,6 +32,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private visible: boolean;
   private activates = true;
   private minimized = false;
+  private staysAwayUntil = 0;
   private focused = false;
   private destroyed = false;
   private ready = false;
@@ -100,6 +103,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   minimize(): void {
+    this.staysAwayUntil = Date.now() + LATE_RAISE_MS;
     this.native?.minimize();
   }
 
@@ -193,6 +197,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     native.on('focus', (focused) => this.setFocused(focused));
     native.on('minimized', (minimized) => {
       this.minimized = minimized;
+      if (!minimized && this.staysAway) native.minimize();
     });
     native.setBounds(this.bounds);
     if (this.shape) native.setShape(this.shape);
@@ -205,6 +210,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.visible = true;
     // The window manager tells it later, and somebody may ask before.
     this.minimized = false;
+    this.staysAwayUntil = 0;
     this.activates = activate;
     this.showNative();
   }
@@ -222,7 +228,11 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private setFocused(focused: boolean): void {
     if (focused === this.focused) return;
     this.focused = focused;
-    if (focused) this.webContents.takeFocus();
+    if (focused && !this.staysAway) this.webContents.takeFocus();
+  }
+
+  private get staysAway(): boolean {
+    return Date.now() < this.staysAwayUntil;
   }
 }
 
