@@ -38,7 +38,7 @@ export class DesktopCapture implements Required<NativeModule> {
   /** Connects to what the first click will need, so that it need not wait. */
   async prepare(): Promise<void> {
     wakeApplications(isOwnProcess).catch(() => {});
-    await listMonitors();
+    await Promise.all([listMonitors(), this.pictures.call('prepare')]);
   }
 
   protectWindow(window: number): Promise<void> {

@@ -11,7 +11,6 @@ const FEW_PIXELS = 1000;
 export class ScreenGrabber {
   private readonly hidden = new Set<number>();
   private keeping: Promise<XConnection> | null = null;
-  private shape: Promise<Shape> | null = null;
 
   async protect(window: number): Promise<void> {
     this.hidden.add(window);
@@ -30,32 +29,40 @@ export class ScreenGrabber {
     (await keeping)?.X.terminate();
   }
 
-  async grab(area: PhysicalRect): Promise<Pixels> {
+  /** Connects to what a picture needs, so that the first one need not wait. */
+  async prepare(): Promise<void> {
     const connection = await connectX11('pictures');
-    this.shape ??= connection.extension('shape');
-    const [{ width, height }, shape] = await Promise.all([
-      connection.request<{ width: number; height: number }>('GetGeometry', connection.root),
-      this.shape,
-    ]);
+    await connection.extension('shape');
+  }
+
+  async grab(area: PhysicalRect): Promise<Pixels> {
+    // Nothing is asked before the picture: a window that was clicked may be gone the next moment.
+    const picture = await this.picture(area).catch(() => null);
+    if (picture) return picture;
+    // The server gives no picture of an area that leaves the screen.
+    const { request, root } = await connectX11('pictures');
+    const { width, height } = await request<{ width: number; height: number }>('GetGeometry', root);
     const onScreen = intersect(area, { x: 0, y: 0, width, height });
     if (!onScreen) throw new Error('Nothing of this area is on the screen');
+    const whole = blankPixels(area.width, area.height);
+    drawPixels(whole, await this.picture(onScreen), onScreen.x - area.x, onScreen.y - area.y);
+    return whole;
+  }
+
+  private async picture(area: PhysicalRect): Promise<Pixels> {
+    const connection = await connectX11('pictures');
+    const shape = await connection.extension<Shape>('shape');
     const hidden = new Set(this.hidden);
     // The server answers in this order, so no overlay can move between the two looks.
     const asked = Promise.all([...hidden].map((window) => coveredParts(connection, shape, window)));
     const patching = asked.then((parts) =>
       Promise.all(
         joinNeighbours(parts.flat(), FEW_PIXELS)
-          .flatMap((part) => intersect(part, onScreen) ?? [])
+          .flatMap((part) => intersect(part, area) ?? [])
           .map(async (part) => ({ part, pixels: await pictureWithout(connection, hidden, part) })),
       ),
     );
-    const [screen, patches] = await Promise.all([
-      grabDrawable(connection, connection.root, onScreen),
-      patching,
-    ]);
-    const whole = onScreen.width === area.width && onScreen.height === area.height;
-    const picture = whole ? screen : blankPixels(area.width, area.height);
-    if (!whole) drawPixels(picture, screen, onScreen.x - area.x, onScreen.y - area.y);
+    const [picture, patches] = await Promise.all([grabDrawable(connection, connection.root, area), patching]);
     for (const { part, pixels } of patches) drawPixels(picture, pixels, part.x - area.x, part.y - area.y);
     return picture;
   }
