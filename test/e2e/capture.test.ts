@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isBlur } from '@shared/annotations';
 import type { CaptureTarget } from '@shared/capture';
-import type { Point, Rect } from '@shared/geometry';
+import type { Rect } from '@shared/geometry';
 import type { Step } from '@shared/records';
 import { centerOf, growRect } from '@shared/rects';
 import type { Page } from 'playwright-core';
@@ -17,6 +17,8 @@ const SAVE = { x: 1050, y: 598 };
 const NAME = { x: 850, y: 338 };
 const CODE = { x: 850, y: 378 };
 const SCREEN = { width: 1600, height: 1000 };
+/** A busy computer takes many seconds to read the text of a picture, and reads one after the other. */
+const READING = { timeout: 45_000 };
 
 let desktop: Desktop;
 let app: App;
@@ -48,11 +50,6 @@ const finish = () => page.evaluate(() => api.capture.finish());
 const steps = () => page.evaluate((guideId) => api.steps.list(guideId), guideId);
 const titles = async () => (await steps()).map((step) => step.title);
 
-/** As a person does, who first looks where the pointer is. */
-async function click({ x, y }: Point, button = 1): Promise<void> {
-  await desktop.xdotool('mousemove', String(x), String(y), 'sleep', '0.3', 'click', String(button));
-}
-
 const screenshotOf = ({ imagePath }: Step) => join(app.userData, 'data/guides', guideId, imagePath!);
 
 /** The mean brightness of a part of a screenshot, from 0 to 255. */
@@ -66,10 +63,10 @@ test('what is done in another program becomes steps that show the screen of that
   const bar = await capture();
   expect(await desktop.xdotool('getactivewindow', 'getwindowname')).toBe('Customers');
   await desktop.screenshot('capture-bar');
-  await click(SAVE, 3);
+  await desktop.click(SAVE, 3);
   await desktop.type('Ada');
   // Closes the dialog.
-  await click(SAVE);
+  await desktop.click(SAVE);
   await bar.getByText('3 steps').waitFor();
   await bar.getByRole('button', { name: 'Finish' }).click();
   await expect.poll(() => desktop.windows()).toContain('Dovra');
@@ -99,16 +96,16 @@ test('what is done in another program becomes steps that show the screen of that
   // Nobody typed the address in the dialog: it is read from the screenshot.
   const blurs = async () =>
     (await steps()).map((step) => step.annotations.filter(isBlur).map(({ reason }) => reason));
-  await expect.poll(blurs).toEqual([['email'], ['email'], ['email']]);
+  await expect.poll(blurs, READING).toEqual([['email'], ['email'], ['email']]);
 });
 
 test('sensitive text that was typed is kept nowhere', async () => {
   await capture();
   // Nobody types before the field shows that it has the keyboard.
-  await click(CODE);
+  await desktop.click(CODE);
   await expect.poll(steps).toHaveLength(1);
   await desktop.type('hunter2');
-  await click(NAME);
+  await desktop.click(NAME);
   await expect.poll(steps).toHaveLength(3);
   await desktop.type('4111 1111 1111 1111');
   await desktop.press('Return');
@@ -127,7 +124,7 @@ test('sensitive text that was typed is kept nowhere', async () => {
     expect.objectContaining({ kind: 'blur', reason: 'card', ...field }),
   );
 
-  await expect.poll(async () => (await steps()).every((step) => step.ocrText)).toBe(true);
+  await expect.poll(async () => (await steps()).every((step) => step.ocrText), READING).toBe(true);
   const holding = readdirSync(app.userData, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map((entry) => join(entry.parentPath, entry.name))
@@ -138,12 +135,12 @@ test('sensitive text that was typed is kept nowhere', async () => {
 test('a capture can rest, take steps back and end in the middle of typing', async () => {
   const region = { x: 480, y: 280, width: 700, height: 350 };
   const bar = await capture({ area: 'region', region });
-  await click(SAVE, 3);
+  await desktop.click(SAVE, 3);
   await bar.getByText('1 step').waitFor();
   await desktop.screenshot('capture-region');
   await bar.getByRole('button', { name: 'Pause' }).click();
   await bar.getByText('Paused').waitFor();
-  await click(SAVE, 3);
+  await desktop.click(SAVE, 3);
   await bar.getByRole('button', { name: 'Resume' }).click();
   await bar.getByText('Capturing').waitFor();
   expect(await titles()).toEqual(['Right-click "Save file"']);
@@ -157,7 +154,7 @@ test('a capture can rest, take steps back and end in the middle of typing', asyn
   await title.fill('The code');
   await title.press('Enter');
 
-  await click(NAME);
+  await desktop.click(NAME);
   await desktop.type('Grace');
   await finish();
   expect(await titles()).toEqual(['The code', 'Click "Customer name"', 'Edit "Customer name"']);

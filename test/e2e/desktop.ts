@@ -6,6 +6,7 @@ import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { afterAll, expect, vi } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../scripts/lib/session.mjs';
+import type { Point } from '../../src/shared/geometry';
 
 const run = promisify(execFile);
 
@@ -60,8 +61,10 @@ export class Desktop {
     return stdout.trim();
   }
 
-  async click(x: number, y: number): Promise<void> {
-    await this.xdotool('mousemove', String(x), String(y), 'click', '1');
+  /** As a hand does it: it rests on what it is about to click, and holds the button for a moment. */
+  async click({ x, y }: Point, button = 1): Promise<void> {
+    const press = ['mousedown', String(button), 'sleep', '0.08', 'mouseup', String(button)];
+    await this.xdotool('mousemove', String(x), String(y), 'sleep', '0.3', ...press);
   }
 
   async type(text: string): Promise<void> {

@@ -31,8 +31,8 @@ test('from an empty library to a PDF of what was done in another program', async
   const bar = app.overlay('control')!;
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await expect.poll(() => desktop.focusedWindow()).toBe('Customers');
-  for (const [at, { x, y }] of Object.values(CLICKS).entries()) {
-    await desktop.xdotool('mousemove', String(x), String(y), 'sleep', '0.3', 'click', '1');
+  for (const [at, place] of Object.values(CLICKS).entries()) {
+    await desktop.click(place);
     await bar.getByText(`${at + 1} step`).waitFor();
   }
   await bar.getByRole('button', { name: 'Finish' }).click();

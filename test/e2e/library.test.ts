@@ -131,18 +131,18 @@ test('whoever comes back from a guide finds the list as it was left', async () =
 
 test('the window takes no clicks while its file dialog is open', async () => {
   const [, y] = await place(page.getByRole('button', { name: 'Favorites', exact: true }));
-  const x = await page.evaluate(() => String(screenX + 20));
+  const favorites = { x: await page.evaluate(() => screenX + 20), y: Number(y) };
   const heading = page.getByRole('heading', { level: 1 });
 
   await page.getByRole('button', { name: 'Import' }).click();
   await page.getByRole('menuitem', { name: /^Guide files/ }).click();
   await vi.waitFor(async () => expect(await desktop.focusedWindow()).toBe('Import guides'), 15_000);
-  await desktop.click(Number(x), Number(y));
+  await desktop.click(favorites);
   await vi.waitFor(async () => {
     await desktop.press('Escape');
     expect(await desktop.focusedWindow()).toBe('Dovra');
   }, 15_000);
   expect(await heading.innerText()).toBe('All guides');
-  await desktop.click(Number(x), Number(y));
+  await desktop.click(favorites);
   await vi.waitFor(async () => expect(await heading.innerText()).toBe('Favorites'));
 });

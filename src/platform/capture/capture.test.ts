@@ -120,7 +120,9 @@ describe('the hook', () => {
       return button;
     }, 10_000);
     await watch();
-    await xdotool('mousemove', ...centerOf(leave), 'sleep', 0.3, 'click', 1);
+    // As a hand does it: it rests on the button, and holds it for a moment.
+    const press = ['mousedown', 1, 'sleep', 0.08, 'mouseup', 1];
+    await xdotool('mousemove', ...centerOf(leave), 'sleep', 0.3, ...press);
     await arrived(1);
     await capture.stopClickHook(true);
     expect(events[0]).toMatchObject({ element: leave, window: { title: 'Leaving' } });

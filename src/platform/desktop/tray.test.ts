@@ -3,6 +3,8 @@ import { Desktop } from '../../../test/e2e/desktop';
 import { Panel } from '../../../test/e2e/panel';
 import { Tray } from './tray';
 
+const ICON = { x: 12, y: 12 };
+
 test('the icon stands in panels of both kinds, and goes when it is taken away', async () => {
   const desktop = await Desktop.start();
   desktop.program('trayer', '--edge', 'top', '--align', 'left', '--widthtype', 'request', '--height', '24');
@@ -19,12 +21,12 @@ test('the icon stands in panels of both kinds, and goes when it is taken away', 
   });
   await vi.waitFor(
     async () => {
-      await desktop.click(12, 12);
+      await desktop.click(ICON);
       expect(clicks).toContain('icon');
     },
     { timeout: 10_000, interval: 200 },
   );
-  await desktop.xdotool('mousemove', '12', '12', 'click', '3');
+  await desktop.click(ICON, 3);
   await vi.waitFor(async () => {
     await desktop.press('Down', 'Return');
     expect(clicks).toContain('open');

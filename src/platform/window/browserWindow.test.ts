@@ -121,7 +121,7 @@ test('an overlay stands exactly where it belongs, shows only its parts, and give
     expect(await overlay.run(() => [screenX, screenY, innerWidth, innerHeight])).toEqual([0, 0, 1600, 1000]),
   );
   await eventually(async () => {
-    await desktop.click(300, 300);
+    await desktop.click({ x: 300, y: 300 });
     expect(clicks).toHaveBeenCalled();
   });
 
