@@ -15,10 +15,24 @@ function repeat(work: () => void, firstAfter: number, every: number): void {
 
 /** Each tick only works when its setting is on. */
 export function startTimers(db: Db, sync: Sync, backups: BackupService, scan: ScanService): void {
-  setTimeout(() => {
+  /** The library closes some time before the application has ended. */
+  const whileOpen = (work: () => void) => () => {
+    if (db.open) work();
+  };
+  const goOn = () => {
     scan.resume();
     hideOldText(db, scan).catch((error) => console.error('[library] Old text stays', error));
-  }, 5 * SECOND);
-  if (process.env.VANTORELLE_NO_AUTOSYNC !== '1') repeat(() => sync.tick(), 20 * SECOND, 2 * MINUTE);
-  repeat(() => backups.tick(), 2 * MINUTE, 10 * MINUTE);
+  };
+  setTimeout(whileOpen(goOn), 5 * SECOND);
+  if (process.env.VANTORELLE_NO_AUTOSYNC !== '1')
+    repeat(
+      whileOpen(() => sync.tick()),
+      20 * SECOND,
+      2 * MINUTE,
+    );
+  repeat(
+    whileOpen(() => backups.tick()),
+    2 * MINUTE,
+    10 * MINUTE,
+  );
 }
