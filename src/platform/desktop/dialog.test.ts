@@ -1,7 +1,9 @@
 import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { Desktop } from '../../../test/e2e/desktop';
+import { findElements } from '../capture/elementSearch';
+import { centerOf } from '../capture/rects';
 import { dialog } from './dialog';
 
 let desktop: Desktop;
@@ -43,17 +45,22 @@ test('files are chosen by filter, with any name', async () => {
     multiple: true,
     filters: [{ name: 'Images', extensions: ['png', 'jpg'] }],
   });
-  // On a busy computer the dialog can miss a part of the path.
+  const find = async (label: string, type: string) => (await findElements(label, type, 1, 1000))[0];
   await vi.waitFor(
     async () => {
+      // The dialog shows the way to the folder that is open.
+      if (await find(basename(folder), 'Button')) return;
+      // It forgets what is typed while it still reads the folder that it starts in.
       await answer('Choose images', 'ctrl+l', 'ctrl+a');
       await desktop.type(`${folder}/`);
       await answer('Choose images', 'Return');
-      await desktop.xdotool('sleep', '0.3', 'key', 'ctrl+a', 'Return', 'sleep', '0.3');
-      expect(await desktop.focusedWindow()).not.toBe('Choose images');
+      throw new Error('The folder does not open');
     },
-    { timeout: 20_000 },
+    { timeout: 30_000, interval: 1000 },
   );
+  const file = await vi.waitFor(async () => (await find('b.png', 'DataItem')) ?? Promise.reject());
+  await desktop.click(centerOf(file.bounds));
+  await answer('Choose images', 'ctrl+a', 'Return');
   expect(await files).toEqual([join(folder, odd), join(folder, 'b.png')]);
 });
 
