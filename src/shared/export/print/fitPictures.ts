@@ -9,13 +9,13 @@ import { lineCount } from './fitText';
 const PIXEL_MM = 25.4 / 96;
 const SCALES = [1, 0.95, 0.9, 0.85];
 /** Space around the text of a callout, and around a picture. */
-const CALLOUT_ROOM = 10;
+const CALLOUT_ROOM = 5;
 const PICTURE_ROOM = 3;
 const TOLERANCE = 2;
 /** Texts may well be a little higher than estimated. */
 const ESTIMATE_MARGIN = 1.1;
 /** A picture is not made smaller than this for its text's sake. */
-const LEAST_SHARE = 0.5;
+const LEAST_SHARE = 0.4;
 /** The picture's share of a step that shows it beside its text, and the space between the two. */
 export const PICTURE_COLUMN = 0.58;
 export const COLUMN_GAP = 6;
