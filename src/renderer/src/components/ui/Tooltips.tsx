@@ -10,7 +10,21 @@ interface Shown {
   target: DOMRect;
 }
 
-/** Shows the `data-tooltip` text of whatever the pointer rests on or the keyboard reaches. */
+function tooltipOf(element: HTMLElement): string | undefined {
+  // biome-ignore lint/performance/useDomNodeTextContent: its text may be hidden for want of room
+  const { innerText, scrollWidth, clientWidth } = element;
+  const { tooltip } = element.dataset;
+  // A button that already reads so needs no tooltip.
+  if (tooltip && tooltip !== innerText) return tooltip;
+  return scrollWidth > clientWidth && getComputedStyle(element).textOverflow === 'ellipsis'
+    ? innerText
+    : undefined;
+}
+
+/**
+ * Shows the `data-tooltip` text of whatever the pointer rests on or the keyboard reaches, or the whole of a
+ * text that is cut off there.
+ */
 export function Tooltips() {
   const [shown, setShown] = useState<Shown | null>(null);
   const pending = useRef<{ element: Element | null; timer?: number }>({ element: null });
@@ -20,11 +34,8 @@ export function Tooltips() {
     clearTimeout(pending.current.timer);
     setShown(null);
     const show = () => {
-      const text = element?.isConnected && element.getAttribute('data-tooltip');
-      // A button that already reads so needs no tooltip.
-      // biome-ignore lint/performance/useDomNodeTextContent: its text may be hidden for want of room
-      if (text && text !== (element as HTMLElement).innerText)
-        setShown({ text, target: element.getBoundingClientRect() });
+      const text = element?.isConnected && tooltipOf(element as HTMLElement);
+      if (text) setShown({ text, target: element.getBoundingClientRect() });
     };
     pending.current = { element, timer: element ? window.setTimeout(show, DELAY_MS) : undefined };
   };
@@ -33,7 +44,7 @@ export function Tooltips() {
     setShown(null);
   };
   const tipped = (event: Event) =>
-    event.target instanceof Element ? event.target.closest('[data-tooltip]') : null;
+    event.target instanceof Element ? (event.target.closest('[data-tooltip]') ?? event.target) : null;
 
   useWindowEvent('pointerover', (event) => point(tipped(event)));
   useWindowEvent('focusin', (event) => {
