@@ -165,6 +165,20 @@ test('a capture can rest, take steps back and end in the middle of typing', asyn
   expect(settings.capture).toMatchObject({ lastArea: 'region', lastRegion: region });
 });
 
+test('the button on the control bar takes the window in use as it is', async () => {
+  const bar = await capture({ area: 'window', region: null });
+  const { x, y, width, height } = (await bar.getByRole('button', { name: 'Capture now' }).boundingBox())!;
+  const corner = await bar.evaluate(() => ({ x: screenX, y: screenY }));
+  await desktop.click({ x: corner.x + x + width / 2, y: corner.y + y + height / 2 });
+  await bar.getByText('1 step').waitFor();
+  await finish();
+  const [step] = await steps();
+  expect(step).toMatchObject({ title: '', click: null, capture: { app: 'yad', window: 'Customers' } });
+  expect(step!.annotations.filter((mark) => !isBlur(mark))).toEqual([]);
+  const picture = await sharp(screenshotOf(step!)).metadata();
+  expect(picture.width).toBeLessThan(DIALOG.width + 20);
+});
+
 test('the compatible way to take screenshots shows the same', async () => {
   const useCompatible = (compatibilityCapture: boolean) =>
     page.evaluate((general) => api.settings.update({ general }), { compatibilityCapture });

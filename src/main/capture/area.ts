@@ -1,19 +1,18 @@
-import type { CaptureArea } from '@shared/capture';
+import type { CaptureTarget } from '@shared/capture';
 import type { ImagePoint, ImageRect, PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import { intersect } from '@shared/rects';
-import type { NativeModule } from '../native';
+import type { NativeModule, NativeWindow } from '../native';
 
-/** What a screenshot of an action at this point shows. The click hook follows the same rule. */
+/** What a screenshot of an action at this point, in this window, shows. The click hook follows the same rule. */
 export async function resolveArea(
   native: NativeModule,
-  area: CaptureArea,
-  region: PhysicalRect | null,
+  { area, region }: CaptureTarget,
   point: PhysicalPoint,
+  window: NativeWindow | null,
 ): Promise<PhysicalRect> {
   if (area === 'region' && region) return region;
   const { bounds } = await native.monitorFromPoint(point);
-  const window = area === 'window' ? await native.windowFromPoint(point) : null;
-  return (window && intersect(window.bounds, bounds)) ?? bounds;
+  return (area === 'window' && window && intersect(window.bounds, bounds)) || bounds;
 }
 
 /** The point in the screenshot of an area, or null when it lies outside. */

@@ -149,6 +149,7 @@ export class CaptureController {
         enter: (state) => this.enterCapture(state),
         update: (state) => this.onState(state),
         exit: (guideId) => this.exitCapture(guideId),
+        barCovers: (point) => this.overlays.barCovers(point),
       },
     });
   }

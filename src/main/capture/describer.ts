@@ -15,6 +15,15 @@ interface Seen {
   window?: NativeWindow | null;
 }
 
+interface Request {
+  area: PhysicalRect;
+  /** Where the pointer is. */
+  point: PhysicalPoint;
+  window: NativeWindow | null;
+  /** Whether the person shows something with the pointer. */
+  pointing: boolean;
+}
+
 const hiddenKinds = ({ redact }: CapturePreferences) => (redact.enabled ? enabledKinds(redact.kinds) : []);
 
 /** Cells of tables, mails and accounts are named after just what is blurred in the picture. */
@@ -80,13 +89,15 @@ export class StepDescriber {
   }
 
   /** A step that the person asked for without a click. */
-  async request(point: PhysicalPoint, area: PhysicalRect, settings: CapturePreferences): Promise<StepInput> {
-    const found = await Promise.all([
-      this.native.elementFromPoint(point, ELEMENT_TIMEOUT_MS).catch(() => null),
-      this.native.windowFromPoint(point),
-    ]);
-    const { element, window } = withoutSecrets({ element: found[0], window: found[1] }, settings);
-    const marked = settings.hotkeyMarksCursor ? localPoint(point, area) : null;
+  async request(
+    { area, point, window: used, pointing }: Request,
+    settings: CapturePreferences,
+  ): Promise<StepInput> {
+    const found = pointing
+      ? await this.native.elementFromPoint(point, ELEMENT_TIMEOUT_MS).catch(() => null)
+      : null;
+    const { element, window } = withoutSecrets({ element: found, window: used }, settings);
+    const marked = pointing && settings.hotkeyMarksCursor ? localPoint(point, area) : null;
     return {
       title: stepTitle(settings.autoTitles, element?.label, 'hotkey'),
       ...(await this.mark(

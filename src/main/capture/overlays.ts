@@ -1,7 +1,7 @@
 import { type AppWindow, screen, type WindowOptions } from '@platform';
 import type { CaptureState } from '@shared/capture';
-import type { DipRect, PhysicalRect } from '@shared/geometry';
-import { growRect } from '@shared/rects';
+import type { DipRect, PhysicalPoint, PhysicalRect } from '@shared/geometry';
+import { growRect, rectContains } from '@shared/rects';
 import { createAppWindow, drawRoute } from '../windows';
 import { barBounds } from './barBounds';
 import { roundedBox, roundedFrame } from './roundedShape';
@@ -43,6 +43,10 @@ export class CaptureOverlays {
   /** The program in use keeps the keyboard. */
   showBar(): void {
     this.bar?.showInactive();
+  }
+
+  barCovers(point: PhysicalPoint): boolean {
+    return this.bar !== null && rectContains(screen.toPhysical(this.bar.getBounds()), point);
   }
 
   /** Shows the outline as long as the state wants it. */

@@ -84,6 +84,7 @@ const testUi = () => ({
   enter: vi.fn<SessionUses['ui']['enter']>(async () => {}),
   update: vi.fn<SessionUses['ui']['update']>(),
   exit: vi.fn(),
+  barCovers: vi.fn(() => false),
 });
 
 let guideId: string;

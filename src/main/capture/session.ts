@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout } from 'node:timers/promises';
 import { type CaptureState, type CaptureTarget, idleCaptureState } from '@shared/capture';
-import type { PhysicalRect } from '@shared/geometry';
+import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
 import type { Step } from '@shared/records';
 import type { AppSettings } from '@shared/settings';
@@ -20,6 +20,7 @@ interface CaptureUi {
   enter(state: CaptureState): Promise<void>;
   update(state: CaptureState): void;
   exit(guideId: string): void;
+  barCovers(point: PhysicalPoint): boolean;
 }
 
 export interface SessionUses {
@@ -237,12 +238,15 @@ export class CaptureSession {
   }
 
   private async onHotkey(generation: number): Promise<void> {
-    const { native, settings } = this.uses;
+    const { native, settings, ui } = this.uses;
     const point = await native.cursorPosition();
-    const area = await resolveArea(native, this.state.area, this.state.region, point);
+    // Whoever presses the button on the control bar points at nothing and means the program in use.
+    const pointing = !ui.barCovers(point);
+    const window = (pointing ? await native.windowFromPoint(point) : await native.activeWindow()) ?? null;
+    const area = await resolveArea(native, this.state, point, window);
     await this.makeStep(generation, {
       takePicture: (path) => this.grab(area, path),
-      describe: () => this.describer.request(point, area, settings().capture),
+      describe: () => this.describer.request({ area, point, window, pointing }, settings().capture),
     });
   }
 

@@ -14,11 +14,20 @@ import type { ThreadCalls } from './threadCalls';
 import { Turns } from './turns';
 import { TypedFields } from './typedFields';
 import type { HookConfig, HookEvent, NativeElement, NativeModule } from './types';
-import { activeWindow, type DesktopWindow, toNativeWindow, windowAt, windowByHandle } from './windows';
+import {
+  activeWindow,
+  type DesktopWindow,
+  toNativeWindow,
+  windowAt,
+  windowBehind,
+  windowByHandle,
+} from './windows';
 import { within } from './within';
 
 /** The capture module of an X11 desktop. */
 export class DesktopCapture implements Required<NativeModule> {
+  /** Windows of the application that are in no picture. */
+  private readonly hidden = new Set<number>();
   private readonly typedFields = new TypedFields();
   private hook: ClickHook | null = null;
   /** A stop that comes while the hook starts must not be lost. */
@@ -42,10 +51,12 @@ export class DesktopCapture implements Required<NativeModule> {
   }
 
   protectWindow(window: number): Promise<void> {
+    this.hidden.add(window);
     return this.pictures.call('protect', window);
   }
 
   unprotectWindow(window: number): Promise<void> {
+    this.hidden.delete(window);
     return this.pictures.call('unprotect', window);
   }
 
@@ -60,8 +71,12 @@ export class DesktopCapture implements Required<NativeModule> {
     return window && toNativeWindow(window);
   }
 
+  /** Overlays do not count: behind them stands the window that was used before. */
   async activeWindow() {
-    const window = await activeWindow(await connectX11());
+    const connection = await connectX11();
+    const active = await activeWindow(connection);
+    const window =
+      active && this.hidden.has(active.handle) ? await windowBehind(connection, this.hidden) : active;
     return window && toNativeWindow(window);
   }
 

@@ -78,6 +78,21 @@ export async function openWindows(connection: XConnection): Promise<DesktopWindo
   return windows.filter((window) => window !== null);
 }
 
+const FURNITURE = ['_NET_WM_WINDOW_TYPE_DOCK', '_NET_WM_WINDOW_TYPE_DESKTOP'];
+
+/** The topmost window that people work in, apart from these. */
+export async function windowBehind(
+  connection: XConnection,
+  these: ReadonlySet<number>,
+): Promise<DesktopWindow | null> {
+  const furniture = await Promise.all(FURNITURE.map(connection.atom));
+  for (const window of await openWindows(connection)) {
+    const [type = 0] = await readCardinals(connection, window.handle, '_NET_WM_WINDOW_TYPE');
+    if (!these.has(window.handle) && !furniture.includes(type)) return window;
+  }
+  return null;
+}
+
 async function isShown({ request, screen }: XConnection, window: number): Promise<boolean> {
   const [look, at] = await Promise.all([
     request<{ klass: number; mapState: number }>('GetWindowAttributes', window),
