@@ -1,7 +1,8 @@
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalRect } from '../../types';
-import { intersect } from '../rects';
-import type { DesktopWindow } from '../windows';
+import { connectX11 } from '../../x11/connection';
+import { centerOf, intersect } from '../rects';
+import { type DesktopWindow, windowAt } from '../windows';
 import { ask, askAll, type Ref, read } from './bus';
 import { type Frame, frameOf } from './element';
 import { extentsOf, toScreen } from './placement';
@@ -77,13 +78,21 @@ export async function boundsOfTexts(
         for (const at of occurrences(shown.text, text)) {
           const start = shown.start + at;
           const range = shown.isText ? ([start, start + text.length] as const) : null;
-          const bounds = await boundsWithin(control, range).catch(() => null);
-          if (bounds) found[index]!.push(toScreen(frame.placement, bounds));
+          const told = await boundsWithin(control, range).catch(() => null);
+          const bounds = told && toScreen(frame.placement, told);
+          if (bounds && (await isSeen(window, bounds))) found[index]!.push(bounds);
         }
       }
     }),
   );
   return found;
+}
+
+/** Texts that are scrolled out of the window have a place too. Menus and lists reach beyond it. */
+async function isSeen(window: DesktopWindow, bounds: PhysicalRect): Promise<boolean> {
+  if (intersect(bounds, window.bounds)) return true;
+  const there = await windowAt(await connectX11(), centerOf(bounds));
+  return there?.handle === window.handle;
 }
 
 function occurrences(text: string, part: string): number[] {
