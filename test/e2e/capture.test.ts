@@ -179,6 +179,15 @@ test('the button on the control bar takes the window in use as it is', async () 
   expect(picture.width).toBeLessThan(DIALOG.width + 20);
 });
 
+test('closing the control bar ends the capture', async () => {
+  const bar = await capture();
+  await bar.getByText('0 steps').waitFor();
+  await desktop.xdotool('search', '--name', '^Dovra capture$', 'windowactivate', '--sync');
+  await desktop.press('alt+F4');
+  await page.waitForURL(`**/*#/guide/${guideId}`);
+  expect(await page.evaluate(async () => (await api.capture.state()).status)).toBe('idle');
+});
+
 test('the compatible way to take screenshots shows the same', async () => {
   const useCompatible = (compatibilityCapture: boolean) =>
     page.evaluate((general) => api.settings.update({ general }), { compatibilityCapture });

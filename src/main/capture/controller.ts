@@ -37,7 +37,10 @@ interface CaptureUses {
 export class CaptureController {
   private session: CaptureSession | null = null;
   private readonly main: MainWindow;
-  private readonly overlays = new CaptureOverlays();
+  /** Nobody must be captured without seeing it. */
+  private readonly overlays = new CaptureOverlays(() => {
+    this.session?.finish().catch((error) => console.error('[capture] The capture did not end', error));
+  });
   private readonly picker = new RegionPicker();
   private readonly frozenScreen: FrozenScreen;
   private readonly hotkeys = new Hotkeys(globalShortcut, {
@@ -102,6 +105,7 @@ export class CaptureController {
   shutdown(): void {
     this.hotkeys.release();
     this.session?.pause();
+    this.overlays.close();
   }
 
   /** One screenshot as PNG bytes; null when the person cancelled. */

@@ -26,12 +26,16 @@ export class CaptureOverlays {
   private bar: AppWindow | null = null;
   private frame: AppWindow | null = null;
 
+  constructor(private readonly onBarClosedByPerson: () => void) {}
+
   /** Completes when the control bar can be shown; fails when it was closed before. */
   async prepareBar(region: PhysicalRect | null): Promise<void> {
     const bar = createAppWindow({ ...OVERLAY, title: 'Dovra capture', backgroundColor: '#18202b' });
     this.bar = bar;
     bar.on('closed', () => {
-      if (this.bar === bar) this.bar = null;
+      if (this.bar !== bar) return;
+      this.bar = null;
+      this.onBarClosedByPerson();
     });
     const { workArea } = screen.getDisplayNearestPoint(await screen.getCursorScreenPoint());
     const bounds = barBounds(workArea, region && screen.toDip(region));
@@ -57,7 +61,9 @@ export class CaptureOverlays {
   }
 
   close(): void {
-    this.bar?.close();
+    const { bar } = this;
+    this.bar = null;
+    bar?.close();
     this.frame?.close();
   }
 
