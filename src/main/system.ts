@@ -9,15 +9,24 @@ export function openExternal(address: string): Promise<void> {
 }
 
 /** Shows a file or folder in the file manager. */
-export function reveal(path: string): void {
+export async function reveal(path: string): Promise<void> {
   if (!isSafeToOpen(path)) throw new PlainError('Dovra only shows files and folders it made.');
-  shell.showItemInFolder(path);
+  return succeed(shell.showItemInFolder(path));
 }
 
 /** Opens a file or folder with the program that the system has for it. */
 export async function openDocument(path: string): Promise<void> {
   if (!isSafeToOpen(path)) throw new PlainError('Dovra only opens documents and folders it made.');
-  const failure = await shell.openPath(path);
+  return openOwn(path);
+}
+
+/** The same for what the application itself names, not a page. */
+export function openOwn(path: string): Promise<void> {
+  return succeed(shell.openPath(path));
+}
+
+async function succeed(attempt: Promise<string>): Promise<void> {
+  const failure = await attempt;
   if (failure) throw new PlainError(failure);
 }
 

@@ -11,7 +11,7 @@ export interface TransferIo {
   chooseDocument(): Promise<string | null>;
   chooseFolder(title: string): Promise<string | null>;
   chooseBackupFile(): Promise<string | null>;
-  reveal(path: string): void;
+  reveal(path: string): Promise<void>;
   openExternal(address: string): Promise<void>;
   restart(): void;
 }

@@ -300,7 +300,7 @@ export interface Shell {
   openExternal(url: string): Promise<void>;
   /** Answers an error text, or "" when the file was opened. */
   openPath(path: string): Promise<string>;
-  showItemInFolder(path: string): void;
+  showItemInFolder(path: string): Promise<string>;
 }
 
 export interface MenuItem {

@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { app, shell } from '@platform';
+import { app } from '@platform';
 import type { ServedApi } from '@shared/api';
 import { PlainError } from '../errors';
 import { run } from '../run';
 import { saveErrorReport, submitErrorReport, supportDiagnostics } from '../support';
+import { openOwn } from '../system';
 
 /** `onPageReady` is told when the main window's page has taken up its work. */
 export function appOperations(dataDir: string, onPageReady: () => void): ServedApi['app'] {
@@ -14,9 +15,7 @@ export function appOperations(dataDir: string, onPageReady: () => void): ServedA
     saveReport: saveErrorReport,
     version: () => app.getVersion(),
 
-    async openDataFolder() {
-      await shell.openPath(dataDir);
-    },
+    openDataFolder: () => openOwn(dataDir),
 
     takeOpenFiles() {
       // The page asks for them once it listens to the core, and each time it is told of new ones.
@@ -32,6 +31,5 @@ async function openNotices(): Promise<void> {
   const folder = app.isPackaged ? app.getPath('resources') : join(app.getPath('app'), 'build');
   const file = join(folder, 'THIRD_PARTY_NOTICES.txt');
   if (!existsSync(file)) throw new PlainError('The notices file is missing. “npm run notices” makes it.');
-  const failure = await shell.openPath(file);
-  if (failure) throw new PlainError(failure);
+  return openOwn(file);
 }

@@ -48,6 +48,6 @@ export function backupOperations(uses: BackupOperationsUses): ServedApi['backups
       io.restart();
     },
 
-    reveal: async (path) => io.reveal(path),
+    reveal: io.reveal,
   };
 }

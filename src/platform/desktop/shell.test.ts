@@ -30,6 +30,7 @@ test('opens addresses and files as they are, and tells what went wrong', async (
 
   opener(3);
   expect(await shell.openPath('/tmp/x')).toBe('No program on this computer can open it');
+  expect(await shell.showItemInFolder('/tmp/x')).toBe('No program on this computer can open it');
   await expect(shell.openExternal('mailto:a@example.org')).rejects.toThrow('No program');
   await expect(shell.openExternal('--help')).rejects.toThrow('Invalid URL');
 });

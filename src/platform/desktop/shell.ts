@@ -20,16 +20,21 @@ export const shell: Shell = {
 
   openPath: (path) => open(path),
 
-  showItemInFolder(path) {
-    callBus({
-      destination: 'org.freedesktop.FileManager1',
-      path: '/org/freedesktop/FileManager1',
-      interface: 'org.freedesktop.FileManager1',
-      member: 'ShowItems',
-      signature: 'ass',
-      body: [[pathToFileURL(path).href], ''],
+  async showItemInFolder(path) {
+    try {
+      await callBus({
+        destination: 'org.freedesktop.FileManager1',
+        path: '/org/freedesktop/FileManager1',
+        interface: 'org.freedesktop.FileManager1',
+        member: 'ShowItems',
+        signature: 'ass',
+        body: [[pathToFileURL(path).href], ''],
+      });
+      return '';
+    } catch {
       // Not every file manager can select a file.
-    }).catch(() => open(dirname(path)));
+      return open(dirname(path));
+    }
   },
 };
 
