@@ -4,7 +4,7 @@ import type { Db } from './db/database';
 import { run } from './run';
 import type { GuideMeController } from './standIns';
 
-/** Lets Guide Me come to rest before the application quits, and closes what must not be cut off. */
+/** Lets Guide Me and a capture come to their end before the application quits, and closes what must not be cut off. */
 export function installQuitHooks(guideMe: GuideMeController, capture: CaptureController, db: Db): void {
   let settled = false;
 
@@ -14,7 +14,7 @@ export function installQuitHooks(guideMe: GuideMeController, capture: CaptureCon
     settled = true;
     event.preventDefault();
     guideMe.stop();
-    guideMe.settle().finally(() => app.quit());
+    Promise.allSettled([guideMe.settle(), capture.settle()]).then(() => app.quit());
   });
 
   // A page can refuse to close. Closing the window must then hide it again.

@@ -102,10 +102,14 @@ export class CaptureController {
     this.session?.stepUpdated(step);
   }
 
+  /** What was done in other programs until now still becomes steps. */
+  async settle(): Promise<void> {
+    await this.session?.finish();
+  }
+
   shutdown(): void {
     this.hotkeys.release();
     this.session?.pause();
-    this.overlays.close();
   }
 
   /** One screenshot as PNG bytes; null when the person cancelled. */
