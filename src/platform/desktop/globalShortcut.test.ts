@@ -26,11 +26,13 @@ test('a shortcut is heard whatever the locks, once for each press, until it is g
   await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(5));
 });
 
-test('a combination that another program holds is refused', async () => {
+test('a combination that is taken already is refused, by another program or here', async () => {
   const other = await openX11();
   await other.request('GrabKey', other.root, 0, 0, parseAccelerator('F5')!.keycode, 1, 1);
   expect(await globalShortcut.register('F5', () => {})).toBe(false);
   other.X.terminate();
+  expect(await globalShortcut.register('CommandOrControl+F6', () => {})).toBe(true);
+  expect(await globalShortcut.register('Ctrl+F6', () => {})).toBe(false);
 });
 
 test.each(['', 'Hyper+A', 'Alt+', 'Alt+Ä', 'Alt+R+S'])('“%s” is no combination', (text) => {

@@ -18,12 +18,15 @@ let hearing: XConnection | null = null;
 /** A key that stays down repeats as a release and a press of the same moment. */
 let released: XEvent | null = null;
 
+const isSame = (a: KeyCombination, b: KeyCombination) =>
+  a.keycode === b.keycode && a.modifiers === b.modifiers;
+
 function hear(event: XEvent): void {
   if (event.name === 'KeyRelease') released = event;
   if (event.name !== 'KeyPress') return;
   if (released?.keycode === event.keycode && released?.time === event.time) return;
   const modifiers = event.buttons & EVERY_MODIFIER & ~(CAPS_LOCK | NUM_LOCK);
-  held.find((one) => one.keycode === event.keycode && one.modifiers === modifiers)?.listener();
+  held.find((one) => isSame(one, { keycode: event.keycode, modifiers }))?.listener();
 }
 
 /** Takes a combination for this application alone; false when another program holds it. */
@@ -41,7 +44,8 @@ async function grab(
 export const globalShortcut: GlobalShortcut = {
   async register(accelerator, listener) {
     const combination = parseAccelerator(accelerator);
-    if (!combination) return false;
+    // Only the first of two that are alike would ever be heard.
+    if (!combination || held.some((one) => isSame(one, combination))) return false;
     const connection = await connectX11();
     if (hearing !== connection) connection.X.on('event', hear);
     hearing = connection;
