@@ -31,9 +31,7 @@ export function GuideMarks({ guide, dateFormat }: { guide: GuideSummary; dateFor
     <div className="guide-marks">
       {folder && (
         <span className="mark">
-          <span>
-            in <bdi>{folder.title}</bdi>
-          </span>
+          in <span>{folder.title}</span>
         </span>
       )}
       {keptOffSites(guide, folders) && (
