@@ -137,7 +137,8 @@ main { max-width: 860px; margin: 0 auto; padding: 48px 24px 80px; }
 }
 @media print {
   main { max-width: none; padding: 0; }
-  .step-head { break-after: avoid; }
+  .step-head, .content-step { break-after: avoid; }
+  pre { white-space: pre-wrap; }
   .step, .shot, .block, .branches { break-inside: avoid; }
   .shot img { max-height: 200mm; width: auto; }
   .check { background: none !important; border-color: var(--muted) !important; }
