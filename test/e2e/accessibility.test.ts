@@ -76,6 +76,8 @@ test.each(['light', 'dark'] as const)(
     await press('Settings');
     for (const section of await page.getByRole('tab').all()) {
       await section.click();
+      // Some sections are loaded only now.
+      await page.getByRole('heading', { level: 1 }).waitFor();
       await check(await section.innerText());
     }
     expect(found).toEqual({});
