@@ -4,6 +4,7 @@ import { AppWindow, Crop, type LucideIcon, Monitor } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { attempt } from '@/lib/actions';
 import { hotkeyHints, triggerSummary } from '@/lib/captureSummary';
+import { useApiEvent } from '@/lib/useApiEvent';
 import { useSettings } from '@/stores/settings';
 import { Button } from './ui/Button';
 import { Modal } from './ui/Modal';
@@ -42,6 +43,11 @@ export function CaptureSetupDialog({ guideId, onClose }: CaptureSetupDialogProps
     void attempt(load);
   }, [load]);
 
+  // By the button here or by the hotkey.
+  useApiEvent('capture-state', ({ status }) => {
+    if (status === 'capturing') onClose();
+  });
+
   async function pickRegion(): Promise<PhysicalRect | null> {
     const picked = await attempt(() => api.capture.pickRegion());
     if (picked) setRegion(picked);
@@ -52,9 +58,8 @@ export function CaptureSetupDialog({ guideId, onClose }: CaptureSetupDialogProps
     const target = area === 'region' ? (region ?? (await pickRegion())) : null;
     if (area === 'region' && !target) return;
     setStarting(true);
-    const state = await attempt(() => api.capture.start(guideId, { area, region: target }));
+    await attempt(() => api.capture.start(guideId, { area, region: target }));
     setStarting(false);
-    if (state) onClose();
   }
 
   return (
