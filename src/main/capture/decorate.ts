@@ -29,12 +29,19 @@ type Decoration = Required<Pick<StepInput, 'click' | 'capture'>> & { annotations
 export function decorate(action: Action, settings: CapturePreferences): Decoration {
   const { area, point, element } = action;
   const bounds = element ? localRect(element.bounds, area) : null;
-  const annotations = captureMarkers(point, settings, randomUUID, { bounds, image: area });
+  const outlined = element && isSurrounding(element) ? null : bounds;
+  const annotations = captureMarkers(point, settings, randomUUID, { bounds: outlined, image: area });
   const reason = hiddenFor(action, settings);
   const field = usableOutline(bounds, area);
   if (reason && field) annotations.push(blurOver(field, reason));
   return { click: point, annotations, capture: captureDetails(action, bounds, settings.recordContext) };
 }
+
+const SURROUNDINGS = ['Group', 'Pane', 'Text', 'ToolBar'];
+
+/** Where nothing is that has a name, the point of a click tells more than the box around it. */
+const isSurrounding = ({ name, label, controlType }: NativeElement) =>
+  !(label || name) && SURROUNDINGS.includes(controlType);
 
 function hiddenFor({ element, typedKind }: Action, { redact }: CapturePreferences): BlurReason | null {
   if (element?.isPassword && redact.passwordFields) return 'password';

@@ -124,6 +124,19 @@ async function captured(events: HookEvent[]) {
   return steps.list(guideId);
 }
 
+test('a click is marked by the control it meant, or else by its point', async () => {
+  const made = await captured([
+    event(),
+    event({ element: field('', CARD.bounds) }),
+    event({ element: { ...field('', CARD.bounds), controlType: 'Group' } }),
+  ]);
+  expect(made.map(({ title, annotations: [mark] }) => [title, mark])).toMatchObject([
+    ['Click "Card"', { shape: 'outline', x: 96, y: 96 }],
+    ['Click here', { shape: 'outline', x: 96, y: 96 }],
+    ['Click here', { shape: 'circle', x: 110, y: 110 }],
+  ]);
+});
+
 test('clicks and typing', async () => {
   const typed = { kind: 'type', typedText: '4111 1111 1111 1111', endKey: 'enter' } as const;
   const region = { x: 300, y: 0, width: 400, height: 400 };
