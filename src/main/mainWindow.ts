@@ -1,5 +1,6 @@
 import type { AppWindow } from '@platform';
 import { run } from './run';
+import { keepPlace, lastPlace } from './windowPlace';
 import { createAppWindow, loadRoute } from './windows';
 
 /** What the main window asks and tells, each time it is made. */
@@ -16,6 +17,7 @@ function createMainWindow(spellcheck: boolean, hidden = false): AppWindow {
     {
       width: 1280,
       height: 820,
+      ...lastPlace(),
       minWidth: 900,
       minHeight: 600,
       title: 'Dovra',
@@ -47,6 +49,7 @@ export function openMainWindow(uses: MainWindowUses, hidden = false): AppWindow 
     if (run.mainWindow === window) run.mainWindow = null;
   });
   watchClose(window, uses.closeToTray);
+  keepPlace(window);
   run.mainWindow = window;
   return window;
 }
