@@ -94,8 +94,14 @@ const BUS: Ref = ['org.freedesktop.DBus', '/org/freedesktop/DBus'];
 const askBus = <T extends unknown[]>(member: string, text: string) =>
   send<T>(BUS, 'org.freedesktop.DBus', member, 's', [text]);
 
+/** The bus never gives the name of a program to another. */
+const processes = new Map<string, number>();
+
 export async function processOf(program: string): Promise<number> {
+  const known = processes.get(program);
+  if (known) return known;
   const [pid] = await askBus<[number]>('GetConnectionUnixProcessID', program);
+  processes.set(program, pid);
   return pid;
 }
 

@@ -112,10 +112,15 @@ export const nameOf = (ref: Ref) => read<string>(ref, 'Accessible.Name').catch((
 export const attributesOf = (ref: Ref): Promise<Record<string, string>> =>
   ask<Record<string, string>>(ref, 'Accessible.GetAttributes').catch(() => ({}));
 
-export function toolkitOf([program]: Ref): Promise<string> {
-  return read<string>([program, '/org/a11y/atspi/accessible/root'], 'Application.ToolkitName').catch(
-    () => '',
-  );
+const toolkits = new Map<string, string>();
+
+export async function toolkitOf([program]: Ref): Promise<string> {
+  const known = toolkits.get(program);
+  if (known) return known;
+  const root: Ref = [program, '/org/a11y/atspi/accessible/root'];
+  const toolkit = await read<string>(root, 'Application.ToolkitName').catch(() => '');
+  toolkits.set(program, toolkit);
+  return toolkit;
 }
 
 const BROWSERS = /chromium|gecko|webkit/i;
