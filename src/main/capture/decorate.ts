@@ -3,8 +3,9 @@ import type { Annotation, BlurMark, BlurReason } from '@shared/annotations';
 import type { CaptureDetails } from '@shared/capture';
 import { captureMarkers, usableOutline } from '@shared/captureMarkers';
 import type { CapturePreferences } from '@shared/capturePreferences';
-import type { ImagePoint, ImageRect, PhysicalRect } from '@shared/geometry';
+import type { ImagePoint, ImageRect, PhysicalRect, Size } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
+import { intersect } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
 import type { NativeElement, NativeWindow } from '../native';
 import { localRect } from './area';
@@ -32,7 +33,8 @@ export function decorate(action: Action, settings: CapturePreferences): Decorati
   const outlined = element && isSurrounding(element) ? null : bounds;
   const annotations = captureMarkers(point, settings, randomUUID, { bounds: outlined, image: area });
   const reason = hiddenFor(action, settings);
-  const field = usableOutline(bounds, area);
+  // A blur over all of a long text would hide too much, but nothing of a password may show.
+  const field = reason === 'password' ? partIn(area, bounds) : usableOutline(bounds, area);
   if (reason && field) annotations.push(blurOver(field, reason));
   return { click: point, annotations, capture: captureDetails(action, bounds, settings.recordContext) };
 }
@@ -42,6 +44,9 @@ const SURROUNDINGS = ['Group', 'Pane', 'Text', 'ToolBar'];
 /** Where nothing is that has a name, the point of a click tells more than the box around it. */
 const isSurrounding = ({ name, label, controlType }: NativeElement) =>
   !(label || name) && SURROUNDINGS.includes(controlType);
+
+const partIn = ({ width, height }: Size, bounds: ImageRect | null) =>
+  bounds && intersect(bounds, { x: 0, y: 0, width, height });
 
 function hiddenFor({ element, typedKind }: Action, { redact }: CapturePreferences): BlurReason | null {
   if (element?.isPassword && redact.passwordFields) return 'password';

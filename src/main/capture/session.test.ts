@@ -137,6 +137,15 @@ test('a click is marked by the control it meant, or else by its point', async ()
   ]);
 });
 
+test('a password is hidden in full, however much of the picture its field fills', async () => {
+  const element = field('PIN', CARD.bounds, true);
+  const [step] = await captured([
+    event({ kind: 'type', secret: true, element, area: { x: 110, y: 90, width: 200, height: 60 } }),
+  ]);
+  const blurs = step!.annotations.filter(isBlur);
+  expect(blurs).toMatchObject([{ reason: 'password', x: 0, y: 10, width: 190, height: 30 }]);
+});
+
 test('clicks and typing', async () => {
   const typed = { kind: 'type', typedText: '4111 1111 1111 1111', endKey: 'enter' } as const;
   const region = { x: 300, y: 0, width: 400, height: 400 };
