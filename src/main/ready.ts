@@ -49,7 +49,10 @@ export async function startCore(): Promise<void> {
   const windowUses: MainWindowUses = {
     spellcheck: () => general().spellcheck,
     closeToTray: () => general().closeToTray && tray.visible,
-    onPageGone: () => trayCapture.pageLeft(),
+    onPageGone() {
+      trayCapture.pageLeft();
+      capture.recordHotkey(false);
+    },
   };
   const show = () => showMain(windowUses);
   const tray = new AppTray(appIconPath(), {

@@ -25,6 +25,12 @@ test('a recorded hotkey works in other programs', async () => {
   await openSection('Hotkeys');
   const box = page.getByLabel('Take a single screenshot hotkey');
   await box.click();
+  // It is the hotkey that starts a capture.
+  const press = () => desktop.press('ctrl+alt+r');
+  await expect.poll(() => press().then(() => box.inputValue())).toBe('Ctrl+Alt+R');
+  await page.getByText('This combination is taken').waitFor();
+
+  await box.click();
   await desktop.press('Tab', 'r', 'ctrl+alt+x');
   await expect.poll(() => box.inputValue()).toBe('Ctrl+Alt+X');
 

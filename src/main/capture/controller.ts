@@ -51,6 +51,8 @@ export class CaptureController {
   });
   /** The guide open in the editor, for the hotkeys. */
   private activeGuide: string | null = null;
+  /** The person is choosing a new hotkey by pressing it. */
+  private recordingHotkey = false;
   /** The person is choosing on the frozen screen. */
   private busy = false;
 
@@ -80,6 +82,7 @@ export class CaptureController {
           this.activeGuide = guideId;
         },
         hotkeyStatus: () => this.hotkeys.current(),
+        recordHotkey: (recording) => this.recordHotkey(recording),
       },
       overlay: {
         init: () => this.picker.init(),
@@ -90,7 +93,14 @@ export class CaptureController {
   }
 
   registerHotkeys(): void {
-    this.hotkeys.register(this.uses.settings.get().hotkeys);
+    if (this.recordingHotkey) this.hotkeys.pause();
+    else this.hotkeys.register(this.uses.settings.get().hotkeys);
+  }
+
+  recordHotkey(recording: boolean): void {
+    if (recording === this.recordingHotkey) return;
+    this.recordingHotkey = recording;
+    this.registerHotkeys();
   }
 
   settingsChanged(): void {

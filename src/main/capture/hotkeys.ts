@@ -26,6 +26,11 @@ export class Hotkeys {
     });
   }
 
+  /** Until the next registration. */
+  pause(): void {
+    this.registering = this.registering.then(() => this.release());
+  }
+
   /** How the last registration went. */
   async current(): Promise<HotkeyStatus> {
     await this.registering;

@@ -19,6 +19,8 @@ export interface CaptureApi {
   /** The guide that the one-screenshot and start hotkeys act on; null for none. */
   setActiveGuide(guideId: string | null): Promise<void>;
   hotkeyStatus(): Promise<HotkeyStatus>;
+  /** Until the recording ends, the keys of all hotkeys go to the page as others do. */
+  recordHotkey(recording: boolean): Promise<void>;
 }
 
 export const captureMethods = operations<CaptureApi>()(
@@ -34,4 +36,5 @@ export const captureMethods = operations<CaptureApi>()(
   'screenshotStep',
   'setActiveGuide',
   'hotkeyStatus',
+  'recordHotkey',
 );

@@ -103,6 +103,17 @@ interface HotkeyBoxProps {
 function HotkeyBox({ label, hotkey, onRecord }: HotkeyBoxProps) {
   const [recording, setRecording] = useState(false);
 
+  // Before the keys of a hotkey in use come here, the core has to let them through.
+  useEffect(() => {
+    if (!recording) return;
+    const tell = (on: boolean) =>
+      api.capture.recordHotkey(on).catch((error) => recordReportError('Recording a hotkey', error));
+    tell(true);
+    return () => {
+      tell(false);
+    };
+  }, [recording]);
+
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
     // No key does here what it does elsewhere, in the page or in the window.
     event.preventDefault();
