@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { acceleratorFromEvent, formatAccelerator } from './hotkeyRecorder';
 
-const press = (code: string, ...held: string[]) =>
+const press = (code: string, held: string[], key = '') =>
   acceleratorFromEvent({
     code,
+    key,
     ctrlKey: held.includes('ctrl'),
     altKey: held.includes('alt'),
     shiftKey: held.includes('shift'),
@@ -18,7 +19,7 @@ test.each([
   ['F12', ['shift'], 'Shift+F12', 'Shift+F12'],
   ['PrintScreen', ['alt'], 'Alt+PrintScreen', 'Alt+PrintScreen'],
 ])('%s with %j is stored as %s and shown as %s', (code, held, stored, shown) => {
-  expect(press(code, ...held)).toBe(stored);
+  expect(press(code, held)).toBe(stored);
   expect(formatAccelerator(stored)).toBe(shown);
 });
 
@@ -27,6 +28,7 @@ test.each([
   ['only modifiers', 'AltLeft', ['ctrl', 'alt']],
   ['a key that hotkeys cannot have', 'Minus', ['ctrl']],
   ['a keypad key without a digit', 'NumpadAdd', ['ctrl']],
-])('%s makes no hotkey', (_, code, held) => {
-  expect(press(code, ...held)).toBeNull();
+  ['a modifier in the place of another key', 'PrintScreen', ['ctrl', 'meta'], 'Meta'],
+])('%s makes no hotkey', (_, code, held, key?: string) => {
+  expect(press(code, held, key)).toBeNull();
 });

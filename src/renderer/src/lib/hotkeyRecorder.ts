@@ -1,8 +1,8 @@
 const MODIFIERS = [
-  ['ctrlKey', 'CommandOrControl'],
-  ['altKey', 'Alt'],
-  ['shiftKey', 'Shift'],
-  ['metaKey', 'Super'],
+  ['ctrlKey', 'CommandOrControl', 'Control'],
+  ['altKey', 'Alt', 'Alt'],
+  ['shiftKey', 'Shift', 'Shift'],
+  ['metaKey', 'Super', 'Meta'],
 ] as const;
 
 const SAME_NAME =
@@ -15,10 +15,12 @@ function keyName(code: string): string | undefined {
   return WITHOUT_PREFIX.exec(code)?.[1] ?? /^Numpad\d$/.exec(code)?.[0].replace('Numpad', 'num');
 }
 
-type KeyPress = Pick<KeyboardEvent, 'code' | (typeof MODIFIERS)[number][0]>;
+type KeyPress = Pick<KeyboardEvent, 'code' | 'key' | (typeof MODIFIERS)[number][0]>;
 
 /** The pressed combination as it is stored; null until a key other than a modifier joins at least one. */
 export function acceleratorFromEvent(event: KeyPress): string | null {
+  // Some keyboards have a modifier in the place of another key.
+  if (MODIFIERS.some(([, , key]) => event.key === key)) return null;
   const held = MODIFIERS.filter(([flag]) => event[flag]).map(([, name]) => name);
   const key = keyName(event.code);
   return held.length && key ? [...held, key].join('+') : null;
