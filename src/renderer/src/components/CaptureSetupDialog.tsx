@@ -43,7 +43,7 @@ export function CaptureSetupDialog({ guideId, onClose }: CaptureSetupDialogProps
     void attempt(load);
   }, [load]);
 
-  // By the button here or by the hotkey.
+  // By the hotkey.
   useApiEvent('capture-state', ({ status }) => {
     if (status === 'capturing') onClose();
   });
@@ -58,8 +58,10 @@ export function CaptureSetupDialog({ guideId, onClose }: CaptureSetupDialogProps
     const target = area === 'region' ? (region ?? (await pickRegion())) : null;
     if (area === 'region' && !target) return;
     setStarting(true);
-    await attempt(() => api.capture.start(guideId, { area, region: target }));
+    const state = await attempt(() => api.capture.start(guideId, { area, region: target }));
     setStarting(false);
+    // Also when it was paused or finished before it had quite begun.
+    if (state) onClose();
   }
 
   return (
