@@ -56,7 +56,7 @@ export class CaptureOverlays {
   /** Shows the outline as long as the state wants it. */
   syncFrame({ status, area, region, frameVisible }: CaptureState): void {
     const wanted = status !== 'idle' && area === 'region' && region !== null && frameVisible;
-    if (!wanted) this.frame?.close();
+    if (!wanted) this.closeFrame();
     else if (!this.frame) this.openFrame(screen.toDip(region));
   }
 
@@ -64,7 +64,14 @@ export class CaptureOverlays {
     const { bar } = this;
     this.bar = null;
     bar?.close();
-    this.frame?.close();
+    this.closeFrame();
+  }
+
+  /** Closing takes a moment, in which another one may be wanted. */
+  private closeFrame(): void {
+    const { frame } = this;
+    this.frame = null;
+    frame?.close();
   }
 
   private openFrame(region: DipRect): void {
