@@ -125,14 +125,7 @@ export class CaptureController {
   /** One screenshot as PNG bytes; null when the person cancelled. */
   async captureImage(): Promise<Uint8Array | null> {
     if (this.state.status !== 'idle') throw new PlainError('Finish the current capture first');
-    if (this.busy) return null;
-    this.busy = true;
-    try {
-      return await this.frozenScreen.takeImage();
-    } finally {
-      this.busy = false;
-      this.main.restore();
-    }
+    return this.busy ? null : this.chosen(() => this.frozenScreen.takeImage());
   }
 
   private async start(guideId: string, target: CaptureTarget): Promise<CaptureState> {
@@ -175,7 +168,8 @@ export class CaptureController {
   private async enterCapture(state: CaptureState): Promise<void> {
     await Promise.all([this.main.hide(), this.overlays.prepareBar(state.region)]);
     this.overlays.showBar();
-    this.overlays.syncFrame(state);
+    // The capture may have ended meanwhile.
+    this.overlays.syncFrame(this.state);
   }
 
   private onState(state: CaptureState): void {
@@ -190,9 +184,16 @@ export class CaptureController {
   }
 
   private async pickRegion(): Promise<PhysicalRect | null> {
+    if (this.busy) throw new PlainError('The region picker is already open');
+    return this.chosen(() => this.frozenScreen.pickRegion());
+  }
+
+  private async chosen<T>(choose: () => Promise<T>): Promise<T> {
+    this.busy = true;
     try {
-      return await this.frozenScreen.pickRegion();
+      return await choose();
     } finally {
+      this.busy = false;
       this.main.restore();
     }
   }

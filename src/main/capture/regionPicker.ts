@@ -28,7 +28,6 @@ export class RegionPicker {
     mode: RegionPickerInit['mode'],
     lastRegion: PhysicalRect | null,
   ): Promise<PhysicalRect | null> {
-    if (this.open) throw new PlainError('The region picker is already open');
     const place = screen.toDip(bounds);
     const scale = bounds.width / place.width;
     const init = picture.then((png) => ({
