@@ -13,6 +13,7 @@ import type { HookEvent, NativeModule } from '../native';
 import { CaptureSession, type SessionUses } from './session';
 
 const MONITOR = { x: 0, y: 0, width: 1000, height: 800 };
+const RIGHT_MONITOR = { ...MONITOR, x: 1000 };
 const SCREEN: CaptureTarget = { area: 'screen', region: null };
 const window = { handle: 7, title: 'Orders', processName: 'shop', bounds: { ...MONITOR, width: 500 } };
 const field = (label: string, bounds: Rect, isPassword = false) => ({
@@ -55,9 +56,13 @@ function testDesktop() {
     grab: async (_area: Rect, path: string) => writeFileSync(path, 'png'),
   };
   const native: Partial<NativeModule> = {
-    monitorFromPoint: () => ({ id: 'A', isPrimary: true, bounds: MONITOR, scaleFactor: 1, dpi: 96 }),
+    monitorFromPoint: ({ x }) => {
+      const bounds = x < RIGHT_MONITOR.x ? MONITOR : RIGHT_MONITOR;
+      return { id: `at ${bounds.x}`, isPrimary: bounds === MONITOR, bounds, scaleFactor: 1, dpi: 96 };
+    },
     cursorPosition: () => ({ x: 110, y: 110 }),
     windowFromPoint: () => window,
+    activeWindow: () => ({ ...window, bounds: RIGHT_MONITOR }),
     elementFromPoint: async () => CARD,
     captureRectToFile: (area, path) => desktop.grab(area, path),
     startClickHook(deliver) {
@@ -248,6 +253,17 @@ test('a failed screenshot is told until the next step', async () => {
   session.undoLast();
   expect(session.current).toMatchObject({ count: 0, lastStep: null });
   expect(steps.list(guideId)).toEqual([]);
+});
+
+test('the button on the control bar takes the monitor of the program in use', async () => {
+  const grab = vi.spyOn(desktop, 'grab');
+  ui.barCovers.mockReturnValue(true);
+  for (const area of ['screen', 'window'] as const) {
+    await session.start(guideId, { area, region: null });
+    await session.captureNow();
+    await session.finish();
+  }
+  expect(grab.mock.calls.map(([area]) => area)).toEqual([RIGHT_MONITOR, RIGHT_MONITOR]);
 });
 
 test('a start that fails or is overtaken leaves no capture running', async () => {

@@ -4,6 +4,7 @@ import { type CaptureState, type CaptureTarget, idleCaptureState } from '@shared
 import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
 import type { Step } from '@shared/records';
+import { centerOf } from '@shared/rects';
 import type { AppSettings } from '@shared/settings';
 import type { TypedSensitiveValue } from '@shared/textAreas';
 import type { StepRepo } from '../db/steps';
@@ -239,10 +240,12 @@ export class CaptureSession {
 
   private async onHotkey(generation: number): Promise<void> {
     const { native, settings, ui } = this.uses;
-    const point = await native.cursorPosition();
+    const cursor = await native.cursorPosition();
     // Whoever presses the button on the control bar points at nothing and means the program in use.
-    const pointing = !ui.barCovers(point);
-    const window = (pointing ? await native.windowFromPoint(point) : await native.activeWindow()) ?? null;
+    const pointing = !ui.barCovers(cursor);
+    const window = (pointing ? await native.windowFromPoint(cursor) : await native.activeWindow()) ?? null;
+    // The program may be on another monitor than the bar.
+    const point = pointing || !window ? cursor : centerOf(window.bounds);
     const area = await resolveArea(native, this.state, point, window);
     await this.makeStep(generation, {
       takePicture: (path) => this.grab(area, path),
