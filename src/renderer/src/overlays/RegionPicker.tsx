@@ -36,7 +36,8 @@ export function RegionPicker() {
   const takeAll = () => init?.mode === 'simple' && api.overlay.done('full');
   useWindowEvent('keydown', (event) => {
     if (event.key === 'Escape') cancel();
-    if (event.key === 'Enter') confirm();
+    // On a button it presses that one.
+    if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) confirm();
     if (event.key.toLowerCase() === 'f') takeAll();
   });
 
