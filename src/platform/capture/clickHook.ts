@@ -184,7 +184,7 @@ export class ClickHook {
 
   private endTyping(endKey?: EndKey): void {
     const { config, lastClick } = this;
-    const { bounds } = this.typing;
+    const bounds = this.typing.bounds ?? this.typing.windowBounds;
     const place = bounds ? centerOf(bounds) : lastClick;
     const looked = this.look(place ?? { x: 0, y: 0 });
     const ended = this.typing.end(endKey, config.excludeExistingText ?? false);

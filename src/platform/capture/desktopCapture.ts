@@ -30,7 +30,7 @@ export class DesktopCapture implements Required<NativeModule> {
   private readonly hidden = new Set<number>();
   private readonly typedFields = new TypedFields();
   private hook: ClickHook | null = null;
-  /** A stop that comes while the hook starts must not be lost. */
+  /** What is asked of a hook that still starts must not be lost. */
   private readonly hookTurns = new Turns();
 
   constructor(
@@ -108,8 +108,8 @@ export class DesktopCapture implements Required<NativeModule> {
     });
   }
 
-  configureClickHook(config: HookConfig): void {
-    this.hook?.configure(config);
+  configureClickHook(config: HookConfig): Promise<void> {
+    return this.hookTurns.take(async () => this.hook?.configure(config));
   }
 
   stopClickHook(discard = false): Promise<void> {

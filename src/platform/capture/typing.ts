@@ -80,6 +80,8 @@ export type EndKey = 'enter' | 'tab' | 'line';
 /** Gathers keys into entries. The text itself comes from the field, never from the keys. */
 export class Typing {
   private entry: Entry | null = null;
+  /** Where the window stands that was typed into last. */
+  windowBounds: PhysicalRect | null = null;
   private readonly focused: FocusedField;
   /** Ended because the keyboard went elsewhere, and no key or click has been heard since. */
   private left: Entry | null = null;
@@ -191,6 +193,7 @@ export class Typing {
 
   private async usedWindow(): Promise<DesktopWindow | null> {
     const window = await this.activeWindow();
+    this.windowBounds = window?.bounds ?? null;
     if (window) this.focused.locate(window).catch(() => {});
     return window;
   }
