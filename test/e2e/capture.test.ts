@@ -135,6 +135,12 @@ test('sensitive text that was typed is kept nowhere', async () => {
 test('a capture can rest, take steps back and end in the middle of typing', async () => {
   const region = { x: 480, y: 280, width: 700, height: 350 };
   const bar = await capture({ area: 'region', region });
+  await expect.poll(() => app.overlay('frame')).toBeDefined();
+  const outline = app.overlay('frame');
+  await page.evaluate(() =>
+    Promise.all([false, true].map((visible) => api.capture.setFrameVisible(visible))),
+  );
+  await expect.poll(() => [undefined, outline].includes(app.overlay('frame'))).toBe(false);
   await desktop.click(SAVE, 3);
   await bar.getByText('1 step').waitFor();
   await desktop.screenshot('capture-region');
@@ -207,16 +213,20 @@ test('the compatible way to take screenshots shows the same', async () => {
 });
 
 test('the person picks a region from the frozen screen', async () => {
+  await page.evaluate((guideId) => api.capture.setActiveGuide(guideId), guideId);
   const picked = page.evaluate(() => api.capture.pickRegion());
   await expect.poll(() => app.overlay('region')).toBeDefined();
   const picker = app.overlay('region')!;
   await picker.getByText('Drag to choose').waitFor();
   await desktop.screenshot('region-picker');
+  // No capture begins beneath it.
+  await desktop.press('ctrl+alt+r');
   await desktop.xdotool('mousemove', '500', '300', 'mousedown', '1', 'mousemove', '900', '400');
   await desktop.xdotool('mousemove', '1100', '600', 'mouseup', '1');
   await picker.getByText('600 × 300').waitFor();
   await desktop.press('Return');
   expect(await picked).toEqual({ x: 500, y: 300, width: 600, height: 300 });
+  expect(await page.evaluate(async () => (await api.capture.state()).status)).toBe('idle');
   await expect.poll(() => desktop.windows()).toContain('Dovra');
 });
 
