@@ -188,6 +188,7 @@ test('the button on the control bar takes the window in use as it is', async () 
 test('closing the control bar ends the capture', async () => {
   const bar = await capture();
   await bar.getByText('0 steps').waitFor();
+  await expect.poll(() => desktop.windows()).toContain('Dovra capture');
   await desktop.xdotool('search', '--name', '^Dovra capture$', 'windowactivate', '--sync');
   await desktop.press('alt+F4');
   await page.waitForURL(`**/*#/guide/${guideId}`);
