@@ -41,13 +41,17 @@ export class Desktop {
 
   static async start(): Promise<Desktop> {
     const display = await startVirtualDisplay();
-    const bus = await startSessionBus(display.display);
     const folder = mkdtempSync(join(tmpdir(), 'dovra-e2e-'));
+    // Services of several sessions would share the account's own, and one waits there for the other.
+    const runtime = mkdtempSync(join(tmpdir(), 'dovra-session-'));
+    process.env.XDG_RUNTIME_DIR = runtime;
+    const bus = await startSessionBus(display.display);
     whenFileEnds(async () => {
       await bus.stop();
       await display.stop();
       // Programs that have just been ended may still write their last files.
-      rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+      for (const made of [folder, runtime])
+        await vi.waitFor(() => rmSync(made, { recursive: true, force: true }), 10_000);
     });
     const env = { DISPLAY: display.display, DBUS_SESSION_BUS_ADDRESS: bus.address };
     // What the test itself does on this desktop finds it the same way.
