@@ -1,11 +1,12 @@
 import { execFile, spawn } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { afterAll, expect, vi } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../scripts/lib/session.mjs';
+import { findElements } from '../../src/platform/capture/elementSearch';
 import type { Point } from '../../src/shared/geometry';
 
 const run = promisify(execFile);
@@ -84,17 +85,15 @@ export class Desktop {
     return this.xdotool('getwindowfocus', 'getwindowname').catch(() => '');
   }
 
-  /**
-   * Presses these keys and Return in a file dialog. It ignores keys while it reads its folder, and shows no
-   * sign of when it has.
-   */
-  async confirmFileDialog(title: string, ...keys: string[]): Promise<void> {
-    const options = { timeout: 15_000, interval: 500 };
-    await vi.waitFor(async () => expect(await this.focusedWindow()).toBe(title), options);
-    await vi.waitFor(async () => {
-      if ((await this.focusedWindow()) === title) await this.press(...keys, 'Return');
-      expect(await this.focusedWindow()).not.toBe(title);
-    }, options);
+  /** Presses Return in a file dialog that opens in the test's folder. */
+  async confirmFileDialog(title: string): Promise<void> {
+    const timeout = 15_000;
+    await vi.waitFor(async () => expect(await this.focusedWindow()).toBe(title), { timeout });
+    // The dialog ignores keys until it has read the folder, and shows the way to it then.
+    const way = () => findElements(basename(this.folder), 'Button', 1, 1000);
+    await vi.waitFor(async () => expect(await way()).toHaveLength(1), { timeout });
+    await this.press('Return');
+    await vi.waitFor(async () => expect(await this.focusedWindow()).not.toBe(title), { timeout });
   }
 
   /** The titles of the windows that show now. */
