@@ -9,6 +9,7 @@ import { intersect } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
 import type { NativeElement, NativeWindow } from '../native';
 import { localRect } from './area';
+import { withBlurs } from './blurs';
 
 /** What a person did, as far as it is known. */
 export interface Action {
@@ -22,6 +23,8 @@ export interface Action {
   typed?: CaptureDetails['typed'];
   /** What kind of sensitive text was typed. */
   typedKind?: SensitiveKind;
+  /** Where the window shows passwords that can be read. */
+  passwords?: PhysicalRect[];
 }
 
 type Decoration = Required<Pick<StepInput, 'click' | 'capture'>> & { annotations: Annotation[] };
@@ -36,7 +39,14 @@ export function decorate(action: Action, settings: CapturePreferences): Decorati
   // A blur over all of a long text would hide too much, but nothing of a password may show.
   const field = reason === 'password' ? partIn(area, bounds) : usableOutline(bounds, area);
   if (reason && field) annotations.push(blurOver(field, reason));
-  return { click: point, annotations, capture: captureDetails(action, bounds, settings.recordContext) };
+  const passwords = settings.redact.passwordFields ? (action.passwords ?? []) : [];
+  const hidden = passwords.flatMap((place) => partIn(area, localRect(place, area)) ?? []);
+  const blurs = hidden.map((part) => blurOver(part, 'password'));
+  return {
+    click: point,
+    annotations: withBlurs(annotations, blurs),
+    capture: captureDetails(action, bounds, settings.recordContext),
+  };
 }
 
 const SURROUNDINGS = ['Group', 'Pane', 'Text', 'ToolBar'];

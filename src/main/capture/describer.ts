@@ -44,10 +44,10 @@ export class StepDescriber {
   constructor(private readonly native: NativeModule) {}
 
   async click(event: HookEvent, settings: CapturePreferences): Promise<StepInput> {
-    const { area, x, y, url, button } = event;
+    const { area, x, y, url, button, passwords } = event;
     const { element, window } = withoutSecrets(event, settings);
     const point = { x, y };
-    const action = { area, point: localPoint(point, area), element, window, url };
+    const action = { area, point: localPoint(point, area), element, window, url, passwords };
     return {
       title: stepTitle(settings.autoTitles, element?.label, button),
       ...(await this.mark({ area, point, window: window?.handle }, action, settings)),
@@ -56,7 +56,7 @@ export class StepDescriber {
 
   /** Without `keepText` the step only tells that something was typed. */
   async typing(event: HookEvent, settings: CapturePreferences, keepText: boolean): Promise<StepInput> {
-    const { area, x, y, url, secret, endKey } = event;
+    const { area, x, y, url, secret, endKey, passwords } = event;
     const { element, window } = withoutSecrets(event, settings);
     const kinds = hiddenKinds(settings);
     const typedText = secret || !keepText ? undefined : event.typedText;
@@ -76,6 +76,7 @@ export class StepDescriber {
       url,
       typed: { text, secret, endKey },
       typedKind: matches[0]?.kind,
+      passwords,
     };
     const shot = { area, point, window: window?.handle, eventId: event.hasFrame ? event.id : undefined };
     const fresh = matches.map((match) => match.text);
@@ -93,16 +94,17 @@ export class StepDescriber {
     { area, point, window: used, pointing }: Request,
     settings: CapturePreferences,
   ): Promise<StepInput> {
-    const found = pointing
-      ? await this.native.elementFromPoint(point, ELEMENT_TIMEOUT_MS).catch(() => null)
-      : null;
+    const [found, passwords] = await Promise.all([
+      pointing ? this.native.elementFromPoint(point, ELEMENT_TIMEOUT_MS).catch(() => null) : null,
+      used ? this.native.shownPasswords?.(used.handle, ELEMENT_TIMEOUT_MS).catch(() => []) : [],
+    ]);
     const { element, window } = withoutSecrets({ element: found, window: used }, settings);
     const marked = pointing && settings.hotkeyMarksCursor ? localPoint(point, area) : null;
     return {
       title: stepTitle(settings.autoTitles, element?.label, 'hotkey'),
       ...(await this.mark(
         { area, point, window: window?.handle },
-        { area, point: marked, element, window },
+        { area, point: marked, element, window, passwords },
         settings,
       )),
     };

@@ -149,6 +149,12 @@ test('a password is hidden in full, however much of the picture its field fills'
   ]);
   const blurs = step!.annotations.filter(isBlur);
   expect(blurs).toMatchObject([{ reason: 'password', x: 0, y: 10, width: 190, height: 30 }]);
+
+  // The person lets the field show it, and goes on.
+  const [next] = (await captured([event({ passwords: [CARD.bounds, { ...CARD.bounds, x: 2000 }] })])).slice(
+    1,
+  );
+  expect(next!.annotations.filter(isBlur)).toMatchObject([{ reason: 'password', ...CARD.bounds }]);
 });
 
 test('clicks and typing', async () => {

@@ -221,7 +221,9 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <div role="menu"><div role="menuitem" style="padding: 0 20px">Export list</div></div>
     <button style="width: 300px; height: 60px">Covered</button>
     <p><select aria-label="Category"><option>Travel<option>Meals</select></p>
-    <p><label><input type="checkbox"> I have a receipt</label></p>`,
+    <p><label><input type="checkbox"> I have a receipt</label></p>
+    <input id="pin" type="password" aria-label="PIN" value="4711">
+    <button onclick="pin.type = 'text'">Reveal</button>`,
   );
   const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
   const place = ['--window-position=900,100', '--window-size=500,400', `--user-data-dir=${folder}/browser`];
@@ -244,6 +246,13 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     const [x, y] = centerOf(receipt);
     expect(await at([x + 60, y])).toEqual(['CheckBox', 'I have a receipt']);
     expect(await at([x + 300, y])).not.toContain('I have a receipt');
+
+    const { bounds } = await find('PIN', 'Edit');
+    const { handle } = (await capture.windowFromPoint(bounds))!;
+    const passwords = () => capture.shownPasswords(handle, 1500);
+    expect(await passwords()).toEqual([]);
+    await clickOn('Reveal', 'Button');
+    await vi.waitFor(async () => expect(await passwords()).toEqual([bounds]), 5_000);
   } finally {
     process.kill(browser);
   }

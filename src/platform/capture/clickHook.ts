@@ -3,6 +3,7 @@ import { type UiohookKeyboardEvent, type UiohookMouseEvent, uIOhook } from 'uioh
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
 import { elementAt } from './accessibility/element';
+import { shownPasswordsIn } from './accessibility/shownPasswords';
 import { webAddressOf } from './accessibility/webAddress';
 import { hookArea } from './hookArea';
 import { LookAhead, type Sight } from './lookAhead';
@@ -179,7 +180,8 @@ export class ClickHook {
           this.inTime(config, () => window && elementAt(window, point)),
           this.inTime(config, () => window && webAddressOf(window)),
         ]);
-    return { ...event, kind: 'click', button, secret: false, element: element ?? undefined, url };
+    const passwords = seen?.passwords ?? (await this.passwordsIn(config, window));
+    return { ...event, kind: 'click', button, secret: false, element: element ?? undefined, url, passwords };
   }
 
   private endTyping(endKey?: EndKey): void {
@@ -197,8 +199,11 @@ export class ClickHook {
       const event = this.begin(config, point, moment, window);
       if (!event) return null;
       if (field?.text) this.typedFields.note(event.id, field.text, area);
-      const url = await this.inTime(config, () => address);
-      return { ...event, kind: 'type', button: 'left', ...rest, element: field?.element, url };
+      const [url, passwords] = await Promise.all([
+        this.inTime(config, () => address),
+        this.passwordsIn(config, window),
+      ]);
+      return { ...event, kind: 'type', button: 'left', ...rest, element: field?.element, url, passwords };
     };
     this.report(looked, typed());
   }
@@ -215,6 +220,13 @@ export class ClickHook {
 
   private async windowAt(point: PhysicalPoint): Promise<DesktopWindow | null> {
     return windowAt(await connectX11(), point).catch(() => null);
+  }
+
+  /** Also those of a moment ago: what the action did to the window may have come first. */
+  private async passwordsIn(config: HookConfig, window: DesktopWindow | null): Promise<PhysicalRect[]> {
+    if (!window) return [];
+    const before = this.lookAhead.passwordsIn(window);
+    return [...before, ...((await this.inTime(config, () => shownPasswordsIn(window))) ?? [])];
   }
 
   /** What a lookup finds within the time that an event may wait for it. */

@@ -1,6 +1,7 @@
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
 import { elementAt } from './accessibility/element';
+import { shownPasswordsIn } from './accessibility/shownPasswords';
 import { boundsOfTexts, textsIn } from './accessibility/texts';
 import { wakeApplications } from './accessibility/tree';
 import { ClickHook } from './clickHook';
@@ -133,6 +134,11 @@ export class DesktopCapture implements Required<NativeModule> {
   async visibleText({ window, timeoutMs }: Parameters<Required<NativeModule>['visibleText']>[0]) {
     const asked = await windowByHandle(await connectX11(), window);
     return asked ? within(timeoutMs, textsIn(asked), []) : [];
+  }
+
+  async shownPasswords(handle: number, timeoutMs: number) {
+    const window = await windowByHandle(await connectX11(), handle);
+    return window ? within(timeoutMs, shownPasswordsIn(window), []) : [];
   }
 
   async findTextBounds(query: Parameters<Required<NativeModule>['findTextBounds']>[0]) {

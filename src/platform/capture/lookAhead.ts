@@ -1,7 +1,8 @@
 import { setTimeout } from 'node:timers/promises';
-import type { PhysicalPoint } from '../types';
+import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
 import { elementAt } from './accessibility/element';
+import { shownPasswordsIn } from './accessibility/shownPasswords';
 import { webAddressOf } from './accessibility/webAddress';
 import { isOwnProcess } from './processes';
 import type { NativeElement } from './types';
@@ -23,6 +24,8 @@ export interface Sight {
   window: DesktopWindow;
   element: NativeElement | null;
   url?: string;
+  /** Those that can be read. */
+  passwords: PhysicalRect[];
 }
 
 /** Where the pointer is, and on which top-level window. */
@@ -39,6 +42,8 @@ const distance = (a: PhysicalPoint, b: PhysicalPoint) => Math.hypot(a.x - b.x, a
 export class LookAhead {
   private latest: { place: Place; sight: Promise<Sight | null> } | null = null;
   private watching = false;
+  /** What was seen last, wherever the pointer was: a press often takes a whole page away. */
+  private last: Sight | null = null;
 
   constructor(private readonly timeoutMs: number) {}
 
@@ -60,7 +65,7 @@ export class LookAhead {
       const look = { place, sight: within(this.timeoutMs, sightAt(place), null).catch(() => null) };
       // Until there is a newer answer, the one from a moment ago holds.
       if (!same) this.latest = look;
-      await look.sight;
+      this.last = (await look.sight) ?? this.last;
       if (this.latest === known) this.latest = look;
       const now = Date.now();
       restUntil = now + Math.max(FRESH_MS, (now - started) / SHARE);
@@ -75,6 +80,11 @@ export class LookAhead {
   async at(point: PhysicalPoint): Promise<Sight | null> {
     const { latest } = this;
     return latest && distance(latest.place, point) <= NEAR ? latest.sight : null;
+  }
+
+  /** Where this window showed passwords a moment ago. */
+  passwordsIn(window: DesktopWindow): PhysicalRect[] {
+    return this.last?.window.handle === window.handle ? this.last.passwords : [];
   }
 
   /** The mouse was used, which may have changed what is under it. */
@@ -92,9 +102,10 @@ async function pointerPlace(): Promise<Place> {
 async function sightAt(point: PhysicalPoint): Promise<Sight | null> {
   const window = await windowAt(await connectX11(), point);
   if (!window || isOwnProcess(window.pid)) return null;
-  const [element, url] = await Promise.all([
+  const [element, url, passwords] = await Promise.all([
     elementAt(window, point).catch(() => null),
     webAddressOf(window).catch(() => undefined),
+    shownPasswordsIn(window).catch(() => []),
   ]);
-  return { window, element, url };
+  return { window, element, url, passwords };
 }

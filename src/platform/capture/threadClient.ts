@@ -47,6 +47,7 @@ export class ThreadClient {
     dropHookFrame: (...args) => this.running.call('dropHookFrame', ...args),
     findElements: (...args) => this.running.call('findElements', ...args),
     visibleText: (...args) => this.running.call('visibleText', ...args),
+    shownPasswords: (...args) => this.running.call('shownPasswords', ...args),
     findTextBounds: (...args) => this.running.call('findTextBounds', ...args),
     recognizeText: (...args) => this.running.call('recognizeText', ...args),
     listVoices: () => this.running.call('listVoices'),

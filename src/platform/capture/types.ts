@@ -68,6 +68,8 @@ export interface HookEvent {
   /** Typed into a password field; its text is never read. */
   secret: boolean;
   endKey?: 'enter' | 'tab';
+  /** Where the window showed passwords that can be read. */
+  passwords?: PhysicalRect[];
 }
 
 export interface NativePicture {
@@ -148,6 +150,8 @@ export interface NativeModule {
   visibleText?(query: VisibleTextQuery): Promise<string[]>;
   /** For each text the rectangles it covers on the screen. */
   findTextBounds?(query: TextBoundsQuery): Promise<PhysicalRect[][]>;
+  /** Where a window shows passwords that can be read: whoever types one may let its field show it. */
+  shownPasswords?(window: number, timeoutMs: number): Promise<PhysicalRect[]>;
   recognizeText(path: string, thorough: boolean): Promise<OcrResult>;
   listVoices(): Promise<NativeVoice[]>;
   /** WAV bytes. An empty voice id is the default voice, rate 1 the normal speed. */

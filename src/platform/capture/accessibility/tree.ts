@@ -10,11 +10,13 @@ export const childrenOf = async (ref: Ref) =>
   (await ask<Ref[]>(ref, 'Accessible.GetChildren')).filter((child) => !isNothing(child));
 
 /** Fields that hid their text when somebody looked. A password stays one when the person lets it show. */
-const passwordFields = new Set<string>();
+const passwordFields = new Map<string, Ref>();
+
+export const knownPasswordFields = (): Ref[] => [...passwordFields.values()];
 
 export async function roleOf(ref: Ref): Promise<number> {
   const role = await ask<number>(ref, 'Accessible.GetRole');
-  if (role === ROLE.passwordText) passwordFields.add(ref.join(' '));
+  if (role === ROLE.passwordText) passwordFields.set(ref.join(' '), ref);
   return role;
 }
 
