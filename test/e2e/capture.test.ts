@@ -189,7 +189,7 @@ test('closing the control bar ends the capture', async () => {
   const bar = await capture();
   await bar.getByText('0 steps').waitFor();
   await expect.poll(() => desktop.windows()).toContain('Dovra capture');
-  await desktop.xdotool('search', '--name', '^Dovra capture$', 'windowactivate', '--sync');
+  await desktop.toWindow('Dovra capture', 'windowactivate', '--sync');
   await desktop.press('alt+F4');
   await page.waitForURL(`**/*#/guide/${guideId}`);
   expect(await page.evaluate(async () => (await api.capture.state()).status)).toBe('idle');

@@ -96,6 +96,13 @@ export class Desktop {
     await vi.waitFor(async () => expect(await this.focusedWindow()).not.toBe(title), { timeout });
   }
 
+  /** Does this to the window with the title: see the manual page of xdotool. */
+  async toWindow(title: string, ...action: string[]): Promise<void> {
+    // A window that vanishes while the program looks through all of them ends its search.
+    const search = ['search', '--onlyvisible', '--name', `^${title}$`];
+    await vi.waitFor(() => this.xdotool(...search, ...action), { timeout: 15_000 });
+  }
+
   /** The titles of the windows that show now. */
   async windows(): Promise<string[]> {
     const ids = await this.xdotool('search', '--onlyvisible', '--name', '.').catch(() => '');

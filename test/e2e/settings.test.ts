@@ -42,7 +42,7 @@ test('a recorded hotkey works in other programs', async () => {
   });
   desktop.program('yad', '--title=Another program', '--text=Hello');
   await expect.poll(() => desktop.windows()).toContain('Another program');
-  await desktop.xdotool('search', '--name', '^Another program$', 'windowactivate', '--sync');
+  await desktop.toWindow('Another program', 'windowactivate', '--sync');
   await desktop.press('ctrl+alt+x');
   const steps = () => page.evaluate(async (id) => (await api.steps.list(id)).length, guide);
   await expect.poll(steps, { timeout: 10_000 }).toBe(1);

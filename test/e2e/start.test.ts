@@ -78,7 +78,7 @@ test('a later start hands over its guide files and brings the window to the fron
         };
       }),
   );
-  await desktop.xdotool('search', '--name', '^Dovra$', 'windowminimize');
+  await desktop.toWindow('Dovra', 'windowminimize');
   await vi.waitFor(async () => expect(await desktop.windows()).not.toContain('Dovra'));
   const args = ['a.dovra', 'notes.txt', 'B.DOVRA', 'gone.dovra'];
   expect(await app.startAgain({ args })).toBe(0);

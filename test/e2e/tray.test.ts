@@ -27,7 +27,7 @@ test('a new guide can be asked for before the window has loaded', async () => {
 test('closing the window hides it while the tray icon keeps the application', async () => {
   await page.evaluate(() => api.settings.update({ general: { closeToTray: true } }));
   const close = async () => {
-    await desktop.xdotool('search', '--onlyvisible', '--name', '^Dovra$', 'windowactivate', '--sync');
+    await desktop.toWindow('Dovra', 'windowactivate', '--sync');
     await desktop.press('alt+F4');
   };
   await close();
