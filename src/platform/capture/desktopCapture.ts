@@ -76,8 +76,9 @@ export class DesktopCapture implements Required<NativeModule> {
   async activeWindow() {
     const connection = await connectX11();
     const active = await activeWindow(connection);
-    const window =
-      active && this.hidden.has(active.handle) ? await windowBehind(connection, this.hidden) : active;
+    // While the keyboard goes from one window to another, none is active.
+    const inUse = active && !this.hidden.has(active.handle);
+    const window = inUse ? active : await windowBehind(connection, this.hidden);
     return window && toNativeWindow(window);
   }
 
