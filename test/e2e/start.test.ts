@@ -18,7 +18,7 @@ beforeAll(async () => {
 });
 
 test('the window shows the library', async () => {
-  await vi.waitFor(async () => expect(await desktop.windows()).toContain('Dovra'));
+  await expect.poll(() => desktop.windows()).toContain('Dovra');
   await desktop.screenshot('start');
   expect(await page.evaluate(() => api.guides.list())).toEqual([]);
 });
@@ -79,13 +79,11 @@ test('a later start hands over its guide files and brings the window to the fron
       }),
   );
   await desktop.toWindow('Dovra', 'windowminimize');
-  await vi.waitFor(async () => expect(await desktop.windows()).not.toContain('Dovra'));
+  await expect.poll(() => desktop.windows()).not.toContain('Dovra');
   const args = ['a.dovra', 'notes.txt', 'B.DOVRA', 'gone.dovra'];
   expect(await app.startAgain({ args })).toBe(0);
   expect(await taken).toEqual([join(desktop.folder, 'a.dovra'), join(desktop.folder, 'B.DOVRA')]);
-  await vi.waitFor(async () =>
-    expect(await desktop.xdotool('getactivewindow', 'getwindowname')).toBe('Dovra'),
-  );
+  await expect.poll(() => desktop.focusedWindow()).toBe('Dovra');
 });
 
 test('a problem report with the facts of the computer is saved where the person says', async () => {
