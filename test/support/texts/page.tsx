@@ -1,5 +1,6 @@
 import '@/styles/index.css';
 import { LucideProvider } from 'lucide-react';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { useDialogStore } from '@/components/dialogs';
 import { PromptDialog } from '@/components/PromptDialog';
@@ -32,7 +33,7 @@ const texts = {
 
   /** Shows the text, or gives it a new value; without one it goes away. */
   show(value: string | null) {
-    root.render(
+    const page = (
       <LucideProvider size={16} strokeWidth={1.75}>
         <div style={{ padding: 48 }}>
           {value !== null && (
@@ -48,8 +49,10 @@ const texts = {
           <button type="button">Elsewhere</button>
         </div>
         <Dialogs />
-      </LucideProvider>,
+      </LucideProvider>
     );
+    // Left to React, a text that goes and the next that comes could be drawn as one that stays.
+    flushSync(() => root.render(page));
   },
 };
 
