@@ -1,7 +1,6 @@
 import { isBlur } from '@shared/annotations';
 import type { StepState } from '@shared/records';
 import { childrenOf, placementsFrom } from '@shared/steptree';
-import { mergeChange } from '@/lib/mergeChange';
 
 /**
  * The steps that undoing or redoing a change leads to: those on its other side, `to`, with what came into
@@ -12,10 +11,7 @@ export function statesToApply(from: StepState[], to: StepState[], present: StepS
   const current = new Map(present.map((state) => [state.id, state]));
   const states = to.map((state) => {
     const [before, now] = [start.get(state.id) ?? state, current.get(state.id)];
-    if (!now) return state;
-    // Holds texts too: those of callouts are typed without an undo entry.
-    const settings = mergeChange(before.settings, state.settings, now.settings);
-    return { ...state, settings, ...pictureKept(before, state, now), ...textKept(before, state, now) };
+    return now ? { ...state, ...pictureKept(before, state, now), ...textKept(before, state, now) } : state;
   });
   const arrived = arrivals(from, to, present);
   return arrived.length > 0 ? settle(states, arrived, present) : states;

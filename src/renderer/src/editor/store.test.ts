@@ -60,16 +60,17 @@ test('undo takes back the change it names and nothing that came since', async ()
   expect(labels()).toEqual(['Move down', 'Move 1 step']);
 });
 
-test('what was typed into a callout outlives the undo of other changes, and comes back with its callout', async () => {
+test('undo puts callouts back as they were, and redo brings back what was typed into them since', async () => {
   const step = stepById(id('A'))!;
   const callout = () => stepById(step.id)!.settings.textBlocks[0]?.title;
   await editorActions.addCallout(step.id, 'info');
   await editorActions.toggleSkip(ids('D'));
   await editorActions.updateCallouts(step, ([block]) => [{ ...block!, title: 'Mind the gap' }]);
   await editor().undo();
-  expect(callout()).toBe('Mind the gap');
+  expect(callout()).toBe('');
   await editor().undo();
   expect(callout()).toBeUndefined();
+  await editor().redo();
   await editor().redo();
   expect(callout()).toBe('Mind the gap');
 });

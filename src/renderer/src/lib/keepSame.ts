@@ -1,4 +1,4 @@
-export type Members = Record<string, unknown>;
+type Members = Record<string, unknown>;
 
 /**
  * The new value, with the old objects in place of everything inside it that holds the same. Views then draw
@@ -17,11 +17,11 @@ export function keepSame<T>(old: unknown, now: T): T {
   return (same ? old : kept) as T;
 }
 
-export function isObject(value: unknown): value is Members {
+function isObject(value: unknown): value is Members {
   return typeof value === 'object' && value !== null;
 }
 
-export function hasIds(list: unknown): list is { id: string }[] {
+function hasIds(list: unknown): boolean {
   return Array.isArray(list) && list.every((member) => isObject(member) && typeof member.id === 'string');
 }
 
