@@ -46,8 +46,9 @@ const isLive = (state: StepState) => state.deletedAt === null;
 
 /** The linked copies that one side has and the other has not. */
 function copiesOnlyIn(side: StepState[], other: StepState[]): Set<string> {
-  const there = new Set(other.filter(isLive).map((state) => state.id));
-  return new Set(side.filter((state) => isLive(state) && !there.has(state.id)).map(insertionOf));
+  const there = new Set(other.filter(isLive).flatMap((state) => [state.id, insertionOf(state)]));
+  const only = side.filter((state) => isLive(state) && !there.has(state.id)).map(insertionOf);
+  return new Set(only.filter((copy) => !there.has(copy)));
 }
 
 /**

@@ -108,6 +108,26 @@ test('secrets that a scan hid meanwhile stay hidden, and a newer screenshot stay
   expect(stepById(added)?.imagePath).toBe(imagePath);
 });
 
+test('blurs and steps that come while a change runs are no part of it', async () => {
+  core.screen.text = 'Write to sam@example.com';
+  const [first, second] = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+  const blurs = () => [first, second].map((step) => stepById(step!.id)?.annotations.length);
+  await editor().mutate('Add screenshot', () => core.scan.scan(first!.id, true));
+  await editor().undo();
+  expect(blurs()).toEqual([1, 0]);
+
+  const { scan } = core.api.steps;
+  core.api.steps.scan = async (chosen) => {
+    await api.steps.create(guideId, { title: 'Captured' });
+    return scan(chosen);
+  };
+  await editorActions.scan([second!.id]);
+  expect(blurs()).toEqual([1, 1]);
+  await editor().undo();
+  expect(blurs()).toEqual([1, 0]);
+  expect(outline()).toContain('Captured');
+});
+
 test('a second change is refused while one runs; undo and typed text are not', async () => {
   await editorActions.rearrange('down', ids('A'));
   await editorActions.addBranch(id('A')).catch(() => {});
@@ -198,7 +218,48 @@ test('undoing the making of a reusable set leaves the steps; taking a copy out o
   expect(outline()).toContain('Z(C)');
   await editorActions.removeShared(insertId);
   expect(outline()).toBe('A B(C) D');
-  expect(labels()).toEqual(['Insert reusable steps']);
+  expect(labels()).toEqual([]);
+});
+
+test.each([
+  ['another step', () => editorActions.toggleSkip(ids('A')), ['Alt text', 'Skip in export', 'Change status']],
+  ['that step', () => editorActions.toggleSkip(ids('D')), ['Change status']],
+  [
+    'a choice that led to it',
+    async () => {
+      await api.steps.update(id('A'), { settings: { branches: [{ id: 'x', label: '', target: id('D') }] } });
+      await editorActions.setBranches(stepById(id('A'))!, () => []);
+    },
+    ['Change status'],
+  ],
+])(
+  'a step deleted for good leaves only what can still be undone: a change of %s',
+  async (_, change, left) => {
+    await editorActions.setAltText(stepById(id('B'))!, 'A form');
+    await change();
+    await editorActions.setStatus('done', ids('B'));
+    await editorActions.toggleSkip(ids('C'));
+    await editor().undo();
+    await editor().mutate('Make', () => api.shared.create(guideId, ids('D'), 'Set'), { undoTo: null });
+    expect(labels()).toEqual(left);
+    expect(editor().redoStack).toEqual([]);
+  },
+);
+
+test('undoing the return of one linked step does not take its whole copy along', async () => {
+  const set = await api.shared.create(guideId, ids('AD'), 'Set');
+  const refreshed = async (change: () => Promise<unknown>) => {
+    const old = id('A');
+    await change();
+    await expect.poll(() => api.steps.list(guideId)).not.toContainEqual(expect.objectContaining({ id: old }));
+    await editor().reload();
+  };
+  await editor().reload();
+  await editorActions.trash(ids('D'));
+  await refreshed(() => api.guides.update(set.id, { title: 'Other' }));
+  await refreshed(() => editorActions.restore([editor().trash[0]!.id]));
+  await editor().undo();
+  expect(outline()).toBe('B(C) A D');
 });
 
 test('the history holds the newest 100 changes and drops what was undone after a new one', async () => {

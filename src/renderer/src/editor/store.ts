@@ -6,18 +6,13 @@ import { attempt } from '@/lib/actions';
 import { keepSame } from '@/lib/keepSame';
 import { Turns } from '@/lib/turns';
 import { statesToApply } from './statesToApply';
-
-/** One change that can be undone, with the steps as they were on either side of it. */
-interface UndoEntry {
-  /** What was done, in the person's words: "Add step". */
-  label: string;
-  before: StepState[];
-  after: StepState[];
-}
+import { ownOutcome, stillUndoable, type UndoEntry } from './undoEntry';
 
 interface ChangeOptions<T> {
   /** The change rewrites titles or descriptions: undoing it brings the old ones back. */
   text?: boolean;
+  /** The change adds blurs to pictures, and nothing else. */
+  isScan?: boolean;
   /**
    * For a change that deletes steps for good: makes the steps that undoing it leads to out of those it
    * left and its result. Null when it cannot be undone.
@@ -144,15 +139,16 @@ export const useEditor = create<EditorStore>((set, get) => {
     guideId: string,
     label: string,
     change: (guideId: string) => T | Promise<T>,
-    { text, undoTo }: ChangeOptions<T> = {},
+    { text, isScan = false, undoTo }: ChangeOptions<T> = {},
     typed?: TypedSettings,
   ): Promise<T> {
     const before = await api.steps.snapshot(guideId, { text });
     const result = await change(guideId);
-    const after = await api.steps.snapshot(guideId, { text });
-    if (get().guideId === guideId && undoTo !== null) {
-      push(label, undoTo?.(after, result) ?? withTyped(before, typed), after);
-    }
+    const after = ownOutcome(before, await api.steps.snapshot(guideId, { text }), isScan);
+    if (get().guideId !== guideId) return result;
+    if (undoTo !== undefined)
+      set({ undoStack: stillUndoable(get().undoStack, before, after), redoStack: [] });
+    if (undoTo !== null) push(label, undoTo?.(after, result) ?? withTyped(before, typed), after);
     return result;
   }
 
