@@ -285,6 +285,11 @@ test('a start that fails or is overtaken leaves no capture running', async () =>
   await expect(session.start(guideId, SCREEN)).resolves.toMatchObject({ status: 'idle' });
   expect(desktop.deliver).toBeNull();
 
+  // The windows open while the finish still waits for the last events.
+  const starting = session.start(guideId, SCREEN);
+  await Promise.all([session.finish(), starting]);
+  expect(desktop.deliver).toBeNull();
+
   await session.start(guideId, SCREEN);
   await expect(session.start(guideId, SCREEN)).rejects.toThrow('A capture is already in progress');
 });

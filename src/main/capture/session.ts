@@ -86,7 +86,7 @@ export class CaptureSession {
     try {
       await this.uses.ui.enter(this.current);
       // Whoever paused meanwhile starts the hook when resuming; after a finish there is nothing to watch.
-      if (this.isCurrent(generation)) await this.startHook();
+      if (this.isCurrent(generation) && !this.finishing) await this.startHook();
     } catch (error) {
       // A finish closes the windows that were about to open.
       if (this.state.status === 'idle' || this.describer !== describer) return this.current;
