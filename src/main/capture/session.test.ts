@@ -245,6 +245,15 @@ test('a pause drops what is under way and leaves nothing behind', async () => {
   expect(ui.update.mock.calls.filter(([state]) => state.error)).toEqual([]);
 });
 
+test('a second finish waits for the steps of the first', async () => {
+  await session.start(guideId, SCREEN);
+  desktop.deliver!(event());
+  void session.finish();
+  await session.finish();
+  expect(steps.list(guideId)).toHaveLength(1);
+  expect(ui.exit).toHaveBeenCalledTimes(1);
+});
+
 test('a failed screenshot is told until the next step', async () => {
   const { grab } = desktop;
   desktop.grab = async () => {

@@ -55,7 +55,7 @@ export class CaptureSession {
   private captured: Step[] = [];
   /** Each capture has its own. */
   private describer: StepDescriber;
-  private finishing = false;
+  private finishing: Promise<void> | null = null;
   /** Raised whenever the work under way turns stale. */
   private generation = 0;
   /** Since a pause nobody knows what of a field's text was typed for the guide. */
@@ -124,17 +124,20 @@ export class CaptureSession {
     else await this.resume();
   }
 
+  /** Whoever asks while a finish is under way waits for that one. */
   async finish(): Promise<void> {
     const { guideId } = this.state;
-    if (!guideId || this.finishing) return;
-    this.finishing = true;
-    try {
-      await this.uses.native.stopClickHook();
-      await setTimeout(LAST_EVENTS_MS);
-      await this.queue;
-    } finally {
-      this.finishing = false;
-    }
+    if (!guideId) return;
+    this.finishing ??= this.end(guideId).finally(() => {
+      this.finishing = null;
+    });
+    await this.finishing;
+  }
+
+  private async end(guideId: string): Promise<void> {
+    await this.uses.native.stopClickHook();
+    await setTimeout(LAST_EVENTS_MS);
+    await this.queue;
     this.generation++;
     this.state = idleCaptureState;
     this.uses.ui.exit(guideId);
