@@ -44,7 +44,8 @@ export class StepDescriber {
   constructor(private readonly native: NativeModule) {}
 
   async click(event: HookEvent, settings: CapturePreferences): Promise<StepInput> {
-    const { area, x, y, url, button, passwords } = event;
+    const { area, x, y, url, button } = event;
+    const passwords = await this.passwordsOf(event);
     const { element, window } = withoutSecrets(event, settings);
     const point = { x, y };
     const action = { area, point: localPoint(point, area), element, window, url, passwords };
@@ -56,7 +57,8 @@ export class StepDescriber {
 
   /** Without `keepText` the step only tells that something was typed. */
   async typing(event: HookEvent, settings: CapturePreferences, keepText: boolean): Promise<StepInput> {
-    const { area, x, y, url, secret, endKey, passwords } = event;
+    const { area, x, y, url, secret, endKey } = event;
+    const passwords = await this.passwordsOf(event);
     const { element, window } = withoutSecrets(event, settings);
     const kinds = hiddenKinds(settings);
     const typedText = secret || !keepText ? undefined : event.typedText;
@@ -96,7 +98,7 @@ export class StepDescriber {
   ): Promise<StepInput> {
     const [found, passwords] = await Promise.all([
       pointing ? this.native.elementFromPoint(point, ELEMENT_TIMEOUT_MS).catch(() => null) : null,
-      used ? this.native.shownPasswords?.(used.handle, ELEMENT_TIMEOUT_MS).catch(() => []) : [],
+      this.passwordsIn(used),
     ]);
     const { element, window } = withoutSecrets({ element: found, window: used }, settings);
     const marked = pointing && settings.hotkeyMarksCursor ? localPoint(point, area) : null;
@@ -108,6 +110,16 @@ export class StepDescriber {
         settings,
       )),
     };
+  }
+
+  /** A picture that is taken after the action shows what the action has revealed, too. */
+  private async passwordsOf({ passwords = [], hasFrame, window }: HookEvent): Promise<PhysicalRect[]> {
+    return hasFrame ? passwords : [...passwords, ...(await this.passwordsIn(window))];
+  }
+
+  private async passwordsIn(window: Seen['window']): Promise<PhysicalRect[]> {
+    if (!window || !this.native.shownPasswords) return [];
+    return this.native.shownPasswords(window.handle, ELEMENT_TIMEOUT_MS).catch(() => []);
   }
 
   /** The marks of the action, with blurs over the sensitive text around it. */

@@ -53,6 +53,7 @@ function testDesktop() {
     deliver: null as ((event: HookEvent) => void) | null,
     /** What the window shows, and where. */
     texts: {} as Record<string, Rect>,
+    passwords: [] as Rect[],
     grab: async (_area: Rect, path: string) => writeFileSync(path, 'png'),
   };
   const native: Partial<NativeModule> = {
@@ -78,6 +79,7 @@ function testDesktop() {
     dropHookFrame(id) {
       frames.delete(id);
     },
+    shownPasswords: async () => desktop.passwords,
     visibleText: async () => Object.keys(desktop.texts),
     findTextBounds: async ({ texts }) =>
       texts.map((text) => (desktop.texts[text] ? [desktop.texts[text]] : [])),
@@ -155,6 +157,13 @@ test('a password is hidden in full, however much of the picture its field fills'
     1,
   );
   expect(next!.annotations.filter(isBlur)).toMatchObject([{ reason: 'password', ...CARD.bounds }]);
+});
+
+test('a password that the action lets show is hidden in a picture taken after it', async () => {
+  desktop.passwords = [CARD.bounds];
+  const made = await captured([event(), event({ kind: 'type' }), event({ hasFrame: true })]);
+  const blur = { reason: 'password', ...CARD.bounds };
+  expect(made.map(({ annotations }) => annotations.filter(isBlur))).toMatchObject([[blur], [blur], []]);
 });
 
 test('clicks and typing', async () => {
