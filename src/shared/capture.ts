@@ -7,7 +7,7 @@ export interface CaptureDetails {
   window?: string;
   url?: string;
   element?: { name?: string; controlType?: string; bounds?: ImageRect };
-  typed?: { text: string | null; secret: boolean; endKey?: string };
+  typed?: { text: string | null; secret: boolean; endKey?: string | null };
 }
 
 export interface OcrWord extends ImageRect {

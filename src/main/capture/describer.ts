@@ -57,7 +57,7 @@ export class StepDescriber {
 
   /** Without `keepText` the step only tells that something was typed. */
   async typing(event: HookEvent, settings: CapturePreferences, keepText: boolean): Promise<StepInput> {
-    const { area, x, y, url, secret, endKey } = event;
+    const { area, x, y, url, secret, endKey = null } = event;
     const passwords = await this.passwordsOf(event);
     const { element, window } = withoutSecrets(event, settings);
     const kinds = hiddenKinds(settings);

@@ -192,10 +192,10 @@ test('clicks and typing', async () => {
     [
       'Enter your password in "PIN"',
       { x: 110, y: 110 },
-      { text: null, secret: true },
+      { text: null, secret: true, endKey: null },
       ['click-marker', 'password'],
     ],
-    ['Edit "Card"', { x: 110, y: 110 }, { text: null, secret: false }, ['click-marker']],
+    ['Edit "Card"', { x: 110, y: 110 }, { text: null, secret: false, endKey: null }, ['click-marker']],
     ['Click "Card"', null, undefined, []],
   ]);
 });
