@@ -28,3 +28,8 @@ it.each([
 ])('typed in a terminal: %s', (_, before, after, letters, typed) => {
   expect(typedOnLine(before, after, letters)).toBe(typed);
 });
+
+it('tells a pasted command from a pasted password', () => {
+  expect(typedOnLine('$ ', '$ ls notes', 1, true)).toBe('ls notes');
+  expect(typedOnLine('Password: ', 'Password: \n$ ', 1, true)).toBe('');
+});

@@ -35,6 +35,7 @@ export function typedOnLine(before: string, after: string, typed: number, isPast
   const lineEnd = after.indexOf('\n', start);
   const end = lineEnd < 0 ? stop : Math.min(stop, lineEnd);
   const shown = end - start;
+  if (isPasted && shown === 0) return '';
   if (shown > typed) return isPasted ? after.slice(start, end) : null;
   return typed - shown > MOST_EARLY ? '' : after.slice(Math.max(0, end - typed), end);
 }

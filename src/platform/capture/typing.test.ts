@@ -83,6 +83,17 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
       program.tell({ ...event, source: refOf(program.focused), ...change, content: shown });
     }
   },
+  erase: (_, letters) => {
+    const field = program.fields[program.focused]!;
+    field.text = field.text.slice(0, -letters.length);
+    const change = {
+      name: 'TextChanged',
+      detail: 'delete',
+      value: field.text.length,
+      length: letters.length,
+    };
+    program.tell({ ...event, source: refOf(program.focused), ...change });
+  },
   silence: (_, field) => program.silent.add(field),
   hide: (_, field) => {
     program.fields[field]!.role = ROLE.passwordText;
@@ -100,8 +111,8 @@ async function entriesOf(script: string) {
     async () => window,
     () => ended.push(typing.end(undefined, false)),
   );
-  const press = (keycode: number) => {
-    const endKey = typing.key({ keycode } as UiohookKeyboardEvent);
+  const press = (keycode: number, held: Partial<UiohookKeyboardEvent> = {}) => {
+    const endKey = typing.key({ keycode, ...held } as UiohookKeyboardEvent);
     if (endKey) ended.push(typing.end(endKey, false));
   };
   await typing.watch();
@@ -110,6 +121,8 @@ async function entriesOf(script: string) {
     const [action, what = ''] = step.split(' ') as [string, string?];
     if (action === 'type') for (const letter of what) press(UiohookKey[letter.toUpperCase() as 'A']);
     else if (action === 'press') press(UiohookKey[what as 'Tab']);
+    else if (action === 'ctrl') press(UiohookKey[what as 'C'], { ctrlKey: true });
+    else if (action === 'copy') press(UiohookKey.C, { ctrlKey: true, shiftKey: true });
     else if (action === 'click') {
       if (typing.inProgress) ended.push(typing.end(undefined, false));
       typing.click({ x: 5, y: program.fields[what]!.y + 5 });
@@ -139,6 +152,30 @@ it.each([
   ],
 ])('knows what was typed: %s', async (_, script, expected) => {
   expect(await entriesOf(script)).toEqual(expected);
+});
+
+it.each([
+  [
+    'a line is wiped',
+    'type abcdef, show abcdef, ctrl U, erase abcdef, wait, type ls, show ls, press Enter',
+    'ls',
+  ],
+  [
+    'a line is given up',
+    'type abcdef, show abcdef, ctrl C, show ^C\n$, wait, type ls, show ls, press Enter',
+    'ls',
+  ],
+  ['something is copied', 'type l, show l, copy, type s, show s, press Enter', 'ls'],
+  [
+    'a word is wiped',
+    'type abcdef, show abcdef, ctrl W, erase abcdef, type ls, show ls, press Enter',
+    'untold',
+  ],
+  ['keys rule a program', 'type jjj, click Town', 'untold'],
+  ['a password is typed anew', 'type sec, ctrl U, type secret, press Enter', 'secret'],
+  ['a password is pasted', 'ctrl V, press Enter', 'secret'],
+])('in a terminal: %s', async (_, script, expected) => {
+  expect(await entriesOf(`focus Shell, wait, ${script}`)).toEqual([`Shell: ${expected}`]);
 });
 
 it.each([

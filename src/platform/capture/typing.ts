@@ -40,6 +40,13 @@ const LINE_KEYS = new Set<number>([K.ArrowUp, K.ArrowDown, K.PageUp, K.PageDown]
 
 const ERASERS = new Set<number>([K.Backspace, K.Delete]);
 
+/** With Ctrl, these take back the line or its last word in a terminal. */
+const WIPING_KEYS = new Map<number, 'line' | 'word'>([
+  [K.C, 'line'],
+  [K.U, 'line'],
+  [K.W, 'word'],
+]);
+
 const END_KEYS = new Map<number, 'enter' | 'tab'>([
   [K.Enter, 'enter'],
   [K.NumpadEnter, 'enter'],
@@ -60,6 +67,8 @@ interface Entry {
   /** How many letters the keys have written, less those that they took back. */
   letters: number;
   isPasted: boolean;
+  /** A word was taken back, so `letters` no longer tells which text is the person's. */
+  isMiscounted: boolean;
   /** The key that ended it, when it was heard too late to do so. */
   endKey?: 'enter' | 'tab';
   window: Promise<DesktopWindow | null>;
@@ -158,10 +167,15 @@ export class Typing {
   }
 
   /** A key that writes nothing may still move the keyboard. */
-  private command({ keycode, ctrlKey, altKey, metaKey }: UiohookKeyboardEvent): void {
+  private command({ keycode, ctrlKey, shiftKey, altKey, metaKey }: UiohookKeyboardEvent): void {
     if (keycode === K.Alt || keycode === K.AltRight) this.writesWithAlt = keycode === K.AltRight;
     const { kind = 'line' } = this.focused.current ?? {};
+    const wiped =
+      kind === 'terminal' && ctrlKey && !shiftKey && !altKey && !metaKey && WIPING_KEYS.get(keycode);
+    if (wiped === 'line') this.entry = null;
+    if (wiped === 'word' && this.entry) this.entry.isMiscounted = true;
     const stays =
+      wiped ||
       STAYING_KEYS.has(keycode) ||
       (altKey && this.writesWithAlt && TYPING_KEYS.has(keycode)) ||
       (!altKey && !metaKey && LINE_KEYS.has(keycode) && kind !== 'line') ||
@@ -186,6 +200,7 @@ export class Typing {
       keys: 0,
       letters: 0,
       isPasted: false,
+      isMiscounted: false,
       window,
       address,
     };
@@ -239,7 +254,8 @@ export class Typing {
       return {
         ...untold,
         field: { ...field, text },
-        secret: typedText === '' && entry.letters > 0,
+        // Keys that rule a pager or an editor do not show either.
+        secret: typedText === '' && entry.letters > 0 && (endKey ?? entry.endKey) === 'enter',
         typedText: typedText || undefined,
       };
     }
@@ -306,11 +322,11 @@ const asPasswordField = (field: Field): Field => ({
 
 /** From the first text that tells it: what a program writes in answer may come before the last letters show. */
 function typedInTerminal(
-  { letters, isPasted }: Entry,
+  { letters, isPasted, isMiscounted }: Entry,
   before: string | null,
   texts: readonly (string | null)[],
 ): string | null {
-  if (before === null) return null;
+  if (before === null || isMiscounted) return null;
   const typed = texts.map((text) => (text === null ? null : typedOnLine(before, text, letters, isPasted)));
   return typed.find((line) => line !== null) ?? null;
 }
