@@ -193,6 +193,16 @@ describe('the hook', () => {
     expect(events).toEqual([]);
   });
 
+  it('goes on after a picture whose text cannot be read', async () => {
+    const path = join(folder, 'strip.png');
+    await sharp({ create: { width: 16_384, height: 20, channels: 3, background: 'white' } }).toFile(path);
+    await watch();
+    await expect(capture.recognizeText(path, true)).rejects.toThrow();
+    await clickOn('Town');
+    await arrived(1);
+    await capture.stopClickHook(true);
+  });
+
   it('listens only to the clicks asked for', async () => {
     await watch({ trigger: 'click-with-key', rightClicks: false, captureTyping: false });
     await clickOn('Town');

@@ -61,6 +61,11 @@ export class DesktopCapture implements Required<NativeModule> {
     return this.pictures.call('unprotect', window);
   }
 
+  /** A new thread for pictures knows nothing of the windows that the one before kept out. */
+  protectAgain(): void {
+    for (const window of this.hidden) this.pictures.call('protect', window).catch(() => {});
+  }
+
   async cursorPosition(): Promise<PhysicalPoint> {
     const { request, root } = await connectX11();
     const { rootX, rootY } = await request('QueryPointer', root);

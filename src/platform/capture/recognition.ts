@@ -17,7 +17,14 @@ export class Recognition {
   private rest: NodeJS.Timeout | undefined;
 
   recognize(path: string, thorough: boolean): Promise<OcrResult> {
-    return this.turns.take(() => this.read(path, thorough));
+    return this.turns.take(async () => {
+      clearTimeout(this.rest);
+      try {
+        return await this.read(path, thorough);
+      } finally {
+        this.rest = setTimeout(() => this.close(), REST_AFTER_MS).unref();
+      }
+    });
   }
 
   async close(): Promise<void> {
@@ -28,7 +35,6 @@ export class Recognition {
   }
 
   private async read(path: string, thorough: boolean): Promise<OcrResult> {
-    clearTimeout(this.rest);
     const { png, width, height, scale } = await readablePicture(path);
     this.worker ??= startWorker();
     const worker = await this.worker.catch((error) => {
@@ -43,17 +49,20 @@ export class Recognition {
     };
     const lines = await linesBy(PSM.AUTO);
     const extraLines = thorough ? await linesBy(PSM.SPARSE_TEXT) : undefined;
-    this.rest = setTimeout(() => this.close(), REST_AFTER_MS).unref();
     return { lines, extraLines, width, height };
   }
 }
 
 function startWorker(): Promise<Worker> {
   const data = dirname(createRequire(import.meta.url).resolve('@tesseract.js-data/eng/package.json'));
-  return createWorker('eng', OEM.LSTM_ONLY, {
-    langPath: join(data, '4.0.0_best_int'),
-    gzip: true,
-    cacheMethod: 'none',
+  return new Promise((resolve, reject) => {
+    createWorker('eng', OEM.LSTM_ONLY, {
+      langPath: join(data, '4.0.0_best_int'),
+      gzip: true,
+      cacheMethod: 'none',
+      // Without a handler every failure is thrown where nobody can catch it. A failed start is told only here.
+      errorHandler: reject,
+    }).then(resolve, reject);
   });
 }
 

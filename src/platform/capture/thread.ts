@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { parentPort, Worker, workerData } from 'node:worker_threads';
 import type { DesktopCapture } from './desktopCapture';
-import { type Answer, serveCalls, ThreadCalls } from './threadCalls';
+import { serveCalls, ThreadCalls } from './threadCalls';
 import type { HookConfig, HookEvent } from './types';
 
 /**
@@ -30,11 +30,9 @@ const helpers = {
 
 type Helper = keyof typeof helpers;
 
-function startHelper<Name extends Helper>(name: Name) {
-  const thread = new Worker(fileURLToPath(import.meta.url), { workerData: name });
-  const calls = new ThreadCalls<Awaited<ReturnType<(typeof helpers)[Name]>>>(thread);
-  thread.on('message', (answer: Answer) => calls.hear(answer));
-  return calls;
+function helper<Name extends Helper>(name: Name, onStart?: () => void) {
+  const create = () => new Worker(fileURLToPath(import.meta.url), { workerData: name });
+  return new ThreadCalls<Awaited<ReturnType<(typeof helpers)[Name]>>>(create, onStart);
 }
 
 const port = parentPort!;
@@ -43,7 +41,8 @@ if (workerData) {
   serveCalls(port, await helpers[workerData as Helper]());
 } else {
   const { DesktopCapture } = await import('./desktopCapture');
-  const capture = new DesktopCapture(startHelper('pictures'), startHelper('recognition'));
+  const pictures = helper('pictures', () => capture.protectAgain());
+  const capture: DesktopCapture = new DesktopCapture(pictures, helper('recognition'));
   serveCalls(port, capture, {
     startClickHook: (run: number, config: HookConfig) =>
       capture.startClickHook(

@@ -35,30 +35,53 @@ export function serveCalls(port: MessagePort, target: object, instead: Record<st
   });
 }
 
+/** The thread starts with the first call. When it ends its calls fail, and the next one starts it anew. */
 export class ThreadCalls<T extends object> {
+  private thread: Worker | null = null;
   private readonly waiting = new Map<number, Waiting>();
   private lastId = 0;
 
-  constructor(private readonly thread: Worker) {}
+  constructor(
+    private readonly create: () => Worker,
+    /** Runs with every new thread, before anything else is asked of it. */
+    private readonly onStart: () => void = () => {},
+  ) {}
+
+  get isRunning(): boolean {
+    return this.thread !== null;
+  }
 
   call<Name extends MethodName<T>>(name: Name, ...args: Arguments<T[Name]>): Result<T[Name]> {
     return new Promise((resolve, reject) => {
+      const thread = this.thread ?? this.start();
       const id = ++this.lastId;
       this.waiting.set(id, { resolve, reject });
-      this.thread.postMessage({ id, name, args } satisfies Call);
+      thread.postMessage({ id, name, args } satisfies Call);
     }) as Result<T[Name]>;
   }
 
-  hear(answer: Answer): void {
+  private start(): Worker {
+    const thread = this.create();
+    this.thread = thread;
+    const end = (error: Error) => {
+      if (this.thread !== thread) return;
+      this.thread = null;
+      for (const { reject } of this.waiting.values()) reject(error);
+      this.waiting.clear();
+    };
+    thread.on('message', (answer: Answer) => this.hear(answer));
+    thread.on('error', end);
+    thread.on('exit', () => end(new Error('The capture module ended')));
+    thread.unref();
+    this.onStart();
+    return thread;
+  }
+
+  /** Other messages of the thread answer no call. */
+  private hear(answer: Answer): void {
     const waiting = this.waiting.get(answer.id);
     this.waiting.delete(answer.id);
     if (answer.kind === 'value') waiting?.resolve(answer.value);
     else waiting?.reject(new Error(answer.message));
-  }
-
-  /** The thread has ended. */
-  fail(error: Error): void {
-    for (const { reject } of this.waiting.values()) reject(error);
-    this.waiting.clear();
   }
 }

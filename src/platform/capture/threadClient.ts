@@ -5,73 +5,60 @@ import type { HookEvent, NativeModule } from './types';
 
 /** Calls the capture thread, which starts with the first call. */
 export class ThreadClient {
-  private calls: ThreadCalls<Operations> | null = null;
+  private readonly calls: ThreadCalls<Operations>;
   /** The last events of one hook may still arrive when the next has been asked for. */
   private readonly callbacks = new Map<number, (event: HookEvent) => void>();
   private lastRun = 0;
 
   constructor(
-    private readonly script: string,
+    script: string,
     /** Runs with every new thread, before anything else is asked of it. */
-    private readonly onStart: () => void = () => {},
-  ) {}
+    onStart?: () => void,
+  ) {
+    this.calls = new ThreadCalls(() => this.createThread(script), onStart);
+  }
 
   /** Keeps a window out of all pictures, or lets it back in. */
   protect(window: number, isProtected: boolean): void {
-    if (!isProtected && !this.calls) return;
-    this.running.call(isProtected ? 'protectWindow' : 'unprotectWindow', window).catch((error) => {
+    if (!isProtected && !this.calls.isRunning) return;
+    this.calls.call(isProtected ? 'protectWindow' : 'unprotectWindow', window).catch((error) => {
       console.error('[capture] A window could not be kept out of pictures:', error);
     });
   }
 
   readonly module: Required<NativeModule> = {
-    listMonitors: () => this.running.call('listMonitors'),
-    monitorFromPoint: (...args) => this.running.call('monitorFromPoint', ...args),
-    cursorPosition: () => this.running.call('cursorPosition'),
-    windowFromPoint: (...args) => this.running.call('windowFromPoint', ...args),
-    activeWindow: () => this.running.call('activeWindow'),
-    elementFromPoint: (...args) => this.running.call('elementFromPoint', ...args),
-    captureRect: (...args) => this.running.call('captureRect', ...args),
-    captureRectToFile: (...args) => this.running.call('captureRectToFile', ...args),
+    listMonitors: () => this.calls.call('listMonitors'),
+    monitorFromPoint: (...args) => this.calls.call('monitorFromPoint', ...args),
+    cursorPosition: () => this.calls.call('cursorPosition'),
+    windowFromPoint: (...args) => this.calls.call('windowFromPoint', ...args),
+    activeWindow: () => this.calls.call('activeWindow'),
+    elementFromPoint: (...args) => this.calls.call('elementFromPoint', ...args),
+    captureRect: (...args) => this.calls.call('captureRect', ...args),
+    captureRectToFile: (...args) => this.calls.call('captureRectToFile', ...args),
     startClickHook: (callback, config) => {
       this.callbacks.set(++this.lastRun, callback);
-      return this.running.call('startClickHook', this.lastRun, config);
+      return this.calls.call('startClickHook', this.lastRun, config);
     },
-    configureClickHook: (...args) => this.running.call('configureClickHook', ...args),
+    configureClickHook: (...args) => this.calls.call('configureClickHook', ...args),
     stopClickHook: async (...args) => {
       const run = this.lastRun;
-      await this.running.call('stopClickHook', ...args);
+      await this.calls.call('stopClickHook', ...args);
       this.callbacks.delete(run);
     },
-    takeHookFrame: (...args) => this.running.call('takeHookFrame', ...args),
-    dropHookFrame: (...args) => this.running.call('dropHookFrame', ...args),
-    findElements: (...args) => this.running.call('findElements', ...args),
-    visibleText: (...args) => this.running.call('visibleText', ...args),
-    shownPasswords: (...args) => this.running.call('shownPasswords', ...args),
-    findTextBounds: (...args) => this.running.call('findTextBounds', ...args),
-    recognizeText: (...args) => this.running.call('recognizeText', ...args),
-    listVoices: () => this.running.call('listVoices'),
-    synthesizeSpeech: (...args) => this.running.call('synthesizeSpeech', ...args),
+    takeHookFrame: (...args) => this.calls.call('takeHookFrame', ...args),
+    dropHookFrame: (...args) => this.calls.call('dropHookFrame', ...args),
+    findElements: (...args) => this.calls.call('findElements', ...args),
+    visibleText: (...args) => this.calls.call('visibleText', ...args),
+    shownPasswords: (...args) => this.calls.call('shownPasswords', ...args),
+    findTextBounds: (...args) => this.calls.call('findTextBounds', ...args),
+    recognizeText: (...args) => this.calls.call('recognizeText', ...args),
+    listVoices: () => this.calls.call('listVoices'),
+    synthesizeSpeech: (...args) => this.calls.call('synthesizeSpeech', ...args),
   };
 
-  private get running(): ThreadCalls<Operations> {
-    if (this.calls) return this.calls;
-    const thread = new Worker(this.script);
-    const calls = new ThreadCalls<Operations>(thread);
-    this.calls = calls;
-    /** The next call starts a new thread. */
-    const end = (error: Error) => {
-      if (this.calls === calls) this.calls = null;
-      calls.fail(error);
-    };
-    thread.unref();
-    thread.on('message', (message: Answer | EventMessage) => {
+  private createThread(script: string): Worker {
+    return new Worker(script).on('message', (message: Answer | EventMessage) => {
       if (message.kind === 'event') this.callbacks.get(message.run)?.(message.event);
-      else calls.hear(message);
     });
-    thread.on('error', end);
-    thread.on('exit', () => end(new Error('The capture module ended')));
-    this.onStart();
-    return calls;
   }
 }
