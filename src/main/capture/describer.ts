@@ -1,3 +1,4 @@
+import { withoutSensitiveValues } from '@shared/addressValues';
 import { type CapturePreferences, enabledKinds } from '@shared/capturePreferences';
 import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
@@ -13,6 +14,7 @@ export const ELEMENT_TIMEOUT_MS = 1500;
 interface Seen {
   element?: NativeElement | null;
   window?: NativeWindow | null;
+  url?: string;
 }
 
 interface Request {
@@ -27,12 +29,13 @@ interface Request {
 const hiddenKinds = ({ redact }: CapturePreferences) => (redact.enabled ? enabledKinds(redact.kinds) : []);
 
 /** Cells of tables, mails and accounts are named after just what is blurred in the picture. */
-function withoutSecrets({ element, window }: Seen, settings: CapturePreferences): Seen {
+function withoutSecrets({ element, window, url }: Seen, settings: CapturePreferences): Seen {
   const kinds = hiddenKinds(settings);
-  const mask = (text: string) => maskSensitive(text, kinds).text;
+  const mask = (text: string) => maskSensitive(withoutSensitiveValues(text, kinds), kinds).text;
   return {
     element: element && { ...element, name: mask(element.name), label: mask(element.label) },
     window: window && { ...window, title: mask(window.title) },
+    url: url && withoutSensitiveValues(url, kinds),
   };
 }
 
@@ -44,9 +47,9 @@ export class StepDescriber {
   constructor(private readonly native: NativeModule) {}
 
   async click(event: HookEvent, settings: CapturePreferences): Promise<StepInput> {
-    const { area, x, y, url, button } = event;
+    const { area, x, y, button } = event;
     const passwords = await this.passwordsOf(event);
-    const { element, window } = withoutSecrets(event, settings);
+    const { element, window, url } = withoutSecrets(event, settings);
     const point = { x, y };
     const action = { area, point: localPoint(point, area), element, window, url, passwords };
     return {
@@ -57,9 +60,9 @@ export class StepDescriber {
 
   /** Without `keepText` the step only tells that something was typed. */
   async typing(event: HookEvent, settings: CapturePreferences, keepText: boolean): Promise<StepInput> {
-    const { area, x, y, url, secret, endKey = null } = event;
+    const { area, x, y, secret, endKey = null } = event;
     const passwords = await this.passwordsOf(event);
-    const { element, window } = withoutSecrets(event, settings);
+    const { element, window, url } = withoutSecrets(event, settings);
     const kinds = hiddenKinds(settings);
     const typedText = secret || !keepText ? undefined : event.typedText;
     const text = typedText === undefined ? null : maskSensitive(typedText, kinds).text;

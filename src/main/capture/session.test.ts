@@ -229,6 +229,19 @@ test('names that hold sensitive text are masked', async () => {
   expect(JSON.stringify(step)).not.toContain('example.com');
 });
 
+test('what a form sent with its address is kept neither there nor in what is named after it', async () => {
+  const address = 'shop.example/pay?card=4111+1111+1111+1111&mail=ada%40example.com';
+  const seen = {
+    url: `https://${address}`,
+    window: { ...window, title: `${address} - Browser` },
+    element: field(address, CARD.bounds),
+  };
+  const made = await captured([event(seen), event({ ...seen, kind: 'type' })]);
+  const kept = 'shop.example/pay?card=&mail=';
+  const capture = { url: `https://${kept}`, window: `${kept} - Browser`, element: { name: kept } };
+  expect(made).toMatchObject([{ capture }, { capture }]);
+});
+
 test('a pause drops what is under way and leaves nothing behind', async () => {
   await session.start(guideId, SCREEN);
   let release = () => {};

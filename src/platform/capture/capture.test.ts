@@ -237,7 +237,8 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
   );
   const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
   const place = ['--window-position=900,100', '--window-size=500,400', `--user-data-dir=${folder}/browser`];
-  const browser = await openProgram('/usr/bin/chromium', ...options, ...place, `--app=file://${page}`);
+  const address = `file://${page}?password=hunter2`;
+  const browser = await openProgram('/usr/bin/chromium', ...options, ...place, `--app=${address}`);
   try {
     const receipt = await vi.waitFor(async () => {
       const box = await find('I have a receipt', 'CheckBox');
@@ -258,7 +259,9 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await at([x + 300, y])).not.toContain('I have a receipt');
 
     const { bounds } = await find('PIN', 'Edit');
-    const { handle } = (await capture.windowFromPoint(bounds))!;
+    const { handle, title } = (await capture.windowFromPoint(bounds))!;
+    // A page without a title is named after its address.
+    expect(title).toMatch(/\?password=$/);
     const passwords = () => capture.shownPasswords(handle, 1500);
     expect(await passwords()).toEqual([]);
     await clickOn('Reveal', 'Button');

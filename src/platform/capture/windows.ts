@@ -1,6 +1,7 @@
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import type { XConnection } from '../x11/connection';
 import { readCardinals, readProperty } from '../x11/properties';
+import { withoutSecrets } from './addressSecrets';
 import { processName } from './processes';
 import type { NativeWindow } from './types';
 import { clientIn, topLevelAt, topLevelOf } from './windowTree';
@@ -15,7 +16,7 @@ export interface DesktopWindow extends NativeWindow {
 }
 
 export function toNativeWindow({ handle, title, processName, bounds }: DesktopWindow): NativeWindow {
-  return { handle, title, processName, bounds };
+  return { handle, title: withoutSecrets(title), processName, bounds };
 }
 
 async function boundsOf(connection: XConnection, topLevel: number, client: number): Promise<PhysicalRect> {

@@ -1,16 +1,9 @@
+import { withoutSecrets } from '../addressSecrets';
 import type { DesktopWindow } from '../windows';
 import { ask } from './bus';
 import { frameOf } from './element';
 import { ROLE } from './roles';
 import { isBrowser, visibleControls } from './tree';
-
-const CREDENTIALS = /(?<=^[a-z][a-z\d+.-]*:\/\/)[^/?#]*@/i;
-const SECRET_VALUES =
-  /(?<=[?&#](?:pass|pw|pin|[^=&#]*(?:passw|pwd|token|secret|api[_-]?key)[^=&#]*)=)[^&#]+/gi;
-
-/** Pages that send a form with their address show in it the password that somebody has just typed. */
-export const withoutSecrets = (address: string) =>
-  address.replace(CREDENTIALS, '').replace(SECRET_VALUES, '');
 
 /** The address of the page that a browser window shows. */
 export async function webAddressOf(window: DesktopWindow): Promise<string | undefined> {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { withoutSecrets } from './webAddress';
+import { withoutSecrets } from './addressSecrets';
 
 it.each([
   ['http://ada:hunter2@shop.example/a', 'http://shop.example/a'],
@@ -9,4 +9,5 @@ it.each([
   ],
   ['https://shop.example/#access_token=abc&state=1', 'https://shop.example/#access_token=&state=1'],
   ['https://shop.example/@ada?passengers=2', 'https://shop.example/@ada?passengers=2'],
+  ['shop.example/?pw=two words - Browser', 'shop.example/?pw= - Browser'],
 ])('%s', (address, kept) => expect(withoutSecrets(address)).toBe(kept));
