@@ -91,10 +91,30 @@ function queryPattern(query: string, { wholeWord, matchCase }: FindTextOptions):
   return new RegExp(source, matchCase ? 'gu' : 'giu');
 }
 
+const MIN_VISIBLE = 3;
+
+/** Whether the match ends amid hidden letters. One more may be a comma that the blur took along. */
+function cutsHidden({ 0: found, index, input }: RegExpExecArray): boolean {
+  const more = HIDDEN.repeat(2);
+  return (
+    (found.startsWith(HIDDEN) && input.endsWith(more, index)) ||
+    (found.endsWith(HIDDEN) && input.startsWith(more, index + found.length))
+  );
+}
+
+/** Hidden letters stand for those of the query only where their number fits and enough is in sight. */
+function showsQuery(match: RegExpExecArray, query: string): boolean {
+  const parts = match[0].split(HIDDEN);
+  const visible = parts.join('');
+  const isLiteral = parts.length === query.split(HIDDEN).length;
+  if (isLiteral) return visible.trim() !== '';
+  return compact(visible).text.length >= MIN_VISIBLE && !cutsHidden(match);
+}
+
 /** Leaves out what is hidden already. */
-function* visibleMatches(text: string, pattern: RegExp): Generator<RegExpExecArray> {
+function* visibleMatches(text: string, pattern: RegExp, query: string): Generator<RegExpExecArray> {
   for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
-    if (match[0].replaceAll(HIDDEN, '').trim()) yield match;
+    if (showsQuery(match, query)) yield match;
     else pattern.lastIndex = match.index + 1;
   }
 }
@@ -109,7 +129,7 @@ export function findTextAreas(
   if (!pattern) return [];
   return lines.flatMap((line) => {
     const { text, spans } = lineSpans(line);
-    return Array.from(visibleMatches(text, pattern), (match) =>
+    return Array.from(visibleMatches(text, pattern, query), (match) =>
       spanBox(spans, match.index, match.index + match[0].length, { image }),
     ).filter((box) => box !== null);
   });
