@@ -4,7 +4,7 @@ import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { Db } from './database';
 import { type Row, stepSettings } from './rows';
 
-/** What a copy takes over as stored. Word boxes are left out: they are recognised again when first asked for. */
+/** What a copy takes over as stored. Only the word boxes tell which part of the text is under a blur. */
 const COPIED = [
   'order_index',
   'title',
@@ -19,6 +19,7 @@ const COPIED = [
   'settings',
   'capture_meta',
   'ocr_text',
+  'ocr_words',
 ].join(', ');
 
 /** Copies step rows into a guide; a step whose parent is not copied goes to the top level. Needs a transaction. */

@@ -215,7 +215,7 @@ describe('duplicate', () => {
     expect(steps).toHaveLength(3);
     expect(child).toMatchObject({ ...details, parent_id: parent?.id, description: link(child?.id) });
     expect(copy.description).toBe(link(parent?.id));
-    expect(orphan).toMatchObject({ parent_id: null, ocr_words: null });
+    expect(orphan).toMatchObject({ parent_id: null, ocr_words: '[]' });
     const targets = JSON.parse(parent?.settings as string).branches.map(
       (branch: { target: string }) => branch.target,
     );

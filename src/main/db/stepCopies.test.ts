@@ -14,7 +14,7 @@ describe('duplicating', () => {
     expect(new Set([...created, ...guide.ids('ABCDEF')]).size).toBe(11);
   });
 
-  it('carries everything but the word boxes', () => {
+  it('carries everything, the word boxes too', () => {
     const guide = testGuide('');
     const { steps } = guide;
     const { id } = steps.create(guide.id, { title: 'A', description: '<p>Do</p>', imagePath: 'a.png' });
@@ -23,7 +23,7 @@ describe('duplicating', () => {
     const copy = steps.require(steps.duplicate([id])[0]!);
     const { id: _, createdAt, updatedAt, ...content } = original;
     expect(copy).toMatchObject({ ...content, orderIndex: 1 });
-    expect(steps.ocrWords(copy.id)).toBeNull();
+    expect(steps.ocrWords(copy.id)).toEqual(steps.ocrWords(id));
   });
 
   it('leads the choices within a copied block to its copies only', () => {
@@ -64,7 +64,8 @@ describe('importing', () => {
     const { id } = source.steps.create(source.id, { imagePath: unique, annotations });
     source.steps.setImage(id, '1.png');
     source.steps.setAnnotations(id, annotations);
-    source.steps.applyScan(id, 'Save', []);
+    const words = [{ text: 'Save', words: [] }];
+    source.steps.applyScan(id, 'Save', [], words);
     source.steps.create(source.id, { imagePath: '1.png' });
 
     const guide = new TestGuide(source.db, '');
@@ -80,6 +81,7 @@ describe('importing', () => {
       annotations: [{ ...picture, file: nameOf('2.gif') }],
       ocrText: 'Save',
     });
+    expect(guide.steps.ocrWords(created[0]!)).toEqual(words);
     expect(guide.steps.require(created[1]!).imagePath).toBe(nameOf('1.png'));
   });
 

@@ -131,7 +131,7 @@ function takeFiles(steps: StepRepo, ids: readonly string[]): Map<string, string>
         mark?.kind === 'image' ? { ...mark, file: take(mark.file) } : mark,
       ),
     };
-    steps.write(id, { ...renamed, ocrText: step.ocrText }, step.updatedAt);
+    steps.write(id, { ...renamed, ocrText: step.ocrText, ocrWords: steps.ocrWords(id) }, step.updatedAt);
   }
   return names;
 }
