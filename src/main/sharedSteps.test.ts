@@ -93,6 +93,12 @@ test('copies follow their set wherever it was inserted, with what was nested und
   expect([guide.outline, other.outline]).toEqual(['A D', 'X Y']);
 });
 
+test('reading the text of its screenshots is no change of a set', () => {
+  const set = shared.create(guide.id, guide.ids('D'), 'Set');
+  guide.steps.applyScan(guide.steps.list(set.id)[0]!.id, 'Save', [], []);
+  expect(shared.sync()).toBe(0);
+});
+
 test('a copy whose set is gone stays as ordinary steps', () => {
   const set = shared.create(guide.id, guide.ids('B'), 'Set');
   guides.delete([set.id]);

@@ -18,6 +18,12 @@ interface StoredLink extends SharedStepLink {
 }
 
 /**
+ * A stamp without the change time of the steps, which also moves when their screenshots are only read. Every
+ * edit moves that of the set too.
+ */
+const edition = (stamp: unknown) => String(stamp).replace(/\|[^|]*/, '');
+
+/**
  * Reusable step sets: guides whose steps others take in as linked copies. A copy has one insertion id, by
  * which it is replaced as a whole when its set changes.
  */
@@ -118,7 +124,7 @@ export class SharedSteps {
     // Going through the steps of a large library takes long. While the sets are as they were, only a guide
     // that changed can have received a copy that is out of date.
     const links = this.links(sets === this.#synced.sets ? this.#synced.at : '');
-    const stale = links.filter((link) => link.stamp !== stamps.get(link.guideId));
+    const stale = links.filter((link) => edition(link.stamp) !== edition(stamps.get(link.guideId)));
     const copies = new Map(stale.map((link) => [`${link.holder} ${link.insertId}`, link]));
     let refreshed = 0;
     let failed = false;
