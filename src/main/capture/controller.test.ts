@@ -1,10 +1,12 @@
 import { join } from 'node:path';
 import type { AppWindow } from '@platform';
 import { expect, test, vi } from 'vitest';
+import { GuideRepo } from '../db/guides';
 import { StepRepo } from '../db/steps';
 import { testLibrary } from '../db/testLibrary';
 import { GuideFiles } from '../files';
 import type { ScanService } from '../scan';
+import { picture } from '../service/testService';
 import { SettingsStore } from '../settings';
 import { CaptureController } from './controller';
 
@@ -43,4 +45,24 @@ test('without the capture module every way to capture says so, and the main wind
   expect(window.show).toHaveBeenCalledTimes(3);
   expect(controller.state.status).toBe('idle');
   expect(capture.finish()).toBeUndefined();
+});
+
+test('a single screenshot is known to wait for its scan, and so is its copy', async () => {
+  const { db, dataDir } = testLibrary();
+  const steps = new StepRepo(db);
+  const controller = new CaptureController({
+    native: vi.fn(),
+    steps,
+    files: new GuideFiles(join(dataDir, 'guides')),
+    settings: new SettingsStore(join(dataDir, 'settings.json')),
+    mainWindow: () => null,
+    broadcast() {},
+    libraryChanged() {},
+    scan: { enqueue() {} } as unknown as ScanService,
+    beforeStart() {},
+  });
+  vi.spyOn(controller, 'captureImage').mockResolvedValue(picture());
+  const step = await controller.api().capture.screenshotStep(new GuideRepo(db).create().id, null);
+  const [copy] = steps.duplicate([step!.id]);
+  expect(steps.unread(10)).toEqual([copy, step!.id]);
 });

@@ -204,7 +204,8 @@ export class CaptureController {
     const image = await this.captureImage();
     if (!image) return null;
     const imagePath = storeImage(files, guideId, image);
-    const step = steps.create(guideId, { imagePath, after });
+    // Details, even empty ones, tell it from a picture that was added: it is not left without its scan.
+    const step = steps.create(guideId, { imagePath, after, capture: {} });
     libraryChanged();
     scan.enqueue(step.id, settings.get().capture.redact.enabled);
     return step;
