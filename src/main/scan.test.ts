@@ -1,8 +1,11 @@
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type BlurMark, isBlur } from '@shared/annotations';
+import { joinLines } from '@shared/readableText';
 import { defaultSettings } from '@shared/settings';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { GuideRepo } from './db/guides';
+import { SearchIndex } from './db/search';
 import { StepRepo } from './db/steps';
 import { testLibrary } from './db/testLibrary';
 import { GuideFiles } from './files';
@@ -135,7 +138,7 @@ test('what a blur hides is not kept as text either', async () => {
   expect(steps.require(id).ocrText).toBe('Mail ••••••••••••••• now');
 });
 
-test('a copy, which has no word boxes, keeps no text under a new blur', async () => {
+test('a step without word boxes keeps no text under a new blur', async () => {
   recognize.mockReset().mockRejectedValueOnce(new Error('quitting')).mockResolvedValue(read('Code 1234'));
   const drawn: BlurMark = { kind: 'blur', id: 'b', reason: 'manual', x: 40, y: 0, width: 60, height: 20 };
   const id = addStep();
@@ -162,4 +165,57 @@ test('text that an earlier version kept under blurs goes', async () => {
   steps.applyScan(id, 'Code 1234', [], [line('Code 1234')]);
   await hideOldText(steps.db, scan);
   expect(steps.require(id).ocrText).toBe('Code 1234');
+});
+
+const CARD = 'Card 4111111111111111';
+const OVER_CARD: BlurMark = { kind: 'blur', id: 'b', reason: 'card', x: 45, y: 0, width: 200, height: 25 };
+
+/** Steps that show the card, indexed for search once before and once after a change. */
+function indexedSteps(count: number, annotations: BlurMark[] = []): string[] {
+  const search = new SearchIndex(steps.db);
+  const lines = [line(`${CARD} ${'and more words '.repeat(60).trim()}`)];
+  const ids = Array.from({ length: count }, () => addStep(annotations));
+  for (const id of ids) steps.applyScan(id, joinLines(lines), [], lines);
+  search.sync();
+  steps.updateMany(ids, { title: 'Pay' });
+  search.sync();
+  return ids;
+}
+
+function fileHoldsCard(): boolean {
+  steps.db.pragma('wal_checkpoint(TRUNCATE)');
+  // The index leaves out what a word shares with the one before it.
+  return readFileSync(steps.db.name).includes('111111111111');
+}
+
+test.each([1, 120])('text blurred after it was indexed leaves the library file: %i steps', async (count) => {
+  const ids = indexedSteps(count);
+  expect(fileHoldsCard()).toBe(true);
+  for (const id of ids) {
+    steps.setAnnotations(id, [OVER_CARD]);
+    scan.blursChanged(id, []);
+  }
+  await new Promise(setImmediate);
+  expect(fileHoldsCard()).toBe(false);
+  expect(new SearchIndex(steps.db).search('card', count).steps).toHaveLength(count);
+});
+
+test('nothing of the text of an earlier version stays in the file, even if the disk was full once', async () => {
+  const { db } = steps;
+  db.pragma('secure_delete = OFF');
+  const [gone] = indexedSteps(5, [OVER_CARD]) as [string];
+  steps.trash([gone]);
+  steps.purge([gone]);
+  db.exec("INSERT INTO search_steps (search_steps, rank) VALUES ('secure-delete', 0)");
+  db.exec('UPDATE search_steps SET title = body');
+
+  const exec = db.exec.bind(db);
+  const full = vi.spyOn(db, 'exec').mockImplementation((sql) => {
+    if (sql === 'VACUUM') throw new Error('database or disk is full');
+    return exec(sql);
+  });
+  await expect(hideOldText(db, scan)).rejects.toThrow('full');
+  full.mockRestore();
+  await hideOldText(db, scan);
+  expect(fileHoldsCard()).toBe(false);
 });

@@ -9,6 +9,7 @@ import { covers, intersect } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
 import type { AppSettings } from '@shared/settings';
 import { findSensitiveAreas, findTypedAreas, TEXT_PAD, type TypedSensitiveValue } from '@shared/textAreas';
+import { replaceIndexedSteps } from './db/searchIndex';
 import type { StepRepo } from './db/steps';
 import type { GuideFiles } from './files';
 
@@ -40,6 +41,8 @@ export class ScanService {
   private readonly readings = inTurn();
   /** The steps whose scan was asked for in this run. */
   private readonly known = new Set<string>();
+  /** The steps whose former text the search index may still hold. */
+  private readonly rewritten = new Set<string>();
   private followedUntil: string;
 
   constructor(private readonly options: ScanServiceOptions) {
@@ -127,6 +130,7 @@ export class ScanService {
     else {
       // Nothing tells which part of the text is under the blurs.
       steps.applyScan(step.id, HIDDEN, []);
+      this.followInIndex(step.id);
       this.readAgain(step.id);
     }
   }
@@ -141,7 +145,25 @@ export class ScanService {
   private store(step: Step, lines: OcrLine[], added: BlurMark[] = []): OcrLine[] {
     const readable = readableText(lines, [...step.annotations.filter(isBlur), ...added]);
     this.options.steps.applyScan(step.id, joinLines(readable), added, readable);
+    this.followInIndex(step.id);
     return readable;
+  }
+
+  /** The index is in every backup too. It follows after the change, so that its failure costs no blur. */
+  private followInIndex(stepId: string): void {
+    if (this.rewritten.size === 0) setImmediate(() => this.updateIndex());
+    this.rewritten.add(stepId);
+  }
+
+  private updateIndex(): void {
+    const { db } = this.options.steps;
+    const ids = [...this.rewritten];
+    this.rewritten.clear();
+    try {
+      if (db.open) replaceIndexedSteps(db, ids);
+    } catch (error) {
+      console.error('[library] Old text stays in the index until the next search', error);
+    }
   }
 
   private recognize(guideId: string, file: string, thorough: boolean): Promise<Recognition> {

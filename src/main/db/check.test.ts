@@ -29,6 +29,10 @@ describe('a damaged search index', () => {
       db.unsafeMode(true).exec(damage);
       expect(checkLibraryFile(join(dataDir, DB_FILE))).toBeNull();
       expect(search.search('payroll').guides.map((hit) => hit.guideId)).toEqual([guide.id]);
+
+      db.exec(damage);
+      new GuideRepo(db).update(guide.id, { title: 'Wages' });
+      expect(search.search('wages').guides.map((hit) => hit.guideId)).toEqual([guide.id]);
     },
   );
 });

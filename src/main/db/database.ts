@@ -18,6 +18,8 @@ export function openDatabase(file: string): Db {
     db.pragma('journal_mode = WAL');
     // The binding lowers SQLite's own default, with which a change outlives a power cut too.
     db.pragma('synchronous = FULL');
+    // Text that a blur took out must not live on in the free room of the file.
+    db.pragma('secure_delete = ON');
     return db;
   } catch (error) {
     db.close();

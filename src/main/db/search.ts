@@ -1,6 +1,6 @@
 import { type GuideHit, HIT_START, type SearchResults, type StepHit } from '@shared/search';
 import type { Db } from './database';
-import { resetSearchIndex, updateSearchIndex } from './searchIndex';
+import { updateSearchIndex, withSoundIndex } from './searchIndex';
 
 const MAX_WORDS = 12;
 const MAX_GUIDES = 20;
@@ -41,13 +41,7 @@ export class SearchIndex {
   search(input: string, limit = 60): SearchResults {
     const query = ftsQuery(input);
     if (query === null) return { query: input, guides: [], steps: [] };
-    try {
-      return { query: input, ...this.find(query, limit) };
-    } catch (error) {
-      if ((error as { code?: string }).code !== 'SQLITE_CORRUPT_VTAB') throw error;
-      resetSearchIndex(this.db);
-      return { query: input, ...this.find(query, limit) };
-    }
+    return { query: input, ...withSoundIndex(this.db, () => this.find(query, limit)) };
   }
 
   private find(query: string, limit: number): Pick<SearchResults, 'guides' | 'steps'> {

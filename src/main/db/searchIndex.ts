@@ -2,6 +2,9 @@ import { type Db, transaction } from './database';
 import type { Row } from './rows';
 import { INDEXED, type Indexed } from './searchTexts';
 
+/** Wiping the words of more rows than this takes longer than writing a large index anew. */
+const MOST_WIPED = 100;
+
 /** Brings the full-text tables up to date with the guides and steps. */
 export function updateSearchIndex(db: Db): void {
   transaction(db, () => {
@@ -15,12 +18,39 @@ export function updateSearchIndex(db: Db): void {
   });
 }
 
+/** Does not wait for the next search to replace what the index holds of these steps. */
+export function replaceIndexedSteps(db: Db, ids: readonly string[]): void {
+  const steps = INDEXED.find(({ kind }) => kind === 'step')!;
+  const replace = () => {
+    const known = knownIds(db, ids);
+    if (known.length > 0) indexAgain(db, steps, known);
+  };
+  withSoundIndex(db, () => transaction(db, replace));
+}
+
+/** Writes the index anew, without the words of rows that were removed but not wiped. */
+export function compactSearchIndex(db: Db): void {
+  for (const { table } of INDEXED) compact(db, table);
+}
+
+/** Runs `work` once more, on an empty index, when it finds the index damaged. */
+export function withSoundIndex<T>(db: Db, work: () => T): T {
+  try {
+    return work();
+  } catch (error) {
+    if ((error as { code?: string }).code !== 'SQLITE_CORRUPT_VTAB') throw error;
+    resetSearchIndex(db);
+    return work();
+  }
+}
+
 /** Empties a damaged index; the next update fills it again. */
-export function resetSearchIndex(db: Db): void {
+function resetSearchIndex(db: Db): void {
   transaction(db, () => {
     for (const { table } of INDEXED) {
       // Only a sound index can be emptied.
-      db.exec(`INSERT INTO ${table} (${table}) VALUES ('rebuild'); DELETE FROM ${table}`);
+      db.exec(`INSERT INTO ${table} (${table}) VALUES ('rebuild')`);
+      removeRows(db, table, Infinity, () => db.exec(`DELETE FROM ${table}`));
     }
     db.exec('DELETE FROM search_meta');
     watchChanges(db);
@@ -72,14 +102,37 @@ function indexAgain(db: Db, { kind, source, table, idColumn, texts }: Indexed, i
   );
   const remember = db.prepare('INSERT INTO search_meta (id, kind, updated_at, row) VALUES (?, ?, ?, ?)');
 
-  for (const id of ids) {
-    const known = find.get(id) as Row | undefined;
-    if (known) {
-      if (known.row === null) removeText.run(id);
-      else removeRow.run(known.row);
+  const known = knownIds(db, ids);
+  removeRows(db, table, known.length, () => {
+    for (const id of known) {
+      const { row } = find.get(id) as Row;
+      if (row === null) removeText.run(id);
+      else removeRow.run(row);
       forget.run(id);
     }
+  });
+  for (const id of ids) {
     const item = read.get(id) as Row | undefined;
     if (item) remember.run(id, kind, item.updated_at, add.run(texts(item)).lastInsertRowid);
   }
+}
+
+function knownIds(db: Db, ids: readonly unknown[]): unknown[] {
+  const find = db.prepare('SELECT 1 FROM search_meta WHERE id = ?');
+  return ids.filter((id) => find.get(id));
+}
+
+/** Left to itself, the index only marks words as removed. They may be what a blur hides now. */
+function removeRows(db: Db, table: string, count: number, remove: () => void): void {
+  if (count === 0) return;
+  // Reading a damaged index tells that it is damaged; changing its options only fails.
+  db.exec(`SELECT 1 FROM ${table} ('any') LIMIT 1`);
+  const wipe = count <= MOST_WIPED;
+  db.exec(`INSERT INTO ${table} (${table}, rank) VALUES ('secure-delete', ${Number(wipe)})`);
+  remove();
+  if (!wipe) compact(db, table);
+}
+
+function compact(db: Db, table: string): void {
+  db.exec(`INSERT INTO ${table} (${table}) VALUES ('optimize')`);
 }
