@@ -206,3 +206,25 @@ test('a title typed just before the application is killed is not lost', async ()
     expect([(await titles())[0] === 'Open settings', await drafts.isVisible()]).toContain(true),
   );
 });
+
+test.each([
+  ['Callout text', { textBlocks: [{ description: 'Last words' }] }],
+  ['Choice 1 condition', { branches: [{ label: 'Last words' }] }],
+])('what is being typed as the window is closed is stored: %s', async (name, stored) => {
+  const id = await makeGuide(page, 'Closing', {
+    settings: {
+      textBlocks: [{ id: 'a', type: 'info', position: 'after-title', title: '', description: '' }],
+      branches: [{ id: 'b', label: '', target: 'end' }],
+    },
+  });
+  await page.evaluate(() => api.settings.update({ general: { closeToTray: false } }));
+  await open(id);
+  await page.getByRole('textbox', { name }).click();
+  await page.keyboard.type('Last words');
+  await desktop.press('alt+F4');
+  await app.ended;
+
+  app = await App.start(desktop);
+  page = await app.page();
+  expect((await steps(id))[0]?.settings).toMatchObject(stored);
+});

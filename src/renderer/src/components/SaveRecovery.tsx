@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { sendWaitingSettings } from '@/editor/stepSettings';
 import { plural } from '@/lib/format';
 import { recordReportError } from '@/lib/reportErrors';
 import { useWindowEvent } from '@/lib/useWindowEvent';
@@ -20,7 +21,10 @@ export function SaveRecovery() {
   }, []);
 
   // A field hands its text over when it is left: quitting and reloading must count as that.
-  useWindowEvent('pagehide', () => (document.activeElement as HTMLElement | null)?.blur());
+  useWindowEvent('pagehide', () => {
+    (document.activeElement as HTMLElement | null)?.blur();
+    sendWaitingSettings();
+  });
 
   return checked && failed.length > 0 && <Banner failed={failed} />;
 }

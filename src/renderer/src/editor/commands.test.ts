@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { useDialogStore } from '@/components/dialogs';
 import { picture, type TestService } from '../../../../src/main/service/testService';
 import { realCore } from '../../../../test/support/realCore';
@@ -6,6 +6,7 @@ import { editorActions } from './commands';
 import { insertPoint } from './insertionPoint';
 import { editorCommands } from './paletteCommands';
 import { shortcutFor } from './shortcuts';
+import { sendWaitingSettings } from './stepSettings';
 import { useEditor } from './store';
 
 let core: TestService;
@@ -154,6 +155,18 @@ test('two quick edits of a list both count, though the second was made on an old
   ]);
   expect(editor().steps[0]!.settings.textBlocks).toEqual([{ ...first, title: 'Mind the gap' }]);
   expect(undoLabel()).toBe('Remove callout');
+});
+
+test('a page that goes away sends all edits that wait, though it hears no more answers', async () => {
+  const [step] = editor().steps;
+  await editorActions.addCallout(step!.id, 'info');
+  const { list } = core.api.steps;
+  vi.spyOn(core.api.steps, 'list').mockReturnValue(new Promise(() => {}));
+  for (const typed of [{ title: 'Mind' }, { description: 'the gap' }])
+    void editorActions.updateCallouts(step!, ([callout]) => [{ ...callout!, ...typed }]);
+  sendWaitingSettings();
+  const [stored] = await list(step!.guideId);
+  expect(stored?.settings.textBlocks).toMatchObject([{ title: 'Mind', description: 'the gap' }]);
 });
 
 test('keys belong to the editor only when they have something to act on', () => {
