@@ -45,6 +45,18 @@ test('typing that goes on without a pause is saved on the way', () => {
   expect(saved).toEqual(['x'.repeat(15)]);
 });
 
+test.each([
+  ['reverting', () => draft.revert()],
+  ['emptying the field', () => draft.type('')],
+])('typing that begins anew long after %s has its whole pause', (_, drop) => {
+  draft.type('x');
+  drop();
+  vi.advanceTimersByTime(5000);
+  draft.type('y');
+  vi.advanceTimersByTime(700);
+  expect(saved).toEqual([]);
+});
+
 test('an emptied field is saved only when it is left', () => {
   draft.type('   ');
   pause();

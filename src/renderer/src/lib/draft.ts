@@ -43,9 +43,12 @@ export class Draft {
   type(text: string): void {
     this.#editing = true;
     this.#set(text);
-    clearTimeout(this.#timer);
     const { pauseMs, savesBlank } = this.#rules;
-    if (!savesBlank && !text.trim()) return;
+    if (!savesBlank && !text.trim()) {
+      this.#stopWaiting();
+      return;
+    }
+    clearTimeout(this.#timer);
     this.#typingSince ??= Date.now();
     const longest = this.#typingSince + LONGEST_MS - Date.now();
     this.#timer = setTimeout(() => this.#handOver(), Math.min(pauseMs, longest));
@@ -59,7 +62,7 @@ export class Draft {
   }
 
   revert(): void {
-    clearTimeout(this.#timer);
+    this.#stopWaiting();
     this.#editing = false;
     this.#set(this.#value);
   }
@@ -78,9 +81,13 @@ export class Draft {
     this.#show(text);
   }
 
-  #handOver(): void {
+  #stopWaiting(): void {
     clearTimeout(this.#timer);
     this.#typingSince = null;
+  }
+
+  #handOver(): void {
+    this.#stopWaiting();
     const text = this.#text;
     if (text === (this.#handedOver ?? this.#value)) return;
     this.#handedOver = text;
