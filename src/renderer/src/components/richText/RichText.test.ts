@@ -121,6 +121,18 @@ test.each([
       '<p>Free | <a href="https://example.com">0 €</a></p><p>Now</p>',
   ],
   [
+    'a mail laid out with a table',
+    '<table><tr><td>&nbsp;</td><td><p>Dear all,</p><p>Do this:</p><ol><li>One</li><li>Two</li></ol></td></tr>' +
+      '<tr><td>Regards</td></tr><tr><td>Sam</td></tr></table>',
+    '<p>Dear all,</p><p>Do this:</p><ol><li><p>One</p></li><li><p>Two</p></li></ol><p>Regards</p><p>Sam</p>',
+  ],
+  [
+    'a table with a caption and styles',
+    '<table><caption>Prices</caption><tr><td>H<sub>2</sub>O</td><td><style>.a{color:red}</style></td>' +
+      '<td>still<p>or</p>sparkling<br>water</td></tr></table>',
+    '<p>Prices</p><p>H2O | still or sparkling water</p>',
+  ],
+  [
     'an office program',
     [
       ['l0 level1', '·', 'a key'],

@@ -1,5 +1,5 @@
-/** What a table cell may bring along; anything else in it would break its line. */
-const INLINE = 'a, b, strong, i, em, u, s, strike, del, code, span, font';
+/** What would break the line of a table's row. */
+const BLOCKS = 'p, div, br, hr, ul, ol, li, dl, dt, dd, blockquote, pre, h1, h2, h3, h4, h5, h6';
 
 /**
  * Turns what a description cannot hold into what comes closest, where the editor would run the texts
@@ -9,7 +9,7 @@ export function adaptPasted(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   if (!body.querySelector(`table, h1, h2, h3, h4, h5, h6, ${OFFICE_ITEM}`)) return html;
   // Inner tables first: they are text in the cell around them.
-  for (const table of [...body.querySelectorAll('table')].reverse()) table.replaceWith(...rowTexts(table));
+  for (const table of [...body.querySelectorAll('table')].reverse()) table.replaceWith(...tableTexts(table));
   for (const heading of body.querySelectorAll('h1, h2, h3, h4, h5, h6')) {
     const strong = element('strong', heading.childNodes);
     heading.replaceWith(element('p', [strong]));
@@ -24,18 +24,23 @@ function element(tag: string, content: Iterable<Node | string> = []): HTMLElemen
   return made;
 }
 
-/** A paragraph for each row. */
-function rowTexts(table: HTMLTableElement): HTMLElement[] {
-  return [...table.rows].map((row) => {
-    const cells = [...row.cells].filter((cell) => cell.textContent?.trim());
-    for (const block of cells.flatMap((cell) => [...cell.querySelectorAll(`:not(${INLINE})`)])) {
-      block.replaceWith(...block.childNodes, ' ');
-    }
-    return element(
-      'p',
-      cells.flatMap((cell, place) => (place > 0 ? [' | ', ...cell.childNodes] : [...cell.childNodes])),
-    );
-  });
+/** The caption, then each row. */
+function tableTexts(table: HTMLTableElement): HTMLElement[] {
+  for (const unseen of table.querySelectorAll('style, script')) unseen.remove();
+  const rows = [...table.rows].map((row) => [...row.cells].filter((cell) => cell.textContent?.trim()));
+  return (table.caption ? [[table.caption], ...rows] : rows).map(rowText);
+}
+
+/** Cells side by side make one line. One alone only lays out what it holds, as in mails: that stays as it is. */
+function rowText(cells: HTMLElement[]): HTMLElement {
+  if (cells.length === 1) return element('div', cells[0]!.childNodes);
+  for (const block of cells.flatMap((cell) => [...cell.querySelectorAll(BLOCKS)])) {
+    block.replaceWith(' ', ...block.childNodes, ' ');
+  }
+  return element(
+    'p',
+    cells.flatMap((cell, place) => (place > 0 ? [' | ', ...cell.childNodes] : [...cell.childNodes])),
+  );
 }
 
 /** Office programs write list items as paragraphs that begin with the bullet or number. */
