@@ -2,10 +2,11 @@ import { MAX_INSTRUCTIONS } from '@shared/ai/types';
 import { useDraft } from '@/components/CommitField';
 import { CharacterCount } from '@/components/ui/CharacterCount';
 import { inputClass } from '@/components/ui/inputClass';
-import type { SaveText } from '@/lib/draft';
+import type { DraftRules, SaveText } from '@/lib/draft';
 import './instructionsField.css';
 
 const NEAR_LIMIT = 1800;
+const RULES: DraftRules = { pauseMs: 600, savesBlank: true, followsUntouched: true };
 
 interface InstructionsFieldProps {
   label: string;
@@ -16,7 +17,7 @@ interface InstructionsFieldProps {
 
 /** Standing instructions for the AI assistant. */
 export function InstructionsField({ label, value, placeholder, onSave }: InstructionsFieldProps) {
-  const { revert: _, ...field } = useDraft(value, onSave, { pauseMs: 600, savesBlank: true });
+  const { revert: _, ...field } = useDraft(value, onSave, RULES);
   return (
     <div className="instructions-field">
       <textarea

@@ -1,14 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useDialogStore } from '@/components/dialogs';
-import { Draft } from './draft';
+import { Draft, type DraftRules } from './draft';
 
 let saved: string[];
 let shown: string;
 let draft: Draft;
 const pause = () => vi.advanceTimersByTime(800);
 
-beforeEach(() => {
-  vi.useFakeTimers();
+function enter(rules?: DraftRules) {
   saved = [];
   shown = 'old';
   draft = new Draft(
@@ -19,8 +18,14 @@ beforeEach(() => {
     (text) => {
       shown = text;
     },
+    rules,
   );
   draft.enter();
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  enter();
 });
 afterEach(() => vi.useRealTimers());
 
@@ -65,7 +70,8 @@ test('an emptied field is saved only when it is left', () => {
   expect(saved).toEqual(['   ']);
 });
 
-test('a value from outside waits until the person is done, and loses against the typed text', () => {
+test.each([{}, { followsUntouched: true }])('a value from outside loses against typed text: %o', (rules) => {
+  enter(rules);
   draft.type('mine');
   draft.take('theirs');
   expect(shown).toBe('mine');
@@ -75,11 +81,15 @@ test('a value from outside waits until the person is done, and loses against the
   expect(shown).toBe('stored');
 });
 
-test('a value from outside shows at once while nothing is typed, and leaving the field keeps it', () => {
+test.each([
+  ['loses against a field that is only visited', {}, 'old', ['old']],
+  ['shows in a field that follows while nothing is typed', { followsUntouched: true }, 'theirs', []],
+])('a value from outside %s', (_, rules, text, saves) => {
+  enter(rules);
   draft.take('theirs');
-  expect(shown).toBe('theirs');
+  expect(shown).toBe(text);
   draft.leave();
-  expect(saved).toEqual([]);
+  expect(saved).toEqual(saves);
 });
 
 test('reverting saves nothing, not even the text that waits for a pause', () => {

@@ -13,6 +13,8 @@ export interface DraftRules {
    * about to type anew.
    */
   savesBlank?: boolean;
+  /** Whether a new value from outside shows also in the focused field, as long as nothing typed waits there. */
+  followsUntouched?: boolean;
 }
 
 /** The text of a field that saves itself: when the typing pauses or goes on long, and when the field is left. */
@@ -33,7 +35,7 @@ export class Draft {
     this.#value = value;
     this.onCommit = onCommit;
     this.#show = show;
-    this.#rules = { pauseMs: 800, savesBlank: false, ...rules };
+    this.#rules = { pauseMs: 800, savesBlank: false, followsUntouched: false, ...rules };
   }
 
   enter(): void {
@@ -73,7 +75,7 @@ export class Draft {
     const isUntouched = this.#text === this.#value && this.#handedOver === null;
     this.#value = value;
     this.#handedOver = null;
-    if (isUntouched || !this.#editing) this.#set(value);
+    if (!this.#editing || (isUntouched && this.#rules.followsUntouched)) this.#set(value);
   }
 
   #set(text: string): void {
