@@ -167,6 +167,15 @@ test('Escape closes the guide settings and keeps what was typed into them', asyn
   await expect.poll(saved).toEqual(['Maya Lind', 'For customers']);
 });
 
+test('undo in the AI instructions takes back what was typed at once', async () => {
+  await page.getByRole('button', { name: 'Guide settings' }).click();
+  const field = page.getByRole('textbox', { name: 'AI instructions for this guide' });
+  await field.pressSequentially('For customers');
+  await field.press('Control+z');
+  expect(await field.inputValue()).toBe('');
+  await field.press('Escape');
+});
+
 test('a step far down a long guide is shown exactly at the top', async () => {
   const id = await page.evaluate(async () => {
     const guide = await api.guides.create({ title: 'Long' });
