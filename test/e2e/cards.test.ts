@@ -92,6 +92,11 @@ test('callouts are written, changed and moved in place', async () => {
       { type: 'warning', position: 'before-title', title: 'Faster', description: 'Press <Enter>' },
     ]),
   );
+  await page.getByLabel('Callout position').focus();
+  for (const position of ['after-title', 'before-description']) {
+    await desktop.press('Down');
+    await soon(async () => expect(await page.getByLabel('Callout position').inputValue()).toBe(position));
+  }
   await page.getByRole('note', { name: 'Warning callout' }).getByLabel('Remove callout').click();
   await text.waitFor({ state: 'detached' });
 });

@@ -3,6 +3,7 @@ import { X } from 'lucide-react';
 import { CommitInput, CommitTextarea } from '@/components/CommitField';
 import { IconButton } from '@/components/ui/IconButton';
 import { attempt } from '@/lib/actions';
+import { useFocusCarried } from '@/lib/useFocusCarried';
 import { editorActions } from '../commands';
 import { CALLOUT_TYPES, POSITIONS } from './calloutTypes';
 import './callouts.css';
@@ -17,6 +18,7 @@ export function Callouts({ step, position }: { step: Step; position: BlockPositi
 function EditableCallout({ step, callout }: { step: Step; callout: Callout }) {
   const { id, type, position, title, description } = callout;
   const { label, Icon } = CALLOUT_TYPES.find((each) => each.type === type) ?? CALLOUT_TYPES[0]!;
+  const positionControl = useFocusCarried<HTMLSelectElement>(`${step.id} ${id}`);
 
   const write = (change: Partial<Callout>, undoLabel?: string) =>
     editorActions.updateCallouts(
@@ -67,6 +69,7 @@ function EditableCallout({ step, callout }: { step: Step; callout: Callout }) {
           ))}
         </select>
         <select
+          ref={positionControl}
           aria-label="Callout position"
           value={position}
           onChange={({ target }) =>
