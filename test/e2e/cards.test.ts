@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { StepInput } from '../../src/shared/library';
 import { App } from './app';
@@ -31,6 +31,21 @@ const choose = async (step: string, entry: string) => {
   await card(step).getByRole('button', { name: 'Step actions' }).click();
   await page.getByRole('menu').getByText(entry).click();
 };
+
+/** Drops a file of each type. Answers whether a target welcomed them. */
+const dropOn = (target: Locator, ...types: string[]) =>
+  target.evaluate(async (element, kinds) => {
+    const canvas = new OffscreenCanvas(40, 30);
+    canvas.getContext('2d');
+    const picture = await canvas.convertToBlob();
+    const dataTransfer = new DataTransfer();
+    for (const type of kinds) dataTransfer.items.add(new File([picture], 'file', { type }));
+    const events = ['dragenter', 'dragover', 'drop'].map(
+      (type) => new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }),
+    );
+    for (const event of events) element.dispatchEvent(event);
+    return events[0]!.defaultPrevented;
+  }, types);
 
 test('Enter goes on from the title to the description, and both are stored as they are typed', async () => {
   await open({}, { title: 'Second' });
@@ -124,18 +139,7 @@ test('choices lead to the other steps, and what is being typed survives a change
 
 test('the first picture dropped on a step becomes its picture; other files change nothing', async () => {
   await open({ title: 'First' });
-  const drop = (...types: string[]) =>
-    card('Step 1')
-      .getByText('No image.')
-      .evaluate(async (element, kinds) => {
-        const canvas = new OffscreenCanvas(40, 30);
-        canvas.getContext('2d');
-        const picture = await canvas.convertToBlob();
-        const dataTransfer = new DataTransfer();
-        for (const type of kinds) dataTransfer.items.add(new File([picture], 'file', { type }));
-        for (const type of ['dragenter', 'dragover', 'drop'])
-          element.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }));
-      }, types);
+  const drop = (...types: string[]) => dropOn(card('Step 1').getByText('No image.'), ...types);
   await drop('text/plain');
   await drop('text/plain', 'image/png', 'image/png');
   await page.getByRole('img', { name: 'Step 1 screenshot' }).waitFor();
@@ -148,6 +152,24 @@ test('the first picture dropped on a step becomes its picture; other files chang
   await page.getByRole('button', { name: 'Save' }).click();
   await soon(async () => expect((await stored())[0]?.settings.altText).toBe('An empty page'));
   await desktop.screenshot('cards');
+});
+
+test('the alt text dialog leaves the focus alone when the step changes, and lets no drop through', async () => {
+  await open({ title: 'First' });
+  await dropOn(card('Step 1').getByText('No image.'), 'image/png');
+  await page.getByRole('img', { name: 'Step 1 screenshot' }).hover();
+  await page.getByRole('button', { name: 'Image actions' }).click();
+  await page.getByRole('menuitem', { name: 'Alt text…' }).click();
+  const cancel = page.getByRole('button', { name: 'Cancel' });
+  await cancel.focus();
+  const [step] = await stored();
+  await page.evaluate((id) => api.steps.update(id, { skipped: true }), step!.id);
+  await card('Step 1').getByText('Skipped').waitFor();
+  expect(await cancel.evaluate((button) => button === document.activeElement)).toBe(true);
+
+  expect(await dropOn(page.locator('.modal-backdrop'), 'image/png')).toBe(false);
+  await cancel.click();
+  expect(await stored()).toMatchObject([{ imagePath: step!.imagePath }]);
 });
 
 test('a linked step is only read, and leads to other steps, until it is unlinked', async () => {

@@ -11,8 +11,11 @@ export function useDropTarget(
 ) {
   const [over, setOver] = useState(false);
   if (!onDrop) return {};
+  // React also brings the events of a dialog that was opened from inside the element.
+  const takes = (event: DragEvent) =>
+    !event.defaultPrevented && event.currentTarget.contains(event.target as Node) && accepts(event);
   const welcome = (event: DragEvent) => {
-    const welcomed = !event.defaultPrevented && accepts(event);
+    const welcomed = takes(event);
     setOver(welcomed);
     if (!welcomed) return;
     event.preventDefault();
@@ -28,7 +31,7 @@ export function useDropTarget(
     },
     onDrop: (event: DragEvent) => {
       setOver(false);
-      if (event.defaultPrevented || !accepts(event)) return;
+      if (!takes(event)) return;
       event.preventDefault();
       onDrop(event);
     },

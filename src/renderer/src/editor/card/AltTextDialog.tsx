@@ -50,10 +50,7 @@ export function AltTextDialog({ step, label, onClose }: AltTextDialogProps) {
           site, Word and Markdown exports. Leave it empty to use the step title.
         </p>
         <textarea
-          ref={(field) => {
-            undoWhole(field);
-            field?.focus();
-          }}
+          ref={startWriting}
           aria-label="Alt text"
           aria-describedby={help}
           rows={3}
@@ -67,4 +64,9 @@ export function AltTextDialog({ step, label, onClose }: AltTextDialogProps) {
       </div>
     </Modal>
   );
+}
+
+function startWriting(field: HTMLTextAreaElement | null): void {
+  undoWhole(field);
+  field?.focus();
 }
