@@ -61,10 +61,17 @@ it('leads links and choices only to steps that are in the document', () => {
   ]);
 });
 
-it('names linked steps by the numbers that they have in the document', () => {
-  const description = '<p><a href="step:c">step 3</a>, <a href="step:c">the last step 3</a></p>';
+it.each([
+  ['step 3', 'step 2'],
+  ['step 3.1.', 'step 2.'],
+  ['<strong><em>step 3</em></strong>', 'step 2'],
+  ['<strong>step 3</strong>.', 'step 2.'],
+  ['the last step 3', 'the last step 3'],
+  ['<strong>step 3</strong> of old', 'step 3 of old'],
+])('names linked steps by the numbers that they have in the document: %s', (written, text) => {
+  const description = `<p><a href="step:c">${written}</a>, <a href="step:c">step 3</a></p>`;
   const [first] = testDocument([{ id: 'a', description }, { id: 'b', skipped: true }, { id: 'c' }]).steps;
-  expect(first?.text).toBe('step 2, the last step 3');
+  expect(first?.text).toBe(`${text}, step 2`);
 });
 
 it('shows callouts as they were typed, and rich text as rich text', () => {
