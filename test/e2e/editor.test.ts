@@ -132,6 +132,34 @@ test('a change of reusable steps reaches every guide that uses them', async () =
   await expect.poll(() => titles(other)).toEqual(['First', 'Changed', 'Last']);
 });
 
+test('the steps to import are those of the chosen guide, though an earlier choice answers later', async () => {
+  const slow = await makeGuide(page, 'Slow', { title: 'Late' });
+  const quick = await makeGuide(page, 'Quick', { title: 'Wanted' });
+  await page.getByRole('button', { name: 'Insert step here', exact: true }).first().click();
+  await page.getByRole('menuitem', { name: 'Steps from another guide…' }).click();
+  const wanted = page.getByRole('checkbox', { name: 'Wanted' });
+  await wanted.waitFor();
+  const release = await page.evaluateHandle((slow) => {
+    const { list } = api.steps;
+    let answer = () => {};
+    const late = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    api.steps.list = (id) => (id === slow ? late.then(() => []) : list(id));
+    return () => {
+      api.steps.list = list;
+      answer();
+    };
+  }, slow);
+  await page.getByLabel('Guide to import from').selectOption(slow);
+  await page.getByLabel('Guide to import from').selectOption(quick);
+  await wanted.waitFor();
+  await release.evaluate((run) => run());
+  await wanted.check({ timeout: 5000 });
+  await page.getByRole('button', { name: 'Import 1 step' }).click();
+  await expect.poll(titles).toContain('Wanted');
+});
+
 test('steps are nested, moved and deleted with keys and by dragging in the outline', async () => {
   await row('Second').click();
   await desktop.press('Tab');

@@ -115,7 +115,14 @@ function useStepsOf(guideId: string | undefined): Step[] {
   const [loaded, setLoaded] = useState<{ guideId: string; steps: Step[] } | null>(null);
   useEffect(() => {
     if (!guideId) return;
-    void attempt(async () => setLoaded({ guideId, steps: await api.steps.list(guideId) }));
+    let current = true;
+    void attempt(async () => {
+      const steps = await api.steps.list(guideId);
+      if (current) setLoaded({ guideId, steps });
+    });
+    return () => {
+      current = false;
+    };
   }, [guideId]);
   return loaded && loaded.guideId === guideId ? loaded.steps : [];
 }
