@@ -274,7 +274,7 @@ export const editorActions = {
       return;
     }
     toast(`Scanning ${plural(pictured.length, 'screenshot')} for sensitive info…`);
-    const found = await mutate('Blur sensitive info', () => api.steps.scan(pictured), { isScan: true });
+    const found = await mutate('Blur sensitive info', () => api.steps.scan(pictured), { scanned: pictured });
     if (found) toast(found.blurred ? `Blurred ${plural(found.blurred, 'area')}` : 'No sensitive info found');
   },
 

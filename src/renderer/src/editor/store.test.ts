@@ -110,21 +110,26 @@ test('secrets that a scan hid meanwhile stay hidden, and a newer screenshot stay
 
 test('blurs and steps that come while a change runs are no part of it', async () => {
   core.screen.text = 'Write to sam@example.com';
-  const [first, second] = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
-  const blurs = () => [first, second].map((step) => stepById(step!.id)?.annotations.length);
+  const [first, second, third] = await api.steps.addImages(
+    guideId,
+    [picture(1), picture(2), picture(3)],
+    null,
+  );
+  const blurs = () => [first, second, third].map((step) => stepById(step!.id)?.annotations.length);
   await editor().mutate('Add screenshot', () => core.scan.scan(first!.id, true));
   await editor().undo();
-  expect(blurs()).toEqual([1, 0]);
+  expect(blurs()).toEqual([1, 0, 0]);
 
   const { scan } = core.api.steps;
   core.api.steps.scan = async (chosen) => {
     await api.steps.create(guideId, { title: 'Captured' });
+    await core.scan.scan(third!.id, true);
     return scan(chosen);
   };
   await editorActions.scan([second!.id]);
-  expect(blurs()).toEqual([1, 1]);
+  expect(blurs()).toEqual([1, 1, 1]);
   await editor().undo();
-  expect(blurs()).toEqual([1, 0]);
+  expect(blurs()).toEqual([1, 0, 1]);
   expect(outline()).toContain('Captured');
 });
 
@@ -224,6 +229,13 @@ test('undoing the making of a reusable set leaves the steps; taking a copy out o
 test.each([
   ['another step', () => editorActions.toggleSkip(ids('A')), ['Alt text', 'Skip in export', 'Change status']],
   ['that step', () => editorActions.toggleSkip(ids('D')), ['Change status']],
+  ['its place', () => editorActions.rearrange('up', ids('D')), ['Change status']],
+  ['a step before it', () => editorActions.trash(ids('A')), ['Alt text', 'Delete 1 step', 'Change status']],
+  [
+    'a choice that leads to it',
+    () => api.steps.update(id('A'), { settings: { branches: [{ id: 'x', label: '', target: id('D') }] } }),
+    [],
+  ],
   [
     'a choice that led to it',
     async () => {

@@ -11,8 +11,8 @@ import { ownOutcome, stillUndoable, type UndoEntry } from './undoEntry';
 interface ChangeOptions<T> {
   /** The change rewrites titles or descriptions: undoing it brings the old ones back. */
   text?: boolean;
-  /** The change adds blurs to pictures, and nothing else. */
-  isScan?: boolean;
+  /** The change adds blurs to the pictures of these steps, and nothing else. */
+  scanned?: string[];
   /**
    * For a change that deletes steps for good: makes the steps that undoing it leads to out of those it
    * left and its result. Null when it cannot be undone.
@@ -139,12 +139,12 @@ export const useEditor = create<EditorStore>((set, get) => {
     guideId: string,
     label: string,
     change: (guideId: string) => T | Promise<T>,
-    { text, isScan = false, undoTo }: ChangeOptions<T> = {},
+    { text, scanned, undoTo }: ChangeOptions<T> = {},
     typed?: TypedSettings,
   ): Promise<T> {
     const before = await api.steps.snapshot(guideId, { text });
     const result = await change(guideId);
-    const after = ownOutcome(before, await api.steps.snapshot(guideId, { text }), isScan);
+    const after = ownOutcome(before, await api.steps.snapshot(guideId, { text }), scanned);
     if (get().guideId !== guideId) return result;
     if (undoTo !== undefined)
       set({ undoStack: stillUndoable(get().undoStack, before, after), redoStack: [] });

@@ -1,5 +1,6 @@
 import { isBlur } from '@shared/annotations';
 import type { StepState } from '@shared/records';
+import { childrenOf } from '@shared/steptree';
 import { keepSame } from '@/lib/keepSame';
 
 /** One change that can be undone, with the steps as they were on either side of it. */
@@ -12,39 +13,49 @@ export interface UndoEntry {
 
 /**
  * The steps after a change, without what came beside it while it ran, so that undoing it leaves that alone.
- * Only a scan adds blurs to a picture that was there, and a scan adds no steps.
+ * A change adds blurs only to the pictures that it scans, and one that scans adds no steps.
  */
-export function ownOutcome(before: StepState[], after: StepState[], isScan: boolean): StepState[] {
+export function ownOutcome(before: StepState[], after: StepState[], scanned: string[] = []): StepState[] {
   const start = new Map(before.map((state) => [state.id, state]));
-  if (isScan) return after.filter((state) => start.has(state.id));
-  return after.map((state) => {
+  return after.flatMap((state) => {
     const old = start.get(state.id);
-    if (old?.imagePath !== state.imagePath) return state;
+    if (!old) return scanned.length > 0 ? [] : state;
+    if (old.imagePath !== state.imagePath || scanned.includes(state.id)) return state;
     const known = new Set(old.annotations.map((mark) => mark.id));
     return { ...state, annotations: state.annotations.filter((mark) => !isBlur(mark) || known.has(mark.id)) };
   });
 }
 
 /**
- * What is left of a history after a change deleted steps for good. An entry about these steps would claim
- * to undo what it cannot, and the older ones build on it.
+ * What is left of a history after a change deleted steps for good. An entry that changed these steps would
+ * claim to undo what it cannot, one with choices that lead to them would bring these back, and the older
+ * entries build on it.
  */
 export function stillUndoable(history: UndoEntry[], before: StepState[], after: StepState[]): UndoEntry[] {
   const left = new Set(after.map((state) => state.id));
-  // A linked copy had other steps before each update of its set.
-  const gone = before
-    .filter((state) => !left.has(state.id))
-    .flatMap(({ id, settings }) => (settings.sharedFrom ? [id, settings.sharedFrom.insertId] : id));
-  const isAboutThem = (entry: UndoEntry) =>
-    changedStates(entry).some((state) => gone.some((id) => state.includes(id)));
+  const gone = new Set(before.filter((state) => !left.has(state.id)).flatMap(namesOf));
+  const isGone = (state: StepState) => namesOf(state).some((name) => gone.has(name));
+  const leadsToGone = (state: StepState) => state.settings.branches.some(({ target }) => gone.has(target));
+  const isAboutThem = ({ before, after }: UndoEntry) => {
+    const earlier = ranked(before, after).filter(isGone);
+    const later = ranked(after, before).filter(isGone);
+    return keepSame(earlier, later) !== earlier || [...before, ...after].some(leadsToGone);
+  };
   return history.slice(history.findLastIndex(isAboutThem) + 1);
 }
 
-/** As text, in which a step is also named by the choices and links that lead to it. */
-function changedStates({ before, after }: UndoEntry): string[] {
-  const shared = keepSame(before, after);
-  const [earlier, later] = [new Set(before), new Set(shared)];
-  return [...before, ...shared]
-    .filter((state) => earlier.has(state) !== later.has(state))
-    .map((state) => JSON.stringify(state));
+/** A linked copy had other steps before each update of its set. */
+const namesOf = ({ id, settings }: StepState) =>
+  settings.sharedFrom ? [id, settings.sharedFrom.insertId] : [id];
+
+/** With places counted only among the siblings on both sides: one that came or went has moved nobody. */
+function ranked(side: StepState[], other: StepState[]): StepState[] {
+  const there = new Map(other.map((state) => [state.id, state]));
+  const lists = childrenOf(
+    side.filter(({ id, parentId, deletedAt }) => {
+      const twin = there.get(id);
+      return deletedAt === null && twin?.deletedAt === null && twin.parentId === parentId;
+    }),
+  );
+  return side.map((state) => ({ ...state, orderIndex: lists.get(state.parentId)?.indexOf(state.id) ?? -1 }));
 }
