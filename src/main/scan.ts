@@ -9,6 +9,7 @@ import { covers, intersect } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
 import type { AppSettings } from '@shared/settings';
 import { findSensitiveAreas, findTypedAreas, TEXT_PAD, type TypedSensitiveValue } from '@shared/textAreas';
+import { Turns } from '@shared/turns';
 import { replaceIndexedSteps } from './db/searchIndex';
 import type { StepRepo } from './db/steps';
 import type { GuideFiles } from './files';
@@ -28,6 +29,9 @@ interface ScanServiceOptions {
   changed: () => void;
 }
 
+/** Apart, so that no secret stays in sight while text is read that nobody waits for. */
+type Queue = 'scan' | 'reading';
+
 /** From this share on, an area under a blur needs no other. */
 const COVERED = 0.85;
 
@@ -36,9 +40,7 @@ const MOST_RESUMED = 200;
 
 /** Reads the text of step screenshots and blurs the sensitive values in it. */
 export class ScanService {
-  private readonly scans = inTurn();
-  /** Apart, so that no secret stays in sight while text is read that nobody waits for. */
-  private readonly readings = inTurn();
+  private readonly turns = new Turns<Queue>();
   /** The steps whose scan was asked for in this run. */
   private readonly known = new Set<string>();
   /** The steps whose former text the search index may still hold. */
@@ -52,7 +54,7 @@ export class ScanService {
   /** Scans later, behind those already queued. */
   enqueue(stepId: string, redact: boolean, typed: readonly TypedSensitiveValue[] = []): void {
     this.known.add(stepId);
-    this.scans(() => {
+    this.later('scan', () => {
       // It may come back.
       if (this.options.steps.get(stepId)?.deletedAt) this.known.delete(stepId);
       return this.scan(stepId, redact, undefined, typed);
@@ -73,7 +75,7 @@ export class ScanService {
   resume(): void {
     const { steps, settings } = this.options;
     for (const id of steps.unread(MOST_RESUMED)) this.enqueue(id, settings().capture.redact.enabled);
-    for (const id of steps.partlyRead(MOST_RESUMED)) this.readings(() => this.words(id));
+    for (const id of steps.partlyRead(MOST_RESUMED)) this.later('reading', () => this.words(id));
   }
 
   /** Answers how many blurs were added. */
@@ -138,7 +140,7 @@ export class ScanService {
   /** Whoever asks for the words before their turn has them read at once. */
   private readAgain(stepId: string): void {
     this.options.steps.write(stepId, { ocrWords: null });
-    this.readings(() => this.words(stepId));
+    this.later('reading', () => this.words(stepId));
   }
 
   /** What a blur covers is not kept as text either. */
@@ -166,17 +168,14 @@ export class ScanService {
     }
   }
 
+  /** Nobody waits for it, so nobody hears of its failure. */
+  private later(queue: Queue, work: () => Promise<unknown>): void {
+    this.turns.run(queue, work).catch(() => {});
+  }
+
   private recognize(guideId: string, file: string, thorough: boolean): Promise<Recognition> {
     return this.options.recognize(this.options.files.pathFor(guideId, file), thorough);
   }
-}
-
-/** Runs one after the other. One that fails must not hold up the next. */
-function inTurn(): (work: () => Promise<unknown>) => void {
-  let last: Promise<unknown> = Promise.resolve();
-  return (work) => {
-    last = last.then(work).catch(() => {});
-  };
 }
 
 function areCovered(blurs: readonly BlurMark[], by: readonly BlurMark[]): boolean {

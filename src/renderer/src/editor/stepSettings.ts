@@ -1,5 +1,5 @@
 import type { Step, StepSettings } from '@shared/records';
-import { Turns } from '@/lib/turns';
+import { Turns } from '@shared/turns';
 import { keepWhenUndone, stepById, useEditor } from './store';
 
 /** The step as its own record says, so that a field that is left late still saves to the right guide. */

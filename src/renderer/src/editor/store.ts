@@ -1,10 +1,10 @@
 import type { Guide, Step, StepSettings, StepState } from '@shared/records';
 import { flattenSteps, type OutlineItem } from '@shared/steptree';
+import { Turns } from '@shared/turns';
 import { create } from 'zustand';
 import { toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
 import { keepSame } from '@/lib/keepSame';
-import { Turns } from '@/lib/turns';
 import { statesToApply } from './statesToApply';
 import { ownOutcome, stillUndoable, type UndoEntry } from './undoEntry';
 

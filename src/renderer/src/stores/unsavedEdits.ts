@@ -1,9 +1,9 @@
 import type { Guide, Step } from '@shared/records';
+import { Turns } from '@shared/turns';
 import { create } from 'zustand';
 import { useEditor } from '@/editor/store';
 import { errorMessage } from '@/lib/errorMessage';
 import { recordReportError } from '@/lib/reportErrors';
-import { Turns } from '@/lib/turns';
 
 /** What was typed into a field and is not yet confirmed as saved. */
 export interface UnsavedEdit {
