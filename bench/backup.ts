@@ -3,12 +3,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { fileURLToPath } from 'node:url';
-import { defaultBackupPreferences } from '@shared/backups';
+import { defaultBackupPreferences } from '@shared/transfer/backups';
 import { DB_FILE, openDatabase } from '../src/main/db/database';
 import { migrate } from '../src/main/db/migrations';
-import { BackupService } from '../src/main/transfer/backupService';
-import { inThreads } from '../src/main/transfer/backupWork';
-import { applyPendingRestore } from '../src/main/transfer/fullRestore';
+import { BackupService } from '../src/main/transfer/backup/backupService';
+import { inThreads } from '../src/main/transfer/backup/backupWork';
+import { applyPendingRestore } from '../src/main/transfer/backup/fullRestore';
 import { printTable } from './lib/compare';
 import { fillLibrary } from './lib/filledLibrary';
 

@@ -37,7 +37,7 @@ const pageScript = (entry, outDir) => ({
 const parts = {
   pages: () => build({ ...pages, configFile: false, logLevel: 'warn' }),
   core: () => build(nodeScript('src/main/index.ts', 'out/main')),
-  backup: () => build(nodeScript('src/main/transfer/backupThread.ts', 'out/backup')),
+  backup: () => build(nodeScript('src/main/transfer/backup/backupThread.ts', 'out/backup')),
   capture: () => build(nodeScript('src/platform/capture/thread.ts', 'out/capture')),
   preload: () => build(pageScript('src/preload/index.ts', 'out/preload')),
   platform: () =>

@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
+import { isBuiltin } from 'node:module';
 import { dirname, join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { expect, test } from 'vitest';
@@ -14,6 +15,12 @@ const allowed: Record<string, string[]> = {
   preload: ['shared'],
   renderer: ['shared'],
 };
+
+/** These folders run in a page, where Node's modules do not exist. */
+const withoutNode = ['shared', 'preload', 'renderer', 'platform/page'];
+
+/** Fixtures stand beside the code they serve, named like testLibrary.ts. */
+const FIXTURE = /(^|\/)test[A-Z][^/]*$/;
 
 /** The imported file or folder as seen from src; null for packages. */
 function resolve(file: string, specifier: string): string | null {
@@ -35,6 +42,9 @@ test('folders import only what they may', () => {
     const specifiers = readFileSync(file, 'utf8').matchAll(/(?:\bfrom|\bimport)\s*\(?\s*'([^']+)'/g);
     return [...specifiers].flatMap(([, specifier = '']) => {
       const target = resolve(file, specifier);
+      const needsNode = isBuiltin(specifier) && withoutNode.some((each) => path.startsWith(`${each}/`));
+      const usesFixture = target !== null && FIXTURE.test(target) && !FIXTURE.test(path);
+      if (needsNode || usesFixture) return [`${path} imports ${specifier}`];
       const [other = ''] = target?.split('/') ?? [];
       if (!target || other === folder) return [];
       const inside = other === 'platform' && target !== 'platform/index.ts';

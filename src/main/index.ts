@@ -1,13 +1,13 @@
 import { app } from '@platform';
 import { broadcast } from './broadcast';
-import { dropDevelopmentVariables } from './environment';
-import { reportFailedStart, reportLostWindows, survive } from './failures';
-import { queueGuideFiles } from './guideFiles';
-import { registerImageScheme } from './schemes';
 import { guardWebContents } from './security';
+import { dropDevelopmentVariables } from './startup/environment';
+import { reportFailedStart, reportLostWindows, survive } from './startup/failures';
+import { queueGuideFiles } from './startup/openedFiles';
+import { resolveUserData } from './startup/userData';
 import { openExternal } from './system';
-import { resolveUserData } from './userData';
 import { appOrigin } from './windows';
+import { registerImageScheme } from './windows/schemes';
 
 async function start(): Promise<void> {
   if (app.isPackaged) dropDevelopmentVariables(process.env);
@@ -31,9 +31,9 @@ async function start(): Promise<void> {
 
   app.on('window-all-closed', () => app.quit());
   app.on('engine-lost', reportLostWindows);
-  // Loading the rest takes a while, and the page engine takes longer to start.
+  // Loading the rest takes a while, and Chromium takes longer to start.
   await app.whenLaunched();
-  const { startCore } = await import('./ready');
+  const { startCore } = await import('./startup/ready');
   await startCore();
   survive();
 }

@@ -1,3 +1,4 @@
+// The D-Bus session bus.
 import type { Message, MessageBus } from 'dbus-next';
 import { dbus } from './dbus';
 

@@ -1,9 +1,9 @@
+import { noFrame, plainLook } from './annotations/imageLook';
 import { noApproval } from './approval';
+import { noReview } from './approval/review';
 import { emptySop } from './export/sop';
-import { noFrame, plainLook } from './imageLook';
 import { objectsIn, textOr } from './json';
 import type { BlockPosition, BlockType, Callout, GuideSettings, StepSettings } from './records';
-import { noReview } from './review';
 
 export const BLOCK_TYPES: BlockType[] = ['info', 'warning', 'success', 'error', 'dark'];
 

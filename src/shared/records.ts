@@ -1,10 +1,10 @@
 import type { Annotation, ClickPoint, CropRect } from './annotations';
+import type { ImageFrame, ImageLook } from './annotations/imageLook';
 import type { Approval } from './approval';
+import type { ReviewSchedule } from './approval/review';
 import type { CaptureDetails } from './capture';
 import type { SopInfo } from './export/sop';
-import type { ImageFrame, ImageLook } from './imageLook';
 import type { PublishedRecord, PublishTarget } from './publish';
-import type { ReviewSchedule } from './review';
 
 export interface Placeholder {
   key: string;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { distanceToSegment, simplifyPoints } from './polyline';
+import { distanceToSegment, simplifyPoints } from './annotations/polyline';
 import { rectContains, rectFromPoints, rectsIntersect, unionRects } from './rects';
 
 const a = { x: 0, y: 0, width: 10, height: 10 };

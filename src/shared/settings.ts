@@ -1,13 +1,13 @@
 import { type AiPreferences, defaultAiSettings } from './ai/types';
-import { type BackupPreferences, defaultBackupPreferences } from './backups';
 import { type BrandKit, defaultBrand } from './brand';
-import { type CapturePreferences, defaultCapturePreferences } from './capturePreferences';
+import { defaultHotkeys, type HotkeyPreferences } from './capture/hotkeys';
+import { type CapturePreferences, defaultCapturePreferences } from './capture/preferences';
 import { defaultExportSettings, type ExportSettings } from './export/options';
-import { defaultHotkeys, type HotkeyPreferences } from './hotkeys';
 import type { GuideSortKey, SortDirection } from './library';
 import { defaultPublishSettings, type PublishSettings } from './publish';
 import type { Placeholder } from './records';
-import { defaultSiteOptions, type SiteOptions } from './siteScope';
+import { defaultSiteOptions, type SiteOptions } from './site/siteScope';
+import { type BackupPreferences, defaultBackupPreferences } from './transfer/backups';
 
 export interface GeneralPreferences {
   /** "MM/DD/YYYY", "DD/MM/YYYY" or "YYYY-MM-DD". */

@@ -167,7 +167,7 @@ test('the alt text dialog leaves the focus alone when the step changes, and lets
   await card('Step 1').getByText('Skipped').waitFor();
   expect(await cancel.evaluate((button) => button === document.activeElement)).toBe(true);
 
-  expect(await dropOn(page.locator('.modal-backdrop'), 'image/png')).toBe(false);
+  expect(await dropOn(page.locator('.dialog-backdrop'), 'image/png')).toBe(false);
   await cancel.click();
   expect(await stored()).toMatchObject([{ imagePath: step!.imagePath }]);
 });

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
-import { enabledKinds, type RedactPreferences } from '@shared/capturePreferences';
+import { enabledKinds, type RedactPreferences } from '@shared/capture/preferences';
 import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import { covers, growRect, intersect } from '@shared/rects';
 import { detectSensitive, type SensitiveKind } from '@shared/sensitive';
-import type { TypedSensitiveValue } from '@shared/textAreas';
+import type { TypedSensitiveValue } from '@shared/sensitive/textAreas';
 import type { NativeModule } from '../native';
 import { localRect } from './area';
 

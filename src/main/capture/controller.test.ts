@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { GuideRepo } from '../db/guides';
 import { StepRepo } from '../db/steps';
 import { testLibrary } from '../db/testLibrary';
-import { GuideFiles } from '../files';
+import { GuideFiles } from '../library/files';
 import type { ScanService } from '../scan';
 import { picture } from '../service/testService';
 import { SettingsStore } from '../settings';

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { Annotation, BlurMark, BlurReason } from '@shared/annotations';
 import type { CaptureDetails } from '@shared/capture';
-import { captureMarkers, usableOutline } from '@shared/captureMarkers';
-import type { CapturePreferences } from '@shared/capturePreferences';
+import { captureMarkers, usableOutline } from '@shared/capture/markers';
+import type { CapturePreferences } from '@shared/capture/preferences';
 import type { ImagePoint, ImageRect, PhysicalRect, Size } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
 import { intersect } from '@shared/rects';

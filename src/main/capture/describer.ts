@@ -1,9 +1,9 @@
-import { withoutSensitiveValues } from '@shared/addressValues';
-import { type CapturePreferences, enabledKinds } from '@shared/capturePreferences';
+import { type CapturePreferences, enabledKinds } from '@shared/capture/preferences';
+import { editTitle, stepTitle, typedTitle } from '@shared/capture/stepTitles';
 import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
 import { detectSensitive, maskSensitive } from '@shared/sensitive';
-import { editTitle, stepTitle, typedTitle } from '@shared/stepTitles';
+import { withoutSensitiveValues } from '@shared/sensitive/addressValues';
 import type { HookEvent, NativeElement, NativeModule, NativeWindow } from '../native';
 import { localPoint } from './area';
 import { type Shot, type TypedValue, typedBlurs, withBlurs } from './blurs';

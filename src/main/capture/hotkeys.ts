@@ -1,5 +1,5 @@
 import type { GlobalShortcut } from '@platform';
-import type { HotkeyName, HotkeyPreferences, HotkeyStatus } from '@shared/hotkeys';
+import type { HotkeyName, HotkeyPreferences, HotkeyStatus } from '@shared/capture/hotkeys';
 
 /** In the order in which they are registered: of two that are alike, the first one works. */
 const NAMES: readonly HotkeyName[] = ['startStop', 'pauseResume', 'captureNow', 'simpleCapture'];

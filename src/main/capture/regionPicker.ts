@@ -1,7 +1,7 @@
 import { screen } from '@platform';
+import type { RegionPickerAnswer, RegionPickerInit } from '@shared/capture/regionPicker';
 import type { DipRect, PhysicalRect } from '@shared/geometry';
 import { intersect } from '@shared/rects';
-import type { RegionPickerAnswer, RegionPickerInit } from '@shared/regionPicker';
 import { PlainError } from '../errors';
 import { createAppWindow, loadRoute } from '../windows';
 import { OVERLAY } from './overlays';

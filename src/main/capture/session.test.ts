@@ -8,7 +8,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { GuideRepo } from '../db/guides';
 import { StepRepo } from '../db/steps';
 import { testLibrary } from '../db/testLibrary';
-import { GuideFiles } from '../files';
+import { GuideFiles } from '../library/files';
 import type { HookEvent, NativeModule } from '../native';
 import { CaptureSession, type SessionUses } from './session';
 

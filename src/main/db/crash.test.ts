@@ -17,7 +17,7 @@ async function copiesBeforeKill(file: string, guideId: string, count: number): P
   const config = { configFile: false, resolve: { alias }, logLevel: 'error' };
   const script = `
     import { runnerImport } from 'vite';
-    const { module } = await runnerImport(${JSON.stringify(join(import.meta.dirname, 'crashWriter.ts'))}, ${JSON.stringify(config)});
+    const { module } = await runnerImport(${JSON.stringify(join(import.meta.dirname, 'testCrashWriter.ts'))}, ${JSON.stringify(config)});
     module.copyUntilKilled(${JSON.stringify(file)}, ${JSON.stringify(guideId)});`;
   const writer = spawn(process.execPath, ['--input-type=module', '-e', script], {
     stdio: ['ignore', 'pipe', 'inherit'],

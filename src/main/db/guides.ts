@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { noApproval } from '@shared/approval';
+import { reviewStatus } from '@shared/approval/review';
 import { defaultGuideSettings } from '@shared/defaults';
 import { cutText } from '@shared/json';
 import type { GuideInput, GuideListQuery, GuidePatch, TagChange, TagCount } from '@shared/library';
 import type { Guide, GuideSummary } from '@shared/records';
-import { reviewStatus } from '@shared/review';
 import { relinkText } from '@shared/stepLinks';
 import { copyStepRows, retargetLinks } from './copyStepRows';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';

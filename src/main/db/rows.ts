@@ -1,4 +1,5 @@
 import { normalizeApproval } from '@shared/approval';
+import { normalizeReview } from '@shared/approval/review';
 import { defaultGuideSettings, defaultStepSettings, normalizeTextBlocks } from '@shared/defaults';
 import { normalizeSop } from '@shared/export/sop';
 import {
@@ -19,7 +20,6 @@ import type {
   StepSettings,
   StepStatus,
 } from '@shared/records';
-import { normalizeReview } from '@shared/review';
 
 /** A row as stored. SQLite lets any column hold any kind of value, so every one is checked. */
 export type Row = Record<string, unknown>;

@@ -4,8 +4,8 @@ import type { OcrLine } from '@shared/capture';
 import { defaultStepSettings } from '@shared/defaults';
 import { parseJson } from '@shared/json';
 import type { RearrangeAction, RefitEdits, StepInput, StepPatch } from '@shared/library';
-import { HIDDEN } from '@shared/readableText';
 import type { Step, StepState } from '@shared/records';
+import { HIDDEN } from '@shared/sensitive/readableText';
 import {
   indentSteps,
   type MoveTarget,

@@ -1,4 +1,4 @@
-import { BUILT_IN_TEMPLATES } from '@shared/export/builtInTemplates';
+import { BUILT_IN_TEMPLATES } from '@shared/export/template/builtInTemplates';
 import { beforeEach, expect, test } from 'vitest';
 import type { Db } from './database';
 import { TemplateRepo } from './templates';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { BUILT_IN_TEMPLATES, isBuiltIn } from '@shared/export/builtInTemplates';
-import { normalizeTemplate } from '@shared/export/normalizeTemplate';
 import type { DocumentTemplate } from '@shared/export/template';
+import { BUILT_IN_TEMPLATES, isBuiltIn } from '@shared/export/template/builtInTemplates';
+import { normalizeTemplate } from '@shared/export/template/normalizeTemplate';
 import { objectOrNull, parseJson } from '@shared/json';
 import { PlainError } from '../errors';
 import { type Clock, type Db, nowIso } from './database';

@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { app, captureModule, type NativeModule } from '@platform';
-import type { NativeStatus } from '@shared/native';
+import type { NativeStatus } from '@shared/capture/native';
 
 const NATIVE_FILE = 'vantorelle-native.win32-x64-msvc.node';
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { deflate } from 'node:zlib';
 import type { ExportFile } from '@shared/export/job';
-import { safeRelative } from '../exporter/names';
+import { safeRelative } from '../export/names';
 
 /**
  * Most of the time of printing a guide goes into packing its screenshots, one after the other. The engine takes

@@ -1,18 +1,18 @@
 import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { BUILT_IN_TEMPLATES } from '@shared/export/builtInTemplates';
 import type { ExportJob } from '@shared/export/job';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import { renderTemplatePdf } from '@shared/export/print/renderTemplatePdf';
 import { emptySop } from '@shared/export/sop';
 import type { DocumentTemplate } from '@shared/export/template';
+import { BUILT_IN_TEMPLATES } from '@shared/export/template/builtInTemplates';
 import { testDocument } from '@shared/export/testGuide';
 import { type Browser, chromium } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { testFolder } from '../db/testLibrary';
-import { writeAll } from '../exporter/files';
+import { writeAll } from '../export/files';
 import { producePdf } from './producePdf';
 
 const [modern] = BUILT_IN_TEMPLATES as [DocumentTemplate];

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { ExportJob } from '@shared/export/job';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import { PlainError } from '../errors';
-import { safeRelative } from '../exporter/names';
+import { safeRelative } from '../export/names';
 import { fillTocPages, withoutPictures } from './pageFile';
 import { type PackedPictures, packPictures, placeStandIns } from './pictures';
 

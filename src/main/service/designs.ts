@@ -1,7 +1,7 @@
 import type { ServedApi } from '@shared/api';
 import type { TemplateRepo } from '../db/templates';
 import { PlainError } from '../errors';
-import type { ExportIo } from '../exportIo';
+import type { ExportIo } from '../export/exportIo';
 
 export function designOperations(designs: TemplateRepo, io: ExportIo): ServedApi['designs'] {
   return {

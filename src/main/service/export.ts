@@ -1,9 +1,9 @@
 import type { ServedApi } from '@shared/api';
 import type { ExportJob } from '@shared/export/job';
 import { PlainError } from '../errors';
-import { stageFiles, writeWhole } from '../exporter/files';
-import { pdfPath, writeExport } from '../exporter/writeExport';
-import type { ExportIo } from '../exportIo';
+import type { ExportIo } from '../export/exportIo';
+import { stageFiles, writeWhole } from '../export/files';
+import { pdfPath, writeExport } from '../export/writeExport';
 import { producePdf } from '../pdf/producePdf';
 import { CancellableJobs } from './cancellableJobs';
 

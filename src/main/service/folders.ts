@@ -1,7 +1,7 @@
 import type { ServedApi } from '@shared/api';
 import type { FolderRepo } from '../db/folders';
-import { removeGuideFolders } from '../deletedFiles';
-import type { GuideFiles } from '../files';
+import { removeGuideFolders } from '../library/deletedFiles';
+import type { GuideFiles } from '../library/files';
 import type { Notify } from './changes';
 
 export function folderOperations(

@@ -1,5 +1,5 @@
 import type { ServedApi } from '@shared/api';
-import type { GuideMeController } from '../standIns';
+import type { GuideMeController } from '../guideme';
 import type { Notify } from './changes';
 
 export function guideMeOperations(guideMe: GuideMeController): ServedApi['guideMe'] {

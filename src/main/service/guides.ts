@@ -1,9 +1,9 @@
 import type { ServedApi } from '@shared/api';
+import type { ApprovalService } from '../approval';
 import type { GuideRepo } from '../db/guides';
-import { removeGuideFolders } from '../deletedFiles';
-import { duplicateGuide } from '../duplicateGuide';
-import type { GuideFiles } from '../files';
-import type { ApprovalService } from '../standIns';
+import { removeGuideFolders } from '../library/deletedFiles';
+import { duplicateGuide } from '../library/duplicateGuide';
+import type { GuideFiles } from '../library/files';
 import type { Notify } from './changes';
 
 export function guideOperations(

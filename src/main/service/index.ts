@@ -1,28 +1,25 @@
 import type { ServedApi } from '@shared/api';
 import type { Step } from '@shared/records';
 import type { AppSettings } from '@shared/settings';
+import type { AiService } from '../ai/service';
+import { ApprovalService, createEmailApprovals } from '../approval';
+import type { Cloud } from '../cloud';
 import { type Db, nowIso } from '../db/database';
 import { FolderRepo } from '../db/folders';
 import { GuideRepo } from '../db/guides';
+import { TextReplacer } from '../db/replace';
 import { SearchIndex } from '../db/search';
 import { StepRepo } from '../db/steps';
 import { TemplateRepo } from '../db/templates';
 import { VersionRepo } from '../db/versions';
-import type { ExportIo } from '../exportIo';
-import type { GuideFiles } from '../files';
-import type { PictureIo } from '../pictureIo';
+import type { ExportIo } from '../export/exportIo';
+import type { GuideMeController } from '../guideme';
+import type { GuideFiles } from '../library/files';
+import type { PictureIo } from '../library/pictureIo';
+import { SharedSteps } from '../library/sharedSteps';
 import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
-import { SharedSteps } from '../sharedSteps';
-import {
-  type AiService,
-  ApprovalService,
-  type Cloud,
-  createEmailApprovals,
-  type GuideMeController,
-  SiteWriter,
-  TextReplacer,
-} from '../standIns';
+import { SiteWriter } from '../site';
 import type { TransferApi } from '../transfer';
 import { changeNotifier } from './changes';
 import { designOperations } from './designs';

@@ -1,5 +1,5 @@
 import type { ServedApi } from '@shared/api';
-import type { TextReplacer } from '../standIns';
+import type { TextReplacer } from '../db/replace';
 import type { Notify } from './changes';
 
 export function replaceOperations(replacer: TextReplacer, notify: Notify): ServedApi['replace'] {

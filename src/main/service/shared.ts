@@ -1,6 +1,6 @@
 import type { ServedApi } from '@shared/api';
 import type { GuideRepo } from '../db/guides';
-import type { SharedSteps } from '../sharedSteps';
+import type { SharedSteps } from '../library/sharedSteps';
 import type { Notify } from './changes';
 
 export function sharedOperations(

@@ -1,6 +1,6 @@
 import type { ServedApi } from '@shared/api';
-import type { ExportIo } from '../exportIo';
-import type { SiteWriter } from '../standIns';
+import type { ExportIo } from '../export/exportIo';
+import type { SiteWriter } from '../site';
 
 /** `hostedDir` holds the websites that go to the online service. */
 export function siteOperations(sites: SiteWriter, io: ExportIo, hostedDir: string): ServedApi['site'] {

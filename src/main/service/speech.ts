@@ -1,6 +1,6 @@
 import type { ServedApi } from '@shared/api';
 import type { Voice } from '@shared/speech';
-import type { AiService } from '../standIns';
+import type { AiService } from '../ai/service';
 
 /** The voices that the computer itself brings. */
 export interface SystemVoices {

@@ -3,7 +3,7 @@ import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
 import type { Step } from '@shared/records';
-import { findTextAreas } from '@shared/textAreas';
+import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
 import type { StepUses } from './steps';
 

@@ -6,7 +6,7 @@ import type { ReplaceSource } from '@shared/library';
 import type { Step } from '@shared/records';
 import { transaction } from '../db/database';
 import { PlainError } from '../errors';
-import { storeImage } from '../images';
+import { storeImage } from '../library/images';
 import type { StepUses } from './steps';
 
 type PictureOperations = Pick<

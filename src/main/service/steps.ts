@@ -1,10 +1,10 @@
 import type { ServedApi } from '@shared/api';
 import type { Step } from '@shared/records';
 import type { StepRepo } from '../db/steps';
-import { removeUnusedFiles } from '../deletedFiles';
-import type { GuideFiles } from '../files';
-import { importStepsWithFiles } from '../importSteps';
-import type { PictureIo } from '../pictureIo';
+import { removeUnusedFiles } from '../library/deletedFiles';
+import type { GuideFiles } from '../library/files';
+import { importStepsWithFiles } from '../library/importSteps';
+import type { PictureIo } from '../library/pictureIo';
 import type { ScanService } from '../scan';
 import type { Notify } from './changes';
 import type { Rescan } from './rescan';

@@ -4,13 +4,13 @@ import { setImmediate } from 'node:timers/promises';
 import type { ServedApi } from '@shared/api';
 import type { OcrLine } from '@shared/capture';
 import { ChosenFiles, ChosenFolders } from '../allowLists';
+import { createCloudApi } from '../cloud';
 import { StepRepo } from '../db/steps';
 import { testLibrary } from '../db/testLibrary';
-import { GuideFiles } from '../files';
-import type { PictureIo } from '../pictureIo';
+import { GuideFiles } from '../library/files';
+import type { PictureIo } from '../library/pictureIo';
 import { ScanService } from '../scan';
 import { SettingsStore } from '../settings';
-import { createCloudApi } from '../standIns';
 import { createTransferApi } from '../transfer';
 import { createService, type ServiceUses } from '.';
 

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { unzipSync } from 'fflate';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { deliverErrorReport, submitErrorReport } from './deliver';
-import { jpeg, sampleReport } from './sampleReport';
+import { jpeg, sampleReport } from './testReport';
 
 const ID = '0f8fad5b-d9cb-469f-a165-70867728950e';
 const TOKEN = 'ab'.repeat(32);

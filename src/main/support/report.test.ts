@@ -5,8 +5,8 @@ import type { ReportImage } from '@shared/support';
 import { strFromU8, unzipSync } from 'fflate';
 import { expect, it } from 'vitest';
 import { prepareSupportReport } from './report';
-import { jpeg, sampleReport } from './sampleReport';
 import { writeReport } from './save';
+import { jpeg, sampleReport } from './testReport';
 
 const MB = 1024 * 1024;
 const { diagnostics, errors } = sampleReport();

@@ -3,9 +3,9 @@ import { readdirSync } from 'node:fs';
 import { readFile, rm, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type ImageType, imageInfo, reasonableSize } from '@shared/imageInfo';
-import { isPlainName, pictureNames } from '@shared/package/guidePackage';
-import { isDeviceName } from '../exporter/names';
-import { MAX_IMAGE_BYTES } from '../images';
+import { isPlainName, pictureNames } from '@shared/transfer/package/guidePackage';
+import { isDeviceName } from '../export/names';
+import { MAX_IMAGE_BYTES } from '../library/images';
 import type { LoadedPackage } from './guidePackage';
 
 interface CarriedPictures {

@@ -1,14 +1,14 @@
 import { existsSync } from 'node:fs';
 import { objectOrNull, textOr } from '@shared/json';
-import { type GuidePackage, isPlainName, pictureNames } from '@shared/package/guidePackage';
-import { sanitizePackage } from '@shared/package/sanitizePackage';
+import { type GuidePackage, isPlainName, pictureNames } from '@shared/transfer/package/guidePackage';
+import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { nowIso } from '../db/database';
 import { PlainError } from '../errors';
-import type { GuideFiles } from '../files';
-import { MAX_IMAGE_BYTES } from '../images';
-import { Archive } from './archive';
+import type { GuideFiles } from '../library/files';
+import { MAX_IMAGE_BYTES } from '../library/images';
 import type { LoadedPackage } from './guidePackage';
-import { writeArchive } from './writeArchive';
+import { Archive } from './zip/archive';
+import { writeArchive } from './zip/writeArchive';
 
 export const GUIDE_FILE_EXT = 'dovra';
 const GUIDE_FORMAT = 'dovra-guide';

@@ -1,7 +1,7 @@
 import type { OcrLine } from '@shared/capture';
 import { listOrEmpty, parseJson } from '@shared/json';
-import type { GuidePackage, PackageStep } from '@shared/package/guidePackage';
 import type { ImportSource } from '@shared/transfer';
+import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
 import { type Row, toFolder, toGuide, toStep } from '../db/rows';
 import { PlainError } from '../errors';

@@ -8,7 +8,7 @@ import { insertRow } from '../db/insertRow';
 import type { Row } from '../db/rows';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
-import type { GuideFiles } from '../files';
+import type { GuideFiles } from '../library/files';
 import { carryPictures } from './carryPictures';
 import { ensureFolders } from './ensureFolders';
 import type { LoadedPackage } from './guidePackage';

@@ -4,12 +4,12 @@ import type { KeyStore } from '../ai/keys';
 import type { ChosenFiles } from '../allowLists';
 import type { Db } from '../db/database';
 import type { VersionRepo } from '../db/versions';
-import type { GuideFiles } from '../files';
+import type { GuideFiles } from '../library/files';
+import { createPublishApis } from '../publish';
 import type { SettingsStore } from '../settings';
-import { createPublishApis } from '../standIns';
-import type { TransferIo } from '../transferIo';
-import { backupOperations } from './backupOperations';
-import type { BackupService } from './backupService';
+import { backupOperations } from './backup/backupOperations';
+import type { BackupService } from './backup/backupService';
+import type { TransferIo } from './transferIo';
 import { transferOperations } from './transferOperations';
 
 export interface TransferUses {

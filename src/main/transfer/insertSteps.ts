@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Annotation } from '@shared/annotations';
-import type { PackageStep } from '@shared/package/guidePackage';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
+import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
 import { insertRow } from '../db/insertRow';
 import { toColumns } from '../db/stepColumns';

@@ -7,7 +7,7 @@ import { GuideRepo } from '../db/guides';
 import { StepRepo } from '../db/steps';
 import { testFolder, testLibrary } from '../db/testLibrary';
 import { VersionRepo } from '../db/versions';
-import { GuideFiles } from '../files';
+import { GuideFiles } from '../library/files';
 import { transferOperations } from './transferOperations';
 
 /** Guides carried in and out of a real library; only the dialogs are answered by the test. */

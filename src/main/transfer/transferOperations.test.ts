@@ -6,7 +6,7 @@ import { strToU8, unzipSync, zipSync } from 'fflate';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { FolderRepo } from '../db/folders';
 import { testFolder } from '../db/testLibrary';
-import { storeImage } from '../images';
+import { storeImage } from '../library/images';
 import { picture } from '../service/testService';
 import { TestTransfer } from './testTransfer';
 

@@ -1,15 +1,15 @@
 import type { ServedApi } from '@shared/api';
 import type { ImportPreview, ImportResult } from '@shared/transfer';
 import { messageFor } from '../errors';
-import { safeFileName, uniquePath } from '../exporter/names';
-import type { TransferIo } from '../transferIo';
+import { safeFileName, uniquePath } from '../export/names';
 import type { TransferUses } from '.';
-import { readFolgeFile } from './folgeFile';
-import { hasFolgeLibrary, readFolgeLibrary } from './folgeLibrary';
+import { readFolgeFile } from './folge/folgeFile';
+import { hasFolgeLibrary, readFolgeLibrary } from './folge/folgeLibrary';
 import { GUIDE_FILE_EXT, packagePictures, readGuideFile, writeGuideFile } from './guideFile';
 import { type LoadedPackage, packageFromDb } from './guidePackage';
 import { Importer } from './importer';
 import { readDocument } from './readDocument';
+import type { TransferIo } from './transferIo';
 
 interface TransferOperationsUses
   extends Pick<

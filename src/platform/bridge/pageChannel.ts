@@ -1,3 +1,4 @@
+// IPC between core and page, carried by the DevTools protocol.
 import type { Session } from '../engine/connection';
 import type { Caller, DipPoint } from '../types';
 import { hearNotice, serveRequest } from './ipcMain';

@@ -1,3 +1,4 @@
+// The global mouse and keyboard hook, on X11's RECORD extension through libuiohook.
 import { setTimeout } from 'node:timers/promises';
 import { type UiohookKeyboardEvent, type UiohookMouseEvent, uIOhook } from 'uiohook-napi';
 import type { PhysicalPoint, PhysicalRect } from '../types';

@@ -1,3 +1,4 @@
+// OCR with Tesseract.
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { createWorker, type Line, OEM, PSM, type Word, type Worker } from 'tesseract.js';

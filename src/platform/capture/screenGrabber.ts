@@ -1,3 +1,4 @@
+// Screen grabs with X11's GetImage.
 import type { PhysicalRect } from '../types';
 import { connectX11, openX11, type XConnection } from '../x11/connection';
 import { blankPixels, drawPixels, type Pixels } from './pixels';

@@ -1,3 +1,4 @@
+// Other programs' windows, from the EWMH and ICCCM properties of X11.
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import type { XConnection } from '../x11/connection';
 import { readCardinals, readProperty } from '../x11/properties';

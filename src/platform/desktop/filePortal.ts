@@ -1,3 +1,4 @@
+// File dialogs through the XDG desktop portal's FileChooser, on D-Bus.
 import { randomUUID } from 'node:crypto';
 import { fileURLToPath } from 'node:url';
 import type { Variant } from 'dbus-next';

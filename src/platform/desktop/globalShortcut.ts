@@ -1,3 +1,4 @@
+// Global shortcuts as X11 passive key grabs.
 import type { XEvent } from 'x11';
 import type { GlobalShortcut } from '../types';
 import { connectX11, type XConnection } from '../x11/connection';

@@ -1,3 +1,4 @@
+// The freedesktop Secret Service, on D-Bus.
 import { dbus } from '../dbus';
 import { manifest } from '../paths';
 import { callBus, onBusSignal } from '../sessionBus';

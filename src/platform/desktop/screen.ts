@@ -1,3 +1,4 @@
+// Displays, from X11's RandR extension.
 import type { DipPoint, DipRect, Display, PhysicalRect, Screen } from '../types';
 import { askExtension } from '../x11/ask';
 import { connectX11, type XConnection } from '../x11/connection';

@@ -1,3 +1,4 @@
+// The tray icon by XEmbed, shown by yad.
 import { createInterface } from 'node:readline';
 import type { TrayOptions } from '../types';
 import { NOT_FOUND, startHelper } from './helperProgram';

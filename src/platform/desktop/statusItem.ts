@@ -1,3 +1,4 @@
+// The tray icon as a D-Bus StatusNotifierItem with a com.canonical.dbusmenu menu.
 import type { Variant } from 'dbus-next';
 import { dbus } from '../dbus';
 import { readIcon } from '../iconFile';

@@ -1,3 +1,4 @@
+// CBOR (RFC 8949), in the dialect of Chromium's DevTools pipe.
 /**
  * The binary form of the engine's protocol. It carries byte arrays as they are, where JSON would need base64.
  * Every map and list travels in an envelope that tells its length, and texts outside ASCII arrive as UTF-16.

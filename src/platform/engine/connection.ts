@@ -1,3 +1,4 @@
+// The Chromium DevTools protocol over the browser's pipe: commands, events and one session per page.
 import type { Readable, Writable } from 'node:stream';
 import { Emitter } from '../emitter';
 import { decode, encode, messageLength } from './cbor';

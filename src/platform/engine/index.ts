@@ -1,3 +1,4 @@
+// Starts and stops Chromium, the page engine, and drives it through the DevTools protocol.
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';

@@ -1,3 +1,4 @@
+// Request interception through the DevTools protocol's Fetch domain.
 import { readFile, realpath } from 'node:fs/promises';
 import { sep } from 'node:path';
 import { fileURLToPath } from 'node:url';

@@ -1,3 +1,4 @@
+// Mirroring with X11's Composite, XFixes and RENDER extensions.
 import type { PhysicalRect } from '../types';
 import { askExtension } from '../x11/ask';
 import { openX11 } from '../x11/connection';

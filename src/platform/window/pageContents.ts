@@ -1,3 +1,4 @@
+// One page of Chromium, driven through the DevTools protocol's Page and Runtime domains.
 import { realpathSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';

@@ -1,3 +1,4 @@
+// Printing through the DevTools protocol's Page.printToPDF.
 import type { Session } from '../engine/connection';
 import type { PrintOptions } from '../types';
 

@@ -1,3 +1,4 @@
+// Catches Chromium's new windows by their X11 events.
 import { createRequire } from 'node:module';
 import { Worker } from 'node:worker_threads';
 import { Mailbox } from './mailbox';

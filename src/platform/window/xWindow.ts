@@ -1,3 +1,4 @@
+// A window as X11 sees it: EWMH and ICCCM hints, and the SHAPE extension.
 import { protectedWindows } from '../capture/protectedWindows';
 import { readScaleFactor } from '../desktop/screen';
 import { Emitter } from '../emitter';

@@ -1,3 +1,4 @@
+// X11 selections (ICCCM), the requestor's side, with INCR transfers.
 import type { XEvent } from 'x11';
 import type { XConnection } from './connection';
 

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { HashRouter } from 'react-router';
 import { RecoveryScreen } from './components/AppRecovery';
-import { CommandPalette } from './components/CommandPalette';
-import { DialogHost } from './components/DialogHost';
-import { SaveRecovery } from './components/SaveRecovery';
-import { Sidebar } from './components/Sidebar';
+import { CommandPalette } from './components/commandPalette/CommandPalette';
+import { DialogHost } from './components/dialogs/DialogHost';
+import { SaveRecovery } from './components/saveRecovery/SaveRecovery';
+import { Sidebar } from './components/sidebar/Sidebar';
 import { Tooltips } from './components/ui/Tooltips';
 import { GlobalCommands } from './frame/GlobalCommands';
 import { CaptureFromTray, OpenFilesFromWindows, OpenGuideAfterCapture } from './frame/listeners';

@@ -2,8 +2,8 @@ import { LucideProvider } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppErrorBoundary, RecoveryScreen, reloadPage } from './components/AppRecovery';
+import { followTheme } from './frame/theme';
 import { errorText, recordReportError, watchReportErrors } from './lib/reportErrors';
-import { followTheme } from './lib/theme';
 
 watchReportErrors();
 

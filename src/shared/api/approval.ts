@@ -3,7 +3,7 @@ import type {
   ApproveInput,
   EmailReviewRequest,
   LocalReviewRequest,
-} from '../approvalRequests';
+} from '../approval/requests';
 import type { Guide } from '../records';
 import { operations } from './operations';
 

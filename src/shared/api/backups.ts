@@ -1,5 +1,5 @@
-import type { BackupFileInfo, LocalBackupStatus } from '../backups';
 import type { ImportOptions, ImportPreview, ImportResult } from '../transfer';
+import type { BackupFileInfo, LocalBackupStatus } from '../transfer/backups';
 import { operations } from './operations';
 
 /** Choosers answer null when the person cancelled. */

@@ -1,6 +1,6 @@
 import type { CaptureState, CaptureTarget } from '../capture';
+import type { HotkeyStatus } from '../capture/hotkeys';
 import type { PhysicalRect } from '../geometry';
-import type { HotkeyStatus } from '../hotkeys';
 import type { Step } from '../records';
 import { operations } from './operations';
 

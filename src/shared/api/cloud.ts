@@ -1,4 +1,3 @@
-import type { BackupFileInfo } from '../backups';
 import type {
   CloudAccount,
   CloudBackupEntry,
@@ -8,6 +7,7 @@ import type {
   CloudSite,
   CloudStatus,
 } from '../cloud';
+import type { BackupFileInfo } from '../transfer/backups';
 import { operations } from './operations';
 
 export interface CloudApi {

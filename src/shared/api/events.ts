@@ -1,5 +1,5 @@
 import type { CaptureState } from '../capture';
-import type { GuideMeState } from '../guideMe';
+import type { GuideMeState } from '../guideme';
 import type { AppSettings } from '../settings';
 import type { UpdateState } from '../updates';
 

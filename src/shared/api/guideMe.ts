@@ -1,4 +1,4 @@
-import type { GuideMeMode, GuideMeState } from '../guideMe';
+import type { GuideMeMode, GuideMeState } from '../guideme';
 import { operations } from './operations';
 
 export interface GuideMeApi {

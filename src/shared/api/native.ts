@@ -1,4 +1,4 @@
-import type { MonitorShot, NativeMonitor, NativeStatus, ProbeResult } from '../native';
+import type { MonitorShot, NativeMonitor, NativeStatus, ProbeResult } from '../capture/native';
 import { operations } from './operations';
 
 /** Diagnostics of the capture module. */

@@ -3,7 +3,7 @@ import type {
   NinjaDiagnoseOptions,
   NinjaDocumentRow,
   NinjaDocumentSelection,
-} from '../ninjaone';
+} from '../publish/ninjaone';
 import { operations } from './operations';
 
 /** `where` is "global" or "org:" and the organization's id. */

@@ -1,4 +1,4 @@
-import type { RegionPickerAnswer, RegionPickerInit } from '../regionPicker';
+import type { RegionPickerAnswer, RegionPickerInit } from '../capture/regionPicker';
 import { operations } from './operations';
 
 /** What the open region picker asks of the core. */

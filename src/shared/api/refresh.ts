@@ -1,4 +1,4 @@
-import type { RefreshSession } from '../refresh';
+import type { RefreshSession } from '../guideme/refresh';
 import { operations } from './operations';
 
 /** New screenshots that wait for review. */

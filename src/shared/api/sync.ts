@@ -1,4 +1,4 @@
-import type { ConflictChoice, SyncResult, SyncRevision, SyncState, SyncStatus } from '../sync';
+import type { ConflictChoice, SyncResult, SyncRevision, SyncState, SyncStatus } from '../cloud/sync';
 import { operations } from './operations';
 
 export interface SyncApi {

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import { noFrame } from '../annotations/imageLook';
 import type { ImageRect } from '../geometry';
-import { noFrame } from '../imageLook';
 import { focusRect, hotspotFor, pictureArea } from './focus';
 import { testStep } from './testGuide';
 

@@ -1,6 +1,6 @@
-import { usableOutline } from '../captureMarkers';
+import { frameBox, type ImageFrame } from '../annotations/imageLook';
+import { usableOutline } from '../capture/markers';
 import type { ImageRect, Size } from '../geometry';
-import { frameBox, type ImageFrame } from '../imageLook';
 import type { Step } from '../records';
 import { centerOf, growRect, rectContains } from '../rects';
 import type { Hotspot } from './document';

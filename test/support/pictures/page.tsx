@@ -2,7 +2,7 @@ import '@/styles/index.css';
 import type { Rect } from '@shared/geometry';
 import type { Step } from '@shared/records';
 import { createRoot } from 'react-dom/client';
-import { StepImage } from '@/components/StepImage';
+import { StepImage } from '@/components/stepImage/StepImage';
 import { loadImage, toDataUri } from '@/export/images';
 import { type RasterOptions, rasterizeStep } from '@/export/rasterizeStep';
 import { mapPrivateAddresses } from '../../../src/platform/page/twins';

@@ -3,7 +3,7 @@ import { LucideProvider } from 'lucide-react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { useDialogStore } from '@/components/dialogs';
-import { PromptDialog } from '@/components/PromptDialog';
+import { PromptDialog } from '@/components/dialogs/PromptDialog';
 import { RichText } from '@/components/richText/RichText';
 
 const root = createRoot(document.getElementById('root') as HTMLElement);

@@ -1,3 +1,4 @@
+// AT-SPI 2, the accessibility protocol, on its own D-Bus.
 import type { Message, MessageBus } from 'dbus-next';
 import { dbus } from '../../dbus';
 import { callBus } from '../../sessionBus';

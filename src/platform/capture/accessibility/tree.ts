@@ -1,3 +1,4 @@
+// Walks another program's AT-SPI tree.
 import { ask, processOf, REGISTRY, type Ref, read } from './bus';
 import { bits, hasState, ROLE, STATE, type States } from './roles';
 

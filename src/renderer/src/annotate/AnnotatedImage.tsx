@@ -1,6 +1,12 @@
 import { type Annotation, type CropRect, isBlur } from '@shared/annotations';
+import {
+  frameBox,
+  type ImageFrame,
+  type ImageLook,
+  isPlainLook,
+  lookFilter,
+} from '@shared/annotations/imageLook';
 import type { Size } from '@shared/geometry';
-import { frameBox, type ImageFrame, type ImageLook, isPlainLook, lookFilter } from '@shared/imageLook';
 import { type ReactNode, type SVGProps, useId, useMemo } from 'react';
 import { AnnotationNode } from './AnnotationNode';
 import { layered } from './layers';

@@ -1,7 +1,5 @@
-import { bounds } from '@shared/annotationGeometry';
 import type { ArrowMark } from '@shared/annotations';
-import type { Point } from '@shared/geometry';
-import { growRect } from '@shared/rects';
+import { bounds } from '@shared/annotations/geometry';
 import {
   arrowHeadSize,
   arrowStart,
@@ -11,7 +9,9 @@ import {
   headPolygon,
   shaftEnd,
   taperedArrowPolygon,
-} from '@shared/shapes';
+} from '@shared/annotations/shapes';
+import type { Point } from '@shared/geometry';
+import { growRect } from '@shared/rects';
 import { dash } from './layers';
 import { Shadow } from './Shadow';
 

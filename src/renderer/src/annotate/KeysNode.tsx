@@ -1,6 +1,6 @@
 import type { KeysMark } from '@shared/annotations';
-import { FONT_FAMILY } from '@shared/annotationText';
-import { keysLayout } from '@shared/shapes';
+import { keysLayout } from '@shared/annotations/shapes';
+import { FONT_FAMILY } from '@shared/annotations/text';
 
 const LIGHT = { face: '#ffffff', edge: '#cbd5e1', letters: '#0f172a' };
 const DARK = { face: '#1e293b', edge: '#0f172a', letters: '#f8fafc' };

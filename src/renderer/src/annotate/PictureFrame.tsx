@@ -1,4 +1,4 @@
-import { type FrameBox, frameBackground, type ImageFrame } from '@shared/imageLook';
+import { type FrameBox, frameBackground, type ImageFrame } from '@shared/annotations/imageLook';
 import { useId } from 'react';
 
 const WINDOW_DOTS = ['#ef4444', '#f59e0b', '#22c55e'];

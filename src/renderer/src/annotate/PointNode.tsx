@@ -1,5 +1,5 @@
 import type { BadgeMark, ClickMarker } from '@shared/annotations';
-import { FONT_FAMILY } from '@shared/annotationText';
+import { FONT_FAMILY } from '@shared/annotations/text';
 import { squareAround } from '@shared/rects';
 
 /** A number on a disc or square. */

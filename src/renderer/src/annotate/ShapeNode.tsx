@@ -1,8 +1,8 @@
-import { bounds } from '@shared/annotationGeometry';
 import type { EllipseMark, PenMark, RectMark } from '@shared/annotations';
-import { toPoints } from '@shared/polyline';
+import { bounds } from '@shared/annotations/geometry';
+import { toPoints } from '@shared/annotations/polyline';
+import { fmt } from '@shared/annotations/shapes';
 import { centerOf, growRect } from '@shared/rects';
-import { fmt } from '@shared/shapes';
 import { dash } from './layers';
 import { Shadow } from './Shadow';
 

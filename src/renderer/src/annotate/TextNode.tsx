@@ -1,8 +1,8 @@
 import type { CalloutMark, TextMark, TextStyle } from '@shared/annotations';
-import { FONT_FAMILY, layoutText, lineHeight, textPadding } from '@shared/annotationText';
+import { calloutPath } from '@shared/annotations/shapes';
+import { FONT_FAMILY, layoutText, lineHeight, textPadding } from '@shared/annotations/text';
 import type { Rect } from '@shared/geometry';
 import { growRect, unionRects } from '@shared/rects';
-import { calloutPath } from '@shared/shapes';
 import { Shadow } from './Shadow';
 
 const ANCHORS = { left: 'start', center: 'middle', right: 'end' } as const;

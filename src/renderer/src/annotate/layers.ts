@@ -1,5 +1,5 @@
-import { isWhole } from '@shared/annotationParts';
 import type { Annotation, ShapeStyle } from '@shared/annotations';
+import { isWhole } from '@shared/annotations/parts';
 
 const layerOf = (a: Annotation) => (a.kind === 'blur' ? 0 : a.kind === 'spotlight' ? 1 : 2);
 

@@ -1,5 +1,5 @@
-import { isWhole } from '@shared/annotationParts';
 import type { Annotation } from '@shared/annotations';
+import { isWhole } from '@shared/annotations/parts';
 import type { Rect, Size } from '@shared/geometry';
 import { growRect, intersect, rectFromPoints } from '@shared/rects';
 import { drawArea } from './pixelate';

@@ -1,7 +1,7 @@
 import type { Placeholder } from '@shared/records';
 import { Plus, X } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { placeholderProblem, savedPlaceholders } from '@/lib/placeholderRows';
+import { placeholderProblem, savedPlaceholders } from './placeholderRows';
 import { Button } from './ui/Button';
 import { IconButton } from './ui/IconButton';
 import { inputClass } from './ui/inputClass';

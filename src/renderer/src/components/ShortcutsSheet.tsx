@@ -1,4 +1,4 @@
-import type { HotkeyPreferences } from '@shared/hotkeys';
+import type { HotkeyPreferences } from '@shared/capture/hotkeys';
 import { Fragment } from 'react';
 import { useSettings } from '@/stores/settings';
 import { KeyCap } from './ui/KeyCap';

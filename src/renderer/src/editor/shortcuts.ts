@@ -1,3 +1,4 @@
+import { isDialogOpen } from '@/components/ui/dialogStack';
 import { isTyping } from '@/lib/isTyping';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { editorActions, targets } from './commands';
@@ -38,7 +39,7 @@ export function shortcutFor(
 export function useEditorShortcuts(openDialog: (dialog: EditorDialog) => void): void {
   useWindowEvent('keydown', (event) => {
     if (event.defaultPrevented || isTyping(event.target)) return;
-    if (document.querySelector('[role="dialog"]')) return;
+    if (isDialogOpen()) return;
     if (event.key === 'Escape') useEditor.getState().setSelected([]);
     const run = shortcutFor(event, openDialog);
     if (!run) return;

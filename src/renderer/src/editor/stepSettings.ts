@@ -1,6 +1,8 @@
 import type { Step, StepSettings } from '@shared/records';
 import { Turns } from '@shared/turns';
-import { keepWhenUndone, stepById, useEditor } from './store';
+import { sendOnPageExit } from '@/lib/pageExit';
+import { stepById, useEditor } from './store';
+import { keepWhenUndone } from './undo';
 
 /** The step as its own record says, so that a field that is left late still saves to the right guide. */
 export type StepRef = Pick<Step, 'id' | 'guideId'>;
@@ -55,3 +57,5 @@ export function sendWaitingSettings(): void {
   }
   for (const [id, settings] of changed) void api.steps.update(id, { settings });
 }
+
+sendOnPageExit(sendWaitingSettings);

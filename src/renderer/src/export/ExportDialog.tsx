@@ -1,11 +1,9 @@
 import { formatInfo } from '@shared/export/options';
 import { X } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
+import { DialogShell } from '@/components/ui/DialogShell';
 import { IconButton } from '@/components/ui/IconButton';
-import { useFocusKept } from '@/lib/useFocusKept';
-import { useWindowEvent } from '@/lib/useWindowEvent';
 import { ExportFooter } from './ExportFooter';
 import { lastFormat, lastOptions, rememberFormat } from './exportOptions';
 import { createExportRun } from './exportRun';
@@ -26,63 +24,41 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
   const { status, start, cancel, reset } = useStore(run);
   const running = status.phase === 'running';
   const { format } = options;
-  const focus = useFocusKept();
 
   useEffect(() => cancel, [cancel]);
 
   const close = () => {
     if (!running) onClose();
   };
-  useWindowEvent(
-    'keydown',
-    (event) => {
-      // A dialog above this one takes the key for itself.
-      if (event.key !== 'Escape' || document.querySelectorAll('[role="dialog"]').length > 1) return;
-      event.stopImmediatePropagation();
-      close();
-    },
-    true,
-  );
 
-  return createPortal(
-    // biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same by key
-    <div
-      className="export-veil"
-      onMouseDown={(event) => {
-        if (event.target !== event.currentTarget) return;
-        event.preventDefault();
-        close();
-      }}
-    >
-      <div role="dialog" aria-modal="true" aria-label="Export guide" className="export-dialog" {...focus}>
-        <header className="export-header">
-          <h2>Export “{title || 'Untitled'}”</h2>
-          <IconButton label="Close" disabled={running} onClick={onClose}>
-            <X />
-          </IconButton>
-        </header>
-        <fieldset disabled={running} className="export-settings">
-          <h3>Download</h3>
-          <FormatGrid
-            value={format}
-            onChange={(chosen) => {
-              setOptions({ ...lastOptions(chosen), templateId: options.templateId });
-              rememberFormat(chosen);
-              reset();
-            }}
-          />
-          <p>{formatInfo(format).description}</p>
-        </fieldset>
-        <PreviewPane guideId={guideId} options={options} />
-        <ExportFooter
-          status={status}
-          format={format}
-          onExport={() => void start(options)}
-          onCancel={cancel}
-          onClose={onClose}
+  return (
+    <DialogShell label="Export guide" onClose={close} variant="large" className="export-dialog">
+      <header className="export-header">
+        <h2>Export “{title || 'Untitled'}”</h2>
+        <IconButton label="Close" disabled={running} onClick={onClose}>
+          <X />
+        </IconButton>
+      </header>
+      <fieldset disabled={running} className="export-settings">
+        <h3>Download</h3>
+        <FormatGrid
+          value={format}
+          onChange={(chosen) => {
+            setOptions({ ...lastOptions(chosen), templateId: options.templateId });
+            rememberFormat(chosen);
+            reset();
+          }}
         />
-      </div>
-    </div>,
-    document.body,
+        <p>{formatInfo(format).description}</p>
+      </fieldset>
+      <PreviewPane guideId={guideId} options={options} />
+      <ExportFooter
+        status={status}
+        format={format}
+        onExport={() => void start(options)}
+        onCancel={cancel}
+        onClose={onClose}
+      />
+    </DialogShell>
   );
 }

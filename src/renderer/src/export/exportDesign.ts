@@ -1,9 +1,9 @@
-import { type ApprovalState, approvalState } from '@shared/approvalState';
+import { type ApprovalState, approvalState } from '@shared/approval/state';
 import { activeBrand } from '@shared/brand';
-import { brandTemplate } from '@shared/brandTemplate';
-import { BUILT_IN_TEMPLATES, DEFAULT_TEMPLATE_ID } from '@shared/export/builtInTemplates';
+import { brandTemplate } from '@shared/brand/brandTemplate';
 import { draftMark } from '@shared/export/draftMark';
 import type { DocumentTemplate } from '@shared/export/template';
+import { BUILT_IN_TEMPLATES, DEFAULT_TEMPLATE_ID } from '@shared/export/template/builtInTemplates';
 import type { Guide } from '@shared/records';
 import type { AppSettings } from '@shared/settings';
 

@@ -1,5 +1,5 @@
 import type { CropRect } from '@shared/annotations';
-import { frameBox, isPlainLook } from '@shared/imageLook';
+import { frameBox, isPlainLook } from '@shared/annotations/imageLook';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { AnnotatedImage, type AnnotatedImageProps } from '@/annotate/AnnotatedImage';
 import { cutParts } from '@/annotate/screenshotParts';

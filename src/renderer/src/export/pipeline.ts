@@ -1,4 +1,4 @@
-import { APPROVAL_LABELS, approvalState } from '@shared/approvalState';
+import { APPROVAL_LABELS, approvalState } from '@shared/approval/state';
 import { activeBrand, brandOptions } from '@shared/brand';
 import { buildDocument, type DocumentInput } from '@shared/export/buildDocument';
 import type { ExportDocument, ExportImageRef } from '@shared/export/document';
@@ -106,6 +106,8 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
     design: () => exportDesign(options.templateId, guide, settings, build.template),
     pictures: [...files].map(([path, { bytes }]) => ({ path, data: bytes })),
     imageSrc,
+    signal,
+    onProgress,
   });
   const lost = new Set(missing.map(({ id }) => id));
   return {

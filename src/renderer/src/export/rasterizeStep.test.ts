@@ -1,5 +1,5 @@
 import { ANNOTATION_KINDS, type Annotation } from '@shared/annotations';
-import type { ImageFrame } from '@shared/imageLook';
+import type { ImageFrame } from '@shared/annotations/imageLook';
 import type { Step } from '@shared/records';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type BrowserPage, openBrowserPage } from '../../../../test/support/browserPage';

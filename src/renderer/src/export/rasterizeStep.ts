@@ -1,7 +1,7 @@
 import { type Annotation, isAnnotation } from '@shared/annotations';
+import { frameBox, noFrame } from '@shared/annotations/imageLook';
 import { focusRect } from '@shared/export/focus';
 import type { Size } from '@shared/geometry';
-import { frameBox, noFrame } from '@shared/imageLook';
 import type { Step } from '@shared/records';
 import { loadIcons } from '@/annotate/icons';
 import { isPixelated, pixelateRegions } from '@/annotate/pixelate';

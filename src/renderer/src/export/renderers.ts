@@ -5,13 +5,11 @@ import { renderMarkdown } from '@shared/export/markdown';
 import { EXPORT_FORMATS, type ExportFormat, type ExportOptions } from '@shared/export/options';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import type { PlaceholderTable } from '@shared/export/placeholderValues';
-import { renderTemplatePdf } from '@shared/export/print/renderTemplatePdf';
 import type { SopInfo } from '@shared/export/sop';
 import type { DocumentTemplate } from '@shared/export/template';
-import { renderHtml } from '@shared/export/web/page';
 
 /** Everything that a format is made of. */
-interface ExportContent {
+export interface ExportContent {
   doc: ExportDocument;
   options: ExportOptions;
   values: PlaceholderTable;
@@ -22,9 +20,11 @@ interface ExportContent {
   pictures: ExportFile[];
   /** A picture as a data address. */
   imageSrc(image: ExportImageRef): string;
+  signal?: AbortSignal;
+  onProgress?: (done: number, total: number, label?: string) => void;
 }
 
-interface RenderedExport {
+export interface RenderedExport {
   files: ExportFile[];
   /** The path of the file that is opened first. */
   main: string;
@@ -39,8 +39,10 @@ function oneFile(main: string, data: string, pictures: ExportFile[] = []): Rende
   return { main, files: [{ path: main, data }, ...pictures] };
 }
 
+/** Heavy renderers are imported on first use, to keep them out of start-up. */
 const renderers: Partial<Record<ExportFormat, Renderer>> = {
   async pdf({ doc, values, sop, design, pictures }) {
+    const { renderTemplatePdf } = await import('@shared/export/print/renderTemplatePdf');
     const template = await design();
     const { body, cover, settings } = renderTemplatePdf({ doc, template, sop, values, imageSrc: nameOf });
     const pages = oneFile('index.html', body, pictures);
@@ -49,8 +51,10 @@ const renderers: Partial<Record<ExportFormat, Renderer>> = {
     return { ...pages, files: [...pages.files, { path, data: cover }], pdf: { ...settings, cover: path } };
   },
 
-  html: ({ doc, options, values, imageSrc }) =>
-    oneFile('guide.html', renderHtml({ doc, options, values, mode: 'html', imageSrc })),
+  async html({ doc, options, values, imageSrc }) {
+    const { renderHtml } = await import('@shared/export/web/page');
+    return oneFile('guide.html', renderHtml({ doc, options, values, mode: 'html', imageSrc }));
+  },
 
   markdown({ doc, options, pictures, imageSrc }) {
     const { embedImages } = options;

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import { ShortcutsSheet } from '@/components/ShortcutsSheet';
+import { isDialogOpen } from '@/components/ui/dialogStack';
 import { isTyping } from '@/lib/isTyping';
 import { goTo, routes } from '@/lib/routes';
 import { useWindowEvent } from '@/lib/useWindowEvent';
@@ -22,7 +23,7 @@ export function GlobalCommands() {
       goTo(routes.search());
     }
     if (event.key !== '?' || event.ctrlKey || event.metaKey) return;
-    if (isTyping(event.target) || document.querySelector('[role="dialog"]')) return;
+    if (isTyping(event.target) || isDialogOpen()) return;
     event.preventDefault();
     setSheet(true);
   });

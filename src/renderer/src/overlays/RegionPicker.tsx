@@ -1,6 +1,6 @@
+import type { RegionPickerInit } from '@shared/capture/regionPicker';
 import type { DipPoint, DipRect } from '@shared/geometry';
 import { rectFromPoints } from '@shared/rects';
-import type { RegionPickerInit } from '@shared/regionPicker';
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { useWindowEvent } from '@/lib/useWindowEvent';

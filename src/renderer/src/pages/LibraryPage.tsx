@@ -6,7 +6,6 @@ import { attempt } from '@/lib/actions';
 import { hasFiles } from '@/lib/droppedImages';
 import { libraryActions } from '@/lib/libraryActions';
 import { goTo, routes } from '@/lib/routes';
-import { createSampleGuide } from '@/lib/sampleGuide';
 import { useDropTarget } from '@/lib/useDropTarget';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { useLibrary } from '@/stores/library';
@@ -16,6 +15,7 @@ import { GuideImport, useImportRequest } from './library/GuideImport';
 import { GuideTable } from './library/GuideTable';
 import { LibraryHeader } from './library/LibraryHeader';
 import { SelectionBar } from './library/SelectionBar';
+import { createSampleGuide } from './library/sampleGuide';
 import { Welcome } from './library/Welcome';
 import './library/library.css';
 

@@ -1,7 +1,6 @@
 import type { Guide, Step } from '@shared/records';
 import { Turns } from '@shared/turns';
 import { create } from 'zustand';
-import { useEditor } from '@/editor/store';
 import { errorMessage } from '@/lib/errorMessage';
 import { recordReportError } from '@/lib/reportErrors';
 
@@ -108,6 +107,13 @@ export function discardEdit(key: string): void {
   change((entries) => entries.delete(key));
 }
 
+const views = new Set<() => Promise<void>>();
+
+/** A saved draft stays until these views have reloaded, so that its field never shows the old text. */
+export function reloadAfterEdits(reload: () => Promise<void>): void {
+  views.add(reload);
+}
+
 const turns = new Turns();
 
 /** Each field saves its edits in turn; an edit that a newer one replaced before its turn is left out. */
@@ -129,10 +135,7 @@ function write(edit: UnsavedEdit, retry: boolean): Promise<void> {
       if (failed) change((entries) => entries.set(key, { ...failed, error: errorMessage(error) }));
       return;
     }
-    await useEditor
-      .getState()
-      .reload()
-      .catch(() => {});
+    await Promise.allSettled([...views].map((reload) => reload()));
     change((entries) => {
       const newer = entries.get(key);
       if (newer?.token === edit.token) entries.delete(key);

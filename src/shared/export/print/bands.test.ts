@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { BUILT_IN_TEMPLATES } from '../builtInTemplates';
-import { band, basePage } from '../templateParts';
+import { BUILT_IN_TEMPLATES } from '../template/builtInTemplates';
+import { band, basePage } from '../template/parts';
 import { bandTemplate, bandUsed, effectiveMargins } from './bands';
 
 const [modern, sop] = BUILT_IN_TEMPLATES as [(typeof BUILT_IN_TEMPLATES)[0], (typeof BUILT_IN_TEMPLATES)[0]];

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { BUILT_IN_TEMPLATES } from '../builtInTemplates';
-import { normalizeTemplate } from '../normalizeTemplate';
 import { emptySop } from '../sop';
+import { BUILT_IN_TEMPLATES } from '../template/builtInTemplates';
+import { normalizeTemplate } from '../template/normalizeTemplate';
 import { coverInner } from './cover';
 
 const [modern] = BUILT_IN_TEMPLATES as [(typeof BUILT_IN_TEMPLATES)[0]];

@@ -4,7 +4,7 @@ import { escapeHtml } from '../richtext';
 import { lookCss, num, safeColor, safeImage } from '../safeValues';
 import type { SopInfo } from '../sop';
 import type { CoverElement, DocumentTemplate, TemplatePage } from '../template';
-import { pageMm } from '../templateParts';
+import { pageMm } from '../template/parts';
 import { fittedSize } from './fitText';
 import { controlRows, keyValueTable } from './sopTables';
 import { designText, templateText } from './templateText';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { BUILT_IN_TEMPLATES } from '../builtInTemplates';
+import { BUILT_IN_TEMPLATES } from '../template/builtInTemplates';
 import { testDocument } from '../testGuide';
 import { pictureRoom, pictureScale } from './fitPictures';
 

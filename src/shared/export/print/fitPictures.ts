@@ -2,7 +2,7 @@ import type { ExportDocument, ExportStep } from '../document';
 import { num } from '../safeValues';
 import { stepTitle } from '../stepTexts';
 import type { DocumentTemplate, TextLook } from '../template';
-import { pageMm } from '../templateParts';
+import { pageMm } from '../template/parts';
 import { effectiveMargins, PT_MM } from './bands';
 import { lineCount } from './fitText';
 

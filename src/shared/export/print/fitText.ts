@@ -1,6 +1,6 @@
 import { num } from '../safeValues';
 import type { CoverText, TemplatePage } from '../template';
-import { pageMm } from '../templateParts';
+import { pageMm } from '../template/parts';
 import { PT_MM } from './bands';
 
 /** Mean width of a letter, in font sizes. */

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { BUILT_IN_TEMPLATES } from '../builtInTemplates';
 import { emptySop } from '../sop';
 import type { DocumentTemplate } from '../template';
-import { sections } from '../templateParts';
+import { BUILT_IN_TEMPLATES } from '../template/builtInTemplates';
+import { sections } from '../template/parts';
 import { testDocument, testGuide } from '../testGuide';
 import { renderTemplatePdf } from './renderTemplatePdf';
 

@@ -2,7 +2,7 @@ import type { PdfDecoration, PdfSettings } from '../pdfSettings';
 import { fillPlaceholders } from '../richtext';
 import { safeColor } from '../safeValues';
 import type { DocumentTemplate } from '../template';
-import { pageMm } from '../templateParts';
+import { pageMm } from '../template/parts';
 import { bandOffset, bandTemplate, bandUsed, effectiveMargins } from './bands';
 import { type PrintInput, renderTemplateBody } from './body';
 import { renderCoverHtml } from './cover';

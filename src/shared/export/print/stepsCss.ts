@@ -3,7 +3,7 @@ import type { BlockType } from '../../records';
 import { BLOCK_STYLES, type BlockStyle } from '../callouts';
 import { lookCss, num, safeColor, safeFont } from '../safeValues';
 import type { DocumentTemplate, TemplateBody } from '../template';
-import { pageMm } from '../templateParts';
+import { pageMm } from '../template/parts';
 import { effectiveMargins } from './bands';
 import { COLUMN_GAP, PICTURE_COLUMN } from './fitPictures';
 

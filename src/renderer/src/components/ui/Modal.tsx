@@ -1,8 +1,6 @@
 import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { createPortal } from 'react-dom';
-import { isNewestDialog, useFocusKept } from '@/lib/useFocusKept';
-import { useWindowEvent } from '@/lib/useWindowEvent';
+import { DialogShell } from './DialogShell';
 import { IconButton } from './IconButton';
 import './modal.css';
 
@@ -18,33 +16,22 @@ interface ModalProps {
 }
 
 export function Modal({ title, onClose, children, footer, width = 420, top = false }: ModalProps) {
-  const focus = useFocusKept();
-  useWindowEvent('keydown', (event) => {
-    // A question asked from inside a dialog closes alone.
-    if (event.key === 'Escape' && isNewestDialog(focus.ref.current)) onClose();
-  });
-
-  return createPortal(
-    // biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same by key
-    <div
-      className={`modal-backdrop ${top ? 'modal-backdrop-top' : ''}`}
-      onMouseDown={(event) => {
-        if (event.target !== event.currentTarget) return;
-        event.preventDefault();
-        onClose();
-      }}
+  return (
+    <DialogShell
+      label={title}
+      onClose={onClose}
+      layer={top ? 'top' : 'modal'}
+      className="modal"
+      style={{ width }}
     >
-      <div role="dialog" aria-modal="true" aria-label={title} className="modal" style={{ width }} {...focus}>
-        <header className="modal-header">
-          <h2>{title}</h2>
-          <IconButton label="Close" onClick={onClose}>
-            <X />
-          </IconButton>
-        </header>
-        <div className="modal-body">{children}</div>
-        {footer && <footer className="modal-footer">{footer}</footer>}
-      </div>
-    </div>,
-    document.body,
+      <header className="modal-header">
+        <h2>{title}</h2>
+        <IconButton label="Close" onClick={onClose}>
+          <X />
+        </IconButton>
+      </header>
+      <div className="modal-body">{children}</div>
+      {footer && <footer className="modal-footer">{footer}</footer>}
+    </DialogShell>
   );
 }

@@ -1,6 +1,6 @@
 import { type ComponentProps, useState } from 'react';
-import { settledNumber, shownNumber, typedNumber } from '@/lib/numberText';
 import { inputClass } from './inputClass';
+import { settledNumber, shownNumber, typedNumber } from './numberText';
 
 interface NumberInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> {
   value: number;

@@ -3,9 +3,9 @@ import { X } from 'lucide-react';
 import { CommitInput, CommitTextarea } from '@/components/CommitField';
 import { IconButton } from '@/components/ui/IconButton';
 import { attempt } from '@/lib/actions';
-import { useFocusCarried } from '@/lib/useFocusCarried';
 import { editorActions } from '../commands';
 import { CALLOUT_TYPES, POSITIONS } from './calloutTypes';
+import { useFocusCarried } from './useFocusCarried';
 import './callouts.css';
 
 /** The step's callouts at one of its six places. */

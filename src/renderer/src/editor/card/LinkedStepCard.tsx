@@ -5,7 +5,7 @@ import type { Branch, Callout, SharedStepLink } from '@shared/records';
 import { linkedStep, renumberLinks } from '@shared/stepLinks';
 import { Pencil, Repeat, Trash2, Unlink } from 'lucide-react';
 import { useEffect } from 'react';
-import { StepImage } from '@/components/StepImage';
+import { StepImage } from '@/components/stepImage/StepImage';
 import { tooltip } from '@/components/ui/tooltip';
 import { attempt } from '@/lib/actions';
 import { goTo, routes } from '@/lib/routes';

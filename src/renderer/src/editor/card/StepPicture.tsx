@@ -1,7 +1,7 @@
 import type { Step } from '@shared/records';
 import { Camera, Clipboard, Image, Undo2 } from 'lucide-react';
 import type { DragEvent } from 'react';
-import { StepImage } from '@/components/StepImage';
+import { StepImage } from '@/components/stepImage/StepImage';
 import { attempt } from '@/lib/actions';
 import { droppedImages, hasFiles } from '@/lib/droppedImages';
 import { useDropTarget } from '@/lib/useDropTarget';

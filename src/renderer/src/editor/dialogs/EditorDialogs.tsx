@@ -1,6 +1,6 @@
 import type { Guide } from '@shared/records';
 import { lazy, Suspense } from 'react';
-import { CaptureSetupDialog } from '@/components/CaptureSetupDialog';
+import { CaptureSetupDialog } from '@/components/captureSetup/CaptureSetupDialog';
 import type { EditorDialog } from '../editorDialog';
 import { GuideSettingsDialog } from './GuideSettingsDialog';
 import { ImportStepsDialog } from './ImportStepsDialog';

@@ -1,5 +1,5 @@
+import { REVIEW_INTERVALS, reviewStatus } from '@shared/approval/review';
 import type { Guide } from '@shared/records';
-import { REVIEW_INTERVALS, reviewStatus } from '@shared/review';
 import { useId } from 'react';
 import { useDraft } from '@/components/CommitField';
 import { Button } from '@/components/ui/Button';

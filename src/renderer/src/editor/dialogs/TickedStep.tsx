@@ -1,8 +1,8 @@
 import type { Step } from '@shared/records';
 import type { ReactNode } from 'react';
-import { StepImage } from '@/components/StepImage';
+import { StepImage } from '@/components/stepImage/StepImage';
 import { Checkbox } from '@/components/ui/Checkbox';
-import { useNearView } from '@/lib/useNearView';
+import { useNearView } from '@/editor/useNearView';
 import './tickedStep.css';
 
 interface TickedStepProps {

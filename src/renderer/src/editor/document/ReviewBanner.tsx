@@ -1,5 +1,5 @@
+import { reviewStatus } from '@shared/approval/review';
 import type { Guide } from '@shared/records';
-import { reviewStatus } from '@shared/review';
 import { CalendarCheck } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
 import { formatDate } from '@/lib/format';

@@ -1,7 +1,7 @@
 import type { ImportResult } from '@shared/transfer';
 import { useEffect, useState } from 'react';
-import { FolgeImportDialog } from '@/components/FolgeImportDialog';
-import { ImportDialog } from '@/components/ImportDialog';
+import { FolgeImportDialog } from '@/components/importDialog/FolgeImportDialog';
+import { ImportDialog } from '@/components/importDialog/ImportDialog';
 import { goTo, routes } from '@/lib/routes';
 import { useLibrary } from '@/stores/library';
 

@@ -1,7 +1,7 @@
-import { APPROVAL_LABELS, type ApprovalState, approvalState } from '@shared/approvalState';
-import { keptOffSites } from '@shared/keptOffSites';
+import { reviewStatus } from '@shared/approval/review';
+import { APPROVAL_LABELS, type ApprovalState, approvalState } from '@shared/approval/state';
 import type { GuideSummary } from '@shared/records';
-import { reviewStatus } from '@shared/review';
+import { keptOffSites } from '@shared/site/keptOffSites';
 import {
   BadgeCheck,
   CalendarClock,

@@ -1,9 +1,9 @@
 import { useLayoutEffect } from 'react';
 import { Checkbox } from '@/components/ui/Checkbox';
-import { useRowWindow } from '@/lib/useRowWindow';
 import { useLibrary } from '@/stores/library';
 import { GuideRow } from './GuideRow';
 import { SortHeader } from './SortHeader';
+import { useRowWindow } from './useRowWindow';
 import './guideTable.css';
 
 /** As in the style sheet. */

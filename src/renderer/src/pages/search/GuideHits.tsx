@@ -1,8 +1,8 @@
 import { type GuideHit, highlightParts } from '@shared/search';
 import { BookOpen } from 'lucide-react';
-import { markWords } from '@/lib/markWords';
 import { goTo, routes } from '@/lib/routes';
 import { Highlighted } from './Highlighted';
+import { markWords } from './markWords';
 
 const plain = (snippet: string) =>
   highlightParts(snippet)

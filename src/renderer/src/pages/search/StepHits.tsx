@@ -2,9 +2,9 @@ import { pictureAddress } from '@shared/pictureAddress';
 import type { StepHit } from '@shared/search';
 import { BookOpen, ScanText } from 'lucide-react';
 import { plural } from '@/lib/format';
-import { markWords } from '@/lib/markWords';
 import { goTo, routes } from '@/lib/routes';
 import { Highlighted } from './Highlighted';
+import { markWords } from './markWords';
 
 /** The hits of one guide. */
 type Group = [StepHit, ...StepHit[]];

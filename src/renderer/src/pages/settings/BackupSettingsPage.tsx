@@ -1,7 +1,7 @@
-import type { BackupFileInfo, LocalBackupStatus } from '@shared/backups';
+import type { BackupFileInfo, LocalBackupStatus } from '@shared/transfer/backups';
 import { useCallback, useEffect, useState } from 'react';
 import { confirm } from '@/components/dialogs';
-import { ImportDialog } from '@/components/ImportDialog';
+import { ImportDialog } from '@/components/importDialog/ImportDialog';
 import { attempt } from '@/lib/actions';
 import { formatDate } from '@/lib/format';
 import { useSettings } from '@/stores/settings';

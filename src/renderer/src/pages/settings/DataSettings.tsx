@@ -2,7 +2,7 @@ import { defaultSettings } from '@shared/settings';
 import { FileText, FolderOpen } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { confirm, toast } from '@/components/dialogs';
-import { FolgeImportDialog } from '@/components/FolgeImportDialog';
+import { FolgeImportDialog } from '@/components/importDialog/FolgeImportDialog';
 import { Button } from '@/components/ui/Button';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';

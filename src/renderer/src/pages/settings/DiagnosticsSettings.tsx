@@ -1,4 +1,4 @@
-import type { NativeMonitor, NativeStatus } from '@shared/native';
+import type { NativeMonitor, NativeStatus } from '@shared/capture/native';
 import { useEffect, useState } from 'react';
 import { recordReportError } from '@/lib/reportErrors';
 import { Inspector } from './diagnostics/Inspector';

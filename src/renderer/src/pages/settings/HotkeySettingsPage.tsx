@@ -1,4 +1,4 @@
-import type { HotkeyName, HotkeyStatus } from '@shared/hotkeys';
+import type { HotkeyName, HotkeyStatus } from '@shared/capture/hotkeys';
 import { type KeyboardEvent, useEffect, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { inputClass } from '@/components/ui/inputClass';

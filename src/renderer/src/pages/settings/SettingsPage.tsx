@@ -3,7 +3,7 @@ import { useSearchParams } from 'react-router';
 import { SearchField } from '@/components/ui/SearchField';
 import { moveFocus } from '@/lib/moveFocus';
 import { findSections, type SettingsSection, sectionFor } from './sections';
-import '@/components/navItem.css';
+import '@/components/sidebar/navItem.css';
 import './settingsPage.css';
 
 export function SettingsPage() {

@@ -1,4 +1,4 @@
-import type { BackupPreferences, LocalBackupStatus } from '@shared/backups';
+import type { BackupPreferences, LocalBackupStatus } from '@shared/transfer/backups';
 import { Archive } from 'lucide-react';
 import { useState } from 'react';
 import { toast } from '@/components/dialogs';

@@ -1,4 +1,4 @@
-import type { BackupFileInfo } from '@shared/backups';
+import type { BackupFileInfo } from '@shared/transfer/backups';
 import { FolderOpen, RotateCcw } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';

@@ -1,5 +1,5 @@
 import type { CursorType } from '@shared/annotations';
-import type { ClickMarkerPreferences } from '@shared/capturePreferences';
+import type { ClickMarkerPreferences } from '@shared/capture/preferences';
 import { ColorInput } from '@/components/ui/ColorInput';
 import { useSettings } from '@/stores/settings';
 import { Card, NumberField, Row } from '../layout';

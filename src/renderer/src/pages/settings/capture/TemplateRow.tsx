@@ -1,4 +1,4 @@
-import type { TitleTemplates } from '@shared/capturePreferences';
+import type { TitleTemplates } from '@shared/capture/preferences';
 import { CommitInput } from '@/components/CommitField';
 import { useSettings } from '@/stores/settings';
 import { Row } from '../layout';

@@ -1,4 +1,4 @@
-import type { CaptureTrigger, TriggerKey } from '@shared/capturePreferences';
+import type { CaptureTrigger, TriggerKey } from '@shared/capture/preferences';
 import { saveSettings } from '@/lib/saveSettings';
 import { useSettings } from '@/stores/settings';
 import { Card, NumberField, Row } from '../layout';

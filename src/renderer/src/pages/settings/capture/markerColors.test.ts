@@ -1,4 +1,4 @@
-import { defaultCapturePreferences } from '@shared/capturePreferences';
+import { defaultCapturePreferences } from '@shared/capture/preferences';
 import { expect, test } from 'vitest';
 import { toFill, toHex } from './markerColors';
 

@@ -1,4 +1,4 @@
-import type { NativeWindow, ProbeResult } from '@shared/native';
+import type { NativeWindow, ProbeResult } from '@shared/capture/native';
 import { Crosshair } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Button } from '@/components/ui/Button';

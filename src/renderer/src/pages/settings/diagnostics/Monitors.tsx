@@ -1,4 +1,4 @@
-import type { NativeMonitor } from '@shared/native';
+import type { NativeMonitor } from '@shared/capture/native';
 import { Card } from '../layout';
 import { fmtRect, fmtScale } from './format';
 

@@ -1,4 +1,4 @@
-import type { MonitorShot, NativeMonitor } from '@shared/native';
+import type { MonitorShot, NativeMonitor } from '@shared/capture/native';
 import { Camera } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '@/components/ui/Button';

@@ -1,0 +1,133 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { checkLibraryFile, type LibraryProblem } from '../db/check';
+import { DB_FILE, type Db, openDatabase } from '../db/database';
+import { moveDatabase } from '../db/moveDatabase';
+import { backupsIn } from '../transfer/backup/backupFolder';
+import { applyPendingRestore, BEFORE_RESTORE, requestRestore } from '../transfer/backup/fullRestore';
+
+/** Told to the person once the main window is ready. */
+export interface StartupNotice {
+  title: string;
+  message: string;
+  detail: string;
+}
+
+export type RecoveryAnswer = 'restore' | 'fresh' | 'quit';
+
+interface OpenLibraryOptions {
+  userData: string;
+  dataDir: string;
+  /** Empty entries are skipped. */
+  backupFolders: string[];
+  /** For a newer library only quitting is offered, whatever the answer. */
+  ask: (problem: LibraryProblem, backup: string | null) => RecoveryAnswer | Promise<RecoveryAnswer>;
+  /** Brings the schema up to date. */
+  upgrade: (db: Db) => void;
+}
+
+export interface OpenedLibrary {
+  /** None: the application quits. */
+  db: Db | null;
+  notice: StartupNotice | null;
+}
+
+/** Whatever happens, the file that could not be opened is kept. */
+export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLibrary> {
+  const { dataDir, userData, ask, upgrade } = options;
+  const file = join(dataDir, DB_FILE);
+
+  let problem = checkLibraryFile(file);
+  if (problem?.kind === 'newer') {
+    await ask(problem, null);
+    return { db: null, notice: null };
+  }
+  if (!problem) {
+    try {
+      return { db: openUpgraded(file, upgrade), notice: null };
+    } catch (error) {
+      const message = `The library couldn’t be brought up to date (${messageOf(error)}).`;
+      problem = { kind: 'damaged', message };
+    }
+  }
+
+  const backup = newestBackup(options.backupFolders);
+  const answer = await ask(problem, backup);
+  if (answer === 'quit') return { db: null, notice: null };
+
+  let failure: string | null = null;
+  let kept: string | null = null;
+  if (answer === 'restore' && backup) {
+    requestRestore(userData, backup);
+    failure = await applyPendingRestore(userData, dataDir);
+    if (failure === null) {
+      try {
+        return { db: openUpgraded(file, upgrade), notice: restoredNotice(backup) };
+      } catch (error) {
+        failure = messageOf(error);
+        setAside(dataDir, file);
+        kept = join(dirname(dataDir), BEFORE_RESTORE);
+      }
+    }
+  }
+  if (existsSync(file)) kept = setAside(dataDir, file);
+  return { db: openUpgraded(file, upgrade), notice: freshNotice(failure, kept) };
+}
+
+function openUpgraded(file: string, upgrade: (db: Db) => void): Db {
+  const db = openDatabase(file);
+  try {
+    upgrade(db);
+    return db;
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+}
+
+/** The latest backup file directly in one of the folders. */
+export function newestBackup(folders: string[]): string | null {
+  const [newest] = folders.flatMap(backupsIn).sort((a, b) => b.time - a.time);
+  return newest?.path ?? null;
+}
+
+/** Moves the library file into a folder of its own, which it answers. */
+function setAside(dataDir: string, file: string): string {
+  const stamp = new Date().toISOString().slice(0, 19).replace(/[T:]/g, '-');
+  const dir = freePath(join(dataDir, `damaged-library-${stamp}`));
+  mkdirSync(dir, { recursive: true });
+  moveDatabase(file, join(dir, DB_FILE));
+  return dir;
+}
+
+/** Two libraries set aside in the same second must not overwrite each other. */
+function freePath(path: string): string {
+  let free = path;
+  for (let count = 2; existsSync(free); count++) free = `${path}-${count}`;
+  return free;
+}
+
+function restoredNotice(backup: string): StartupNotice {
+  return {
+    title: 'Library restored',
+    message: 'Your library file was damaged, so it was restored from your newest backup.',
+    detail: `Backup: ${backup}\n\nWork done after that backup was made isn't in it. The damaged data was kept in the folder “${BEFORE_RESTORE}” next to your library.`,
+  };
+}
+
+function freshNotice(restoreFailure: string | null, kept: string | null): StartupNotice {
+  const detail = [
+    'Your screenshots are still in the data folder. To bring guides back, use Settings → Backups → Restore from a backup, or contact support with the damaged file.',
+  ];
+  if (kept) detail.unshift(`The damaged file was kept in ${kept}.`);
+  if (restoreFailure) detail.unshift(`Restoring your newest backup didn't work: ${restoreFailure}`);
+  return {
+    title: 'Started a new library',
+    message: 'Your library file was damaged, so Dovra started with an empty one.',
+    detail: detail.join('\n\n'),
+  };
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,161 @@
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { GuideRepo } from '../db/guides';
+import { testFolder } from '../db/testLibrary';
+import { TestGuide, testGuide } from '../db/testSteps';
+import { GuideFiles } from './files';
+import { SharedSteps } from './sharedSteps';
+
+let guide: TestGuide;
+let files: GuideFiles;
+let shared: SharedSteps;
+let guides: GuideRepo;
+
+beforeEach(() => {
+  guide = testGuide('A B(C) D');
+  guides = new GuideRepo(guide.db);
+  files = new GuideFiles(testFolder());
+  shared = new SharedSteps(guide.db, guides, guide.steps, files);
+});
+
+const linked = (id: string) => guide.steps.list(id).filter((step) => step.settings.sharedFrom);
+const titles = (id: string) => guide.steps.list(id).map((step) => step.title);
+const insertionIn = (id: string) => linked(id)[0]!.settings.sharedFrom!.insertId;
+
+/** A picture for the step, as a capture stores it. */
+function picture(guideId: string, stepId: string): string {
+  const file = `${crypto.randomUUID()}.png`;
+  writeFileSync(join(files.ensureDir(guideId), file), 'pixels');
+  guide.steps.setImage(stepId, file);
+  return file;
+}
+
+test('a set takes the chosen steps, and a linked copy stands in their place', () => {
+  const file = picture(guide.id, guide.find('C'));
+  const set = shared.create(guide.id, guide.ids('CB'), ' Sign in ');
+  expect(set).toMatchObject({ title: 'Sign in', settings: { reusable: true } });
+  expect(titles(set.id)).toEqual(['B', 'C']);
+  expect(linked(set.id)).toEqual([]);
+  expect(guide.outline).toBe('A B(C) D');
+  expect(linked(guide.id).map((step) => step.title)).toEqual(['B', 'C']);
+  expect(guide.steps.listTrash(guide.id)).toEqual([]);
+  expect([guide.id, set.id].map((id) => readdirSync(files.dirFor(id)))).toEqual([[file], [file]]);
+
+  expect(shared.create(guide.id, [], ' ').title).toBe('Reusable steps');
+  expect(() => shared.create(set.id, [linked(guide.id)[0]!.id], 'Set in a set')).toThrow();
+  expect(guides.list({ reusable: true })).toHaveLength(2);
+});
+
+test('choices and links of other steps lead to the copy that took the place of their step', () => {
+  const [b, c] = guide.ids('BC') as [string, string];
+  const branches = [b, c, 'end'].map((target) => ({ id: target, label: '', target }));
+  guide.steps.update(guide.find('A'), {
+    description: `<p>See <a href="step:${c}">step 2.1</a></p>`,
+    settings: { branches },
+  });
+  shared.create(guide.id, guide.ids('DBC'), 'Set');
+  const { description, settings } = guide.steps.require(guide.find('A'));
+  expect(settings.branches.map((branch) => branch.target)).toEqual([...guide.ids('BC'), 'end']);
+  expect(description).toContain(`"step:${guide.find('C')}"`);
+});
+
+test('copies follow their set wherever it was inserted, with what was nested under them', () => {
+  const set = shared.create(guide.id, guide.ids('B'), 'Set');
+  const other = new TestGuide(guide.db, 'X Y');
+  guides.update(other.id, { title: 'Zoom' });
+  shared.insert(set.id, other.id, other.find('X'));
+  shared.insert(set.id, other.id, null);
+  expect(other.outline).toBe('X B(C) Y B(C)');
+  expect(shared.usage(set.id)).toMatchObject([
+    { guideId: guide.id, count: 1 },
+    { guideId: other.id, count: 2 },
+  ]);
+  expect(shared.sync()).toBe(0);
+
+  guide.steps.move(guide.ids('A'), { kind: 'inside', id: guide.find('C') });
+  guide.steps.update(guide.steps.list(set.id)[1]!.id, { title: 'Z' });
+  expect(shared.sync()).toBe(3);
+  expect([guide.outline, other.outline]).toEqual(['B(Z(A)) D', 'X B(Z) Y B(Z)']);
+  expect(shared.usage(set.id)).toMatchObject([{ count: 1 }, { count: 2 }]);
+  expect(shared.sync()).toBe(0);
+
+  // Undo can bring an old copy back while the set stays as it is.
+  const before = guide.steps.snapshot(guide.id, { text: true });
+  for (const state of before) if (state.settings.sharedFrom) state.settings.sharedFrom.stamp = 'old';
+  guide.steps.applySnapshot(guide.id, before);
+  expect(shared.sync()).toBe(1);
+
+  guides.update(set.id, { title: 'Renamed' });
+  expect(shared.sync()).toBe(3);
+  guide.steps.trash(guide.steps.list(set.id).map((step) => step.id));
+  expect(shared.sync()).toBe(3);
+  expect([guide.outline, other.outline]).toEqual(['A D', 'X Y']);
+});
+
+test('reading the text of its screenshots is no change of a set', () => {
+  const set = shared.create(guide.id, guide.ids('D'), 'Set');
+  guide.steps.applyScan(guide.steps.list(set.id)[0]!.id, 'Save', [], []);
+  expect(shared.sync()).toBe(0);
+});
+
+test('a copy whose set is gone stays as ordinary steps', () => {
+  const set = shared.create(guide.id, guide.ids('B'), 'Set');
+  guides.delete([set.id]);
+  expect(shared.sync()).toBe(0);
+  expect(guide.outline).toBe('A B(C) D');
+  expect(linked(guide.id)).toEqual([]);
+});
+
+test('a copy that cannot be updated stays whole, holds up no other, and is tried again', () => {
+  const [first, second] = ['A', 'D'].map((title) => shared.create(guide.id, guide.ids(title), title));
+  const step = guide.steps.list(first!.id)[0]!.id;
+  guide.steps.update(guide.steps.list(second!.id)[0]!.id, { title: 'New' });
+  const file = picture(first!.id, step);
+  const path = files.pathFor(first!.id, file);
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  files.removeFile(first!.id, file);
+  mkdirSync(path);
+  expect(shared.sync()).toBe(1);
+  expect(guide.outline).toBe('A B(C) New');
+  expect(log).toHaveBeenCalledOnce();
+  log.mockRestore();
+
+  files.removeGuide(first!.id);
+  expect(shared.sync()).toBe(1);
+  expect(linked(guide.id)[0]!.imagePath).toBe(file);
+});
+
+test('one insertion can be let go or taken out; the pictures of others stay', () => {
+  const file = picture(guide.id, guide.find('B'));
+  const set = shared.create(guide.id, guide.ids('B'), 'Set');
+  const [copy] = guide.steps.duplicate([guide.find('B')]);
+  expect(guide.outline).toBe('A B(C) B(C) D');
+  guide.steps.move(guide.ids('D'), { kind: 'inside', id: guide.find('C') });
+
+  shared.remove(guide.id, insertionIn(guide.id));
+  expect(guide.outline).toBe('A D B(C)');
+  expect(readdirSync(files.dirFor(guide.id))).toEqual([file]);
+  shared.unlink(guide.id, insertionIn(guide.id));
+  expect(linked(guide.id)).toEqual([]);
+  expect(guide.steps.require(copy!).title).toBe('B');
+  expect(shared.usage(set.id)).toEqual([]);
+});
+
+test('a linked copy that is duplicated whole becomes one more copy', () => {
+  const set = shared.create(guide.id, guide.ids('AD'), 'Set');
+  guide.steps.duplicate(linked(guide.id).map((step) => step.id));
+  expect(guide.outline).toBe('B(C) A A D D');
+  expect(shared.usage(set.id)).toMatchObject([{ count: 2 }]);
+});
+
+test('only a set can be inserted, and only into a guide', () => {
+  const set = shared.create(guide.id, [], 'Set');
+  expect(shared.insert(set.id, guide.id, null)).toEqual([]);
+  expect(() => shared.insert(guide.id, set.id, null)).toThrow('These steps aren’t reusable');
+  expect(() => shared.insert(set.id, set.id, null)).toThrow('can’t contain other reusable steps');
+  expect(() => shared.insert(set.id, 'gone', null)).toThrow('Guide not found: gone');
+  shared.create(guide.id, guide.ids('A'), 'Other');
+  guide.steps.importSteps(guide.ids('A'), set.id, null);
+  expect([titles(set.id), linked(set.id)]).toEqual([['A'], []]);
+});

@@ -1,0 +1,231 @@
+import { randomUUID } from 'node:crypto';
+import { type BlurMark, isBlur } from '@shared/annotations';
+import type { OcrLine } from '@shared/capture';
+import { enabledKinds } from '@shared/capture/preferences';
+import type { ImageRect, Size } from '@shared/geometry';
+import type { Step } from '@shared/records';
+import { covers, intersect } from '@shared/rects';
+import type { SensitiveKind } from '@shared/sensitive';
+import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
+import {
+  findSensitiveAreas,
+  findTypedAreas,
+  TEXT_PAD,
+  type TypedSensitiveValue,
+} from '@shared/sensitive/textAreas';
+import type { AppSettings } from '@shared/settings';
+import { Turns } from '@shared/turns';
+import { replaceIndexedSteps } from '../db/searchIndex';
+import type { StepRepo } from '../db/steps';
+import type { GuideFiles } from '../library/files';
+
+/** What text recognition answers about one picture; boxes are in its pixels. */
+export interface Recognition extends Size {
+  lines: OcrLine[];
+  /** Further readings of the same picture. */
+  extraLines?: OcrLine[];
+}
+
+interface ScanServiceOptions {
+  recognize: (path: string, thorough: boolean) => Promise<Recognition>;
+  steps: StepRepo;
+  files: GuideFiles;
+  settings: () => AppSettings;
+  changed: () => void;
+}
+
+/** Separate queues, so that blurring never waits behind plain OCR. */
+type Queue = 'scan' | 'reading';
+
+/** From this share on, an area under a blur needs no other. */
+const COVERED = 0.85;
+
+/** Caps the OCR backlog that is resumed at start-up. */
+const MOST_RESUMED = 200;
+
+/** Reads the text of step screenshots and blurs the sensitive values in it. */
+export class ScanService {
+  private readonly turns = new Turns<Queue>();
+  /** The steps whose scan was asked for in this run. */
+  private readonly known = new Set<string>();
+  /** The steps whose former text the search index may still hold. */
+  private readonly rewritten = new Set<string>();
+  private followedUntil: string;
+
+  constructor(private readonly options: ScanServiceOptions) {
+    this.followedUntil = options.steps.clock();
+  }
+
+  /** Scans later, behind those already queued. */
+  enqueue(stepId: string, redact: boolean, typed: readonly TypedSensitiveValue[] = []): void {
+    this.known.add(stepId);
+    this.later('scan', () => {
+      // A trashed step may be restored; let it be queued again then.
+      if (this.options.steps.get(stepId)?.deletedAt) this.known.delete(stepId);
+      return this.scan(stepId, redact, undefined, typed);
+    });
+  }
+
+  /** Scans captured steps that were copied before their original was, or brought back after their turn. */
+  followChanges(): void {
+    const { steps, settings } = this.options;
+    const since = this.followedUntil;
+    this.followedUntil = steps.clock();
+    for (const id of steps.unread(MOST_RESUMED, since)) {
+      if (!this.known.has(id)) this.enqueue(id, settings().capture.redact.enabled);
+    }
+  }
+
+  /** Goes on with what was still queued when the application ended: it may show secrets. */
+  resume(): void {
+    const { steps, settings } = this.options;
+    for (const id of steps.unread(MOST_RESUMED)) this.enqueue(id, settings().capture.redact.enabled);
+    for (const id of steps.partlyRead(MOST_RESUMED)) this.later('reading', () => this.words(id));
+  }
+
+  /** Answers how many blurs were added. */
+  async scan(
+    stepId: string,
+    redact: boolean,
+    kinds = enabledKinds(this.options.settings().capture.redact.kinds),
+    typed: readonly TypedSensitiveValue[] = [],
+  ): Promise<number> {
+    const { steps, changed } = this.options;
+    const step = steps.get(stepId);
+    if (!step?.imagePath || step.deletedAt) return 0;
+    const read = await this.recognize(step.guideId, step.imagePath, redact);
+
+    const current = steps.get(stepId);
+    if (!current) return 0;
+    // Another picture took its place meanwhile: what was read belongs to the old one.
+    if (current.imagePath !== step.imagePath) return this.scan(stepId, redact, kinds, typed);
+    const blurs = redact ? newBlurs(read, kinds, typed, current.annotations.filter(isBlur)) : [];
+    this.store(current, wordsOf(read), blurs);
+    // Sync and approval tell by its change time that a guide looks different.
+    if (blurs.length > 0) steps.touchGuides([current.guideId]);
+    changed();
+    return blurs.length;
+  }
+
+  /** The recognised words of the step's screenshot, read now when they never were. */
+  async words(stepId: string): Promise<OcrLine[]> {
+    const { steps } = this.options;
+    const stored = steps.ocrWords(stepId);
+    if (stored) return stored;
+    const step = steps.get(stepId);
+    if (!step?.imagePath) return [];
+    const read = await this.recognize(step.guideId, step.imagePath, false);
+    const current = steps.get(stepId);
+    if (current && current.imagePath !== step.imagePath) return this.words(stepId);
+    return current ? this.store(current, wordsOf(read)) : [];
+  }
+
+  /** Blurs of the step came or went, but not by a scan: the text that is kept has to follow. */
+  blursChanged(stepId: string, before: readonly BlurMark[]): void {
+    const step = this.options.steps.get(stepId);
+    if (!step?.ocrText) return;
+    const blurs = step.annotations.filter(isBlur);
+    if (!areCovered(blurs, before)) this.hideText(step);
+    if (!areCovered(before, blurs) && step.ocrText.includes(HIDDEN)) this.readAgain(stepId);
+  }
+
+  /** Takes out of the kept text what is blurred now. */
+  hideText(step: Step): void {
+    const { steps } = this.options;
+    const words = steps.ocrWords(step.id);
+    if (words) this.store(step, words);
+    else {
+      // Nothing tells which part of the text is under the blurs.
+      steps.applyScan(step.id, HIDDEN, []);
+      this.followInIndex(step.id);
+      this.readAgain(step.id);
+    }
+  }
+
+  /** Whoever asks for the words before their turn has them read at once. */
+  private readAgain(stepId: string): void {
+    this.options.steps.write(stepId, { ocrWords: null });
+    this.later('reading', () => this.words(stepId));
+  }
+
+  /** What a blur covers is not kept as text either. */
+  private store(step: Step, lines: OcrLine[], added: BlurMark[] = []): OcrLine[] {
+    const readable = readableText(lines, [...step.annotations.filter(isBlur), ...added]);
+    this.options.steps.applyScan(step.id, joinLines(readable), added, readable);
+    this.followInIndex(step.id);
+    return readable;
+  }
+
+  /** The index is in every backup too. It follows after the change, so that its failure costs no blur. */
+  private followInIndex(stepId: string): void {
+    if (this.rewritten.size === 0) setImmediate(() => this.updateIndex());
+    this.rewritten.add(stepId);
+  }
+
+  private updateIndex(): void {
+    const { db } = this.options.steps;
+    const ids = [...this.rewritten];
+    this.rewritten.clear();
+    try {
+      if (db.open) replaceIndexedSteps(db, ids);
+    } catch (error) {
+      console.error('[library] Old text stays in the index until the next search', error);
+    }
+  }
+
+  /** Nobody waits for it, so nobody hears of its failure. */
+  private later(queue: Queue, work: () => Promise<unknown>): void {
+    this.turns.run(queue, work).catch(() => {});
+  }
+
+  private recognize(guideId: string, file: string, thorough: boolean): Promise<Recognition> {
+    return this.options.recognize(this.options.files.pathFor(guideId, file), thorough);
+  }
+}
+
+function areCovered(blurs: readonly BlurMark[], by: readonly BlurMark[]): boolean {
+  return blurs.every((blur) => by.some((other) => covers(other, blur)));
+}
+
+function wordsOf({ lines }: Recognition): OcrLine[] {
+  return lines.map(({ text, words }) => ({
+    text,
+    words: words.map(({ text, x, y, width, height }) => ({ text, x, y, width, height })),
+  }));
+}
+
+function newBlurs(
+  read: Recognition,
+  kinds: readonly SensitiveKind[],
+  typed: readonly TypedSensitiveValue[],
+  existing: readonly BlurMark[],
+): BlurMark[] {
+  const lines = [...read.lines, ...(read.extraLines ?? [])];
+  const areas = [
+    ...findSensitiveAreas(lines, kinds, read),
+    ...findTypedAreas(
+      lines,
+      typed.filter(({ kind }) => kinds.includes(kind)),
+      read,
+    ),
+  ];
+  const added: BlurMark[] = [];
+  for (const { kind, bounds } of areas) {
+    if ([...existing, ...added].some((blur) => hides(blur, kind, bounds))) continue;
+    const { x, y, width, height } = bounds;
+    added.push({ kind: 'blur', id: randomUUID(), x, y, width, height, reason: kind });
+  }
+  return added;
+}
+
+function hides(blur: BlurMark, kind: SensitiveKind, area: ImageRect): boolean {
+  // The same value found by other means has a blur of about its height; the room above and below shows nothing.
+  const { y, height } = area;
+  const text = { ...area, y: y + TEXT_PAD, height: height - 2 * TEXT_PAD };
+  return coveredShare(blur.reason === kind ? text : area, blur) > COVERED;
+}
+
+function coveredShare(area: ImageRect, cover: ImageRect): number {
+  const shared = intersect(area, cover);
+  return shared ? (shared.width * shared.height) / Math.max(1, area.width * area.height) : 0;
+}

@@ -1,0 +1,221 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { type BlurMark, isBlur } from '@shared/annotations';
+import { joinLines } from '@shared/sensitive/readableText';
+import { defaultSettings } from '@shared/settings';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { GuideRepo } from '../db/guides';
+import { SearchIndex } from '../db/search';
+import { StepRepo } from '../db/steps';
+import { testLibrary } from '../db/testLibrary';
+import { GuideFiles } from '../library/files';
+import { line } from '../service/testService';
+import { type Recognition, ScanService } from '.';
+import { hideOldText } from './hideOldText';
+
+const IMAGE = { width: 1000, height: 500 };
+const read = (text: string): Recognition => ({ ...IMAGE, lines: [line(text)] });
+
+let steps: StepRepo;
+let guideId: string;
+let scan: ScanService;
+const recognize = vi.fn(async (_path: string, _thorough: boolean) => read(''));
+
+beforeEach(() => {
+  const { db, dataDir } = testLibrary();
+  guideId = new GuideRepo(db).create({ title: 'Orders' }).id;
+  steps = new StepRepo(db);
+  scan = new ScanService({
+    recognize,
+    steps,
+    files: new GuideFiles(join(dataDir, 'guides')),
+    settings: () => defaultSettings,
+    changed() {},
+  });
+});
+
+const addStep = (annotations: BlurMark[] = []) =>
+  steps.create(guideId, { imagePath: 'a.png', annotations }).id;
+const blurs = (id: string) => steps.require(id).annotations.filter(isBlur);
+
+test('a value is blurred once, however often it is found', async () => {
+  const address = 'ada@example.com';
+  recognize.mockResolvedValue({ ...read(`Mail ${address}`), extraLines: [line(`Mail ${address}`)] });
+  const id = addStep();
+  expect(await scan.scan(id, false)).toBe(0);
+  expect(steps.require(id)).toMatchObject({ ocrText: `Mail ${address}`, annotations: [] });
+  expect(await scan.scan(id, true)).toBe(1);
+  expect(await scan.scan(id, true)).toBe(0);
+  expect(blurs(id)).toMatchObject([{ reason: 'email', x: 47, y: 0, width: 156, height: 23 }]);
+
+  // A blur that the person drew counts too, unless too much shows beside it.
+  const drawn = (share: number): BlurMark => ({
+    kind: 'blur',
+    id: 'drawn',
+    reason: 'manual',
+    x: 47,
+    y: 0,
+    width: 156 * share,
+    height: 23,
+  });
+  expect(await scan.scan(addStep([drawn(0.9)]), true)).toBe(0);
+  expect(await scan.scan(addStep([drawn(0.8)]), true)).toBe(1);
+});
+
+test('a blur that only leaves out the room around the text counts', async () => {
+  recognize.mockResolvedValue(read('Mail ada@example.com'));
+  const blur: BlurMark = { kind: 'blur', id: 'b', reason: 'email', x: 48, y: 3, width: 154, height: 18 };
+  expect(await scan.scan(addStep([blur]), true)).toBe(0);
+  expect(await scan.scan(addStep([{ ...blur, width: 120 }]), true)).toBe(1);
+});
+
+test('what was typed is found where recognition misread it', async () => {
+  recognize.mockResolvedValue(read('Card 41X1 1111 1111 1111'));
+  const typed = [{ text: '4111 1111 1111 1111', kind: 'card' as const }];
+  const [first, second] = [addStep(), addStep()];
+  expect(await scan.scan(first, true, ['email'], typed)).toBe(0);
+  expect(await scan.scan(second, true, undefined, typed)).toBe(1);
+});
+
+test('captured steps that nobody has read are read after the next start', async () => {
+  recognize.mockReset().mockResolvedValue(read('Mail ada@example.com'));
+  const captured = { imagePath: 'a.png', capture: { app: 'yad' } };
+  const [waiting, known, trashed] = [1, 2, 3].map(() => steps.create(guideId, captured).id);
+  steps.applyScan(known!, '', []);
+  steps.trash([trashed!]);
+  const added = addStep();
+  scan.resume();
+  await vi.waitFor(() => expect(blurs(waiting!)).toHaveLength(1));
+  expect(recognize).toHaveBeenCalledTimes(1);
+  expect(steps.require(added).ocrText).toBeNull();
+});
+
+test('steps copied before their scan, or brought back after it, show no secrets either', async () => {
+  recognize.mockReset().mockResolvedValue(read('Mail ada@example.com'));
+  const captured = { imagePath: 'a.png', capture: { app: 'yad' } };
+  const [first, second] = [1, 2].map(() => steps.create(guideId, captured).id) as [string, string];
+  scan.enqueue(first, true);
+  scan.enqueue(second, true);
+  const [copy] = steps.duplicate([first]);
+  steps.trash([second]);
+  await vi.waitFor(() => expect(blurs(first)).toHaveLength(1));
+  await new Promise(setImmediate);
+  steps.restore([second]);
+  expect([copy!, second].flatMap(blurs)).toEqual([]);
+  scan.followChanges();
+  scan.followChanges();
+  await vi.waitFor(() => expect([copy!, second].flatMap(blurs)).toHaveLength(2));
+  expect(recognize).toHaveBeenCalledTimes(3);
+});
+
+test('a failed scan does not hold up the next, and trashed steps are left alone', async () => {
+  const [broken, trashed, last] = [addStep(), addStep(), addStep()];
+  steps.trash([trashed]);
+  recognize.mockReset().mockRejectedValueOnce(new Error('no language')).mockResolvedValue(read('Total'));
+  for (const id of [broken, trashed, last]) scan.enqueue(id, true);
+  await vi.waitFor(() => expect(steps.require(last).ocrText).toBe('Total'));
+  expect([broken, trashed].map((id) => steps.require(id).ocrText)).toEqual([null, null]);
+  expect(recognize).toHaveBeenCalledTimes(2);
+});
+
+test('what a blur hides is not kept as text either', async () => {
+  recognize.mockReset().mockResolvedValue(read('Mail ada@example.com now'));
+  const id = addStep();
+  await scan.scan(id, true);
+  expect(steps.require(id).ocrText).toBe('Mail ••••••••••••••• now');
+  expect((await scan.words(id))[0]!.words.map((word) => word.text)).toEqual(['Mail', '•'.repeat(15), 'now']);
+
+  // It is read again when the person takes the blur away, and known to whoever asks before that.
+  const before = blurs(id);
+  steps.setAnnotations(id, []);
+  scan.blursChanged(id, before);
+  expect(await scan.words(id)).toEqual([line('Mail ada@example.com now')]);
+  await vi.waitFor(() => expect(steps.require(id).ocrText).toBe('Mail ada@example.com now'));
+  expect(blurs(id)).toEqual([]);
+
+  steps.setAnnotations(id, before);
+  scan.blursChanged(id, []);
+  expect(steps.require(id).ocrText).toBe('Mail ••••••••••••••• now');
+});
+
+test('a step without word boxes keeps no text under a new blur', async () => {
+  recognize.mockReset().mockRejectedValueOnce(new Error('quitting')).mockResolvedValue(read('Code 1234'));
+  const drawn: BlurMark = { kind: 'blur', id: 'b', reason: 'manual', x: 40, y: 0, width: 60, height: 20 };
+  const id = addStep();
+  steps.applyScan(id, 'Code 1234', []);
+  steps.setAnnotations(id, [drawn]);
+  scan.blursChanged(id, []);
+  expect(steps.require(id).ocrText).toBe('•');
+  await vi.waitFor(() => expect(recognize).toHaveBeenCalledTimes(1));
+
+  // What was not read until the application ended is read after the next start, and nothing is blurred anew.
+  scan.resume();
+  await vi.waitFor(() => expect(steps.require(id).ocrText).toBe('Code ••••'));
+  expect(blurs(id)).toEqual([drawn]);
+});
+
+test('text that an earlier version kept under blurs goes', async () => {
+  recognize.mockReset();
+  const drawn: BlurMark = { kind: 'blur', id: 'b', reason: 'manual', x: 40, y: 0, width: 60, height: 20 };
+  const id = addStep([drawn]);
+  steps.applyScan(id, 'Code 1234', [], [line('Code 1234')]);
+  await hideOldText(steps.db, scan);
+  expect(steps.require(id).ocrText).toBe('Code ••••');
+  // Only once: on large libraries it takes a while.
+  steps.applyScan(id, 'Code 1234', [], [line('Code 1234')]);
+  await hideOldText(steps.db, scan);
+  expect(steps.require(id).ocrText).toBe('Code 1234');
+});
+
+const CARD = 'Card 4111111111111111';
+const OVER_CARD: BlurMark = { kind: 'blur', id: 'b', reason: 'card', x: 45, y: 0, width: 200, height: 25 };
+
+/** Steps that show the card, indexed for search once before and once after a change. */
+function indexedSteps(count: number, annotations: BlurMark[] = []): string[] {
+  const search = new SearchIndex(steps.db);
+  const lines = [line(`${CARD} ${'and more words '.repeat(60).trim()}`)];
+  const ids = Array.from({ length: count }, () => addStep(annotations));
+  for (const id of ids) steps.applyScan(id, joinLines(lines), [], lines);
+  search.sync();
+  steps.updateMany(ids, { title: 'Pay' });
+  search.sync();
+  return ids;
+}
+
+function fileHoldsCard(): boolean {
+  steps.db.pragma('wal_checkpoint(TRUNCATE)');
+  // The index leaves out what a word shares with the one before it.
+  return readFileSync(steps.db.name).includes('111111111111');
+}
+
+test.each([1, 120])('text blurred after it was indexed leaves the library file: %i steps', async (count) => {
+  const ids = indexedSteps(count);
+  expect(fileHoldsCard()).toBe(true);
+  for (const id of ids) {
+    steps.setAnnotations(id, [OVER_CARD]);
+    scan.blursChanged(id, []);
+  }
+  await new Promise(setImmediate);
+  expect(fileHoldsCard()).toBe(false);
+  expect(new SearchIndex(steps.db).search('card', count).steps).toHaveLength(count);
+});
+
+test('nothing of the text of an earlier version stays in the file, even if the disk was full once', async () => {
+  const { db } = steps;
+  db.pragma('secure_delete = OFF');
+  const [gone] = indexedSteps(5, [OVER_CARD]) as [string];
+  steps.trash([gone]);
+  steps.purge([gone]);
+  db.exec("INSERT INTO search_steps (search_steps, rank) VALUES ('secure-delete', 0)");
+  db.exec('UPDATE search_steps SET title = body');
+
+  const exec = db.exec.bind(db);
+  const full = vi.spyOn(db, 'exec').mockImplementation((sql) => {
+    if (sql === 'VACUUM') throw new Error('database or disk is full');
+    return exec(sql);
+  });
+  await expect(hideOldText(db, scan)).rejects.toThrow('full');
+  full.mockRestore();
+  await hideOldText(db, scan);
+  expect(fileHoldsCard()).toBe(false);
+});

@@ -1,0 +1,32 @@
+import { join } from 'node:path';
+import { renameLegacyDatabase } from '../db/legacyName';
+import { migrate } from '../db/migrations';
+import { snapshotDatabase } from '../db/snapshots';
+import { type OpenedLibrary, openLibrary } from '../library/recovery';
+import { SettingsStore } from '../settings';
+import { applyPendingRestore, finishInterruptedRestore } from '../transfer/backup/fullRestore';
+import { askAboutLibrary } from './libraryQuestion';
+
+interface Store extends OpenedLibrary {
+  settings: SettingsStore;
+  /** Why the restore that was scheduled before the last quit did not work. */
+  restoreError: string | null;
+}
+
+/** Reads the settings and opens the library, after bringing its files into their present place. */
+export async function openStore(userData: string, dataDir: string): Promise<Store> {
+  finishInterruptedRestore(userData, dataDir);
+  renameLegacyDatabase(dataDir);
+  const restoreError = await applyPendingRestore(userData, dataDir);
+  const settings = new SettingsStore(join(userData, 'settings.json'));
+  const library = await openLibrary({
+    userData,
+    dataDir,
+    backupFolders: [join(userData, 'Backups'), settings.get().backup.folder],
+    ask: askAboutLibrary,
+    upgrade: (db) => {
+      migrate(db, { beforeUpgrade: (from) => snapshotDatabase(db, join(dataDir, 'snapshots'), from) });
+    },
+  });
+  return { ...library, settings, restoreError };
+}

@@ -1,0 +1,120 @@
+import { rmSync, statSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { objectOrNull } from '@shared/json';
+import type { BackupFileMeta } from '@shared/transfer/backups';
+import { checkLibraryFile } from '../../db/check';
+import { DB_FILE, openDatabase } from '../../db/database';
+import { migrate } from '../../db/migrations';
+import { PlainError } from '../../errors';
+import { Archive, MAX_ENTRY, MAX_TOTAL } from '../zip/archive';
+import { writeArchive } from '../zip/writeArchive';
+import { copyLibrary, PICTURES } from './libraryCopy';
+
+const BACKUP_FORMAT = 'dovra-backup';
+const MANIFEST = 'manifest.json';
+const PICTURE = new RegExp(`^${PICTURES}/[\\w-]{1,100}/(?!\\.+$)[\\w.-]{1,120}$`);
+
+/** Far more than the pictures of a hundred thousand steps. */
+const MAX_FILES = 1_000_000;
+/** No library packs nearly as well as a file that is made to fill the disk. */
+const MAX_PACKING = 100;
+
+interface BackupManifest extends BackupFileMeta {
+  format: typeof BACKUP_FORMAT;
+  version: 1;
+  schema: number;
+  app: string;
+}
+
+/** The most bytes that an entry of a backup may unpack to; null leaves it out. */
+function entryLimit(name: string): number | null {
+  if (name === MANIFEST) return 2 ** 20;
+  if (name === DB_FILE) return Infinity;
+  return PICTURE.test(name) ? MAX_ENTRY : null;
+}
+
+/** Libraries grow with the years: unlike guides from others, a backup is never too large. */
+export async function openBackup(path: string): Promise<Archive> {
+  const most = Math.max(MAX_TOTAL, MAX_PACKING * statSync(path).size);
+  const archive = await Archive.open(path, entryLimit, { entries: MAX_FILES, entry: most, total: most });
+  const manifest = objectOrNull(await archive.json(MANIFEST));
+  if (manifest?.format !== BACKUP_FORMAT || !archive.has(DB_FILE))
+    throw new PlainError('This isn’t a Dovra backup');
+  return archive;
+}
+
+/** A picture of the backup. One that is damaged counts as missing: it must not cost the rest. */
+export async function readPicture(backup: Archive, name: string): Promise<Buffer | null> {
+  try {
+    return await backup.read(name);
+  } catch (error) {
+    if (!(error instanceof PlainError)) throw error;
+    console.error(`[backup] ${name} cannot be read`, error);
+    return null;
+  }
+}
+
+/** Unpacks the library file, which must be sound. */
+export async function writeLibraryFile(backup: Archive, path: string): Promise<void> {
+  await backup.unpack(DB_FILE, path);
+  const problem = checkLibraryFile(path, { requireTables: ['guides', 'steps', 'folders'] });
+  for (const suffix of ['-wal', '-shm']) rmSync(path + suffix, { force: true });
+  if (problem) throw new PlainError(problem.message);
+}
+
+/** Unpacks the library file of a backup and brings it up to date. */
+export async function unpackLibrary(backup: string, path: string): Promise<void> {
+  await writeLibraryFile(await openBackup(backup), path);
+  const db = openDatabase(path);
+  try {
+    migrate(db);
+  } finally {
+    db.close();
+  }
+}
+
+export interface BackupSource {
+  dataDir: string;
+  userData: string;
+  version: string;
+}
+
+/** Writes the library as it is now, whatever changes while the file grows. */
+export async function writeBackup(
+  path: string,
+  { dataDir, userData, version }: BackupSource,
+  { createdAt, auto }: Pick<BackupFileMeta, 'createdAt' | 'auto'>,
+): Promise<BackupFileMeta> {
+  const copy = join(userData, 'backup-in-progress');
+  try {
+    const { files, schema, guides, steps } = copyLibrary(dataDir, copy);
+    const meta: BackupFileMeta = { createdAt, auto, guides, steps };
+    const manifest: BackupManifest = {
+      format: BACKUP_FORMAT,
+      version: 1,
+      schema,
+      app: `Dovra ${version}`,
+      ...meta,
+    };
+    const sources = files.map((name) => [name, join(copy, name)] as const);
+    assertReadable(sources);
+    await writeArchive(path, [...sources, [MANIFEST, Buffer.from(JSON.stringify(manifest, null, 2))]]);
+    return meta;
+  } finally {
+    // What cannot be removed now is in no one's way, and goes with the next backup.
+    await rm(copy, { recursive: true, force: true }).catch(() => {});
+  }
+}
+
+/** A backup that could never be read again must not pass for one. */
+function assertReadable(sources: (readonly [name: string, path: string])[]): void {
+  const refuse = (reason: string) => {
+    throw new PlainError(`Your library can’t be backed up: ${reason}.`);
+  };
+  if (sources.length >= MAX_FILES) refuse(`it has more than ${MAX_FILES.toLocaleString('en')} pictures`);
+  for (const [name, path] of sources) {
+    const limit = entryLimit(name) ?? Infinity;
+    if (statSync(path).size > limit) refuse(`“${name}” is larger than ${limit / 2 ** 20} MB`);
+  }
+}

@@ -1,0 +1,125 @@
+import { copyFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ServedApi } from '@shared/api';
+import { beforeEach, expect, test } from 'vitest';
+import { ChosenFiles } from '../../allowLists';
+import { DB_FILE, type Db, openDatabase } from '../../db/database';
+import { GuideRepo } from '../../db/guides';
+import { StepRepo } from '../../db/steps';
+import { testFolder, testLibrary, writeOldLibrary } from '../../db/testLibrary';
+import { VersionRepo } from '../../db/versions';
+import { GuideFiles } from '../../library/files';
+import { storeImage } from '../../library/images';
+import { picture } from '../../service/testService';
+import { SettingsStore } from '../../settings';
+import type { TransferIo } from '../transferIo';
+import { writeBackup } from './backupFile';
+import { backupOperations } from './backupOperations';
+import { BackupService } from './backupService';
+
+const copy = { folderId: null, conflict: 'copy' } as const;
+
+let db: Db;
+let dataDir: string;
+let files: GuideFiles;
+let guides: GuideRepo;
+let steps: StepRepo;
+let picked: ChosenFiles;
+let api: ServedApi['backups'];
+/** What the person chooses, and what followed. */
+let folder: string | null;
+let events: string[];
+
+beforeEach(() => {
+  ({ db, dataDir } = testLibrary());
+  files = new GuideFiles(join(dataDir, 'guides'));
+  guides = new GuideRepo(db);
+  steps = new StepRepo(db);
+  picked = new ChosenFiles();
+  events = [];
+  const userData = testFolder();
+  const settings = new SettingsStore(join(userData, 'settings.json'));
+  const preferences = () => settings.get().backup;
+  api = backupOperations({
+    db,
+    files,
+    versions: new VersionRepo(db, guides, steps),
+    settings,
+    backups: new BackupService({ dataDir, userData, settings: preferences, version: '1' }),
+    pickedFiles: picked,
+    changed: () => events.push('library'),
+    settingsChanged: (next) => events.push(next.backup.folder),
+    io: {
+      chooseFolder: async () => folder,
+      restart: () => events.push('restart'),
+    } as Partial<TransferIo> as TransferIo,
+  });
+});
+
+test('chosen guides come back with their pictures', async () => {
+  const [kept, lost] = ['Kept', 'Lost'].map((title) => {
+    const { id } = guides.create({ title });
+    steps.create(id, { title: 'Look', imagePath: storeImage(files, id, picture()) });
+    return id;
+  });
+  const { path } = await api.create();
+  guides.delete([lost!]);
+  files.removeGuide(lost!);
+
+  const { candidates } = await api.inspect(path);
+  expect(candidates).toMatchObject([
+    { title: 'Lost', stepCount: 1, source: 'backup', existingId: null },
+    { title: 'Kept', stepCount: 1, source: 'backup', existingId: kept },
+  ]);
+  const { imported } = await api.restoreGuides(path, { ...copy, keys: [candidates[0]!.key] });
+  expect(imported).toMatchObject([{ title: 'Lost', replaced: false }]);
+  const [step] = steps.list(imported[0]!.guideId);
+  expect(step).toMatchObject({ title: 'Look', imagePath: expect.any(String) });
+  expect(guides.list()).toHaveLength(2);
+  expect(events).toEqual(['library']);
+});
+
+test('a backup of an earlier version gives its guides', async () => {
+  const earlier = testFolder();
+  writeOldLibrary(join(earlier, DB_FILE), 6);
+  const old = openDatabase(join(earlier, DB_FILE));
+  old.exec(`INSERT INTO guides (id, title, created_at, updated_at) VALUES ('g', 'Early', '', '')`);
+  const path = join(earlier, 'old.dovra-backup');
+  const source = { dataDir: earlier, userData: earlier, version: '0' };
+  await writeBackup(path, source, { createdAt: '', auto: false });
+  old.close();
+  picked.allow(path);
+  expect((await api.restoreGuides(path, copy)).imported).toMatchObject([{ title: 'Early' }]);
+});
+
+test('only backups that were handed over or are listed are read', async () => {
+  const { path } = await api.create();
+  const elsewhere = join(testFolder(), 'a.dovra-backup');
+  copyFileSync(path, elsewhere);
+  const refused = 'Choose the file with the Import button, or drop it on the window, first.';
+  for (const read of [
+    () => api.inspect(elsewhere),
+    () => api.restoreGuides(elsewhere, copy),
+    () => api.restoreLibrary(elsewhere),
+  ])
+    await expect(read()).rejects.toThrow(refused);
+  picked.allow(elsewhere);
+  expect(await api.inspect(elsewhere)).toEqual({ candidates: [], errors: [] });
+
+  rmSync(elsewhere);
+  await expect(api.restoreLibrary(elsewhere)).rejects.toThrow('That backup no longer exists');
+  expect(events).toEqual([]);
+  await api.restoreLibrary(path);
+  expect(events).toEqual(['restart']);
+});
+
+test('the backup folder is chosen, but never inside what a restore replaces', async () => {
+  folder = null;
+  expect(await api.chooseFolder()).toBeNull();
+  folder = join(dataDir, 'guides');
+  await expect(api.chooseFolder()).rejects.toThrow('Choose a folder outside Dovra’s data folder');
+  folder = testFolder();
+  expect(await api.chooseFolder()).toBe(folder);
+  expect(events).toEqual([folder]);
+  expect((await api.status()).folder).toBe(folder);
+});

@@ -1,0 +1,53 @@
+import type { ServedApi } from '@shared/api';
+import type { TransferUses } from '..';
+import { Importer } from '../importer';
+
+type BackupOperationsUses = Pick<
+  TransferUses,
+  'db' | 'files' | 'versions' | 'settings' | 'backups' | 'pickedFiles' | 'changed' | 'settingsChanged' | 'io'
+>;
+
+/** Backups as pages see them. Only those that the person handed over or that lie in the backup folder are read. */
+export function backupOperations(uses: BackupOperationsUses): ServedApi['backups'] {
+  const { db, files, versions, settings, backups, pickedFiles, changed, settingsChanged, io } = uses;
+  const importer = new Importer(db, files, versions);
+
+  function trusted(path: string): string {
+    const listed = backups.find(path);
+    if (!listed) pickedFiles.assert(path);
+    return listed?.path ?? path;
+  }
+
+  return {
+    status: () => backups.status(),
+    create: () => backups.create(),
+
+    async chooseFolder() {
+      const folder = await io.chooseFolder('Choose a folder for backups');
+      if (folder === null) return null;
+      backups.assertOutsideLibrary(folder);
+      settingsChanged(settings.update({ backup: { folder } }));
+      return folder;
+    },
+
+    chooseFile: () => io.chooseBackupFile(),
+
+    async inspect(path) {
+      return { candidates: await importer.candidates(backups.open(trusted(path), () => false)), errors: [] };
+    },
+
+    async restoreGuides(path, options) {
+      const chosen = (key: string) => options.keys?.includes(key) ?? true;
+      const result = await importer.import(backups.open(trusted(path), chosen), options);
+      if (result.imported.length > 0) changed();
+      return result;
+    },
+
+    async restoreLibrary(path) {
+      backups.scheduleRestore(trusted(path));
+      io.restart();
+    },
+
+    reveal: io.reveal,
+  };
+}

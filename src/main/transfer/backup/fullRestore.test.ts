@@ -1,0 +1,119 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { DB_FILE, type Db, openDatabase } from '../../db/database';
+import { GuideRepo } from '../../db/guides';
+import { LATEST_SCHEMA, migrate } from '../../db/migrations';
+import { testFolder } from '../../db/testLibrary';
+import { writeArchive } from '../zip/writeArchive';
+import { writeBackup } from './backupFile';
+import { applyPendingRestore, finishInterruptedRestore, requestRestore } from './fullRestore';
+
+let userData: string;
+let dataDir: string;
+
+beforeEach(() => {
+  userData = testFolder();
+  dataDir = join(userData, 'data');
+});
+
+const backup = () => join(userData, 'a.dovra-backup');
+const restore = () => applyPendingRestore(userData, dataDir);
+const folders = () => readdirSync(userData).filter((name) => name.startsWith('data'));
+
+/** A library with one guide, which has a picture. */
+function writeLibrary(folder: string, title: string): Db {
+  const db = openDatabase(join(folder, DB_FILE));
+  migrate(db);
+  new GuideRepo(db).create({ title });
+  mkdirSync(join(folder, 'guides/g1'), { recursive: true });
+  writeFileSync(join(folder, 'guides/g1/a.png'), `picture of ${title}`);
+  return db;
+}
+
+async function backUp(title: string, sql = ''): Promise<void> {
+  const other = testFolder();
+  const db = writeLibrary(other, title);
+  db.exec(sql);
+  await writeBackup(
+    backup(),
+    { dataDir: other, userData: other, version: '1' },
+    { createdAt: '', auto: false },
+  );
+  db.close();
+  requestRestore(userData, backup());
+}
+
+function titles(folder = dataDir): string[] {
+  const db = openDatabase(join(folder, DB_FILE));
+  const list = new GuideRepo(db).list().map((guide) => guide.title);
+  db.close();
+  return [...list, readFileSync(join(folder, 'guides/g1/a.png'), 'utf8')];
+}
+
+test('a backup takes the place of the library, which stays beside it', async () => {
+  expect(await restore()).toBeNull();
+  await backUp('First');
+  expect(await restore()).toBeNull();
+  expect(titles()).toEqual(['First', 'picture of First']);
+  expect(folders()).toEqual(['data']);
+
+  await backUp('Second');
+  expect(await restore()).toBeNull();
+  await backUp('Third');
+  expect(await restore()).toBeNull();
+  expect(titles()).toEqual(['Third', 'picture of Third']);
+  expect(titles(join(userData, 'data-before-restore'))).toEqual(['Second', 'picture of Second']);
+  // Nothing is restored twice.
+  expect(await restore()).toBeNull();
+  expect(folders()).toEqual(['data', 'data-before-restore']);
+});
+
+test.each([
+  ['is gone', async () => renameSync(backup(), join(userData, 'b')), 'ENOENT'],
+  ['is damaged', async () => writeFileSync(backup(), 'text'), 'This file isn’t a valid archive'],
+  ['is another archive', () => writeArchive(backup(), []), 'This isn’t a Dovra backup'],
+  [
+    'holds a library with programs',
+    () => backUp('', 'CREATE VIEW v AS SELECT 1'),
+    'This file isn’t a Dovra library (it contains programs Dovra doesn’t use).',
+  ],
+  ['holds another database', () => backUp('', 'DROP TABLE folders'), 'This file isn’t a Dovra library.'],
+  [
+    'is from a newer version',
+    () => backUp('', `INSERT INTO schema_migrations VALUES (${LATEST_SCHEMA + 1}, '', '')`),
+    'This library was last used by a newer version of Dovra. Update Dovra to open it.',
+  ],
+])('a backup that %s leaves the library as it was', async (_, change, failure) => {
+  writeLibrary(dataDir, 'Mine').close();
+  await backUp('Theirs');
+  await change();
+  expect(await restore()).toContain(`Restoring a.dovra-backup failed: ${failure}`);
+  expect(await restore()).toBeNull();
+  expect(titles()).toEqual(['Mine', 'picture of Mine']);
+  expect(folders()).toEqual(['data']);
+});
+
+test('one damaged picture does not cost the library', async () => {
+  await backUp('Mine');
+  const bytes = readFileSync(backup());
+  bytes[bytes.indexOf('picture of')] = 0;
+  writeFileSync(backup(), bytes);
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect(await restore()).toBeNull();
+  expect(log).toHaveBeenCalledOnce();
+  expect(existsSync(join(dataDir, DB_FILE))).toBe(true);
+});
+
+test('a restore that was cut off between its two moves is finished by the next start', async () => {
+  writeLibrary(dataDir, 'Mine').close();
+  await backUp('Theirs');
+  expect(await restore()).toBeNull();
+  renameSync(dataDir, join(userData, 'data-restoring'));
+
+  finishInterruptedRestore(userData, dataDir);
+  expect(titles()).toEqual(['Theirs', 'picture of Theirs']);
+  expect(titles(join(userData, 'data-before-restore'))).toEqual(['Mine', 'picture of Mine']);
+  finishInterruptedRestore(userData, dataDir);
+  expect(folders()).toEqual(['data', 'data-before-restore']);
+});

@@ -1,0 +1,97 @@
+import type { TextStyle } from '.';
+
+export const FONT_FAMILY = "'Segoe UI', system-ui, sans-serif";
+
+export function lineHeight(style: TextStyle): number {
+  return Math.round(style.fontSize * 1.3);
+}
+
+/** The inner margin on every side of a text box. */
+export function textPadding(style: TextStyle): number {
+  return Math.round(style.fontSize * 0.45);
+}
+
+function fontFor(style: TextStyle): string {
+  return `${style.italic ? 'italic ' : ''}${style.bold ? '700' : '400'} ${style.fontSize}px ${FONT_FAMILY}`;
+}
+
+let ruler: CanvasRenderingContext2D | null | undefined;
+
+function getRuler(): CanvasRenderingContext2D | null {
+  if (ruler === undefined) {
+    ruler = typeof document === 'undefined' ? null : document.createElement('canvas').getContext('2d');
+    // Widths that grow evenly with the font size, as the drawing's own text does at any zoom.
+    if (ruler) ruler.textRendering = 'geometricPrecision';
+  }
+  return ruler;
+}
+
+function measureText(text: string, style: TextStyle): number {
+  const context = getRuler();
+  if (!context) return text.length * style.fontSize * 0.55;
+  context.font = fontFor(style);
+  return context.measureText(text).width;
+}
+
+type Measure = (text: string) => number;
+
+const splitsCharacter = (text: string, at: number) =>
+  /^[\uD800-\uDBFF][\uDC00-\uDFFF]$/.test(text.slice(at - 1, at + 1));
+
+/** How many characters of `text` fit into `maxWidth`; at least one. */
+function fittingLength(text: string, maxWidth: number, measure: Measure): number {
+  const fits = (length: number) => measure(text.slice(0, length)) <= maxWidth;
+  let most = 1;
+  while (most < text.length && fits(most)) most = Math.min(text.length, most * 2);
+  if (most === text.length && fits(most)) return most;
+  let least = Math.max(1, Math.floor(most / 2));
+  while (most - least > 1) {
+    const middle = (least + most) >> 1;
+    if (fits(middle)) least = middle;
+    else most = middle;
+  }
+  if (!splitsCharacter(text, least)) return least;
+  return least > 1 ? least - 1 : 2;
+}
+
+function wrapParagraph(paragraph: string, maxWidth: number, measure: Measure): string[] {
+  const lines: string[] = [];
+  let line = '';
+  for (const token of paragraph.match(/\s+|\S+/g) ?? []) {
+    const started = line.trim() !== '';
+    if (started && measure((line + token).trimEnd()) <= maxWidth) {
+      line += token;
+      continue;
+    }
+    if (started) lines.push(line.trimEnd());
+    line = started ? token.trimStart() : line + token;
+    while (line.trimEnd().length > 1) {
+      const text = line.trimEnd();
+      const length = fittingLength(text, maxWidth, measure);
+      if (length >= text.length) break;
+      lines.push(text.slice(0, length));
+      line = line.slice(length);
+    }
+  }
+  return [...lines, line.trimEnd()];
+}
+
+/** Office programs write a vertical tab for a line break inside a paragraph. */
+const LINE_BREAK = /\r\n|[\n\v\f\r\u2028\u2029]/;
+
+/** Words move to the next line whole; a word wider than the box is broken. */
+export function wrapLines(text: string, maxWidth: number, measure: Measure): string[] {
+  return text.split(LINE_BREAK).flatMap((paragraph) => wrapParagraph(paragraph, maxWidth, measure));
+}
+
+interface TextLayout {
+  lines: string[];
+  /** The box height the lines need. */
+  height: number;
+}
+
+export function layoutText(text: string, width: number, style: TextStyle): TextLayout {
+  const padding = textPadding(style);
+  const lines = wrapLines(text, Math.max(10, width - 2 * padding), (part) => measureText(part, style));
+  return { lines, height: lines.length * lineHeight(style) + 2 * padding };
+}

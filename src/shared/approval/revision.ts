@@ -1,0 +1,19 @@
+import type { SopInfo } from '../export/sop';
+import type { Approval } from '.';
+
+const FIRST_REVISION = '1.0';
+
+/** Counts the last number up, else the last letter. */
+export function nextRevision(current: string): string {
+  const revision = current.trim();
+  if (!revision) return FIRST_REVISION;
+  if (/\d/.test(revision)) return revision.replace(/\d+(?=\D*$)/, (digits) => `${BigInt(digits) + 1n}`);
+  if (!/[A-Ya-y]$/.test(revision)) return `${revision}.1`;
+  return revision.slice(0, -1) + String.fromCharCode(revision.charCodeAt(revision.length - 1) + 1);
+}
+
+/** The revision to offer when the guide is approved. */
+export function suggestedRevision(approval: Approval, sop: SopInfo): string {
+  const approvedBefore = approval.history.some((event) => event.action === 'approved');
+  return approvedBefore ? nextRevision(sop.revision) : sop.revision.trim() || FIRST_REVISION;
+}

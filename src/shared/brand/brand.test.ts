@@ -1,0 +1,79 @@
+import { describe, expect, it } from 'vitest';
+import { defaultExportOptions } from '../export/options';
+import type { DocumentTemplate } from '../export/template';
+import { BUILT_IN_TEMPLATES } from '../export/template/builtInTemplates';
+import { activeBrand, brandOptions, defaultBrand, fontStack } from '.';
+import { brandTemplate } from './brandTemplate';
+
+const kit = {
+  ...defaultBrand,
+  enabled: true,
+  name: 'Acme',
+  logo: 'data:logo',
+  color: '#7c3aed',
+  font: 'Calibri',
+  headingFont: 'Georgia',
+};
+const design = (id: string) => BUILT_IN_TEMPLATES.find((template) => template.id === id)!;
+
+it('mends the kit that is applied', () => {
+  expect(activeBrand({ ...kit, enabled: false })).toBeNull();
+  expect(activeBrand({ ...kit, color: 'blue', font: ' ' })).toMatchObject({
+    color: '#1f66dd',
+    font: 'Segoe UI',
+  });
+});
+
+it('fills only what an export leaves empty', () => {
+  const cover = { ...defaultExportOptions.cover, author: 'Ann' };
+  const options = brandOptions({ ...defaultExportOptions, cover }, kit);
+  expect(options).toMatchObject({
+    accent: kit.color,
+    font: kit.font,
+    cover: { author: 'Ann', logo: kit.logo },
+  });
+});
+
+it.each([
+  ['Georgia', "'Georgia', 'Segoe UI', system-ui, -apple-system, sans-serif"],
+  [
+    `x"; } body { display: none`,
+    "'x  body  display: none', 'Segoe UI', system-ui, -apple-system, sans-serif",
+  ],
+  ['', "'Segoe UI', system-ui, -apple-system, sans-serif"],
+])('font list of "%s"', (font, stack) => expect(fontStack(font)).toBe(stack));
+
+describe('brandTemplate', () => {
+  const lastElements = (template: DocumentTemplate) =>
+    template.cover.elements.slice(-2).map((element) => element.id);
+
+  it('replaces the accent and the fonts, and nothing else', () => {
+    const { body, cover, header, footer } = brandTemplate(design('builtin-modern'), kit);
+    expect(body).toMatchObject({
+      accent: kit.color,
+      text: { font: 'Calibri' },
+      stepTitle: { font: 'Georgia', color: '#0f172a' },
+    });
+    expect(cover.elements[0]).toMatchObject({ kind: 'shape', fill: kit.color });
+    expect(header.left).toMatchObject({ image: kit.logo, text: '[[Guide_Title]]' });
+    expect(footer.right.image).toBe('');
+  });
+
+  it('puts the logo on a white plate where the cover is coloured', () => {
+    expect(lastElements(brandTemplate(design('builtin-corporate'), kit))).toEqual([
+      'brand-logo-back',
+      'brand-logo',
+    ]);
+    expect(lastElements(brandTemplate(design('builtin-modern'), kit))[0]).not.toBe('brand-logo-back');
+    expect(brandTemplate(design('builtin-minimal'), kit).cover.elements).toEqual([]);
+  });
+
+  it('keeps text readable in a light brand', () => {
+    const yellow = { ...kit, color: '#facc15' };
+    const [, title] = brandTemplate(design('builtin-corporate'), yellow).cover.elements;
+    expect(title).toMatchObject({ look: { color: '#0f172a' } });
+    // This design writes everything in its accent.
+    const { body } = brandTemplate(design('builtin-sop'), yellow);
+    expect(body.text.color).toBe('#1e293b');
+  });
+});

@@ -1,0 +1,126 @@
+import { inkOn, readableOn, WHITE } from '../colors';
+import type {
+  CoverElement,
+  CoverImage,
+  CoverShape,
+  DocumentTemplate,
+  TemplateBand,
+  TextLook,
+} from '../export/template';
+import type { BrandKit } from '.';
+
+/** Where a logo goes on a cover that has no place for one: the top right corner. */
+const LOGO_SPOT = { x: 72, y: 5, w: 19, h: 7 };
+const HEADING_SIZE = 18;
+const HEADER_LOGO_HEIGHT = 6;
+
+/** A page design in the brand: its accent, its fonts, and the logo on cover and header. */
+export function brandTemplate(design: DocumentTemplate, kit: BrandKit | null): DocumentTemplate {
+  if (!kit) return design;
+  const accent = design.body.accent.toLowerCase();
+  const recolor = (color: string) => (color && color.toLowerCase() === accent ? kit.color : color);
+  const textLook = (look: TextLook) => {
+    const inAccent = look.color.toLowerCase() === accent;
+    return { ...look, font: kit.font, color: inAccent ? readableOn(kit.color, WHITE) : look.color };
+  };
+  const headingLook = (look: TextLook) => ({
+    ...textLook(look),
+    font: kit.headingFont.trim() || kit.font,
+  });
+
+  const accentShapes = design.cover.elements.filter(
+    (item) => item.kind === 'shape' && item.fill.toLowerCase() === accent,
+  );
+  const element = (item: CoverElement): CoverElement => {
+    switch (item.kind) {
+      case 'text': {
+        const look = item.look.size >= HEADING_SIZE ? headingLook(item.look) : textLook(item.look);
+        // White on the design's own accent may have been readable; on a yellow brand it is not.
+        if (inkOn(kit.color) !== WHITE && accentShapes.some((shape) => covers(shape, item))) {
+          look.color = inkOn(kit.color);
+        }
+        return { ...item, look, background: recolor(item.background) };
+      }
+      case 'shape':
+        return { ...item, fill: recolor(item.fill), stroke: recolor(item.stroke) };
+      case 'line':
+        return { ...item, stroke: recolor(item.stroke) };
+      case 'table':
+        return { ...item, look: textLook(item.look), accent: recolor(item.accent) };
+      case 'image':
+        return item.src ? item : { ...item, src: kit.logo };
+    }
+  };
+
+  const { page, cover, header, footer, body } = design;
+  const elements = cover.elements.map(element);
+  const band = (side: TemplateBand) => ({ ...side, look: textLook(side.look) });
+  return {
+    ...design,
+    page: { ...page, border: { ...page.border, color: recolor(page.border.color) } },
+    cover: {
+      ...cover,
+      background: recolor(cover.background),
+      elements: cover.enabled ? withLogo(elements, kit.logo) : elements,
+    },
+    header: withHeaderLogo(band(header), kit.logo),
+    footer: band(footer),
+    body: {
+      ...body,
+      accent: kit.color,
+      title: headingLook(body.title),
+      heading: headingLook(body.heading),
+      stepTitle: headingLook(body.stepTitle),
+      // Some designs write everything in their accent; nobody wants to read pages of brand colour.
+      text: { ...body.text, font: kit.font },
+    },
+  };
+}
+
+function withLogo(elements: CoverElement[], logo: string): CoverElement[] {
+  if (!logo || elements.some((item) => item.kind === 'image' && item.src)) return elements;
+  const picture: CoverImage = {
+    id: 'brand-logo',
+    kind: 'image',
+    ...LOGO_SPOT,
+    src: logo,
+    fit: 'contain',
+    radius: 0,
+  };
+  return elements.some(coversLogoSpot) ? [...elements, LOGO_PLATE, picture] : [...elements, picture];
+}
+
+/** Keeps a logo readable on a coloured shape. */
+const LOGO_PLATE: CoverShape = {
+  id: 'brand-logo-back',
+  kind: 'shape',
+  x: 70.5,
+  y: 3.8,
+  w: 22,
+  h: 9.4,
+  shape: 'rect',
+  fill: '#ffffff',
+  stroke: '',
+  strokeWidth: 0,
+  radius: 2,
+  opacity: 1,
+};
+
+type Box = Pick<CoverElement, 'x' | 'y' | 'w' | 'h'>;
+
+function covers(outer: Box, { x, y, w, h }: Box): boolean {
+  return outer.x <= x && outer.y <= y && outer.x + outer.w >= x + w && outer.y + outer.h >= y + h;
+}
+
+function coversLogoSpot(item: CoverElement): boolean {
+  return item.kind === 'shape' && !/^(?:#fff|#ffffff|)$/i.test(item.fill) && covers(item, LOGO_SPOT);
+}
+
+function withHeaderLogo(header: TemplateBand, logo: string): TemplateBand {
+  const { left, center, right } = header;
+  if (!logo || !header.enabled || left.image || center.image || right.image) return header;
+  return {
+    ...header,
+    left: { ...left, image: logo, imageHeight: left.imageHeight || HEADER_LOGO_HEIGHT },
+  };
+}

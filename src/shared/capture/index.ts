@@ -1,0 +1,49 @@
+import type { ImageRect, PhysicalRect } from '../geometry';
+import type { Step } from '../records';
+
+/** What a capture notes about a step: where it happened and what was typed. Every field may be missing. */
+export interface CaptureDetails {
+  app?: string;
+  window?: string;
+  url?: string;
+  element?: { name?: string; controlType?: string; bounds?: ImageRect };
+  typed?: { text: string | null; secret: boolean; endKey?: string | null };
+}
+
+export interface OcrWord extends ImageRect {
+  text: string;
+}
+
+export interface OcrLine {
+  text: string;
+  words: OcrWord[];
+}
+
+export type CaptureArea = 'screen' | 'window' | 'region';
+
+export interface CaptureTarget {
+  area: CaptureArea;
+  region: PhysicalRect | null;
+}
+
+export interface CaptureState {
+  status: 'idle' | 'capturing' | 'paused';
+  guideId: string | null;
+  area: CaptureArea;
+  region: PhysicalRect | null;
+  count: number;
+  lastStep: Step | null;
+  frameVisible: boolean;
+  error: string | null;
+}
+
+export const idleCaptureState: CaptureState = {
+  status: 'idle',
+  guideId: null,
+  area: 'screen',
+  region: null,
+  count: 0,
+  lastStep: null,
+  frameVisible: true,
+  error: null,
+};

@@ -1,0 +1,96 @@
+import { describe, expect, it } from 'vitest';
+import type { OcrLine } from '../capture';
+import { findSensitiveAreas, findTextAreas, findTypedAreas, lineSpans, spanBox } from './textAreas';
+
+/** Words in a row, ten pixels a character, one character apart. */
+function line(text: string, y = 10): OcrLine {
+  let x = 40;
+  const words = text.split(' ').map((word) => {
+    const box = { text: word, x, y, width: word.length * 10, height: 16 };
+    x += box.width + 10;
+    return box;
+  });
+  return { text, words };
+}
+/** The box of characters as `line` lays them out. */
+const box = (start: number, end: number, y = 10) => ({
+  ...{ x: 40 + start * 10 - 3, y: y - 3 },
+  ...{ width: (end - start) * 10 + 6, height: 22 },
+});
+const boxes = (lines: OcrLine[], query: string, options = {}) => findTextAreas(lines, query, options);
+
+it('boxes a part of a long word and stays on the picture when asked', () => {
+  const { spans } = lineSpans(line('abcdefghijklmnopqrst'));
+  expect(spanBox(spans, 10, 15)).toEqual({ x: 137, y: 7, width: 56, height: 22 });
+  expect(spanBox(spans, 0, 5, { before: 9 })).toMatchObject({ x: -53 });
+  expect(spanBox(spans, 0, 5, { before: 9, image: { width: 60, height: 20 } })).toEqual({
+    ...{ x: 0, y: 7, width: 60, height: 13 },
+  });
+  expect(spanBox(spans, 20, 25)).toBeNull();
+});
+
+describe('findTextAreas', () => {
+  it('finds words that follow each other within a line', () => {
+    const lines = [line('Dear Ada Lovelace, Ada'), line('ada lovelace', 40), line('Lovelace', 70)];
+    expect(boxes(lines, ' ada   lovelace ')).toEqual([box(5, 17), box(0, 12, 40)]);
+    expect(boxes(lines, 'Ada Lovelace', { matchCase: true })).toEqual([box(5, 17)]);
+    expect(boxes(lines, '  ')).toEqual([]);
+  });
+
+  it('finds a text that is blurred in part, but not one that is hidden', () => {
+    const lines = [line('Dear Ada Lov•••••'), line('Dear ••• ••••••••', 40)];
+    expect(boxes(lines, 'Ada Lovelace')).toEqual([box(5, 17)]);
+  });
+
+  it.each([
+    ['Ada Lovelace', 'Dear Ada •••••••••', [box(5, 17)]],
+    ['• A', 'Then • A', [box(5, 8)]],
+    ['David', 'ID••••••••', []],
+    ['David', 'D••••', []],
+    ['(none)', '(•••••••••••••••)', []],
+    ['Anna Smith', 'From Anna •••••••••••', []],
+    ['James Smith', '•••••••••••s Smith', []],
+  ])('takes hidden letters for those of “%s” only where they fit: %s', (query, text, found) => {
+    expect(boxes([line(text)], query)).toEqual(found);
+  });
+
+  it('takes whole words only when asked', () => {
+    const lines = [line('cat, cats _cat_ (c.t)')];
+    expect(boxes(lines, 'cat')).toHaveLength(3);
+    expect(boxes(lines, 'cat', { wholeWord: true })).toEqual([box(0, 3), box(11, 14)]);
+    expect(boxes(lines, 'c.t')).toEqual([box(17, 20)]);
+  });
+});
+
+it('finds sensitive values through misread characters', () => {
+  expect(findSensitiveAreas([line('no: S5S—45—6789')], ['ssn', 'email'])).toEqual([
+    { kind: 'ssn', text: '555-45-6789', bounds: box(4, 15) },
+  ]);
+});
+
+describe('findTypedAreas', () => {
+  const typed = (text: string, ...lines: string[]) =>
+    findTypedAreas(
+      lines.map((content) => line(content)),
+      [{ text, kind: 'card' }],
+    ).map((area) => area.bounds);
+
+  it('ignores separators and case', () => {
+    expect(typed('AB-12 cd', 'code ab12-CD!', 'none', 'ab12cd')).toEqual([box(5, 12), box(0, 6)]);
+  });
+
+  it('reaches over the characters that recognition lost', () => {
+    expect(typed('4111 1111 1111 1234', 'xx 1111 1111 1234')).toEqual([box(-2, 17)]);
+    expect(typed('4111 1111 1111 1234', '4111 1111 1111 x')).toEqual([box(0, 19)]);
+  });
+
+  it('needs enough characters to go by', () => {
+    expect(typed('a-1', 'a-1')).toEqual([]);
+    expect(typed('ab12x', 'ab12')).toEqual([]);
+    expect(typed('4111 1111 1111 1234', '1111 1234')).toEqual([]);
+  });
+
+  it('keeps its place after letters that grow when made small', () => {
+    expect(typed('secret', 'İİİ secret')).toEqual([box(4, 10)]);
+  });
+});

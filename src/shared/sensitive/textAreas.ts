@@ -1,0 +1,217 @@
+import type { OcrLine, OcrWord } from '../capture';
+import type { ImageRect, Size } from '../geometry';
+import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
+import { HIDDEN } from './readableText';
+
+/** Where texts stand on a screenshot, worked out from the words that text recognition found. */
+
+interface SensitiveArea {
+  kind: SensitiveKind;
+  text: string;
+  bounds: ImageRect;
+}
+
+/** A sensitive value exactly as the person typed it. */
+export interface TypedSensitiveValue {
+  text: string;
+  kind: SensitiveKind;
+}
+
+/** A word and its place in the line's joined text; `end` is exclusive. */
+interface WordSpan {
+  word: OcrWord;
+  start: number;
+  end: number;
+}
+
+/** Around the text, on every side of its area. */
+export const TEXT_PAD = 3;
+
+export function lineSpans(line: OcrLine): { text: string; spans: WordSpan[] } {
+  const spans: WordSpan[] = [];
+  let text = '';
+  for (const word of line.words) {
+    if (spans.length > 0) text += ' ';
+    spans.push({ word, start: text.length, end: text.length + word.text.length });
+    text += word.text;
+  }
+  return { text, spans };
+}
+
+interface SpanBoxOptions {
+  /** Keeps the box on the picture. */
+  image?: Size;
+  /** Characters that recognition lost on either side. */
+  before?: number;
+  after?: number;
+}
+
+/** The padded box of the characters from `start` to `end`, which may be a part of one word. */
+export function spanBox(
+  spans: readonly WordSpan[],
+  start: number,
+  end: number,
+  { image, before = 0, after = 0 }: SpanBoxOptions = {},
+): ImageRect | null {
+  const hits = spans.filter((span) => span.start < end && start < span.end);
+  const first = hits[0];
+  const last = hits.at(-1);
+  if (!first || !last) return null;
+  const charWidth = ({ word }: WordSpan) => word.width / Math.max(1, word.text.length);
+  let left = first.word.x + (Math.max(0, start - first.start) - before) * charWidth(first) - TEXT_PAD;
+  let right = last.word.x + (Math.min(last.end, end) - last.start + after) * charWidth(last) + TEXT_PAD;
+  let top = Math.min(...hits.map(({ word }) => word.y)) - TEXT_PAD;
+  let bottom = Math.max(...hits.map(({ word }) => word.y + word.height)) + TEXT_PAD;
+  if (image) {
+    left = Math.max(0, left);
+    top = Math.max(0, top);
+    right = Math.min(image.width, right);
+    bottom = Math.min(image.height, bottom);
+  }
+  return {
+    x: Math.round(left),
+    y: Math.round(top),
+    width: Math.round(right - left),
+    height: Math.round(bottom - top),
+  };
+}
+
+interface FindTextOptions {
+  wholeWord?: boolean;
+  matchCase?: boolean;
+}
+
+/** A letter under a blur may be any: of a text that is blurred in part, the rest has to be found too. */
+function queryPattern(query: string, { wholeWord, matchCase }: FindTextOptions): RegExp | null {
+  const words = query.trim().split(/\s+/).filter(Boolean);
+  if (words.length === 0) return null;
+  const letter = (char: string) => `(?:${char.replace(/[\\^$.*+?()[\]{}|/]/, '\\$&')}|${HIDDEN})`;
+  const literal = words.map((word) => Array.from(word, letter).join('')).join('\\s+');
+  const source = wholeWord ? `(?<![\\p{L}\\p{N}])${literal}(?![\\p{L}\\p{N}])` : literal;
+  return new RegExp(source, matchCase ? 'gu' : 'giu');
+}
+
+const MIN_VISIBLE = 3;
+
+/** Whether the match ends amid hidden letters. One more may be a comma that the blur took along. */
+function cutsHidden({ 0: found, index, input }: RegExpExecArray): boolean {
+  const more = HIDDEN.repeat(2);
+  return (
+    (found.startsWith(HIDDEN) && input.endsWith(more, index)) ||
+    (found.endsWith(HIDDEN) && input.startsWith(more, index + found.length))
+  );
+}
+
+/** Hidden letters stand for those of the query only where their number fits and enough is in sight. */
+function showsQuery(match: RegExpExecArray, query: string): boolean {
+  const parts = match[0].split(HIDDEN);
+  const visible = parts.join('');
+  const isLiteral = parts.length === query.split(HIDDEN).length;
+  if (isLiteral) return visible.trim() !== '';
+  return compact(visible).text.length >= MIN_VISIBLE && !cutsHidden(match);
+}
+
+/** Leaves out what is hidden already. */
+function* visibleMatches(text: string, pattern: RegExp, query: string): Generator<RegExpExecArray> {
+  for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
+    if (showsQuery(match, query)) yield match;
+    else pattern.lastIndex = match.index + 1;
+  }
+}
+
+export function findTextAreas(
+  lines: readonly OcrLine[],
+  query: string,
+  options: FindTextOptions = {},
+  image?: Size,
+): ImageRect[] {
+  const pattern = queryPattern(query, options);
+  if (!pattern) return [];
+  return lines.flatMap((line) => {
+    const { text, spans } = lineSpans(line);
+    return Array.from(visibleMatches(text, pattern, query), (match) =>
+      spanBox(spans, match.index, match.index + match[0].length, { image }),
+    ).filter((box) => box !== null);
+  });
+}
+
+export function findSensitiveAreas(
+  lines: readonly OcrLine[],
+  kinds: Iterable<SensitiveKind>,
+  image?: Size,
+): SensitiveArea[] {
+  const wanted = [...kinds];
+  return lines.flatMap((line) => {
+    const { text, spans } = lineSpans(line);
+    return detectSensitive(normalizeOcr(text), wanted).flatMap((match) => {
+      const bounds = spanBox(spans, match.start, match.end, { image });
+      return bounds ? [{ kind: match.kind, text: match.text, bounds }] : [];
+    });
+  });
+}
+
+/** Letters and numbers only, each with its position: separators then do not matter when comparing. */
+function compact(text: string): { text: string; positions: number[] } {
+  const plain = normalizeOcr(text);
+  const positions: number[] = [];
+  let kept = '';
+  for (let i = 0; i < plain.length; i++) {
+    const char = plain[i]!;
+    if (!/[\p{L}\p{N}]/u.test(char)) continue;
+    // A letter whose small form is longer would shift all positions after it.
+    const small = char.toLowerCase();
+    kept += small.length === 1 ? small : char;
+    positions.push(i);
+  }
+  return { text: kept, positions };
+}
+
+interface Piece {
+  text: string;
+  before: number;
+  after: number;
+}
+
+const MIN_TYPED = 4;
+const MIN_PIECE = 5;
+const MIN_PIECE_SHARE = 0.6;
+
+/** The whole value, then ever shorter ends and beginnings of it, for what recognition lost or misread. */
+function piecesOf(value: string): Piece[] {
+  const { text: target, positions } = compact(value);
+  if (target.length < MIN_TYPED) return [];
+  const pieces: Piece[] = [{ text: target, before: 0, after: 0 }];
+  const shortest = Math.max(MIN_PIECE, Math.ceil(MIN_PIECE_SHARE * target.length));
+  for (let length = target.length - 1; length >= shortest; length--) {
+    const tail = target.length - length;
+    pieces.push({ text: target.slice(tail), before: positions[tail]!, after: 0 });
+    pieces.push({
+      text: target.slice(0, length),
+      before: 0,
+      after: value.length - positions[length - 1]! - 1,
+    });
+  }
+  return pieces;
+}
+
+export function findTypedAreas(
+  lines: readonly OcrLine[],
+  values: readonly TypedSensitiveValue[],
+  image?: Size,
+): SensitiveArea[] {
+  const haystacks = lines.map((line) => {
+    const { text, spans } = lineSpans(line);
+    return { spans, ...compact(text) };
+  });
+  return values.flatMap((value) => {
+    const pieces = piecesOf(value.text);
+    return haystacks.flatMap(({ spans, text, positions }) => {
+      const piece = pieces.find((candidate) => text.includes(candidate.text));
+      if (!piece) return [];
+      const at = text.indexOf(piece.text);
+      const end = positions[at + piece.text.length - 1]! + 1;
+      const bounds = spanBox(spans, positions[at]!, end, { ...piece, image });
+      return bounds ? [{ kind: value.kind, text: value.text, bounds }] : [];
+    });
+  });
+}

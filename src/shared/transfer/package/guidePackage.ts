@@ -1,0 +1,32 @@
+import type { OcrLine } from '../../capture';
+import type { Guide, Step } from '../../records';
+
+export interface PackageGuide extends Omit<Guide, 'folderId' | 'approvalChanged'> {
+  /** Folder titles, outermost first. */
+  folderPath: string[];
+}
+
+export interface PackageStep extends Omit<Step, 'guideId'> {
+  ocrWords: OcrLine[] | null;
+}
+
+/** One guide with all its steps on its way between libraries. Its pictures travel beside it. */
+export interface GuidePackage {
+  guide: PackageGuide;
+  steps: PackageStep[];
+}
+
+/** A file name that means the same on every system and leads nowhere else. */
+export function isPlainName(name: string): boolean {
+  return /^(?!\.+$)[\w.-]{1,120}$/.test(name);
+}
+
+/** The name of every picture that the steps show. */
+export function pictureNames(steps: readonly PackageStep[]): Set<string> {
+  const names = steps.flatMap(({ imagePath, originalImagePath, annotations }) => [
+    imagePath,
+    originalImagePath,
+    ...annotations.map((mark) => (mark.kind === 'image' ? mark.file : null)),
+  ]);
+  return new Set(names.filter((name) => name !== null));
+}
