@@ -50,6 +50,9 @@ export class ScanService {
   private readonly known = new Set<string>();
   /** The steps whose former text the search index may still hold. */
   private readonly rewritten = new Set<string>();
+  /** The steps whose queued scan has not ended, once for each scan. */
+  private readonly queued: string[] = [];
+  private resumed = false;
   private followedUntil: string;
 
   constructor(private readonly options: ScanServiceOptions) {
@@ -59,11 +62,20 @@ export class ScanService {
   /** Scans later, behind those already queued. */
   enqueue(stepId: string, redact: boolean, typed: readonly TypedSensitiveValue[] = []): void {
     this.known.add(stepId);
+    this.queued.push(stepId);
     this.later('scan', () => {
       // A trashed step may be restored; let it be queued again then.
       if (this.options.steps.get(stepId)?.deletedAt) this.known.delete(stepId);
-      return this.scan(stepId, redact, undefined, typed);
+      return this.scan(stepId, redact, undefined, typed).finally(() => this.queued.shift());
     });
+  }
+
+  /** How many of the guide's steps may still get blurs: its pictures must not leave before that is 0. */
+  queuedIn(guideId: string): number {
+    // Scans that quitting cut off count too, even before the start-up timer has resumed them.
+    if (!this.resumed) this.resume();
+    const steps = [...new Set(this.queued)].map((id) => this.options.steps.get(id));
+    return steps.filter((step) => step?.guideId === guideId && !step.deletedAt).length;
   }
 
   /** Scans captured steps that were copied before their original was, or brought back after their turn. */
@@ -79,7 +91,10 @@ export class ScanService {
   /** Goes on with what was still queued when the application ended: it may show secrets. */
   resume(): void {
     const { steps, settings } = this.options;
-    for (const id of steps.unread(MOST_RESUMED)) this.enqueue(id, settings().capture.redact.enabled);
+    this.resumed = true;
+    for (const id of steps.unread(MOST_RESUMED)) {
+      if (!this.queued.includes(id)) this.enqueue(id, settings().capture.redact.enabled);
+    }
     for (const id of steps.partlyRead(MOST_RESUMED)) this.later('reading', () => this.words(id));
   }
 
@@ -173,9 +188,9 @@ export class ScanService {
     }
   }
 
-  /** Nobody waits for it, so nobody hears of its failure. */
+  /** A failure is only logged, and the queue goes on. */
   private later(queue: Queue, work: () => Promise<unknown>): void {
-    this.turns.run(queue, work).catch(() => {});
+    this.turns.run(queue, work).catch((error) => console.error('[scan] A background scan failed', error));
   }
 
   private recognize(guideId: string, file: string, thorough: boolean): Promise<Recognition> {

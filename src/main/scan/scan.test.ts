@@ -219,3 +219,15 @@ test('nothing of the text of an earlier version stays in the file, even if the d
   await hideOldText(db, scan);
   expect(fileHoldsCard()).toBe(false);
 });
+
+test('a queued scan counts for its guide until it has ended, and its failure is logged', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  recognize.mockRejectedValueOnce(new Error('No language')).mockResolvedValue(read('ada@example.com'));
+  const ids = [addStep(), addStep()];
+  for (const id of ids) scan.enqueue(id, true);
+  expect([scan.queuedIn(guideId), scan.queuedIn('another')]).toEqual([2, 0]);
+  await vi.waitFor(() => expect(scan.queuedIn(guideId)).toBe(0));
+  expect(ids.map((id) => blurs(id).length)).toEqual([0, 1]);
+  expect(logged).toHaveBeenCalledOnce();
+  logged.mockRestore();
+});

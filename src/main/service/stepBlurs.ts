@@ -9,7 +9,7 @@ import type { StepUses } from './steps';
 
 type BlurOperations = Pick<
   ServedApi['steps'],
-  'scan' | 'clearBlurs' | 'ocrWords' | 'redactText' | 'copyAnnotations'
+  'scan' | 'queuedScans' | 'clearBlurs' | 'ocrWords' | 'redactText' | 'copyAnnotations'
 >;
 
 export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOperations {
@@ -32,6 +32,8 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
       }
       return answer;
     },
+
+    queuedScans: (guideId) => scan.queuedIn(guideId),
 
     clearBlurs(ids) {
       let removed = 0;

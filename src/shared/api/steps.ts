@@ -34,6 +34,8 @@ export interface StepsApi {
   copyImage(id: string): Promise<void>;
   saveImageAs(id: string): Promise<boolean>;
   scan(ids: string[]): Promise<ScanAnswer>;
+  /** How many of the guide's steps still wait for their background scan. */
+  queuedScans(guideId: string): Promise<number>;
   clearBlurs(ids: string[]): Promise<number>;
   setImageEdits(id: string, edits: ImageEdits): Promise<Step>;
   turnImage(id: string, image: Uint8Array, edits: RefitEdits): Promise<Step>;
@@ -68,6 +70,7 @@ export const stepsMethods = operations<StepsApi>()(
   'copyImage',
   'saveImageAs',
   'scan',
+  'queuedScans',
   'clearBlurs',
   'setImageEdits',
   'turnImage',

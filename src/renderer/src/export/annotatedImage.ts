@@ -1,5 +1,6 @@
 import { toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
+import { waitForScansWithToast } from './waitForScans';
 
 interface AnnotatedPng {
   bytes: Uint8Array;
@@ -8,6 +9,7 @@ interface AnnotatedPng {
 
 /** One step's screenshot in full size, as it is drawn on screen. */
 async function annotatedPng(guideId: string, stepId: string): Promise<AnnotatedPng | null> {
+  await waitForScansWithToast([guideId]);
   const step = (await api.steps.list(guideId)).find(({ id }) => id === stepId);
   if (!step?.imagePath) return null;
   // Only exports need the rasteriser, and it is large.

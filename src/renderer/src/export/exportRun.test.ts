@@ -8,7 +8,7 @@ const core = vi.hoisted(() => {
   vi.stubGlobal('api', {
     on: () => {},
     guides: { get: async () => testGuide() },
-    steps: { list: async () => [testStep({ id: 'one' })] },
+    steps: { list: async () => [testStep({ id: 'one' })], queuedScans: async () => 0 },
     settings: { update: state.update },
     export: { chooseTarget: state.chosen, write: state.write, cancel: state.cancel },
   });

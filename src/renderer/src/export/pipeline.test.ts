@@ -10,13 +10,14 @@ import { buildExport, type ExportBuildOptions } from './pipeline';
 
 let guide: Guide | null;
 let steps: Step[];
+const queuedScans = vi.fn(async () => 0);
 
 beforeEach(() => {
   guide = testGuide({ title: 'Setup for [[Client]]' });
   steps = ['One', 'Two', 'Three'].map((title, orderIndex) => testStep({ id: title, title, orderIndex }));
   vi.stubGlobal('api', {
     guides: { get: async () => guide },
-    steps: { list: async () => steps },
+    steps: { list: async () => steps, queuedScans },
     designs: { list: async () => [] },
   });
 });
@@ -52,6 +53,19 @@ test.each([
   const options = { ...defaultExportOptions, templateId: 'deleted since' };
   const { pdf } = await build('pdf', { options });
   expect(pdf?.decoration?.watermark?.text).toBe(mark);
+});
+
+test('steps are read only after their queued scans, and Cancel ends the wait', async () => {
+  queuedScans.mockResolvedValueOnce(2).mockImplementationOnce(async () => {
+    steps = [testStep({ id: 'one', title: 'Scanned' })];
+    return 0;
+  });
+  expect((await build('json')).doc.steps).toMatchObject([{ title: 'Scanned' }]);
+
+  queuedScans.mockResolvedValueOnce(1);
+  const controller = new AbortController();
+  const cancelled = build('json', { signal: controller.signal, onProgress: () => controller.abort() });
+  await expect(cancelled).rejects.toThrow('Export cancelled');
 });
 
 test('a guide that is gone is not exported', async () => {

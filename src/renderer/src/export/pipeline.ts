@@ -17,6 +17,7 @@ import { toDataUri } from './images';
 import { render } from './renderers';
 import { sendJob } from './sendJob';
 import { makePictures, type RasterCache, rasterOptions } from './stepPictures';
+import { waitForScans } from './waitForScans';
 
 export interface ExportBuildOptions {
   options: ExportOptions;
@@ -28,6 +29,8 @@ export interface ExportBuildOptions {
   /** The most pixels on a picture's longer side, whatever the format asks for. */
   maxSide?: number;
   noImages?: boolean;
+  /** Only shown inside the application, so it need not wait for queued scans. */
+  preview?: boolean;
   cache?: RasterCache;
   signal?: AbortSignal;
   onProgress?: (done: number, total: number, label?: string) => void;
@@ -48,6 +51,7 @@ export interface ExportBuild {
 }
 
 export async function buildExport(guideId: string, build: ExportBuildOptions): Promise<ExportBuild> {
+  if (!build.preview && !build.noImages) await waitForScans(guideId, build);
   const [guide, steps] = await Promise.all([api.guides.get(guideId), api.steps.list(guideId)]);
   if (!guide) throw new Error('This guide no longer exists');
   return buildFrom(guide, steps, build);
@@ -119,7 +123,7 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
   };
 }
 
-interface ExportRun extends Omit<ExportBuildOptions, 'template' | 'limit' | 'maxSide' | 'cache'> {
+interface ExportRun extends Omit<ExportBuildOptions, 'template' | 'limit' | 'maxSide' | 'cache' | 'preview'> {
   /** One of several exports: never replaces a file. */
   batch?: boolean;
 }

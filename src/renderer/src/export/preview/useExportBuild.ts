@@ -31,7 +31,7 @@ export function useExportBuild(guideId: string, options: ExportOptions, limit?: 
       set({ building: true });
       const { settings } = useSettings.getState();
       try {
-        const uses = { options, settings, limit, maxSide: MOST_PIXELS, cache, signal };
+        const uses = { options, settings, limit, maxSide: MOST_PIXELS, cache, signal, preview: true };
         const build = await buildExport(guideId, uses);
         set({ latest: { build, format: options.format }, error: null, building: false });
       } catch (error) {
