@@ -48,7 +48,7 @@ export interface CoverOptions {
   showStepCount: boolean;
 }
 
-interface GifOptions {
+export interface GifOptions {
   width: number;
   secondsPerStep: number;
   zoom: boolean;
@@ -56,7 +56,7 @@ interface GifOptions {
   titleCard: boolean;
 }
 
-interface VideoOptions {
+export interface VideoOptions {
   height: number;
   secondsPerStep: number;
   zoom: boolean;
@@ -103,7 +103,7 @@ export interface ExportOptions {
   pageNumbers: boolean;
 }
 
-interface ExportPreset {
+export interface ExportPreset {
   id: string;
   name: string;
   options: ExportOptions;

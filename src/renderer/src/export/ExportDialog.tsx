@@ -1,4 +1,4 @@
-import { formatInfo } from '@shared/export/options';
+import { type ExportFormat, type ExportOptions, formatInfo } from '@shared/export/options';
 import { X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
@@ -8,7 +8,13 @@ import { ExportFooter } from './ExportFooter';
 import { lastFormat, lastOptions, rememberFormat } from './exportOptions';
 import { createExportRun } from './exportRun';
 import { FormatGrid } from './FormatGrid';
+import { DesignSection } from './options/DesignSection';
+import { hasDesign, OptionsPanel } from './options/OptionsPanel';
+import { Presets } from './options/Presets';
+import { presetOptions } from './options/storedPresets';
+import { WatermarkSection } from './options/WatermarkSection';
 import { PreviewPane } from './preview/PreviewPane';
+import { useGuideDesign } from './useGuideDesign';
 import './exportDialog.css';
 
 interface ExportDialogProps {
@@ -23,7 +29,18 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
   const [run] = useState(() => createExportRun(guideId, title));
   const { status, start, cancel, reset } = useStore(run);
   const running = status.phase === 'running';
-  const { format } = options;
+  const { format, templateId } = options;
+
+  const changeOptions = (change: (now: ExportOptions) => ExportOptions) => {
+    setOptions(change);
+    reset();
+  };
+  const set = (patch: Partial<ExportOptions>) => changeOptions((now) => ({ ...now, ...patch }));
+  const chooseFormat = (chosen: ExportFormat) => {
+    changeOptions((now) => ({ ...lastOptions(chosen), templateId: now.templateId }));
+    rememberFormat(chosen);
+  };
+  const { templates, chooseTemplate } = useGuideDesign(guideId, set);
 
   useEffect(() => cancel, [cancel]);
 
@@ -41,15 +58,15 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
       </header>
       <fieldset disabled={running} className="export-settings">
         <h3>Download</h3>
-        <FormatGrid
-          value={format}
-          onChange={(chosen) => {
-            setOptions({ ...lastOptions(chosen), templateId: options.templateId });
-            rememberFormat(chosen);
-            reset();
-          }}
-        />
+        <FormatGrid value={format} onChange={chooseFormat} />
         <p>{formatInfo(format).description}</p>
+        <Presets options={options} onApply={(preset) => changeOptions((now) => presetOptions(preset, now))} />
+        {hasDesign(format) && <WatermarkSection design={templates.find(({ id }) => id === templateId)} />}
+        <OptionsPanel
+          o={options}
+          set={set}
+          design={<DesignSection templates={templates} value={templateId} onChange={chooseTemplate} />}
+        />
       </fieldset>
       <PreviewPane guideId={guideId} options={options} />
       <ExportFooter

@@ -58,7 +58,7 @@ export function createExportRun(guideId: string, title: string) {
         controller = null;
       },
       cancel: () => controller?.abort(),
-      reset: () => set({ status: idle }),
+      reset: () => set((now) => (now.status.phase === 'done' ? { status: idle } : now)),
     };
   });
 }

@@ -145,6 +145,7 @@ export async function runExport(
   stopIfCancelled(signal);
   // The core cannot tell how far it is.
   onProgress?.(0, 0);
-  const job = { format: options.format, target, files, main, pdf, batch };
+  const archive = options.format === 'images' && options.imageArchive === true;
+  const job = { format: options.format, target, files, main, pdf, batch, archive };
   return { path: await sendJob(api.export.write, job, signal), warnings };
 }

@@ -63,6 +63,12 @@ const renderers: Partial<Record<ExportFormat, Renderer>> = {
   },
 
   json: ({ doc, pictures }) => oneFile('guide.json', renderJson(doc, 'Dovra'), pictures),
+
+  images({ pictures }) {
+    const files = pictures.map(({ path, data }) => ({ path: path.replace(/^images\//, ''), data }));
+    if (!files[0]) throw new Error('This guide has no screenshots to export');
+    return { main: files[0].path, files };
+  },
 };
 
 /** The formats that people can export to. */

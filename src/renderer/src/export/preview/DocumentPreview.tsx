@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button';
 import { Select } from '@/components/ui/Select';
 import { UpdatingBadge } from '@/components/ui/UpdatingBadge';
 import type { ExportBuild } from '../pipeline';
+import { ImagesPreview } from './ImagesPreview';
 import { PreviewFrame } from './PreviewFrame';
 import { previewContent } from './previewContent';
 import './documentPreview.css';
@@ -27,7 +28,7 @@ interface DocumentPreviewProps {
   error: string | null;
 }
 
-/** The build as a web page or as text. */
+/** The build as a web page, as text or as its pictures. */
 export function DocumentPreview({ build, format, options, building, error }: DocumentPreviewProps) {
   const [reading, setReading] = useState(false);
   const [screen, setScreen] = useState(0);
@@ -53,7 +54,7 @@ export function DocumentPreview({ build, format, options, building, error }: Doc
           <span>Wiki rendering may vary.</span>
         </div>
       )}
-      {format === 'html' && (
+      {(format === 'html' || format === 'demo') && (
         <div className="document-preview-tools">
           <span>Preview size</span>
           <Select
@@ -78,6 +79,7 @@ export function DocumentPreview({ build, format, options, building, error }: Doc
       {content?.kind === 'page' && (
         <PreviewFrame html={content.html} scripts={content.scripts} width={screen || undefined} />
       )}
+      {build && content?.kind === 'images' && <ImagesPreview build={build} format={format} />}
       {content?.kind === 'text' && (
         <pre
           // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by key

@@ -3,6 +3,7 @@ import { renderHtml } from '@shared/export/web/page';
 import type { ExportBuild } from '../pipeline';
 
 type PreviewContent =
+  | { kind: 'images' }
   | { kind: 'text'; text: string }
   /** Only pages that people will run too may run their scripts. */
   | { kind: 'page'; html: string; scripts: boolean };
@@ -23,8 +24,9 @@ export function previewContent(
       scripts: false,
     };
   }
+  if (format === 'images' || format === 'video' || format === 'gif') return { kind: 'images' };
   const text = String(files.find(({ path }) => path === main)?.data ?? '');
-  if (format === 'html') return { kind: 'page', html: text, scripts: true };
+  if (format === 'html' || format === 'demo') return { kind: 'page', html: text, scripts: true };
   return { kind: 'text', text: format === 'markdown' ? withPictureNames(text, build) : text };
 }
 

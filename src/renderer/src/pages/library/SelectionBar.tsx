@@ -1,14 +1,22 @@
-import { FileUp, FolderInput, type LucideIcon, Tag, Trash2 } from 'lucide-react';
+import { FileUp, FolderInput, type LucideIcon, Share, Tag, Trash2 } from 'lucide-react';
+import { lazy, Suspense, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { tooltip } from '@/components/ui/tooltip';
+import type { BatchGuide } from '@/export/batch/runBatch';
 import { plural } from '@/lib/format';
 import { libraryActions } from '@/lib/libraryActions';
 import { shareGuides } from '@/lib/shareGuides';
 import { useLibrary } from '@/stores/library';
 
+const BatchExportDialog = lazy(async () => ({
+  default: (await import('@/export/batch/BatchExportDialog')).BatchExportDialog,
+}));
+
 /** What can be done with the ticked guides. Its place is kept, so that ticking moves no row. */
 export function SelectionBar({ onTags }: { onTags: (guideIds: string[]) => void }) {
   const { guides, selected, setSelected } = useLibrary();
+  /** Fixed when the dialog opens: the list may change while a batch runs. */
+  const [exported, setExported] = useState<BatchGuide[] | null>(null);
   const ticked = () => guides.filter(({ id }) => selected.includes(id));
   return (
     <div className="selection">
@@ -27,6 +35,7 @@ export function SelectionBar({ onTags }: { onTags: (guideIds: string[]) => void 
             tip="Save as .dovra files to send to someone or keep"
             onClick={() => shareGuides(selected)}
           />
+          <Action Icon={Share} label="Export" onClick={() => setExported(ticked())} />
           <Action
             Icon={Trash2}
             label="Delete"
@@ -38,6 +47,9 @@ export function SelectionBar({ onTags }: { onTags: (guideIds: string[]) => void 
           </Button>
         </div>
       )}
+      <Suspense>
+        {exported && <BatchExportDialog guides={exported} onClose={() => setExported(null)} />}
+      </Suspense>
     </div>
   );
 }

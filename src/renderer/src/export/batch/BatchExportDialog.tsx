@@ -1,0 +1,88 @@
+import type { ExportOptions } from '@shared/export/options';
+import type { DocumentTemplate } from '@shared/export/template';
+import { BUILT_IN_TEMPLATES } from '@shared/export/template/builtInTemplates';
+import { useEffect, useState } from 'react';
+import { Button } from '@/components/ui/Button';
+import { Modal } from '@/components/ui/Modal';
+import { attempt } from '@/lib/actions';
+import { plural } from '@/lib/format';
+import { lastOptions } from '../exportOptions';
+import { FormatGrid } from '../FormatGrid';
+import { DesignSection } from '../options/DesignSection';
+import { OptionsPanel } from '../options/OptionsPanel';
+import { Presets } from '../options/Presets';
+import { Note } from '../options/rows';
+import { presetOptions } from '../options/storedPresets';
+import { BatchDone, BatchRunning } from './BatchStatus';
+import type { BatchGuide } from './runBatch';
+import { useBatchRun } from './useBatchRun';
+import './batchExportDialog.css';
+
+interface BatchExportDialogProps {
+  guides: readonly BatchGuide[];
+  onClose: () => void;
+}
+
+/** Exports several guides into one folder with one set of options. */
+export function BatchExportDialog({ guides, onClose }: BatchExportDialogProps) {
+  const [options, setOptions] = useState(() => lastOptions('pdf'));
+  const [designs, setDesigns] = useState<readonly DocumentTemplate[]>(BUILT_IN_TEMPLATES);
+  const { state, start, cancel } = useBatchRun(guides);
+  const running = state.phase === 'running';
+  const close = running ? cancel : onClose;
+  const title = `Export ${plural(guides.length, 'guide')}`;
+  const set = (patch: Partial<ExportOptions>) => setOptions((now) => ({ ...now, ...patch }));
+
+  useEffect(() => {
+    // On failure the built-in designs stay listed.
+    api.designs.list().then(setDesigns, () => {});
+  }, []);
+
+  const footer =
+    state.phase === 'done' ? (
+      <>
+        <Button onClick={() => attempt(() => api.export.open(state.folder))}>Open folder</Button>
+        <Button variant="primary" onClick={onClose}>
+          Done
+        </Button>
+      </>
+    ) : (
+      <>
+        <Button onClick={close}>Cancel</Button>
+        <Button variant="primary" disabled={running} onClick={() => void start(options)}>
+          {title}
+        </Button>
+      </>
+    );
+
+  return (
+    <Modal title={title} width={600} onClose={close} footer={footer}>
+      {state.phase === 'setup' && (
+        <div className="batch-setup">
+          <FormatGrid
+            value={options.format}
+            onChange={(format) => setOptions({ ...lastOptions(format), templateId: options.templateId })}
+          />
+          <Presets options={options} onApply={(preset) => setOptions(presetOptions(preset, options))} />
+          <OptionsPanel
+            o={options}
+            set={set}
+            design={
+              <DesignSection
+                templates={designs}
+                value={options.templateId}
+                onChange={(templateId) => set({ templateId })}
+              />
+            }
+          />
+          <Note>
+            These settings apply to every selected guide. Each guide becomes its own file (or folder) in the
+            folder you pick. Existing files are kept; new ones get a number.
+          </Note>
+        </div>
+      )}
+      {running && <BatchRunning guides={guides} {...state} />}
+      {state.phase === 'done' && <BatchDone {...state} />}
+    </Modal>
+  );
+}

@@ -1,0 +1,42 @@
+import { CircleCheck } from 'lucide-react';
+import { ProgressBar } from '@/components/ui/ProgressBar';
+import { Spinner } from '@/components/ui/Spinner';
+import { plural } from '@/lib/format';
+import { type BatchGuide, type BatchProgress, type BatchResult, guideName } from './runBatch';
+
+export function BatchRunning({
+  guides,
+  index,
+  done,
+  total,
+}: BatchProgress & { guides: readonly BatchGuide[] }) {
+  return (
+    <div role="status" className="batch-status">
+      <p>
+        <Spinner />
+        <span>
+          Exporting {index + 1} of {guides.length}: {guideName(guides[index]!)}
+        </span>
+      </p>
+      <ProgressBar label="Export progress" value={(index + (total > 0 ? done / total : 0)) / guides.length} />
+    </div>
+  );
+}
+
+export function BatchDone({ successes, problems }: BatchResult) {
+  return (
+    <div role="status" className="batch-status">
+      <p>
+        <CircleCheck aria-hidden="true" />
+        <span>Exported {plural(successes, 'guide')}</span>
+      </p>
+      {problems.length > 0 && (
+        <ul>
+          {problems.map((line, place) => (
+            <li key={place}>{line}</li>
+          ))}
+        </ul>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,49 @@
+import type { ExportOptions } from '@shared/export/options';
+import { useEffect, useRef, useState } from 'react';
+import { attempt } from '@/lib/actions';
+import { useSettings } from '@/stores/settings';
+import { runExport } from '../pipeline';
+import {
+  type BatchAction,
+  type BatchGuide,
+  type BatchProgress,
+  type BatchResult,
+  guideName,
+  runBatch,
+} from './runBatch';
+
+type BatchState =
+  | { phase: 'setup' }
+  | ({ phase: 'running' } & BatchProgress)
+  | ({ phase: 'done'; folder: string } & BatchResult);
+
+export function useBatchRun(guides: readonly BatchGuide[]) {
+  const [state, setState] = useState<BatchState>({ phase: 'setup' });
+  const controller = useRef<AbortController>(null);
+  useEffect(() => () => controller.current?.abort(), []);
+
+  async function exportAll(options: ExportOptions, signal: AbortSignal): Promise<void> {
+    const dir = await attempt(() => api.export.chooseFolder());
+    if (!dir || signal.aborted) return;
+    const { settings, update } = useSettings.getState();
+    const exportOne: BatchAction = async (guide, onProgress) => {
+      const run = { options, settings, signal, onProgress, batch: true };
+      return (await runExport(guide.id, { dir, name: guideName(guide) }, run)).warnings;
+    };
+    const result = await runBatch(guides, exportOne, signal, (progress) =>
+      setState({ phase: 'running', ...progress }),
+    );
+    if (result.successes > 0)
+      await attempt(() => update({ export: { last: { [options.format]: options } } }));
+    setState({ phase: 'done', folder: dir, ...result });
+  }
+
+  async function start(options: ExportOptions): Promise<void> {
+    if (controller.current) return;
+    controller.current = new AbortController();
+    await exportAll(options, controller.current.signal);
+    controller.current = null;
+  }
+
+  return { state, start, cancel: () => controller.current?.abort() };
+}

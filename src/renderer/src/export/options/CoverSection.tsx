@@ -1,0 +1,90 @@
+import type { CoverOptions } from '@shared/export/options';
+import { X } from 'lucide-react';
+import { useId, useRef } from 'react';
+import { Button } from '@/components/ui/Button';
+import { Choice } from '@/components/ui/Choice';
+import { IconButton } from '@/components/ui/IconButton';
+import { inputClass } from '@/components/ui/inputClass';
+import { pickLogo } from './pickLogo';
+import { Field, type OptionsProps, Section, Switch } from './rows';
+
+const LAYOUTS = [
+  { value: 'classic', label: 'Classic' },
+  { value: 'centered', label: 'Centered' },
+  { value: 'banner', label: 'Banner' },
+] as const;
+
+const TEXTS = [
+  { field: 'subtitle', label: 'Subtitle', placeholder: 'Version 2 · [[Date]]' },
+  { field: 'author', label: 'Author', placeholder: 'IT Support team' },
+] as const;
+
+export function CoverSection({ o, set }: OptionsProps) {
+  const id = useId();
+  const { cover, format } = o;
+  if (format === 'html' && !o.coverPage) return null;
+  const change = (patch: Partial<CoverOptions>) => set({ cover: { ...cover, ...patch } });
+  return (
+    <Section title={format === 'html' ? 'Cover page' : 'Title slide'}>
+      <div className="option-layouts">
+        <Choice
+          label="Cover layout"
+          value={cover.layout}
+          options={LAYOUTS}
+          onChange={(layout) => change({ layout })}
+        />
+      </div>
+      {TEXTS.map(({ field, label, placeholder }) => (
+        <Field key={field} label={label} htmlFor={id + field}>
+          <input
+            id={id + field}
+            type="text"
+            aria-label={`Cover ${field}`}
+            className={`${inputClass} option-control`}
+            placeholder={placeholder}
+            value={cover[field]}
+            onChange={({ target }) => change({ [field]: target.value })}
+          />
+        </Field>
+      ))}
+      <LogoField logo={cover.logo} onChange={(logo) => change({ logo })} />
+      <Switch label="Show date" checked={cover.showDate} onChange={(showDate) => change({ showDate })} />
+      <Switch
+        label="Show step count"
+        checked={cover.showStepCount}
+        onChange={(showStepCount) => change({ showStepCount })}
+      />
+    </Section>
+  );
+}
+
+function LogoField({ logo, onChange }: { logo: string; onChange: (logo: string) => void }) {
+  const input = useRef<HTMLInputElement>(null);
+  return (
+    <Field label="Logo">
+      <span className="option-logo">
+        {logo && <img src={logo} alt="Logo" />}
+        <Button onClick={() => input.current?.click()}>{logo ? 'Change' : 'Add'}</Button>
+        <input
+          ref={input}
+          type="file"
+          hidden
+          aria-label="Logo file"
+          accept="image/png,image/jpeg,image/webp"
+          onChange={async ({ target }) => {
+            const file = target.files?.[0];
+            // Lets the same file be picked again.
+            target.value = '';
+            const picked = file && (await pickLogo(file));
+            if (picked) onChange(picked);
+          }}
+        />
+        {logo && (
+          <IconButton label="Remove logo" onClick={() => onChange('')}>
+            <X />
+          </IconButton>
+        )}
+      </span>
+    </Field>
+  );
+}

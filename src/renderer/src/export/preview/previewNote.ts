@@ -1,0 +1,24 @@
+import type { ExportFormat } from '@shared/export/options';
+
+/** The line under the preview; `steps` is the quick preview's limit. */
+export function previewNote(format: ExportFormat, steps: number, full: boolean): string {
+  switch (format) {
+    case 'demo':
+      return 'Live preview: click through it here.';
+    case 'video':
+      return 'Render a full preview to review motion, captions and audio before saving. Changing settings requires a new render.';
+    case 'gif':
+      return 'Render the full animation to review it before saving. Changing settings requires a new render.';
+    case 'docx':
+      return `PDF approximation, first ${steps} steps. Word may change line wrapping and page breaks. Open the saved .docx to check the final layout.`;
+    case 'pptx':
+      return `Approximate preview of the first ${steps} steps.`;
+    case 'pdf':
+    case 'html':
+      return full
+        ? 'Full-guide PDF preview.'
+        : `Preview of the first ${steps} steps (change how many in Settings).`;
+    default:
+      return `Preview of the first ${steps} steps.`;
+  }
+}
