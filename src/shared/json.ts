@@ -31,6 +31,10 @@ export function textOr<T>(value: unknown, fallback: T): string | T {
   return typeof value === 'string' ? value : fallback;
 }
 
+export function numberOr<T>(value: unknown, fallback: T): number | T {
+  return typeof value === 'number' && Number.isFinite(value) ? value : fallback;
+}
+
 /** The first `length` UTF-16 units, without leaving half of a character at the end. */
 export function cutText(value: unknown, length: number): string {
   const text = textOr(value, '');

@@ -1,35 +1,25 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { ServedApi } from '@shared/api';
 import type { BackupFileInfo } from '@shared/transfer/backups';
-import type { KeyStore } from '../ai/keys';
-import type { BackupService } from '../transfer/backup/backupService';
-import { unbuilt } from '../unbuilt';
+import { type AccountUses, accountOperations } from './account';
+import { AutoUpload } from './autoUpload';
+import { CloudBackups, type CloudBackupUses } from './cloudBackups';
+import { deploySite } from './deploySite';
+import type { DeviceIdentity } from './device';
+import { CloudService } from './service';
+import type { Pause } from './signedLinks';
+import { type CloudTransport, createTransport } from './transport';
 
-/** This computer, as the online service knows it. */
-interface DeviceIdentity {
-  id: string;
-  name: string;
-}
+export type { CloudTransport };
 
-export function loadDevice(_userData: string, name: string): DeviceIdentity {
-  return { id: '', name };
-}
-
-/** The address of the online service; null while the application holds none. */
-export const accountUrl = (): string | null => null;
-
-/** Authorised requests to the online service. */
-export type CloudTransport = object;
-
-interface CloudUses {
+export interface CloudUses extends AccountUses, CloudBackupUses {
   address: string | null;
   device: DeviceIdentity;
-  secrets: KeyStore;
+  /** Where websites are built for deployment. */
   workDir: string;
-  open: (address: string) => Promise<void>;
-  computer: string;
-  backups: BackupService;
-  version: string;
+  /** Whether every new backup is uploaded. */
   autoEnabled: () => boolean;
+  pause?: Pause;
 }
 
 export interface Cloud {
@@ -39,6 +29,28 @@ export interface Cloud {
   transport: CloudTransport;
 }
 
-export function createCloudApi(_uses: CloudUses): Cloud {
-  return { api: unbuilt(), autoBackup() {}, transport: {} };
+export function createCloudApi(uses: CloudUses): Cloud {
+  const service = new CloudService(uses.address, uses.device);
+  const transport = createTransport(service, uses.secrets, uses.pause ?? sleep);
+  const backups = new CloudBackups(transport, uses);
+  const autoUpload = new AutoUpload((path) => backups.upload(path));
+  return {
+    api: {
+      ...accountOperations(service, transport, uses),
+      publish: (request) => deploySite(transport, uses.workDir, request),
+      backupList: () => backups.list(),
+      backupStatus: () => ({
+        enabled: uses.autoEnabled(),
+        connected: transport.ready(),
+        ...autoUpload.state(),
+      }),
+      backupUpload: (path) => backups.upload(path),
+      backupDownload: (id) => backups.download(id),
+      backupDelete: (id) => backups.delete(id),
+    },
+    autoBackup({ path }) {
+      if (uses.autoEnabled() && transport.ready()) autoUpload.add(path);
+    },
+    transport,
+  };
 }

@@ -1,28 +1,27 @@
 import type { ServedApi } from '@shared/api';
-import type { CloudTransport } from '../cloud';
-import type { Db } from '../db/database';
-import type { VersionRepo } from '../db/versions';
-import type { GuideFiles } from '../library/files';
-import { unbuilt } from '../unbuilt';
-
-interface SyncUses {
-  db: Db;
-  files: GuideFiles;
-  versions: VersionRepo;
-  transport: CloudTransport;
-  /** Answers the copy's id. */
-  duplicateGuide: (id: string) => string;
-  version: string;
-  computer: string;
-  autoEnabled: () => boolean;
-  changed: () => void;
-}
+import { SyncClient, type SyncUses } from './syncClient';
 
 export interface Sync {
   api: ServedApi['sync'];
-  tick(): void;
+  /** For the core's timer. Never fails. */
+  tick(): Promise<void>;
 }
 
-export function createSyncApi(_uses: SyncUses): Sync {
-  return { api: unbuilt(), tick() {} };
+export function createSyncApi(uses: SyncUses): Sync {
+  const client = new SyncClient(uses);
+  return {
+    api: {
+      status: () => client.status(),
+      run: () => client.run(),
+      keep: (guideIds) => client.keep(guideIds),
+      stop: (guideId, removeFromCloud) => client.stop(guideId, removeFromCloud),
+      download: (cloudId) => client.download(cloudId),
+      discard: (cloudId) => client.discard(cloudId),
+      resolve: (guideId, choice) => client.resolve(guideId, choice),
+      history: (guideId) => client.history(guideId),
+      restore: (guideId, revision) => client.restore(guideId, revision),
+      badges: () => client.badges(),
+    },
+    tick: () => client.tick(),
+  };
 }

@@ -18,6 +18,8 @@ import { insertSteps, newStepIds } from './insertSteps';
 interface ImportTarget {
   into: string;
   label: string;
+  /** Runs in the replacing transaction, after the pictures were written. It may throw to keep the guide. */
+  check?: () => void;
 }
 
 /** What tells a guide here that came from a package, or is the one that the package was made of. */
@@ -100,6 +102,7 @@ export class Importer {
     const pictures = await carryPictures(p, this.files.ensureDir(guideId));
     try {
       transaction(this.db, () => {
+        target?.check?.();
         if (into) this.versions.create(into, target?.label ?? 'Before import');
         const { steps } = p.pkg;
         const ids = newStepIds(steps);
@@ -117,10 +120,10 @@ export class Importer {
   }
 
   /** Gives a guide the content of a package, after saving a version of it under this name. */
-  async replaceGuide(p: LoadedPackage, guideId: string, label: string): Promise<void> {
+  async replaceGuide(p: LoadedPackage, guideId: string, label: string, check?: () => void): Promise<void> {
     if (!this.db.prepare('SELECT 1 FROM guides WHERE id = ?').get(guideId))
       throw new PlainError('This guide no longer exists');
-    await this.importOne(p, { conflict: 'replace', folderId: null }, { into: guideId, label });
+    await this.importOne(p, { conflict: 'replace', folderId: null }, { into: guideId, label, check });
   }
 
   private replaceContent(id: string, content: Row): void {

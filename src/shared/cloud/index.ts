@@ -1,3 +1,9 @@
+/** The address of the online service that is built into the application; none is. */
+export const accountUrl = (): string | null => null;
+
+export const CLOUD_TOKEN_PREFIX = 'dvr_';
+export const CLOUD_TOKEN = new RegExp(`^${CLOUD_TOKEN_PREFIX}[\\w-]{20,100}$`);
+
 export interface CloudStatus {
   connected: boolean;
   /** The beginning of the stored token. */

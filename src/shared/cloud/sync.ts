@@ -1,7 +1,7 @@
 /** How a guide and its cloud copy differ; "local" and "cloud" name the side that changed. */
 export type SyncState = 'synced' | 'local' | 'cloud' | 'conflict';
 
-interface SyncedGuide {
+export interface SyncedGuide {
   guideId: string;
   cloudId: string;
   title: string;
@@ -12,7 +12,7 @@ interface SyncedGuide {
   syncedAt: string;
 }
 
-interface CloudOnlyGuide {
+export interface CloudOnlyGuide {
   id: string;
   title: string;
   steps: number | null;

@@ -37,11 +37,16 @@ function filesIn(folder: string, wanted: (name: string) => boolean): FileInFolde
   }
 }
 
-export function backupFileName(at: Date, auto: boolean): string {
+/** The local time as it stands in a backup's name. */
+export function stamp(at: Date): string {
   const pad = (part: number) => String(part).padStart(2, '0');
   const day = [at.getFullYear(), pad(at.getMonth() + 1), pad(at.getDate())].join('-');
   const time = [at.getHours(), at.getMinutes(), at.getSeconds()].map(pad).join('-');
-  return `Dovra backup ${day} ${time}${auto ? ' (auto)' : ''}.${BACKUP_FILE_EXT}`;
+  return `${day} ${time}`;
+}
+
+export function backupFileName(at: Date, auto: boolean): string {
+  return `Dovra backup ${stamp(at)}${auto ? ' (auto)' : ''}.${BACKUP_FILE_EXT}`;
 }
 
 /** Whether the application named the file, and not the person. */

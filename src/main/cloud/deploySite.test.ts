@@ -1,0 +1,62 @@
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, it } from 'vitest';
+import { testCloud, testCloudService } from '../../../test/support/cloudService/testCloud';
+import { Reply } from '../../../test/support/standInServer';
+import { testFolder } from '../db/testLibrary';
+
+async function setUp() {
+  const service = await testCloudService();
+  const workDir = testFolder();
+  const { api } = testCloud(service, { workDir });
+  await api.createSite('help');
+  const root = join(workDir, 'site');
+  function build(contents: Record<string, string>) {
+    mkdirSync(root);
+    const files = Object.entries(contents).map(([path, text]) => {
+      writeFileSync(join(root, path), text);
+      return { path, size: text.length, sha256: createHash('sha256').update(text).digest('hex') };
+    });
+    writeFileSync(join(root, 'dovra-site.json'), JSON.stringify({ format: 'dovra-site', guides: 1, files }));
+  }
+  const publish = (folder = root) => api.publish({ site: 'help', index: join(folder, 'index.html') });
+  return { service, workDir, root, build, publish };
+}
+
+it('sends only the contents that the service lacks', async () => {
+  const { root, build, publish } = await setUp();
+  build({ 'index.html': 'home', 'a.html': 'same', 'b.html': 'same' });
+  const { url, ...counts } = await publish();
+  expect(counts).toEqual({ uploaded: 2, files: 3, bytes: 12 });
+  expect(await (await fetch(`${url}b.html`)).text()).toBe('same');
+  expect(existsSync(root)).toBe(false);
+  build({ 'index.html': 'same' });
+  expect(await publish()).toMatchObject({ uploaded: 0, files: 1 });
+});
+
+it('publishes nothing but what was just built', async () => {
+  const { service, workDir, root, build, publish } = await setUp();
+  for (const folder of [workDir, testFolder(), `${workDir}/site/../..`]) {
+    await expect(publish(folder)).rejects.toThrow('Dovra can only publish a website it just built.');
+    expect(existsSync(workDir)).toBe(true);
+  }
+  build({ '../secret': 'text' });
+  await expect(publish()).rejects.toThrow('The website contains a file outside its folder.');
+  expect(existsSync(root)).toBe(false);
+
+  build({ 'index.html': 'home' });
+  service.fault('POST */deployments', () => writeFileSync(join(root, 'index.html'), 'evil'));
+  await expect(publish()).rejects.toThrow('index.html changed while publishing. Try again.');
+
+  for (const answer of [
+    { id: '../../../backups' },
+    { id: '..' },
+    { id: 'a', upload: [{ sha256: 'other' }] },
+  ]) {
+    build({ 'index.html': 'home' });
+    service.fault('POST */deployments', new Reply(200, answer));
+    await expect(publish()).rejects.toThrow(/couldn’t read|isn’t part of this website/);
+  }
+  expect(service.received(/finish|PUT/)).toEqual([]);
+});

@@ -1,0 +1,35 @@
+import type { SyncState, SyncStatus } from '@shared/cloud/sync';
+import type { SyncList } from './answers';
+import { type SyncLink, stateOf } from './links';
+
+export function describe(list: SyncList, links: SyncLink[]): Pick<SyncStatus, 'guides' | 'cloudOnly'> {
+  const linked = new Set(links.map(({ cloudId }) => cloudId));
+  return {
+    guides: links.flatMap((link) => {
+      const { guideId, cloudId, title, revision, syncedAt } = link;
+      const cloudRevision = list.guides.get(cloudId)?.revision;
+      if (cloudRevision === undefined) return [];
+      return {
+        guideId,
+        cloudId,
+        title,
+        state: stateOf(link, cloudRevision),
+        revision,
+        cloudRevision,
+        syncedAt,
+      };
+    }),
+    cloudOnly: [...list.guides.values()].filter(({ id }) => !linked.has(id)),
+  };
+}
+
+/** Without a list, or for a guide that is newer than the list, only a change here shows. */
+export function badgesOf(list: SyncList | null, links: SyncLink[]): Record<string, SyncState> {
+  const shown = links.filter(({ cloudId }) => !list?.deleted.has(cloudId));
+  return Object.fromEntries(
+    shown.map((link) => [
+      link.guideId,
+      stateOf(link, list?.guides.get(link.cloudId)?.revision ?? link.revision),
+    ]),
+  );
+}

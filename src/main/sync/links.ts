@@ -1,0 +1,68 @@
+import type { SyncState } from '@shared/cloud/sync';
+import { type Db, nowIso } from '../db/database';
+
+/** A synced guide: the cloud guide it belongs to, and where both stood when they were last in step. */
+export interface SyncLink {
+  guideId: string;
+  cloudId: string;
+  revision: number;
+  /** Empty marks the guide as changed here. */
+  localUpdatedAt: string;
+  syncedAt: string;
+  /** The guide's title and change time now. */
+  title: string;
+  updatedAt: string;
+}
+
+export function stateOf(link: SyncLink, cloudRevision: number): SyncState {
+  // Any difference counts: after the clock was set back, a newer edit has an earlier time.
+  const here = link.updatedAt !== link.localUpdatedAt;
+  if (cloudRevision > link.revision) return here ? 'conflict' : 'cloud';
+  return here ? 'local' : 'synced';
+}
+
+const SELECT = `
+  SELECT guide_id AS guideId, cloud_id AS cloudId, revision, local_updated_at AS localUpdatedAt,
+         synced_at AS syncedAt, title, updated_at AS updatedAt
+  FROM guide_sync JOIN guides ON guides.id = guide_id`;
+
+export class SyncLinks {
+  constructor(private readonly db: Db) {}
+
+  all(): SyncLink[] {
+    return this.db.prepare(`${SELECT} ORDER BY guide_sync.rowid`).all() as SyncLink[];
+  }
+
+  get(guideId: string): SyncLink | undefined {
+    return this.db.prepare(`${SELECT} WHERE guide_id = ?`).get(guideId) as SyncLink | undefined;
+  }
+
+  ofCloudGuide(cloudId: string): SyncLink | undefined {
+    return this.db.prepare(`${SELECT} WHERE cloud_id = ? COLLATE NOCASE`).get(cloudId) as
+      | SyncLink
+      | undefined;
+  }
+
+  /** Of any guide, linked or not. */
+  guide(guideId: string): Pick<SyncLink, 'title' | 'updatedAt'> | undefined {
+    return this.db.prepare('SELECT title, updated_at AS updatedAt FROM guides WHERE id = ?').get(guideId) as
+      | SyncLink
+      | undefined;
+  }
+
+  /** Does nothing for a guide that was deleted meanwhile. */
+  saveLink(guideId: string, cloudId: string, revision: number, localUpdatedAt: string): void {
+    this.db
+      .prepare(
+        `INSERT INTO guide_sync (guide_id, cloud_id, revision, local_updated_at, synced_at)
+         SELECT id, @cloudId, @revision, @localUpdatedAt, @now FROM guides WHERE id = @guideId
+         ON CONFLICT (guide_id) DO UPDATE
+         SET cloud_id = @cloudId, revision = @revision, local_updated_at = @localUpdatedAt, synced_at = @now`,
+      )
+      .run({ guideId, cloudId, revision, localUpdatedAt, now: nowIso() });
+  }
+
+  remove(guideId: string): void {
+    this.db.prepare('DELETE FROM guide_sync WHERE guide_id = ?').run(guideId);
+  }
+}

@@ -1,0 +1,193 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { CloudStandIn } from '../../../test/support/cloudService';
+import { testCloudService } from '../../../test/support/cloudService/testCloud';
+import { TestComputer } from '../../../test/support/cloudService/testComputer';
+import { Reply } from '../../../test/support/standInServer';
+import { picture } from '../service/testService';
+
+const LIST = 'GET /api/v1/sync/guides';
+const NOTHING = { pushed: 0, pulled: 0, conflicts: 0 };
+
+let service: CloudStandIn;
+let a: TestComputer;
+let b: TestComputer;
+/** One guide, by its id on each computer. */
+let onA: string;
+let onB: string;
+
+function addPicture(computer: TestComputer, guideId: string, mark: number) {
+  writeFileSync(join(computer.library.files.ensureDir(guideId), `${mark}.png`), picture(mark));
+  return computer.steps.setImage(computer.steps.create(guideId, { title: `Step ${mark}` }).id, `${mark}.png`);
+}
+
+beforeEach(async () => {
+  service = await testCloudService();
+  a = new TestComputer(service);
+  b = new TestComputer(service);
+  onA = a.guides.create({ title: 'Printer' }).id;
+  addPicture(a, onA, 0);
+  await a.sync.keep([onA]);
+  [onB] = (await b.downloadAll()) as [string];
+});
+
+async function editOnA(title = 'From A') {
+  a.rename(onA, title);
+  expect(await a.sync.run()).toEqual({ ...NOTHING, pushed: 1 });
+}
+
+it('carries steps, links and pictures, and sends each picture once', async () => {
+  const steps = Array.from({ length: 9 }, (_, index) => addPicture(a, onA, index + 1));
+  a.steps.update(steps[0]!.id, { description: `<p><a href="step:${steps[8]!.id}">last</a></p>` });
+  await a.sync.run();
+  service.requests.length = 0;
+  await editOnA();
+  expect(service.received('PUT *')).toHaveLength(1);
+
+  expect(await b.sync.run()).toEqual({ ...NOTHING, pulled: 1 });
+  const arrived = b.steps.snapshot(onB, { text: true });
+  const titled = (title: string) => arrived.find((step) => step.title === title)!;
+  expect(titled('Step 1').description).toContain(`step:${titled('Step 9').id}`);
+  expect(readFileSync(b.library.files.pathFor(onB, titled('Step 9').imagePath!))).toEqual(picture(9));
+  expect(b.library.versions.list(onB)).toMatchObject([{ label: 'Before cloud update', auto: false }]);
+
+  service.requests.length = 0;
+  expect([await a.sync.run(), await b.sync.run()]).toEqual([NOTHING, NOTHING]);
+  expect(service.requests).toHaveLength(2);
+});
+
+it.each([
+  ['both', ['Copy of From B', 'From A'], 'From A'],
+  ['cloud', ['From A'], 'From A'],
+  ['mine', ['From B'], 'From B'],
+] as const)('leaves a conflict alone until it is settled with %s', async (choice, here, there) => {
+  await editOnA();
+  b.rename(onB, 'From B');
+  expect(await b.sync.run()).toEqual({ ...NOTHING, conflicts: 1 });
+  expect([b.titles(), await b.sync.badges()]).toEqual([['From B'], { [onB]: 'conflict' }]);
+  await b.sync.resolve(onB, choice);
+  await a.sync.run();
+  expect([b.titles(), a.titles(), await b.sync.badges()]).toEqual([here, [there], { [onB]: 'synced' }]);
+});
+
+it('counts an upload that another computer overtook as a conflict', async () => {
+  b.rename(onB, 'From B');
+  service.fault('POST */finish', () => editOnA());
+  expect(await b.sync.run()).toEqual({ ...NOTHING, conflicts: 1 });
+  expect((await b.sync.status()).lastError).toBeNull();
+});
+
+it('sends an edit made during an upload with the next pass', async () => {
+  service.fault('PUT *', () => a.rename(onA, 'Meanwhile'));
+  await editOnA();
+  expect(await a.sync.run()).toEqual({ ...NOTHING, pushed: 1 });
+});
+
+it.each(['downloading', 'writing pictures', 'sending another guide'])(
+  'keeps an edit made while %s',
+  async (moment) => {
+    const edit = () => b.rename(onB, 'Meanwhile');
+    if (moment === 'downloading') service.fault('GET /storage/*', edit);
+    if (moment === 'writing pictures')
+      vi.spyOn(b.library.files, 'ensureDir').mockImplementationOnce((id) => {
+        queueMicrotask(edit);
+        return b.library.files.dirFor(id);
+      });
+    if (moment === 'sending another guide') {
+      // Linked anew, so that its turn comes after the other guide's.
+      const other = b.guides.create({ title: 'Other' }).id;
+      await b.sync.keep([other]);
+      b.guides.delete([onB]);
+      [onB] = (await b.downloadAll()) as [string];
+      b.rename(other, 'Other, edited');
+    }
+    await editOnA();
+    if (moment === 'sending another guide') service.fault('PUT *', edit);
+
+    expect(await b.sync.run()).toMatchObject({ pulled: 0, conflicts: 0 });
+    const { guides, lastError } = await b.sync.status();
+    expect([guides.at(-1), lastError]).toMatchObject([{ title: 'Meanwhile', state: 'conflict' }, null]);
+  },
+);
+
+it('sees an edit that was made after the clock was set back', async () => {
+  await editOnA();
+  b.library.db.prepare("UPDATE guides SET title = 'From B', updated_at = '2001-01-01T00:00:00.000Z'").run();
+  expect(await b.sync.run()).toEqual({ ...NOTHING, conflicts: 1 });
+});
+
+it.each(['', '<html>', '{"guides":{}}', '{"guides":[null]}'])(
+  'unlinks nothing for the list %j',
+  async (body) => {
+    service.fault(LIST, new Reply(200, body), 2);
+    await expect(a.sync.run()).rejects.toThrow('couldn’t read');
+    expect(await a.sync.status()).toMatchObject({
+      removed: [],
+      lastError: expect.stringContaining('couldn’t read'),
+    });
+    expect((await a.sync.status()).guides).toMatchObject([{ guideId: onA, state: 'synced' }]);
+  },
+);
+
+it.each(['before', 'during'])(
+  'keeps a guide that was removed from the cloud %s a pass, and says so once',
+  async (when) => {
+    b.rename(onB, 'From B');
+    if (when === 'before') await a.sync.stop(onA, true);
+    else service.fault('POST /api/v1/sync/guides', () => a.sync.stop(onA, true));
+    expect(await b.sync.run()).toEqual(NOTHING);
+    expect(await b.sync.badges()).toEqual({});
+    expect(await b.sync.status()).toMatchObject({ guides: [], cloudOnly: [], removed: ['From B'] });
+    expect([(await b.sync.status()).removed, b.titles(), a.titles()]).toEqual([[], ['From B'], ['Printer']]);
+  },
+);
+
+it('goes back to an older revision, which then travels as a new one', async () => {
+  await editOnA();
+  expect(await b.sync.history(onB)).toMatchObject([
+    { revision: 2, latest: true, here: false, pictures: 1, steps: 1 },
+    { revision: 1, latest: false, here: true },
+  ]);
+  await expect(a.sync.restore(onA, 1.5)).rejects.toThrow('Choose a version to restore.');
+  await a.sync.restore(onA, 1);
+  expect(a.library.versions.list(onA)).toMatchObject([{ label: 'Before restoring from the cloud' }]);
+  await a.sync.run();
+  expect((await a.sync.status()).guides).toMatchObject([{ title: 'Printer', revision: 3, state: 'synced' }]);
+});
+
+it('keeps the guides that can be uploaded and names the first that cannot', async () => {
+  const [one, two] = ['One', 'Two'].map((title) => a.guides.create({ title }).id) as [string, string];
+  service.fault('POST /api/v1/sync/guides', new Reply(200, { id: '../backups' }));
+  await expect(a.sync.keep([onA, one, 'gone', two])).rejects.toThrow(
+    '2 guides couldn’t be uploaded. One: Dovra Cloud sent a guide id Dovra can’t use.',
+  );
+  expect(Object.keys(await a.sync.badges())).toEqual([onA, two]);
+});
+
+it('links no guide that was deleted during its upload', async () => {
+  a.rename(onA, 'Last words');
+  service.fault('POST */finish', () => a.guides.delete([onA]));
+  await a.sync.run();
+  expect(await a.sync.status()).toMatchObject({
+    lastError: null,
+    guides: [],
+    cloudOnly: [{ title: 'Last words' }],
+  });
+});
+
+it('adds no second copy of a guide that is here already', async () => {
+  const [id] = service.guides.keys();
+  expect([await b.sync.download(id!), b.titles()]).toEqual([onB, ['Printer']]);
+});
+
+it('skips a tick while a pass runs or waits, or when it is switched off', async () => {
+  service.requests.length = 0;
+  await Promise.all([a.sync.history(onA), a.sync.run(), a.tick(), a.tick()]);
+  a.auto = false;
+  await a.tick();
+  expect(service.received(LIST)).toHaveLength(1);
+  a.auto = true;
+  await a.tick();
+  expect(service.received(LIST)).toHaveLength(2);
+});

@@ -1,0 +1,230 @@
+import type { ConflictChoice, SyncResult, SyncRevision, SyncState, SyncStatus } from '@shared/cloud/sync';
+import { textOr, textsIn } from '@shared/json';
+import { Turns } from '@shared/turns';
+import { CloudError, hasCode } from '../cloud/cloudError';
+import { cloudId } from '../cloud/ids';
+import type { VersionRepo } from '../db/versions';
+import { messageFor, PlainError } from '../errors';
+import { Importer } from '../transfer/importer';
+import { GUIDES, guidePath, readList, readRevisions, type SyncList } from './answers';
+import { badgesOf, describe } from './describe';
+import { type SyncLink, SyncLinks, stateOf } from './links';
+import { Changed, Puller } from './pull';
+import { type PushUses, push } from './push';
+
+export interface SyncUses extends PushUses {
+  versions: VersionRepo;
+  /** Returns the copy's id. */
+  duplicateGuide: (id: string) => string;
+  autoEnabled: () => boolean;
+  changed: () => void;
+}
+
+/** Keeps chosen guides in step with the service. All work with the service runs on one serial queue. */
+export class SyncClient {
+  private readonly queue = new Turns();
+  private readonly links: SyncLinks;
+  private readonly pull: Puller;
+  /** Passes that run or wait. */
+  private passes = 0;
+  private running = false;
+  private lastRunAt: string | null = null;
+  private lastError: string | null = null;
+  /** Titles of guides that were removed from the cloud elsewhere, until a status reports them. */
+  private removed: string[] = [];
+  private list: SyncList | null = null;
+
+  constructor(private readonly uses: SyncUses) {
+    this.links = new SyncLinks(uses.db);
+    const importer = new Importer(uses.db, uses.files, uses.versions);
+    this.pull = new Puller(uses.transport, importer, this.links, uses.changed);
+  }
+
+  async status(): Promise<SyncStatus> {
+    const { running, lastRunAt, lastError } = this;
+    const now = {
+      ready: this.uses.transport.ready(),
+      auto: this.uses.autoEnabled(),
+      running,
+      lastRunAt,
+      lastError,
+    };
+    const empty = { ...now, guides: [], cloudOnly: [], removed: [], usedBytes: 0, limitBytes: null };
+    if (!now.ready) return empty;
+    return this.queued(async () => {
+      const list = await this.refresh();
+      const { usedBytes, limitBytes } = list;
+      return {
+        ...now,
+        ...describe(list, this.links.all()),
+        removed: this.removed.splice(0),
+        usedBytes,
+        limitBytes,
+      };
+    }).catch((error) => ({ ...empty, lastError: messageFor(error) }));
+  }
+
+  badges(): Record<string, SyncState> {
+    return badgesOf(this.list, this.links.all());
+  }
+
+  /** A failure stays in the status. */
+  async tick(): Promise<void> {
+    if (this.passes === 0 && this.uses.autoEnabled() && this.uses.transport.ready())
+      await this.run().catch(() => {});
+  }
+
+  run(): Promise<SyncResult> {
+    this.passes += 1;
+    return this.queued(async () => {
+      this.running = true;
+      this.lastError = null;
+      try {
+        const result = await this.pass();
+        this.lastRunAt = new Date().toISOString();
+        return result;
+      } catch (error) {
+        this.lastError = messageFor(error);
+        throw error;
+      } finally {
+        this.running = false;
+        this.passes -= 1;
+      }
+    });
+  }
+
+  keep(guideIds: string[]): Promise<SyncResult> {
+    return this.queued(async () => {
+      let pushed = 0;
+      const problems: string[] = [];
+      for (const guideId of textsIn(guideIds)) {
+        if (this.links.get(guideId)) continue;
+        try {
+          await push(this.uses, this.links, guideId);
+          pushed += 1;
+        } catch (error) {
+          problems.push(`${this.links.guide(guideId)?.title ?? 'A guide'}: ${messageFor(error)}`);
+        }
+      }
+      const [first] = problems;
+      if (!first) return { pushed, pulled: 0, conflicts: 0 };
+      throw new CloudError(
+        problems.length > 1 ? `${problems.length} guides couldn’t be uploaded. ${first}` : first,
+      );
+    });
+  }
+
+  stop(guideId: string, removeFromCloud: boolean): Promise<void> {
+    return this.queued(async () => {
+      const link = this.links.get(textOr(guideId, ''));
+      if (!link) return;
+      if (removeFromCloud === true) await this.deleteCloudGuide(link.cloudId);
+      this.links.remove(guideId);
+    });
+  }
+
+  /** A cloud guide that is here already is not added a second time. */
+  download(id: string): Promise<string> {
+    return this.queued(() => this.links.ofCloudGuide(cloudId(id))?.guideId ?? this.pull.asNew(id));
+  }
+
+  discard(id: string): Promise<void> {
+    return this.queued(() => this.deleteCloudGuide(id));
+  }
+
+  resolve(guideId: string, choice: ConflictChoice): Promise<void> {
+    return this.queued(async () => {
+      const link = this.requireLink(guideId);
+      const inCloud = (await this.refresh()).guides.get(link.cloudId);
+      if (!inCloud)
+        throw new CloudError(
+          'This guide was removed from Dovra Cloud on another computer. It stays here, no longer synced.',
+        );
+      if (choice === 'mine') return this.push(link, inCloud.revision);
+      if (choice === 'both') {
+        this.uses.duplicateGuide(guideId);
+        this.uses.changed();
+      }
+      await this.pull.into(link);
+    });
+  }
+
+  history(guideId: string): Promise<SyncRevision[]> {
+    return this.queued(async () => {
+      const link = this.requireLink(guideId);
+      return readRevisions(
+        await this.uses.transport.request(`${guidePath(link.cloudId)}/revisions`),
+        link.revision,
+      );
+    });
+  }
+
+  restore(guideId: string, revision: number): Promise<void> {
+    return this.queued(() => {
+      const link = this.requireLink(guideId);
+      if (!Number.isSafeInteger(revision) || revision < 1)
+        throw new PlainError('Choose a version to restore.');
+      return this.pull.into(link, { restore: revision });
+    });
+  }
+
+  private queued<T>(work: () => T | Promise<T>): Promise<T> {
+    return this.queue.run('sync', work);
+  }
+
+  private async pass(): Promise<SyncResult> {
+    const list = await this.refresh();
+    const result = { pushed: 0, pulled: 0, conflicts: 0 };
+    for (const link of this.links.all()) {
+      const state = stateOf(link, list.guides.get(link.cloudId)?.revision ?? link.revision);
+      try {
+        if (state === 'conflict') result.conflicts += 1;
+        if (state === 'local') {
+          await this.push(link, link.revision);
+          result.pushed += 1;
+        }
+        if (state === 'cloud') {
+          // The time that the decision rests on: the guide may have been edited while others had their turn.
+          await this.pull.into(link, { expected: link.updatedAt });
+          result.pulled += 1;
+        }
+      } catch (error) {
+        if (hasCode(error, 'conflict')) result.conflicts += 1;
+        else if (!(error instanceof Changed)) this.lastError = messageFor(error);
+      }
+    }
+    return result;
+  }
+
+  /** Fetches the list and unlinks the guides that are no longer in it. */
+  private async refresh(): Promise<SyncList> {
+    const list = readList(await this.uses.transport.request(GUIDES));
+    this.list = list;
+    for (const link of this.links.all()) if (!list.guides.has(link.cloudId)) this.dropRemoved(link);
+    return list;
+  }
+
+  private dropRemoved({ guideId, title }: SyncLink): void {
+    this.links.remove(guideId);
+    this.removed.push(title);
+  }
+
+  private async push(link: SyncLink, baseRevision: number): Promise<void> {
+    try {
+      await push(this.uses, this.links, link.guideId, { id: link.cloudId, baseRevision });
+    } catch (error) {
+      if (hasCode(error, 'deleted')) this.dropRemoved(link);
+      throw error;
+    }
+  }
+
+  private async deleteCloudGuide(id: string): Promise<void> {
+    await this.uses.transport.request(guidePath(id), { method: 'DELETE' });
+  }
+
+  private requireLink(guideId: string): SyncLink {
+    const link = this.links.get(textOr(guideId, ''));
+    if (!link) throw new PlainError('This guide isn’t kept in Dovra Cloud');
+    return link;
+  }
+}
