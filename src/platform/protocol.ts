@@ -10,19 +10,26 @@ const schemes: PrivilegedScheme[] = [];
 const handlers = new Map<string, Handler>();
 
 const mediaTypes: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
   '.gif': 'image/gif',
   '.html': 'text/html; charset=utf-8',
   '.jpeg': 'image/jpeg',
   '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
   '.json': 'application/json',
+  '.mjs': 'text/javascript; charset=utf-8',
   '.mp4': 'video/mp4',
   '.pdf': 'application/pdf',
   '.png': 'image/png',
   '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
   '.wav': 'audio/wav',
   '.webm': 'video/webm',
   '.webp': 'image/webp',
 };
+
+export const mediaTypeOf = (path: string) =>
+  mediaTypes[extname(path).toLowerCase()] ?? 'application/octet-stream';
 
 export const protocol: Protocol = {
   registerSchemesAsPrivileged: (added) => void schemes.push(...added),
@@ -33,7 +40,7 @@ export const protocol: Protocol = {
     if (!info.isFile()) throw new Error(`Not a file: ${path}`);
     const { size } = info;
     const headers = {
-      'Content-Type': mediaTypes[extname(path).toLowerCase()] ?? 'application/octet-stream',
+      'Content-Type': mediaTypeOf(path),
       'Accept-Ranges': 'bytes',
     };
     const asked = request?.headers.get('Range');

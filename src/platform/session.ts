@@ -2,7 +2,7 @@ import type { Caller, PermissionRequest, Session, WebContents } from './types';
 
 /** What the engine calls the permissions that pages can have. */
 const permissions: Record<string, string[]> = {
-  media: ['microphone', 'camera'],
+  media: ['microphone'],
   'display-capture': ['display-capture'],
   'clipboard-read': ['clipboard-read'],
   'clipboard-sanitized-write': ['clipboard-write'],

@@ -9,12 +9,16 @@ const unwantedFeatures = [
   'CertificateTransparencyComponentUpdater',
   'DestroyProfileOnBrowserClose',
   'DialMediaRouteProvider',
+  'DocumentPictureInPictureAPI',
   'GlobalMediaControls',
   'HttpsUpgrades',
   'IntensiveWakeUpThrottling',
   'InterestFeedContentSuggestions',
   'MediaRouter',
   'OptimizationHints',
+  // Keeps every address that was shown in `ukm_db`.
+  'SegmentationPlatform',
+  'SegmentationPlatformUkmEngine',
   'Translate',
 ];
 
@@ -67,7 +71,6 @@ export function browserArguments(options: {
     `--window-size=${options.windowSize.width},${options.windowSize.height}`,
     `--force-device-scale-factor=${options.scaleFactor}`,
     '--ozone-platform=x11',
-    '--allow-file-access-from-files',
     // Previews never share a process with the page that shows them.
     '--site-per-process',
     '--autoplay-policy=no-user-gesture-required',
@@ -76,14 +79,17 @@ export function browserArguments(options: {
     `--auto-select-window-capture-source-by-title=${OFFERED_TITLE}`,
     // No page has business with the network; the interceptor answers everything that is allowed.
     `--host-resolver-rules=MAP * ~NOTFOUND${options.localServer ? ', EXCLUDE localhost' : ''}`,
+    '--no-proxy-server',
+    // Without it, a warning about these flags lies across every window. The sandbox stays on.
+    '--test-type',
     // Windows come and go while the application stays. Switched-off extensions would undo this.
     '--keep-alive-for-test',
     ...quiet,
     ...awake,
   ];
   if (options.debuggingPort) args.push(`--remote-debugging-port=${options.debuggingPort}`);
-  // The browser refuses its sandbox to root, and would warn about that inside every window.
-  if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type');
+  // The browser refuses its sandbox to root.
+  if (process.getuid?.() === 0) args.push('--no-sandbox');
   if (sharedMemory() < ROOMY_SHARED_MEMORY) args.push('--disable-dev-shm-usage');
   return args;
 }

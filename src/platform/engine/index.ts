@@ -103,7 +103,7 @@ async function launchBrowser(program: string, profile: string, catcher: WindowCa
     windowClass: manifest.productName,
     windowSize: NEW_WINDOW,
     scaleFactor: server.scaleFactor,
-    localServer: !isPackaged,
+    localServer: !isPackaged && !!process.env.VANTORELLE_PAGE_SERVER,
     debuggingPort,
   });
   const blankPage = pathToFileURL(join(profile, BLANK_PAGE)).href;

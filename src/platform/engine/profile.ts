@@ -1,4 +1,13 @@
-import { mkdirSync, readFileSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { getPath, isPackaged } from '../paths';
@@ -8,17 +17,22 @@ export const BLANK_PAGE = 'blank.html';
 
 const ORPHAN_MS = 3000;
 
+const TRACES = /^(Sessions|History|Favicons|Web Data|ukm_db|segmentation_platform)/;
+
 /** What versions of the browser call the dictionary that they would else fetch from the network. */
 const dictionaryNames = ['en-US-10-1.bdic', 'en-US-10-2.bdic'];
 
 const writesEnglish = Intl.DateTimeFormat().resolvedOptions().locale.startsWith('en');
 
 const preferences: Record<string, Record<string, unknown>> = {
+  autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { custom_chrome_frame: false, enable_spellchecking: true },
-  credentials: { enable_service: false },
+  history: { saving_disabled: true },
   profile: { exit_type: 'Normal', password_manager_enabled: false },
   spellcheck: { dictionaries: writesEnglish ? ['en-US'] : [] },
   translate: { enabled: false },
+  // WebRTC passes no interceptor. This leaves it only TCP, which fails at the host resolver.
+  webrtc: { ip_handling_policy: 'disable_non_proxied_udp' },
 };
 
 /** Makes the browser's profile folder fit to start from, whatever an earlier run left in it. */
@@ -33,7 +47,21 @@ export async function prepareProfile(profile: string): Promise<void> {
   const stored = readPreferences(path);
   for (const [group, values] of Object.entries(preferences)) stored[group] = { ...stored[group], ...values };
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  writeFileSync(path, JSON.stringify(stored));
+  writeFileSync(path, JSON.stringify({ ...stored, credentials_enable_service: false }));
+  keepNoSessions(profile);
+}
+
+/**
+ * Session files hold titles, addresses and what was typed into fields. No setting turns them off, but a file in
+ * the place of their folder does. A profile that still has the folder is from before history was off, too.
+ */
+function keepNoSessions(profile: string): void {
+  const sessions = join(profile, 'Default/Sessions');
+  if (statSync(sessions, { throwIfNoEntry: false })?.isDirectory())
+    for (const folder of [profile, join(profile, 'Default')])
+      for (const name of readdirSync(folder).filter((name) => TRACES.test(name)))
+        rmSync(join(folder, name), { recursive: true, force: true });
+  writeFileSync(sessions, '');
 }
 
 function offerDictionary(folder: string): void {

@@ -1,13 +1,15 @@
 // Request interception through the DevTools protocol's Fetch domain.
-import { readFile, realpath } from 'node:fs/promises';
+import { realpath } from 'node:fs/promises';
 import { sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { PARTS_PATH } from '../bridge/messages';
 import { readParcel } from '../bridge/parcels';
-import { admitTwins, fromTwin } from '../bridge/twins';
-import { handlerOf, schemeNames } from '../protocol';
+import { fromTwin } from '../bridge/twins';
+import { handlerOf } from '../protocol';
 import { contentsOfFrame, pageFolders } from '../window/contentsList';
 import type { Session } from './connection';
+import { answerPageFile } from './pageFiles';
+import { fromServed } from './pageOrigin';
 import { type Answer, answerPrivate } from './privateAnswer';
 
 interface PausedRequest {
@@ -19,7 +21,7 @@ interface PausedRequest {
 }
 
 /**
- * Every request of every page passes here. Pages get their own files, private addresses and the bytes that the
+ * Every request of every page and worker passes here. Pages get their own files, private addresses and the bytes that the
  * core has for them; everything else is refused. The blank page is what new windows show.
  */
 export function interceptRequests(browser: Session, blankPage: string): void {
@@ -46,14 +48,17 @@ export function interceptRequests(browser: Session, blankPage: string): void {
 
 async function decide(paused: PausedRequest): Promise<Answer | 'continue' | 'refuse'> {
   const { request, frameId, resourceType } = paused;
-  const url = new URL(fromTwin(request.url));
+  // A service worker would answer requests in place of this gate, in later runs too.
+  if (request.headers['Service-Worker']) return 'refuse';
+  const address = fromServed(request.url);
+  const url = new URL(fromTwin(address));
   const contents = contentsOfFrame(frameId);
   if (url.pathname.startsWith(PARTS_PATH)) {
     const body = readParcel(url.pathname.slice(PARTS_PATH.length));
     return body ? { status: 200, body } : 'refuse';
   }
   if (resourceType === 'Document' && contents?.isMainFrame(frameId)) {
-    if (!contents.mayLoad(request.url, !!paused.redirectedRequestId)) return 'refuse';
+    if (!contents.mayLoad(address, !!paused.redirectedRequestId)) return 'refuse';
     await contents.prepared;
   }
   const handler = handlerOf(url.protocol.slice(0, -1));
@@ -62,7 +67,8 @@ async function decide(paused: PausedRequest): Promise<Answer | 'continue' | 'ref
     const path = await realPath(url);
     const folders = contents ? contents.folders : pageFolders();
     if (!path || !folders.some((folder) => path.startsWith(folder + sep))) return 'refuse';
-    return resourceType === 'Document' ? answerDocument(path) : 'continue';
+    // Only pages without scripts ask for files as such, and the engine reads those faster itself.
+    return address === request.url ? 'continue' : answerPageFile(path, resourceType === 'Document');
   }
   return contents?.isOwnServer(url) ? 'continue' : 'refuse';
 }
@@ -75,15 +81,3 @@ const realPath = async (url: URL) => {
     return null;
   }
 };
-
-async function answerDocument(path: string): Promise<Answer> {
-  const html = await readFile(path, 'utf8');
-  const policy = /(<meta[^>]+http-equiv="?Content-Security-Policy"?[^>]*content=")([^"]*)/i;
-  return {
-    status: 200,
-    headers: [['Content-Type', 'text/html; charset=utf-8']],
-    body: Buffer.from(
-      html.replace(policy, (_, before, content) => before + admitTwins(content, schemeNames())),
-    ),
-  };
-}

@@ -1,4 +1,5 @@
 import { askForCapture, bridgeHost, fetched, tell } from './bridgeHost';
+import { captureForPage } from './capture';
 import { Crossing } from './crossing';
 import { dragWindow } from './dragRegions';
 import { guardPage } from './guards';
@@ -6,9 +7,9 @@ import { guardUnload } from './unload';
 
 const page = new Crossing('bridge', {
   open: (url: string) => tell({ kind: 'open', url }),
-  askForCapture,
+  capture: (options: DisplayMediaStreamOptions, delivery: string) =>
+    captureForPage(options, delivery, { ask: askForCapture, captured: () => tell({ kind: 'captured' }) }),
   fetched,
-  captured: () => tell({ kind: 'captured' }),
   captureEnded: () => tell({ kind: 'captureEnded' }),
 });
 

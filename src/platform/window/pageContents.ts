@@ -8,6 +8,7 @@ import { PageChannel } from '../bridge/pageChannel';
 import { cancellable } from '../cancellable';
 import { Emitter } from '../emitter';
 import type { Session } from '../engine/connection';
+import { fromServed, toServed } from '../engine/pageOrigin';
 import { captureSourceFor } from '../session';
 import type {
   Caller,
@@ -126,9 +127,12 @@ export class PageContents extends Emitter<Events> implements WebContents {
     if (url.startsWith('file:')) this.folders[0] = dirname(realpathSync(fileURLToPath(url)));
     this.url = url;
     const session = await this.whenAttached();
-    permitPage(session, this, url);
+    const hasScripts = this.preferences.javascript !== false;
+    if (hasScripts) permitPage(session, this, url);
     this.leaving = true;
-    const { loaderId, errorText } = await session.send('Page.navigate', { url });
+    const { loaderId, errorText } = await session.send('Page.navigate', {
+      url: hasScripts ? toServed(url) : url,
+    });
     this.leaving = false;
     if (errorText) throw new Error(`${url} did not load: ${errorText}`);
     // Without a document of its own, only the fragment has changed.
@@ -241,12 +245,13 @@ export class PageContents extends Emitter<Events> implements WebContents {
       const isTop = !frame.parentId;
       if (isTop) this.refusals.empty();
       if (isTop && this.frames.has(frame.id)) this.emit('page-gone', 'reload');
-      this.frames.set(frame.id, { url: frame.url + (frame.urlFragment ?? ''), isTop });
+      this.frames.set(frame.id, { url: fromServed(frame.url) + (frame.urlFragment ?? ''), isTop });
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       const isTop = frameId === this.mainFrame;
-      this.frames.set(frameId, { url, isTop });
-      if (isTop) this.url = url;
+      this.frames.set(frameId, { url: fromServed(url), isTop });
+      // A script can put any path into its address, and the next load would open that folder to it.
+      if (isTop) this.url = withoutHash(this.url) + new URL(url).hash;
     });
     session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
       if (frameId !== this.mainFrame) return;
@@ -275,8 +280,9 @@ export class PageContents extends Emitter<Events> implements WebContents {
     const { frameId } = context.auxData;
     const caller = (): Caller => ({ sender: this, frame: this.frames.get(frameId) ?? null });
     const channel = new PageChannel(session, context.id, caller, {
-      open: (url) => this.openHandler(url),
-      navigate: (url) => {
+      open: (url) => this.openHandler(fromServed(url)),
+      navigate: (address) => {
+        const url = fromServed(address);
         if (this.mayLeaveFor('will-navigate', url)) this.navigate(url).catch(() => {});
       },
       capture: async (caller) => {

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { SCOPE, SEND_TO_CORE } from '../bridge/messages';
 import type { Session } from '../engine/connection';
+import { toServed } from '../engine/pageOrigin';
 import { pageScripts } from '../engine/pageScripts';
 import { permissionsOf } from '../session';
 import type { PagePreferences, WebContents, WindowOptions } from '../types';
@@ -46,11 +47,11 @@ export function dressPage(session: Session, { title, backgroundColor }: WindowOp
 
 /** The engine asks nobody later, so it is told beforehand what the document may do. */
 export function permitPage(session: Session, contents: WebContents, url: string): void {
-  const { protocol, origin } = new URL(url);
+  const { origin } = new URL(toServed(url));
   for (const { name, granted } of permissionsOf(contents, url))
     session.tell('Browser.setPermission', {
       permission: { name },
       setting: granted ? 'granted' : 'denied',
-      origin: protocol === 'file:' ? 'file://' : origin,
+      origin,
     });
 }
