@@ -1,5 +1,4 @@
 // With the `u` flag the surrogate range matches lone halves only.
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it removes
 const FORBIDDEN = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ud800-\udfff\ufffe\uffff]/gu;
 
 /** Removes the characters that XML 1.0 forbids even as entities. It does not escape markup. */

@@ -1,7 +1,38 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { ServedApi } from '@shared/api';
+import { sendRequest } from '../net/request';
 import type { TransferUses } from '../transfer';
-import { unbuilt } from '../unbuilt';
+import type { Transport } from './http';
+import { NinjaConnection } from './ninjaone/connection';
+import { ninjaOperations } from './ninjaone/operations';
+import { publishOperations } from './operations';
 
-export function createPublishApis(_uses: TransferUses): Pick<ServedApi, 'publish' | 'ninjaone'> {
-  return { publish: unbuilt(), ninjaone: unbuilt() };
+export interface PublishUses
+  extends Pick<
+    TransferUses,
+    'db' | 'settings' | 'secrets' | 'ninjaDirectory' | 'notionAddress' | 'changed' | 'settingsChanged'
+  > {
+  io: Pick<TransferUses['io'], 'openExternal'>;
+}
+
+/** A publication cannot be cancelled, so a silent peer must not hold its dialog for ever. */
+const REQUEST_LIMIT_MS = 10 * 60_000;
+
+export const network: Transport = {
+  // Many web hosts turn away requests that name no user agent.
+  fetch: (url, request) =>
+    sendRequest(url, {
+      ...request,
+      headers: { 'user-agent': 'Dovra', ...request.headers },
+      timeoutMs: REQUEST_LIMIT_MS,
+    }),
+  wait,
+};
+
+export function createPublishApis(
+  uses: PublishUses,
+  transport = network,
+): Pick<ServedApi, 'publish' | 'ninjaone'> {
+  const ninja = new NinjaConnection(uses, transport);
+  return { publish: publishOperations(uses, transport, ninja), ninjaone: ninjaOperations(uses.db, ninja) };
 }

@@ -20,7 +20,7 @@ interface PublishTargetInfo {
 }
 
 /** In the order in which they are shown. */
-const PUBLISH_TARGETS: readonly PublishTargetInfo[] = [
+export const PUBLISH_TARGETS: readonly PublishTargetInfo[] = [
   {
     target: 'ninjaone',
     label: 'NinjaOne',
@@ -56,8 +56,12 @@ const PUBLISH_TARGETS: readonly PublishTargetInfo[] = [
   },
 ];
 
+export function targetInfo(target: PublishTarget): PublishTargetInfo {
+  return PUBLISH_TARGETS.find((info) => info.target === target)!;
+}
+
 export function targetLabel(target: PublishTarget): string {
-  return PUBLISH_TARGETS.find((info) => info.target === target)!.label;
+  return targetInfo(target).label;
 }
 
 export interface PublishSettings {
@@ -86,7 +90,7 @@ export const defaultPublishSettings: PublishSettings = {
 /** Where a NinjaOne document went. */
 interface NinjaDestination {
   parentId: string;
-  parentName: string;
+  parentName?: string;
   folder: string;
 }
 
@@ -97,12 +101,12 @@ export interface PublishedRecord {
   at: string;
   title: string;
   format?: NinjaFormat;
-  /** Names the NinjaOne account. */
+  /** Names the NinjaOne account, or the site of a page whose address does not. */
   connection?: string;
   destination?: NinjaDestination;
 }
 
-interface PublishImage {
+export interface PublishImage {
   /** The file's name within the export, without its folder. */
   name: string;
   bytes: Uint8Array;
@@ -114,6 +118,8 @@ interface PublishImage {
 export interface PublishJob {
   target: PublishTarget;
   guideId: string;
+  /** The guide's change time when its content was read. */
+  guideUpdatedAt?: string;
   title: string;
   doc: ExportDocument;
   images: PublishImage[];

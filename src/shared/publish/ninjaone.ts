@@ -1,4 +1,5 @@
-import { objectOrNull, oneOf } from '../json';
+import { cutText, objectOrNull, oneOf } from '../json';
+import { isLocal, isSecure } from './addresses';
 
 export type NinjaFormat = 'article' | 'pdf' | 'docx';
 
@@ -64,7 +65,7 @@ export interface NinjaDocumentSelection {
   native: boolean;
 }
 
-const defaultNinjaArticleStyle: NinjaArticleStyle = {
+export const defaultNinjaArticleStyle: NinjaArticleStyle = {
   font: 'system-ui',
   spacing: 'comfortable',
   accent: '#1f66dd',
@@ -87,9 +88,24 @@ export const defaultNinjaSettings: NinjaSettings = {
   articleStyle: defaultNinjaArticleStyle,
 };
 
+export const NINJA_INSTANCES = [
+  { id: 'us', label: 'United States', host: 'app.ninjarmm.com' },
+  { id: 'us2', label: 'United States 2', host: 'us2.ninjarmm.com' },
+  { id: 'ca', label: 'Canada', host: 'ca.ninjarmm.com' },
+  { id: 'eu', label: 'Europe', host: 'eu.ninjarmm.com' },
+  { id: 'oc', label: 'Oceania', host: 'oc.ninjarmm.com' },
+] as const;
+
+export const NINJA_SAMPLE_HOST = NINJA_INSTANCES[3].host;
+export const NINJA_DOMAINS = ['ninjarmm.com', 'ninjaone.com'];
+
+export const NINJA_REDIRECT_PORT = 47821;
+/** Registered in the person's client app, so it must never change. */
+export const NINJA_REDIRECT_URI = `http://localhost:${NINJA_REDIRECT_PORT}/ninjaone/callback`;
+export const NINJA_SCOPES = 'monitoring management';
+
 const SCHEME = /^[a-z][a-z0-9+.-]*:\/\//i;
 const DOTTED_HOST = /^[a-z0-9-]+(?:\.[a-z0-9-]+)+$/i;
-const LOCAL_HOSTS = ['localhost', '127.0.0.1'];
 
 /** The instance's origin out of whatever address a person pastes, or null when it cannot be one. */
 export function ninjaHost(text: string): string | null {
@@ -97,10 +113,8 @@ export function ninjaHost(text: string): string | null {
   const address = SCHEME.test(typed) ? typed : `https://${typed}`;
   if (!URL.canParse(address)) return null;
   const url = new URL(address);
-  const local = LOCAL_HOSTS.includes(url.hostname);
-  const secure = url.protocol === 'https:' || (local && url.protocol === 'http:');
-  const named = local || DOTTED_HOST.test(url.hostname);
-  return secure && named && !url.username && !url.password ? url.origin : null;
+  const named = isLocal(url) || DOTTED_HOST.test(url.hostname);
+  return isSecure(url) && named && !url.username && !url.password ? url.origin : null;
 }
 
 /** A complete style out of any value; what is not allowed takes its default. */
@@ -117,4 +131,43 @@ export function normalizeNinjaArticleStyle(value: unknown): NinjaArticleStyle {
     dividers: raw.dividers !== false,
     callouts: oneOf(raw.callouts, ['filled', 'outline'], base.callouts),
   };
+}
+
+const hostName = (origin: string) => (URL.canParse(origin) ? new URL(origin).hostname : null);
+
+export function isNinjaDomain(origin: string): boolean {
+  const name = hostName(origin);
+  return NINJA_DOMAINS.some((domain) => name === domain || name?.endsWith(`.${domain}`));
+}
+
+export function instanceLabel(origin: string): string {
+  const name = hostName(origin);
+  return NINJA_INSTANCES.find(({ host }) => host === name)?.label ?? name ?? origin;
+}
+
+export function folderParts(path: string): string[] {
+  return path
+    .split(/[/|\\]/)
+    .map((part) => part.trim())
+    .filter(Boolean);
+}
+
+/** NinjaOne's form of a folder path, "A|B|C"; empty for the top level. */
+export function ninjaFolderPath(base: string, guideFolders: readonly string[] = []): string {
+  const mirrored = guideFolders.map((title) => title.replace(/[/|\\]/g, '-').trim()).filter(Boolean);
+  return [...folderParts(base), ...mirrored].map((part) => cutText(part, 120)).join('|');
+}
+
+export function ninjaFileName(title: string, format: 'pdf' | 'docx'): string {
+  const name = title.replace(/[<>:"/\\|?*\u0000-\u001f\s]+/g, ' ').trim();
+  return `${cutText(name, 150) || 'Guide'}.${format}`;
+}
+
+/** The knowledge base of the settings: "global", or "org:" and the organization's id. */
+export function settingsWhere({ kb, organizationId }: NinjaSettings): string {
+  return kb === 'organization' && organizationId > 0 ? `org:${organizationId}` : 'global';
+}
+
+export function lacksOrganization({ kb, organizationId }: NinjaSettings): boolean {
+  return kb === 'organization' && organizationId === 0;
 }
