@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -8,8 +8,9 @@ import { chromium, type Page } from 'playwright-core';
 import { startSessionBus, startVirtualDisplay } from '../scripts/lib/session.mjs';
 import { findBrowser } from '../src/platform/engine/findBrowser';
 import { median, printTable } from './lib/compare';
+import { removeProfile } from './lib/removeProfile';
 
-const PORT = 9418;
+const PORT = 20_000 + (process.pid % 30_000);
 const RUNS = 7;
 /** By then every start is over. Looking earlier would slow it down, and pages remember when they were painted. */
 const OVER_MS = 5000;
@@ -46,7 +47,7 @@ process.exit();
 async function inNewFolder(start: (folder: string) => Promise<Painted>): Promise<Painted> {
   const folder = mkdtempSync(join(tmpdir(), 'dovra-bench-'));
   const painted = await start(folder);
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  await removeProfile(folder);
   return painted;
 }
 

@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
+import { removeProfile } from './removeProfile';
 
 /** Different for every process: benchmarks of other copies of the project may run on this machine. */
 const PORT = 20_000 + (process.pid % 30_000);
@@ -34,7 +35,7 @@ export async function startApp(prepare?: (userData: string) => void): Promise<Ru
   const stop = async () => {
     child.kill();
     await ended;
-    rmSync(userData, { recursive: true, force: true });
+    await removeProfile(userData);
   };
   return { page, pid: child.pid!, stop };
 }

@@ -5,4 +5,7 @@ export interface VirtualDisplay {
 }
 
 export function startVirtualDisplay(size?: { width?: number; height?: number }): Promise<VirtualDisplay>;
-export function startSessionBus(display?: string): Promise<{ address: string; stop(): Promise<void> }>;
+export function startSessionBus(
+  display?: string,
+  options?: { account?: string[]; config?: string; env?: NodeJS.ProcessEnv },
+): Promise<{ address: string; stop(): Promise<void> }>;

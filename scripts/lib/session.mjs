@@ -8,10 +8,10 @@ import { createInterface } from 'node:readline';
  * Starts a program that ends with this process, however this process ends, and waits until it has written
  * its first line to the pipe `fd`.
  */
-async function startService(command, args, { fd = 1, env = process.env } = {}) {
+async function startService(command, args, { fd = 1, env = process.env, account = [] } = {}) {
   const stdio = ['ignore', 'ignore', 'ignore', 'ignore'];
   stdio[fd] = 'pipe';
-  const child = spawn('setpriv', ['--pdeathsig', 'TERM', command, ...args], { stdio, env });
+  const child = spawn('setpriv', [...account, '--pdeathsig', 'TERM', command, ...args], { stdio, env });
   const pipe = child.stdio[fd];
   const line = await Promise.race([
     once(createInterface(pipe), 'line').then(([text]) => text),
@@ -49,10 +49,14 @@ export async function startVirtualDisplay({ width = 1600, height = 1000 } = {}) 
   };
 }
 
-/** A session bus; answers its address. The services it starts show their windows on the display. */
-export async function startSessionBus(display = process.env.DISPLAY) {
-  const env = { ...process.env, DISPLAY: display };
-  const bus = await startService('dbus-daemon', ['--session', '--nofork', '--print-address=1'], { env });
+/**
+ * A session bus; answers its address. The services it starts show their windows on the display. `account` holds
+ * options of `setpriv`, `config` the path of another configuration.
+ */
+export async function startSessionBus(display = process.env.DISPLAY, { account, config, env: given } = {}) {
+  const env = { ...process.env, ...given, DISPLAY: display };
+  const args = [config ? `--config-file=${config}` : '--session', '--nofork', '--print-address=1'];
+  const bus = await startService('dbus-daemon', args, { env, account });
   return { address: bus.line.trim(), stop: bus.stop };
 }
 

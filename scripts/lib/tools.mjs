@@ -25,6 +25,7 @@ const forCompiling = {
 
 const forRunning = {
   chromium: () => Boolean(process.env.VANTORELLE_BROWSER) || command(...browsers.commands),
+  'util-linux': () => command('setpriv'),
   dbus: () => command('dbus-daemon'),
   'at-spi2-core': () => service('org.a11y.Bus'),
   'xdg-desktop-portal-gtk': () => service('org.freedesktop.portal.Desktop'),

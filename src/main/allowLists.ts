@@ -1,13 +1,15 @@
 import { resolve } from 'node:path';
+import { isSamePath } from './samePath';
+
+const holds = (keys: Set<string>, key: string) =>
+  keys.has(key) || [...keys].some((held) => isSamePath(held, key));
 
 /** Folders the person chose in this run: the only ones exports are written into. */
 export class ChosenFolders {
   private readonly keys = new Set<string>();
 
   key(folder: string): string {
-    return resolve(folder)
-      .replace(/[\\/]+$/, '')
-      .toLowerCase();
+    return resolve(folder);
   }
 
   allow(folder: string): void {
@@ -15,7 +17,7 @@ export class ChosenFolders {
   }
 
   has(folder: unknown): boolean {
-    return typeof folder === 'string' && folder !== '' && this.keys.has(this.key(folder));
+    return typeof folder === 'string' && folder !== '' && holds(this.keys, this.key(folder));
   }
 
   assert(folder: unknown): void {
@@ -31,7 +33,7 @@ export class ChosenFiles {
   private readonly keys = new Set<string>();
 
   key(file: string): string {
-    return resolve(file).toLowerCase();
+    return resolve(file);
   }
 
   allow(file: unknown): void {
@@ -44,7 +46,7 @@ export class ChosenFiles {
   }
 
   has(file: unknown): boolean {
-    return isFileName(file) && this.keys.has(this.key(file));
+    return isFileName(file) && holds(this.keys, this.key(file));
   }
 
   assert(file: unknown): void {

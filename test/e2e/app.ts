@@ -9,6 +9,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { vi } from 'vitest';
 import type { Point } from '../../src/shared/geometry';
 import { type Desktop, whenFileEnds } from './desktop';
+import { readableCopy } from './ordinaryUser';
 
 const entry = fileURLToPath(new URL('../../out/main/index.js', import.meta.url));
 
@@ -27,6 +28,7 @@ export class App {
   /** Marks this run's processes, whoever started them. */
   private readonly mark = randomUUID();
   private readonly child: ChildProcess;
+  private readonly command: string[];
   private browser: Browser | null = null;
   readonly userData: string;
   /** Its exit code, once it has ended. */
@@ -38,6 +40,8 @@ export class App {
     options: StartOptions,
   ) {
     this.userData = options.userData ?? join(desktop.folder, 'user-data');
+    this.command =
+      desktop.account.length > 0 ? readableCopy(join(desktop.folder, '.dovra')) : [process.execPath, entry];
     this.child = this.launch(options);
     this.ended = once(this.child, 'exit').then(([code]) => code);
     whenFileEnds(async () => {
@@ -52,7 +56,7 @@ export class App {
 
   private launch({ args = [], env, cwd = this.desktop.folder }: StartOptions): ChildProcess {
     // Should the test run be cut off, the application ends with it.
-    return spawn('setpriv', ['--pdeathsig', 'TERM', process.execPath, entry, ...args], {
+    return spawn('setpriv', [...this.desktop.account, '--pdeathsig', 'TERM', ...this.command, ...args], {
       cwd,
       env: {
         ...this.desktop.env,
@@ -115,8 +119,15 @@ export class App {
     return element?.label;
   }
 
+  /** Asks it to quit, as the end of a session does. */
+  async quit(): Promise<void> {
+    this.child.kill();
+    await this.ended;
+  }
+
   /** Ends all its processes at once, as a crash or a power cut would. */
   kill(): void {
+    this.child.kill('SIGKILL');
     for (const pid of this.processes()) {
       try {
         process.kill(pid, 'SIGKILL');
@@ -129,9 +140,9 @@ export class App {
   /** The ids of all its processes that still run. */
   processes(): number[] {
     const belongs = (pid: number) =>
-      readFileSync(`/proc/${pid}/environ`, 'latin1').includes(this.mark) ||
-      // The engine's processes write their names over their environment.
-      readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(this.userData);
+      // The engine's processes write their names over their environment, and sandboxed ones hide it.
+      readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(this.userData) ||
+      readFileSync(`/proc/${pid}/environ`, 'latin1').includes(this.mark);
     return readdirSync('/proc')
       .map(Number)
       .filter((pid) => {

@@ -1,5 +1,5 @@
 import { execFile, spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { chownSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -8,6 +8,7 @@ import { afterAll, expect, vi } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../scripts/lib/session.mjs';
 import { findElements } from '../../src/platform/capture/elementSearch';
 import type { Point } from '../../src/shared/geometry';
+import { AS_NOBODY, becomesNobody, NOBODY, sharedBusConfig } from './ordinaryUser';
 
 const run = promisify(execFile);
 
@@ -38,15 +39,23 @@ export class Desktop {
     readonly env: NodeJS.ProcessEnv,
     /** An empty folder for the files of the test. */
     readonly folder: string,
+    /** The options with which `setpriv` starts its programs; empty when they run as the test does. */
+    readonly account: string[],
   ) {}
 
-  static async start(): Promise<Desktop> {
+  /** With `ordinaryUser`, its programs have no privileges even when the test runs as root. */
+  static async start({ ordinaryUser = false } = {}): Promise<Desktop> {
     const display = await startVirtualDisplay();
     const folder = mkdtempSync(join(tmpdir(), 'dovra-e2e-'));
     // Services of several sessions would share the account's own, and one waits there for the other.
     const runtime = mkdtempSync(join(tmpdir(), 'dovra-session-'));
     process.env.XDG_RUNTIME_DIR = runtime;
-    const bus = await startSessionBus(display.display);
+    const account = ordinaryUser && becomesNobody() ? AS_NOBODY : [];
+    const lent = account.length > 0;
+    if (lent) for (const made of [folder, runtime]) chownSync(made, NOBODY, NOBODY);
+    const home = lent ? { HOME: folder } : {};
+    const config = lent ? sharedBusConfig(runtime) : undefined;
+    const bus = await startSessionBus(display.display, { account, config, env: home });
     whenFileEnds(async () => {
       await bus.stop();
       await display.stop();
@@ -57,7 +66,7 @@ export class Desktop {
     const env = { DISPLAY: display.display, DBUS_SESSION_BUS_ADDRESS: bus.address };
     // What the test itself does on this desktop finds it the same way.
     Object.assign(process.env, env);
-    return new Desktop({ ...process.env }, folder);
+    return new Desktop({ ...process.env, ...home }, folder, account);
   }
 
   /** Moves the pointer, presses keys, finds windows: see the manual page of xdotool. */
@@ -161,7 +170,7 @@ export class Desktop {
 
   /** Starts another program, which ends with the test file. */
   program(command: string, ...args: string[]): void {
-    const child = spawn(command, args, { env: this.env, stdio: 'ignore' });
+    const child = spawn('setpriv', [...this.account, command, ...args], { env: this.env, stdio: 'ignore' });
     whenFileEnds(() => child.kill());
   }
 }

@@ -1,10 +1,12 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync } from 'node:fs';
+import { copyFileSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { expect, test } from 'vitest';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
 import { App } from './app';
 import { Desktop } from './desktop';
+import { mustStayRoot } from './ordinaryUser';
 
 const kept = fileURLToPath(new URL('../../out/e2e/', import.meta.url));
 
@@ -12,10 +14,34 @@ const kept = fileURLToPath(new URL('../../out/e2e/', import.meta.url));
 const WINDOW = ['--posx=500', '--posy=300', '--width=600', '--height=300'];
 const CLICKS = { name: { x: 850, y: 338 }, contact: { x: 850, y: 378 }, save: { x: 1050, y: 598 } };
 
+let desktop: Desktop;
+let app: App;
+let page: Page;
+
+beforeAll(async () => {
+  desktop = await Desktop.start({ ordinaryUser: true });
+  app = await App.start(desktop, { env: { HOME: desktop.folder } });
+  page = await app.page();
+});
+
+test.skipIf(mustStayRoot())('an ordinary user’s pages are sandboxed and fill their window', async () => {
+  const about = (pid: number, file: string) => readFileSync(`/proc/${pid}/${file}`, 'utf8');
+  await expect
+    .poll(() => {
+      const renderers = app.processes().filter((pid) => about(pid, 'cmdline').includes('--type=renderer'));
+      // Not root, and in a process namespace of their own.
+      return new Set(
+        renderers.map((pid) => /^Uid:\s+[1-9].*^NSpid:\s+\d+\t\d+/ms.test(about(pid, 'status'))),
+      );
+    })
+    .toEqual(new Set([true]));
+  await expect.poll(() => desktop.windows()).toContain('Dovra');
+  // A warning of the browser would take its part of the height.
+  await expect.poll(() => page.evaluate(() => innerHeight)).toBe(820);
+  await desktop.screenshot('ordinary-user');
+});
+
 test('from an empty library to a PDF of what was done in another program', async () => {
-  const desktop = await Desktop.start();
-  const app = await App.start(desktop, { env: { HOME: desktop.folder } });
-  const page = await app.page();
   await page.getByRole('button', { name: 'New guide' }).first().click();
   const title = page.getByRole('textbox', { name: 'Guide title' });
   await title.fill('Add a customer');

@@ -18,6 +18,16 @@ it('refuses a sound database without the tables it must hold', () => {
   db.close();
 });
 
+it('finds a page that two tables use, though each is sound by itself', () => {
+  const { db, dataDir } = testLibrary();
+  db.unsafeMode(true).exec(`
+    CREATE TABLE a (x); CREATE TABLE b (x);
+    PRAGMA writable_schema = ON;
+    UPDATE sqlite_schema SET rootpage = (SELECT rootpage FROM sqlite_schema WHERE name = 'a') WHERE name = 'b';
+  `);
+  expect(checkLibraryFile(join(dataDir, DB_FILE))).toMatchObject({ kind: 'damaged' });
+});
+
 describe('a damaged search index', () => {
   it.each(['DELETE FROM search_guides_content', 'DELETE FROM search_guides_data'])(
     'costs no library and is made anew: %s',

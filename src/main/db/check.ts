@@ -77,16 +77,16 @@ export function checkLibraryFile(file: string, options: CheckOptions = {}): Libr
   }
 }
 
+/** What SQLite says of a search index that does not match its texts. */
+const ABOUT_SEARCH_INDEX = /^(fts5: |(malformed|unable to validate the) inverted index for FTS5 table )/;
+
 /**
- * Checks table by table. A check of the whole file would also read every text again to compare it with the
- * search index: six times slower at every start, for an index that can always be made anew.
+ * Only a check of the whole file finds a page that two tables use. A faulty search index in sound pages costs no
+ * library: it is rebuilt when it is next used.
  */
 function isSound(db: Db): boolean {
-  const check = db.prepare('SELECT * FROM pragma_quick_check(?)').pluck();
-  return ['sqlite_schema', ...names(db, "type = 'table' AND rootpage > 0")].every((table) => {
-    const findings = check.all(table);
-    return findings.length === 1 && findings[0] === 'ok';
-  });
+  const findings = db.prepare('PRAGMA quick_check').pluck().all() as string[];
+  return findings.every((finding) => finding === 'ok' || ABOUT_SEARCH_INDEX.test(finding));
 }
 
 function names(db: Db, condition: string): string[] {

@@ -15,7 +15,11 @@ export async function replaceWhole(path: string, write: (beside: string) => Prom
     await write(beside);
     await rename(beside, path);
   } catch (error) {
-    await rm(beside, { force: true });
+    await rm(beside, { force: true }).catch(() => {});
+    // The person knows the file by its own name.
+    const failure = error as NodeJS.ErrnoException;
+    if (failure?.path === beside)
+      Object.assign(failure, { path, message: failure.message.replace(beside, path) });
     throw error;
   }
 }

@@ -1,3 +1,4 @@
+import { chmodSync } from 'node:fs';
 import { join } from 'node:path';
 import { renameLegacyDatabase } from '../db/legacyName';
 import { migrate } from '../db/migrations';
@@ -28,5 +29,16 @@ export async function openStore(userData: string, dataDir: string): Promise<Stor
       migrate(db, { beforeUpgrade: (from) => snapshotDatabase(db, join(dataDir, 'snapshots'), from) });
     },
   });
+  if (library.db) keepPrivate(dataDir);
   return { ...library, settings, restoreError };
+}
+
+/** The user-data folder may have been there before, open to everybody. */
+function keepPrivate(folder: string): void {
+  try {
+    chmodSync(folder, 0o700);
+  } catch (error) {
+    // Not every file system has owners.
+    console.error('[startup] The data folder could not be made private', error);
+  }
 }

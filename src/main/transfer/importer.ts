@@ -79,17 +79,29 @@ export class Importer {
   async import(packages: AsyncIterable<LoadedPackage>, options: ImportOptions): Promise<ImportResult> {
     const result: ImportResult = { imported: [], errors: [] };
     const keys = options.keys && new Set(options.keys);
-    for await (const p of packages) {
-      if (keys && !keys.has(p.key)) continue;
-      const { title } = p.pkg.guide;
-      try {
-        result.imported.push({ key: p.key, title, ...(await this.importOne(p, options)) });
-      } catch (error) {
-        console.error('[import] A guide could not be imported', error);
-        result.errors.push({ title, message: messageFor(error) });
+    let last: LoadedPackage | undefined;
+    try {
+      for await (const p of packages) {
+        last = p;
+        if (!keys || keys.has(p.key)) await this.importInto(result, p, options);
       }
+    } catch (error) {
+      if (!last) throw error;
+      // The guides before it are in the library, and a second try would bring them in again.
+      console.error('[import] The remaining guides could not be read', error);
+      result.errors.push({ title: last.file || 'Folge', message: messageFor(error) });
     }
     return result;
+  }
+
+  private async importInto(result: ImportResult, p: LoadedPackage, options: ImportOptions): Promise<void> {
+    const { title } = p.pkg.guide;
+    try {
+      result.imported.push({ key: p.key, title, ...(await this.importOne(p, options)) });
+    } catch (error) {
+      console.error('[import] A guide could not be imported', error);
+      result.errors.push({ title, message: messageFor(error) });
+    }
   }
 
   async importOne(

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { Annotation } from '@shared/annotations';
 import Database from 'better-sqlite3';
@@ -325,6 +325,16 @@ describe('Folge', () => {
       { title: 'First', imagePath: '1.png', click: { x: 1, y: 0 } },
       { title: 'Second', imagePath: null },
     ]);
+
+    // The screenshot of the second guide cannot be read now, and its reader ends there.
+    const screenshot = join(transfer.folgeFolder, 'screenshots/g1/1.png');
+    rmSync(screenshot);
+    mkdirSync(screenshot);
+    expect(await transfer.api.importFolge(copy)).toMatchObject({
+      imported: [{ title: 'New' }],
+      errors: [{ title: 'Folge', message: expect.stringContaining('Folge’s library couldn’t be read') }],
+    });
+    expect(transfer.changes).toBe(2);
 
     folge.exec('DROP TABLE folders');
     folge.close();

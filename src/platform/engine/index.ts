@@ -118,7 +118,10 @@ async function launchBrowser(program: string, profile: string, catcher: WindowCa
     session.send('Browser.getVersion'),
     session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
     session.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
-  ]);
+  ]).catch(async (error) => {
+    const reason = (await browser.abandon()) || `${error.message} (${await browser.ended})`;
+    throw new Error(`The browser ${program} did not start: ${reason}`);
+  });
   engineVersion = product.replace(/^.*\//, '');
   const engine = { browser, server, catcher, pages, blankPage };
   spare = findBlankPage(engine, firstPage);

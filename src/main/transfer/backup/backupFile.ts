@@ -44,17 +44,6 @@ export async function openBackup(path: string): Promise<Archive> {
   return archive;
 }
 
-/** A picture of the backup. One that is damaged counts as missing: it must not cost the rest. */
-export async function readPicture(backup: Archive, name: string): Promise<Buffer | null> {
-  try {
-    return await backup.read(name);
-  } catch (error) {
-    if (!(error instanceof PlainError)) throw error;
-    console.error(`[backup] ${name} cannot be read`, error);
-    return null;
-  }
-}
-
 /** Unpacks the library file, which must be sound. */
 export async function writeLibraryFile(backup: Archive, path: string): Promise<void> {
   await backup.unpack(DB_FILE, path);

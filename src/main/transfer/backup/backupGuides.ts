@@ -6,7 +6,7 @@ import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { DB_FILE, type Db, openDatabase } from '../../db/database';
 import { type LoadedPackage, OUTLINE, packageFromDb } from '../guidePackage';
 import type { Archive } from '../zip/archive';
-import { openBackup, readPicture } from './backupFile';
+import { openBackup } from './backupFile';
 import type { BackupWork } from './backupWork';
 import { PICTURES } from './libraryCopy';
 
@@ -39,7 +39,7 @@ async function* readGuides(
   let backup: Promise<Archive> | undefined;
   const picture = async (name: string) => {
     backup ??= openBackup(path);
-    return readPicture(await backup, `${PICTURES}/${name}`);
+    return (await backup).read(`${PICTURES}/${name}`);
   };
   const ids = db.prepare('SELECT id FROM guides ORDER BY updated_at DESC, id').pluck().all() as string[];
   for (const id of ids) {

@@ -1,4 +1,4 @@
-import { copyFileSync, rmSync } from 'node:fs';
+import { copyFileSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ServedApi } from '@shared/api';
 import { beforeEach, expect, test } from 'vitest';
@@ -77,6 +77,20 @@ test('chosen guides come back with their pictures', async () => {
   expect(step).toMatchObject({ title: 'Look', imagePath: expect.any(String) });
   expect(guides.list()).toHaveLength(2);
   expect(events).toEqual(['library']);
+});
+
+test('a guide whose picture is damaged is reported, and the others come back', async () => {
+  const { id } = guides.create({ title: 'Damaged' });
+  steps.create(id, { imagePath: storeImage(files, id, picture()) });
+  guides.create({ title: 'Sound' });
+  const { path } = await api.create();
+  const bytes = readFileSync(path);
+  bytes[bytes.indexOf(picture())] = 0;
+  writeFileSync(path, bytes);
+  expect(await api.restoreGuides(path, copy)).toMatchObject({
+    imported: [{ title: 'Sound' }],
+    errors: [{ title: 'Damaged', message: expect.stringContaining('is damaged') }],
+  });
 });
 
 test('a backup of an earlier version gives its guides', async () => {

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
-import { isAbsolute, join, relative, resolve } from 'node:path';
+import { isAbsolute, join, relative } from 'node:path';
 import type {
   BackupFileInfo,
   BackupFileMeta,
@@ -7,6 +7,7 @@ import type {
   LocalBackupStatus,
 } from '@shared/transfer/backups';
 import { PlainError } from '../../errors';
+import { isSamePath } from '../../samePath';
 import type { LoadedPackage } from '../guidePackage';
 import type { BackupSource } from './backupFile';
 import { backupFileName, backupsIn, isGivenName, removeUnfinished } from './backupFolder';
@@ -61,8 +62,7 @@ export class BackupService {
   }
 
   find(path: string): BackupFileInfo | null {
-    const key = (file: string) => resolve(file).toLowerCase();
-    return this.list().find((backup) => key(backup.path) === key(path)) ?? null;
+    return this.list().find((backup) => isSamePath(backup.path, path)) ?? null;
   }
 
   /** Takes in a backup that this computer did not write. */
@@ -160,7 +160,7 @@ export class BackupService {
       const folder = this.folder();
       const name = backupFileName(at, auto);
       const path = join(folder, name);
-      mkdirSync(folder, { recursive: true });
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
       removeUnfinished(folder);
       const { dataDir, userData, version } = this.uses;
       const source = { dataDir, userData, version };

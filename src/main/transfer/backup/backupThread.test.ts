@@ -56,3 +56,17 @@ test('every step in a backup has its picture, though guides come and go while it
   rmSync(path);
   await expect(work.unpackLibrary(path, '')).rejects.toMatchObject({ code: 'ENOENT' });
 });
+
+test('a failure of the database in the thread keeps its message', async () => {
+  const settings = () => defaultBackupPreferences;
+  const work = inThreads(script);
+  const backups = new BackupService({
+    dataDir: testFolder(),
+    userData: testFolder(),
+    settings,
+    version: '1',
+    work,
+  });
+  await expect(backups.create()).rejects.toThrow('unable to open database file');
+  expect(backups.status().lastError).toBe('unable to open database file');
+});

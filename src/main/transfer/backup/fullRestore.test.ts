@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { DB_FILE, type Db, openDatabase } from '../../db/database';
 import { GuideRepo } from '../../db/guides';
 import { LATEST_SCHEMA, migrate } from '../../db/migrations';
@@ -72,6 +72,12 @@ test('a backup takes the place of the library, which stays beside it', async () 
 test.each([
   ['is gone', async () => renameSync(backup(), join(userData, 'b')), 'ENOENT'],
   ['is damaged', async () => writeFileSync(backup(), 'text'), 'This file isn’t a valid archive'],
+  [
+    'has a damaged picture',
+    async () =>
+      writeFileSync(backup(), readFileSync(backup(), 'latin1').replace('picture of', 'pixture of'), 'latin1'),
+    'This file isn’t a valid archive (guides/g1/a.png is damaged)',
+  ],
   ['is another archive', () => writeArchive(backup(), []), 'This isn’t a Dovra backup'],
   [
     'holds a library with programs',
@@ -92,17 +98,6 @@ test.each([
   expect(await restore()).toBeNull();
   expect(titles()).toEqual(['Mine', 'picture of Mine']);
   expect(folders()).toEqual(['data']);
-});
-
-test('one damaged picture does not cost the library', async () => {
-  await backUp('Mine');
-  const bytes = readFileSync(backup());
-  bytes[bytes.indexOf('picture of')] = 0;
-  writeFileSync(backup(), bytes);
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  expect(await restore()).toBeNull();
-  expect(log).toHaveBeenCalledOnce();
-  expect(existsSync(join(dataDir, DB_FILE))).toBe(true);
 });
 
 test('a restore that was cut off between its two moves is finished by the next start', async () => {

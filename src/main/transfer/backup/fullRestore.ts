@@ -5,7 +5,7 @@ import { objectOrNull, parseJson, textOr } from '@shared/json';
 import { replaceFile } from '../../atomic';
 import { DB_FILE } from '../../db/database';
 import type { Archive } from '../zip/archive';
-import { openBackup, readPicture, writeLibraryFile } from './backupFile';
+import { openBackup, writeLibraryFile } from './backupFile';
 import { PICTURES } from './libraryCopy';
 
 const REQUEST = 'pending-restore.json';
@@ -61,7 +61,7 @@ async function stage(backup: string, staging: string): Promise<void> {
   const archive = await openBackup(backup);
   await rm(staging, { recursive: true, force: true });
   try {
-    await mkdir(join(staging, PICTURES), { recursive: true });
+    await mkdir(join(staging, PICTURES), { recursive: true, mode: 0o700 });
     await writeLibraryFile(archive, join(staging, DB_FILE));
     await writePictures(archive, staging);
   } catch (error) {
@@ -73,7 +73,7 @@ async function stage(backup: string, staging: string): Promise<void> {
 /** No window shows until all are there, so nothing waits in between. */
 async function writePictures(backup: Archive, staging: string): Promise<void> {
   for (const name of backup.names) {
-    const picture = name.startsWith(`${PICTURES}/`) && (await readPicture(backup, name));
+    const picture = name.startsWith(`${PICTURES}/`) && (await backup.read(name));
     if (!picture) continue;
     mkdirSync(dirname(join(staging, name)), { recursive: true });
     writeFileSync(join(staging, name), picture);

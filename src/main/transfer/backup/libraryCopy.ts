@@ -22,7 +22,7 @@ interface CopiedLibrary {
  */
 export function copyLibrary(dataDir: string, into: string): CopiedLibrary {
   rmSync(into, { recursive: true, force: true });
-  mkdirSync(into, { recursive: true });
+  mkdirSync(into, { recursive: true, mode: 0o700 });
   const file = join(into, DB_FILE);
   const pictures = new Set<string>();
   // Before, as some may go while the library file is copied, and after, as others may come.
