@@ -9,6 +9,7 @@ import { goTo, routes } from '@/lib/routes';
 import { useDropTarget } from '@/lib/useDropTarget';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { useLibrary } from '@/stores/library';
+import { useSyncBadges } from '@/stores/syncBadges';
 import { droppedGuideFiles } from './library/droppedGuideFiles';
 import { EmptyState } from './library/EmptyState';
 import { GuideImport, useImportRequest } from './library/GuideImport';
@@ -25,6 +26,7 @@ export function LibraryPage() {
   const [tagged, setTagged] = useState<string[] | null>(null);
   const [makingSample, setMakingSample] = useState(false);
   const [importing, setImport] = useImportRequest();
+  useSyncBadges();
   const folderId = view.kind === 'folder' ? view.id : null;
 
   const createGuide = async () => {

@@ -15,6 +15,8 @@ import { tooltip } from '@/components/ui/tooltip';
 import { formatDate } from '@/lib/format';
 import type { LibraryView } from '@/lib/libraryView';
 import { useLibrary } from '@/stores/library';
+import { useBadgeStore } from '@/stores/syncBadges';
+import { SyncBadge } from './SyncBadge';
 
 /** The views that mix guides of different folders. */
 const MIXED: LibraryView['kind'][] = ['all', 'favorites', 'review', 'approval'];
@@ -23,6 +25,7 @@ const MIXED: LibraryView['kind'][] = ['all', 'favorites', 'review', 'approval'];
 export function GuideMarks({ guide, dateFormat }: { guide: GuideSummary; dateFormat: string }) {
   const view = useLibrary((library) => library.view);
   const folders = useLibrary((library) => library.folders);
+  const sync = useBadgeStore(({ badges }) => badges[guide.id]);
   const { keepOffSites, sop } = guide.settings;
   const folder = MIXED.includes(view.kind) && folders.find(({ id }) => id === guide.folderId);
   const review = reviewStatus(guide);
@@ -34,6 +37,7 @@ export function GuideMarks({ guide, dateFormat }: { guide: GuideSummary; dateFor
           in <span>{folder.title}</span>
         </span>
       )}
+      {sync && <SyncBadge state={sync} />}
       {keptOffSites(guide, folders) && (
         <Mark
           Icon={EyeOff}

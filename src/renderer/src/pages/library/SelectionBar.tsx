@@ -1,4 +1,4 @@
-import { FileUp, FolderInput, type LucideIcon, Share, Tag, Trash2 } from 'lucide-react';
+import { Cloud, FileUp, FolderInput, type LucideIcon, Share, Tag, Trash2 } from 'lucide-react';
 import { lazy, Suspense, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { tooltip } from '@/components/ui/tooltip';
@@ -7,6 +7,7 @@ import { plural } from '@/lib/format';
 import { libraryActions } from '@/lib/libraryActions';
 import { shareGuides } from '@/lib/shareGuides';
 import { useLibrary } from '@/stores/library';
+import { keepInCloud } from './keepInCloud';
 
 const BatchExportDialog = lazy(async () => ({
   default: (await import('@/export/batch/BatchExportDialog')).BatchExportDialog,
@@ -29,6 +30,12 @@ export function SelectionBar({ onTags }: { onTags: (guideIds: string[]) => void 
             onClick={() => libraryActions.moveGuides(selected)}
           />
           <Action Icon={Tag} label="Tags" onClick={() => onTags(selected)} />
+          <Action
+            Icon={Cloud}
+            label="Keep in Dovra Cloud"
+            tip="Keep these guides in Dovra Cloud so you can edit them from another computer"
+            onClick={() => keepInCloud(selected)}
+          />
           <Action
             Icon={FileUp}
             label="Share as file"

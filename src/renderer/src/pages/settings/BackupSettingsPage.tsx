@@ -7,6 +7,7 @@ import { formatDate } from '@/lib/format';
 import { useSettings } from '@/stores/settings';
 import { AutomaticBackups } from './backups/AutomaticBackups';
 import { LocalBackups } from './backups/LocalBackups';
+import { CloudBackups } from './cloud/CloudBackups';
 import { PageHeader } from './layout';
 
 export function BackupSettingsPage() {
@@ -24,6 +25,12 @@ export function BackupSettingsPage() {
         description="Copies of your whole library (guides, screenshots, designs) that you can bring back completely or a guide at a time."
       />
       <AutomaticBackups status={status} onChanged={reload} />
+      <CloudBackups
+        local={status}
+        onLocalChanged={reload}
+        onRestoreGuides={setRestored}
+        onRestoreAll={restoreAll}
+      />
       {status && (
         <LocalBackups backups={status.backups} onRestoreGuides={setRestored} onRestoreAll={restoreAll} />
       )}

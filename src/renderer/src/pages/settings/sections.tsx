@@ -1,6 +1,7 @@
 import {
   Activity,
   Braces,
+  Cloud,
   DatabaseBackup,
   HardDrive,
   Keyboard,
@@ -19,6 +20,7 @@ import { HotkeySettingsPage } from './HotkeySettingsPage';
 import { PlaceholderSettings } from './PlaceholderSettings';
 import { PrivacySettings } from './PrivacySettings';
 import { ReportSettings } from './ReportSettings';
+import { SyncSettingsPage } from './sync/SyncSettingsPage';
 
 export interface SettingsSection {
   /** As the address and links name it. */
@@ -73,6 +75,14 @@ export const SECTIONS: readonly SettingsSection[] = [
     group: 'Content',
     keywords: 'variables [[ ]] company date title',
     render: () => <PlaceholderSettings />,
+  },
+  {
+    id: 'sync',
+    label: 'Cloud sync',
+    icon: <Cloud />,
+    group: 'Account',
+    keywords: 'sync cloud another computer devices edit continue upload conflict dovra cloud',
+    render: () => <SyncSettingsPage />,
   },
   {
     id: 'backups',

@@ -25,7 +25,9 @@ export function LocalBackups({ backups, onRestoreGuides, onRestoreAll }: LocalBa
   return (
     <Card title="Local backups" aside={<Button onClick={open}>Open a backup file…</Button>}>
       {backups.length === 0 ? (
-        <p className="backup-none">No local backups in this folder yet.</p>
+        <p className="backup-none">
+          No local backups in this folder yet. Cloud backups are listed separately above.
+        </p>
       ) : (
         <ul aria-label="Backups" className="backup-list">
           {backups.map((backup) => (

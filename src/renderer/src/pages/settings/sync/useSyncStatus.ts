@@ -1,0 +1,35 @@
+import type { SyncStatus } from '@shared/cloud/sync';
+import type { GuideSummary } from '@shared/records';
+import { useEffect, useState } from 'react';
+import { errorMessage } from '@/lib/errorMessage';
+import { useApiEvent } from '@/lib/useApiEvent';
+import { useInterval } from '@/lib/useInterval';
+import { useSettings } from '@/stores/settings';
+
+/** The sync status and the library's guides, kept fresh while the page is shown. */
+export function useSyncStatus() {
+  const auto = useSettings(({ settings }) => settings.backup.cloudSync);
+  const [status, setStatus] = useState<SyncStatus | null>(null);
+  const [problem, setProblem] = useState('');
+  const [removed, setRemoved] = useState<string[]>([]);
+  const [library, setLibrary] = useState<GuideSummary[] | null>(null);
+
+  async function load(): Promise<SyncStatus | undefined> {
+    try {
+      const next = await api.sync.status();
+      setStatus(next);
+      setProblem('');
+      // The core reports each title only once.
+      setRemoved((known) => [...new Set([...known, ...next.removed])]);
+      setLibrary(await api.guides.list({ folderId: 'all' }));
+      return next;
+    } catch (error) {
+      setProblem(errorMessage(error));
+    }
+  }
+  useEffect(() => void load(), [auto]);
+  useInterval(load, 30_000);
+  useApiEvent('library-changed', load);
+
+  return { status, problem, library, removed, dismissRemoved: () => setRemoved([]), load };
+}
