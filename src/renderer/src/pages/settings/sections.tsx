@@ -7,6 +7,7 @@ import {
   Keyboard,
   MessageSquareWarning,
   MousePointerClick,
+  Plug,
   Shield,
   SlidersHorizontal,
 } from 'lucide-react';
@@ -17,6 +18,7 @@ import { DataSettings } from './DataSettings';
 import { DiagnosticsSettings } from './DiagnosticsSettings';
 import { GeneralSettings } from './GeneralSettings';
 import { HotkeySettingsPage } from './HotkeySettingsPage';
+import { IntegrationsSettingsPage } from './IntegrationsSettingsPage';
 import { PlaceholderSettings } from './PlaceholderSettings';
 import { PrivacySettings } from './PrivacySettings';
 import { ReportSettings } from './ReportSettings';
@@ -67,6 +69,15 @@ export const SECTIONS: readonly SettingsSection[] = [
     group: 'App',
     keywords: 'shortcut keyboard keys start stop pause',
     render: () => <HotkeySettingsPage />,
+  },
+  {
+    id: 'integrations',
+    label: 'Integrations',
+    icon: <Plug />,
+    group: 'Content',
+    keywords:
+      'ninjaone ninja rmm documentation knowledge base kb notion confluence wordpress publish publishing upload wiki token password api client integration',
+    render: () => <IntegrationsSettingsPage />,
   },
   {
     id: 'placeholders',
