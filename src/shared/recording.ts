@@ -1,4 +1,4 @@
-type VideoExtension = 'mp4' | 'webm';
+export type VideoExtension = 'mp4' | 'webm';
 
 /** A recording that an earlier run left unfinished on disk. */
 export interface RecordingRecovery {
@@ -26,7 +26,7 @@ export interface RecordingSource {
 export type RecordingMoment = 'start' | 'pause' | 'resume' | 'stop';
 
 /** One click on the video. Places are shares (0 to 1) of the recorded frame. */
-interface RecordedClick {
+export interface RecordedClick {
   /** Seconds into the video, pauses left out. */
   t: number;
   fx: number;
@@ -47,3 +47,6 @@ export interface ClickLog {
   duration: number;
   clicks: RecordedClick[];
 }
+
+export const DEFAULT_VIDEO_NAME = 'Screen recording';
+export const LONGEST_VIDEO_NAME = 100;

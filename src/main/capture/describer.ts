@@ -29,7 +29,7 @@ interface Request {
 const hiddenKinds = ({ redact }: CapturePreferences) => (redact.enabled ? enabledKinds(redact.kinds) : []);
 
 /** Cells of tables, mails and accounts are named after just what is blurred in the picture. */
-function withoutSecrets({ element, window, url }: Seen, settings: CapturePreferences): Seen {
+export function withoutSecrets({ element, window, url }: Seen, settings: CapturePreferences): Seen {
   const kinds = hiddenKinds(settings);
   const mask = (text: string) => maskSensitive(withoutSensitiveValues(text, kinds), kinds).text;
   return {

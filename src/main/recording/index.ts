@@ -1,18 +1,57 @@
-import type { AppWindow } from '@platform';
-import type { ServedApi } from '@shared/api';
-import { unbuiltClass } from '../unbuilt';
-import type { ClickHook } from './recordingHook';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import {
+  type AppWindow,
+  app,
+  type CaptureSource,
+  desktopCapturer,
+  dialog,
+  protocol,
+  screen,
+  session,
+} from '@platform';
+import { RECORDING_SCHEME } from '../windows/schemes';
+import type { ClickFrame, ClickRecorder } from './clickRecorder';
+import { RecordingDraft } from './recordingDraft';
+import { RecordingService } from './recordingService';
 
-type MainWindow = () => AppWindow | null;
+export { ClickRecorder } from './clickRecorder';
 
-export const ClickRecorder = unbuiltClass<object, [hook: ClickHook]>();
+const RETENTION_CHECK_MS = 3_600_000;
 
-interface Recording {
-  /** Whether a recording is being written now. */
-  active(): boolean;
-  api?: ServedApi['recording'];
+/** Builds the core's side of screen recording, once for the run, and joins it to the desktop. */
+export function createRecording(
+  window: () => AppWindow | null,
+  canStart: () => boolean,
+  clicks: ClickRecorder,
+) {
+  const draft = new RecordingDraft(join(app.getPath('userData'), 'recordings'));
+  const service = new RecordingService({
+    draft,
+    clicks,
+    window,
+    canStart,
+    frameOf,
+    getSources: desktopCapturer.getSources,
+    async chooseFile(options) {
+      const fixedFolder = process.env.VANTORELLE_EXPORT_DIR;
+      if (!fixedFolder) return dialog.showSaveDialog(window(), options);
+      await mkdir(fixedFolder, { recursive: true });
+      return join(fixedFolder, options.defaultPath);
+    },
+  });
+  session.setDisplayMediaHandler((caller) => service.sourceFor(caller));
+  protocol.handle(RECORDING_SCHEME, (request) => service.servePreview(request));
+  const retention = setInterval(() => service.checkRetention(), RETENTION_CHECK_MS).unref();
+  app.on('will-quit', () => {
+    clearInterval(retention);
+    service.preserve();
+  });
+  return { active: () => draft.active, api: service.api };
 }
 
-export function createRecording(_window: MainWindow, _canStart: () => boolean, _clicks: object): Recording {
-  return { active: () => false };
+function frameOf({ id, kind, displayId }: CaptureSource): ClickFrame {
+  if (kind === 'window') return { kind, handle: Number(id.split(':')[1]) };
+  const display = screen.getAllDisplays().find((one) => one.id === displayId) ?? screen.getPrimaryDisplay();
+  return { kind, rect: display.physicalBounds };
 }

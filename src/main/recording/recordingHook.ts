@@ -1,17 +1,7 @@
-import { type HookConfig, type HookEvent, requireNative } from '../native';
-
-/** One click as the log of a screen recording keeps it. */
-type RecordedHookClick = Pick<HookEvent, 'timestamp' | 'x' | 'y' | 'button'> & {
-  element: HookEvent['element'] | null;
-  window: HookEvent['window'] | null;
-  url: string | null;
-};
-
-export interface ClickHook {
-  /** Fails when clicks cannot be watched. */
-  start(onClick: (click: RecordedHookClick) => void): Promise<void>;
-  stop(): Promise<void>;
-}
+import type { CapturePreferences } from '@shared/capture/preferences';
+import { withoutSecrets } from '../capture/describer';
+import { type HookConfig, requireNative } from '../native';
+import type { ClickHook } from './clickRecorder';
 
 const CONFIG: HookConfig = {
   enabled: true,
@@ -26,17 +16,17 @@ const CONFIG: HookConfig = {
   captureTyping: false,
 };
 
-/** The clicks of every program while the screen is recorded. */
-export function recordingHook(stopGuideMe: () => void): ClickHook {
+/** The clicks of every program while the screen is recorded, masked like those of a capture. */
+export function recordingHook(stopGuideMe: () => void, settings: () => CapturePreferences): ClickHook {
   return {
     async start(onClick) {
       // There is one hook, and Guide Me listens through it too.
       stopGuideMe();
-      await requireNative().startClickHook(
-        ({ timestamp, x, y, button, element = null, window = null, url = null }) =>
-          onClick({ timestamp, x, y, button, element, window, url }),
-        CONFIG,
-      );
+      await requireNative().startClickHook((event) => {
+        const { timestamp, x, y, button } = event;
+        const { element = null, window = null, url = null } = withoutSecrets(event, settings());
+        onClick({ timestamp, x, y, button, element, window, url });
+      }, CONFIG);
     },
     stop: async () => requireNative().stopClickHook(true),
   };

@@ -104,7 +104,12 @@ export function createServices(options: ServicesOptions) {
   const recording = createRecording(
     mainWindow,
     () => capture.state.status === 'idle',
-    new ClickRecorder(recordingHook(() => guideMe.stop())),
+    new ClickRecorder(
+      recordingHook(
+        () => guideMe.stop(),
+        () => settings.get().capture,
+      ),
+    ),
   );
 
   const backups = new BackupService({

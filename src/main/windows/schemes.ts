@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { protocol } from '@platform';
 
 const IMAGE_SCHEME = 'vl-img';
-const RECORDING_SCHEME = 'vl-recording';
+export const RECORDING_SCHEME = 'vl-recording';
 const PREVIEW_SCHEME = 'vl-preview';
 
 /** Previews may show only what is written into them. */

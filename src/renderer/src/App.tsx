@@ -6,6 +6,7 @@ import { DialogHost } from './components/dialogs/DialogHost';
 import { SaveRecovery } from './components/saveRecovery/SaveRecovery';
 import { Sidebar } from './components/sidebar/Sidebar';
 import { Tooltips } from './components/ui/Tooltips';
+import { VideoRecorderHost } from './components/videoRecorder/VideoRecorderHost';
 import { GlobalCommands } from './frame/GlobalCommands';
 import { CaptureFromTray, OpenFilesFromWindows, OpenGuideAfterCapture } from './frame/listeners';
 import { Pages } from './frame/Pages';
@@ -42,6 +43,7 @@ export function App() {
           <Pages />
         </main>
       </div>
+      <VideoRecorderHost />
       <DialogHost />
       <CommandPalette />
       <GlobalCommands />

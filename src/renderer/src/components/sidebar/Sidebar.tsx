@@ -9,11 +9,13 @@ import {
   Search,
   Settings,
   Star,
+  Video,
 } from 'lucide-react';
 import { useLocation } from 'react-router';
 import { type LibraryView, VIEW_LABELS } from '@/lib/libraryView';
 import { goTo, routes } from '@/lib/routes';
 import { useLibrary } from '@/stores/library';
+import { openVideoRecorder } from '../videoRecorder/VideoRecorderHost';
 import { dropInto } from './dropInto';
 import { NavItem } from './NavItem';
 import { SidebarFolders } from './SidebarFolders';
@@ -55,6 +57,7 @@ export function Sidebar() {
         Dovra
       </div>
       <div className="sidebar-body">
+        <NavItem icon={<Video />} label="Record a video" active={false} onClick={openVideoRecorder} />
         <NavItem
           icon={<Search />}
           label="Search"
