@@ -51,6 +51,7 @@ const forTesting = {
   xclip: () => command('xclip'),
   imagemagick: () => command('import'),
   'poppler-utils': () => command('pdftotext'),
+  ffmpeg: () => command('ffprobe'),
   trayer: () => command('trayer'),
   'libglib2.0-bin': () => command('gio'),
   'gnome-keyring': () => command('gnome-keyring-daemon'),

@@ -20,7 +20,11 @@ export function toNativeWindow({ handle, title, processName, bounds }: DesktopWi
   return { handle, title: withoutSecrets(title), processName, bounds };
 }
 
-async function boundsOf(connection: XConnection, topLevel: number, client: number): Promise<PhysicalRect> {
+export async function boundsOf(
+  connection: XConnection,
+  topLevel: number,
+  client: number,
+): Promise<PhysicalRect> {
   const [at, [left = 0, right = 0, top = 0, bottom = 0]] = await Promise.all([
     connection.request('GetGeometry', topLevel),
     // Programs that draw their own frame draw its shadow into the window too.

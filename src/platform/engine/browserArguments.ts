@@ -1,5 +1,5 @@
 import { statfsSync } from 'node:fs';
-import { OFFERED_TITLE } from '../window/offeredWindow';
+import { OFFERED_TITLE } from '../window/mirror';
 
 const ROOMY_SHARED_MEMORY = 1 << 30;
 
@@ -63,6 +63,8 @@ export function browserArguments(options: {
   localServer: boolean;
   /** Set in end-to-end tests, which drive the pages from outside. */
   debuggingPort?: string;
+  /** Set in end-to-end tests: a WAV file that stands in for the microphone. */
+  microphoneFile?: string;
 }): string[] {
   const args = [
     '--remote-debugging-pipe=cbor',
@@ -88,6 +90,11 @@ export function browserArguments(options: {
     ...awake,
   ];
   if (options.debuggingPort) args.push(`--remote-debugging-port=${options.debuggingPort}`);
+  if (options.microphoneFile)
+    args.push(
+      '--use-fake-device-for-media-stream',
+      `--use-file-for-fake-audio-capture=${options.microphoneFile}`,
+    );
   // The browser refuses its sandbox to root.
   if (process.getuid?.() === 0) args.push('--no-sandbox');
   if (sharedMemory() < ROOMY_SHARED_MEMORY) args.push('--disable-dev-shm-usage');

@@ -105,6 +105,7 @@ async function launchBrowser(program: string, profile: string, catcher: WindowCa
     scaleFactor: server.scaleFactor,
     localServer: !isPackaged && !!process.env.VANTORELLE_PAGE_SERVER,
     debuggingPort,
+    microphoneFile: isPackaged ? undefined : process.env.VANTORELLE_MICROPHONE_FILE,
   });
   const blankPage = pathToFileURL(join(profile, BLANK_PAGE)).href;
   const firstPage = `${blankPage}#${++lastPage}`;

@@ -5,12 +5,18 @@ import { dragWindow } from './dragRegions';
 import { guardPage } from './guards';
 import { guardUnload } from './unload';
 
+const captureEnded = () => tell({ kind: 'captureEnded' });
+
 const page = new Crossing('bridge', {
   open: (url: string) => tell({ kind: 'open', url }),
   capture: (options: DisplayMediaStreamOptions, delivery: string) =>
-    captureForPage(options, delivery, { ask: askForCapture, captured: () => tell({ kind: 'captured' }) }),
+    captureForPage(options, delivery, {
+      ask: askForCapture,
+      captured: () => tell({ kind: 'captured' }),
+      captureEnded,
+    }),
   fetched,
-  captureEnded: () => tell({ kind: 'captureEnded' }),
+  captureEnded,
 });
 
 Object.assign(globalThis, {

@@ -12,7 +12,7 @@ type Failure = { name: string; message: string } | null;
 export async function captureForPage(
   options: CaptureOptions,
   delivery: string,
-  core: { ask(): Promise<unknown>; captured(): void },
+  core: { ask(): Promise<unknown>; captured(): void; captureEnded(): void },
 ): Promise<Failure> {
   const kind = await core.ask();
   if (!kind) return { name: 'NotAllowedError', message: 'Permission denied' };
@@ -25,6 +25,7 @@ export async function captureForPage(
     for (const track of stream.getTracks()) dispatchEvent(new MediaStreamTrackEvent(delivery, { track }));
     return null;
   } catch (error) {
+    core.captureEnded();
     const { name, message } = error as Error;
     return { name, message };
   } finally {

@@ -191,6 +191,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     const { server } = await currentEngine();
     const native = new XWindow(server, window, this.options);
     this.native = native;
+    this.webContents.xWindow = window;
     native.on('moved', (bounds) => {
       this.bounds = bounds;
     });

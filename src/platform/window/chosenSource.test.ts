@@ -45,7 +45,8 @@ test('a page captures the source that the core chose, and none without its choic
   const source = await find();
   expect(source).toMatchObject({ kind: 'window', thumbnail: expect.stringMatching(/^data:image\/png/) });
   session.setDisplayMediaHandler(() => ({ sourceId: source.id }));
-  expect(await capture()).toBe('500x300');
+  // With the window manager's frame.
+  expect(await capture()).toMatch(/^50\dx3[1-4]\d$/);
 
   const [display] = await desktopCapturer.getSources();
   session.setDisplayMediaHandler(() => ({ sourceId: display!.id }));

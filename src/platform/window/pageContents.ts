@@ -24,8 +24,8 @@ import { chooseSource, endCapture } from './chosenSource';
 import { addContents, removeContents } from './contentsList';
 import { DocumentLoads } from './documentLoads';
 import { Mailbox } from './mailbox';
-import { endOffer } from './offeredWindow';
 import { dressPage, permitPage, preparePage } from './pageSetup';
+import { coverPicker, uncoverPicker } from './pickerCover';
 import { printPage } from './printPage';
 
 interface Events extends WebContentsEvents {
@@ -78,6 +78,8 @@ export class PageContents extends Emitter<Events> implements WebContents {
   private readonly refusals = new Mailbox<boolean>();
   /** The core itself is replacing or closing the document. */
   private leaving = false;
+  /** The X window that shows the page. */
+  xWindow = 0;
   /** Asked when the person closes the window. */
   mayClose: () => boolean = () => true;
 
@@ -289,11 +291,12 @@ export class PageContents extends Emitter<Events> implements WebContents {
         const source = captureSourceFor(caller);
         if (!source) return null;
         const kind = await chooseSource(this, source.sourceId);
+        if (this.xWindow) await coverPicker(this.xWindow);
         // The engine lets pages capture only in answer to the person's hand.
         await session.send('Runtime.evaluate', { expression: '0', userGesture: true });
         return kind;
       },
-      captured: endOffer,
+      captured: uncoverPicker,
       captureEnded: () => endCapture(this),
       unload: (refused) => this.refusals.put(refused),
       drag: (by) => this.emit('drag', by),
