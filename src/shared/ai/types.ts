@@ -1,4 +1,4 @@
-type AiProvider = 'none' | 'anthropic' | 'openai' | 'openrouter' | 'ollama' | 'compatible';
+export type AiProvider = 'none' | 'anthropic' | 'openai' | 'openrouter' | 'ollama' | 'compatible';
 
 interface AiProviderInfo {
   provider: AiProvider;
@@ -27,7 +27,7 @@ const OFF: AiProviderInfo = {
 };
 
 /** In the order in which the settings show them. */
-const AI_PROVIDERS: readonly AiProviderInfo[] = [
+export const AI_PROVIDERS: readonly AiProviderInfo[] = [
   OFF,
   {
     provider: 'anthropic',
@@ -130,7 +130,7 @@ export interface AiStatus {
   sendScreenshots: boolean;
 }
 
-interface AiImage {
+export interface AiImage {
   mime: string;
   base64: string;
 }

@@ -1,0 +1,77 @@
+import { providerInfo } from '@shared/ai/types';
+import { type JsonObject, objectOrNull } from '@shared/json';
+import { type HttpRequest, sendRequest } from '../net/request';
+import { type AiClientConfig, AiError, headers } from './config';
+
+type Init = Pick<HttpRequest, 'method' | 'body'>;
+
+const MAX_REDIRECTS = 5;
+
+/** The body of a successful answer. There is no time limit: a local model may think for long. */
+export async function send(
+  config: AiClientConfig,
+  address: string,
+  init: Init,
+  signal?: AbortSignal,
+): Promise<Buffer> {
+  const url = URL.canParse(address) ? new URL(address) : null;
+  if (!url || !/^https?:$/.test(url.protocol))
+    throw new AiError("The endpoint isn't a web address. Check it in Settings → AI.");
+  const request = { ...init, headers: headers(config), signal };
+  const { ok, status, body } = await exchange(config, url, request).catch(() => {
+    if (signal?.aborted) throw new AiError('Cancelled');
+    const hint = config.settings.provider === 'ollama' ? ' and that Ollama is running' : '';
+    throw new AiError(`Couldn't reach ${url.host}. Check your connection${hint}.`);
+  });
+  if (!ok) throw new AiError(httpMessage(status, body.toString(), config));
+  return body;
+}
+
+/** A redirect is followed only within the origin: the key goes to no other. */
+async function exchange(
+  config: AiClientConfig,
+  url: URL,
+  request: HttpRequest,
+  redirects = 0,
+): Promise<{ ok: boolean; status: number; body: Buffer }> {
+  const { ok, status, headers, bytes } = await (config.http ?? sendRequest)(url, request);
+  const answer = { ok, status, body: await bytes() };
+  const next = (status === 307 || status === 308) && headers.location ? new URL(headers.location, url) : null;
+  if (next?.origin !== url.origin || redirects === MAX_REDIRECTS) return answer;
+  return exchange(config, next, request, redirects + 1);
+}
+
+export async function call(
+  config: AiClientConfig,
+  url: string,
+  init: Init,
+  signal?: AbortSignal,
+): Promise<JsonObject> {
+  const body = await send(config, url, init, signal);
+  try {
+    return objectOrNull(JSON.parse(new TextDecoder().decode(body))) ?? {};
+  } catch {
+    throw new AiError('The AI service sent an answer Dovra could not read');
+  }
+}
+
+function detailOf(body: string): string {
+  try {
+    const { error, message } = objectOrNull(JSON.parse(body)) ?? {};
+    return [error, objectOrNull(error)?.message, message].find((each) => typeof each === 'string') ?? '';
+  } catch {
+    return body.slice(0, 200);
+  }
+}
+
+function httpMessage(status: number, body: string, { settings, key }: AiClientConfig): string {
+  const { label } = providerInfo(settings.provider);
+  // Some servers quote the key that they refuse, and this sentence is shown and logged.
+  const detail = detailOf(key && key.length >= 8 ? body.replaceAll(key, '••••') : body);
+  const tail = detail && `: ${detail}`;
+  if (status === 401 || status === 403) return `${label} rejected the API key${tail}`;
+  if (status === 404) return `Model or endpoint not found${settings.model && ` (${settings.model})`}${tail}`;
+  if (status === 429) return `${label} is rate limiting requests. Wait a moment and try again.`;
+  if (status === 413) return 'The request was too large (try smaller screenshots).';
+  return `${label} returned an error (${status})${tail}`;
+}

@@ -1,0 +1,17 @@
+import { escapeHtml } from '../../export/richtext';
+import { cutText, textOr } from '../../json';
+
+/** Trimmed and cut, with its line breaks. */
+export const cut = (value: unknown, max: number) => cutText(textOr(value, '').trim(), max);
+
+/** One line of at most `max` characters. */
+export const clean = (value: unknown, max: number) => cut(textOr(value, '').replace(/\s+/g, ' '), max);
+
+export function textToHtml(text: string): string {
+  return text
+    .split(/\n{2,}/)
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .map((part) => `<p>${escapeHtml(part).replaceAll('\n', '<br>')}</p>`)
+    .join('');
+}
