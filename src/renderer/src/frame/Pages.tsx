@@ -1,9 +1,12 @@
 import { type ComponentType, lazy, Suspense } from 'react';
 import { Route, Routes } from 'react-router';
+import { LibraryPage } from '../pages/LibraryPage';
 
-/** Each page's code is loaded when its route is first shown. */
+/**
+ * Each page's code is loaded when its route is first shown. The library comes with the frame: every start shows
+ * it, and React holds back a suspended page for 300 ms.
+ */
 const found = import.meta.glob<Record<string, ComponentType>>([
-  '../pages/LibraryPage.tsx',
   '../pages/SearchPage.tsx',
   '../pages/settings/SettingsPage.tsx',
   '../editor/EditorPage.tsx',
@@ -15,7 +18,6 @@ function page(folder: string, name: string): ComponentType {
   return lazy(async () => ({ default: (await load())[name] as ComponentType }));
 }
 
-const LibraryPage = page('../pages', 'LibraryPage');
 const SearchPage = page('../pages', 'SearchPage');
 const SettingsPage = page('../pages/settings', 'SettingsPage');
 const EditorPage = page('../editor', 'EditorPage');
