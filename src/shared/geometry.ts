@@ -1,5 +1,5 @@
 /**
- * Three coordinate systems meet in the app. The optional `space` field exists only in the types:
+ * Four coordinate systems meet in the app. The optional `space` field exists only in the types:
  * a plain `{ x, y }` literal fits any of them, but a value of one cannot be passed off as another.
  */
 export interface Point {
@@ -29,3 +29,7 @@ export type DipRect = Rect & In<'dip'>;
 /** Pixels of a captured picture, origin at its top-left corner. */
 export type ImagePoint = Point & In<'image'>;
 export type ImageRect = Rect & In<'image'>;
+
+/** Pixels of the image editor's zoomed canvas, origin at the top-left corner of what it shows. */
+export type CanvasPoint = Point & In<'canvas'>;
+export type CanvasRect = Rect & In<'canvas'>;

@@ -4,6 +4,7 @@ import type { Approval } from './approval';
 import type { ReviewSchedule } from './approval/review';
 import type { CaptureDetails } from './capture';
 import type { SopInfo } from './export/sop';
+import type { ImageRect } from './geometry';
 import type { PublishedRecord, PublishTarget } from './publish';
 
 export interface Placeholder {
@@ -137,6 +138,8 @@ export interface StepState {
   crop: CropRect | null;
   settings: StepSettings;
   deletedAt: string | null;
+  /** Where the clicked control is in this picture. It comes back together with the picture. */
+  controlBounds?: ImageRect;
   /** Present only when the text was asked for. */
   title?: string;
   description?: string;

@@ -1,4 +1,4 @@
-import type { Point, Rect } from './geometry';
+import type { Point, Rect, Size } from './geometry';
 
 /** The same area with its corner at the top-left and no negative side. */
 function normalizeRect(r: Rect): Rect {
@@ -63,4 +63,19 @@ export function covers<R extends Rect>(outer: R, inner: R): boolean {
     inner.x + inner.width <= outer.x + outer.width &&
     inner.y + inner.height <= outer.y + outer.height
   );
+}
+
+export function roundRect({ x, y, width, height }: Rect): Rect {
+  return { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) };
+}
+
+export function sameRect(a: Rect | null, b: Rect | null): boolean {
+  return a?.x === b?.x && a?.y === b?.y && a?.width === b?.width && a?.height === b?.height;
+}
+
+/** The nearest position at which a box of this size lies inside the area, or starts where the area does. */
+export function heldInside(r: Rect, area: Size): Rect {
+  const x = Math.max(0, Math.min(r.x, area.width - r.width));
+  const y = Math.max(0, Math.min(r.y, area.height - r.height));
+  return { x, y, width: r.width, height: r.height };
 }

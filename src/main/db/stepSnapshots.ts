@@ -24,6 +24,7 @@ export function takeSnapshot(steps: StepTable, guideId: string, withText: boolea
   return steps.listAll(guideId).map((step) => ({
     id: step.id,
     ...pick(step, STATE_FIELDS),
+    ...(step.capture?.element?.bounds && { controlBounds: step.capture.element.bounds }),
     ...(withText && pick(step, TEXT_FIELDS)),
   }));
 }
@@ -48,6 +49,10 @@ export function applySnapshot(steps: StepTable, guideId: string, states: readonl
       // Moving is no change of the step itself: pages would load its picture again.
       const onlyMoved = changed.every((field) => field === 'parentId' || field === 'orderIndex');
       steps.write(state.id, pick(fields, changed), onlyMoved ? step.updatedAt : now);
+      if (changed.includes('imagePath') && state.controlBounds && step.capture?.element) {
+        const element = { ...step.capture.element, bounds: state.controlBounds };
+        steps.write(state.id, { capture: { ...step.capture, element } }, now);
+      }
     }
     const kept = new Set(states.map((state) => state.id));
     const discard = db.prepare('UPDATE steps SET deleted_at = ? WHERE id = ?');

@@ -135,6 +135,17 @@ export class ScanService {
     return current ? this.store(current, wordsOf(read)) : [];
   }
 
+  /** The words including those under blurs. The stored ones are masked, so this reading is not stored. */
+  async realWords(stepId: string): Promise<OcrLine[]> {
+    const { steps } = this.options;
+    const step = steps.get(stepId);
+    const stored = steps.ocrWords(stepId);
+    const isMasked = stored ? joinLines(stored).includes(HIDDEN) : step?.annotations.some(isBlur);
+    if (!isMasked || !step?.imagePath) return this.words(stepId);
+    const read = await this.recognize(step.guideId, step.imagePath, false);
+    return steps.get(stepId)?.imagePath === step.imagePath ? wordsOf(read) : this.realWords(stepId);
+  }
+
   /** Blurs of the step came or went, but not by a scan: the text that is kept has to follow. */
   blursChanged(stepId: string, before: readonly BlurMark[]): void {
     const step = this.options.steps.get(stepId);

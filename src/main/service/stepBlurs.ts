@@ -47,14 +47,14 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
       return removed > 0 ? notify(removed) : 0;
     },
 
-    ocrWords: (id) => scan.words(id),
+    ocrWords: (id) => scan.realWords(id),
 
     async redactText(ids, query, options) {
       const answer = { steps: 0, blurred: 0 };
       try {
         for (const id of ids) {
           if (!steps.get(id)?.imagePath) continue;
-          const areas = findTextAreas(await scan.words(id), query, options);
+          const areas = findTextAreas(await scan.realWords(id), query, options);
           // Read after the wait, so that marks made meanwhile stay.
           const step = steps.get(id);
           if (!step) continue;

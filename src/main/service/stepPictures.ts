@@ -97,10 +97,12 @@ export function stepPictureOperations({
       return io.saveImageFile(path, `${safeName(title)}${extname(file) || '.png'}`);
     },
 
-    setImageEdits(id, edits) {
+    setImageEdits(id, edits, seen) {
       const before = steps.require(id).annotations.filter(isBlur);
+      // A scan may have added blurs since the page last read the step.
+      const unseen = seen ? before.filter((blur) => !seen.includes(blur.id)) : [];
       transaction(steps.db, () => {
-        steps.setImageEdits(id, edits);
+        steps.setImageEdits(id, { ...edits, annotations: [...edits.annotations, ...unseen] });
         scan.blursChanged(id, before);
       });
       return notify(steps.require(id));

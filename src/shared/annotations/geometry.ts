@@ -71,8 +71,8 @@ export function topmostAt(list: readonly Annotation[], p: ImagePoint, tolerance 
 }
 
 /** The same mark with every one of its points moved by `map`; a lens stays on its source. */
-function mapPoints<A extends Annotation>(a: A, map: (p: Point) => Point): A;
-function mapPoints(a: Annotation, map: (p: Point) => Point): Annotation {
+export function mapPoints<A extends Annotation>(a: A, map: (p: Point) => Point): A;
+export function mapPoints(a: Annotation, map: (p: Point) => Point): Annotation {
   switch (a.kind) {
     case 'arrow': {
       const [start, tip] = [map(arrowStart(a)), map(arrowTip(a))];

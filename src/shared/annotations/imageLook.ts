@@ -38,7 +38,7 @@ interface FrameBackground {
 
 const SKY: FrameBackground = { key: 'sky', label: 'Sky', colors: ['#dbeafe', '#e0e7ff'] };
 
-const FRAME_BACKGROUNDS: readonly FrameBackground[] = [
+export const FRAME_BACKGROUNDS: readonly FrameBackground[] = [
   SKY,
   { key: 'ocean', label: 'Ocean', colors: ['#3b82f6', '#8b5cf6'] },
   { key: 'sunset', label: 'Sunset', colors: ['#fb923c', '#ec4899'] },

@@ -57,7 +57,7 @@ export interface CursorMark extends Mark<'cursor'> {
   cursor: CursorType;
 }
 
-type BlurMode = 'blur' | 'pixelate' | 'solid';
+export type BlurMode = 'blur' | 'pixelate' | 'solid';
 export type BlurReason = 'manual' | 'password' | SensitiveKind;
 
 export interface BlurMark extends Mark<'blur'>, Box {

@@ -1,7 +1,7 @@
 import type { Point, Rect } from '../geometry';
 
 /** A line to show across the whole picture, upright at `x` or level at `y`. */
-type SnapGuide = { x: number } | { y: number };
+export type SnapGuide = { x: number } | { y: number };
 
 interface Snap {
   dx: number;

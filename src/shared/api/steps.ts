@@ -37,7 +37,8 @@ export interface StepsApi {
   /** How many of the guide's steps still wait for their background scan. */
   queuedScans(guideId: string): Promise<number>;
   clearBlurs(ids: string[]): Promise<number>;
-  setImageEdits(id: string, edits: ImageEdits): Promise<Step>;
+  /** With `seen`, the ids of all marks that the caller knows of, stored blurs that are not among them stay. */
+  setImageEdits(id: string, edits: ImageEdits, seen?: string[]): Promise<Step>;
   turnImage(id: string, image: Uint8Array, edits: RefitEdits): Promise<Step>;
   addAsset(guideId: string, image: Uint8Array): Promise<string>;
   ocrWords(id: string): Promise<OcrLine[]>;

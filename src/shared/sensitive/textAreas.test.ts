@@ -37,23 +37,6 @@ describe('findTextAreas', () => {
     expect(boxes(lines, '  ')).toEqual([]);
   });
 
-  it('finds a text that is blurred in part, but not one that is hidden', () => {
-    const lines = [line('Dear Ada Lov•••••'), line('Dear ••• ••••••••', 40)];
-    expect(boxes(lines, 'Ada Lovelace')).toEqual([box(5, 17)]);
-  });
-
-  it.each([
-    ['Ada Lovelace', 'Dear Ada •••••••••', [box(5, 17)]],
-    ['• A', 'Then • A', [box(5, 8)]],
-    ['David', 'ID••••••••', []],
-    ['David', 'D••••', []],
-    ['(none)', '(•••••••••••••••)', []],
-    ['Anna Smith', 'From Anna •••••••••••', []],
-    ['James Smith', '•••••••••••s Smith', []],
-  ])('takes hidden letters for those of “%s” only where they fit: %s', (query, text, found) => {
-    expect(boxes([line(text)], query)).toEqual(found);
-  });
-
   it('takes whole words only when asked', () => {
     const lines = [line('cat, cats _cat_ (c.t)')];
     expect(boxes(lines, 'cat')).toHaveLength(3);

@@ -1,7 +1,6 @@
 import type { OcrLine, OcrWord } from '../capture';
 import type { ImageRect, Size } from '../geometry';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
-import { HIDDEN } from './readableText';
 
 /** Where texts stand on a screenshot, worked out from the words that text recognition found. */
 
@@ -81,42 +80,12 @@ interface FindTextOptions {
   matchCase?: boolean;
 }
 
-/** A letter under a blur may be any: of a text that is blurred in part, the rest has to be found too. */
 function queryPattern(query: string, { wholeWord, matchCase }: FindTextOptions): RegExp | null {
   const words = query.trim().split(/\s+/).filter(Boolean);
   if (words.length === 0) return null;
-  const letter = (char: string) => `(?:${char.replace(/[\\^$.*+?()[\]{}|/]/, '\\$&')}|${HIDDEN})`;
-  const literal = words.map((word) => Array.from(word, letter).join('')).join('\\s+');
+  const literal = words.map((word) => word.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')).join('\\s+');
   const source = wholeWord ? `(?<![\\p{L}\\p{N}])${literal}(?![\\p{L}\\p{N}])` : literal;
   return new RegExp(source, matchCase ? 'gu' : 'giu');
-}
-
-const MIN_VISIBLE = 3;
-
-/** Whether the match ends amid hidden letters. One more may be a comma that the blur took along. */
-function cutsHidden({ 0: found, index, input }: RegExpExecArray): boolean {
-  const more = HIDDEN.repeat(2);
-  return (
-    (found.startsWith(HIDDEN) && input.endsWith(more, index)) ||
-    (found.endsWith(HIDDEN) && input.startsWith(more, index + found.length))
-  );
-}
-
-/** Hidden letters stand for those of the query only where their number fits and enough is in sight. */
-function showsQuery(match: RegExpExecArray, query: string): boolean {
-  const parts = match[0].split(HIDDEN);
-  const visible = parts.join('');
-  const isLiteral = parts.length === query.split(HIDDEN).length;
-  if (isLiteral) return visible.trim() !== '';
-  return compact(visible).text.length >= MIN_VISIBLE && !cutsHidden(match);
-}
-
-/** Leaves out what is hidden already. */
-function* visibleMatches(text: string, pattern: RegExp, query: string): Generator<RegExpExecArray> {
-  for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
-    if (showsQuery(match, query)) yield match;
-    else pattern.lastIndex = match.index + 1;
-  }
 }
 
 export function findTextAreas(
@@ -129,7 +98,7 @@ export function findTextAreas(
   if (!pattern) return [];
   return lines.flatMap((line) => {
     const { text, spans } = lineSpans(line);
-    return Array.from(visibleMatches(text, pattern, query), (match) =>
+    return Array.from(text.matchAll(pattern), (match) =>
       spanBox(spans, match.index, match.index + match[0].length, { image }),
     ).filter((box) => box !== null);
   });

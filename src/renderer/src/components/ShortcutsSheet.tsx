@@ -1,3 +1,4 @@
+import { TOOLS } from '@shared/annotations/tools';
 import type { HotkeyPreferences } from '@shared/capture/hotkeys';
 import { Fragment } from 'react';
 import { useSettings } from '@/stores/settings';
@@ -41,7 +42,18 @@ function sections(hotkeys: HotkeyPreferences): [title: string, rows: Row[]][] {
         ['Delete step', 'Del'],
         ['Move step up / down', 'Alt + ↑ / Alt + ↓'],
         ['Make substep / move out', 'Tab / Shift + Tab'],
+        ['Edit screenshot', 'E'],
         ['Export', 'Ctrl + E'],
+      ],
+    ],
+    [
+      'Screenshot editor',
+      [
+        ...TOOLS.map(({ label, key }): Row => [label, key]),
+        ['Copy / paste annotations', 'Ctrl + C / Ctrl + V'],
+        ['Previous / next screenshot', 'Page Up / Page Down'],
+        ['Pan', 'Space + drag'],
+        ['Zoom', 'Ctrl + wheel'],
       ],
     ],
   ];

@@ -1,6 +1,7 @@
 import type { Guide } from '@shared/records';
 import { useState } from 'react';
 import { useParams } from 'react-router';
+import { ImageEditor } from '@/annotate/window/ImageEditor';
 import { Button } from '@/components/ui/Button';
 import { EmptyMessage } from '@/components/ui/EmptyMessage';
 import { goTo, routes } from '@/lib/routes';
@@ -49,6 +50,7 @@ function Editor({ guide, dialog, setDialog }: EditorProps) {
         <Outline onShowTrash={() => setDialog('trash')} />
         <GuideDocument guide={guide} openDialog={setDialog} />
       </div>
+      <ImageEditor />
       {dialog && <EditorDialogs dialog={dialog} guide={guide} onClose={() => setDialog(null)} />}
     </div>
   );

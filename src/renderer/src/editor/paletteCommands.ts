@@ -1,4 +1,5 @@
 import { useCallback } from 'react';
+import { openImageEditor } from '@/annotate/store';
 import { shareGuides } from '@/lib/shareGuides';
 import { type PaletteCommand, useRegisterCommands } from '@/stores/commands';
 import { editorActions, targets } from './commands';
@@ -74,6 +75,16 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
       title: 'Remove all blurs',
       keywords: 'redact unblur',
       run: () => editorActions.clearBlurs(all),
+    },
+    {
+      id: 'ed-annotate',
+      title: 'Edit screenshot of the current step',
+      hint: 'E',
+      keywords: 'annotate draw arrow blur crop image editor',
+      run: () => {
+        const step = stepById(chosen[0]) ?? steps.find(({ imagePath }) => imagePath);
+        if (step?.imagePath) void openImageEditor(step.id);
+      },
     },
     { id: 'ed-undo', title: 'Undo', hint: 'Ctrl+Z', run: undo },
     { id: 'ed-redo', title: 'Redo', hint: 'Ctrl+Y', run: redo },

@@ -1,10 +1,11 @@
+import { openImageEditor } from '@/annotate/store';
 import { isDialogOpen } from '@/components/ui/dialogStack';
 import { isTyping } from '@/lib/isTyping';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { editorActions, targets } from './commands';
 import type { EditorDialog } from './editorDialog';
 import { insertPoint } from './insertionPoint';
-import { useEditor } from './store';
+import { stepById, useEditor } from './store';
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
 
@@ -25,6 +26,9 @@ export function shortcutFor(
     if (key === 'e') return () => openDialog('export');
     if (key === 'd' && chosen.length > 0) return () => editorActions.duplicate(chosen);
   }
+  const first = stepById(chosen[0]);
+  if (key === 'e' && !press.ctrlKey && !press.metaKey && !alt && first?.imagePath)
+    return () => openImageEditor(first.id);
   if ((key === 'delete' || key === 'backspace') && selected.length > 0) {
     return () => editorActions.trash(selected);
   }

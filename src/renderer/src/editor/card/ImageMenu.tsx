@@ -7,6 +7,7 @@ import {
   Download,
   FileImage,
   Image,
+  PenLine,
   ShieldCheck,
   ShieldOff,
   Text,
@@ -14,6 +15,7 @@ import {
   Undo2,
 } from 'lucide-react';
 import { useState } from 'react';
+import { openImageEditor } from '@/annotate/store';
 import { Menu, type MenuItem } from '@/components/ui/Menu';
 import { copyAnnotatedImage, saveAnnotatedImage } from '@/export/annotatedImage';
 import { attempt } from '@/lib/actions';
@@ -48,6 +50,7 @@ export function ImageMenu({ step, label }: ImageMenuProps) {
         trigger={<Image />}
         buttonClassName="step-picture-tool"
         items={[
+          { label: 'Edit image…', icon: <PenLine />, hint: 'E', onSelect: () => openImageEditor(id) },
           {
             label: 'Alt text…',
             icon: <Text />,

@@ -1,6 +1,7 @@
 import type { Step } from '@shared/records';
-import { Camera, Clipboard, Image, Undo2 } from 'lucide-react';
+import { Camera, Clipboard, Image, PenLine, Undo2 } from 'lucide-react';
 import type { DragEvent } from 'react';
+import { openImageEditor } from '@/annotate/store';
 import { StepImage } from '@/components/stepImage/StepImage';
 import { attempt } from '@/lib/actions';
 import { droppedImages, hasFiles } from '@/lib/droppedImages';
@@ -34,13 +35,22 @@ export function StepPicture({ step, label }: StepPictureProps) {
 function ImageWithTools({ step, label }: StepPictureProps) {
   return (
     <>
-      <StepImage
-        step={step}
-        alt={`${label} screenshot`}
-        className="step-picture"
-        onReplace={() => editorActions.replaceImage(step.id, 'file')}
-      />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the Edit button does the same by key */}
+      <div onDoubleClick={() => openImageEditor(step.id)}>
+        <StepImage
+          step={step}
+          alt={`${label} screenshot`}
+          className="step-picture"
+          onReplace={() => editorActions.replaceImage(step.id, 'file')}
+        />
+      </div>
       <div className="step-picture-tools">
+        <SmallButton
+          icon={<PenLine />}
+          text="Edit"
+          tip="Annotate, blur and crop (E)"
+          onClick={() => openImageEditor(step.id)}
+        />
         <ImageMenu step={step} label={label} />
       </div>
     </>

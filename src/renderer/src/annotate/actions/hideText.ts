@@ -1,0 +1,57 @@
+import { isBlur } from '@shared/annotations';
+import { manualBlur } from '@shared/annotations/drawShape';
+import type { RedactOptions } from '@shared/library';
+import type { Step } from '@shared/records';
+import { sameRect } from '@shared/rects';
+import { findTextAreas } from '@shared/sensitive/textAreas';
+import { toast } from '@/components/dialogs';
+import { useEditor } from '@/editor/store';
+import { attempt } from '@/lib/actions';
+import { plural } from '@/lib/format';
+import { annotate, useAnnotate } from '../store';
+import { saveNow } from '../store/saving';
+import { addMarks } from './marks';
+
+/** Blurs every occurrence of a text in the step's screenshot, or in all of the guide's. */
+export async function hideText(
+  step: Step,
+  query: string,
+  options: RedactOptions,
+  everywhere: boolean,
+): Promise<void> {
+  const lines = await annotate().loadOcr();
+  const { stepId, annotations, defaults } = annotate();
+  const stillOpen = stepId === step.id;
+  const boxes = findTextAreas(stillOpen ? (lines ?? []) : [], query, options).filter(
+    (box) => !annotations.some((mark) => isBlur(mark) && sameRect(mark, box)),
+  );
+  addMarks(boxes.map((box) => manualBlur(box, defaults.blurMode)));
+
+  // The core also does this step when the person has left it during recognition.
+  const others = everywhere
+    ? useEditor.getState().steps.filter(({ id, imagePath }) => imagePath && id !== step.id)
+    : [];
+  const ids = [...others, ...(stillOpen ? [] : [step])].map(({ id }) => id);
+  const answer =
+    ids.length > 0
+      ? await attempt(() => api.steps.redactText(ids, query, options))
+      : { steps: 0, blurred: 0 };
+  if (answer?.blurred) useAnnotate.setState({ edited: true });
+
+  const total = boxes.length + (answer?.blurred ?? 0);
+  const steps = (answer?.steps ?? 0) + (boxes.length > 0 ? 1 : 0);
+  if (total > 0)
+    toast(`Hid ${plural(total, 'match', 'matches')}${everywhere ? ` in ${plural(steps, 'step')}` : ''}`);
+  else if (lines && answer) toast(`“${query}” wasn't found`);
+}
+
+export async function hideSensitiveInfo(step: Step): Promise<void> {
+  useAnnotate.setState({ scanning: step.id });
+  await saveNow();
+  const answer = await attempt(() => api.steps.scan([step.id]));
+  const stored = await attempt(() => api.steps.list(step.guideId));
+  useAnnotate.setState({ scanning: null });
+  addMarks(annotate().session?.unseen(stored?.find(({ id }) => id === step.id)) ?? []);
+  if (answer)
+    toast(answer.blurred > 0 ? `Hid ${plural(answer.blurred, 'sensitive item')}` : 'No sensitive info found');
+}

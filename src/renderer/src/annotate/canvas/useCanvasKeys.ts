@@ -1,0 +1,19 @@
+import { useState } from 'react';
+import { useWindowEvent } from '@/lib/useWindowEvent';
+import { annotate } from '../store';
+import { isEditorKey } from '../window/keyTarget';
+
+/** Enter leaves the crop tool, which applies the crop. Returns whether Space is held. */
+export function useCanvasKeys(): boolean {
+  const [spaceHeld, setSpaceHeld] = useState(false);
+  useWindowEvent('keydown', (event) => {
+    if (!isEditorKey(event)) return;
+    if (event.key === ' ') setSpaceHeld(true);
+    else if (event.key === 'Enter' && annotate().tool === 'crop') annotate().setTool('select');
+    else return;
+    event.preventDefault();
+  });
+  useWindowEvent('keyup', ({ key }) => key === ' ' && setSpaceHeld(false));
+  useWindowEvent('blur', () => setSpaceHeld(false));
+  return spaceHeld;
+}

@@ -1,0 +1,131 @@
+import type { Annotation } from '@shared/annotations';
+import { plainLook } from '@shared/annotations/imageLook';
+import { turnStep } from '@shared/annotations/imageTransform';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useDialogStore } from '@/components/dialogs';
+import { stepById, useEditor } from '@/editor/store';
+import { realCore } from '../../../../../test/support/realCore';
+import { picture, type TestService } from '../../../../main/service/testService';
+import { hideSensitiveInfo, hideText } from '../actions/hideText';
+import { addMarks } from '../actions/marks';
+import { annotate } from '.';
+import { saveNow } from './saving';
+
+let core: TestService;
+let guideId: string;
+let first: string;
+let second: string;
+
+const editor = () => useEditor.getState();
+const mark = (id: string): Annotation => ({
+  kind: 'highlight',
+  id,
+  x: 0,
+  y: 50,
+  width: 9,
+  height: 9,
+  color: '#fde047',
+});
+const stored = async (id = first) => (await api.steps.list(guideId)).find((step) => step.id === id)!;
+const kinds = (marks: Annotation[]) => marks.map(({ kind }) => kind).sort();
+const storedKinds = async (id = first) => kinds((await stored(id)).annotations);
+const toasts = () => useDialogStore.getState().toasts.map(({ message }) => message);
+
+beforeEach(async () => {
+  core = realCore();
+  core.screen.text = 'Mail ada@example.com now';
+  useDialogStore.setState({ toasts: [] });
+  guideId = (await api.guides.create({ title: 'Guide' })).id;
+  const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+  [first, second] = steps.map(({ id }) => id) as [string, string];
+  await editor().open(guideId);
+  await annotate().open(first);
+});
+
+afterEach(() => annotate().close());
+
+test.each([
+  ['has', true],
+  ['has not', false],
+])('a blur of a background scan that the page %s heard of survives saving and undoing', async (_, heard) => {
+  addMarks([mark('a')]);
+  await core.scan.scan(first, true);
+  await core.scan.scan(second, true);
+  if (heard) await editor().reload();
+  await annotate().close();
+  expect(await storedKinds()).toEqual(['blur', 'highlight']);
+  await editor().undo();
+  expect([await storedKinds(), await storedKinds(second)]).toEqual([['blur'], ['blur']]);
+});
+
+test('such a blur is no step of the history, and can be deleted', async () => {
+  addMarks([mark('a')]);
+  await core.scan.scan(first, true);
+  await editor().reload();
+  annotate().undo();
+  expect([kinds(annotate().annotations), annotate().past]).toEqual([['blur'], []]);
+  annotate().change([]);
+  await editor().reload();
+  await annotate().close();
+  expect(await storedKinds()).toEqual([]);
+});
+
+test('the blurs of a scan that the person asked for go with the edit', async () => {
+  await hideSensitiveInfo(stepById(first)!);
+  expect([kinds(annotate().annotations), annotate().past.length]).toEqual([['blur'], 1]);
+  await annotate().close();
+  await editor().undo();
+  expect(await storedKinds()).toEqual([]);
+});
+
+test('a change made while the step is being switched is kept', async () => {
+  const switched = annotate().switchStep(second);
+  addMarks([mark('a')]);
+  await switched;
+  addMarks([mark('b')]);
+  await saveNow();
+  expect([(await stored()).annotations, (await stored(second)).annotations]).toEqual([
+    [mark('a')],
+    [mark('b')],
+  ]);
+});
+
+test('a look that was changed just before closing can be undone', async () => {
+  annotate().setLook({ ...plainLook, grayscale: true });
+  await annotate().close();
+  expect((await stored()).settings.imageLook.grayscale).toBe(true);
+  await editor().undo();
+  expect((await stored()).settings.imageLook).toEqual(plainLook);
+});
+
+test('undoing a turn puts the clicked control back and drops the turned words', async () => {
+  await annotate().close();
+  const capture = { element: { name: 'Save', bounds: { x: 10, y: 20, width: 30, height: 40 } } };
+  const edits = { annotations: [], crop: null, click: { x: 15, y: 25 }, capture };
+  await api.steps.turnImage(first, picture(3), edits);
+  await editor().reload();
+  await annotate().open(first);
+  await api.steps.turnImage(first, picture(4), turnStep('rotate-right', edits, { width: 200, height: 100 }));
+  await annotate().reloadStep();
+  await annotate().loadOcr();
+  await annotate().close();
+
+  core.screen.text = 'Upright';
+  await editor().undo();
+  expect(await stored()).toMatchObject(edits);
+  expect(await api.steps.ocrWords(first)).toMatchObject([{ text: 'Upright' }]);
+});
+
+test('words under a blur are answered as they are, and stay masked in the library', async () => {
+  await core.scan.scan(first, true);
+  expect(await annotate().loadOcr()).toMatchObject([{ text: 'Mail ada@example.com now' }]);
+  expect((await stored()).ocrText).not.toContain('ada');
+});
+
+test('a failed recognition or scan tells its error and nothing else', async () => {
+  vi.spyOn(core.scan, 'realWords').mockRejectedValue(new Error('No engine'));
+  vi.spyOn(core.scan, 'scan').mockRejectedValue(new Error('No engine'));
+  await hideText(stepById(first)!, 'ada', {}, false);
+  await hideSensitiveInfo(stepById(first)!);
+  expect(toasts()).toEqual(['Text recognition failed: No engine', 'No engine']);
+});

@@ -1,0 +1,131 @@
+import type { Page } from 'playwright-core';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { App } from './app';
+import { Desktop } from './desktop';
+
+let desktop: Desktop;
+let page: Page;
+let guideId: string;
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  page = await (await App.start(desktop)).page();
+});
+
+beforeEach(openNewGuide);
+
+/** Four screenshots of 1920 × 1080, with the first one open in the image editor. */
+async function openNewGuide(): Promise<void> {
+  guideId = await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(1920, 1080);
+    const context = canvas.getContext('2d')!;
+    context.fillStyle = '#ffffff';
+    context.fillRect(0, 0, 1920, 1080);
+    context.fillStyle = '#123456';
+    context.fillRect(0, 900, 1920, 180);
+    context.font = '40px sans-serif';
+    context.fillText('Write to ada@example.com today', 600, 100);
+    const bytes = new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
+    const { id } = await api.guides.create({ title: 'Guide' });
+    await api.steps.addImages(id, Array(4).fill(bytes), null);
+    location.hash = `/guide/${id}`;
+    return id;
+  });
+  await page.locator(`[data-step-card] image[href*="${guideId}"]`).first().waitFor({ state: 'attached' });
+  await page.getByRole('img', { name: 'Step 1 screenshot' }).dblclick();
+  await picture().waitFor();
+}
+
+const editor = () => page.getByRole('dialog', { name: 'Image editor' });
+const picture = () => page.getByRole('img', { name: 'Screenshot being edited' });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const told = (message: string) => page.getByText(message, { exact: true }).last().waitFor();
+const steps = () => page.evaluate((id) => api.steps.list(id), guideId);
+const first = async () => (await steps())[0]!;
+const kinds = async () => (await steps()).map((step) => step.annotations.map(({ kind }) => kind).join(' '));
+
+/** Between two points of the uncropped screenshot. */
+async function drag(x1: number, y1: number, x2 = x1, y2 = y1): Promise<void> {
+  const box = (await picture().boundingBox())!;
+  const zoom = box.width / 1920;
+  await page.mouse.move(box.x + x1 * zoom, box.y + y1 * zoom);
+  await page.mouse.down();
+  await page.mouse.move(box.x + x2 * zoom, box.y + y2 * zoom, { steps: 3 });
+  await page.mouse.up();
+}
+
+async function closeAndUndo(): Promise<void> {
+  await button('Done').click();
+  await button('Undo Edit image (Ctrl+Z)').click();
+  await told('Undid: Edit image');
+}
+
+test('marks are drawn, typed and copied to other steps, and one undo takes it all back', async () => {
+  await page.keyboard.press('r');
+  await drag(100, 200, 103, 230);
+  await drag(100, 200, 400, 400);
+  await page.keyboard.press('t');
+  await drag(600, 300);
+  await page.keyboard.type('Press here');
+  await page.keyboard.press('Escape');
+  await expect
+    .poll(async () => (await first()).annotations)
+    .toMatchObject([{ kind: 'rect' }, { text: 'Press here' }]);
+
+  await page.keyboard.press('Control+a');
+  await button('Copy to other steps…').click();
+  await button('Copy').click();
+  await told('Copied 2 annotations to 3 steps');
+  await page.keyboard.press('Delete');
+  await expect.poll(kinds).toEqual(['', 'rect text', 'rect text', 'rect text']);
+  await closeAndUndo();
+  await expect.poll(kinds).toEqual(['', '', '', '']);
+});
+
+test('a crop turns with the picture', async () => {
+  const before = await first();
+  await page.keyboard.press('c');
+  await drag(100, 200, 400, 600);
+  await page.keyboard.press('Enter');
+  await button('Rotate right').click();
+  await expect.poll(async () => (await first()).crop).toEqual({ x: 480, y: 100, width: 400, height: 300 });
+  await editor()
+    .locator('[data-annotate-canvas] image[width="1080"][height="1920"]')
+    .waitFor({ state: 'attached' });
+  await closeAndUndo();
+  expect(await first()).toMatchObject({ imagePath: before.imagePath, crop: null });
+});
+
+test('words can be hidden again after their blur was deleted', async () => {
+  await button('Find and hide sensitive info').click();
+  await told('Hid 1 sensitive item');
+  await page.keyboard.press('g');
+  await told('4 words found. Recognized words are outlined.');
+  await drag(900, 88);
+  await told('Copied “ada@example.com”');
+  await page.keyboard.press('v');
+  await button('Undo (Ctrl+Z)').click();
+  await expect.poll(kinds).toEqual(['', '', '', '']);
+  await page.getByRole('searchbox', { name: 'Text to hide' }).fill('ada@example.com');
+  await page.keyboard.press('Enter');
+  await told('Hid 1 match');
+});
+
+test('a placed picture can be pasted into another guide', async () => {
+  const chooser = editor().locator('input[type=file]');
+  await chooser.setInputFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from('<svg/>') });
+  await told('Unsupported image. Use PNG, JPG, WebP or GIF.');
+  await chooser.setInputFiles({
+    name: 'a.png',
+    mimeType: 'image/png',
+    buffer: await button('Done').screenshot(),
+  });
+  await page.getByRole('heading', { name: 'Picture' }).waitFor();
+  await page.keyboard.press('Control+c');
+
+  await openNewGuide();
+  await page.keyboard.press('Control+v');
+  const address = await picture().locator('[data-kind=image] image').getAttribute('href');
+  expect(address).toContain(guideId);
+  expect(await page.evaluate(async (url) => (await fetch(url)).ok, address!)).toBe(true);
+});
