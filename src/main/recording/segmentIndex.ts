@@ -1,5 +1,5 @@
 // The recorder writes no index, so a player reads every fragment before it shows the first picture: a minute
-// for a long recording. The preview is therefore served with a `sidx` box spliced in; the draft stays as it is.
+// for a long recording. The preview is therefore served with `sidx` boxes spliced in; the draft stays as it is.
 import { boxesIn, type Fragment, readFragments } from './fragments';
 
 const SIDX_HEADER = 40;
@@ -16,9 +16,15 @@ export interface Splice {
 interface Track {
   id: number;
   timescale: number;
-  isVideo: boolean;
   /** Of a sample, where its fragment names none. */
   defaultDuration: number;
+}
+
+/** The time, in seconds, that one track has in one fragment. */
+interface Span {
+  track: Track;
+  from: number;
+  to: number;
 }
 
 /** Null when the file cannot be indexed; it then plays as it is. */
@@ -27,7 +33,12 @@ export function segmentIndex(path: string): Splice | null {
     const file = readFragments(path);
     if (!file) return null;
     const { fragments } = file;
-    const bytes = sidx(tracksOf(file.moov), fragments);
+    const tracks = tracksOf(file.moov);
+    const spans = fragments.map(({ moof }) => spansOf(moof, tracks));
+    // One for each track: a jump reads through the whole file for a track that has none.
+    const bytes = Buffer.concat(
+      tracks.map((track, index) => sidx(track, fragments, spans, tracks.length - index - 1)),
+    );
     return { at: fragments[0]!.start, bytes, end: fragments.at(-1)!.end };
   } catch (error) {
     console.error('[recording] The preview gets no index', error);
@@ -35,20 +46,22 @@ export function segmentIndex(path: string): Splice | null {
   }
 }
 
-function sidx(tracks: Track[], fragments: Fragment[]): Buffer {
-  const video = tracks.find(({ isVideo }) => isVideo)!;
-  const spans = fragments.map(({ moof }) => timeSpan(moof, tracks, video));
+/** `following` counts the boxes of its kind between this one and the first fragment. */
+function sidx(track: Track, fragments: Fragment[], spans: Span[][], following: number): Buffer {
+  const own = spans.map((all) => all.find((span) => span.track === track) ?? all[0]!);
+  const ticks = (seconds: number) => Math.round(seconds * track.timescale);
   const box = Buffer.alloc(SIDX_HEADER + fragments.length * SIDX_ENTRY);
   box.writeUInt32BE(box.length);
   box.write('sidx\x01', 4, 'latin1');
-  box.writeUInt32BE(video.id, 12);
-  box.writeUInt32BE(video.timescale, 16);
-  box.writeBigUInt64BE(BigInt(spans[0]!.from), 20);
+  box.writeUInt32BE(track.id, 12);
+  box.writeUInt32BE(track.timescale, 16);
+  let time = ticks(own[0]!.from);
+  box.writeBigUInt64BE(BigInt(time), 20);
+  box.writeBigUInt64BE(BigInt(following * box.length), 28);
   box.writeUInt16BE(fragments.length, 38);
-  let time = spans[0]!.from;
   for (const [index, { start, end }] of fragments.entries()) {
     const at = SIDX_HEADER + index * SIDX_ENTRY;
-    const next = Math.max(time, spans[index + 1]?.from ?? spans[index]!.to);
+    const next = Math.max(time, ticks(own[index + 1]?.from ?? own[index]!.to));
     box.writeUInt32BE((fragments[index + 1]?.start ?? end) - start, at);
     box.writeUInt32BE(next - time, at + 4);
     box.writeUInt32BE(STARTS_WITH_KEY_FRAME, at + 8);
@@ -66,15 +79,13 @@ function tracksOf(moov: Buffer): Track[] {
     return {
       id,
       timescale: afterTimes(boxesIn(trak, 'mdia', 'mdhd')[0]!),
-      isVideo: boxesIn(trak, 'mdia', 'hdlr')[0]!.toString('latin1', 8, 12) === 'vide',
       defaultDuration: trex?.readUInt32BE(12) ?? 0,
     };
   });
 }
 
-/** In the video's timescale: from the fragment's first picture (or sound, if it has none) to its last sample. */
-function timeSpan(moof: Buffer, tracks: Track[], video: Track): { from: number; to: number } {
-  const spans = boxesIn(moof, 'traf').map((traf) => {
+function spansOf(moof: Buffer, tracks: Track[]): Span[] {
+  return boxesIn(moof, 'traf').map((traf) => {
     const tfhd = boxesIn(traf, 'tfhd')[0]!;
     const tfdt = boxesIn(traf, 'tfdt')[0]!;
     // Such offsets count from the start of the file, and the index would shift them.
@@ -84,11 +95,8 @@ function timeSpan(moof: Buffer, tracks: Track[], video: Track): { from: number; 
     const usual =
       tfhd.readUInt32BE() & 0x8 ? tfhd.readUInt32BE(8 + fieldBytes(tfhd, 0x2)) : track.defaultDuration;
     const to = boxesIn(traf, 'trun').reduce((time, trun) => time + runDuration(trun, usual), from);
-    const scaled = (time: number) => Math.round((time * video.timescale) / track.timescale);
-    return { track, from: scaled(from), to: scaled(to) };
+    return { track, from: from / track.timescale, to: to / track.timescale };
   });
-  const { from } = spans.find(({ track }) => track === video) ?? spans[0]!;
-  return { from, to: Math.max(...spans.map(({ to }) => to)) };
 }
 
 function runDuration(trun: Buffer, usual: number): number {
