@@ -16,6 +16,12 @@ const font = (family) => {
   return families.includes(family);
 };
 
+let modules;
+const phpModule = (name) => {
+  modules ??= (spawnSync('php', ['-m'], { encoding: 'utf8' }).stdout ?? '').split('\n');
+  return modules.includes(name);
+};
+
 /** Debian's name of each package, and whether the machine has what it brings. */
 const forCompiling = {
   'g++': () => command('g++'),
@@ -55,6 +61,16 @@ const forTesting = {
   trayer: () => command('trayer'),
   'libglib2.0-bin': () => command('gio'),
   'gnome-keyring': () => command('gnome-keyring-daemon'),
+  'libxml2-utils': () => command('xmllint'),
+  // What a real WordPress runs on; test/support/publishing/wordpress.ts fetches WordPress itself.
+  'mariadb-server-core': () => command('mariadb-install-db'),
+  'mariadb-client-core': () => command('mariadb'),
+  'php-cli': () => command('php'),
+  'php-mysql': () => phpModule('mysqli'),
+  'php-gd': () => phpModule('gd'),
+  'php-xml': () => phpModule('dom'),
+  'php-getid3': () => existsSync('/usr/share/php/getid3'),
+  'libjs-underscore': () => existsSync('/usr/share/javascript/underscore'),
 };
 
 export const tools = { forCompiling, forRunning, forVirtualDisplay, forTesting };

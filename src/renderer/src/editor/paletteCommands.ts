@@ -52,6 +52,13 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
       run: () => openDialog('export'),
     },
     {
+      id: 'ed-publish',
+      title: 'Export to a connected integration…',
+      keywords:
+        'publish upload wiki ninjaone ninja documentation knowledge base notion confluence wordpress share',
+      run: () => openDialog('export'),
+    },
+    {
       id: 'ed-share-file',
       title: 'Share as a file…',
       keywords: 'dovra file send copy backup',

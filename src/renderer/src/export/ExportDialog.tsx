@@ -14,6 +14,7 @@ import { Presets } from './options/Presets';
 import { presetOptions } from './options/storedPresets';
 import { WatermarkSection } from './options/WatermarkSection';
 import { PreviewPane } from './preview/PreviewPane';
+import { usePublishPanel } from './publish/usePublishPanel';
 import { useGuideDesign } from './useGuideDesign';
 import './exportDialog.css';
 
@@ -36,7 +37,11 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
     reset();
   };
   const set = (patch: Partial<ExportOptions>) => changeOptions((now) => ({ ...now, ...patch }));
+  const publishing = usePublishPanel(guideId, options, changeOptions);
+  const locked = running || publishing.busy;
+  const makesFile = !publishing.target || (publishing.target === 'ninjaone' && hasDesign(format));
   const chooseFormat = (chosen: ExportFormat) => {
+    publishing.close();
     changeOptions((now) => ({ ...lastOptions(chosen), templateId: now.templateId }));
     rememberFormat(chosen);
   };
@@ -45,34 +50,44 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
   useEffect(() => cancel, [cancel]);
 
   const close = () => {
-    if (!running) onClose();
+    if (!locked) onClose();
   };
 
   return (
     <DialogShell label="Export guide" onClose={close} variant="large" className="export-dialog">
       <header className="export-header">
         <h2>Export “{title || 'Untitled'}”</h2>
-        <IconButton label="Close" disabled={running} onClick={onClose}>
+        <IconButton label="Close" disabled={locked} onClick={onClose}>
           <X />
         </IconButton>
       </header>
-      <fieldset disabled={running} className="export-settings">
+      <fieldset disabled={locked} className="export-settings">
         <h3>Download</h3>
-        <FormatGrid value={format} onChange={chooseFormat} />
-        <p>{formatInfo(format).description}</p>
-        <Presets options={options} onApply={(preset) => changeOptions((now) => presetOptions(preset, now))} />
-        {hasDesign(format) && <WatermarkSection design={templates.find(({ id }) => id === templateId)} />}
-        <OptionsPanel
-          o={options}
-          set={set}
-          design={<DesignSection templates={templates} value={templateId} onChange={chooseTemplate} />}
-        />
+        <FormatGrid value={publishing.target ? null : format} onChange={chooseFormat} />
+        {!publishing.target && <p>{formatInfo(format).description}</p>}
+        {publishing.area}
+        {makesFile && (
+          <>
+            {publishing.target && <h3>File settings</h3>}
+            <Presets
+              options={options}
+              onApply={(preset) => changeOptions((now) => presetOptions(preset, now))}
+            />
+            {hasDesign(format) && <WatermarkSection design={templates.find(({ id }) => id === templateId)} />}
+            <OptionsPanel
+              o={options}
+              set={set}
+              design={<DesignSection templates={templates} value={templateId} onChange={chooseTemplate} />}
+            />
+          </>
+        )}
       </fieldset>
-      <PreviewPane guideId={guideId} options={options} />
+      <PreviewPane guideId={guideId} options={options} publishing={publishing} />
       <ExportFooter
         status={status}
         format={format}
-        onExport={() => void start(options)}
+        locked={publishing.busy}
+        onExport={publishing.target ? undefined : () => void start(options)}
         onCancel={cancel}
         onClose={onClose}
       />

@@ -12,12 +12,15 @@ import './exportFooter.css';
 interface ExportFooterProps {
   status: RunStatus;
   format: Parameters<typeof formatInfo>[0];
-  onExport: () => void;
+  /** The dialog cannot be closed now. */
+  locked: boolean;
+  /** Absent while publishing, which has its own button. */
+  onExport?: () => void;
   onCancel: () => void;
   onClose: () => void;
 }
 
-export function ExportFooter({ status, format, onExport, onCancel, onClose }: ExportFooterProps) {
+export function ExportFooter({ status, format, locked, onExport, onCancel, onClose }: ExportFooterProps) {
   const running = status.phase === 'running';
   return (
     <footer className="export-footer">
@@ -25,10 +28,18 @@ export function ExportFooter({ status, format, onExport, onCancel, onClose }: Ex
         {running && <Progress {...status} />}
         {status.phase === 'done' && <Finished {...status} />}
       </div>
-      {running ? <Button onClick={onCancel}>Cancel</Button> : <Button onClick={onClose}>Close</Button>}
-      <Button variant="primary" disabled={running} onClick={onExport}>
-        Export {formatInfo(format).label}
-      </Button>
+      {running ? (
+        <Button onClick={onCancel}>Cancel</Button>
+      ) : (
+        <Button disabled={locked} onClick={onClose}>
+          Close
+        </Button>
+      )}
+      {onExport && (
+        <Button variant="primary" disabled={running} onClick={onExport}>
+          Export {formatInfo(format).label}
+        </Button>
+      )}
     </footer>
   );
 }

@@ -6,7 +6,8 @@ import { OFFERED_FORMATS } from './renderers';
 import './formatGrid.css';
 
 interface FormatGridProps {
-  value: ExportFormat;
+  /** Null while publishing. */
+  value: ExportFormat | null;
   onChange: (format: ExportFormat) => void;
 }
 

@@ -40,6 +40,8 @@ export interface ExportBuildOptions {
 export interface ExportBuild {
   title: string;
   doc: ExportDocument;
+  /** The guide's change time when it was read. */
+  guideUpdatedAt: string;
   /** A picture of the export as a data address; empty for one it does not hold. */
   imageSrc(image: ExportImageRef): string;
   files: ExportFile[];
@@ -118,6 +120,7 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
     ...rendered,
     title: doc.title || 'Guide',
     doc,
+    guideUpdatedAt: guide.updatedAt,
     imageSrc,
     warnings: lost.size > 0 ? [describeMissing(outline.filter(({ id }) => lost.has(id)))] : [],
   };

@@ -1,10 +1,10 @@
-import { useId } from 'react';
+import { type ReactNode, useId } from 'react';
 import './radios.css';
 
 interface RadiosProps<T extends string> {
   label: string;
   value: T;
-  options: readonly { value: T; label: string; note?: string }[];
+  options: readonly { value: T; label: string; note?: ReactNode }[];
   onChange: (value: T) => void;
 }
 
@@ -22,7 +22,7 @@ export function Radios<T extends string>({ label, value, options, onChange }: Ra
             checked={option.value === value}
             onChange={() => onChange(option.value)}
             aria-labelledby={`${id}-${option.value}`}
-            aria-describedby={option.note && `${id}-${option.value}-note`}
+            aria-describedby={option.note ? `${id}-${option.value}-note` : undefined}
           />
           <span>
             <span id={`${id}-${option.value}`}>{option.label}</span>

@@ -9,13 +9,15 @@ export function BatchRunning({
   index,
   done,
   total,
-}: BatchProgress & { guides: readonly BatchGuide[] }) {
+  publishing,
+}: BatchProgress & { guides: readonly BatchGuide[]; publishing: boolean }) {
   return (
     <div role="status" className="batch-status">
       <p>
         <Spinner />
         <span>
-          Exporting {index + 1} of {guides.length}: {guideName(guides[index]!)}
+          {publishing ? 'Publishing' : 'Exporting'} {index + 1} of {guides.length}:{' '}
+          {guideName(guides[index]!)}
         </span>
       </p>
       <ProgressBar label="Export progress" value={(index + (total > 0 ? done / total : 0)) / guides.length} />
@@ -23,12 +25,14 @@ export function BatchRunning({
   );
 }
 
-export function BatchDone({ successes, problems }: BatchResult) {
+export function BatchDone({ successes, problems, publishing }: BatchResult & { publishing: boolean }) {
   return (
     <div role="status" className="batch-status">
       <p>
         <CircleCheck aria-hidden="true" />
-        <span>Exported {plural(successes, 'guide')}</span>
+        <span>
+          {publishing ? 'Published' : 'Exported'} {plural(successes, 'guide')}
+        </span>
       </p>
       {problems.length > 0 && (
         <ul>

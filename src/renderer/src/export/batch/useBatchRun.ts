@@ -1,8 +1,10 @@
 import type { ExportOptions } from '@shared/export/options';
+import type { PublishTarget } from '@shared/publish';
 import { useEffect, useRef, useState } from 'react';
 import { attempt } from '@/lib/actions';
 import { useSettings } from '@/stores/settings';
 import { runExport } from '../pipeline';
+import { publishGuide } from '../publish/publishGuide';
 import {
   type BatchAction,
   type BatchGuide,
@@ -22,6 +24,17 @@ export function useBatchRun(guides: readonly BatchGuide[]) {
   const controller = useRef<AbortController>(null);
   useEffect(() => () => controller.current?.abort(), []);
 
+  const runAll = (action: BatchAction, signal: AbortSignal) =>
+    runBatch(guides, action, signal, (progress) => setState({ phase: 'running', ...progress }));
+
+  async function publishAll(target: PublishTarget, signal: AbortSignal): Promise<void> {
+    const publishOne: BatchAction = async ({ id }) => {
+      const { warning } = await publishGuide(id, target);
+      return warning ? [warning] : [];
+    };
+    setState({ phase: 'done', folder: '', ...(await runAll(publishOne, signal)) });
+  }
+
   async function exportAll(options: ExportOptions, signal: AbortSignal): Promise<void> {
     const dir = await attempt(() => api.export.chooseFolder());
     if (!dir || signal.aborted) return;
@@ -30,18 +43,17 @@ export function useBatchRun(guides: readonly BatchGuide[]) {
       const run = { options, settings, signal, onProgress, batch: true };
       return (await runExport(guide.id, { dir, name: guideName(guide) }, run)).warnings;
     };
-    const result = await runBatch(guides, exportOne, signal, (progress) =>
-      setState({ phase: 'running', ...progress }),
-    );
+    const result = await runAll(exportOne, signal);
     if (result.successes > 0)
       await attempt(() => update({ export: { last: { [options.format]: options } } }));
     setState({ phase: 'done', folder: dir, ...result });
   }
 
-  async function start(options: ExportOptions): Promise<void> {
+  async function start(options: ExportOptions, target: PublishTarget | null): Promise<void> {
     if (controller.current) return;
     controller.current = new AbortController();
-    await exportAll(options, controller.current.signal);
+    const { signal } = controller.current;
+    await (target ? publishAll(target, signal) : exportAll(options, signal));
     controller.current = null;
   }
 

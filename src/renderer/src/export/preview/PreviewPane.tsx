@@ -1,10 +1,13 @@
 import type { ExportFormat, ExportOptions } from '@shared/export/options';
+import type { PublishTarget } from '@shared/publish';
 import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { useSettings } from '@/stores/settings';
+import { ArticlePreview } from '../publish/ArticlePreview';
+import type { PublishPreview } from '../publish/PublishDialog';
 import { DocumentPreview } from './DocumentPreview';
 import { PagesPreview } from './PagesPreview';
-import { previewNote } from './previewNote';
+import { previewNote, publishNote } from './previewNote';
 import { useExportBuild } from './useExportBuild';
 import './previewPane.css';
 
@@ -14,15 +17,24 @@ const WITHOUT_SCOPE_BAR: ExportFormat[] = ['demo', 'video', 'gif'];
 interface PreviewPaneProps {
   guideId: string;
   options: ExportOptions;
+  /** `article` is set while the guide would go to NinjaOne as an article. */
+  publishing: { target: PublishTarget | null; article: PublishPreview | null };
 }
 
 /** Shows what an export with these options will look like. */
-export function PreviewPane({ guideId, options }: PreviewPaneProps) {
+export function PreviewPane({ guideId, options, publishing: { target, article } }: PreviewPaneProps) {
   const steps = Math.max(1, useSettings(({ settings }) => settings.general.previewPdfSteps) || USUAL_STEPS);
   const [whole, setWhole] = useState(false);
-  const full = whole && options.format === 'pdf';
+  const articleImages = useSettings(({ settings }) => settings.publish.ninjaone.images === 'kept');
+  const offersFull = options.format === 'pdf' || article !== null;
+  const full = whole && offersFull;
   const limit = full || options.format === 'demo' ? undefined : steps;
-  const { latest, error, building } = useExportBuild(guideId, options, limit);
+  const { latest, error, building } = useExportBuild(
+    guideId,
+    options,
+    limit,
+    article !== null && !articleImages,
+  );
   // A build is never shown as another format than its own.
   const format = latest?.format ?? options.format;
   const shown = { build: latest?.build ?? null, building, error };
@@ -41,7 +53,7 @@ export function PreviewPane({ guideId, options }: PreviewPaneProps) {
               ? 'Showing the entire guide. Larger guides may take longer to render.'
               : `Limited to the first ${steps} steps for speed. This does not limit your saved export.`}
           </p>
-          {options.format === 'pdf' && (
+          {offersFull && (
             <Button aria-pressed={whole} onClick={() => setWhole(!whole)}>
               {whole ? 'Show quick preview' : 'Preview full guide'}
             </Button>
@@ -49,14 +61,18 @@ export function PreviewPane({ guideId, options }: PreviewPaneProps) {
         </section>
       )}
       <div className="preview-view">
-        {format === 'pdf' ? (
+        {article ? (
+          <ArticlePreview {...shown} article={article} images={articleImages} />
+        ) : format === 'pdf' ? (
           <PagesPreview {...shown} />
         ) : (
           <DocumentPreview key={format} {...shown} format={format} options={options} />
         )}
       </div>
       {warnings.length > 0 && <p className="preview-warnings">{warnings.join(' ')}</p>}
-      <p className="preview-note">{previewNote(options.format, steps, full)}</p>
+      <p className="preview-note">
+        {target ? publishNote(article !== null) : previewNote(options.format, steps, full)}
+      </p>
     </div>
   );
 }

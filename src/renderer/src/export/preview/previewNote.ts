@@ -22,3 +22,10 @@ export function previewNote(format: ExportFormat, steps: number, full: boolean):
       return `Preview of the first ${steps} steps.`;
   }
 }
+
+/** The same line while a publishing target is chosen. */
+export function publishNote(ninjaArticle: boolean): string {
+  return ninjaArticle
+    ? 'Same article HTML as publishing. NinjaOne controls the surrounding page and may apply its own theme styles.'
+    : 'Guide preview. The published layout may vary by integration.';
+}

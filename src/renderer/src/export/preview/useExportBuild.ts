@@ -17,7 +17,12 @@ interface BuiltPreview {
 }
 
 /** Builds the guide anew after every change of the options: its first steps, or all without a `limit`. */
-export function useExportBuild(guideId: string, options: ExportOptions, limit?: number): BuiltPreview {
+export function useExportBuild(
+  guideId: string,
+  options: ExportOptions,
+  limit?: number,
+  noImages = false,
+): BuiltPreview {
   const [state, setState] = useState<BuiltPreview>({ latest: null, error: null, building: true });
   const [cache] = useState<RasterCache>(() => new Map());
 
@@ -31,7 +36,16 @@ export function useExportBuild(guideId: string, options: ExportOptions, limit?: 
       set({ building: true });
       const { settings } = useSettings.getState();
       try {
-        const uses = { options, settings, limit, maxSide: MOST_PIXELS, cache, signal, preview: true };
+        const uses = {
+          options,
+          settings,
+          limit,
+          noImages,
+          maxSide: MOST_PIXELS,
+          cache,
+          signal,
+          preview: true,
+        };
         const build = await buildExport(guideId, uses);
         set({ latest: { build, format: options.format }, error: null, building: false });
       } catch (error) {
@@ -42,7 +56,7 @@ export function useExportBuild(guideId: string, options: ExportOptions, limit?: 
       clearTimeout(timer);
       controller.abort();
     };
-  }, [guideId, options, limit, cache]);
+  }, [guideId, options, limit, noImages, cache]);
 
   return state;
 }

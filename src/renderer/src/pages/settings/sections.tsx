@@ -11,18 +11,21 @@ import {
   Shield,
   SlidersHorizontal,
 } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { lazy, type ReactNode, Suspense } from 'react';
 import { BackupSettingsPage } from './BackupSettingsPage';
 import { CaptureSettings } from './CaptureSettings';
 import { DataSettings } from './DataSettings';
 import { DiagnosticsSettings } from './DiagnosticsSettings';
 import { GeneralSettings } from './GeneralSettings';
 import { HotkeySettingsPage } from './HotkeySettingsPage';
-import { IntegrationsSettingsPage } from './IntegrationsSettingsPage';
 import { PlaceholderSettings } from './PlaceholderSettings';
 import { PrivacySettings } from './PrivacySettings';
 import { ReportSettings } from './ReportSettings';
 import { SyncSettingsPage } from './sync/SyncSettingsPage';
+
+const IntegrationsSettingsPage = lazy(async () => ({
+  default: (await import('./integrations/IntegrationsSettingsPage')).IntegrationsSettingsPage,
+}));
 
 export interface SettingsSection {
   /** As the address and links name it. */
@@ -77,7 +80,11 @@ export const SECTIONS: readonly SettingsSection[] = [
     group: 'Content',
     keywords:
       'ninjaone ninja rmm documentation knowledge base kb notion confluence wordpress publish publishing upload wiki token password api client integration',
-    render: () => <IntegrationsSettingsPage />,
+    render: () => (
+      <Suspense>
+        <IntegrationsSettingsPage />
+      </Suspense>
+    ),
   },
   {
     id: 'placeholders',

@@ -1,0 +1,59 @@
+import { ninjaArticlePreview, toNinjaOne } from '@shared/publish/ninjaArticle';
+import { pictureName } from '@shared/publish/pieces';
+import { useMemo, useState } from 'react';
+import { Select } from '@/components/ui/Select';
+import { UpdatingBadge } from '@/components/ui/UpdatingBadge';
+import type { ExportBuild } from '../pipeline';
+import { PreviewFrame } from '../preview/PreviewFrame';
+import type { PublishPreview } from './PublishDialog';
+import '../preview/documentPreview.css';
+
+interface ArticlePreviewProps {
+  build: ExportBuild | null;
+  article: PublishPreview;
+  /** Whether the instance keeps pictures in articles. */
+  images: boolean;
+  building: boolean;
+  error: string | null;
+}
+
+/** The HTML that would be published as a NinjaOne article. */
+export function ArticlePreview({ build, article, images, building, error }: ArticlePreviewProps) {
+  const [theme, setTheme] = useState('light');
+  const html = useMemo(() => {
+    if (!build) return null;
+    const { doc, imageSrc } = build;
+    const pictures = images ? doc.steps.flatMap(({ image }) => image ?? []) : [];
+    const sources = new Map(pictures.map((image) => [pictureName(image), imageSrc(image)]));
+    const body = toNinjaOne(doc, (name) => sources.get(name) ?? '', article);
+    return ninjaArticlePreview(body, article.title || doc.title, theme);
+  }, [build, article, images, theme]);
+
+  return (
+    <div className="document-preview">
+      <div className="document-preview-tools">
+        <span>NinjaOne theme</span>
+        <Select
+          aria-label="Article preview theme"
+          className="document-preview-device"
+          value={theme}
+          onChange={({ target }) => setTheme(target.value)}
+        >
+          <option value="light">Light</option>
+          <option value="dark">Dark</option>
+        </Select>
+      </div>
+      {error && (
+        <p role="alert" className="document-preview-error">
+          {error}
+        </p>
+      )}
+      {html && <PreviewFrame html={html} scripts={false} />}
+      {building && (
+        <div className="document-preview-updating">
+          <UpdatingBadge />
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,154 @@
+import type { ExportOptions } from '@shared/export/options';
+import { type PublishJob, type PublishResult, type PublishTarget, targetLabel } from '@shared/publish';
+import { ninjaFileName } from '@shared/publish/ninjaone';
+import { pictureName } from '@shared/publish/pieces';
+import type { Folder, Guide, GuideSummary } from '@shared/records';
+import { useSettings } from '@/stores/settings';
+import { lastOptions } from '../exportOptions';
+import { buildExport, type ExportBuild } from '../pipeline';
+import { sendJob } from '../sendJob';
+
+type JobOptions =
+  | 'title'
+  | 'mode'
+  | 'format'
+  | 'replaceToken'
+  | 'parentId'
+  | 'parentName'
+  | 'numbering'
+  | 'intro'
+  | 'folder'
+  | 'articleStyle';
+
+export interface PublishOptions extends Partial<Pick<PublishJob, JobOptions>> {
+  /** Laid over the saved options when NinjaOne gets a file. */
+  exportOptions?: Partial<ExportOptions>;
+  onProgress?: (text: string) => void;
+}
+
+type Content = Pick<PublishJob, 'doc' | 'guideUpdatedAt' | 'images' | 'file'>;
+
+const FILE_TYPES = {
+  pdf: 'application/pdf',
+  docx: 'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
+};
+
+const bytesOf = ({ files }: ExportBuild, name: string) =>
+  files.find(({ path }) => path === name)!.data as Uint8Array;
+
+function build(guideId: string, options: ExportOptions, { onProgress }: PublishOptions, noImages = false) {
+  onProgress?.(noImages ? 'Preparing article…' : 'Preparing screenshots…');
+  return buildExport(guideId, {
+    options,
+    settings: useSettings.getState().settings,
+    noImages,
+    onProgress(done, total, label) {
+      if (total > 0) onProgress?.(label ? `${label}…` : `Preparing screenshots ${done} of ${total}…`);
+    },
+  });
+}
+
+async function fileContent(
+  guideId: string,
+  title: string,
+  format: 'pdf' | 'docx',
+  options: PublishOptions,
+): Promise<Content> {
+  const built = await build(guideId, { ...lastOptions(format), ...options.exportOptions, format }, options);
+  const { doc, guideUpdatedAt, files, main, pdf } = built;
+  const print = () => {
+    options.onProgress?.('Making the PDF…');
+    return sendJob(api.export.renderPdf, { format, target: { dir: '', name: 'guide' }, files, main, pdf });
+  };
+  const bytes = format === 'pdf' ? await print() : bytesOf(built, main);
+  return {
+    doc,
+    guideUpdatedAt,
+    images: [],
+    file: { name: ninjaFileName(title, format), bytes, mime: FILE_TYPES[format] },
+  };
+}
+
+async function pageContent(
+  guideId: string,
+  target: PublishTarget,
+  options: PublishOptions,
+): Promise<Content> {
+  const toNinja = target === 'ninjaone';
+  const imageFormat = toNinja ? 'jpeg' : 'png';
+  const pictures = { imageFormat, jpegQuality: 0.85, imageMaxWidth: toNinja ? 1400 : 1600 } as const;
+  const noImages = toNinja && useSettings.getState().settings.publish.ninjaone.images !== 'kept';
+  const built = await build(
+    guideId,
+    { ...lastOptions('html'), ...pictures, format: 'json' },
+    options,
+    noImages,
+  );
+  const images = built.doc.steps
+    .flatMap(({ image }) => image ?? [])
+    .map((image) => ({
+      ...image,
+      name: pictureName(image),
+      bytes: bytesOf(built, image.name),
+      mime: `image/${imageFormat}`,
+    }));
+  return { doc: built.doc, guideUpdatedAt: built.guideUpdatedAt, images };
+}
+
+/** The titles of the guide's folder and its ancestors, outermost first. */
+export function folderChain({ folderId }: Pick<Guide, 'folderId'>, folders: readonly Folder[]): string[] {
+  const chain: string[] = [];
+  const find = (wanted: string | null) => folders.find(({ id }) => id === wanted);
+  for (let folder = find(folderId); folder && chain.length < 50; folder = find(folder.parentId))
+    chain.unshift(folder.title);
+  return chain;
+}
+
+/** Builds the guide's content as an export would, and has the core send it to the target. */
+export async function publishGuide(
+  guideId: string,
+  target: PublishTarget,
+  options: PublishOptions = {},
+): Promise<PublishResult> {
+  const guide = await api.guides.get(guideId);
+  if (!guide) throw new Error('This guide no longer exists');
+  const { ninjaone } = useSettings.getState().settings.publish;
+  const title = options.title?.trim() || guide.title || 'Untitled';
+  const record = guide.settings.published[target];
+  const mode = options.mode ?? (record ? 'update' : 'new');
+  const previous = mode === 'update' ? record : undefined;
+  const ninja =
+    target === 'ninjaone'
+      ? {
+          format: options.format ?? previous?.format ?? ninjaone.format,
+          folders: folderChain(guide, await api.folders.list()),
+          folder: options.folder ?? previous?.destination?.folder,
+          articleStyle: options.articleStyle ?? ninjaone.articleStyle,
+        }
+      : null;
+  const content = await (ninja && ninja.format !== 'article'
+    ? fileContent(guideId, title, ninja.format, options)
+    : pageContent(guideId, target, options));
+
+  options.onProgress?.(`Publishing to ${targetLabel(target)}…`);
+  return api.publish.publish({
+    ...content,
+    ...ninja,
+    target,
+    guideId,
+    title,
+    mode,
+    replaceToken: options.replaceToken,
+    parentId: options.parentId ?? previous?.destination?.parentId,
+    parentName: options.parentName ?? previous?.destination?.parentName,
+    numbering: options.numbering ?? true,
+    intro: options.intro ?? true,
+  });
+}
+
+export async function changedSincePublished(target: PublishTarget): Promise<GuideSummary[]> {
+  return (await api.guides.list({ folderId: 'all' })).filter(({ settings, updatedAt }) => {
+    const record = settings.published[target];
+    return record && updatedAt > record.at;
+  });
+}

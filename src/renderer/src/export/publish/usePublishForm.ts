@@ -1,0 +1,106 @@
+import type { ExportOptions } from '@shared/export/options';
+import type { DestinationOption, PublishJob, PublishResult, PublishTarget } from '@shared/publish';
+import type { NinjaArticleStyle, NinjaDocumentSelection, NinjaFormat } from '@shared/publish/ninjaone';
+import type { Guide } from '@shared/records';
+import { useState } from 'react';
+import { toast } from '@/components/dialogs';
+import { errorMessage } from '@/lib/errorMessage';
+import { recordReportError } from '@/lib/reportErrors';
+import { useSettings } from '@/stores/settings';
+import { publishGuide } from './publishGuide';
+
+interface FormState {
+  title: string;
+  /** Counts only for a guide that was published to the target before. */
+  mode: PublishJob['mode'];
+  numbering: boolean;
+  intro: boolean;
+  parent: DestinationOption | null;
+  format: NinjaFormat;
+  articleStyle: NinjaArticleStyle;
+  /** The NinjaOne document picker is open. */
+  browsing: boolean;
+  replacement: NinjaDocumentSelection | null;
+  confirmed: boolean;
+  /** The progress text while publishing. */
+  busy: string | null;
+  done: PublishResult | null;
+  failure: string | null;
+}
+
+const ADVICE =
+  'Your options are kept. A connection error can happen after a page is created: check the destination before publishing again.';
+
+/** The choices of one publication, and its run. `afterRun` reloads the guide and the status. */
+export function usePublishForm(guide: Guide, target: PublishTarget | null, afterRun: () => Promise<void>) {
+  const { ninjaone } = useSettings(({ settings }) => settings.publish);
+  const [state, setState] = useState<FormState>({
+    title: guide.title,
+    mode: 'update',
+    numbering: true,
+    intro: true,
+    parent: null,
+    format: guide.settings.published.ninjaone?.format ?? ninjaone.format,
+    articleStyle: ninjaone.articleStyle,
+    browsing: false,
+    replacement: null,
+    confirmed: false,
+    busy: null,
+    done: null,
+    failure: null,
+  });
+  const set = (patch: Partial<FormState>) => setState((now) => ({ ...now, ...patch }));
+  const { title, numbering, intro, parent, articleStyle, replacement } = state;
+  const previous = target ? guide.settings.published[target] : undefined;
+  const effectiveMode = replacement || (previous && state.mode === 'update') ? 'update' : 'new';
+  const upload = target === 'ninjaone' ? state.format : 'article';
+  const textOnly = target === 'ninjaone' && upload === 'article' && ninjaone.images !== 'kept';
+
+  async function publish(exportOptions?: ExportOptions): Promise<void> {
+    if (!target) return;
+    set({ done: null, failure: null, busy: textOnly ? 'Preparing article…' : 'Preparing screenshots…' });
+    try {
+      const done = await publishGuide(guide.id, target, {
+        title,
+        mode: effectiveMode,
+        replaceToken: replacement?.token,
+        parentId: parent?.id,
+        parentName: parent?.title,
+        numbering,
+        intro,
+        exportOptions,
+        articleStyle,
+        format: upload,
+        onProgress: (busy) => set({ busy }),
+      });
+      // The next press updates the page that was just made.
+      set({ done, mode: 'update' });
+      toast(done.updated ? 'Page updated' : 'Published');
+      if (done.warning) toast(done.warning, 'error');
+    } catch (error) {
+      recordReportError('Publishing', error);
+      set({ failure: `${errorMessage(error).replace(/(?<![.!?])$/, '.')} ${ADVICE}` });
+    }
+    await afterRun();
+    set({ busy: null });
+  }
+
+  function replace(selection: NinjaDocumentSelection, where: DestinationOption): void {
+    const fileFormat = /\.docx$/i.test(selection.title) ? 'docx' : 'pdf';
+    set({
+      replacement: selection,
+      confirmed: false,
+      mode: 'update',
+      parent: where,
+      title: selection.title.replace(/\.(?:pdf|docx|ninja)$/i, ''),
+      format: selection.native ? 'article' : fileFormat,
+      browsing: false,
+      failure: null,
+      done: null,
+    });
+  }
+
+  return { ...state, previous, effectiveMode, upload, textOnly, set, publish, replace };
+}
+
+export type PublishForm = ReturnType<typeof usePublishForm>;
