@@ -6,6 +6,7 @@ import { connectX11 } from '../x11/connection';
 import { elementAt } from './accessibility/element';
 import { shownPasswordsIn } from './accessibility/shownPasswords';
 import { webAddressOf } from './accessibility/webAddress';
+import { patchAround, wasCovered } from './controlFace';
 import { hookArea } from './hookArea';
 import { LookAhead, type Sight } from './lookAhead';
 import { monitorAt } from './monitors';
@@ -24,6 +25,8 @@ const BUTTONS = new Map<unknown, HookEvent['button']>([
   [2, 'right'],
 ]);
 const DRAIN_MS = 15;
+/** A name that is known this soon after the press was found before the press had any effect. */
+const UNCHANGED_MS = 25;
 /** How long the last events may still look for names once the hook is stopped. */
 const FINISH_MS = 250;
 
@@ -167,20 +170,23 @@ export class ClickHook {
     ahead: Promise<Sight | null>,
   ): Promise<HookEvent | null> {
     const { config } = this;
-    const [moment, found, seen] = await Promise.all([
+    const [moment, patch, found, seen] = await Promise.all([
       looked,
+      patchAround(point).catch(() => null),
       this.windowAt(point),
       this.inTime(config, () => ahead),
     ]);
     const window = seen?.window ?? found;
     const event = this.begin(config, point, moment, window);
     if (!event) return null;
-    const [element, url] = seen?.element
+    const [named, url] = seen?.element
       ? [seen.element, seen.url]
       : await Promise.all([
           this.inTime(config, () => window && elementAt(window, point)),
           this.inTime(config, () => window && webAddressOf(window)),
         ]);
+    const isLate = named && patch && Date.now() - moment.timestamp > UNCHANGED_MS;
+    const element = isLate && (await wasCovered(named, point, patch).catch(() => false)) ? null : named;
     const passwords = seen?.passwords ?? (await this.passwordsIn(config, window));
     return { ...event, kind: 'click', button, secret: false, element: element ?? undefined, url, passwords };
   }

@@ -139,7 +139,7 @@ export class DesktopCapture implements Required<NativeModule> {
 
   async visibleText({ window, timeoutMs }: Parameters<Required<NativeModule>['visibleText']>[0]) {
     const asked = await windowByHandle(await connectX11(), window);
-    return asked ? within(timeoutMs, textsIn(asked), []) : [];
+    return asked ? within(timeoutMs, textsIn(asked, timeoutMs), []) : [];
   }
 
   async shownPasswords(handle: number, timeoutMs: number) {
@@ -156,7 +156,7 @@ export class DesktopCapture implements Required<NativeModule> {
         : await windowByHandle(connection, query.window);
     const none: PhysicalRect[][] = texts.map(() => []);
     const now = window
-      ? await within(query.timeoutMs, boundsOfTexts(window, texts, !allControls), none)
+      ? await within(query.timeoutMs, boundsOfTexts(window, texts, !allControls, query.timeoutMs), none)
       : none;
     if (eventId === undefined) return now;
     return now.map((places, index) => [...this.typedFields.placesOf(eventId, texts[index]!), ...places]);

@@ -17,7 +17,7 @@ export async function findElements(
   const windows = (await openWindows(connection)).filter((window) => !isOwnProcess(window.pid));
   const found: NativeElement[][] = windows.map(() => []);
   const searches = windows.map(async (window, index) => {
-    const elements = await findInWindow(window, label, controlType);
+    const elements = await findInWindow(window, label, controlType, timeoutMs);
     const seen = await Promise.all(elements.map((element) => isUncovered(connection, window, element)));
     found[index] = elements.filter((_, at) => seen[at]);
   });

@@ -22,12 +22,15 @@ export class FollowedText {
   constructor(
     private readonly field: Ref,
     text: string,
+    /** GTK 4's text view puts each insertion earlier than it is, by its length. */
+    private readonly tellsEarly = false,
   ) {
     this.letters = Array.from(text);
   }
 
   expect(key: 'letter' | 'eraser'): void {
     this.lastKey = key;
+    if (this.letters.length > 0) this.beforeClearing = null;
     if (key === 'letter') this.written++;
   }
 
@@ -36,9 +39,10 @@ export class FollowedText {
     this.changedAt = Date.now();
     if (detail.startsWith('insert')) {
       const added = Array.from(String(content));
+      // With every letter shown, this is the program's answer to what was sent off.
+      if (this.shown !== this.written) this.beforeClearing = null;
       this.shown += added.length;
-      this.letters.splice(at, 0, ...added);
-      this.beforeClearing = null;
+      this.letters.splice(this.tellsEarly ? at + added.length : at, 0, ...added);
     } else {
       const before = [...this.letters];
       this.letters.splice(at, length);

@@ -21,17 +21,26 @@ const WINDOW = { x: 0, y: 0, width: 400, height: 400 };
 vi.mock('./accessibility/bus', () => {
   const answers: Record<string, (path: string) => unknown> = {
     'Accessible.GetChildren': (path) =>
-      path.endsWith('root') ? [refOf('app')] : path === 'app' ? [refOf('frame')] : [],
+      path.endsWith('root')
+        ? [refOf('app')]
+        : path === 'app'
+          ? [refOf('frame')]
+          : Object.keys(program.fields)
+              .filter((field) => !program.silent.has(field))
+              .map(refOf),
+    'Accessible.ChildCount': (path) => (path === 'frame' ? Object.keys(program.fields).length : 0),
     'Accessible.GetAttributes': () => ({}),
     'Accessible.GetRelationSet': () => [],
     'Accessible.GetRole': (path) => program.fields[path]?.role,
     'Accessible.GetState': (path) => [
-      (1 << STATE.editable) | (1 << STATE.focusable) | (Number(path === program.focused) << STATE.focused),
+      (1 << STATE.showing) |
+        (1 << STATE.editable) |
+        (1 << STATE.focusable) |
+        (Number(path === program.focused) << STATE.focused),
       0,
     ],
     'Accessible.Name': (path) => path,
     'Application.ToolkitName': () => 'gtk',
-    'Collection.GetMatches': () => (program.focused ? [refOf(program.focused)] : []),
     'Component.GetExtents': (path) => [0, program.fields[path]?.y ?? 0, 400, program.fields[path] ? 20 : 400],
     'Text.CharacterCount': (path) => program.fields[path]?.text.length,
     'Text.GetText': (path) => program.fields[path]?.text,

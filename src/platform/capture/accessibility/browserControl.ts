@@ -1,6 +1,5 @@
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { within } from '../within';
 import { type Ref, read } from './bus';
 import type { Frame } from './element';
 import { toProgram, toScreen } from './placement';
@@ -30,11 +29,7 @@ const SEALABLE = [...BOXES, ...['MenuItem', 'ListItem', 'TabItem'].flatMap(roles
 const SEARCH_MS = 400;
 
 const placedInTime = (frame: Frame, roles: readonly number[]) =>
-  within(
-    SEARCH_MS,
-    placedControls(frame, roles).catch(() => []),
-    [],
-  );
+  placedControls(frame, { roles, timeoutMs: SEARCH_MS }).catch(() => []);
 
 /** The control of a page, or of the browser around it, that a click at this point means. */
 export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {

@@ -9,7 +9,8 @@ import { within } from '../within';
 import { type AccessibilityEvent, ask, listen, processOf, type Ref, read } from './bus';
 import { describeElement, frameOf } from './element';
 import { hasState, ROLE, STATE } from './roles';
-import { isPasswordField, nameOf, roleOf, statesOf, visibleControls } from './tree';
+import { isGtk4, isPasswordField, nameOf, roleOf, statesOf } from './tree';
+import { visibleControls } from './visibleControls';
 
 /** Longer texts are documents, not something a person types as one step. */
 const LONGEST_FIELD = 20_000;
@@ -260,12 +261,18 @@ export class FocusedField {
   }
 
   private async describe(ref: Ref): Promise<Field | null> {
-    const [states, role, isPassword] = await Promise.all([statesOf(ref), roleOf(ref), isPasswordField(ref)]);
+    const [states, role, isPassword, gtk4] = await Promise.all([
+      statesOf(ref),
+      roleOf(ref),
+      isPasswordField(ref),
+      isGtk4(ref),
+    ]);
     const isTerminal = role === ROLE.terminal;
     if (!isTerminal && !hasState(states, STATE.editable)) return null;
     // Before anything else, for the first letter may come at any moment.
     const text = isPassword ? null : await textOf(ref).catch(() => null);
-    const followed = text === null || isTerminal ? null : new FollowedText(ref, text);
+    const tellsEarly = gtk4 && hasState(states, STATE.multiLine);
+    const followed = text === null || isTerminal ? null : new FollowedText(ref, text, tellsEarly);
     if (followed) this.following = [...this.following.slice(-1), followed];
     if (this.holder === ref) this.typedInto = followed;
     const pid = await processOf(ref[0]);
@@ -282,7 +289,7 @@ export class FocusedField {
 async function focusedIn(window: DesktopWindow): Promise<Ref | null | undefined> {
   const frame = await frameOf(window);
   if (!frame) return undefined;
-  const [focused] = await visibleControls(frame.ref, { states: [STATE.focused] }, 1);
+  const [focused] = await visibleControls(frame.ref, { states: [STATE.focused], limit: 1 });
   return focused ?? null;
 }
 
@@ -293,8 +300,9 @@ export async function takesNoText(window: DesktopWindow): Promise<boolean> {
 }
 
 export async function textOf(ref: Ref): Promise<string | null> {
-  if ((await read<number>(ref, 'Text.CharacterCount')) > LONGEST_FIELD) return null;
-  const text = await ask<string>(ref, 'Text.GetText', 'ii', 0, -1);
+  const length = await read<number>(ref, 'Text.CharacterCount');
+  if (length > LONGEST_FIELD) return null;
+  const text = await ask<string>(ref, 'Text.GetText', 'ii', 0, (await isGtk4(ref)) ? length : -1);
   if (!text.includes(PART)) return text;
   const parts = await visibleControls(ref, { roles: [ROLE.static] });
   return (await Promise.all(parts.map(nameOf))).join('\n');

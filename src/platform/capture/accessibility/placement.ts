@@ -1,10 +1,4 @@
 import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { ask, type Ref } from './bus';
-
-/** Positions as programs tell them: mostly screen pixels, but see `placementOf`. */
-type Extents = [x: number, y: number, width: number, height: number];
-
-const SCREEN = 0;
 
 /** How a program's own coordinates lie on the screen. */
 export interface Placement {
@@ -37,13 +31,4 @@ export function toScreen({ scale, x, y }: Placement, rect: PhysicalRect): Physic
 
 export function toProgram({ scale, x, y }: Placement, point: PhysicalPoint): PhysicalPoint {
   return { x: Math.floor((point.x - x) / scale), y: Math.floor((point.y - y) / scale) };
-}
-
-export async function extentsOf(ref: Ref): Promise<PhysicalRect> {
-  const [x, y, width, height] = await ask<Extents>(ref, 'Component.GetExtents', 'u', SCREEN);
-  return { x, y, width, height };
-}
-
-export function childAt(ref: Ref, { x, y }: PhysicalPoint): Promise<Ref> {
-  return ask<Ref>(ref, 'Component.GetAccessibleAtPoint', 'iiu', x, y, SCREEN);
 }

@@ -1,12 +1,16 @@
 import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { holds } from '../rects';
-import { type Ref, read } from './bus';
+import { holds, inset } from '../rects';
+import { Budget } from './budget';
+import type { Ref } from './bus';
 import type { Frame } from './element';
-import { childAt, extentsOf, toProgram } from './placement';
-import { isInteractive, isTextField } from './roles';
-import { isNothing, roleOf, statesOf, visibleControls } from './tree';
+import { childAt, extentsOf } from './extents';
+import { toProgram } from './placement';
+import { INTERACTIVE_ROLES, isInteractive, isTextField, rolesOf } from './roles';
+import { isNothing, parentOf, roleOf, statesOf } from './tree';
+import { visibleControls, type Wanted } from './visibleControls';
 
 const DEEPEST = 40;
+const PLACING_MS = 400;
 /** How far above a text or a picture the control may be on which it is drawn. */
 const CONTROL_ABOVE = 4;
 
@@ -27,7 +31,7 @@ export async function interactiveAbove(ref: Ref, frame: Frame): Promise<Ref | nu
   for (let step = 0; step <= CONTROL_ABOVE && above[1] !== frame.ref[1]; step++) {
     const [role, states] = await Promise.all([roleOf(above), statesOf(above)]);
     if (isInteractive(role) || isTextField(states)) return above;
-    above = await read<Ref>(above, 'Accessible.Parent');
+    above = await parentOf(above);
   }
   return null;
 }
@@ -38,10 +42,12 @@ export interface PlacedControl {
   bounds: PhysicalRect;
 }
 
-export async function placedControls({ ref }: Frame, roles: readonly number[]): Promise<PlacedControl[]> {
-  const controls = await visibleControls(ref, { roles });
-  const placed = controls.map(async (control) => ({ control, bounds: await extentsOf(control) }));
-  return (await Promise.allSettled(placed)).flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
+export async function placedControls({ ref }: Frame, wanted: Wanted): Promise<PlacedControl[]> {
+  const controls = await visibleControls(ref, { ...wanted, cells: false });
+  return new Budget(PLACING_MS).map(controls, async (control) => ({
+    control,
+    bounds: await extentsOf(control),
+  }));
 }
 
 export function smallestOf(
@@ -58,6 +64,33 @@ export async function smallestAt(
   point: PhysicalPoint,
   roles: readonly number[],
 ): Promise<Ref | null> {
-  const controls = await placedControls(frame, roles);
+  const controls = await placedControls(frame, { roles });
   return smallestOf(controls, toProgram(frame.placement, point))?.control ?? null;
+}
+
+/** Panes overlap, and a program's hit test may end in the wrong one: a control that can be pressed wins. */
+export async function pressableAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
+  const at = toProgram(frame.placement, point);
+  return smallestOf(await placedControls(frame, { roles: INTERACTIVE_ROLES, at }), at)?.control ?? null;
+}
+
+/** GTK 4 tells a widget's place without its padding. */
+export const PADDING = 10;
+
+/** GTK 4's own hit test misses padding and knows nothing of popovers. */
+export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
+  const at = toProgram(frame.placement, point);
+  const menus = rolesOf('Menu');
+  const controls = await placedControls(frame, {
+    roles: INTERACTIVE_ROLES.filter((role) => !menus.includes(role)),
+  });
+  for (const padding of [0, PADDING / 2, PADDING]) {
+    const shown = controls.filter(({ bounds }) => bounds.width > 0 && bounds.height > 0);
+    const found = smallestOf(
+      shown.map(({ control, bounds }) => ({ control, bounds: inset(bounds, -padding) })),
+      at,
+    );
+    if (found) return found.control;
+  }
+  return null;
 }

@@ -2,8 +2,13 @@
 
 export const ROLE = {
   label: 29,
+  menu: 33,
+  menuBar: 34,
+  pageTab: 37,
   passwordText: 40,
+  tableCell: 56,
   terminal: 60,
+  text: 61,
   toggle: 62,
   documentWeb: 95,
   static: 116,
@@ -75,14 +80,23 @@ export const INTERACTIVE_ROLES: readonly number[] = [
 
 export const MENU_ROLES: readonly number[] = ['Menu', 'MenuItem', 'ListItem'].flatMap(rolesOf);
 
+/** What large tables, trees and lists consist of. */
+export const CELL_ROLES: readonly number[] = ['DataItem', 'ListItem', 'TreeItem'].flatMap(rolesOf);
+
+/** Whether the name of such a control is a text on the screen. A field's name is its caption, which stands elsewhere. */
+export const showsItsName = (role: number) =>
+  controlTypeOf(role) === 'Text' || (isInteractive(role) && controlTypeOf(role) !== 'Edit');
+
 export const isInteractive = (role: number) => INTERACTIVE_ROLES.includes(role);
 
 export const STATE = {
   active: 1,
   editable: 7,
+  expanded: 10,
   focusable: 11,
   focused: 12,
   multiLine: 17,
+  selected: 23,
   showing: 25,
   visible: 30,
 } as const;

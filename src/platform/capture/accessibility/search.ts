@@ -1,37 +1,46 @@
 import type { NativeElement } from '../types';
 import type { DesktopWindow } from '../windows';
+import { Budget } from './budget';
 import type { Ref } from './bus';
 import { describeElement, frameOf } from './element';
-import { labelOf, shownName } from './label';
+import { labelOf, ownName } from './label';
 import { controlTypeOf, rolesOf } from './roles';
-import { nameOf, roleOf, visibleControls } from './tree';
+import { roleOf } from './tree';
+import { visibleControls } from './visibleControls';
 
-/** Working out the caption of a nameless control takes a look at its neighbours. */
-const MOST_NAMELESS = 30;
+/** Working out the caption of a control takes a look at its neighbours. */
+const MOST_CAPTIONED = 30;
+const MOST_MATCHES = 20;
+/** The share of the time that the walk may take. */
+const FOR_SEARCH = 0.6;
 
 /** The window's visible controls with this label, of this type when one is given. */
 export async function findInWindow(
   window: DesktopWindow,
   label: string,
   controlType: string,
+  timeoutMs: number,
 ): Promise<NativeElement[]> {
+  const budget = new Budget(timeoutMs);
   const frame = await frameOf(window);
   if (!frame) return [];
-  const controls = await visibleControls(frame.ref, { roles: rolesOf(controlType) });
-  const names = await Promise.all(controls.map(nameOf));
-  const nameless = controls.filter((_, index) => !names[index]?.trim()).slice(0, MOST_NAMELESS);
-  const matches = await Promise.all([
-    ...controls.filter((_, index) => shownName(names[index] ?? '') === label),
-    ...(controlType ? nameless : []).map(async (control) =>
-      (await hasCaption(control, label)) ? control : null,
-    ),
+  const wanted = { roles: rolesOf(controlType), timeoutMs: budget.left * FOR_SEARCH };
+  const controls = await visibleControls(frame.ref, wanted);
+  const named = await budget.map(controls, async (control) => ({ control, name: await ownName(control) }));
+  // A drop-down list is often named after its chosen entry.
+  const mayHaveCaption = named.filter(({ name }) => controlType && (!name || controlType === 'ComboBox'));
+  const captioned = await budget.map(mayHaveCaption.slice(0, MOST_CAPTIONED), async ({ control }) =>
+    (await hasCaption(control, label)) ? [control] : [],
+  );
+  const matches = new Set([
+    ...named.filter(({ name }) => name === label).map(({ control }) => control),
+    ...captioned.flat(),
   ]);
-  return Promise.all(
-    matches.filter((control) => control !== null).map((control) => describeElement(control, frame.placement)),
+  return budget.map([...matches].slice(0, MOST_MATCHES), (control) =>
+    describeElement(control, frame.placement),
   );
 }
 
 async function hasCaption(control: Ref, label: string): Promise<boolean> {
-  const role = await roleOf(control);
-  return (await labelOf(control, '', controlTypeOf(role))) === label;
+  return (await labelOf(control, controlTypeOf(await roleOf(control)))) === label;
 }

@@ -3,62 +3,87 @@ import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { centerOf, intersect } from '../rects';
 import { type DesktopWindow, windowAt } from '../windows';
-import { ask, askAll, type Ref, read } from './bus';
+import { Budget } from './budget';
+import { ask, type Ref, read } from './bus';
 import { type Frame, frameOf } from './element';
-import { extentsOf, toScreen } from './placement';
-import { ROLE, STATE } from './roles';
-import { nameOf, roleOf, visibleControls } from './tree';
+import { extentsOf, textExtents, textOffsetAt } from './extents';
+import { toScreen } from './placement';
+import { controlTypeOf, ROLE, STATE, showsItsName } from './roles';
+import { estimatePlace } from './textPlace';
+import { childCountOf, isBrowser, nameOf, roleOf } from './tree';
+import { visibleControls } from './visibleControls';
 
 /** Texts longer than this are read only where they can be seen. */
 const LONGEST_WHOLE = 20_000;
-const SCREEN = 0;
 const LOOKS = 2;
 const LOOK_AGAIN_MS = 50;
+/** Shares of the time limit: for finding the controls, and for everything, so that the answer is in time. */
+const FOR_SEARCH = 0.6;
+const FOR_ALL = 0.9;
+/** A search that follows a reading at once need not walk the window again. */
+const READING_KEPT_MS = 200;
 
-interface TextPart {
+interface ShownText {
+  control: Ref;
   text: string;
-  /** Where in the control's text the part begins. */
-  start: number;
+  /** Where in the control's text this part begins; null for its name. */
+  start: number | null;
 }
 
-async function visiblePart(control: Ref): Promise<TextPart> {
+let lastReading: { handle: number; at: number; controls: Ref[] } | null = null;
+
+async function visiblePart(control: Ref): Promise<ShownText> {
   const length = await read<number>(control, 'Text.CharacterCount');
+  if (length === 0) return { control, text: '', start: 0 };
   let start = 0;
   let end = length;
   if (length > LONGEST_WHOLE) {
     const { x, y, width, height } = await extentsOf(control);
-    const offsetAt = (px: number, py: number) =>
-      ask<number>(control, 'Text.GetOffsetAtPoint', 'iiu', px, py, SCREEN);
-    start = Math.max(0, await offsetAt(x + 1, y + 1));
-    end = await offsetAt(x + width - 2, y + height - 2);
+    start = Math.max(0, await textOffsetAt(control, { x: x + 1, y: y + 1 }));
+    end = await textOffsetAt(control, { x: x + width - 2, y: y + height - 2 });
     if (end <= start) end = start + LONGEST_WHOLE;
     end = Math.min(length, end + 1, start + LONGEST_WHOLE);
   }
-  return { text: await ask<string>(control, 'Text.GetText', 'ii', start, end), start };
+  return { control, text: await ask<string>(control, 'Text.GetText', 'ii', start, end), start };
 }
 
 /** What a control shows: its text, or its name when it is not made of text. */
-async function shownText(control: Ref): Promise<TextPart & { isText: boolean }> {
+async function shownText(control: Ref): Promise<ShownText | null> {
+  const role = await roleOf(control);
+  if (role === ROLE.passwordText) return null;
   const part = await visiblePart(control).catch(() => null);
   // Texts that consist of other controls hold one placeholder for each.
-  if (part && /[^\s\ufffc]/.test(part.text)) return { ...part, isText: true };
-  return { text: await nameOf(control), start: 0, isText: false };
+  if (part && /[^\s\ufffc]/.test(part.text)) return part;
+  // The name of a page, a region or a picture describes it and is nowhere to be seen.
+  if (!showsItsName(role) || (part && role === ROLE.tableCell)) return null;
+  if (
+    part?.text &&
+    (await isBrowser(control)) &&
+    role !== ROLE.pageTab &&
+    (await childCountOf(control)) > 0
+  ) {
+    return null;
+  }
+  return { control, text: await nameOf(control), start: null };
 }
 
-async function readableControls(frame: Frame, onlyFields: boolean): Promise<Ref[]> {
+async function readTexts(controls: readonly Ref[], budget: Budget): Promise<ShownText[]> {
+  return (await budget.map(controls, shownText)).filter((shown): shown is ShownText => Boolean(shown?.text));
+}
+
+function controlsIn({ ref }: Frame, onlyFields: boolean, budget: Budget): Promise<Ref[]> {
   const states = onlyFields ? [STATE.editable] : [];
-  const controls = await visibleControls(frame.ref, { states });
-  const roles = await Promise.all(controls.map((control) => roleOf(control).catch(() => 0)));
-  return controls.filter((_, index) => roles[index] !== ROLE.passwordText);
+  return visibleControls(ref, { states, cells: !onlyFields, timeoutMs: budget.left * FOR_SEARCH });
 }
 
 /** All texts that the window shows, without what stands in password fields. */
-export async function textsIn(window: DesktopWindow): Promise<string[]> {
+export async function textsIn(window: DesktopWindow, timeoutMs: number): Promise<string[]> {
+  const budget = new Budget(timeoutMs * FOR_ALL);
   const frame = await frameOf(window);
   if (!frame) return [];
-  const controls = await readableControls(frame, false);
-  const texts = await Promise.all(controls.map((control) => shownText(control).catch(() => null)));
-  return [...new Set(texts.flatMap((part) => part?.text.trim() || []))];
+  const shown = await readTexts(await controlsIn(frame, false, budget), budget);
+  lastReading = { handle: window.handle, at: Date.now(), controls: shown.map(({ control }) => control) };
+  return [...new Set(shown.flatMap(({ text }) => text.trim() || []))];
 }
 
 /** For each text the places where the window shows it. */
@@ -66,25 +91,23 @@ export async function boundsOfTexts(
   window: DesktopWindow,
   texts: readonly string[],
   onlyFields: boolean,
+  timeoutMs: number,
 ): Promise<PhysicalRect[][]> {
+  const budget = new Budget(timeoutMs * FOR_ALL);
+  const isFresh = lastReading?.handle === window.handle && Date.now() - lastReading.at < READING_KEPT_MS;
+  const known = isFresh && !onlyFields ? lastReading?.controls : undefined;
   const found: PhysicalRect[][] = texts.map(() => []);
   const frame = await frameOf(window);
   if (!frame) return found;
-  await Promise.all(
-    (await readableControls(frame, onlyFields)).map(async (control) => {
-      const shown = await shownText(control).catch(() => null);
-      if (!shown) return;
-      for (const [index, text] of texts.entries()) {
-        for (const at of occurrences(shown.text, text)) {
-          const start = shown.start + at;
-          const range = shown.isText ? ([start, start + text.length] as const) : null;
-          const told = await boundsWithin(control, range).catch(() => null);
-          const bounds = told && toScreen(frame.placement, told);
-          if (bounds && (await isSeen(window, bounds))) found[index]!.push(bounds);
-        }
-      }
-    }),
+  const shown = await readTexts(known ?? (await controlsIn(frame, onlyFields, budget)), budget);
+  const hits = shown.flatMap((part) =>
+    texts.flatMap((text, index) => occurrences(part.text, text).map((at) => ({ part, index, at }))),
   );
+  await budget.map(hits, async ({ part, index, at }) => {
+    const told = await boundsWithin(part, at, at + texts[index]!.length);
+    const bounds = told && toScreen(frame.placement, told);
+    if (bounds && (await isSeen(window, bounds))) found[index]!.push(bounds);
+  });
   return found;
 }
 
@@ -102,21 +125,25 @@ function occurrences(text: string, part: string): number[] {
   return found;
 }
 
-/** Where the control shows this part of its text; without a range, or when it cannot tell, the whole control. */
-async function boundsWithin(control: Ref, range: readonly [number, number] | null): Promise<PhysicalRect> {
+/** A control higher than this shows more than the one text, so it is never blurred as a whole: OCR finds the place. */
+const HIGHEST_BLURRED = 80;
+
+const HIGHEST_LINE = 30;
+
+/** Where the control shows this part of its text; for a name, or when it cannot tell, the whole control. */
+async function boundsWithin({ control, text, start }: ShownText, from: number, to: number) {
   const whole = await extentsOf(control);
-  for (let look = 0; range && look < LOOKS; look++) {
+  for (let look = 0; start !== null && look < LOOKS; look++) {
     // Browsers lay out the places of single letters only when somebody has asked for them.
     if (look > 0) await setTimeout(LOOK_AGAIN_MS);
-    const [x, y, width, height] = await askAll<[number, number, number, number]>(
-      control,
-      'Text.GetRangeExtents',
-      'iiu',
-      ...range,
-      SCREEN,
-    );
-    const part = intersect({ x, y, width, height }, whole);
+    const told = await textExtents(control, start + from, start + to).catch(() => null);
+    const part = told && intersect(told, whole);
     if (part) return part;
   }
-  return whole;
+  const role = await roleOf(control);
+  if (role === ROLE.static && whole.height <= HIGHEST_LINE) return estimatePlace(whole, text, from, to);
+  // Chromium tells a paragraph's text again in its children, which fit it more closely.
+  const isRepeated = start !== null && controlTypeOf(role) !== 'Edit' && (await isBrowser(control));
+  if (isRepeated && (await childCountOf(control)) > 0) return null;
+  return whole.height <= HIGHEST_BLURRED ? whole : null;
 }

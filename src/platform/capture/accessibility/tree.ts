@@ -1,12 +1,21 @@
-// Walks another program's AT-SPI tree.
+// Reads single nodes of another program's AT-SPI tree.
 import { ask, processOf, REGISTRY, type Ref, read } from './bus';
-import { bits, hasState, ROLE, STATE, type States } from './roles';
+import { hasState, ROLE, STATE, type States } from './roles';
 
-const DESKTOP: Ref = [REGISTRY, '/org/a11y/atspi/accessible/root'];
+const ROOT = '/org/a11y/atspi/accessible/root';
+const DESKTOP: Ref = [REGISTRY, ROOT];
 const NOTHING = '/org/a11y/atspi/null';
 
 export const isNothing = (ref: Ref) => ref[1] === NOTHING;
 
+export const applicationOf = ([program]: Ref): Ref => [program, ROOT];
+
+export const parentOf = (ref: Ref) => read<Ref>(ref, 'Accessible.Parent');
+
+/** A spreadsheet's count overflows, which shows as a negative one. */
+export const childCountOf = async (ref: Ref) => (await read<number>(ref, 'Accessible.ChildCount')) >>> 0;
+
+/** Only where the children are known to be few. */
 export const childrenOf = async (ref: Ref) =>
   (await ask<Ref[]>(ref, 'Accessible.GetChildren')).filter((child) => !isNothing(child));
 
@@ -58,59 +67,9 @@ export async function wakeApplications(isOwn: (pid: number) => boolean): Promise
   );
 }
 
-interface Wanted {
-  /** Any of these; all kinds when left out. */
-  roles?: readonly number[];
-  states?: readonly number[];
-}
-
-const MATCH_ALL = 1;
-const MATCH_ANY = 2;
-const DOCUMENT_ORDER = 1;
-const MOST_WALKED = 2000;
-
-/** The controls within a window that are on the screen just now, in reading order. */
-export async function visibleControls(
-  frame: Ref,
-  { roles = [], states = [] }: Wanted = {},
-  limit = 0,
-): Promise<Ref[]> {
-  const all = [STATE.showing, ...states];
-  const rule = [bits(all, 2), MATCH_ALL, {}, MATCH_ALL, bits(roles, 5), MATCH_ANY, [], MATCH_ALL, false];
-  try {
-    return await ask<Ref[]>(
-      frame,
-      'Collection.GetMatches',
-      '(aiia{ss}iaiiasib)uib',
-      rule,
-      DOCUMENT_ORDER,
-      limit,
-      true,
-    );
-  } catch {
-    return walk(frame, all, new Set(roles), limit);
-  }
-}
-
-/** For programs that cannot search by themselves. */
-async function walk(frame: Ref, states: number[], roles: Set<number>, limit: number): Promise<Ref[]> {
-  // This one toolkit never says that a control is showing.
-  const shown = (await toolkitOf(frame)) === 'GTK' ? STATE.visible : STATE.showing;
-  const needed = states.map((state) => (state === STATE.showing ? shown : state));
-  let visited = 0;
-  const visit = async (ref: Ref): Promise<Ref[]> => {
-    if (++visited > MOST_WALKED) return [];
-    const [children, role, own] = await Promise.all([childrenOf(ref), roleOf(ref), statesOf(ref)]);
-    if (!hasState(own, shown)) return [];
-    const wanted = needed.every((state) => hasState(own, state)) && (roles.size === 0 || roles.has(role));
-    const below = await Promise.all(children.map((child) => visit(child).catch(() => [])));
-    return [...(wanted ? [ref] : []), ...below.flat()];
-  };
-  const found = await visit(frame).catch(() => []);
-  return limit > 0 ? found.slice(0, limit) : found;
-}
-
 export const nameOf = (ref: Ref) => read<string>(ref, 'Accessible.Name').catch(() => '');
+
+export const descriptionOf = (ref: Ref) => read<string>(ref, 'Accessible.Description').catch(() => '');
 
 export const attributesOf = (ref: Ref): Promise<Record<string, string>> =>
   ask<Record<string, string>>(ref, 'Accessible.GetAttributes').catch(() => ({}));
@@ -120,12 +79,18 @@ const toolkits = new Map<string, string>();
 export async function toolkitOf([program]: Ref): Promise<string> {
   const known = toolkits.get(program);
   if (known) return known;
-  const root: Ref = [program, '/org/a11y/atspi/accessible/root'];
-  const toolkit = await read<string>(root, 'Application.ToolkitName').catch(() => '');
+  const toolkit = await read<string>([program, ROOT], 'Application.ToolkitName').catch(() => '');
   toolkits.set(program, toolkit);
   return toolkit;
 }
 
-const BROWSERS = /chromium|gecko|webkit/i;
+export const isBrowserToolkit = (toolkit: string) => /chromium|gecko|webkit/i.test(toolkit);
 
-export const isBrowser = async (ref: Ref) => BROWSERS.test(await toolkitOf(ref));
+export const isBrowser = async (ref: Ref) => isBrowserToolkit(await toolkitOf(ref));
+
+/** GTK 3 calls itself "gtk". */
+export const isGtk4 = async (ref: Ref) => (await toolkitOf(ref)) === 'GTK';
+
+/** GTK 4 never says that a control is showing. */
+export const isShown = async (ref: Ref) =>
+  hasState(await statesOf(ref), (await isGtk4(ref)) ? STATE.visible : STATE.showing);

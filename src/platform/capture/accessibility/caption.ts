@@ -1,0 +1,105 @@
+// Captions that a program shows with a control without saying that they belong together.
+import type { PhysicalRect } from '../../types';
+import { centerOf, covers } from '../rects';
+import { Budget } from './budget';
+import type { Ref } from './bus';
+import { extentsOf } from './extents';
+import { shownName, tidy, withoutGtkFillers } from './names';
+import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
+import { shownChildren } from './shownChildren';
+import { descriptionOf, isBrowser, isGtk4, isNothing, isShown, nameOf, parentOf, roleOf } from './tree';
+import { visibleControls } from './visibleControls';
+
+/** How far above its field a caption may stand. */
+const CAPTION_GAP = 30;
+const SEARCH_MS = 300;
+const MOST_WRAPPERS = 9;
+/** A wrapper has room for a border and for the arrow of a drop-down list. */
+const WRAPPER_ROOM = { width: 60, height: 12 };
+
+/** The ancestors that hold little else than the control, the nearest first. */
+async function wrappersOf(ref: Ref): Promise<Ref[]> {
+  const own = await extentsOf(ref);
+  const wrappers: Ref[] = [];
+  for (let above = await parentOf(ref); wrappers.length < MOST_WRAPPERS; above = await parentOf(above)) {
+    if (isNothing(above) || controlTypeOf(await roleOf(above)) === 'Window') break;
+    const { width, height } = await extentsOf(above).catch(() => ({ width: Infinity, height: Infinity }));
+    const isComboBox = controlTypeOf(await roleOf(above)) === 'ComboBox';
+    // The arrow of a drop-down list belongs to the field beside it.
+    const isArrow = own.width <= own.height * 1.2 && width <= own.width * 8 && (await hasField(above));
+    const isWider = width > own.width + WRAPPER_ROOM.width && !isComboBox && !isArrow;
+    if (isWider || height > own.height + WRAPPER_ROOM.height) break;
+    if (isComboBox || isArrow) own.width = width;
+    wrappers.push(above);
+  }
+  return wrappers;
+}
+
+async function hasField(parent: Ref): Promise<boolean> {
+  const children = await childrenInView(parent, new Budget(SEARCH_MS));
+  return children.length <= 3 && (await Promise.all(children.map(roleOf))).includes(ROLE.text);
+}
+
+async function childrenInView(parent: Ref, budget: Budget): Promise<Ref[]> {
+  return shownChildren(parent, await extentsOf(parent), false, budget);
+}
+
+/** LibreOffice's widgets do not name their toolbar item as an ancestor: it is found by its place. */
+async function holdersOf(wrapper: Ref | undefined): Promise<Ref[]> {
+  if (!wrapper || (await isBrowser(wrapper))) return [];
+  const [own, parent] = await Promise.all([extentsOf(wrapper), parentOf(wrapper)]);
+  const groups = await visibleControls(parent, {
+    roles: rolesOf('Group'),
+    at: centerOf(own),
+    timeoutMs: SEARCH_MS,
+  });
+  const places = await Promise.all(groups.map(extentsOf));
+  return groups.filter((_, index) => covers(own, places[index]!));
+}
+
+/** Composite controls carry their name on the outside, and their field and button have none. */
+export async function wrapperName(ref: Ref): Promise<string> {
+  const gtk4 = await isGtk4(ref);
+  const wrappers = await wrappersOf(ref);
+  for (const wrapper of [...wrappers, ...(await holdersOf(wrappers.at(-1)))]) {
+    const [role, name, tooltip] = await Promise.all([
+      roleOf(wrapper),
+      nameOf(wrapper),
+      descriptionOf(wrapper),
+    ]);
+    // Such a name is the control's value.
+    const usable = isInteractive(role) ? '' : gtk4 ? withoutGtkFillers(name) : name;
+    if (usable || tooltip) return tidy(shownName(usable || tooltip));
+  }
+  return '';
+}
+
+/** Forms often just put a text beside the field, or above it. */
+export async function captionBeside(ref: Ref): Promise<string> {
+  const budget = new Budget(SEARCH_MS);
+  for (const inner of [ref, ...(await wrappersOf(ref))]) {
+    const [field, parent] = await Promise.all([extentsOf(inner), parentOf(inner)]);
+    const captions = await budget.map(await childrenInView(parent, budget), async (sibling) => {
+      const role = await roleOf(sibling);
+      if ((role !== ROLE.label && role !== ROLE.static) || !(await isShown(sibling))) return [];
+      const distance = captionDistance(field, await extentsOf(sibling));
+      const text = distance === null ? '' : tidy(await nameOf(sibling));
+      return distance !== null && /[\p{L}\p{N}]/u.test(text) ? [{ text, distance }] : [];
+    });
+    const [nearest] = captions.flat().sort((one, other) => one.distance - other.distance);
+    if (nearest) return nearest.text;
+  }
+  return '';
+}
+
+/** Null for a text that cannot be the field's caption. One in the same line wins over one above. */
+function captionDistance(field: PhysicalRect, text: PhysicalRect): number | null {
+  const middle = text.y + text.height / 2;
+  if (text.x + text.width <= field.x + 1 && middle >= field.y && middle <= field.y + field.height) {
+    return field.x - text.x - text.width;
+  }
+  const gap = field.y - text.y - text.height;
+  const above =
+    gap >= 0 && gap <= CAPTION_GAP && text.x < field.x + field.width && text.x + text.width > field.x;
+  return above ? gap + field.width : null;
+}

@@ -1,0 +1,14 @@
+/** Some programs read out a control's keys with its name: "Save Ctrl+S" or "Save (Ctrl+S)". */
+const SHORTCUT = /(?<=\S)\s+(?:[([]?(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|\(F\d\d?\))$/;
+
+/** As in "GtkMenuButton" or "HistoryView". */
+const CLASS_NAME = /^(?:[A-Z][a-z\d]+){2,}$/;
+
+export const shownName = (name: string) => name.trim().replace(SHORTCUT, '');
+
+export const tidy = (text: string) => text.replace(/\s+/g, ' ').trim().replace(/\s?:$/, '');
+
+/** GTK 4 names a nameless widget after its class, and a button after both its label and its content. */
+export function withoutGtkFillers(name: string): string {
+  return CLASS_NAME.test(name) ? '' : name.replace(/^(.+) \1$/, '$1');
+}

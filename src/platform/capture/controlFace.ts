@@ -1,0 +1,56 @@
+// A quick press closes a web menu before the browser has said what was pressed, and it then names what lay beneath.
+// That control was not on the screen at the press, which its pixels show.
+import type { PhysicalPoint, PhysicalRect } from '../types';
+import { connectX11 } from '../x11/connection';
+import { isBrowserToolkit } from './accessibility/tree';
+import type { Pixels } from './pixels';
+import { intersect } from './rects';
+import type { NativeElement } from './types';
+import { grabDrawable } from './underlay';
+
+const REACH = { x: 160, y: 24 };
+const EDGE = 48;
+/** Fewer changed edge pixels are a caret or a focus ring. */
+const FEWEST_CHANGED = 40;
+/** A press changes their look, or takes them away. */
+const CHANGING = ['CheckBox', 'RadioButton', 'MenuItem', 'ListItem', 'ComboBox', 'Edit'];
+
+export interface Patch {
+  area: PhysicalRect;
+  pixels: Pixels;
+}
+
+/** What the screen shows around a point just now. */
+export async function patchAround({ x, y }: PhysicalPoint): Promise<Patch | null> {
+  const connection = await connectX11();
+  const { pixel_width: width, pixel_height: height } = connection.screen;
+  const around = { x: x - REACH.x, y: y - REACH.y, width: 2 * REACH.x, height: 2 * REACH.y };
+  const area = intersect(around, { x: 0, y: 0, width, height });
+  return area && { area, pixels: await grabDrawable(connection, connection.root, area) };
+}
+
+/** Whether something else stood in the place of this web control when the patch was taken. */
+export async function wasCovered(
+  element: NativeElement,
+  point: PhysicalPoint,
+  before: Patch,
+): Promise<boolean> {
+  if (!isBrowserToolkit(element.frameworkId) || CHANGING.includes(element.controlType)) return false;
+  const [now, face] = [await patchAround(point), intersect(element.bounds, before.area)];
+  if (!now || !face) return false;
+  let [changed, kept] = [0, 0];
+  for (let y = face.y; y < face.y + face.height; y++) {
+    for (let x = face.x + 1; x < face.x + face.width; x++) {
+      const [was, is] = [isEdge(before, x, y), isEdge(now, x, y)];
+      if (was !== is) changed++;
+      else if (was) kept++;
+    }
+  }
+  return changed >= FEWEST_CHANGED && changed > 2 * kept;
+}
+
+/** Letters keep their edges when a hover or a press changes their colours. */
+function isEdge({ area, pixels: { data } }: Patch, x: number, y: number): boolean {
+  const green = ((y - area.y) * area.width + x - area.x) * 4 + 1;
+  return Math.abs(data[green]! - data[green - 4]!) > EDGE;
+}
