@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect } from 'react';
+import { lazy, Suspense, useDeferredValue, useEffect } from 'react';
 import { useEditor } from '@/editor/store';
 import { annotate, useAnnotate } from '../store';
 
@@ -8,6 +8,8 @@ const EditorWindow = lazy(async () => ({ default: (await import('./EditorWindow'
 export function ImageEditor() {
   const stepId = useAnnotate((state) => state.stepId);
   const step = useEditor(({ steps }) => (stepId ? steps.find(({ id }) => id === stepId) : undefined));
+  // Deferred, so that loading the window's code shows no fallback: React keeps one for 300 ms.
+  const isOpen = useDeferredValue(stepId !== null);
   const isGone = stepId !== null && !step?.imagePath;
 
   useEffect(() => {
@@ -15,5 +17,5 @@ export function ImageEditor() {
   }, [isGone]);
   useEffect(() => () => void annotate().close(), []);
 
-  return <Suspense>{step?.imagePath && <EditorWindow step={step} />}</Suspense>;
+  return <Suspense>{isOpen && step?.imagePath && <EditorWindow step={step} />}</Suspense>;
 }
