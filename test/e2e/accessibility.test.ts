@@ -51,6 +51,13 @@ test.each(['light', 'dark'] as const)(
     }, editor);
     await page.getByRole('article').first().waitFor();
     await check('editor');
+    await press('Edit');
+    await page.getByRole('complementary', { name: 'Properties' }).waitFor();
+    for (const tool of ['Callout', 'Select']) {
+      await press(tool);
+      await check(`image editor: ${tool}`);
+    }
+    await press('Done');
     await press('All guides');
     await page.getByLabel('Select all guides').check();
     await check('library');

@@ -74,7 +74,8 @@ export function ShortcutsSheet({ onClose }: { onClose: () => void }) {
   const hotkeys = useSettings(({ settings }) => settings.hotkeys);
   return (
     <Modal title="Keyboard shortcuts" width={760} onClose={onClose}>
-      <div className="shortcuts">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the sheet scrolls, and holds nothing else to focus */}
+      <div className="shortcuts" tabIndex={0}>
         {sections(hotkeys).map(([title, rows]) => (
           <section key={title} aria-label={title}>
             <h3>{title}</h3>
