@@ -11,7 +11,7 @@ import { errorMessage } from '@/lib/errorMessage';
 import { readPreference, writePreference } from '@/lib/pageStorage';
 import { historyActions } from './history';
 import { lifecycleActions, untouched } from './lifecycle';
-import { settingsSave } from './saving';
+import { editsSave, settingsSave } from './saving';
 import type { AnnotateState } from './state';
 
 const DEFAULTS_KEY = 'dovra.annotate.defaults';
@@ -117,8 +117,14 @@ export const useAnnotate = create<AnnotateStore>((set, get) => {
 export const annotate = () => useAnnotate.getState();
 
 useEditor.subscribe(({ steps }, before) => {
-  const { session, stepId, scanning, adopt } = annotate();
-  if (session && steps !== before.steps && scanning !== stepId) adopt(session.unseen(stepById(stepId)));
+  const { session, stepId, scanning, adopt, reloadStep } = annotate();
+  const step = stepById(stepId);
+  if (!session || !step?.imagePath || steps === before.steps) return;
+  if (step.imagePath !== before.steps.find(({ id }) => id === stepId)?.imagePath) {
+    // The working marks belong to a picture that has been replaced.
+    editsSave.drop();
+    void reloadStep();
+  } else if (scanning !== stepId) adopt(session.unseen(step));
 });
 
 /** In drawing order. */

@@ -90,6 +90,14 @@ test('a change made while the step is being switched is kept', async () => {
   ]);
 });
 
+test('marks of a picture that was replaced meanwhile are not saved onto the new one', async () => {
+  addMarks([mark('a')]);
+  await api.steps.replaceImage(first, picture(3));
+  await editor().reload();
+  await annotate().close();
+  expect(await storedKinds()).not.toContain('highlight');
+});
+
 test('a look that was changed just before closing can be undone', async () => {
   annotate().setLook({ ...plainLook, grayscale: true });
   await annotate().close();
