@@ -8,6 +8,7 @@ import { tooltip } from '@/components/ui/tooltip';
 import { formatDate } from '@/lib/format';
 import { goTo, routes } from '@/lib/routes';
 import { useSettings } from '@/stores/settings';
+import { CopyMenu } from './CopyMenu';
 import { editorActions } from './commands';
 import type { EditorDialog } from './editorDialog';
 import { insertPoint } from './insertionPoint';
@@ -45,6 +46,7 @@ export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
       )}
       <span className="editor-updated">Updated {formatDate(guide.updatedAt, dateFormat)}</span>
       <History />
+      <CopyMenu />
       <Button
         aria-label="Export"
         className="editor-export"

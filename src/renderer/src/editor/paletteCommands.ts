@@ -3,6 +3,7 @@ import { openImageEditor } from '@/annotate/store';
 import { shareGuides } from '@/lib/shareGuides';
 import { type PaletteCommand, useRegisterCommands } from '@/stores/commands';
 import { editorActions, targets } from './commands';
+import { copyOpenGuide } from './copyOpenGuide';
 import type { EditorDialog } from './editorDialog';
 import { insertPoint } from './insertionPoint';
 import { revealStep } from './revealStep';
@@ -92,6 +93,25 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
         const step = stepById(chosen[0]) ?? steps.find(({ imagePath }) => imagePath);
         if (step?.imagePath) void openImageEditor(step.id);
       },
+    },
+    {
+      id: 'ed-copy',
+      title: 'Copy guide with screenshots',
+      hint: 'Ctrl+Shift+C',
+      keywords: 'clipboard paste email teams outlook word share',
+      run: () => copyOpenGuide('rich'),
+    },
+    {
+      id: 'ed-copy-text',
+      title: 'Copy guide as text',
+      keywords: 'clipboard paste chat ticket share plain',
+      run: () => copyOpenGuide('text'),
+    },
+    {
+      id: 'ed-copy-md',
+      title: 'Copy guide as Markdown',
+      keywords: 'clipboard paste github notion wiki share',
+      run: () => copyOpenGuide('markdown'),
     },
     { id: 'ed-undo', title: 'Undo', hint: 'Ctrl+Z', run: undo },
     { id: 'ed-redo', title: 'Redo', hint: 'Ctrl+Y', run: redo },

@@ -3,6 +3,7 @@ import { isDialogOpen } from '@/components/ui/dialogStack';
 import { isTyping } from '@/lib/isTyping';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { editorActions, targets } from './commands';
+import { copyOpenGuide } from './copyOpenGuide';
 import type { EditorDialog } from './editorDialog';
 import { insertPoint } from './insertionPoint';
 import { stepById, useEditor } from './store';
@@ -24,6 +25,7 @@ export function shortcutFor(
     if (key === 'y') return redo;
     if (key === 'v') return () => editorActions.paste(insertPoint());
     if (key === 'e') return () => openDialog('export');
+    if (key === 'c' && shift) return () => copyOpenGuide('rich');
     if (key === 'd' && chosen.length > 0) return () => editorActions.duplicate(chosen);
   }
   const first = stepById(chosen[0]);

@@ -6,6 +6,7 @@ import type { Step } from '@shared/records';
 import { loadIcons } from '@/annotate/icons';
 import { isPixelated, pixelateRegions } from '@/annotate/pixelate';
 import { assetUrlFor, stepImageUrl } from '@/lib/imageAddresses';
+import { encodeCanvas } from './encodeCanvas';
 import { dataUrl, decodeImage, readImage } from './images';
 import { paintPicture } from './paintPicture';
 
@@ -68,7 +69,7 @@ export async function rasterizeStep(step: Step, options: RasterOptions): Promise
       },
     );
     const mime = jpeg ? 'image/jpeg' : 'image/png';
-    const bytes = await encode(context.canvas, mime, options.quality);
+    const bytes = await encodeCanvas(context.canvas, mime, options.quality);
     return { bytes, ...size, mime, ext: jpeg ? 'jpg' : 'png', source };
   } finally {
     screenshot.close();
@@ -101,12 +102,4 @@ function blankCanvas({ width, height }: Size, fill: string): CanvasRenderingCont
   context.fillStyle = fill;
   context.fillRect(0, 0, width, height);
   return context;
-}
-
-async function encode(canvas: HTMLCanvasElement, mime: string, quality: number): Promise<Uint8Array> {
-  const file = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, mime, quality));
-  // Gives its memory back at once: the next picture is then made in the same.
-  canvas.width = 0;
-  if (!file) throw new Error('Could not encode image');
-  return new Uint8Array(await file.arrayBuffer());
 }

@@ -56,6 +56,11 @@ const renderers: Partial<Record<ExportFormat, Renderer>> = {
     return oneFile('guide.html', renderHtml({ doc, options, values, mode: 'html', imageSrc }));
   },
 
+  async demo({ doc, options, imageSrc }) {
+    const { renderDemo } = await import('@shared/export/demo/renderDemo');
+    return oneFile('demo.html', renderDemo({ doc, options, imageSrc }));
+  },
+
   markdown({ doc, options, pictures, imageSrc }) {
     const { embedImages } = options;
     const text = renderMarkdown({ doc, options, imageRef: embedImages ? imageSrc : nameOf });

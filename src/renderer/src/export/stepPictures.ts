@@ -51,23 +51,35 @@ interface PictureRun {
   onProgress?: (done: number, total: number) => void;
 }
 
-/** Makes the pictures of the steps, one after the other. */
+/** Bounds memory: each picture under way holds its decoded screenshot and a canvas. */
+const AT_ONCE = 6;
+
+/** Draws several pictures at once; results, failures and progress come in the order of the steps. */
 export async function makePictures(
   steps: readonly Step[],
   { raster, cache, signal, onProgress }: PictureRun,
 ): Promise<StepPictures> {
   const made = new Map<string, { name: string; picture: RasterImage }>();
   const missing: Step[] = [];
+  const draw = async (step: Step) => {
+    const key = rasterKey(step, raster);
+    const picture = cache?.get(key) ?? (await rasterizeStep(step, raster));
+    if (picture) cache?.set(key, picture);
+    return picture;
+  };
+  const drawing: Promise<RasterImage | null>[] = [];
   onProgress?.(0, steps.length);
   for (const [index, step] of steps.entries()) {
     stopIfCancelled(signal);
-    const key = rasterKey(step, raster);
+    for (const ahead of steps.slice(drawing.length, index + AT_ONCE)) {
+      const picture = draw(ahead);
+      // A failure counts when its turn comes, which it may never do.
+      picture.catch(() => {});
+      drawing.push(picture);
+    }
     try {
-      const picture = cache?.get(key) ?? (await rasterizeStep(step, raster));
-      if (picture) {
-        cache?.set(key, picture);
-        made.set(step.id, { name: imageName(index, step.title, picture.ext), picture });
-      }
+      const picture = await drawing[index];
+      if (picture) made.set(step.id, { name: imageName(index, step.title, picture.ext), picture });
     } catch (error) {
       if (!(error instanceof MissingImageError)) throw error;
       missing.push(step);

@@ -5,6 +5,7 @@ import { Checkbox } from '@/components/ui/Checkbox';
 import { labelDrag } from '@/components/ui/dragLabel';
 import { IconButton } from '@/components/ui/IconButton';
 import { Menu } from '@/components/ui/Menu';
+import { copyAndTell } from '@/export/clipboard/copyAndTell';
 import { GUIDE_DRAG_TYPE } from '@/lib/dragTypes';
 import { formatDate, plural } from '@/lib/format';
 import { libraryActions } from '@/lib/libraryActions';
@@ -80,6 +81,7 @@ export const GuideRow = memo(function GuideRow({ guide, place, onTags }: GuideRo
           items={[
             { label: 'Rename', onSelect: () => libraryActions.renameGuide(guide) },
             { label: 'Make a copy', onSelect: () => libraryActions.duplicateGuide(guide) },
+            { label: 'Copy to clipboard', onSelect: () => copyAndTell(id, 'rich') },
             { label: 'Move to folder…', onSelect: () => libraryActions.moveGuides([id]) },
             { label: 'Edit tags…', onSelect: () => onTags([id]) },
             {
