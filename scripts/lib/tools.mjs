@@ -58,6 +58,7 @@ const forTesting = {
   imagemagick: () => command('import'),
   'poppler-utils': () => command('pdftotext'),
   ffmpeg: () => command('ffprobe'),
+  sox: () => command('sox'),
   trayer: () => command('trayer'),
   'libglib2.0-bin': () => command('gio'),
   'gnome-keyring': () => command('gnome-keyring-daemon'),

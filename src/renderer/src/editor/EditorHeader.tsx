@@ -1,5 +1,6 @@
 import type { Guide } from '@shared/records';
 import { ArrowLeft, Camera, MousePointerClick, Redo2, Settings2, Share, Undo2 } from 'lucide-react';
+import { AiMenu } from '@/ai/AiMenu';
 import { CommitInput } from '@/components/CommitField';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
@@ -47,6 +48,7 @@ export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
       <span className="editor-updated">Updated {formatDate(guide.updatedAt, dateFormat)}</span>
       <History />
       <CopyMenu />
+      <AiMenu openDialog={openDialog} />
       <Button
         aria-label="Export"
         className="editor-export"

@@ -6,6 +6,12 @@ export type EditorDialog =
   | 'settings'
   | 'trash'
   | 'export'
+  | 'ai-steps'
+  | 'ai-improve'
+  | 'ai-summary'
+  | 'ai-translate'
+  /** The AI step writer for these steps instead of the selected ones. */
+  | { write: string[] }
   /** Steps of another guide. */
   | { import: InsertionPoint }
   /** Reusable steps. */

@@ -15,7 +15,7 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
   const at = insertPoint();
   const chosen = targets();
   const all = steps.map((step) => step.id);
-  const commands: Omit<PaletteCommand, 'group'>[] = [
+  const commands: (Omit<PaletteCommand, 'group'> & { group?: 'AI' })[] = [
     { id: 'ed-capture', title: 'Capture steps…', keywords: 'record', run: () => openDialog('capture') },
     {
       id: 'ed-shot',
@@ -44,6 +44,27 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
       title: 'Make the selected steps reusable…',
       keywords: 'shared snippet reuse common',
       run: () => editorActions.makeReusable(chosen),
+    },
+    {
+      id: 'ed-ai-steps',
+      group: 'AI',
+      title: 'Write step titles and descriptions with AI…',
+      keywords: 'ai generate describe screenshot',
+      run: () => openDialog('ai-steps'),
+    },
+    {
+      id: 'ed-ai-summary',
+      group: 'AI',
+      title: 'Write the guide introduction with AI…',
+      keywords: 'ai summary intro title',
+      run: () => openDialog('ai-summary'),
+    },
+    {
+      id: 'ed-ai-translate',
+      group: 'AI',
+      title: 'Translate guide with AI…',
+      keywords: 'ai language localize',
+      run: () => openDialog('ai-translate'),
     },
     {
       id: 'ed-export',
@@ -117,7 +138,7 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
     { id: 'ed-redo', title: 'Redo', hint: 'Ctrl+Y', run: redo },
   ];
   return [
-    ...commands.map((command) => ({ ...command, group: 'Guide' })),
+    ...commands.map((command) => ({ group: 'Guide', ...command })),
     ...flat.map(({ id, number }) => ({
       id: `jump-${id}`,
       group: 'Jump to step',

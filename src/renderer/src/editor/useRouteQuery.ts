@@ -4,24 +4,24 @@ import type { EditorDialog } from './editorDialog';
 import { revealStep } from './revealStep';
 import { useEditor } from './store';
 
-/** Does once what the address of the open guide asks for: to show a step, or to start a capture. */
+/** Does once what the address of the open guide asks for: to show a step, or to open a dialog. */
 export function useRouteQuery(openDialog: (dialog: EditorDialog) => void): void {
   const [query, setQuery] = useSearchParams();
-  const capture = query.get('capture') === '1';
+  const flag = ['capture', 'write'].find((name) => query.get(name) === '1');
   const step = query.get('step');
   const found = useEditor((state) => state.steps.some(({ id }) => id === step));
 
   useEffect(() => {
-    if (!capture) return;
-    openDialog('capture');
+    if (!flag) return;
+    openDialog(flag === 'write' ? 'ai-steps' : 'capture');
     setQuery(
       (now) => {
-        now.delete('capture');
+        now.delete(flag);
         return now;
       },
       { replace: true },
     );
-  }, [capture, openDialog, setQuery]);
+  }, [flag, openDialog, setQuery]);
 
   useEffect(() => {
     if (!step || !found) return;

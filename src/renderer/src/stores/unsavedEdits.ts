@@ -41,6 +41,10 @@ export function editKey({ entity, id, field }: Pick<UnsavedEdit, 'entity' | 'id'
 
 export const useSaveRecovery = create<SaveRecovery>(() => ({ entries: read(), storageError: false }));
 
+export function hasUnsavedEdits({ entries }: SaveRecovery, guideId: string): boolean {
+  return [...entries.values()].some((edit) => edit.guideId === guideId);
+}
+
 /** The drafts of an earlier run, which wait for the person: the library may have changed since. */
 function read(): Entries {
   const error = 'This edit was not confirmed saved before the app closed.';

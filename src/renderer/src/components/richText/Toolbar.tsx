@@ -1,6 +1,7 @@
 import { type Editor, useEditorState } from '@tiptap/react';
 import { Bold, Italic, Link, List, ListOrdered, RemoveFormatting, Underline } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
+import { AiTools } from '@/ai/tools/AiTools';
 import { moveFocus } from '@/lib/moveFocus';
 import { editLink } from './editLink';
 import { StepLinkMenu, type StepLinkTarget } from './StepLinkMenu';
@@ -35,7 +36,7 @@ export function Toolbar({ editor, stepLinks }: ToolbarProps) {
     moveFocus(
       { key, defaultPrevented: false, preventDefault: () => event.preventDefault() },
       event.currentTarget,
-      '.rich-text-tool',
+      '.rich-text-tool:enabled',
     );
   };
 
@@ -90,6 +91,7 @@ export function Toolbar({ editor, stepLinks }: ToolbarProps) {
       <ToolButton label="Clear formatting" onClick={() => run().unsetAllMarks().clearNodes().run()}>
         <RemoveFormatting />
       </ToolButton>
+      <AiTools editor={editor} />
     </div>
   );
 }

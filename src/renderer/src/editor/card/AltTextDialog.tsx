@@ -1,9 +1,14 @@
 import type { Step } from '@shared/records';
+import { Sparkles } from 'lucide-react';
 import { useId, useState } from 'react';
+import { useAiStatus } from '@/ai/store';
+import { writeAltText } from '@/ai/writeAltText';
 import { Button } from '@/components/ui/Button';
 import { CharacterCount } from '@/components/ui/CharacterCount';
 import { inputClass } from '@/components/ui/inputClass';
 import { Modal } from '@/components/ui/Modal';
+import { Spinner } from '@/components/ui/Spinner';
+import { tooltip } from '@/components/ui/tooltip';
 import { attempt } from '@/lib/actions';
 import { undoWhole } from '@/lib/undoWhole';
 import { editorActions } from '../commands';
@@ -23,6 +28,15 @@ export function AltTextDialog({ step, label, onClose }: AltTextDialogProps) {
   const [text, setText] = useState(stored);
   const help = useId();
   const { app = 'app', element } = step.capture ?? {};
+
+  const ready = useAiStatus()?.ready;
+  const [writing, setWriting] = useState(false);
+
+  const write = async () => {
+    setWriting(true);
+    await attempt(async () => setText(await writeAltText(step, /^Step (.*)/.exec(label)?.[1] ?? '')));
+    setWriting(false);
+  };
 
   const save = () => {
     const altText = text.trim();
@@ -60,7 +74,16 @@ export function AltTextDialog({ step, label, onClose }: AltTextDialogProps) {
           value={text}
           onChange={(event) => setText(event.target.value)}
         />
-        <CharacterCount length={text.length} limit={MOST_CHARACTERS} />
+        <div className="alt-text-tools">
+          <Button
+            disabled={writing || !ready}
+            {...(!ready && tooltip('Set up AI in Settings → AI'))}
+            onClick={write}
+          >
+            {writing ? <Spinner /> : <Sparkles />} Write with AI
+          </Button>
+          <CharacterCount length={text.length} limit={MOST_CHARACTERS} />
+        </div>
       </div>
     </Modal>
   );

@@ -1,13 +1,17 @@
 import type { Guide } from '@shared/records';
-import { lazy, Suspense } from 'react';
 import { CaptureSetupDialog } from '@/components/captureSetup/CaptureSetupDialog';
+import { lazyNamed } from '@/lib/lazyNamed';
 import type { EditorDialog } from '../editorDialog';
+import { useEditor } from '../store';
 import { GuideSettingsDialog } from './GuideSettingsDialog';
 import { ImportStepsDialog } from './ImportStepsDialog';
 import { SharedPicker } from './SharedPicker';
 import { TrashPanel } from './TrashPanel';
 
-const ExportDialog = lazy(async () => ({ default: (await import('@/export/ExportDialog')).ExportDialog }));
+const ExportDialog = lazyNamed(() => import('@/export/ExportDialog'), 'ExportDialog');
+const StepWriterDialog = lazyNamed(() => import('@/ai/stepWriter/StepWriterDialog'), 'StepWriterDialog');
+const SummaryDialog = lazyNamed(() => import('@/ai/SummaryDialog'), 'SummaryDialog');
+const TranslateDialog = lazyNamed(() => import('@/ai/TranslateDialog'), 'TranslateDialog');
 
 interface EditorDialogsProps {
   dialog: EditorDialog;
@@ -18,6 +22,7 @@ interface EditorDialogsProps {
 /** The open dialog of the editor page. */
 export function EditorDialogs({ dialog, guide, onClose }: EditorDialogsProps) {
   if (typeof dialog === 'object') {
+    if ('write' in dialog) return <StepWriterDialog guide={guide} stepIds={dialog.write} onClose={onClose} />;
     if ('import' in dialog) return <ImportStepsDialog at={dialog.import} onClose={onClose} />;
     return <SharedPicker at={dialog.shared} onClose={onClose} />;
   }
@@ -28,11 +33,15 @@ export function EditorDialogs({ dialog, guide, onClose }: EditorDialogsProps) {
       return <GuideSettingsDialog guide={guide} onClose={onClose} />;
     case 'trash':
       return <TrashPanel onClose={onClose} />;
+    case 'ai-steps':
+      return <StepWriterDialog guide={guide} stepIds={useEditor.getState().selected} onClose={onClose} />;
+    case 'ai-improve':
+      return <StepWriterDialog key="improve" guide={guide} stepIds={[]} mode="improve" onClose={onClose} />;
+    case 'ai-summary':
+      return <SummaryDialog guide={guide} onClose={onClose} />;
+    case 'ai-translate':
+      return <TranslateDialog guideId={guide.id} onClose={onClose} />;
     case 'export':
-      return (
-        <Suspense>
-          <ExportDialog guideId={guide.id} title={guide.title} onClose={onClose} />
-        </Suspense>
-      );
+      return <ExportDialog guideId={guide.id} title={guide.title} onClose={onClose} />;
   }
 }

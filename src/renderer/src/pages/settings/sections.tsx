@@ -10,8 +10,11 @@ import {
   Plug,
   Shield,
   SlidersHorizontal,
+  Sparkles,
 } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { lazy, type ReactNode, Suspense } from 'react';
+import { AiSettings } from './ai/AiSettings';
 import { BackupSettingsPage } from './BackupSettingsPage';
 import { CaptureSettings } from './CaptureSettings';
 import { DataSettings } from './DataSettings';
@@ -93,6 +96,15 @@ export const SECTIONS: readonly SettingsSection[] = [
     group: 'Content',
     keywords: 'variables [[ ]] company date title',
     render: () => <PlaceholderSettings />,
+  },
+  {
+    id: 'ai',
+    label: 'AI',
+    icon: <Sparkles />,
+    group: 'Content',
+    keywords:
+      'openai anthropic claude ollama key model provider tone language dictation voice custom instructions prompt style terminology',
+    render: () => <AiSettings />,
   },
   {
     id: 'sync',

@@ -1,0 +1,33 @@
+import {
+  introToHtml,
+  parseSummaryAnswer,
+  type SummaryAnswer,
+  type SummaryInput,
+  summaryPrompt,
+} from '@shared/ai/prompts';
+import type { Guide } from '@shared/records';
+import { useSettings } from '@/stores/settings';
+import { ask } from './requests';
+
+const DESCRIPTION_CHARACTERS = 300;
+
+export const INTRO_NOTE =
+  'Lines starting with “- ” become a bulleted list. This replaces the current title and introduction.';
+
+export async function writeIntroduction(
+  guide: Guide,
+  all: SummaryInput['steps'],
+  signal: AbortSignal,
+): Promise<SummaryAnswer> {
+  const steps = all.map((step) => ({
+    ...step,
+    description: step.description.slice(0, DESCRIPTION_CHARACTERS),
+  }));
+  const prompt = summaryPrompt({ title: guide.title, steps }, useSettings.getState().settings.ai);
+  const answer = parseSummaryAnswer(await ask({ feature: 'ai.summary', ...prompt, maxTokens: 800 }, signal));
+  return { ...answer, title: answer.title || guide.title };
+}
+
+export function applyIntroduction(guide: Guide, { title, intro }: SummaryAnswer): Promise<Guide> {
+  return api.guides.update(guide.id, { title: title.trim() || guide.title, description: introToHtml(intro) });
+}

@@ -1,0 +1,145 @@
+import { parseStepAnswer, type SummaryAnswer, stepContext, stepWriterPrompt } from '@shared/ai/prompts';
+import type { AiPreferences } from '@shared/ai/types';
+import { htmlToText } from '@shared/export/richtext';
+import type { Guide } from '@shared/records';
+import { runPool } from '@shared/runPool';
+import { waitForScans } from '@/export/waitForScans';
+import { errorMessage } from '@/lib/errorMessage';
+import { useSettings } from '@/stores/settings';
+import { writeIntroduction } from '../introduction';
+import { aiScreenshot, ask } from '../requests';
+import type { VideoHints } from '../videoHints';
+import { type Candidate, candidatesOf, planRow, type SuggestionRow, type WriterOptions } from './plan';
+
+export interface IntroSuggestion extends SummaryAnswer {
+  include: boolean;
+}
+
+export interface Review {
+  /** Null while the options are shown. */
+  rows: SuggestionRow[] | null;
+  intro: IntroSuggestion | null;
+  /** Null when nothing runs. */
+  stage: 'Hiding sensitive information' | 'Writing the steps' | 'Writing the introduction' | null;
+  error: string;
+}
+
+export const noReview: Review = { rows: null, intro: null, stage: null, error: '' };
+
+/** A change of the review, as React's state setters take it. */
+export type ReviewChange = (review: Review) => Review;
+
+export const changeRow =
+  (id: string, patch: Partial<SuggestionRow>): ReviewChange =>
+  (review) => ({
+    ...review,
+    rows: review.rows?.map((row) => (row.step.id === id ? { ...row, ...patch } : row)) ?? null,
+  });
+
+interface Generation {
+  guide: Guide;
+  candidates: Candidate[];
+  chosen: Candidate[];
+  options: WriterOptions;
+  hints?: VideoHints;
+  signal: AbortSignal;
+  update: (change: ReviewChange) => void;
+}
+
+const AT_ONCE = 2;
+
+/** Writes the suggestions, reporting through `update` until the signal fires. */
+export async function generate(run: Generation): Promise<void> {
+  const { guide, options, signal } = run;
+  const { ai, capture } = useSettings.getState().settings;
+  const update = (change: ReviewChange) => signal.aborted || run.update(change);
+  const show = (patch: Partial<Review>) => update((review) => ({ ...review, ...patch }));
+  const chosen = new Set(run.chosen.map(({ step }) => step.id));
+  const plan = () =>
+    candidates
+      .filter(({ step }) => chosen.has(step.id))
+      .map((each) => planRow(each, options, capture.autoTitles));
+  const isWork = (row: SuggestionRow) => row.state === 'waiting';
+
+  let { candidates } = run;
+  let rows = plan();
+  show({ ...noReview, rows });
+  if (!rows.some(isWork)) return;
+
+  if (ai.sendScreenshots) {
+    const onProgress = () => show({ stage: 'Hiding sensitive information' });
+    show({ stage: 'Writing the steps' });
+    try {
+      await waitForScans(guide.id, { signal, onProgress });
+      if (options.hideSensitive) {
+        onProgress();
+        // Not only the chosen steps: the screen before one of them may go along.
+        await api.steps.scan(candidates.filter(({ step }) => step.imagePath).map(({ step }) => step.id));
+      }
+      candidates = candidatesOf(await api.steps.list(guide.id));
+      rows = plan();
+    } catch (failure) {
+      const error = `Nothing was sent. Dovra couldn’t check the screenshots for sensitive information first: ${errorMessage(failure)} Turn that option off to continue without it.`;
+      show({ ...noReview, error });
+      return;
+    }
+  }
+
+  show({ rows, stage: 'Writing the steps' });
+  const written = new Map<string, Pick<SuggestionRow, 'title' | 'description'>>();
+  const writeRow = async (row: SuggestionRow) => {
+    const { id } = row.step;
+    update(changeRow(id, { state: 'working' }));
+    try {
+      const texts = await writeStep(row, { ...run, candidates }, ai);
+      written.set(id, texts);
+      update(changeRow(id, { ...texts, state: 'done', include: true }));
+    } catch (error) {
+      update(changeRow(id, { state: 'error', error: errorMessage(error) }));
+    }
+  };
+  await runPool(rows.filter(isWork), AT_ONCE, writeRow, signal);
+
+  if (options.introduction) {
+    show({ stage: 'Writing the introduction' });
+    const steps = candidates.map(({ step, number }) => {
+      const { title = step.title, description = htmlToText(step.description) } = written.get(step.id) ?? {};
+      return { number, title, description };
+    });
+    await writeIntroduction(guide, steps, signal).then(
+      (intro) => show({ intro: { ...intro, include: true } }),
+      (error) =>
+        show({
+          error: `The steps are ready, but the introduction couldn’t be written: ${errorMessage(error)}`,
+        }),
+    );
+  }
+  show({ stage: null });
+}
+
+async function writeStep(
+  row: SuggestionRow,
+  { guide, candidates, options, hints, signal }: Generation,
+  ai: AiPreferences,
+) {
+  const { step, number, wantTitle, wantDescription, wantAlt } = row;
+  const at = candidates.findIndex((other) => other.step.id === step.id);
+  const before = candidates[at - 1]?.step ?? null;
+  const after = candidates[at + 1]?.step ?? null;
+  const image = ai.sendScreenshots ? await aiScreenshot(step) : null;
+  const earlier = image && options.screenBefore && before ? await aiScreenshot(before) : null;
+
+  const extras = { narration: hints?.narration[step.id], previousScreen: earlier !== null };
+  const context = stepContext(step, guide.title, number, before, after, image !== null, extras);
+  const wanted = { titles: wantTitle, descriptions: wantDescription, alt: wantAlt && image !== null };
+  const prompt = stepWriterPrompt(context, { ...ai, ...wanted });
+  const images = [earlier, image].filter((each) => each !== null);
+  const answer = parseStepAnswer(
+    await ask({ feature: 'ai.steps', ...prompt, images, maxTokens: 400 }, signal),
+  );
+  return {
+    title: wantTitle ? answer.title : row.title,
+    description: wantDescription ? answer.description : row.description,
+    alt: (wantAlt && answer.alt) || row.alt,
+  };
+}

@@ -1,0 +1,19 @@
+import { parseAltAnswer, stepContext, stepWriterPrompt } from '@shared/ai/prompts';
+import type { Step } from '@shared/records';
+import { useEditor } from '@/editor/store';
+import { waitForScans } from '@/export/waitForScans';
+import { useSettings } from '@/stores/settings';
+import { aiScreenshot, ask } from './requests';
+
+export async function writeAltText({ id, guideId }: Step, number: string): Promise<string> {
+  const { ai } = useSettings.getState().settings;
+  if (!ai.sendScreenshots)
+    throw new Error('Alt text needs the screenshot: turn on "Send screenshots" in Settings → AI');
+  await waitForScans(guideId);
+  const step = (await api.steps.list(guideId)).find((other) => other.id === id);
+  const image = step && (await aiScreenshot(step));
+  if (!image) throw new Error('This step has no screenshot');
+  const context = stepContext(step, useEditor.getState().guide?.title ?? '', number, null, null, true);
+  const prompt = stepWriterPrompt(context, { ...ai, titles: false, descriptions: false, alt: true });
+  return parseAltAnswer(await ask({ feature: 'ai.steps', ...prompt, images: [image], maxTokens: 300 }));
+}

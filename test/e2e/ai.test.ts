@@ -1,0 +1,196 @@
+import { execFileSync } from 'node:child_process';
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import type { StepInput } from '../../src/shared/library';
+import { AiProvider } from '../support/aiProvider';
+import { App } from './app';
+import { Desktop, whenFileEnds } from './desktop';
+import { makeGuide } from './guides';
+
+let desktop: Desktop;
+let app: App;
+let page: Page;
+let provider: AiProvider;
+let guideId: string;
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  provider = await new AiProvider().start();
+  whenFileEnds(() => provider.close());
+  const tone = join(desktop.folder, 'tone.wav');
+  execFileSync('sox', ['-n', '-r', '48000', '-b', '16', tone, 'synth', '5', 'sine', '440', 'vol', '0.5']);
+  app = await App.start(desktop, { env: { VANTORELLE_MICROPHONE_FILE: tone } });
+  page = await app.page();
+});
+
+beforeEach(() => {
+  provider.asked.length = 0;
+});
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const see = (text: string) => page.getByText(text).first().waitFor();
+const stored = () => page.evaluate((id) => api.steps.list(id), guideId);
+const titles = async () => (await stored()).map(({ title }) => title);
+
+async function open(...steps: StepInput[]): Promise<void> {
+  guideId = await makeGuide(page, 'Guide', ...steps);
+  await page.evaluate((id) => window.location.assign(`#/guide/${id}`), guideId);
+  await page.getByRole('treeitem', { name: steps[0]!.title }).waitFor();
+}
+
+async function tool(name: string): Promise<void> {
+  await press('More AI tools');
+  await page.getByRole('menuitem', { name }).click();
+}
+
+/** Adds a step whose screenshot shows an e-mail address. */
+async function addScreenshot(): Promise<void> {
+  const text = '<text x="40" y="60" font-size="28" font-family="DejaVu Sans">maria@example.com</text>';
+  const svg = `<svg width="640" height="360"><rect width="640" height="360" fill="white"/>${text}</svg>`;
+  const png = [...(await sharp(Buffer.from(svg)).png().toBuffer())];
+  await page.evaluate(([id, png]) => api.steps.addImages(id, [new Uint8Array(png)], null), [
+    guideId,
+    png,
+  ] as const);
+  await page.getByRole('article', { name: 'Step 2', exact: true }).waitFor();
+}
+
+test('the provider is set up from the note in a dialog', async () => {
+  await open({ title: 'First' });
+  await press('Improve guide');
+  await press('Open AI settings');
+  await page.getByRole('radio', { name: 'OpenAI-compatible server' }).click();
+  await page.getByRole('textbox', { name: 'Endpoint' }).pressSequentially(provider.settings.baseUrl);
+  await page.getByRole('combobox', { name: 'Model' }).fill('small');
+  await press('Test');
+  await see('Connected. small replied “ready”.');
+  await desktop.screenshot('ai-settings');
+});
+
+test('steps are written from screenshots without their secrets, reviewed, applied and undone', async () => {
+  await open({ title: 'My own title', description: '<p>Mine</p>' });
+  await addScreenshot();
+  provider.answer = ({ text }) =>
+    JSON.stringify(
+      text.startsWith('Guide:')
+        ? { title: 'Open the inbox.', description: 'A & B', alt: 'An inbox' }
+        : { title: 'Read mail', intro: 'Intro\n- One' },
+    );
+  await tool('Write step titles and descriptions…');
+  await page.getByRole('checkbox', { name: 'Hide sensitive information' }).check();
+  await page.getByRole('checkbox', { name: 'Also write the guide title' }).check();
+  await desktop.screenshot('ai-writer-options');
+  await press('Write 2 steps');
+  await see('1 suggestion ready.');
+  await see('Kept: written by you');
+  await desktop.screenshot('ai-writer-review');
+  // Black letters would have left dark pixels.
+  const { channels } = await sharp(provider.asked[0]!.images[0]).stats();
+  expect(channels[0]!.min).toBeGreaterThan(60);
+
+  await press('Apply 2 changes');
+  await see('Updated 1 step and the title and introduction.');
+  expect((await stored())[1]).toMatchObject({
+    title: 'Open the inbox',
+    description: '<p>A &amp; B</p>',
+    settings: { altText: 'An inbox' },
+  });
+  await page.keyboard.press('Control+z');
+  await expect.poll(titles).toEqual(['My own title', '']);
+});
+
+test('nothing is sent when the check for secrets fails', async () => {
+  await open({ title: 'Click here' });
+  await addScreenshot();
+  rmSync(join(app.userData, 'data/guides', guideId), { recursive: true });
+  await tool('Write step titles and descriptions…');
+  await page.getByRole('checkbox', { name: 'Hide sensitive information' }).check();
+  await press('Write 2 steps');
+  await see('Nothing was sent.');
+  expect(provider.asked).toEqual([]);
+  await press('Cancel');
+});
+
+test('Stop keeps what is done, and a step edited since is not overwritten', async () => {
+  await open({ title: 'One' }, { title: 'Two' });
+  provider.answer = ({ text }) => (text.includes('step 1.') ? '{"title": "Better"}' : new Promise(() => {}));
+  await press('Improve guide');
+  await press('Preview improvements');
+  await see('Writing 1 of 2…');
+  await press('Stop');
+  await page.evaluate((id) => api.steps.update(id, { title: 'Edited' }), (await stored())[0]!.id);
+  await press('Apply 1 change');
+  await see('A step changed after these suggestions were generated.');
+  expect(await titles()).toEqual(['Edited', 'Two']);
+  await page.keyboard.press('Escape');
+});
+
+test('a translation is an unlinked copy, and none is left after Cancel', async () => {
+  const callout = {
+    id: 'c',
+    type: 'info',
+    position: 'after-title',
+    title: '',
+    description: 'a & b',
+  } as const;
+  await open({ title: 'Sign in', settings: { textBlocks: [callout] } });
+  await page.evaluate(([id, step]) => api.shared.create(id, [step], 'Start'), [
+    guideId,
+    (await stored())[0]!.id,
+  ] as const);
+  const guides = () => page.evaluate(async () => (await api.guides.list()).length);
+  const before = await guides();
+
+  provider.answer = () => new Promise(() => {});
+  await tool('Translate guide…');
+  await page.getByRole('combobox', { name: 'Language' }).fill('Loud');
+  await press('Translate');
+  await expect.poll(() => provider.asked).toHaveLength(1);
+  await press('Cancel');
+  await page.getByRole('combobox', { name: 'Language' }).waitFor();
+  expect(await guides()).toBe(before);
+
+  provider.answer = ({ text }) => text.replace(/(?<="text":")[^"]+/g, (words) => words.toUpperCase());
+  await press('Translate');
+  await see('Created “GUIDE (Loud)”.');
+  await press('Open translation');
+  await page.getByRole('treeitem', { name: 'SIGN IN' }).waitFor();
+  guideId = page.url().split('/').at(-1)!;
+  expect(await stored()).toMatchObject([
+    { settings: { sharedFrom: null, textBlocks: [{ description: 'A & B' }] } },
+  ]);
+});
+
+test('a selection is rewritten in its paragraph, and dictation sends what the microphone heard', async () => {
+  await open({ title: 'Edit', description: '<p>Keep this wrod</p>' });
+  const description = async () => (await stored())[0]!.description;
+  const field = page.getByRole('article', { name: 'Step 1' }).locator('.ProseMirror');
+  provider.answer = () => '```html\n<p>word<script>x()</script></p>\n```';
+  await field.getByText('Keep').click();
+  await page.keyboard.press('End');
+  await page.keyboard.press('Control+Shift+ArrowLeft');
+  await press('AI writing tools');
+  await see('Selected text');
+  await desktop.screenshot('ai-tools');
+  await page.getByRole('menuitem', { name: 'Fix spelling and grammar' }).click();
+  await expect.poll(description).toBe('<p>Keep this word</p>');
+  expect(provider.asked[0]!.text).toBe('wrod');
+
+  provider.transcript = { text: '<b>' };
+  await press('Dictate');
+  await page.getByRole('button', { name: 'Stop dictation' }).waitFor();
+  // The length of the recording.
+  await page.waitForTimeout(1500);
+  await press('Stop dictation');
+  await expect.poll(description).toBe('<p>Keep this word&lt;b&gt; </p>');
+  const file = (await provider.received('POST */transcriptions')[0]!.form()).get('file') as File;
+  const input = Buffer.from(await file.arrayBuffer());
+  const pitch = 'ffmpeg -v error -i - -ac 1 -f wav - | sox -V1 -t wav - -n sinc -2000 stat 2>&1';
+  const hertz = Number(
+    /frequency:\s+(\d+)/.exec(execFileSync('sh', ['-c', pitch], { input }).toString())?.[1],
+  );
+  expect(Math.abs(hertz - 440)).toBeLessThan(40);
+});
