@@ -1,3 +1,4 @@
+import './noCore';
 import '@/styles/index.css';
 import { LucideProvider } from 'lucide-react';
 import { flushSync } from 'react-dom';
