@@ -1,8 +1,9 @@
-import { lazy, Suspense, useEffect } from 'react';
+import { useEffect } from 'react';
 import { create } from 'zustand';
 import { attempt } from '@/lib/actions';
+import { lazyNamed } from '@/lib/lazyNamed';
 
-const VideoRecorder = lazy(async () => ({ default: (await import('./VideoRecorder')).VideoRecorder }));
+const VideoRecorder = lazyNamed(() => import('./VideoRecorder'), 'VideoRecorder');
 
 const useVideoRecorder = create(() => ({ open: false }));
 
@@ -17,5 +18,5 @@ export function VideoRecorderHost() {
       if (await api.recording.recovery()) openVideoRecorder();
     });
   }, []);
-  return <Suspense>{open && <VideoRecorder onClose={closeVideoRecorder} />}</Suspense>;
+  return open && <VideoRecorder onClose={closeVideoRecorder} />;
 }

@@ -1,17 +1,16 @@
 import { Cloud, FileUp, FolderInput, type LucideIcon, Share, Tag, Trash2 } from 'lucide-react';
-import { lazy, Suspense, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { tooltip } from '@/components/ui/tooltip';
 import type { BatchGuide } from '@/export/batch/runBatch';
 import { plural } from '@/lib/format';
+import { lazyNamed } from '@/lib/lazyNamed';
 import { libraryActions } from '@/lib/libraryActions';
 import { shareGuides } from '@/lib/shareGuides';
 import { useLibrary } from '@/stores/library';
 import { keepInCloud } from './keepInCloud';
 
-const BatchExportDialog = lazy(async () => ({
-  default: (await import('@/export/batch/BatchExportDialog')).BatchExportDialog,
-}));
+const BatchExportDialog = lazyNamed(() => import('@/export/batch/BatchExportDialog'), 'BatchExportDialog');
 
 /** What can be done with the ticked guides. Its place is kept, so that ticking moves no row. */
 export function SelectionBar({ onTags }: { onTags: (guideIds: string[]) => void }) {
@@ -54,9 +53,8 @@ export function SelectionBar({ onTags }: { onTags: (guideIds: string[]) => void 
           </Button>
         </div>
       )}
-      <Suspense>
-        {exported && <BatchExportDialog guides={exported} onClose={() => setExported(null)} />}
-      </Suspense>
+
+      {exported && <BatchExportDialog guides={exported} onClose={() => setExported(null)} />}
     </div>
   );
 }

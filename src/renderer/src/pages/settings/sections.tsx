@@ -13,7 +13,7 @@ import {
   Sparkles,
 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { lazy, type ReactNode, Suspense } from 'react';
+import { lazyNamed } from '@/lib/lazyNamed';
 import { AiSettings } from './ai/AiSettings';
 import { BackupSettingsPage } from './BackupSettingsPage';
 import { CaptureSettings } from './CaptureSettings';
@@ -26,9 +26,10 @@ import { PrivacySettings } from './PrivacySettings';
 import { ReportSettings } from './ReportSettings';
 import { SyncSettingsPage } from './sync/SyncSettingsPage';
 
-const IntegrationsSettingsPage = lazy(async () => ({
-  default: (await import('./integrations/IntegrationsSettingsPage')).IntegrationsSettingsPage,
-}));
+const IntegrationsSettingsPage = lazyNamed(
+  () => import('./integrations/IntegrationsSettingsPage'),
+  'IntegrationsSettingsPage',
+);
 
 export interface SettingsSection {
   /** As the address and links name it. */
@@ -83,11 +84,7 @@ export const SECTIONS: readonly SettingsSection[] = [
     group: 'Content',
     keywords:
       'ninjaone ninja rmm documentation knowledge base kb notion confluence wordpress publish publishing upload wiki token password api client integration',
-    render: () => (
-      <Suspense>
-        <IntegrationsSettingsPage />
-      </Suspense>
-    ),
+    render: () => <IntegrationsSettingsPage />,
   },
   {
     id: 'placeholders',
