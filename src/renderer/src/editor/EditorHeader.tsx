@@ -47,8 +47,8 @@ export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
       )}
       <span className="editor-updated">Updated {formatDate(guide.updatedAt, dateFormat)}</span>
       <History />
-      <CopyMenu />
       <AiMenu openDialog={openDialog} />
+      <CopyMenu />
       <Button
         aria-label="Export"
         className="editor-export"
