@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest';
-import { ninjaHost, normalizeNinjaArticleStyle } from './ninjaone';
+import {
+  isNinjaDomain,
+  ninjaFileName,
+  ninjaFolderPath,
+  ninjaHost,
+  normalizeNinjaArticleStyle,
+} from './ninjaone';
 
 it.each([
   ['acme.rmm.test', 'https://acme.rmm.test'],
@@ -32,4 +38,13 @@ it('completes an article style out of anything', () => {
     callouts: 'filled',
   });
   expect(normalizeNinjaArticleStyle('x')).toEqual(normalizeNinjaArticleStyle({}));
+});
+
+it('makes folder paths and file names that NinjaOne takes', () => {
+  expect(ninjaFolderPath('Guides / IT\\', ['Sales|EU', ' '])).toBe('Guides|IT|Sales-EU');
+  expect([ninjaFileName('a/b: c', 'pdf'), ninjaFileName('?*', 'docx')]).toEqual(['a b c.pdf', 'Guide.docx']);
+});
+
+it('is not fooled by a domain that only ends like NinjaOne’s', () => {
+  expect(['https://eu.ninjarmm.com', 'https://evilninjarmm.com'].map(isNinjaDomain)).toEqual([true, false]);
 });

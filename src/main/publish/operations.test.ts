@@ -1,0 +1,79 @@
+import type { PublishTarget } from '@shared/publish';
+import { expect, test } from 'vitest';
+import { Reply, StandInServer } from '../../../test/support/standInServer';
+import { started, testPublishing } from './testPublishing';
+
+async function connected() {
+  const site = await started(new StandInServer());
+  site.route('POST *', () => ({ id: 5, link: `${site.origin}/setup` })).route('GET *', () => []);
+  const core = testPublishing('wordpress');
+  core.settings.update({ publish: { wordpress: { site: site.origin, user: 'ann' } } });
+  core.api.setSecret('wordpress', 'abcd efgh');
+  return { site, ...core, guide: () => core.guides.require(core.guideId) };
+}
+
+test('a target is ready with its credential and complete settings', async () => {
+  const { api } = await connected();
+  api.setSecret('notion', 'secret');
+  expect(api.status()).toEqual({
+    secrets: { ninjaone: false, notion: true, confluence: false, wordpress: true },
+    ready: { ninjaone: false, notion: false, confluence: false, wordpress: true },
+  });
+  api.setSecret('wordpress', ' ');
+  expect(() => api.test('wordpress')).toThrow('Add your application password in Settings');
+  expect(() => api.setSecret('cloud' as PublishTarget, 'token')).toThrow();
+});
+
+test('a publication is recorded beside the others and is no change of the guide', async () => {
+  const { publish, guide, guides, guideId } = await connected();
+  const notion = { id: 'n', url: '', at: '', title: 'Setup' };
+  const { updatedAt } = guides.update(guideId, { settings: { published: { notion } } });
+  const { url } = await publish();
+  const { published } = guide().settings;
+  expect(published).toEqual({ notion, wordpress: { id: '5', url, title: 'Setup', at: expect.any(String) } });
+  expect(guide().updatedAt).toBe(updatedAt);
+  expect(published.wordpress!.at > updatedAt).toBe(true);
+});
+
+test.each(['while the pictures were drawn', 'during the upload'])(
+  'an edit made %s stays unpublished',
+  async (when) => {
+    const { site, publish, guide, guides, guideId } = await connected();
+    const guideUpdatedAt = guide().updatedAt;
+    const edit = () => guides.update(guideId, { settings: { focusedView: true } });
+    if (when === 'during the upload') site.fault('POST */media', edit);
+    else edit();
+    await publish({ guideUpdatedAt });
+    const { settings, updatedAt } = guide();
+    expect(settings.focusedView).toBe(true);
+    expect(updatedAt > settings.published.wordpress!.at).toBe(true);
+  },
+);
+
+test.each([
+  ['none', null, 'hasn’t been published there yet'],
+  ['of another site', 'https://old.example/setup', 'a different WordPress site (old.example)'],
+])('an update with a record %s sends nothing', async (_, url, sentence) => {
+  const { site, publish, guides, guideId } = await connected();
+  if (url)
+    guides.update(guideId, { settings: { published: { wordpress: { id: '5', url, at: '', title: '' } } } });
+  await expect(publish({ mode: 'update' })).rejects.toThrow(sentence);
+  expect(site.requests).toEqual([]);
+});
+
+test('a site that links its pages under another host is still updated', async () => {
+  const { site, publish } = await connected();
+  site.route('POST *', () => ({ id: 5, link: 'https://front.example/setup' }));
+  await publish();
+  expect(await publish()).toMatchObject({ id: '5', updated: true });
+});
+
+test.each(['media', 'pages'])(
+  'a redirect that turns the POST of %s into a listing is no success',
+  async (path) => {
+    const { site, publish, guide } = await connected();
+    site.fault(`POST */${path}`, new Reply(301, '', { location: `${path}/` }));
+    await expect(publish()).rejects.toThrow('couldn’t read');
+    expect(guide().settings.published).toEqual({});
+  },
+);
