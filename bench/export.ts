@@ -14,6 +14,7 @@ import { setTimeout } from 'node:timers/promises';
 import { type Browser, chromium } from 'playwright-core';
 import { startSessionBus, startVirtualDisplay } from '../scripts/lib/session.mjs';
 import { median, printTable } from './lib/compare';
+import { openExport } from './lib/openExport';
 import { sampleScreens } from './lib/sampleScreens';
 import { type RunningApp, startApp } from './lib/startApp';
 
@@ -29,7 +30,7 @@ const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', arg
 const app = await startApp();
 
 try {
-  await openGuide(app, await sampleScreens(browser, STEPS));
+  await openExport(app, await sampleScreens(browser, STEPS));
   const times = { drawing: [] as number[], whole: [] as number[], bare: [] as number[] };
   let file = '';
   let bareSize = 0;
@@ -63,27 +64,6 @@ try {
   rmSync(folder, { recursive: true, force: true });
 }
 process.exit();
-
-async function openGuide({ page }: RunningApp, screens: Buffer[]): Promise<void> {
-  const id = await page.evaluate(async () => (await api.guides.create({ title: 'Customers' })).id);
-  for (const screen of screens)
-    await page.evaluate(
-      async ([id, picture]) => {
-        const bytes = Uint8Array.from(atob(picture), (sign) => sign.charCodeAt(0));
-        const [step] = await api.steps.addImages(id, [bytes], null);
-        await api.steps.update(step!.id, {
-          title: 'Open the customer',
-          description: '<p>Look at the list.</p>',
-        });
-      },
-      [id, screen.toString('base64')] as const,
-    );
-  await page.evaluate((id) => {
-    location.hash = `/guide/${id}`;
-  }, id);
-  await page.getByRole('button', { name: 'Export', exact: true }).click();
-  await page.getByRole('img', { name: 'Page 1 of ' }).locator('canvas').waitFor();
-}
 
 /** Presses the button; answers when the screenshots were drawn and when the file was there. */
 async function exportPdf({ page }: RunningApp) {
