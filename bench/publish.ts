@@ -78,6 +78,8 @@ async function drawAll(steps: Step[]): Promise<void> {
 
 function send(body: Buffer): Promise<void> {
   return new Promise((resolve, reject) => {
-    request(peer.origin, { method: 'POST' }, (answer) => answer.resume().on('end', resolve)).on('error', reject).end(body);
+    request(peer.origin, { method: 'POST' }, (answer) => answer.resume().on('end', resolve))
+      .on('error', reject)
+      .end(body);
   });
 }

@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import sharp from 'sharp';
 import { beforeAll, expect, test } from 'vitest';
-import { sampleMarks } from '../support/pictures/samples';
 import { NINJA_KEYS, NinjaStandIn } from '../support/publishing/ninjaStandIn';
 import { startWordPress } from '../support/publishing/wordpress';
 import { App } from './app';
@@ -12,7 +11,7 @@ import { makeGuide } from './guides';
 
 const TITLE = 'Press <Enter> & <img src=x onerror="document.title=1"> --now';
 const TEXT = `Run [gallery] with --quiet - it's 1920x1080... :) \`\`a\`\` "b" (tm) C:\\dir`;
-const BLUR = { x: 0, y: 0, width: 900, height: 1080 };
+const BLUR = { kind: 'blur', id: 'blur', x: 0, y: 0, width: 900, height: 1080, reason: 'manual' } as const;
 
 let desktop: Desktop;
 let app: App;
@@ -44,14 +43,14 @@ beforeAll(async () => {
   const patch = {
     title: 'Open [caption]',
     description: `<p>${TEXT}</p><pre><code>${TEXT}</code></pre>`,
-    annotations: [{ ...sampleMarks.find(({ id }) => id === 'blur')!, ...BLUR }],
   };
   await page.evaluate(
-    async ([id, bytes, patch]) => {
+    async ([id, bytes, patch, blur]) => {
       const [step] = await api.steps.addImages(id, [new Uint8Array(bytes)], null);
       await api.steps.update(step!.id, patch);
+      await api.steps.setImageEdits(step!.id, { annotations: [blur], crop: null });
     },
-    [guideId, [...picture], patch] as const,
+    [guideId, [...picture], patch, BLUR] as const,
   );
 });
 

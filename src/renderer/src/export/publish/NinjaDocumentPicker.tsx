@@ -52,7 +52,7 @@ export function NinjaDocumentPicker({ guideId, initialWhere, onSelect, onCancel 
   };
 
   return (
-    <section aria-label="Choose NinjaOne document" className="publish-box">
+    <section aria-label="Choose NinjaOne document" className="pick-box">
       <div className="pick-bar">
         <h4>Choose a document to replace</h4>
         <Button variant="ghost" disabled={selecting} onClick={onCancel}>

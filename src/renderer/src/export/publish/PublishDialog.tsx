@@ -50,8 +50,10 @@ export function PublishDialog(props: PublishDialogProps) {
   }, [target, upload, numbering, intro, title, articleStyle]);
 
   // The column scrolls, and what the person has to see next may lie outside it.
+  const fields = useRef<HTMLFieldSetElement>(null);
   const top = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
+  useEffect(() => void fields.current?.scrollIntoView({ block: 'nearest' }), [target]);
   useEffect(() => void top.current?.scrollIntoView({ block: 'center' }), [failure]);
   useEffect(() => {
     if (done) footer.current?.scrollIntoView({ block: 'nearest' });
@@ -77,7 +79,7 @@ export function PublishDialog(props: PublishDialogProps) {
   const action = form.effectiveMode === 'update' ? 'Update page' : 'Publish';
   return (
     <PublishFrame>
-      <fieldset disabled={busy}>
+      <fieldset ref={fields} disabled={busy}>
         {failure && (
           <div ref={top}>
             <Notice tone="error" role="alert">

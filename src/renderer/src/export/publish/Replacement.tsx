@@ -34,7 +34,7 @@ export function Replacement({ guideId, form }: { guideId: string; form: PublishF
         {replacement ? 'Choose another document…' : 'Choose existing document…'}
       </Button>
       {replacement && (
-        <section aria-label="Selected replacement" className="publish-box">
+        <section aria-label="Selected replacement" className="pick-box">
           <h4>Replace “{replacement.title}”</h4>
           <Note>
             {parent?.title} · {folderParts(replacement.folderPath).join(' › ') || 'Top level'} · ID{' '}

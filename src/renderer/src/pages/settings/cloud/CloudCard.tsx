@@ -3,12 +3,14 @@ import { Check, Cloud } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { toast } from '@/components/dialogs';
 import { Button } from '@/components/ui/Button';
+import { Pill } from '@/components/ui/Pill';
+import { WebLink } from '@/components/ui/TextLink';
 import { attempt } from '@/lib/actions';
 import { errorMessage } from '@/lib/errorMessage';
 import { Card } from '../layout';
-import { Loading, Pill, Problem } from './parts';
+import { Loading, Problem } from './parts';
 import { SignIn } from './SignIn';
-import { sitesPage, WebLink, withoutScheme } from './WebLink';
+import { sitesPage, withoutScheme } from './website';
 import './cloudCard.css';
 
 interface Connection {

@@ -5,9 +5,10 @@ import { toast } from '@/components/dialogs';
 import { Button } from '@/components/ui/Button';
 import { inputClass } from '@/components/ui/inputClass';
 import { Spinner } from '@/components/ui/Spinner';
+import { WebLink } from '@/components/ui/TextLink';
 import { attempt } from '@/lib/actions';
 import { errorMessage } from '@/lib/errorMessage';
-import { sitesPage, WebLink, withoutScheme } from './WebLink';
+import { sitesPage, withoutScheme } from './website';
 
 export function SignIn({ onConnected }: { onConnected: (account: CloudAccount) => void }) {
   const [signingIn, setSigningIn] = useState(false);

@@ -34,14 +34,6 @@ export function Problem({ children }: { children: ReactNode }) {
   );
 }
 
-export function Pill({ tone, children }: { tone: 'good' | 'progress' | 'attention'; children: ReactNode }) {
-  return (
-    <span className="cloud-pill" data-tone={tone}>
-      {children}
-    </span>
-  );
-}
-
 interface ItemProps {
   icon?: ReactNode;
   title: ReactNode;

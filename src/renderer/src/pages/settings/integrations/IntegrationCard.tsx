@@ -1,7 +1,9 @@
 import { type PublishStatus, type PublishTarget, targetInfo } from '@shared/publish';
 import { Check, ChevronDown, ChevronUp } from 'lucide-react';
+import { useEffect, useRef } from 'react';
 import { IntegrationIcon } from '@/components/IntegrationIcon';
 import { Button } from '@/components/ui/Button';
+import { Pill } from '@/components/ui/Pill';
 import { useSettings } from '@/stores/settings';
 import { NinjaOneBody } from './ninjaone/NinjaOneBody';
 import { summary } from './summary';
@@ -19,13 +21,13 @@ interface IntegrationCardProps {
 }
 
 function Readiness({ adding, ready }: { adding: boolean; ready: boolean }) {
-  if (adding) return <span className="integration-badge">Setting up</span>;
-  if (!ready) return <span className="integration-badge integration-badge-warning">Needs setup</span>;
+  if (adding) return <Pill tone="neutral">Setting up</Pill>;
+  if (!ready) return <Pill tone="attention">Needs setup</Pill>;
   return (
-    <span className="integration-badge integration-badge-good">
+    <Pill tone="good">
       <Check aria-hidden="true" size={12} />
       Ready
-    </span>
+    </Pill>
   );
 }
 
@@ -43,8 +45,14 @@ export function IntegrationCard({
   const ready = status.ready[target];
   const saved = status.secrets[target];
 
+  // A card that is opened from the catalog often lies below the fold.
+  const card = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (open) card.current?.scrollIntoView({ block: 'nearest' });
+  }, [open]);
+
   return (
-    <section aria-label={label} className="integration-card">
+    <section ref={card} aria-label={label} className="integration-card">
       <header>
         <IntegrationIcon target={target} />
         <div>

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { inputClass } from '@/components/ui/inputClass';
+import { Pill } from '@/components/ui/Pill';
 import { DestinationPicker } from '@/export/publish/DestinationPicker';
 import { Row } from '../layout';
 
@@ -55,10 +56,10 @@ export function SecretField({ label, saved, onSave }: SecretFieldProps) {
   return (
     <>
       {saved && (
-        <span className="integration-badge integration-badge-good">
+        <Pill tone="good">
           <KeyRound aria-hidden="true" size={12} />
           Saved
-        </span>
+        </Pill>
       )}
       <input
         type="password"

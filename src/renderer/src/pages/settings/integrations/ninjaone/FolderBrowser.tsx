@@ -20,7 +20,7 @@ export function FolderBrowser({ where, start, onPick }: FolderBrowserProps) {
     loading,
   } = useAnswer(() => api.ninjaone.folders(where, path.join('/')), [where, path]);
   return (
-    <div className="integration-box">
+    <div className="pick-box">
       <div className="pick-bar">
         <FolderTrail top="Knowledge base" path={path} onChange={setPath} />
         <Button onClick={() => onPick(path)}>Use this folder</Button>

@@ -7,7 +7,7 @@ import { copyText } from './copyText';
 /** How to make the client app in NinjaOne. */
 export function Instructions({ host, signin }: { host: string; signin: boolean }) {
   return (
-    <div className="integration-box ninja-instructions">
+    <div className="pick-box ninja-instructions">
       <div className="pick-bar">
         <span className="settings-row-title">In NinjaOne ({instanceLabel(host)}):</span>
         <WebLink href={host}>Open NinjaOne</WebLink>

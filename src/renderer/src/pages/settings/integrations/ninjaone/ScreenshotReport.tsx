@@ -30,7 +30,7 @@ export function ScreenshotReport({ disabled }: { disabled: boolean }) {
         Screenshots broken in NinjaOne? Make a report
       </LinkButton>
       {open && (
-        <div className="integration-box">
+        <div className="pick-box">
           <p className="integration-hint">
             This shows how your NinjaOne stores pictures, so Dovra can match it. It contains no keys or
             private links.

@@ -1,0 +1,77 @@
+import { defaultGuideSettings } from '@shared/defaults';
+import { testDocument, testGuide } from '@shared/export/testGuide';
+import type { PublishedRecord } from '@shared/publish';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { changedSincePublished, publishGuide } from './publishGuide';
+
+const core = vi.hoisted(() => {
+  const core = {
+    on: () => {},
+    guides: { get: vi.fn(), list: vi.fn() },
+    folders: {
+      list: async () => [
+        { id: 'inner', title: 'Expenses', parentId: 'outer' },
+        { id: 'outer', title: 'Finance', parentId: 'gone' },
+      ],
+    },
+    publish: { publish: vi.fn() },
+  };
+  vi.stubGlobal('api', core);
+  return core;
+});
+const buildExport = vi.hoisted(() => vi.fn());
+vi.mock('../pipeline', () => ({ buildExport }));
+
+const record: PublishedRecord = {
+  id: '5',
+  url: '',
+  at: '2026-01-02T00:00:00.000Z',
+  title: 'Guide',
+  format: 'article',
+  destination: { parentId: 'org:7', parentName: 'Acme', folder: '' },
+};
+const guide = testGuide({
+  folderId: 'inner',
+  settings: { ...defaultGuideSettings, published: { ninjaone: record } },
+});
+
+beforeEach(() => {
+  core.guides.get.mockResolvedValue(guide);
+  const files = [{ path: 'guide.docx', data: new Uint8Array([1]) }];
+  buildExport.mockResolvedValue({
+    doc: testDocument([]),
+    guideUpdatedAt: 'after the scans',
+    files,
+    main: 'guide.docx',
+  });
+});
+
+test('an update keeps the format and place of the last publication, whatever the settings say', async () => {
+  const progress: string[] = [];
+  await publishGuide('guide', 'ninjaone', { onProgress: (text) => progress.push(text) });
+  expect(core.publish.publish.mock.lastCall![0]).toMatchObject({
+    ...record.destination,
+    mode: 'update',
+    format: 'article',
+    guideUpdatedAt: 'after the scans',
+  });
+  expect(buildExport.mock.lastCall![1].noImages).toBe(true);
+  expect(progress).toEqual(['Preparing article…', 'Publishing to NinjaOne…']);
+});
+
+test('a new copy takes nothing from it', async () => {
+  await publishGuide('guide', 'ninjaone', { mode: 'new', format: 'docx', title: ' a/b ' });
+  expect(core.publish.publish.mock.lastCall![0]).toMatchObject({
+    parentId: undefined,
+    folder: undefined,
+    folders: ['Finance', 'Expenses'],
+    file: { name: 'a b.docx' },
+  });
+});
+
+test('lists the guides that changed after they went to that target', async () => {
+  const edited = { ...guide, updatedAt: '2026-01-03T00:00:00.000Z' };
+  core.guides.list.mockResolvedValue([edited, guide, testGuide()]);
+  expect(await changedSincePublished('ninjaone')).toEqual([edited]);
+  expect(await changedSincePublished('notion')).toEqual([]);
+});
