@@ -31,6 +31,8 @@ try {
   const id = await openExport(app, screens);
   const steps = await page.evaluate((id) => api.steps.list(id), id);
   for (const [at, { imagePath }] of steps.entries()) bare.pictures.set(`${id}/${imagePath}`, screens[at]!);
+  await bare.page.evaluate(keepFetched);
+  await bare.page.evaluate(drawAll, steps);
   await page.getByRole('button', { name: 'WordPress' }).click();
   await page.frameLocator('iframe').locator('img').first().waitFor();
 
@@ -70,10 +72,24 @@ async function pressPublish(): Promise<number> {
   return performance.now() - start;
 }
 
-/** Runs in a bare page. */
+/** Runs in the bare page. Its pictures come slowly through the debugger, so it keeps them in memory. */
+function keepFetched(): void {
+  const load = fetch;
+  const kept = new Map<string, Blob>();
+  globalThis.fetch = async (address) => {
+    const key = String(address);
+    if (!kept.has(key)) kept.set(key, await (await load(address)).blob());
+    return new Response(kept.get(key));
+  };
+}
+
+/** Runs in the bare page, and draws as many pictures at once as the export pipeline does. */
 async function drawAll(steps: Step[]): Promise<void> {
-  for (const step of steps)
-    await drawing.rasterizeStep(step, { format: 'png', quality: 1, maxSide: 1600, clickMarkers: true });
+  const lane = async () => {
+    for (let step = steps.shift(); step; step = steps.shift())
+      await drawing.rasterizeStep(step, { format: 'png', quality: 1, maxSide: 1600, clickMarkers: true });
+  };
+  await Promise.all(Array.from({ length: 6 }, lane));
 }
 
 function send(body: Buffer): Promise<void> {
