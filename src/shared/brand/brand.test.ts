@@ -68,12 +68,8 @@ describe('brandTemplate', () => {
     expect(brandTemplate(design('builtin-minimal'), kit).cover.elements).toEqual([]);
   });
 
-  it('keeps text readable in a light brand', () => {
-    const yellow = { ...kit, color: '#facc15' };
-    const [, title] = brandTemplate(design('builtin-corporate'), yellow).cover.elements;
-    expect(title).toMatchObject({ look: { color: '#0f172a' } });
-    // This design writes everything in its accent.
-    const { body } = brandTemplate(design('builtin-sop'), yellow);
-    expect(body.text.color).toBe('#1e293b');
+  it('recolours the body text of a design that writes in its accent', () => {
+    expect(brandTemplate(design('builtin-sop'), kit).body.text.color).toBe(kit.color);
+    expect(brandTemplate(design('builtin-modern'), kit).body.text.color).toBe('#334155');
   });
 });

@@ -1,4 +1,3 @@
-import { inkOn, readableOn, WHITE } from '../colors';
 import type {
   CoverElement,
   CoverImage,
@@ -19,26 +18,16 @@ export function brandTemplate(design: DocumentTemplate, kit: BrandKit | null): D
   if (!kit) return design;
   const accent = design.body.accent.toLowerCase();
   const recolor = (color: string) => (color && color.toLowerCase() === accent ? kit.color : color);
-  const textLook = (look: TextLook) => {
-    const inAccent = look.color.toLowerCase() === accent;
-    return { ...look, font: kit.font, color: inAccent ? readableOn(kit.color, WHITE) : look.color };
-  };
+  const textLook = (look: TextLook) => ({ ...look, font: kit.font, color: recolor(look.color) });
   const headingLook = (look: TextLook) => ({
     ...textLook(look),
     font: kit.headingFont.trim() || kit.font,
   });
 
-  const accentShapes = design.cover.elements.filter(
-    (item) => item.kind === 'shape' && item.fill.toLowerCase() === accent,
-  );
   const element = (item: CoverElement): CoverElement => {
     switch (item.kind) {
       case 'text': {
         const look = item.look.size >= HEADING_SIZE ? headingLook(item.look) : textLook(item.look);
-        // White on the design's own accent may have been readable; on a yellow brand it is not.
-        if (inkOn(kit.color) !== WHITE && accentShapes.some((shape) => covers(shape, item))) {
-          look.color = inkOn(kit.color);
-        }
         return { ...item, look, background: recolor(item.background) };
       }
       case 'shape':
@@ -71,8 +60,7 @@ export function brandTemplate(design: DocumentTemplate, kit: BrandKit | null): D
       title: headingLook(body.title),
       heading: headingLook(body.heading),
       stepTitle: headingLook(body.stepTitle),
-      // Some designs write everything in their accent; nobody wants to read pages of brand colour.
-      text: { ...body.text, font: kit.font },
+      text: textLook(body.text),
     },
   };
 }

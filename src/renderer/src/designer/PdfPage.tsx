@@ -1,10 +1,17 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useRef, useState } from 'react';
+import { errorMessage } from '@/lib/errorMessage';
 
 /** A canvas takes four bytes a pixel: finer ones than this cost more than they show. */
 const FINEST = 2;
 /** How far beyond the view pages are drawn already. */
 const AHEAD = '100% 0px';
+
+export interface PageFailure {
+  document: PDFDocumentProxy;
+  width: number;
+  message: string;
+}
 
 interface PdfPageProps {
   document: PDFDocumentProxy;
@@ -13,10 +20,11 @@ interface PdfPageProps {
   /** In CSS pixels. */
   width: number;
   height: number;
+  onFailure(failure: PageFailure): void;
 }
 
 /** One page, drawn only while it is near the view: all pages of a long guide would fill the memory. */
-export function PdfPage({ document, number, count, width, height }: PdfPageProps) {
+export function PdfPage({ document, number, count, width, height, onFailure }: PdfPageProps) {
   const box = useRef<HTMLDivElement>(null);
   const [near, setNear] = useState(false);
 
@@ -36,13 +44,17 @@ export function PdfPage({ document, number, count, width, height }: PdfPageProps
       element.replaceChildren();
       return;
     }
+    let current = true;
     const drawing = drawPage(document, number, width);
     drawing.canvas
       // What was drawn before stays until now.
-      .then((canvas) => element.replaceChildren(canvas))
-      .catch(() => {});
-    return drawing.cancel;
-  }, [near, document, number, width]);
+      .then((canvas) => current && element.replaceChildren(canvas))
+      .catch((error) => current && onFailure({ document, width, message: errorMessage(error) }));
+    return () => {
+      current = false;
+      drawing.cancel();
+    };
+  }, [near, document, number, width, onFailure]);
 
   return (
     <div

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { NumberInput } from '@/components/ui/NumberInput';
 import { Select } from '@/components/ui/Select';
 import { UpdatingBadge } from '@/components/ui/UpdatingBadge';
-import { PdfPage } from './PdfPage';
+import { type PageFailure, PdfPage } from './PdfPage';
 import { usePdfDocument } from './usePdfDocument';
 import './pdfPreview.css';
 
@@ -30,12 +30,16 @@ export function PdfPreview({ pdf, loading, error, label = 'Document preview' }: 
   const [zoom, setZoom] = useState(1);
   const [page, setPage] = useState(1);
   const [room, setRoom] = useState(0);
+  const [pageFailure, setPageFailure] = useState<PageFailure | null>(null);
   const host = useRef<HTMLElement>(null);
   const pages = useRef<HTMLDivElement>(null);
   const count = open?.shapes.length ?? 0;
   const width = Math.max(100, Math.min(820, room - MARGINS) * zoom);
   const reading = pdf !== null && pdf !== open?.pdf && !failure;
-  const trouble = error ?? (failure && `The preview couldn’t be drawn: ${failure}`);
+  // A page's failure counts only for the document and width that it was drawn with.
+  const stillFailed = pageFailure?.document === open?.document && pageFailure?.width === width;
+  const drawError = failure ?? (stillFailed ? pageFailure.message : null);
+  const trouble = error ?? (drawError && `The preview couldn’t be drawn: ${drawError}`);
 
   useLayoutEffect(() => {
     const element = host.current as HTMLElement;
@@ -52,13 +56,6 @@ export function PdfPreview({ pdf, loading, error, label = 'Document preview' }: 
     pages.current?.children[number - 1]?.scrollIntoView({ block: 'nearest' });
   }
 
-  function followScroll({ scrollTop, clientHeight }: HTMLElement) {
-    const drawn = [...(pages.current?.children ?? [])] as HTMLElement[];
-    const middle = scrollTop + clientHeight / 2;
-    const at = drawn.findIndex(({ offsetTop, offsetHeight }) => offsetTop + offsetHeight > middle);
-    setPage(at < 0 ? Math.max(1, count) : at + 1);
-  }
-
   return (
     <section
       ref={host}
@@ -66,7 +63,6 @@ export function PdfPreview({ pdf, loading, error, label = 'Document preview' }: 
       // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reachable by key
       tabIndex={0}
       className="pdf-preview"
-      onScroll={(event) => followScroll(event.currentTarget)}
     >
       <div className="pdf-preview-top">
         {trouble && (
@@ -85,7 +81,7 @@ export function PdfPreview({ pdf, loading, error, label = 'Document preview' }: 
               max={Math.max(1, count)}
               onCommit={goToPage}
             />
-            of {count}
+            {count > 0 && `of ${count}`}
           </span>
           <span>
             Zoom
@@ -115,6 +111,7 @@ export function PdfPreview({ pdf, loading, error, label = 'Document preview' }: 
               count={count}
               width={width}
               height={width * shape}
+              onFailure={setPageFailure}
             />
           ))}
         </div>

@@ -1,4 +1,3 @@
-import { direction } from '../direction';
 import type { ExportDocument } from '../document';
 import type { PlaceholderTable } from '../placeholderValues';
 import { escapeHtml } from '../richtext';
@@ -7,7 +6,6 @@ import { stepCountText } from '../stepTexts';
 import type { TemplateSection } from '../template';
 import { bodyCss } from './bodyCss';
 import { type ContentsEntry, contentsEntries, contentsHtml } from './contents';
-import { pictureScale } from './fitPictures';
 import { isTextSection, sectionHeading, stepsHaveHeading, visibleSections } from './sections';
 import {
   controlRows,
@@ -40,13 +38,13 @@ export function renderTemplateBody(input: PrintInput): { html: string; contents:
     );
   }
   const html = `<!doctype html>
-<html lang="en" dir="${direction(doc)}">
+<html lang="en">
 <head>
 <meta charset="utf-8">
 <meta name="generator" content="Dovra">
 <title>${escapeHtml(doc.title)}</title>
 <style>
-${bodyCss(template, pictureScale(template, doc))}
+${bodyCss(template)}
 </style>
 </head>
 <body>

@@ -1,19 +1,17 @@
-import { DEFAULT_ACCENT, readableOn, WHITE, withOpacity } from '../../colors';
-import { directionCss } from '../direction';
+import { DEFAULT_ACCENT, withOpacity } from '../../colors';
 import { CODE_FONTS, lookCss, safeColor } from '../safeValues';
 import type { DocumentTemplate, TemplateBody } from '../template';
 import { stepsCss } from './stepsCss';
 
 /** The style sheet of the printed pages. Sizes are in points and millimetres. */
-export function bodyCss(design: DocumentTemplate, pictureScale: number): string {
+export function bodyCss(design: DocumentTemplate): string {
   const { body } = design;
   const accent = safeColor(body.accent, DEFAULT_ACCENT);
   return [
     pageCss(body, accent),
-    directionCss,
     tablesCss(accent),
     contentsCss,
-    stepsCss(design, accent, pictureScale),
+    stepsCss(design, accent),
     flowCss(body),
   ].join('\n');
 }
@@ -22,11 +20,11 @@ function pageCss({ title, heading, text, dividers }: TemplateBody, accent: strin
   const rule = dividers ? `border-bottom: 0.75pt solid ${accent}; padding-bottom: 1.5mm;` : '';
   return `
 * { box-sizing: border-box; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
-body { margin: 0; ${lookCss(text)}; line-height: 1.5; overflow-wrap: break-word; orphans: 3; widows: 3; }
-a { color: ${readableOn(accent, WHITE)}; }
+body { margin: 0; ${lookCss(text)}; line-height: 1.5; overflow-wrap: break-word; }
+a { color: ${accent}; }
 p { margin: 0 0 2mm; }
-h1, h2, h3, h4 { break-after: avoid; break-inside: avoid; text-wrap: pretty; }
-h1 { ${lookCss(title)}; line-height: 1.2; margin: 0 0 2mm; text-wrap: balance; }
+h1, h2, h3, h4 { break-after: avoid; break-inside: avoid; }
+h1 { ${lookCss(title)}; line-height: 1.2; margin: 0 0 2mm; }
 .meta { color: #64748b; font-size: ${Math.max(7, text.size - 1.5)}pt; margin: 0 0 8mm; }
 .sec { margin-bottom: 7mm; }
 .sec > h2 { ${lookCss(heading)}; line-height: 1.25; margin: 0 0 3mm; ${rule} }
@@ -43,7 +41,7 @@ blockquote { border-inline-start: 2pt solid #cbd5e1; margin: 2mm 0; padding-inli
 function tablesCss(accent: string): string {
   return `
 .grid { width: 100%; border-collapse: collapse; margin: 1mm 0 2mm; }
-.grid th, .grid td { border: 0.75pt solid #94a3b8; padding: 1.6mm 2.4mm; text-align: inherit; vertical-align: top; }
+.grid th, .grid td { border: 0.75pt solid #94a3b8; padding: 1.6mm 2.4mm; text-align: left; vertical-align: top; }
 .grid th { background: ${withOpacity(accent, 0.08)}; font-weight: 600; }
 .grid tr { break-inside: avoid; }
 .kv th { width: 34%; }
@@ -53,27 +51,16 @@ function tablesCss(accent: string): string {
 
 const contentsCss = `
 .toc ol { list-style: none; margin: 0; padding: 0; }
-.toc li { margin-bottom: 1.2mm; line-height: 1.3; break-inside: avoid; }
+.toc li { margin-bottom: 1.2mm; break-inside: avoid; }
 .toc a { display: flex; align-items: last baseline; gap: 2mm; color: inherit; text-decoration: none; }
 .toc-title { flex: none; max-width: 85%; }
-.toc-title:has(.toc-num) { padding-inline-start: 3em; text-indent: -3em; }
 .toc-section .toc-title { font-weight: 600; }
-.toc li:not(.toc-section) + .toc-section { margin-top: 3mm; }
-.toc-num { display: inline-block; min-width: 2.4em; margin-inline-end: 0.6em; text-indent: 0; color: #64748b; font-variant-numeric: tabular-nums; }
-.toc-leader { flex: 1 1 0; width: 0; height: 2pt; overflow: visible; transform: translateY(-0.3mm); }
-[dir='rtl'] .toc-leader { transform: translateY(-0.3mm) scaleX(-1); }
-.toc-leader line { stroke: #94a3b8; stroke-width: 1pt; stroke-linecap: round; stroke-dasharray: 0 4pt; }
+.toc-num { display: inline-block; min-width: 2.4em; padding-inline-end: 0.4em; color: #64748b; font-variant-numeric: tabular-nums; }
+.toc-leader { flex: 1; border-bottom: 0.75pt dotted #94a3b8; transform: translateY(-1mm); }
 .toc-page { min-width: 5mm; text-align: end; font-variant-numeric: tabular-nums; }`;
 
 function flowCss({ flow }: TemplateBody): string {
-  // A section's title and text introduce the step after them, and share its page.
-  const introduces = '.content-step { break-after: avoid; }';
-  if (flow === 'flow') return introduces;
-  const whole = `${introduces}
-.step { break-inside: avoid; }`;
-  return flow === 'one-per-page'
-    ? `${whole}
-.step.top ~ .step.top { break-before: page; }
-.content-step + .step.top.numbered:not(.newpage) { break-before: auto; }`
-    : whole;
+  if (flow === 'flow') return '';
+  const whole = '.step { break-inside: avoid; }';
+  return flow === 'one-per-page' ? `${whole}\n.step.top ~ .step.top { break-before: page; }` : whole;
 }

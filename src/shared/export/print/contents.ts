@@ -11,7 +11,7 @@ export interface ContentsEntry {
   number: string;
   title: string;
   depth: number;
-  /** A section or the title of a group of steps, not a step. */
+  /** A section of the design, not a step. */
   section: boolean;
   /** The text of its heading in the printed file's outline. */
   heading: string;
@@ -45,19 +45,16 @@ export function contentsEntries(
         number: step.number,
         title: step.title || 'Untitled step',
         depth: step.depth + (nested ? 1 : 0),
-        section: step.content,
+        section: false,
         heading: stepHeading(step, design),
       }));
 
   return visible.slice(toc + 1).flatMap((section) => {
-    const own = section.kind !== 'control' && sectionHeading(section, values) ? [sectionEntry(section)] : [];
-    if (section.kind !== 'steps') return own;
-    return [...(nested ? own : []), ...stepEntries()];
+    const entry = sectionEntry(section);
+    if (section.kind === 'steps') return nested ? [entry, ...stepEntries()] : stepEntries();
+    return section.kind !== 'control' && entry.title ? [entry] : [];
   });
 }
-
-/** Drawn from the page number, so that the dots of all lines stand below each other. */
-const LEADER = '<svg class="toc-leader" aria-hidden="true"><line x1="100%" x2="0" y1="50%" y2="50%"/></svg>';
 
 /** The page slots hold a placeholder until the pages are known. */
 export function contentsHtml(entries: readonly ContentsEntry[], design: DocumentTemplate): string {
@@ -66,8 +63,8 @@ export function contentsHtml(entries: readonly ContentsEntry[], design: Document
       number && design.body.badge !== 'none' ? `<span class="toc-num">${escapeHtml(number)}</span>` : '';
     return (
       `<li${section ? ' class="toc-section"' : ''} style="margin-inline-start: ${Math.min(depth, 4) * 5}mm"><a href="#${escapeHtml(target)}">` +
-      `<span class="toc-title">${shownNumber}<bdi>${escapeHtml(title)}</bdi></span>` +
-      `${LEADER}<span class="toc-page" data-n="${at}">00</span></a></li>`
+      `<span class="toc-title">${shownNumber}${escapeHtml(title)}</span>` +
+      `<span class="toc-leader"></span><span class="toc-page" data-n="${at}">00</span></a></li>`
     );
   });
   return `<ol>${items.join('\n')}</ol>`;

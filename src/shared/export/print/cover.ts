@@ -3,11 +3,10 @@ import type { PlaceholderTable } from '../placeholderValues';
 import { escapeHtml } from '../richtext';
 import { lookCss, num, safeColor, safeImage } from '../safeValues';
 import type { SopInfo } from '../sop';
-import type { CoverElement, DocumentTemplate, TemplatePage } from '../template';
+import type { CoverElement, DocumentTemplate } from '../template';
 import { pageMm } from '../template/parts';
-import { fittedSize } from './fitText';
 import { controlRows, keyValueTable } from './sopTables';
-import { designText, templateText } from './templateText';
+import { templateText } from './templateText';
 
 interface CoverInput {
   values: PlaceholderTable;
@@ -16,21 +15,18 @@ interface CoverInput {
 
 /** The cover's elements, for a container of class "vl-cover". */
 export function coverInner(design: DocumentTemplate, input: CoverInput): string {
-  return design.cover.elements.map((element) => coverElementHtml(element, design.page, input)).join('\n');
+  return design.cover.elements.map((element) => coverElementHtml(element, input)).join('\n');
 }
 
 const TOP_TO_BOTTOM = { top: 'flex-start', middle: 'center', bottom: 'flex-end' };
 
-function coverElementHtml(element: CoverElement, page: TemplatePage, { values, sop }: CoverInput): string {
+function coverElementHtml(element: CoverElement, { values, sop }: CoverInput): string {
   const block = (kind: string, css: string, content = '') =>
     `<div class="el el-${kind}" style="${boxCss(element)}; ${css}">${content}</div>`;
 
   switch (element.kind) {
     case 'text': {
-      const { text, align, valign, background, lineHeight } = element;
-      const filled = designText(text, values);
-      const look =
-        filled === text ? element.look : { ...element.look, size: fittedSize(element, filled, page) };
+      const { text, look, align, valign, background, lineHeight } = element;
       const plate = background ? `; background: ${safeColor(background)}; padding: 1.5mm 2.5mm` : '';
       return block(
         'text',
@@ -88,8 +84,7 @@ const COVER_CSS = `
 .vl-cover .el {
   position: absolute; box-sizing: border-box; margin: 0; white-space: normal; overflow-wrap: anywhere;
 }
-.vl-cover .el-text { display: flex; flex-direction: column; text-wrap: balance; }
-.vl-cover .el-text > div, .vl-cover td { unicode-bidi: plaintext; }
+.vl-cover .el-text { display: flex; flex-direction: column; }
 .vl-cover .el-image { display: block; }
 .vl-cover .ctl { width: 100%; border-collapse: collapse; font: inherit; color: inherit; }
 .vl-cover .ctl th, .vl-cover .ctl td {

@@ -5,7 +5,6 @@ import type { ExportImageRef, ExportStep } from '../document';
 import { escapeHtml } from '../richtext';
 import { stepTitle } from '../stepTexts';
 import type { DocumentTemplate } from '../template';
-import { pictureRoom } from './fitPictures';
 
 export interface StepsInput {
   template: DocumentTemplate;
@@ -13,7 +12,7 @@ export interface StepsInput {
 }
 
 export function stepHtml(step: ExportStep, { template, imageSrc }: StepsInput): string {
-  const { badge, layout, checkboxes, flow } = template.body;
+  const { badge, layout, checkboxes } = template.body;
   const at = (...positions: BlockPosition[]) =>
     positions.map((position) => calloutsHtml(step, position)).join('');
 
@@ -26,23 +25,17 @@ export function stepHtml(step: ExportStep, { template, imageSrc }: StepsInput): 
   const indent = step.depth > 0 ? ` style="margin-inline-start: ${Math.min(step.depth, 4) * 8}mm"` : '';
 
   const texts = at('after-title', 'before-description') + step.html + at('after-description');
-  const picture = at('before-image') + figure(step, template, imageSrc) + at('after-image') + choices(step);
-  const title = head(step, badge, checkboxes);
-  const own = (content: string) => content && `<div class="step-body">${content}</div>`;
-  const columns = (beside: string, className: string) =>
-    `<div class="step-body columns ${layout}${className}"><div class="texts">${beside}</div>` +
-    `<div class="picture">${picture}</div></div>`;
-
-  let content = title + own(texts + picture);
-  if (step.image && layout !== 'below') {
-    // On a page of its own a step has room for a title over both columns.
-    content = flow === 'one-per-page' ? title + columns(texts, '') : columns(title + own(texts), ' titled');
-  }
+  const picture = at('before-image') + figure(step, imageSrc) + at('after-image') + choices(step);
+  const body =
+    step.image && layout !== 'below'
+      ? `<div class="columns ${layout}"><div class="texts">${texts}</div><div class="picture">${picture}</div></div>`
+      : texts + picture;
 
   return (
     `<section id="step-${escapeHtml(step.id)}" class="${classes.join(' ')}"${indent}>` +
     at('before-title') +
-    content +
+    head(step, badge, checkboxes) +
+    (body && `<div class="step-body">${body}</div>`) +
     '</section>'
   );
 }
@@ -59,14 +52,12 @@ function head(step: ExportStep, badge: DocumentTemplate['body']['badge'], checkb
     : '';
 }
 
-function figure(step: ExportStep, template: DocumentTemplate, imageSrc: StepsInput['imageSrc']): string {
+function figure(step: ExportStep, imageSrc: StepsInput['imageSrc']): string {
   const { image, alt } = step;
   if (!image) return '';
   const { width, height } = image;
-  const room = pictureRoom(template, step);
-  const style = room ? ` style="--room: ${room.toFixed(1)}mm"` : '';
   return (
-    `<figure class="shot"${style}><img src="${escapeHtml(imageSrc(image))}" width="${width}" height="${height}" ` +
+    `<figure class="shot"><img src="${escapeHtml(imageSrc(image))}" width="${width}" height="${height}" ` +
     `alt="${escapeHtml(alt)}"></figure>`
   );
 }

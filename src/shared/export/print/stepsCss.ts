@@ -1,55 +1,46 @@
-import { inkOn, readableOn, WHITE } from '../../colors';
 import type { BlockType } from '../../records';
 import { BLOCK_STYLES, type BlockStyle } from '../callouts';
 import { lookCss, num, safeColor, safeFont } from '../safeValues';
 import type { DocumentTemplate, TemplateBody } from '../template';
 import { pageMm } from '../template/parts';
 import { effectiveMargins } from './bands';
-import { COLUMN_GAP, PICTURE_COLUMN } from './fitPictures';
 
 /** Between the parts of a step's head, in points. */
 const HEAD_GAP = 9;
 
-export function stepsCss(design: DocumentTemplate, accent: string, pictureScale: number): string {
+export function stepsCss(design: DocumentTemplate, accent: string): string {
   const { body } = design;
   const gap = num(body.spacing, 0, 40);
-  const pictureColumn = PICTURE_COLUMN * pictureScale * 100;
   return `
 .step { margin-bottom: ${gap}mm; }
 ${body.dividers ? dividerCss(gap) : ''}
 ${headCss(body, accent)}
 .step-body > :last-child, .texts > :last-child { margin-bottom: 0; }
-.columns { display: flex; align-items: flex-start; gap: ${COLUMN_GAP}mm; }
+.columns { display: flex; align-items: flex-start; gap: 6mm; }
 .columns.left { flex-direction: row-reverse; }
-.texts { flex: 0 1 ${100 - pictureColumn}%; min-width: 0; }
-.picture { flex: 0 1 ${pictureColumn}%; min-width: 0; }
-${pictureCss(design, gap, pictureScale)}
-.block, .branches {
-  border-radius: 2pt; padding: 2.4mm 3.5mm; margin: 2.5mm 0; break-inside: avoid;
-  font-size: ${Math.max(6, body.text.size - 0.5)}pt;
-}
+.texts { flex: 0 1 42%; min-width: 0; }
+.picture { flex: 0 1 58%; min-width: 0; }
+${pictureCss(design)}
+.block, .branches { border-radius: 2pt; padding: 2.4mm 3.5mm; margin: 2.5mm 0; }
+.block { font-size: ${Math.max(6, body.text.size - 0.5)}pt; }
 .block > strong, .branches > strong { display: block; margin-bottom: 0.5mm; }
 .block p { margin: 0 0 0.5mm; }
 ${calloutsCss(body.callouts)}
-.branches { border: 0.3mm solid #e2e8f0; border-inline-start: 1mm solid ${accent}; }
+.branches { border: 0.3mm solid #e2e8f0; border-inline-start: 1mm solid #1f66dd; break-inside: avoid; }
 .branches ul { margin: 1mm 0 0; padding-inline-start: 5mm; }`;
 }
 
-/** The rule belongs to the step above it: under a page's header it would stand there a second time. */
 function dividerCss(gap: number): string {
-  return `.numbered:has(+ .step) {
-  border-bottom: 0.75pt solid #cbd5e1; padding-bottom: ${gap}mm; margin-bottom: ${gap * 0.8}mm;
-}`;
+  return `.step + .step { border-top: 0.75pt solid #cbd5e1; padding-top: ${(gap * 0.8).toFixed(2)}mm; }`;
 }
 
-/** Number, title and tick box stand on one line, and the step's text begins under the title. */
-function headCss({ stepTitle, heading, badge, checkboxes }: TemplateBody, accent: string): string {
+/** Number, title and tick box stand on one line. */
+function headCss({ stepTitle, heading, badge }: TemplateBody, accent: string): string {
   const size = num(stepTitle.size, 4, 200);
   const subSize = Math.max(6, size - 1.5);
   const badgeSize = Math.round(size * 1.9);
   const filled = badge === 'circle' || badge === 'square';
-  const centered = (height: number) => (filled ? Math.max(0, (badgeSize - height) / 2).toFixed(2) : 0);
-  const indent = (filled ? badgeSize + HEAD_GAP : 0) + (checkboxes ? size + HEAD_GAP : 0);
+  const titleDrop = filled ? Math.max(0, (badgeSize - size * 1.3) / 2) : 0;
   return `
 .step-head {
   display: flex; align-items: flex-start; gap: ${HEAD_GAP}pt; margin-bottom: 2mm;
@@ -58,61 +49,46 @@ function headCss({ stepTitle, heading, badge, checkboxes }: TemplateBody, accent
 /* With nothing below it, a title would hold on to the next step. */
 .step-head:last-child, .step-head:last-child > * { break-after: auto; }
 .step-head h2, .step-head h3 {
-  ${lookCss(stepTitle)}; line-height: 1.3; margin: 0; min-width: 0; padding-top: ${centered(size * 1.3)}pt;
+  ${lookCss(stepTitle)}; line-height: 1.3; margin: 0; min-width: 0; padding-top: ${titleDrop.toFixed(2)}pt;
 }
-.step-head h3 { font-size: ${subSize}pt; padding-top: ${centered(subSize * 1.3)}pt; }
+.step-head h3 { font-size: ${subSize}pt; }
 .content-step .step-head h2 { ${lookCss(heading)}; padding-top: 0; }
 .badge {
   flex: none; min-width: ${badgeSize}pt; height: ${badgeSize}pt; padding: 0 4pt; text-align: center;
-  border-radius: ${badge === 'circle' ? badgeSize / 2 : 3}pt; background: ${accent}; color: ${inkOn(accent)};
+  border-radius: ${badge === 'circle' ? badgeSize / 2 : 3}pt; background: ${accent}; color: #ffffff;
   font: 700 ${Math.round(size * 0.92)}pt/${badgeSize}pt ${safeFont(stepTitle.font)};
 }
-.num { color: ${readableOn(accent, WHITE)}; margin-inline-end: 0.35em; }
+.num { color: ${accent}; margin-inline-end: 0.35em; }
 .tick {
-  flex: none; width: ${size}pt; height: ${size}pt; margin-top: ${filled ? centered(size) : 0.2 * size}pt;
+  flex: none; width: ${size}pt; height: ${size}pt; margin-top: ${(0.2 * size).toFixed(2)}pt;
   border: 1.2pt solid #64748b; border-radius: 2pt;
 }
-.step-body { margin-inline-start: ${indent}pt; }
-.content-step .step-body, .step-body.titled { margin-inline-start: 0; }`;
+.step-body { margin-inline-start: ${filled ? badgeSize + HEAD_GAP : 0}pt; }
+.content-step .step-body { margin-inline-start: 0; }`;
 }
 
 /** Room in millimetres that a step's head takes above its picture, with its text or without. */
 const HEAD_ROOM = { below: 38, right: 12, left: 12 };
-/** And the title and text of a section that the step begins. */
-const SECTION_ROOM = 24;
 const LEAST_HEIGHT = 40;
 
-function pictureCss(design: DocumentTemplate, gap: number, scale: number): string {
-  const { layout, dividers, screenshot, flow } = design.body;
+function pictureCss(design: DocumentTemplate): string {
+  const { layout, screenshot } = design.body;
   const { top, bottom } = effectiveMargins(design);
-  const room = pageMm(design.page).height - top - bottom - HEAD_ROOM[layout] - (dividers ? gap : 0);
-  const tallest = (height: number) =>
-    `max-height: min(${Math.max(LEAST_HEIGHT, height).toFixed(1)}mm, var(--room, 1000mm));`;
+  const tallest = Math.max(LEAST_HEIGHT, pageMm(design.page).height - top - bottom - HEAD_ROOM[layout]);
   // An outline lies over the picture; a border beside it is swallowed when a viewer rounds the picture up.
   const frame = `outline: 0.75pt solid ${safeColor(screenshot.borderColor, '#e2e8f0')}; outline-offset: -0.75pt;`;
-  const alone = room + HEAD_ROOM[layout] - HEAD_ROOM.below;
-  // A step that has a page to itself fills it.
-  const wide = `
-.texts { flex-basis: 30%; }
-.picture { flex-basis: 70%; }
-.texts:empty { display: none; }
-.texts:empty + .picture { flex-basis: 100%; }
-.texts:empty + .picture img { ${tallest(alone)} }
-.content-step + .step .texts:empty + .picture img { ${tallest(alone - SECTION_ROOM)} }`;
   return `
 .shot { margin: 3mm 0 0; break-inside: avoid; }
 .columns .shot { margin-top: 0; }
 .shot img {
-  display: block; width: auto; height: auto; ${tallest(room)}
-  max-width: ${num(screenshot.width, 20, 100) * scale}%; border-radius: ${num(screenshot.radius, 0, 20)}mm;
+  display: block; width: auto; height: auto; max-height: ${tallest.toFixed(1)}mm;
+  max-width: ${num(screenshot.width, 20, 100)}%; border-radius: ${num(screenshot.radius, 0, 20)}mm;
   ${screenshot.border ? frame : ''}
   ${screenshot.shadow ? 'box-shadow: 0 0.8mm 2.5mm rgba(15, 23, 42, 0.22);' : ''}
 }
 /* The shadow of a picture at the top of a page would also fall on the page before. */
 ${screenshot.shadow ? '.shot { clip-path: inset(0 -4mm -4mm); }' : ''}
-.columns .shot img { max-width: 100%; }
-.content-step + .step .shot img { ${tallest(room - SECTION_ROOM)} }
-${flow === 'one-per-page' ? wide : ''}`;
+.columns .shot img { max-width: 100%; }`;
 }
 
 const CALLOUT_RULES: Record<TemplateBody['callouts'], (type: BlockType, style: BlockStyle) => string> = {
@@ -122,9 +98,7 @@ const CALLOUT_RULES: Record<TemplateBody['callouts'], (type: BlockType, style: B
     `.block-${type} { border: 0.75pt solid ${border}; }
 .block-${type} > strong { color: ${border}; }`,
   bar: (type, { border }) =>
-    `.block-${type} {
-  border-inline-start: 3pt solid ${border}; border-radius: 0; padding: 0; padding-inline-start: 3.5mm;
-}
+    `.block-${type} { border-inline-start: 3pt solid ${border}; }
 .block-${type} > strong { color: ${border}; }`,
 };
 

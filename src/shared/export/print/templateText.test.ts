@@ -1,12 +1,11 @@
 import { expect, it } from 'vitest';
-import { designText } from './templateText';
+import { templateText } from './templateText';
 
-const values = { Owner: '', Revision: '2', Doc_Number: ' ' };
+const values = { Owner: '', Revision: '<2>' };
 
 it.each([
-  ['Owner: [[Owner]]', ''],
-  ['[[Doc_Number]] · Rev. [[Revision]]', 'Rev. 2'],
-  ['Document\n[[Owner]]\nRev. [[Revision]] [[Owner]]', 'Document\nRev. 2 '],
-  ['[[Unknown]] · Text', '[[Unknown]] · Text'],
-  ['One\n\nTwo', 'One\n\nTwo'],
-])('%j prints %j', (text, printed) => expect(designText(text, values)).toBe(printed));
+  ['Owner: [[Owner]]', 'Owner: '],
+  ['[[Owner]] · Rev. [[Revision]]', ' · Rev. &lt;2&gt;'],
+  ['[[Page]] · Text', '[[Page]] · Text'],
+  ['One\n\nTwo', 'One<br><br>Two'],
+])('%j prints %j', (text, printed) => expect(templateText(text, values)).toBe(printed));

@@ -7,7 +7,7 @@ import type {
   DocumentTemplate,
   TextLook,
 } from '.';
-import { band, baseBody, basePage, look, newElementId, PAPER_MM, sections } from './parts';
+import { band, baseBody, basePage, look, newElementId, sections } from './parts';
 
 type Box = [x: number, y: number, w: number, h: number];
 
@@ -39,12 +39,6 @@ function shape(at: Box, fill: string, radius = 0): CoverShape {
   return { ...box(at), kind: 'shape', shape: 'rect', fill, stroke: '', strokeWidth: 0, radius, opacity: 1 };
 }
 
-/** A circle that fades into the page and may run over its edge. */
-function glow(x: number, y: number, w: number, fill: string, opacity: number): CoverShape {
-  const h = (w * PAPER_MM.A4.width) / PAPER_MM.A4.height;
-  return { ...shape([x, y, w, h], fill), shape: 'ellipse', opacity };
-}
-
 function line(at: Box, strokeWidth: number): CoverLine {
   return { ...box(at), kind: 'line', stroke: '#1e293b', strokeWidth, dashed: false };
 }
@@ -70,8 +64,6 @@ export function modern(): DocumentTemplate {
       shape([8, 34, 1.4, 22], '#1f66dd'),
       text([12, 34, 78, 12], 'left bottom', '[[Guide_Title]]', look(SANS, 34, '#0f172a', true), 1.15),
       text([12, 47, 78, 5], 'left top', '[[Date]] · [[Step_Count]] steps', look(SANS, 12, '#64748b'), 1.3),
-      glow(42, 66, 84, '#1f66dd', 0.07),
-      glow(68, 78, 50, '#1f66dd', 0.1),
     ]),
     header: band({ left: '[[Guide_Title]]' }),
     footer: band({ right: '[[Page]] / [[Pages]]' }),
@@ -195,9 +187,6 @@ function corporate(): DocumentTemplate {
       text([9, 33, 82, 5], 'left top', '[[Department]]', look(SANS, 13, '#dbeafe'), 1.2),
       text([9, 50, 82, 5], 'left top', 'Version [[Revision]] · [[Date]]', look(SANS, 11, '#475569'), 1.2),
       text([9, 90, 82, 4], 'left top', 'Owner: [[Owner]]', look(SANS, 10, '#64748b'), 1.2),
-      glow(60, -16, 64, '#ffffff', 0.06),
-      glow(78, 2, 40, '#ffffff', 0.06),
-      shape([0, 97, 100, 3], blue),
     ]),
     header: band({ left: '[[Guide_Title]]', right: '[[Department]]' }, { divider: true }),
     footer: band({ left: '[[Doc_Number]]', right: 'Page [[Page]] of [[Pages]]' }, { divider: true }),

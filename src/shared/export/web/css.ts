@@ -1,7 +1,6 @@
 import { fontStack } from '../../brand';
 import { accentColor, inkOn, readableOn } from '../../colors';
 import { BLOCK_STYLES } from '../callouts';
-import { directionCss } from '../direction';
 import type { ExportOptions } from '../options';
 import { CODE_FONTS } from '../safeValues';
 import { coverCss } from './cover';
@@ -37,7 +36,6 @@ body {
   font: 15px/1.6 ${fontStack(options.font)}; overflow-wrap: break-word;
 }
 ${textCss}
-${directionCss}
 ${contentsCss}
 ${stepsCss}
 ${calloutsCss(theme)}

@@ -1,4 +1,3 @@
-import { direction } from '../direction';
 import type { ExportDocument } from '../document';
 import type { ExportOptions } from '../options';
 import type { PlaceholderTable } from '../placeholderValues';
@@ -22,7 +21,7 @@ export function renderHtml(input: PageInput): string {
   const content = [head(input), contents(input), steps].filter(Boolean).join('\n');
   const script = mode === 'html' ? `<script>${ZOOM_SCRIPT}</script>\n` : '';
   return `<!doctype html>
-<html lang="en" dir="${direction(doc)}">
+<html lang="en">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
@@ -68,7 +67,7 @@ function contents({ doc, options }: PageInput): string {
       const indent = depth > 0 ? ` style="--depth: ${Math.min(depth, 4)}"` : '';
       return (
         `<li${content ? ' class="group"' : ''}${indent}><a href="#step-${escapeHtml(id)}">${shownNumber}` +
-        `<bdi>${escapeHtml(title || 'Untitled step')}</bdi></a></li>`
+        `<span>${escapeHtml(title || 'Untitled step')}</span></a></li>`
       );
     });
   return `<nav class="toc" aria-label="Contents"><h2>Contents</h2><ol>${entries.join('\n')}</ol></nav>`;
