@@ -1,15 +1,22 @@
 import { spawn } from 'node:child_process';
+import { rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
+import { chromium } from 'playwright-core';
 import { startSessionBus, startVirtualDisplay } from '../scripts/lib/session.mjs';
 import { encodePng } from '../src/platform/capture/png';
+import { Recognition } from '../src/platform/capture/recognition';
 import { grabDrawable } from '../src/platform/capture/underlay';
 import { connectX11 } from '../src/platform/x11/connection';
 import { median, printTable } from './lib/compare';
+import { sampleScreens } from './lib/sampleScreens';
 import { startApp } from './lib/startApp';
 
 const SCREEN = { x: 0, y: 0, width: 1920, height: 1080 };
 const SAVE_BUTTON = { x: 1050, y: 598 };
 const MEASURED = 25;
+const SCANS = 3;
 const FAST_CLICKS = 200;
 const FAST_CLICK_MS = 200;
 const LEFT = 1;
@@ -28,6 +35,7 @@ const program = spawn('yad', [...form, ...place, '--button=Save file:true'], { s
 await setTimeout(1500);
 
 try {
+  await compareScan();
   const taken: number[] = [];
   const bare: number[] = [];
   const times = await capture(async () => {
@@ -84,4 +92,40 @@ async function capture(work: () => Promise<void>): Promise<number[]> {
     return api.steps.list(id);
   }, guideId);
   return steps.map((step) => Date.parse(step.createdAt));
+}
+
+/** A step's scan with blurring, through the application, against one plain recognition of the same screen. */
+async function compareScan(): Promise<void> {
+  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+  const screens = await sampleScreens(browser, SCANS + 1);
+  await browser.close();
+  const recognition = new Recognition();
+  const file = join(tmpdir(), `dovra-bench-${process.pid}.png`);
+  const times = { scan: [] as number[], plain: [] as number[] };
+  for (const screen of screens) {
+    await writeFile(file, screen);
+    const scanTime = await page.evaluate(async (bytes) => {
+      const { id } = await api.guides.create({ title: 'Scanned' });
+      const [step] = await api.steps.addImages(id, [new Uint8Array(bytes)], null);
+      while (await api.steps.queuedScans(id)) await new Promise((resolve) => window.setTimeout(resolve, 50));
+      const start = performance.now();
+      await api.steps.scan([step!.id]);
+      return performance.now() - start;
+    }, Array.from(screen));
+    const start = performance.now();
+    await recognition.recognize(file, false);
+    times.plain.push(performance.now() - start);
+    times.scan.push(scanTime);
+  }
+  await Promise.all([recognition.close(), rm(file)]);
+  // The first run starts the engines.
+  const [app, bare] = [median(times.scan.slice(1)), median(times.plain.slice(1))];
+  printTable([
+    {
+      '': 'Thorough scan; one plain recognition',
+      'app (ms)': app.toFixed(0),
+      'bare (ms)': bare.toFixed(0),
+      ratio: (app / bare).toFixed(2),
+    },
+  ]);
 }

@@ -53,6 +53,9 @@ const forVirtualDisplay = {
 
 const forTesting = {
   xdotool: () => command('xdotool'),
+  'libreoffice-calc': () => command('localc'),
+  'libreoffice-gtk3': () => existsSync('/usr/lib/libreoffice/program/libvclplug_gtk3lo.so'),
+  xterm: () => command('xterm'),
   'x11-utils': () => command('xprop'),
   xclip: () => command('xclip'),
   imagemagick: () => command('import'),

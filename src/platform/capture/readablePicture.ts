@@ -3,16 +3,29 @@ import sharp from 'sharp';
 /** Above this a screen is dense enough for its letters to be read as they are. */
 const MOST_ENLARGED = 4_200_000;
 const ENLARGE = 2;
+const ENLARGE_SMOOTH = 3;
+const SMOOTHING = 1.3;
 const TILE = 24;
 const CONTRAST = 1.5;
 
-interface ReadablePicture {
+/** Longer runs of ink are grid lines and borders, which OCR takes for letters. */
+const LONGEST_STROKE = 45;
+const INK = 225;
+const DARK = 128;
+
+export interface Enlarged {
   png: Buffer;
+  /** Pixels of the prepared picture for one of its own. */
+  scale: number;
+}
+
+interface ReadablePicture {
   /** The picture's own size. */
   width: number;
   height: number;
-  /** Pixels of the prepared picture for one of its own. */
-  scale: number;
+  /** "smooth" is larger, without rules, and rounds off the steps of small bitmap fonts. */
+  enlarged(kind: 'plain' | 'smooth'): Promise<Enlarged>;
+  hasInk(x: number, y: number): boolean;
 }
 
 /**
@@ -27,12 +40,41 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
     .raw()
     .toBuffer({ resolveWithObject: true });
   const { width, height } = info;
-  const scale = width * height <= MOST_ENLARGED ? ENLARGE : 1;
-  const png = await sharp(inkOnly(data, width, height), { raw: { width, height, channels: 1 } })
-    .resize({ width: width * scale, kernel: 'cubic' })
-    .png({ compressionLevel: 1 })
-    .toBuffer();
-  return { png, width, height, scale };
+  const ink = inkOnly(data, width, height);
+  const enlarged = async (kind: 'plain' | 'smooth') => {
+    const smooth = kind === 'smooth';
+    const scale = width * height > MOST_ENLARGED ? 1 : smooth ? ENLARGE_SMOOTH : ENLARGE;
+    const raw = { width, height, channels: 1 } as const;
+    const large = sharp(smooth ? withoutRules(ink, width, height) : ink, { raw }).resize({
+      width: Math.round(width * scale),
+      kernel: 'cubic',
+    });
+    const png = await (smooth && scale > 1 ? large.blur(SMOOTHING) : large)
+      .toColourspace('b-w')
+      .png({ compressionLevel: 1 })
+      .toBuffer();
+    return { png, scale };
+  };
+  const hasInk = (x: number, y: number) => ink[y * width + x]! < DARK;
+  return { width, height, enlarged, hasInk };
+}
+
+function withoutRules(ink: Buffer, width: number, height: number): Buffer {
+  const clean = Buffer.from(ink);
+  const clear = (first: number, step: number, length: number) => {
+    for (let at = 0, run = 0; at <= length; at++) {
+      if (at < length && ink[first + at * step]! < INK) {
+        run++;
+        continue;
+      }
+      if (run > LONGEST_STROKE)
+        for (let back = 1; back <= run; back++) clean[first + (at - back) * step] = 255;
+      run = 0;
+    }
+  };
+  for (let y = 0; y < height; y++) clear(y * width, 1, width);
+  for (let x = 0; x < width; x++) clear(x, width, height);
+  return clean;
 }
 
 /** How far each pixel is from the commonest grey around it, as dark on white. */

@@ -2,7 +2,8 @@
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { createWorker, type Line, OEM, PSM, type Word, type Worker } from 'tesseract.js';
-import { readablePicture } from './readablePicture';
+import { furtherReadings } from './furtherReadings';
+import { type Enlarged, readablePicture } from './readablePicture';
 import { Turns } from './turns';
 import type { OcrResult, RecognizedLine } from './types';
 
@@ -13,7 +14,8 @@ const SURE = 60;
 
 /** Reads text in pictures, one at a time. */
 export class Recognition {
-  private worker: Promise<Worker> | null = null;
+  /** One for each reading, so that a picture's readings run side by side. */
+  private readonly workers = new Map<PSM, Promise<Worker>>();
   private readonly turns = new Turns();
   private rest: NodeJS.Timeout | undefined;
 
@@ -30,27 +32,35 @@ export class Recognition {
 
   async close(): Promise<void> {
     clearTimeout(this.rest);
-    const worker = this.worker;
-    this.worker = null;
-    await (await worker?.catch(() => null))?.terminate();
+    const workers = [...this.workers.values()];
+    this.workers.clear();
+    await Promise.allSettled(workers.map(async (worker) => (await worker).terminate()));
   }
 
   private async read(path: string, thorough: boolean): Promise<OcrResult> {
-    const { png, width, height, scale } = await readablePicture(path);
-    this.worker ??= startWorker();
-    const worker = await this.worker.catch((error) => {
-      this.worker = null;
-      throw error;
-    });
-    const linesBy = async (mode: PSM): Promise<RecognizedLine[]> => {
-      await worker.setParameters({ tessedit_pageseg_mode: mode, user_defined_dpi: '200' });
-      const { data } = await worker.recognize(png, {}, { blocks: true });
-      const lines = data.blocks?.flatMap((block) => block.paragraphs.flatMap((part) => part.lines)) ?? [];
-      return lines.flatMap((line) => toLine(line, scale) ?? []);
-    };
-    const lines = await linesBy(PSM.AUTO);
-    const extraLines = thorough ? await linesBy(PSM.SPARSE_TEXT) : undefined;
+    const { width, height, enlarged, hasInk } = await readablePicture(path);
+    const [lines, second] = await Promise.all([
+      this.linesBy(PSM.AUTO, enlarged('plain')),
+      thorough ? this.linesBy(PSM.SPARSE_TEXT, enlarged('smooth')) : undefined,
+    ]);
+    const extraLines = second && [...second, ...furtherReadings(lines, second, hasInk)];
     return { lines, extraLines, width, height };
+  }
+
+  private async linesBy(mode: PSM, picture: Promise<Enlarged>): Promise<RecognizedLine[]> {
+    const starting = this.workers.get(mode) ?? startWorker();
+    this.workers.set(mode, starting);
+    starting.catch(() => this.workers.delete(mode));
+    const [worker, { png, scale }] = await Promise.all([starting, picture]);
+    await worker.setParameters({
+      tessedit_pageseg_mode: mode,
+      user_defined_dpi: '200',
+      // The picture is dark on white everywhere, so unsure lines need no second try inverted.
+      tessedit_do_invert: '0',
+    });
+    const { data } = await worker.recognize(png, {}, { blocks: true, text: false });
+    const lines = data.blocks?.flatMap((block) => block.paragraphs.flatMap((part) => part.lines)) ?? [];
+    return lines.flatMap((line) => toLine(line, scale) ?? []);
   }
 }
 

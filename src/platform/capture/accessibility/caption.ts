@@ -4,7 +4,7 @@ import { centerOf, covers } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
-import { shownName, tidy, withoutGtkFillers } from './names';
+import { nameInTooltip, shownName, tidy, withoutGtkFillers } from './names';
 import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
 import { shownChildren } from './shownChildren';
 import { descriptionOf, isBrowser, isGtk4, isNothing, isShown, nameOf, parentOf, roleOf } from './tree';
@@ -69,7 +69,8 @@ export async function wrapperName(ref: Ref): Promise<string> {
     ]);
     // Such a name is the control's value.
     const usable = isInteractive(role) ? '' : gtk4 ? withoutGtkFillers(name) : name;
-    if (usable || tooltip) return tidy(shownName(usable || tooltip));
+    const found = tidy(shownName(usable)) || nameInTooltip(tooltip);
+    if (found) return found;
   }
   return '';
 }

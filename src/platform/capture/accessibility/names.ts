@@ -12,3 +12,11 @@ export const tidy = (text: string) => text.replace(/\s+/g, ' ').trim().replace(/
 export function withoutGtkFillers(name: string): string {
   return CLASS_NAME.test(name) ? '' : name.replace(/^(.+) \1$/, '$1');
 }
+
+const LONGEST_NAME = 40;
+
+/** A short tooltip names its control; a long or formatted one explains it. */
+export function nameInTooltip(tooltip: string): string {
+  const name = shownName(tooltip);
+  return name.length > LONGEST_NAME || /[<\n]|\.$/.test(name) ? '' : name;
+}

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { furtherReadings } from './furtherReadings';
+
+function line(text: string) {
+  const words = Array.from(text.matchAll(/\S+/g), ({ 0: word, index }) => ({
+    text: word,
+    x: index * 6,
+    y: 0,
+    width: word.length * 6,
+    height: 10,
+  }));
+  return { text, words };
+}
+
+const readings = (first: string, second = '') =>
+  furtherReadings([line(first)], [line(second)], () => false).map(({ text }) => text);
+
+test.each([
+  ['to tom@example, com now', 'tom@example.com'],
+  ['j_smithBacme,io', 'j_smith@acme.io'],
+  ['303,555,0164', '303-555-0164'],
+  ['12S - 45-6789', '125-45-6789'],
+  ['at 10,0. 4,17', '10.0.4.17'],
+  ['x0xb-8738069560-Vti9n4dte2et', 'xoxb-8738069560'],
+  ['AlzaSyKR5BLmFg8QysGFbuN3z5sbkm2uZKYivBn', 'AIzaSyKR5'],
+  ['sk_live 51HNlwsekkqH8kQrPTsDSuFE', 'sk_live_51HN'],
+])('“%s” is also read as “%s”', (misread, meant) => {
+  expect(readings(misread).join('\n')).toContain(meant);
+});
+
+test.each([
+  'Total 1,250,100,100',
+  '1.250.100,25',
+  'pages 10, 12, 14, 16',
+  'Meet @ noon, come early',
+  'see www.wolfram.com',
+  'ask-me-anything-about-the-product',
+  'the sk test environment settings',
+])('“%s” gets no further reading', (innocent) => {
+  expect(readings(innocent)).toEqual([]);
+});
+
+test('two readings with one wrong digit each are blended', () => {
+  expect(readings('4858 5276 8595 5727', '4858 8276 8535 5727')).toContain('4858827685955727');
+});

@@ -1,0 +1,111 @@
+// Readings that are derived from those of the OCR engine. They serve only to find sensitive text.
+import type { PhysicalRect } from '../types';
+import { ENDINGS, type Repaired, repairsOf } from './misreadings';
+import { intersect } from './rects';
+import type { RecognizedLine } from './types';
+
+type HasInk = (x: number, y: number) => boolean;
+
+/** Words that stand close together: a value never spans the gap between two columns. */
+interface Phrase {
+  text: string;
+  /** Where each character of the text stands. */
+  letters: PhysicalRect[];
+}
+
+/** In line heights. */
+const WIDEST_BLANK = 1.6;
+const DOMAIN = new RegExp(
+  `\\b(?:[\\w+-]+ ?[.,] ?){0,4}[\\w+-]{4,}(?:(?: ?[.,] ?| (?=co[.,]))(?:${ENDINGS})\\b)+`,
+  'g',
+);
+const LONG_NUMBER = /(?<![\w.,])\d(?:[ -]?\d){12,18}(?!\w)/g;
+const DISPUTED = 2;
+
+export function furtherReadings(
+  first: RecognizedLine[],
+  second: RecognizedLine[],
+  hasInk: HasInk,
+): RecognizedLine[] {
+  const [ones, others] = [first.flatMap(phrasesOf), second.flatMap(phrasesOf)];
+  const repaired = [...ones, ...others].flatMap((phrase) =>
+    [...repairsOf(phrase.text), ...withAtSign(phrase, hasInk)].map((repair) => lineOf(phrase, repair)),
+  );
+  const numbers = others.flatMap(longNumbers);
+  return [...repaired, ...ones.flatMap(longNumbers).flatMap((number) => blends(number, numbers))];
+}
+
+function phrasesOf({ words }: RecognizedLine): Phrase[] {
+  const phrases: Phrase[] = [];
+  for (const { text, x, y, width, height } of words) {
+    const step = width / text.length;
+    const letters = text.split('').map((_, at) => ({ x: x + at * step, y, width: step, height }));
+    const phrase = phrases.at(-1);
+    const last = phrase?.letters.at(-1);
+    if (phrase && last && x - last.x - last.width <= WIDEST_BLANK * Math.max(height, last.height)) {
+      phrase.text += ` ${text}`;
+      phrase.letters.push(last, ...letters);
+    } else phrases.push({ text, letters });
+  }
+  return phrases;
+}
+
+function lineOf({ letters }: Phrase, { start, end, text }: Repaired): RecognizedLine {
+  const own = letters.slice(start, end);
+  const x = Math.floor(Math.min(...own.map((one) => one.x)));
+  const y = Math.min(...own.map((one) => one.y));
+  const width = Math.ceil(Math.max(...own.map((one) => one.x + one.width))) - x;
+  const height = Math.max(...own.map((one) => one.y + one.height)) - y;
+  return { text, words: [{ text, x, y, width, height }] };
+}
+
+/** A small at sign is read as "l" or as a capital, and the address then looks like a host name. */
+function withAtSign({ text, letters }: Phrase, hasInk: HasInk): Repaired[] {
+  return Array.from(text.matchAll(DOMAIN)).flatMap(({ 0: match, index: start }) => {
+    if (/[@/]/.test(text[start - 1] ?? '')) return [];
+    const sign = Array.from(match.matchAll(/(?<=[a-z\d])(?:l|[BRE]{1,2})(?=[a-z][a-z-]+ ?[., ])/g)).find(
+      ({ 0: letter, index }) =>
+        letter === 'l' ? isRound(letters[start + index]!, hasInk) : !/^[A-IK-Z]/.test(match),
+    );
+    if (!sign) return [];
+    const address = `${match.slice(0, sign.index)}@${match.slice(sign.index + sign[0].length)}`;
+    return [{ start, end: start + match.length, text: address.replace(/[ .,]+/g, '.') }];
+  });
+}
+
+/** An "l" is a stem; the top of an at sign is an arch. A letter's place is known only to within its neighbours. */
+function isRound({ x, y, width, height }: PhysicalRect, hasInk: HasInk): boolean {
+  const drop = Math.max(2, Math.round(height / 5));
+  for (const top of [y, y + 1]) {
+    for (let left = Math.round(x - width); left < x + 1.5 * width; left++) {
+      if (hasInk(left - 1, top)) continue;
+      let right = left - 1;
+      while (right < left + 2 * width && hasInk(right + 1, top)) right++;
+      const hasLeg = (...columns: number[]) =>
+        [drop - 1, drop].every((down) => columns.some((column) => hasInk(column, top + down)));
+      const isOpen = !hasInk((left + right) >> 1, top + 1) || !hasInk((left + right) >> 1, top + 2);
+      if (right - left >= 2 && isOpen && hasLeg(left - 1, left - 2) && hasLeg(right + 1, right + 2))
+        return true;
+    }
+  }
+  return false;
+}
+
+function longNumbers(phrase: Phrase): RecognizedLine[] {
+  return Array.from(phrase.text.matchAll(LONG_NUMBER), ({ 0: match, index }) =>
+    lineOf(phrase, { start: index, end: index + match.length, text: match.replace(/\D/g, '') }),
+  );
+}
+
+/** One wrong digit fails a card's checksum. Where both readings have one, the number is a blend of the two. */
+function blends({ text, words: [word] }: RecognizedLine, others: RecognizedLine[]): RecognizedLine[] {
+  const other = others.find(
+    (one) => one.text.length === text.length && intersect(one.words[0]!, word!),
+  )?.text;
+  const disputed = other ? [...text].flatMap((digit, at) => (digit === other[at] ? [] : [at])) : [];
+  if (!other || disputed.length !== DISPUTED) return [];
+  return disputed.map((at) => {
+    const blend = text.slice(0, at) + other[at] + text.slice(at + 1);
+    return { text: blend, words: [{ ...word!, text: blend }] };
+  });
+}

@@ -1,0 +1,132 @@
+// Undoes the mistakes that OCR makes in addresses, numbers and keys.
+
+export interface Repaired {
+  start: number;
+  end: number;
+  text: string;
+}
+
+type Repair = [misread: RegExp, mend: (match: string) => string];
+
+const DIGITS: Record<string, string> = {
+  O: '0',
+  o: '0',
+  Q: '0',
+  D: '0',
+  '@': '0',
+  l: '1',
+  I: '1',
+  i: '1',
+  '|': '1',
+  S: '5',
+  B: '8',
+  '£': '6',
+  Z: '2',
+};
+const DIGIT = '[\\dOoQD@lIi|SBZ£]';
+const DOT = '(?: ?[.,] ?)';
+const DASH = '(?: ?[-–—~=]{1,2} ?)';
+const START = '(?<![\\w$€£]|\\d[.,])';
+const END = '(?!\\w|[.,]\\d)';
+export const ENDINGS = 'com|org|net|edu|gov|io|co|uk|de|fr|eu|info|dev';
+
+const pattern = (source: string) => new RegExp(source, 'g');
+const joined = (text: string) => text.replaceAll(' ', '');
+const count = (text: string, what: RegExp) => text.match(what)?.length ?? 0;
+
+/** Mostly digits already, or it is a word. */
+const asNumber = (separator: string) => (text: string) =>
+  count(text, /\d/g) < 2 * count(text, /[A-Za-z@|£]/g)
+    ? text
+    : text.replace(/[A-Za-z@|£]/g, (char) => DIGITS[char]!).replace(/[ .,–—~=-]+/g, separator);
+
+/** A prefix of a key and its body, which may have been split, and whose signs are misread letters. */
+function key(misread: string, prefix: string): Repair {
+  const start = new RegExp(`^(?:${misread})`);
+  const body =
+    '[^\\s]{4,}(?: (?=\\S*(?:\\d|[a-z][A-Z]|[A-Z]{2})|\\S{1,2} \\S*(?:\\d|[a-z][A-Z]))[^\\s]+){0,6}';
+  const mend = (text: string) => {
+    const rest = joined(text.replace(start, '')).replace(/[^A-Za-z\d]/g, 'X');
+    const isRandom = count(text.replace(start, ''), /\d|[A-Z]/g) >= 4 && rest.length >= 12;
+    if (!isRandom) return text;
+    // Narrow letters get lost, and some forms need their full length.
+    return prefix === 'AKIA'
+      ? prefix + rest.toUpperCase().padEnd(16, 'X').slice(0, 16)
+      : prefix + rest.padEnd(30, 'X');
+  };
+  return [pattern(`(?<![A-Za-z\\d])(?:${misread})${body}`), mend];
+}
+
+const REPAIRS: readonly Repair[] = [
+  // E-mail addresses: a comma for a dot, blanks around the signs.
+  [
+    pattern(
+      `\\b(?:[\\w+-]+(?:[.,]|[.,] (?=[a-z+]+@))){0,3}[\\w%+-]+(?:[@©®] ?| [@©®](?=\\S+[.,] ?[a-z]))(?:[\\w-]+${DOT})+?(?:${ENDINGS})(?:${DOT}(?:${ENDINGS}))?\\b`,
+    ),
+    (text) => joined(text).replaceAll(',', '.').replace(/[©®]/, '@'),
+  ],
+  [/[\w.+-]+@[\w-]+(?:,[\w-]+)*,[a-z]{2,6}\b/g, (text) => text.replaceAll(',', '.')],
+  [
+    pattern(`[\\w.+-]{2,}@[\\w.-]{3,} (?:${ENDINGS})\\b`),
+    (text) => (/@.*\./.test(text) ? text : text.replace(' ', '.')),
+  ],
+  // Phone and social security numbers. A thousands separator never has four digits after it.
+  [
+    pattern(`${START}${DIGIT}{3}(?:${DOT}|${DASH})${DIGIT}{3}(?:${DOT}|${DASH})${DIGIT}{4}${END}`),
+    asNumber('-'),
+  ],
+  [pattern(`${START}${DIGIT}{3}${DASH}${DIGIT}{2}${DASH}${DIGIT}{4}${END}`), asNumber('-')],
+  [
+    pattern(`[({[]\\d{3}[)}\\]] ?\\d{3}${DASH}\\d{4}${END}`),
+    (text) => `(${text.slice(1, 4)})${asNumber('-')(text.slice(5).trim())}`,
+  ],
+  [pattern(`${START}${DIGIT}{4}(?:${DASH}${DIGIT}{4}){3}${END}`), asNumber('-')],
+  // IPv4, unless it is an amount: groups of three with one kind of separator, or with decimals.
+  [
+    pattern(`${START}${DIGIT}{1,3}(?:${DOT}${DIGIT}{1,3}){3}${END}`),
+    (text) =>
+      /^\d+(?:,\d{3})+(?:\.\d\d)?$|^\d+(?:\.\d{3})+,\d\d$|^\d+(?:, \d+)+$|^[\d.]+, [\d.]+$/.test(text) &&
+      !/^192.168/.test(text)
+        ? text
+        : asNumber('.')(text),
+  ],
+  // IPv6 in the global and the link-local range.
+  [
+    /\b(?:2[0O@][0O@][1lI]|2[4-6a][0O][\da-f]|fe8[0O])(?:(?: ?[:;]){1,2} ?[\da-fA-FOolIS]{1,5}){2,7}\b/g,
+    (text) => {
+      const groups = joined(text)
+        .replace(/[OolIS@]/g, (char) => DIGITS[char]!)
+        .split(/[:;]+/)
+        .map((group) => group.slice(0, 4));
+      return groups.length === 8 ? groups.join(':') : `${groups.slice(0, -1).join(':')}::${groups.at(-1)}`;
+    },
+  ],
+  key('[sSpr][kK][_ .-]{1,3}(?:[l1I][i1l]ve|test)[_ .-]{0,3}', 'sk_live_'),
+  key('[sS][kK] ?[-–—~] ?', 'sk-'),
+  key('[gq9]h[pousr][_ ]{1,3}', 'ghp_'),
+  key('github[_ ]{1,2}pat[_ ]{1,2}', 'github_pat_'),
+  key('[xX]{1,2}[oO0][xX]{1,2}[abhprs6]{1,2} ?[-–—~] ?', 'xoxb-'),
+  key('A ?K ?[Il1T|] ?A', 'AKIA'),
+  key('A[Il1T|]{1,2}[zZ2]a', 'AIza'),
+  key('ey[J\\]I)]', 'eyJhbGciOiJ.eyJzdWIiO.'),
+  // A long random token with a stray sign in it, or split in two or three.
+  [/[^\s.:/\\=,]{8,}(?: [^\s.:/\\=,]{2,}){0,2}/g, mendToken],
+];
+
+const isRandom = (word: string) =>
+  count(word, /[a-z][A-Z]|[A-Za-z]\d|\d[A-Za-z]|[A-Z]{2}[a-z]/g) >= word.length / 6;
+
+function mendToken(text: string): string {
+  const token = joined(text).replace(/[^\w+-]/g, 'X');
+  return token.length >= 32 && text.split(' ').every(isRandom) ? token : text;
+}
+
+/** The stretches of a text that may be misread, each as it may really read. */
+export function repairsOf(text: string): Repaired[] {
+  return REPAIRS.flatMap(([misread, mend]) =>
+    Array.from(text.matchAll(misread)).flatMap(({ 0: match, index }) => {
+      const mended = mend(match);
+      return mended === match ? [] : [{ start: index, end: index + match.length, text: mended }];
+    }),
+  );
+}

@@ -1,0 +1,150 @@
+import { execFile } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { enableAccessibility } from '../../src/platform/capture/accessibility/bus';
+import { elementAt } from '../../src/platform/capture/accessibility/element';
+import { boundsOfTexts, textsIn } from '../../src/platform/capture/accessibility/texts';
+import { patchAround, wasCovered } from '../../src/platform/capture/controlFace';
+import { findElements } from '../../src/platform/capture/elementSearch';
+import { Recognition } from '../../src/platform/capture/recognition';
+import { centerOf, covers, inset } from '../../src/platform/capture/rects';
+import { activeWindow } from '../../src/platform/capture/windows';
+import { connectX11 } from '../../src/platform/x11/connection';
+import { findSensitiveAreas } from '../../src/shared/sensitive/textAreas';
+import { Desktop, whenFileEnds } from './desktop';
+
+/** The capture module against programs that people use, with documents too large to be read whole. */
+
+const run = promisify(execFile);
+const PATIENT = { timeout: 30_000, interval: 300 };
+const LIMIT_MS = 10_000;
+const ODF = 'urn:oasis:names:tc:opendocument:xmlns:';
+let desktop: Desktop;
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  await enableAccessibility();
+});
+
+function file(name: string, content: string): string {
+  const path = join(desktop.folder, name);
+  writeFileSync(path, content);
+  return path;
+}
+
+/** From a shell that ends at once: the module leaves out what this process has started itself. */
+async function open(title: string, ...command: string[]) {
+  const script = 'setsid "$@" >/dev/null 2>&1 & echo $!';
+  const { stdout } = await run('sh', ['-c', script, 'sh', ...command], { env: desktop.env });
+  whenFileEnds(() => process.kill(-Number(stdout), 'SIGKILL'));
+  return vi.waitFor(async () => {
+    const window = await activeWindow(await connectX11());
+    expect(window?.title).toContain(title);
+    return window!;
+  }, PATIENT);
+}
+
+const find = (name: string, type: string) =>
+  vi.waitFor(async () => {
+    const [found] = await findElements(name, type, 5, LIMIT_MS);
+    expect(found).toBeDefined();
+    return found!;
+  }, PATIENT);
+
+test('a spreadsheet tells its visible cells and goes on answering', async () => {
+  const sheet = file(
+    'people.fods',
+    `<?xml version="1.0"?><office:document xmlns:office="${ODF}office:1.0" xmlns:table="${ODF}table:1.0"
+      xmlns:text="${ODF}text:1.0" office:mimetype="application/vnd.oasis.opendocument.spreadsheet">
+      <office:body><office:spreadsheet><table:table><table:table-row>
+      <table:table-cell office:value-type="string"><text:p>a@acme.io</text:p></table:table-cell>
+      </table:table-row></table:table></office:spreadsheet></office:body></office:document>`,
+  );
+  const profile = `-env:UserInstallation=file://${desktop.folder}/office`;
+  const office = ['env', 'SAL_USE_VCLPLUGIN=gtk3', 'localc', profile, '--norestore', '--nologo', sheet];
+  await open('people', ...office);
+  const cell = await find('A1', 'DataItem');
+  const window = (await activeWindow(await connectX11()))!;
+  expect(await textsIn(window, LIMIT_MS)).toContain('a@acme.io');
+  const [places] = await boundsOfTexts(window, ['a@acme.io'], false, LIMIT_MS);
+  expect(places?.some((place) => covers(cell.bounds, place))).toBe(true);
+
+  // A real click proves that the cell is where the module says.
+  await desktop.click(centerOf((await find('B3', 'DataItem')).bounds));
+  await desktop.type('here\n');
+  const { bounds } = await find('B3', 'DataItem');
+  await vi.waitFor(async () => {
+    const [typed] = await boundsOfTexts(window, ['here'], false, LIMIT_MS);
+    expect(typed?.some((place) => covers(inset(bounds, -1), place))).toBe(true);
+  }, PATIENT);
+  expect(await elementAt(window, centerOf((await find('Bold', 'Button')).bounds))).toMatchObject({
+    label: 'Bold',
+  });
+});
+
+test('a long web page keeps its names, and its title is no text of the page', async () => {
+  const rows = Array.from(
+    { length: 3000 },
+    (_, row) => `<tr><td>user${row}@acme.io<td><a href="#">Open ${row}</a>`,
+  );
+  const page = file(
+    'mail.html',
+    `<title>Inbox ada@acme.io</title><label>Country <select><option>France</select></label>
+     <div role="menu" onclick="this.remove()" style="position:absolute;top:60px;width:300px;background:#eee;padding:20px">
+     <div role="menuitem">Archive this message</div></div><table>${rows.join('')}</table>`,
+  );
+  const flags = [
+    '--no-sandbox',
+    '--test-type',
+    '--no-first-run',
+    '--password-store=basic',
+    '--proxy-server=127.0.0.1:9',
+  ];
+  const window = await open('Inbox', 'chromium', ...flags, `--user-data-dir=${desktop.folder}/browser`, page);
+  const link = await find('Open 12', 'Hyperlink');
+  await find('Country', 'ComboBox');
+  expect(await elementAt(window, centerOf(link.bounds))).toMatchObject({ label: 'Open 12' });
+  const texts = await textsIn(window, LIMIT_MS);
+  expect(texts).toContain('user12@acme.io');
+  expect(texts).not.toContain('user2000@acme.io');
+  const [places] = await boundsOfTexts(window, ['ada@acme.io'], false, LIMIT_MS);
+  expect(places?.filter(({ height }) => height > 50)).toEqual([]);
+
+  // What a closed menu leaves under the pointer is not what was pressed.
+  const { bounds: entry } = await find('Archive this message', 'MenuItem');
+  const point = { x: entry.x + 30, y: centerOf(entry).y };
+  const atPress = (await patchAround(point))!;
+  await desktop.click(point);
+  await vi.waitFor(async () => {
+    const beneath = (await elementAt(window, point))!;
+    expect(await wasCovered(beneath, point, atPress)).toBe(true);
+    expect(await wasCovered(beneath, point, (await patchAround(point))!)).toBe(false);
+  }, PATIENT);
+});
+
+test('secrets in a terminal’s small print are found by OCR alone', async () => {
+  const lines = [
+    'tom@example.com',
+    '303.555.0164',
+    '10.0.211.125',
+    'xoxb-8738069560-Vti9n4dte2et',
+    'Total 1,250,100,100',
+  ];
+  const shown = file('shown.txt', `${lines.join('\n')}\n`);
+  const { handle } = await open('Secrets', 'xterm', '-T', 'Secrets', '-hold', '-e', 'cat', shown);
+  const recognition = new Recognition();
+  whenFileEnds(() => recognition.close());
+  const picture = join(desktop.folder, 'terminal.png');
+  await vi.waitFor(async () => {
+    await run('import', ['-window', String(handle), picture], { env: desktop.env });
+    const read = await recognition.recognize(picture, true);
+    const areas = findSensitiveAreas(
+      [...read.lines, ...read.extraLines!],
+      ['email', 'phone', 'ip', 'secret'],
+    );
+    expect(new Set(areas.map(({ kind }) => kind)).size).toBe(4);
+    expect(areas.filter(({ text }) => text.includes('250'))).toEqual([]);
+  }, PATIENT);
+});
