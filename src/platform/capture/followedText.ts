@@ -46,7 +46,7 @@ export class FollowedText {
     } else {
       const before = [...this.letters];
       this.letters.splice(at, length);
-      this.beforeClearing = this.letters.length === 0 ? before : null;
+      this.beforeClearing = this.letters.length === 0 ? (this.beforeClearing ?? before) : null;
     }
   }
 

@@ -7,7 +7,6 @@ import { callBus } from '../../sessionBus';
 export type Ref = [program: string, path: string];
 
 export const REGISTRY = 'org.a11y.atspi.Registry';
-const REGISTRY_REF: Ref = [REGISTRY, '/org/a11y/atspi/registry'];
 const PREFIX = 'org.a11y.atspi.';
 
 let opened: Promise<MessageBus> | null = null;
@@ -43,11 +42,7 @@ async function open(): Promise<MessageBus> {
   await enableAccessibility().catch(() => {});
   const bus = dbus.sessionBus({ busAddress });
   return new Promise((resolve, reject) => {
-    bus.once('connect', () => {
-      resolve(bus);
-      // Qt programs join the bus only while somebody listens to something.
-      ask(REGISTRY_REF, 'Registry.RegisterEvent', 's', 'window:activate').catch(() => {});
-    });
+    bus.once('connect', () => resolve(bus));
     bus.on('error', (error) => {
       opened = null;
       reject(error);
@@ -128,9 +123,10 @@ export async function listen(
   listener: (event: AccessibilityEvent) => void,
 ): Promise<() => void> {
   const bus = await accessibilityBus();
+  const registry: Ref = [REGISTRY, '/org/a11y/atspi/registry'];
   const rule = `type='signal',interface='${PREFIX}Event.Object'`;
   await askBus('AddMatch', rule);
-  await Promise.all(events.map((event) => ask(REGISTRY_REF, 'Registry.RegisterEvent', 's', event)));
+  await Promise.all(events.map((event) => ask(registry, 'Registry.RegisterEvent', 's', event)));
   const hear = ({ interface: iface, sender, path, member, body }: Message) => {
     if (iface !== `${PREFIX}Event.Object`) return;
     const [detail, value, length, content] = body;
@@ -140,6 +136,6 @@ export async function listen(
   return () => {
     bus.off('message', hear);
     askBus('RemoveMatch', rule).catch(() => {});
-    for (const event of events) ask(REGISTRY_REF, 'Registry.DeregisterEvent', 's', event).catch(() => {});
+    for (const event of events) ask(registry, 'Registry.DeregisterEvent', 's', event).catch(() => {});
   };
 }

@@ -5,7 +5,7 @@ import type { Ref } from './bus';
 import type { Frame } from './element';
 import { childAt, extentsOf } from './extents';
 import { toProgram } from './placement';
-import { INTERACTIVE_ROLES, isInteractive, isTextField, rolesOf } from './roles';
+import { controlTypeOf, INTERACTIVE_ROLES, isInteractive, isTextField, ROLE, rolesOf } from './roles';
 import { isNothing, parentOf, roleOf, statesOf } from './tree';
 import { visibleControls, type Wanted } from './visibleControls';
 
@@ -30,8 +30,12 @@ export async function interactiveAbove(ref: Ref, frame: Frame): Promise<Ref | nu
   let above = ref;
   for (let step = 0; step <= CONTROL_ABOVE && above[1] !== frame.ref[1]; step++) {
     const [role, states] = await Promise.all([roleOf(above), statesOf(above)]);
-    if (isInteractive(role) || isTextField(states)) return above;
-    above = await parentOf(above);
+    const isControl = isInteractive(role) || isTextField(states);
+    if (isControl && role !== ROLE.menu) return above;
+    const parent = await parentOf(above);
+    // Firefox lays the list of a closed drop-down over the drop-down itself.
+    if (isControl) return controlTypeOf(await roleOf(parent)) === 'ComboBox' ? parent : above;
+    above = parent;
   }
   return null;
 }

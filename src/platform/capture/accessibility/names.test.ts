@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { nameInTooltip, withoutGtkFillers } from './names';
+
+test.each([
+  ['7 7', '7'],
+  ['Save as Save as', 'Save as'],
+  ['GtkPopoverMenu', ''],
+  ['HistoryView', ''],
+  ['New Window', 'New Window'],
+])('GTK 4’s name “%s” is “%s”', (told, shown) => {
+  expect(withoutGtkFillers(told)).toBe(shown);
+});
+
+test.each([
+  ['Undo [Ctrl+Z]', 'Undo'],
+  ['Styles (Ctrl+Alt+2)', 'Styles'],
+  ['<p>Size</p>', ''],
+  ['Opens the last file.', ''],
+])('the tooltip “%s” names a control “%s”', (tooltip, name) => {
+  expect(nameInTooltip(tooltip)).toBe(name);
+});
