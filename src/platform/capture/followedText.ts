@@ -15,6 +15,7 @@ export class FollowedText {
   /** A field whose text was sent off is empty right after. */
   private beforeClearing: string[] | null = null;
   private lastKey: 'letter' | 'eraser' = 'letter';
+  private isAnswered = false;
   private written = 0;
   private shown = 0;
   private changedAt = 0;
@@ -30,6 +31,7 @@ export class FollowedText {
 
   expect(key: 'letter' | 'eraser'): void {
     this.lastKey = key;
+    this.isAnswered = false;
     if (this.letters.length > 0) this.beforeClearing = null;
     if (key === 'letter') this.written++;
   }
@@ -40,7 +42,8 @@ export class FollowedText {
     if (detail.startsWith('insert')) {
       const added = Array.from(String(content));
       // With every letter shown, this is the program's answer to what was sent off.
-      if (this.shown !== this.written) this.beforeClearing = null;
+      this.isAnswered ||= this.beforeClearing !== null && this.shown === this.written;
+      if (!this.isAnswered) this.beforeClearing = null;
       this.shown += added.length;
       this.letters.splice(this.tellsEarly ? at + added.length : at, 0, ...added);
     } else {

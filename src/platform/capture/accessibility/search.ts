@@ -1,8 +1,9 @@
+import { centerOf } from '../rects';
 import type { NativeElement } from '../types';
 import type { DesktopWindow } from '../windows';
 import { Budget } from './budget';
 import type { Ref } from './bus';
-import { describeElement, frameOf } from './element';
+import { describeElement, elementAt, frameOf } from './element';
 import { labelOf, ownName } from './label';
 import { controlTypeOf, rolesOf } from './roles';
 import { roleOf } from './tree';
@@ -14,8 +15,36 @@ const MOST_MATCHES = 20;
 /** The share of the time that the walk may take. */
 const FOR_SEARCH = 0.6;
 
+/** A sweep over a spreadsheet's cells costs that program much time and memory, so it is seldom repeated. */
+const COSTLY_MS = 200;
+const REST_MS = 4000;
+
+const costlySweeps = new Map<string, { at: number; found: NativeElement[] }>();
+
 /** The window's visible controls with this label, of this type when one is given. */
 export async function findInWindow(
+  window: DesktopWindow,
+  label: string,
+  controlType: string,
+  timeoutMs: number,
+): Promise<NativeElement[]> {
+  if (controlType !== 'DataItem') return search(window, label, controlType, timeoutMs);
+  const key = `${window.handle} ${label}`;
+  const last = costlySweeps.get(key);
+  if (last && last.found.length === 0 && Date.now() - last.at < REST_MS) return [];
+  if (last && last.found.length > 0) {
+    const there = await Promise.all(last.found.map(({ bounds }) => elementAt(window, centerOf(bounds))));
+    if (there.every((cell): cell is NativeElement => cell?.label === label)) return there;
+  }
+  const started = Date.now();
+  const found = await search(window, label, controlType, timeoutMs);
+  for (const other of costlySweeps.keys())
+    if (other === key || !other.endsWith(` ${label}`)) costlySweeps.delete(other);
+  if (Date.now() - started > COSTLY_MS) costlySweeps.set(key, { at: Date.now(), found });
+  return found;
+}
+
+async function search(
   window: DesktopWindow,
   label: string,
   controlType: string,
