@@ -3,7 +3,7 @@ import { CloudError, unreadable } from './cloudError';
 
 /** Ids come from the service or a page and go into request paths, so each is checked first. */
 
-function checkedId(id: unknown, refusal: string): string {
+export function checkedId(id: unknown, refusal: string): string {
   if (typeof id !== 'string' || !/^[0-9a-f-]{36}$/i.test(id)) throw new CloudError(refusal);
   return id;
 }

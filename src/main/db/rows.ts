@@ -96,11 +96,11 @@ export function guideSettings(value: unknown): GuideSettings {
 }
 
 /** What most steps hold. Parsing it again for each of them would take half the time of opening a guide. */
-const UNCHANGED_SETTINGS = JSON.stringify(defaultStepSettings);
+export const DEFAULT_SETTINGS_JSON = JSON.stringify(defaultStepSettings);
 
 /** Keys it does not know pass through, so that a newer version's settings survive. */
 export function stepSettings(text: unknown): StepSettings {
-  const saved = text === UNCHANGED_SETTINGS ? {} : (objectOrNull(parseJson(text)) ?? {});
+  const saved = text === DEFAULT_SETTINGS_JSON ? {} : (objectOrNull(parseJson(text)) ?? {});
   const objectOr = <T>(value: unknown, fallback: T) => (objectOrNull(value) as T | null) ?? fallback;
   return {
     ...defaultStepSettings,
@@ -119,6 +119,6 @@ function isPlaceholder(entry: JsonObject): entry is JsonObject & Placeholder {
   return typeof entry.key === 'string' && typeof entry.value === 'string';
 }
 
-function wholeNumber(value: unknown): number {
+export function wholeNumber(value: unknown): number {
   return Number.isSafeInteger(value) ? (value as number) : 0;
 }

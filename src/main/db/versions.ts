@@ -27,7 +27,7 @@ const NEWEST_FIRST = 'ORDER BY created_at DESC, rowid DESC';
  * What a version holds. Image files are not copied: those that a version names stay in the guide's
  * folder while it exists.
  */
-interface GuideVersionData {
+export interface GuideVersionData {
   guide: Pick<Guide, 'title' | 'description' | 'settings' | 'tags'>;
   steps: StepState[];
 }

@@ -132,7 +132,11 @@ export class ScanService {
     const read = await this.recognize(step.guideId, step.imagePath, false);
     const current = steps.get(stepId);
     if (current && current.imagePath !== step.imagePath) return this.words(stepId);
-    return current ? this.store(current, wordsOf(read)) : [];
+    if (!current) return [];
+    const words = this.store(current, wordsOf(read));
+    // The guide check judges a screenshot by its stored text.
+    this.options.changed();
+    return words;
   }
 
   /** The words including those under blurs. The stored ones are masked, so this reading is not stored. */
@@ -214,9 +218,11 @@ function areCovered(blurs: readonly BlurMark[], by: readonly BlurMark[]): boolea
 }
 
 function wordsOf({ lines }: Recognition): OcrLine[] {
+  // A bullet in the picture must not pass for a masked letter.
+  const unmasked = (text: string) => text.replaceAll(HIDDEN, '·');
   return lines.map(({ text, words }) => ({
-    text,
-    words: words.map(({ text, x, y, width, height }) => ({ text, x, y, width, height })),
+    text: unmasked(text),
+    words: words.map(({ text, x, y, width, height }) => ({ text: unmasked(text), x, y, width, height })),
   }));
 }
 

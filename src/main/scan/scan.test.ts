@@ -20,6 +20,7 @@ let steps: StepRepo;
 let guideId: string;
 let scan: ScanService;
 const recognize = vi.fn(async (_path: string, _thorough: boolean) => read(''));
+const changed = vi.fn();
 
 beforeEach(() => {
   const { db, dataDir } = testLibrary();
@@ -30,7 +31,7 @@ beforeEach(() => {
     steps,
     files: new GuideFiles(join(dataDir, 'guides')),
     settings: () => defaultSettings,
-    changed() {},
+    changed,
   });
 });
 
@@ -136,6 +137,18 @@ test('what a blur hides is not kept as text either', async () => {
   steps.setAnnotations(id, before);
   scan.blursChanged(id, []);
   expect(steps.require(id).ocrText).toBe('Mail ••••••••••••••• now');
+});
+
+test('pages hear when text is unmasked, and a bullet in the picture is no mask', async () => {
+  recognize.mockReset().mockResolvedValue(read('• ada@example.com'));
+  const id = addStep();
+  await scan.scan(id, true);
+  const before = blurs(id);
+  steps.setAnnotations(id, []);
+  changed.mockClear();
+  scan.blursChanged(id, before);
+  await vi.waitFor(() => expect(changed).toHaveBeenCalled());
+  expect(steps.require(id).ocrText).toBe('· ada@example.com');
 });
 
 test('a step without word boxes keeps no text under a new blur', async () => {

@@ -6,8 +6,13 @@ export function replaceOperations(replacer: TextReplacer, notify: Notify): Serve
   return {
     find: (query, scope, replacement) => replacer.find(query, scope, replacement),
     apply(query, replacement, scope, keys) {
-      const outcome = replacer.replace(query, replacement, scope, keys);
-      return outcome.guides > 0 ? notify(outcome) : outcome;
+      try {
+        const outcome = replacer.replace(query, replacement, scope, keys);
+        return outcome.guides > 0 ? notify(outcome) : outcome;
+      } catch (error) {
+        // The guides before the one that failed have changed.
+        throw notify(error);
+      }
     },
   };
 }

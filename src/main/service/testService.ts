@@ -5,6 +5,7 @@ import type { ServedApi } from '@shared/api';
 import type { OcrLine } from '@shared/capture';
 import { ChosenFiles, ChosenFolders } from '../allowLists';
 import { createCloudApi } from '../cloud';
+import type { Db } from '../db/database';
 import { StepRepo } from '../db/steps';
 import { testLibrary } from '../db/testLibrary';
 import { GuideFiles } from '../library/files';
@@ -34,6 +35,7 @@ export function line(text: string): OcrLine {
 
 export interface TestService {
   api: ServedApi;
+  db: Db;
   files: GuideFiles;
   scan: ScanService;
   /** What the person's dialogs, clipboard and screen give. */
@@ -47,7 +49,7 @@ export interface TestService {
 }
 
 /** The operations over a real library; only what needs a desktop is given by the test. */
-export function testService(): TestService {
+export function testService(cloud = createCloudApi({} as never)): TestService {
   const { db, dataDir } = testLibrary();
   const files = new GuideFiles(join(dataDir, 'guides'));
   const settings = new SettingsStore(join(dataDir, 'settings.json'));
@@ -87,10 +89,11 @@ export function testService(): TestService {
     onSettingsChanged() {},
     onStepUpdated() {},
     exportIo: { assertTarget: (folder) => new ChosenFolders().assert(folder) } as ServiceUses['exportIo'],
-    cloud: createCloudApi({} as never),
+    cloud,
   };
   return {
     api: createService(uses as ServiceUses),
+    db,
     files,
     scan,
     given,

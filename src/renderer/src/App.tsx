@@ -3,6 +3,7 @@ import { HashRouter } from 'react-router';
 import { RecoveryScreen } from './components/AppRecovery';
 import { CommandPalette } from './components/commandPalette/CommandPalette';
 import { DialogHost } from './components/dialogs/DialogHost';
+import { ReplaceHost } from './components/replace/ReplaceHost';
 import { SaveRecovery } from './components/saveRecovery/SaveRecovery';
 import { Sidebar } from './components/sidebar/Sidebar';
 import { Tooltips } from './components/ui/Tooltips';
@@ -44,6 +45,7 @@ export function App() {
         </main>
       </div>
       <VideoRecorderHost />
+      <ReplaceHost />
       <DialogHost />
       <CommandPalette />
       <GlobalCommands />

@@ -5,7 +5,7 @@ export type ApprovalStatus = 'none' | 'draft' | 'review' | 'approved';
 const ACTIONS = ['requested', 'approved', 'changes-requested', 'withdrawn', 'reminded', 'resent'] as const;
 export type ApprovalAction = (typeof ACTIONS)[number];
 
-interface ApprovalEvent {
+export interface ApprovalEvent {
   action: ApprovalAction;
   at: string;
   by: string;
@@ -14,7 +14,7 @@ interface ApprovalEvent {
 }
 
 /** The e-mailed review in progress. */
-interface RemoteReview {
+export interface RemoteReview {
   id: string;
   fingerprint: string;
   expiresAt: string;
@@ -53,6 +53,8 @@ export const noApproval: Approval = {
   fingerprint: null,
   history: [],
 };
+
+export const wasApproved = ({ history }: Approval) => history.some((event) => event.action === 'approved');
 
 export function normalizeApproval(value: unknown): Approval {
   const saved = objectOrNull(value) ?? {};

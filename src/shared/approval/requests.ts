@@ -14,7 +14,7 @@ interface ReviewSnapshotStep {
 }
 
 /** The copy of a guide that an e-mailed reviewer reads. */
-interface ReviewSnapshot {
+export interface ReviewSnapshot {
   title: string;
   intro: string;
   steps: ReviewSnapshotStep[];
@@ -37,7 +37,7 @@ export interface ApproveInput {
   requestDate: string;
 }
 
-interface ApprovalChange {
+export interface ApprovalChange {
   label: string;
   before: string;
   after: string;

@@ -1,5 +1,5 @@
 import type { SopInfo } from '../export/sop';
-import type { Approval } from '.';
+import { type Approval, wasApproved } from '.';
 
 const FIRST_REVISION = '1.0';
 
@@ -14,6 +14,5 @@ export function nextRevision(current: string): string {
 
 /** The revision to offer when the guide is approved. */
 export function suggestedRevision(approval: Approval, sop: SopInfo): string {
-  const approvedBefore = approval.history.some((event) => event.action === 'approved');
-  return approvedBefore ? nextRevision(sop.revision) : sop.revision.trim() || FIRST_REVISION;
+  return wasApproved(approval) ? nextRevision(sop.revision) : sop.revision.trim() || FIRST_REVISION;
 }

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { type Handler, StandInServer } from '../standInServer';
 import { type StoredBackup, serveBackups } from './backups';
 import { type StoredGuide, serveGuides } from './guides';
+import { type StoredReview, serveReviews } from './reviews';
 import { demand, refuse } from './rules';
 import { serveSignIn } from './signIn';
 import { type StoredSite, serveSites } from './sites';
@@ -19,6 +20,7 @@ export class CloudStandIn extends StandInServer {
   readonly backups = new Map<string, StoredBackup>();
   readonly guides = new Map<string, StoredGuide>();
   readonly sites = new Map<string, StoredSite>();
+  readonly reviews = new Map<string, StoredReview>();
 
   constructor() {
     super();
@@ -26,6 +28,7 @@ export class CloudStandIn extends StandInServer {
     serveBackups(this);
     serveGuides(this);
     serveSites(this);
+    serveReviews(this);
   }
 
   /** A route below `/api/v1` that needs the token and the device headers, such as `GET /backups/:id`. */

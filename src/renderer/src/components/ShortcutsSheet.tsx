@@ -44,6 +44,7 @@ function sections(hotkeys: HotkeyPreferences): [title: string, rows: Row[]][] {
         ['Make substep / move out', 'Tab / Shift + Tab'],
         ['Edit screenshot', 'E'],
         ['Export', 'Ctrl + E'],
+        ['Find and replace', 'Ctrl + H'],
         ['Copy guide with screenshots', 'Ctrl + Shift + C'],
       ],
     ],

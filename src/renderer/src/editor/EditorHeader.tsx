@@ -1,5 +1,16 @@
 import type { Guide } from '@shared/records';
-import { ArrowLeft, Camera, MousePointerClick, Redo2, Settings2, Share, Undo2 } from 'lucide-react';
+import {
+  ArrowLeft,
+  Camera,
+  History,
+  MousePointerClick,
+  Redo2,
+  Replace,
+  Settings2,
+  Share,
+  ShieldCheck,
+  Undo2,
+} from 'lucide-react';
 import { AiMenu } from '@/ai/AiMenu';
 import { CommitInput } from '@/components/CommitField';
 import { Button } from '@/components/ui/Button';
@@ -9,10 +20,12 @@ import { tooltip } from '@/components/ui/tooltip';
 import { formatDate } from '@/lib/format';
 import { goTo, routes } from '@/lib/routes';
 import { useSettings } from '@/stores/settings';
+import { ApprovalChip } from './approval/ApprovalChip';
 import { CopyMenu } from './CopyMenu';
 import { editorActions } from './commands';
 import type { EditorDialog } from './editorDialog';
 import { insertPoint } from './insertionPoint';
+import { replaceInGuide } from './replaceInGuide';
 import { useEditor } from './store';
 import { useSavedText } from './useSavedText';
 import './editorHeader.css';
@@ -28,59 +41,75 @@ export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
   const busy = useEditor((state) => state.busy);
   return (
     <header className="editor-header">
-      <Button variant="ghost" className="editor-back" onClick={() => goTo(routes.library)}>
-        <ArrowLeft /> Guides
-      </Button>
-      <h1 className="editor-title">
-        <CommitInput
-          {...title}
-          aria-label="Guide title"
-          className="quiet-field"
-          // The name that new guides get is there to be replaced.
-          onClick={({ currentTarget }) => title.value === 'Untitled' && currentTarget.select()}
-        />
-      </h1>
-      {busy && (
-        <span className="editor-busy" data-tooltip="Steps can be changed again in a moment">
-          <Spinner />
-        </span>
-      )}
-      <span className="editor-updated">Updated {formatDate(guide.updatedAt, dateFormat)}</span>
-      <History />
-      <AiMenu openDialog={openDialog} />
-      <CopyMenu />
-      <Button
-        aria-label="Export"
-        className="editor-export"
-        {...tooltip('Download files or publish to a connected integration (Ctrl+E)')}
-        onClick={() => openDialog('export')}
-      >
-        <Share /> <span>Export</span>
-      </Button>
-      <IconButton label="Guide settings" onClick={() => openDialog('settings')}>
-        <Settings2 />
-      </IconButton>
-      <Button
-        aria-label="Screenshot"
-        className="editor-screenshot"
-        {...tooltip('Take one screenshot as a new step')}
-        onClick={() => editorActions.screenshot(insertPoint())}
-      >
-        <Camera /> <span>Screenshot</span>
-      </Button>
-      <Button variant="primary" onClick={() => openDialog('capture')}>
-        <MousePointerClick /> Capture steps
-      </Button>
+      <div className="editor-heading">
+        <Button variant="ghost" className="editor-back" onClick={() => goTo(routes.library)}>
+          <ArrowLeft /> Guides
+        </Button>
+        <h1 className="editor-title">
+          <CommitInput
+            {...title}
+            aria-label="Guide title"
+            className="quiet-field"
+            // The name that new guides get is there to be replaced.
+            onClick={({ currentTarget }) => title.value === 'Untitled' && currentTarget.select()}
+          />
+        </h1>
+        <ApprovalChip guide={guide} onOpen={() => openDialog('approval')} />
+        {busy && (
+          <span className="editor-busy" data-tooltip="Steps can be changed again in a moment">
+            <Spinner />
+          </span>
+        )}
+        <span className="editor-updated">Updated {formatDate(guide.updatedAt, dateFormat)}</span>
+        <UndoRedo />
+      </div>
+      <div className="editor-tools">
+        <AiMenu openDialog={openDialog} />
+        <CopyMenu />
+        <Button
+          aria-label="Export"
+          className="editor-export"
+          {...tooltip('Download files or publish to a connected integration (Ctrl+E)')}
+          onClick={() => openDialog('export')}
+        >
+          <Share /> <span>Export</span>
+        </Button>
+        <div className="editor-icons">
+          <IconButton label="Check this guide" onClick={() => openDialog('health')}>
+            <ShieldCheck />
+          </IconButton>
+          <IconButton label="Find and replace (Ctrl+H)" onClick={replaceInGuide}>
+            <Replace />
+          </IconButton>
+          <IconButton label="Version history" onClick={() => openDialog('history')}>
+            <History />
+          </IconButton>
+          <IconButton label="Guide settings" onClick={() => openDialog('settings')}>
+            <Settings2 />
+          </IconButton>
+        </div>
+        <Button
+          aria-label="Screenshot"
+          className="editor-screenshot"
+          {...tooltip('Take one screenshot as a new step')}
+          onClick={() => editorActions.screenshot(insertPoint())}
+        >
+          <Camera /> <span>Screenshot</span>
+        </Button>
+        <Button variant="primary" onClick={() => openDialog('capture')}>
+          <MousePointerClick /> Capture steps
+        </Button>
+      </div>
     </header>
   );
 }
 
-function History() {
+function UndoRedo() {
   const { undo, redo } = useEditor.getState();
   const undone = useEditor((state) => state.undoStack.at(-1)?.label);
   const redone = useEditor((state) => state.redoStack.at(-1)?.label);
   return (
-    <div>
+    <div className="editor-icons">
       <IconButton
         label={undone ? `Undo ${undone} (Ctrl+Z)` : 'Nothing to undo'}
         disabled={!undone}

@@ -51,7 +51,9 @@ function Editor({ guide, dialog, setDialog }: EditorProps) {
         <GuideDocument guide={guide} openDialog={setDialog} />
       </div>
       <ImageEditor />
-      {dialog && <EditorDialogs dialog={dialog} guide={guide} onClose={() => setDialog(null)} />}
+      {dialog && (
+        <EditorDialogs dialog={dialog} guide={guide} openDialog={setDialog} onClose={() => setDialog(null)} />
+      )}
     </div>
   );
 }

@@ -6,6 +6,7 @@ import { editorActions, targets } from './commands';
 import { copyOpenGuide } from './copyOpenGuide';
 import type { EditorDialog } from './editorDialog';
 import { insertPoint } from './insertionPoint';
+import { replaceInGuide } from './replaceInGuide';
 import { revealStep } from './revealStep';
 import { stepById, useEditor } from './store';
 
@@ -65,6 +66,18 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
       title: 'Translate guide with AI…',
       keywords: 'ai language localize',
       run: () => openDialog('ai-translate'),
+    },
+    {
+      id: 'ed-health',
+      title: 'Check this guide',
+      keywords: 'health quality lint review issues privacy',
+      run: () => openDialog('health'),
+    },
+    {
+      id: 'ed-history',
+      title: 'Version history…',
+      keywords: 'versions restore backup snapshot',
+      run: () => openDialog('history'),
     },
     {
       id: 'ed-export',
@@ -133,6 +146,19 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
       title: 'Copy guide as Markdown',
       keywords: 'clipboard paste github notion wiki share',
       run: () => copyOpenGuide('markdown'),
+    },
+    {
+      id: 'ed-approval',
+      title: 'Approval and sign-off',
+      keywords: 'approve review sign off revision status draft',
+      run: () => openDialog('approval'),
+    },
+    {
+      id: 'ed-replace',
+      title: 'Find and replace',
+      hint: 'Ctrl+H',
+      keywords: 'rename change text wording',
+      run: replaceInGuide,
     },
     { id: 'ed-undo', title: 'Undo', hint: 'Ctrl+Z', run: undo },
     { id: 'ed-redo', title: 'Redo', hint: 'Ctrl+Y', run: redo },

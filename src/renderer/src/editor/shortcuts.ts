@@ -6,6 +6,7 @@ import { editorActions, targets } from './commands';
 import { copyOpenGuide } from './copyOpenGuide';
 import type { EditorDialog } from './editorDialog';
 import { insertPoint } from './insertionPoint';
+import { replaceInGuide } from './replaceInGuide';
 import { stepById, useEditor } from './store';
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
@@ -25,6 +26,7 @@ export function shortcutFor(
     if (key === 'y') return redo;
     if (key === 'v') return () => editorActions.paste(insertPoint());
     if (key === 'e') return () => openDialog('export');
+    if (key === 'h') return replaceInGuide;
     if (key === 'c' && shift) return () => copyOpenGuide('rich');
     if (key === 'd' && chosen.length > 0) return () => editorActions.duplicate(chosen);
   }

@@ -1,4 +1,5 @@
 import type { Guide } from '@shared/records';
+import { openReplace } from '@/components/replace/store';
 import { libraryActions } from '@/lib/libraryActions';
 import { goTo, routes } from '@/lib/routes';
 import type { PaletteCommand } from '@/stores/commands';
@@ -37,6 +38,13 @@ export function globalCommands(
       hint: 'Ctrl+Shift+F',
       keywords: 'find text screenshot ocr',
       run: () => goTo(routes.search()),
+    },
+    {
+      id: 'replace-all',
+      group,
+      title: 'Find and replace in all guides',
+      keywords: 'rename change text wording product name',
+      run: () => openReplace(),
     },
     {
       id: 'go-settings',

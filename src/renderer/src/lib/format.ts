@@ -1,21 +1,11 @@
-function pad(n: number): string {
-  return String(n).padStart(2, '0');
-}
+import { dateText, twoDigits } from '@shared/dateText';
 
 /** A local date in the person's format, with the time on the 24-hour clock; "" for an unreadable time. */
 export function formatDate(iso: string, format: string, withTime = true): string {
   const at = new Date(iso);
   if (Number.isNaN(at.getTime())) return '';
-  const year = String(at.getFullYear());
-  const month = pad(at.getMonth() + 1);
-  const day = pad(at.getDate());
-  const date =
-    format === 'DD/MM/YYYY'
-      ? `${day}/${month}/${year}`
-      : format === 'YYYY-MM-DD'
-        ? `${year}-${month}-${day}`
-        : `${month}/${day}/${year}`;
-  return withTime ? `${date} ${pad(at.getHours())}:${pad(at.getMinutes())}` : date;
+  const date = dateText(at.getFullYear(), at.getMonth() + 1, at.getDate(), format);
+  return withTime ? `${date} ${twoDigits(at.getHours())}:${twoDigits(at.getMinutes())}` : date;
 }
 
 /** "1 step", "3 steps", "2 copies". */

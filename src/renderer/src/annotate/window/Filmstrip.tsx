@@ -3,7 +3,7 @@ import { memo } from 'react';
 import { StepImage } from '@/components/stepImage/StepImage';
 import { tooltip } from '@/components/ui/tooltip';
 import { useEditor } from '@/editor/store';
-import { useNearView } from '@/editor/useNearView';
+import { useNearView } from '@/lib/useNearView';
 import { imageSteps } from '../actions/otherSteps';
 import { annotate, useAnnotate } from '../store';
 import './filmstrip.css';

@@ -12,15 +12,20 @@ const ExportDialog = lazyNamed(() => import('@/export/ExportDialog'), 'ExportDia
 const StepWriterDialog = lazyNamed(() => import('@/ai/stepWriter/StepWriterDialog'), 'StepWriterDialog');
 const SummaryDialog = lazyNamed(() => import('@/ai/SummaryDialog'), 'SummaryDialog');
 const TranslateDialog = lazyNamed(() => import('@/ai/TranslateDialog'), 'TranslateDialog');
+const ApprovalDialog = lazyNamed(() => import('../approval/ApprovalDialog'), 'ApprovalDialog');
+const HealthPanel = lazyNamed(() => import('../health/HealthPanel'), 'HealthPanel');
+const HistoryPanel = lazyNamed(() => import('../history/HistoryPanel'), 'HistoryPanel');
 
 interface EditorDialogsProps {
   dialog: EditorDialog;
   guide: Guide;
+  /** Opens another dialog in its place. */
+  openDialog: (dialog: EditorDialog) => void;
   onClose: () => void;
 }
 
 /** The open dialog of the editor page. */
-export function EditorDialogs({ dialog, guide, onClose }: EditorDialogsProps) {
+export function EditorDialogs({ dialog, guide, openDialog, onClose }: EditorDialogsProps) {
   if (typeof dialog === 'object') {
     if ('write' in dialog) return <StepWriterDialog guide={guide} stepIds={dialog.write} onClose={onClose} />;
     if ('import' in dialog) return <ImportStepsDialog at={dialog.import} onClose={onClose} />;
@@ -33,6 +38,19 @@ export function EditorDialogs({ dialog, guide, onClose }: EditorDialogsProps) {
       return <GuideSettingsDialog guide={guide} onClose={onClose} />;
     case 'trash':
       return <TrashPanel onClose={onClose} />;
+    case 'approval':
+      return <ApprovalDialog guide={guide} onClose={onClose} />;
+    case 'health':
+      return (
+        <HealthPanel
+          guide={guide}
+          onClose={onClose}
+          onWriteSteps={(write) => openDialog({ write })}
+          onWriteIntro={() => openDialog('ai-summary')}
+        />
+      );
+    case 'history':
+      return <HistoryPanel guideId={guide.id} onClose={onClose} />;
     case 'ai-steps':
       return <StepWriterDialog guide={guide} stepIds={useEditor.getState().selected} onClose={onClose} />;
     case 'ai-improve':

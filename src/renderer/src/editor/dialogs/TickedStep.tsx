@@ -2,7 +2,7 @@ import type { Step } from '@shared/records';
 import type { ReactNode } from 'react';
 import { StepImage } from '@/components/stepImage/StepImage';
 import { Checkbox } from '@/components/ui/Checkbox';
-import { useNearView } from '@/editor/useNearView';
+import { useNearView } from '@/lib/useNearView';
 import './tickedStep.css';
 
 interface TickedStepProps {

@@ -4,6 +4,7 @@ import { RichText } from '@/components/richText/RichText';
 import { attempt } from '@/lib/actions';
 import { droppedImages, hasFiles } from '@/lib/droppedImages';
 import { useDropTarget } from '@/lib/useDropTarget';
+import { ApprovalBanner } from '../approval/ApprovalBanner';
 import { editorActions } from '../commands';
 import type { EditorDialog } from '../editorDialog';
 import { insertPoint } from '../insertionPoint';
@@ -29,6 +30,7 @@ export function GuideDocument({ guide, openDialog }: GuideDocumentProps) {
     <section aria-label="Guide document" className="guide-document" onMouseDown={clearSelection} {...target}>
       <div className="guide-column">
         <ReviewBanner guide={guide} />
+        <ApprovalBanner guide={guide} onOpen={() => openDialog('approval')} />
         {guide.settings.reusable && <ReusableBanner setId={guide.id} />}
         <RichText
           {...introduction}

@@ -2,7 +2,7 @@ import type { Step } from '@shared/records';
 import type { OutlineItem } from '@shared/steptree';
 import { memo } from 'react';
 import type { StepLinkTarget } from '@/components/richText/StepLinkMenu';
-import { useNearView } from '@/editor/useNearView';
+import { useNearView } from '@/lib/useNearView';
 import { StepCard } from '../card/StepCard';
 import type { EditorDialog } from '../editorDialog';
 import { useEditor } from '../store';

@@ -1,5 +1,6 @@
-import { FolderPlus, Plus } from 'lucide-react';
+import { FolderPlus, Plus, Replace } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
+import { IconButton } from '@/components/ui/IconButton';
 import { plural } from '@/lib/format';
 import { libraryActions } from '@/lib/libraryActions';
 import { viewTitle } from '@/lib/libraryView';
@@ -7,6 +8,7 @@ import { goTo, routes } from '@/lib/routes';
 import { useLibrary } from '@/stores/library';
 import type { ImportRequest } from './GuideImport';
 import { ImportMenu } from './ImportMenu';
+import { replaceInLibrary } from './replaceInLibrary';
 import { SearchBox } from './SearchBox';
 
 interface LibraryHeaderProps {
@@ -26,6 +28,9 @@ export function LibraryHeader({ folderId, onCreate, onImport }: LibraryHeaderPro
       </div>
       <div className="library-controls">
         <SearchBox value={search} onChange={setSearch} onSearchInside={(text) => goTo(routes.search(text))} />
+        <IconButton label="Find and replace" onClick={replaceInLibrary}>
+          <Replace />
+        </IconButton>
         <ImportMenu onImport={onImport} />
         <Button onClick={() => libraryActions.newFolder(folderId)}>
           <FolderPlus />

@@ -1,4 +1,4 @@
-import { Cloud, FileUp, FolderInput, type LucideIcon, Share, Tag, Trash2 } from 'lucide-react';
+import { Cloud, FileUp, FolderInput, type LucideIcon, Replace, Share, Tag, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { tooltip } from '@/components/ui/tooltip';
@@ -9,6 +9,7 @@ import { libraryActions } from '@/lib/libraryActions';
 import { shareGuides } from '@/lib/shareGuides';
 import { useLibrary } from '@/stores/library';
 import { keepInCloud } from './keepInCloud';
+import { replaceInLibrary } from './replaceInLibrary';
 
 const BatchExportDialog = lazyNamed(() => import('@/export/batch/BatchExportDialog'), 'BatchExportDialog');
 
@@ -29,6 +30,12 @@ export function SelectionBar({ onTags }: { onTags: (guideIds: string[]) => void 
             onClick={() => libraryActions.moveGuides(selected)}
           />
           <Action Icon={Tag} label="Tags" onClick={() => onTags(selected)} />
+          <Action
+            Icon={Replace}
+            label="Replace text"
+            tip="Find and replace text in the selected guides"
+            onClick={replaceInLibrary}
+          />
           <Action
             Icon={Cloud}
             label="Keep in Dovra Cloud"

@@ -6,7 +6,7 @@ export interface ReplaceQuery {
 
 export type ReplaceScope = { kind: 'all' } | { kind: 'guides'; ids: string[] };
 
-type ReplaceField =
+export type ReplaceField =
   | 'guide-title'
   | 'guide-intro'
   | 'step-title'
@@ -18,7 +18,7 @@ type ReplaceField =
   | 'drawn-text';
 
 /** The matches in one text of one guide. */
-interface ReplaceMatch {
+export interface ReplaceMatch {
   key: string;
   guideId: string;
   /** Null for the guide's own texts. */
@@ -31,7 +31,7 @@ interface ReplaceMatch {
   after: string;
 }
 
-interface ReplaceGuideMatches {
+export interface ReplaceGuideMatches {
   guideId: string;
   title: string;
   reusable: boolean;

@@ -1,0 +1,75 @@
+import type { ApprovalChange } from '@shared/approval/requests';
+import { htmlToText } from '@shared/export/richtext';
+import type { SopInfo } from '@shared/export/sop';
+import { objectOrNull, textOr } from '@shared/json';
+import type { StepState } from '@shared/records';
+import type { GuideVersionData } from '../db/versions';
+
+const STEP_MEMBERS = ['skipped', 'imagePath', 'crop', 'click', 'annotations', 'settings'] as const;
+
+/** Where a guide differs from its approved copy. The contexts are digests of the global placeholders. */
+export function compareApprovalContent(
+  before: GuideVersionData,
+  after: GuideVersionData,
+  beforeContext: string | undefined,
+  afterContext: string,
+): ApprovalChange[] {
+  const [old, now] = [before.guide.settings, after.guide.settings];
+  const changes = [
+    ...compare('Guide title', before.guide.title, after.guide.title),
+    ...compareRich('Introduction', before.guide.description, after.guide.description),
+    ...(Object.keys({ ...old.sop, ...now.sop }) as (keyof SopInfo)[]).flatMap((name) =>
+      compare(`SOP: ${name}`, old.sop[name], now.sop[name]),
+    ),
+    ...compare('Guide placeholders', old.placeholders, now.placeholders),
+  ];
+  if (beforeContext && beforeContext !== afterContext) {
+    changes.push({
+      label: 'Global placeholders',
+      before: 'Values recorded at approval',
+      after: 'Placeholder values changed since approval',
+    });
+  }
+  const approved = new Map(before.steps.map((step) => [step.id, step]));
+  const kept = new Set(after.steps.map((step) => step.id));
+  for (const { id, title = '' } of before.steps) {
+    if (!kept.has(id)) changes.push({ label: 'Step removed', before: title, after: '' });
+  }
+  return [...changes, ...after.steps.flatMap((step) => compareStep(approved.get(step.id), step))];
+}
+
+function compareStep(old: StepState | undefined, now: StepState): ApprovalChange[] {
+  if (!old) {
+    return [{ label: 'Step added', before: '', after: `${now.title}\n${htmlToText(now.description ?? '')}` }];
+  }
+  const label = now.title || old.title || 'Untitled step';
+  const position = (step: StepState) => ({ parent: step.parentId, order: step.orderIndex });
+  return [
+    ...compare(`${label}: title`, old.title, now.title),
+    ...compareRich(`${label}: instructions`, old.description, now.description),
+    ...compare(`${label}: position`, position(old), position(now)),
+    ...STEP_MEMBERS.flatMap((name) =>
+      compare(`${label}: ${name === 'imagePath' ? 'screenshot' : name}`, old[name], now[name]),
+    ),
+  ];
+}
+
+function compare(label: string, old: unknown, now: unknown): ApprovalChange[] {
+  const [before, after] = [json(old), json(now)];
+  return before === after ? [] : [{ label, before: textOr(old, before), after: textOr(now, after) }];
+}
+
+function compareRich(label: string, old = '', now = ''): ApprovalChange[] {
+  const [before, after] = [htmlToText(old), htmlToText(now)];
+  return before === after ? compare(`${label} formatting`, old, now) : [{ label, before, after }];
+}
+
+/** With sorted members, so that their order never counts as a change. */
+function json(value: unknown): string {
+  const normalized = (_name: string, member: unknown) => {
+    const object = objectOrNull(member);
+    if (!object) return member ?? null;
+    return Object.fromEntries(Object.entries(object).sort(([a], [b]) => a.localeCompare(b)));
+  };
+  return JSON.stringify(value, normalized, 2);
+}

@@ -1,0 +1,40 @@
+import { hash } from 'node:crypto';
+import type { Guide } from '@shared/records';
+import { flattenSteps } from '@shared/steptree';
+import { type StepContent, UNCHANGED_SETTINGS } from '../db/stepContent';
+
+export const sha256 = (text: string) => hash('sha256', text);
+
+const UNCHANGED_JSON = JSON.stringify(UNCHANGED_SETTINGS);
+
+/**
+ * What an approval vouches for; `context` is the JSON text of the global placeholders. Stored approvals hold
+ * this digest, so the hashed text must never change: every approved guide would show as changed.
+ */
+export function contentFingerprint(guide: Guide, steps: readonly StepContent[], context: string): string {
+  const byId = new Map(steps.map((step) => [step.id, step]));
+  const head = JSON.stringify({
+    context: context === 'null' || context === '[]' ? undefined : context,
+    title: guide.title,
+    description: guide.description,
+    sop: guide.settings.sop,
+    placeholders: guide.settings.placeholders,
+  });
+  // Joined by hand, so that the settings most steps share are serialised once.
+  const rows = flattenSteps(steps).map(({ id, parentId }) => {
+    const { title, description, skipped, imagePath, crop, click, annotations, settings } = byId.get(id)!;
+    const row = JSON.stringify([
+      id,
+      parentId,
+      title,
+      description,
+      skipped,
+      imagePath,
+      crop,
+      click,
+      annotations,
+    ]);
+    return `${row.slice(0, -1)},${settings === UNCHANGED_SETTINGS ? UNCHANGED_JSON : JSON.stringify(settings)}]`;
+  });
+  return sha256(`${head.slice(0, -1)},"steps":[${rows.join(',')}]}`);
+}

@@ -1,0 +1,112 @@
+import { createHash } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { type TestApproval, testApproval } from './testApproval';
+
+test('approving fills in the document, names a version and records the history', async () => {
+  const { api, id, approve, state } = await testApproval();
+  await api.approval.request(id, { reviewer: ' Bo ', note: ' Please ' });
+  await api.settings.update({ general: { userName: 'Bo' } });
+  const { approval, sop } = (await approve(' 1.0 ')).settings;
+
+  expect(await state()).toBe('approved');
+  expect(approval.history).toMatchObject([
+    { action: 'requested', by: 'Ann', note: 'Please' },
+    { action: 'approved', by: 'Bo', revision: '1.0' },
+  ]);
+  expect(sop.revisions).toEqual([
+    { revision: '1.0', date: '2026-03-02', author: 'Ann', change: 'Initial release' },
+  ]);
+  expect(sop.signoff.map(({ name }) => name)).toEqual(['Ann', 'Bo']);
+  expect(await api.versions.list(id)).toMatchObject([
+    { id: approval.approvedVersionId, label: 'Approved: revision 1.0' },
+  ]);
+  expect((await api.approval.withdraw(id)).settings.approval).toMatchObject({
+    status: 'draft',
+    reviewer: '',
+  });
+});
+
+test('the fingerprint keeps the form that stored approvals rely on', async () => {
+  const { api, id, second, approve } = await testApproval();
+  await api.steps.update(second, { settings: { altText: 'Tray “2”' } });
+  await api.settings.update({ placeholders: [{ key: 'Firm', value: 'Acme' }] });
+  const { title, description, settings } = await approve();
+  const content = {
+    context: '[{"key":"Firm","value":"Acme"}]',
+    title,
+    description,
+    sop: settings.sop,
+    placeholders: [],
+    steps: (await api.steps.list(id)).map((s) => [
+      s.id,
+      null,
+      s.title,
+      s.description,
+      s.skipped,
+      s.imagePath,
+      s.crop,
+      s.click,
+      s.annotations,
+      s.settings,
+    ]),
+  };
+  expect(settings.approval.fingerprint).toBe(
+    createHash('sha256').update(JSON.stringify(content)).digest('hex'),
+  );
+});
+
+test.for<[string, (t: TestApproval) => unknown, string[]]>([
+  ['ticking a step done', (t) => t.api.steps.update(t.first, { status: 'done' }), []],
+  ['tagging', (t) => t.api.guides.setTags([t.id], { add: ['x'] }), []],
+  ['renaming a step', (t) => t.api.steps.update(t.first, { title: 'Start' }), ['Start: title']],
+  ['removing blurs', (t) => t.api.steps.clearBlurs([t.first]), ['Open: annotations']],
+  ['copying marks', (t) => t.api.steps.copyAnnotations(t.first, ['b'], [t.second]), ['Print: annotations']],
+  [
+    'formatting',
+    (t) => t.api.steps.update(t.second, { description: '<p><em>Now</em></p>' }),
+    ['Print: instructions formatting'],
+  ],
+  ['nesting', (t) => t.api.steps.rearrange([t.second], 'indent'), ['Print: position']],
+  ['trashing', (t) => t.api.steps.trash([t.second]), ['Step removed']],
+  ['adding', (t) => t.api.steps.create(t.id, {}), ['Step added']],
+  ['an introduction', (t) => t.api.guides.update(t.id, { description: '<p>Hi</p>' }), ['Introduction']],
+  [
+    'a global placeholder',
+    (t) => t.api.settings.update({ placeholders: [{ key: 'a', value: 'b' }] }),
+    ['Global placeholders'],
+  ],
+])('after %s, list and comparison agree on what changed', async ([, change, labels]) => {
+  const t = await testApproval();
+  await t.approve();
+  await change(t);
+  expect((await t.api.guides.list())[0]!.approvalChanged).toBe(labels.length > 0);
+  expect((await t.api.approval.comparison(t.id)).changes.map(({ label }) => label)).toEqual(labels);
+});
+
+test('a failed approval leaves nothing behind', async () => {
+  const { db, guide, approve, changes } = await testApproval();
+  const before = await guide();
+  changes();
+  await expect(approve(' ')).rejects.toThrow('Enter the revision');
+  db.exec(
+    "CREATE TEMP TRIGGER full BEFORE INSERT ON guide_versions BEGIN SELECT RAISE(FAIL, 'disk full'); END",
+  );
+  await expect(approve()).rejects.toThrow('disk full');
+  expect(await guide()).toEqual(before);
+  expect(changes()).toBe(0);
+});
+
+test('an older record finds its version by content, until that is deleted', async () => {
+  const { api, db, id, approve } = await testApproval();
+  const { approvedVersionId } = (await approve()).settings.approval;
+  db.exec(
+    `UPDATE guides SET settings = json_remove(settings, '$.approval.approvedVersionId', '$.approval.approvedContext')`,
+  );
+  expect(await api.approval.comparison(id)).toMatchObject({
+    available: true,
+    changes: [],
+    note: expect.stringContaining('older approval'),
+  });
+  await api.versions.delete(approvedVersionId!);
+  expect(await api.approval.comparison(id)).toMatchObject({ available: false, revision: '1.0' });
+});

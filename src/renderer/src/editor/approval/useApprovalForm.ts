@@ -1,0 +1,53 @@
+import { suggestedRevision } from '@shared/approval/revision';
+import { approvalState } from '@shared/approval/state';
+import type { Guide } from '@shared/records';
+import { useState } from 'react';
+import { toast } from '@/components/dialogs';
+import { attempt } from '@/lib/actions';
+
+type ApprovalMode = 'request' | 'approve' | 'changes';
+
+interface Fields {
+  mode: ApprovalMode | null;
+  reviewer: string;
+  note: string;
+  email: boolean;
+  revision: string;
+  change: string;
+}
+
+/** The approval dialog's working state. A reload of the guide leaves the typed fields alone. */
+export function useApprovalForm(guide: Guide, onClose: () => void) {
+  const { approval, sop } = guide.settings;
+  const state = approvalState(guide);
+  const lastRequest = approval.history.findLast((event) => event.action === 'requested');
+  const [busy, setBusy] = useState(false);
+  const [fields, setFields] = useState<Fields>({
+    mode: state === 'review' ? 'approve' : null,
+    reviewer: approval.reviewer,
+    note: '',
+    email: true,
+    revision: suggestedRevision(approval, sop),
+    change: state === 'review' ? (lastRequest?.note ?? '') : '',
+  });
+
+  /** Closes the dialog when the action succeeds. */
+  async function run(success: string, action: (guideId: string) => Promise<Guide>): Promise<void> {
+    setBusy(true);
+    const saved = await attempt(() => action(guide.id));
+    setBusy(false);
+    if (!saved) return;
+    toast(success);
+    onClose();
+  }
+
+  const set = (changes: Partial<Fields>) => setFields((now) => ({ ...now, ...changes }));
+  /** The props of a text control bound to this field. */
+  const bind = (name: 'reviewer' | 'note' | 'revision' | 'change') => ({
+    value: fields[name],
+    onChange: ({ target }: { target: { value: string } }) => set({ [name]: target.value }),
+  });
+  return { ...fields, approval, state, lastRequest, busy, run, set, bind };
+}
+
+export type ApprovalForm = ReturnType<typeof useApprovalForm>;
