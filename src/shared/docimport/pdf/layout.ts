@@ -1,0 +1,69 @@
+// Rebuilds headings and paragraphs from the positioned text of a PDF.
+import type { DocumentBlock } from '../document';
+import { BARE_LABEL, NOTE_RE, paragraph, STEP_START } from '../text';
+import { bodySize, type TextLine, type TextRun, toLines, withoutRunningLines } from './lines';
+
+export interface PlacedImage {
+  page: number;
+  y: number;
+  image: number;
+}
+
+interface Passage extends TextLine {
+  lastY: number;
+  heading: number | null;
+  bullet: boolean;
+}
+
+const BULLET = /^\s*[•◦▪▫●○■□‣⁃–-]\s+/;
+
+function headingLevels(lines: TextLine[]): (line: TextLine) => number | null {
+  const body = bodySize(lines);
+  const isBig = ({ size, text }: TextLine) => size >= 1.15 * body && text.length <= 120;
+  const sizes = [...new Set(lines.filter(isBig).map(({ size }) => Math.round(size)))].sort((a, b) => b - a);
+  return (line) => {
+    if (isBig(line)) return Math.min(3, sizes.indexOf(Math.round(line.size)) + 1);
+    const { bold, text } = line;
+    return bold && text.length <= 70 && !/[.:,;]$/.test(text) && !STEP_START.test(text) ? sizes.length + 1 : null;
+  };
+}
+
+function continues(open: Passage, { page, y, size, text }: TextLine): boolean {
+  const adjoins = open.page === page && y - open.lastY < 1.9 * size && Math.abs(size - open.size) < 1;
+  const startsBlock = BULLET.test(text) || STEP_START.test(text) || NOTE_RE.test(text);
+  return open.heading === null && adjoins && !startsBlock && !BARE_LABEL.test(open.text);
+}
+
+function toPassages(lines: TextLine[]): Passage[] {
+  const levelOf = headingLevels(lines);
+  const passages: Passage[] = [];
+  for (const line of lines) {
+    const heading = levelOf(line);
+    const open = passages.at(-1);
+    if (heading === null && open && continues(open, line)) {
+      open.text += open.text.endsWith('-') ? line.text : ` ${line.text}`;
+      open.lastY = line.y;
+    } else passages.push({ ...line, lastY: line.y, heading, bullet: BULLET.test(line.text) });
+  }
+  return passages;
+}
+
+function toBlock(item: Passage | PlacedImage): DocumentBlock {
+  if ('image' in item) return { kind: 'image', image: item.image };
+  if (item.heading !== null) return { kind: 'heading', level: item.heading, text: item.text };
+  const text = item.text.replace(BULLET, '');
+  return { kind: 'para', text, html: paragraph(text), ...(item.bullet && { list: { ordered: false, level: 0 } }) };
+}
+
+export function layoutBlocks(runs: TextRun[], images: PlacedImage[]): DocumentBlock[] {
+  const isAbove = (a: PlacedImage, b: Passage) => (a.page - b.page || a.y - b.y) < 0;
+  const pictures = images.toSorted((a, b) => a.page - b.page || a.y - b.y);
+  // A merge rather than a sort: text keeps its reading order, which in columns is not that of its heights.
+  const items: (Passage | PlacedImage)[] = [];
+  let next = 0;
+  for (const passage of toPassages(withoutRunningLines(toLines(runs)))) {
+    while (next < pictures.length && isAbove(pictures[next]!, passage)) items.push(pictures[next++]!);
+    items.push(passage);
+  }
+  return [...items, ...pictures.slice(next)].map(toBlock);
+}

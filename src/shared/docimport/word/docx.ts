@@ -1,0 +1,93 @@
+import { escapeHtml } from '../../export/richtext/entities';
+import { type DocumentBlock, DocumentError, type ImportedDocument } from '../document';
+import { child, descendants, isElement, parseXml, textOf, type XmlElement } from '../xml';
+import { readNumbering, readStyles, valueAt } from './definitions';
+import { Pictures } from './pictures';
+import { unpackDocx, XML_PARTS } from './unpack';
+
+const AROUND_PARAGRAPHS = new Set(['w:tbl', 'w:tr', 'w:tc', 'w:sdt', 'w:sdtContent', 'w:body']);
+const AROUND_RUNS = new Set([
+  'w:hyperlink',
+  'w:smartTag',
+  'w:ins',
+  'w:moveTo',
+  'w:sdtContent',
+  'w:sdt',
+  'w:fldSimple',
+]);
+const MARKS = new Map([
+  ['w:tab', ' '],
+  ['w:br', '\n'],
+  ['w:cr', '\n'],
+]);
+
+/** The elements of a name that are reached through `wrappers` only. */
+function collect(parent: XmlElement, name: string, wrappers: Set<string>, found: XmlElement[] = []) {
+  for (const node of parent.children) {
+    if (!isElement(node)) continue;
+    if (node.name === name) found.push(node);
+    else if (wrappers.has(node.name)) collect(node, name, wrappers, found);
+  }
+  return found;
+}
+
+function isOn(run: XmlElement, format: string): boolean {
+  const setting = child(child(run, 'w:rPr'), format);
+  return !!setting && !['0', 'false', 'off'].includes(valueAt(setting) ?? '');
+}
+
+function readRun(run: XmlElement): { text: string; html: string } {
+  let text = '';
+  let html = '';
+  for (const node of run.children.filter(isElement)) {
+    const mark = MARKS.get(node.name);
+    const piece = mark ?? (node.name === 'w:t' ? textOf(node) : '');
+    text += piece;
+    html += mark === '\n' ? '<br>' : escapeHtml(piece);
+  }
+  if (html && isOn(run, 'w:b')) html = `<strong>${html}</strong>`;
+  if (html && isOn(run, 'w:i')) html = `<em>${html}</em>`;
+  return { text, html };
+}
+
+async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
+  const files = await unpackDocx(bytes);
+  const part = (path: string) => parseXml(new TextDecoder().decode(files.get(path)));
+  const styles = readStyles(part(XML_PARTS.styles));
+  const isOrdered = readNumbering(part(XML_PARTS.numbering));
+  const pictures = new Pictures(files, part(XML_PARTS.relationships));
+
+  function textBlock(paragraph: XmlElement, runs: XmlElement[]): DocumentBlock[] {
+    const pieces = runs.map(readRun);
+    const text = pieces.map((piece) => piece.text).join('');
+    if (!text.trim()) return [];
+    const properties = child(paragraph, 'w:pPr');
+    const style = styles.get(valueAt(properties, 'w:pStyle') ?? '');
+    if (style?.heading !== undefined) return [{ kind: 'heading', level: style.heading, text: text.trim() }];
+    const html = pieces.map((piece) => piece.html).join('');
+    const block = { kind: 'para', text, html: `<p>${html.trim()}</p>` } as const;
+    const numId = valueAt(properties, 'w:numPr', 'w:numId') ?? style?.numId;
+    if (!numId || numId === '0') return [block];
+    const level = Number(valueAt(properties, 'w:numPr', 'w:ilvl')) || 0;
+    return [{ ...block, list: { ordered: isOrdered(numId, level), level } }];
+  }
+
+  const [body] = descendants(part(XML_PARTS.document), 'w:body');
+  const blocks = (body ? collect(body, 'w:p', AROUND_PARAGRAPHS) : []).flatMap((paragraph) => {
+    const runs = collect(paragraph, 'w:r', AROUND_RUNS);
+    const images = runs.flatMap((run) => pictures.inRun(run));
+    return [...textBlock(paragraph, runs), ...images.map((image) => ({ kind: 'image', image }) as const)];
+  });
+  const [title] = descendants(part(XML_PARTS.core), 'dc:title');
+  return { title: title ? textOf(title).trim() : '', blocks, images: pictures.images };
+}
+
+/** Fails only with a `DocumentError`. */
+export async function readDocx(bytes: Uint8Array): Promise<ImportedDocument> {
+  try {
+    return await parseDocx(bytes);
+  } catch (cause) {
+    if (cause instanceof DocumentError) throw cause;
+    throw new DocumentError('This Word document couldn’t be read. It may be damaged or too complex.', { cause });
+  }
+}

@@ -1,0 +1,68 @@
+import type { Crop, ImportedImage } from '../document';
+import { extensionOf } from '../documentFiles';
+import { child, descendants, walk, type XmlElement } from '../xml';
+
+const MIME = new Map([
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['gif', 'image/gif'],
+  ['bmp', 'image/bmp'],
+  ['webp', 'image/webp'],
+]);
+
+/** `whole` is what a bare number is a share of. A negative share pads the picture and hides nothing. */
+function cropOf(element: XmlElement | undefined, sides: string[], whole: number): Crop | undefined {
+  const [left = 0, top = 0, right = 0, bottom = 0] = sides.map((side) => {
+    const value = element?.attrs.get(side) ?? '';
+    const unit = value.endsWith('%') ? 100 : value.endsWith('f') ? 65_536 : whole;
+    return Math.min(1, Math.max(0, Number.parseFloat(value) / unit || 0));
+  });
+  return left || top || right || bottom ? { left, top, right, bottom } : undefined;
+}
+
+/** The pictures that a document uses. Each is kept once for each way it is cropped. */
+export class Pictures {
+  readonly images: ImportedImage[] = [];
+  private readonly indexes = new Map<string, number>();
+  private readonly targets: Map<string | undefined, string | undefined>;
+
+  constructor(
+    private readonly files: Map<string, Uint8Array>,
+    relationships: XmlElement,
+  ) {
+    this.targets = new Map(
+      descendants(relationships, 'Relationship').map(({ attrs }) => [attrs.get('Id'), attrs.get('Target')]),
+    );
+  }
+
+  /** The indexes of a run's pictures. */
+  inRun(run: XmlElement): number[] {
+    const found: (number | undefined)[] = [];
+    walk(run, ({ name, attrs }, parent) => {
+      if (name !== 'a:blip') return;
+      const crop = cropOf(child(parent, 'a:srcRect'), ['l', 't', 'r', 'b'], 100_000);
+      found.push(this.resolve(attrs.get('r:embed'), crop));
+    });
+    for (const legacy of descendants(run, 'v:imagedata')) {
+      const crop = cropOf(legacy, ['cropleft', 'croptop', 'cropright', 'cropbottom'], 1);
+      found.push(this.resolve(legacy.attrs.get('r:id'), crop));
+    }
+    return found.filter((index) => index !== undefined);
+  }
+
+  private resolve(id: string | undefined, crop: Crop | undefined): number | undefined {
+    const target = id && this.targets.get(id);
+    if (!target) return undefined;
+    const path = target.startsWith('/') ? target.slice(1) : `word/${target.replace(/^\.\//, '')}`;
+    const bytes = this.files.get(path);
+    const mime = MIME.get(extensionOf(path));
+    if (!bytes || !mime) return undefined;
+    const key = JSON.stringify([path, crop]);
+    if (!this.indexes.has(key)) {
+      this.indexes.set(key, this.images.length);
+      this.images.push({ bytes, mime, ...(crop && { crop }) });
+    }
+    return this.indexes.get(key);
+  }
+}
