@@ -1,8 +1,8 @@
-import { readFileSync } from 'node:fs';
 import { type BrowserPage, openBrowserPage } from '../test/support/browserPage';
 import type { Drawing } from '../test/support/pictures/page';
 import { sampleMarks, sampleStep } from '../test/support/pictures/samples';
 import { median, printTable } from './lib/compare';
+import { peakMemory } from './lib/peakMemory';
 import { sampleScreens } from './lib/sampleScreens';
 
 declare const drawing: Drawing;
@@ -16,7 +16,7 @@ try {
   const annotations = sampleMarks.filter(({ id }) => MARKS.includes(id));
   const steps = files.map((imagePath) => sampleStep({ imagePath, annotations }));
   const times = await opened.page.evaluate(drawAll, steps);
-  const memory = await peakMemory(opened);
+  const memory = await peakMemory(opened.browser);
 
   const [app, bare] = [median(times.app), median(times.bare)];
   printTable([
@@ -64,13 +64,4 @@ async function drawAll(steps: Parameters<Drawing['rasterizeStep']>[0][]) {
     });
   }
   return times;
-}
-
-/** Of the page that drew the pictures, in MB. */
-async function peakMemory({ browser }: BrowserPage): Promise<number> {
-  const session = await browser.newBrowserCDPSession();
-  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
-  const pages = processInfo.filter(({ type }) => type === 'renderer').sort((a, b) => b.cpuTime - a.cpuTime);
-  const status = readFileSync(`/proc/${pages[0]?.id}/status`, 'utf8');
-  return Math.round(Number(status.match(/VmHWM:\s+(\d+)/)?.[1]) / 1024);
 }

@@ -62,6 +62,7 @@ const forTesting = {
   'poppler-utils': () => command('pdftotext'),
   ffmpeg: () => command('ffprobe'),
   sox: () => command('sox'),
+  'libreoffice-writer': () => command('lowriter'),
   trayer: () => command('trayer'),
   'libglib2.0-bin': () => command('gio'),
   'gnome-keyring': () => command('gnome-keyring-daemon'),

@@ -36,7 +36,9 @@ async function dropFile(): Promise<void> {
     async () => {
       await desktop.xdotool('mouseup', '1', 'mousemove', '250', '105', 'sleep', '0.3', 'mousedown', '1');
       for (const at of ['300', '500', '800']) await desktop.xdotool('mousemove', at, at, 'sleep', '0.1');
-      await page.getByText('Drop guide files to import them').waitFor({ timeout: 2000 });
+      await page
+        .getByText('Drop guide files, documents or recordings to import them')
+        .waitFor({ timeout: 2000 });
     },
     { timeout: 20_000 },
   );

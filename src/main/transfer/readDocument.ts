@@ -1,5 +1,5 @@
 import { open } from 'node:fs/promises';
-import { isDocumentFile } from '@shared/docimport/documentFiles';
+import { isDocumentFile, NOT_A_DOCUMENT } from '@shared/docimport/documentFiles';
 import { PlainError } from '../errors';
 
 const MAX_DOCUMENT_BYTES = 2 * 1024 * 1024 * 1024;
@@ -8,8 +8,7 @@ const PIECE = 64 * 1024 * 1024;
 
 /** All bytes of a file that a guide can be made from. */
 export async function readDocument(path: string): Promise<Uint8Array> {
-  if (!isDocumentFile(path))
-    throw new PlainError('Only Word (.docx), PDF and video files can be turned into guides');
+  if (!isDocumentFile(path)) throw new PlainError(NOT_A_DOCUMENT);
   const file = await open(path);
   try {
     const { size } = await file.stat();

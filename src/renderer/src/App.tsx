@@ -12,6 +12,7 @@ import { GlobalCommands } from './frame/GlobalCommands';
 import { CaptureFromTray, OpenFilesFromWindows, OpenGuideAfterCapture } from './frame/listeners';
 import { Pages } from './frame/Pages';
 import { type Startup, startUp } from './frame/startUp';
+import { DocumentImportHost } from './import/DocumentImportHost';
 import './app.css';
 
 export function App() {
@@ -46,6 +47,7 @@ export function App() {
       </div>
       <VideoRecorderHost />
       <ReplaceHost />
+      <DocumentImportHost />
       <DialogHost />
       <CommandPalette />
       <GlobalCommands />

@@ -17,5 +17,10 @@ export const isDocumentFile = (name: string) => documentKind(name) !== null;
 
 /** The title of a guide whose document has none. */
 export function baseName(name: string): string {
-  return name.replace(/\.[^.]*$/, '').replace(/_+/g, ' ').trim() || 'Imported guide';
+  return (
+    name
+      .replace(/\.[^.]*$/, '')
+      .replace(/_+/g, ' ')
+      .trim() || 'Imported guide'
+  );
 }

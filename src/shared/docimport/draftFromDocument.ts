@@ -102,13 +102,15 @@ class DraftBuilder {
     else if (numbered(text))
       this.start(text, { depth: NUM_HEADING.exec(text)?.groups?.number?.includes('.') ? 1 : 0 });
     else if (!this.hasSteps) this.start(text);
-    else if (this.steps.length || this.intro.length || heading.level <= 2) this.start(text, { section: true });
+    else if (this.steps.length || this.intro.length || heading.level <= 2)
+      this.start(text, { section: true });
   }
 
   private addParagraph(block: ParagraphBlock): void {
     if (this.zone === 'skip') return;
     if (this.zone === 'intro') this.intro.push(richText(block));
-    else if (isStepParagraph(block)) this.start(block.text, { depth: block.list?.level && this.begun ? 1 : 0 });
+    else if (isStepParagraph(block))
+      this.start(block.text, { depth: block.list?.level && this.begun ? 1 : 0 });
     else if (!this.takeNote(cleanText(block.text))) this.addText(block);
   }
 
@@ -120,7 +122,8 @@ class DraftBuilder {
     else if (this.label) {
       this.current.notes.push({ type: this.label, title: '', text });
       this.label = null;
-    } else if (labelled) this.current.notes.push({ type: noteType(labelled[1]!), title: '', text: labelled[2]! });
+    } else if (labelled)
+      this.current.notes.push({ type: noteType(labelled[1]!), title: '', text: labelled[2]! });
     else return false;
     return true;
   }

@@ -10,7 +10,7 @@ import { useDropTarget } from '@/lib/useDropTarget';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { useLibrary } from '@/stores/library';
 import { useSyncBadges } from '@/stores/syncBadges';
-import { droppedGuideFiles } from './library/droppedGuideFiles';
+import { droppedImport } from './library/droppedImport';
 import { EmptyState } from './library/EmptyState';
 import { GuideImport, useImportRequest } from './library/GuideImport';
 import { GuideTable } from './library/GuideTable';
@@ -57,9 +57,10 @@ export function LibraryPage() {
   };
 
   const dropTarget = useDropTarget(hasFiles, async (event) => {
-    const paths = await attempt(() => droppedGuideFiles(event));
-    if (paths?.length) setImport(paths);
-    else if (paths) toast('Drop guide files (.dovra, .flgg)', 'error');
+    const request = await attempt(() => droppedImport(event));
+    if (request) setImport(request);
+    else if (request === null)
+      toast('Drop guide files (.dovra, .flgg), a Word or PDF document, or a screen recording', 'error');
   });
 
   return (
@@ -70,7 +71,7 @@ export function LibraryPage() {
         {list()}
         <div className="library-drop">
           <FileDown size={28} />
-          Drop guide files to import them
+          Drop guide files, documents or recordings to import them
         </div>
       </div>
       {tagged && <TagsDialog guideIds={tagged} onClose={() => setTagged(null)} />}

@@ -24,7 +24,9 @@ function headingLevels(lines: TextLine[]): (line: TextLine) => number | null {
   return (line) => {
     if (isBig(line)) return Math.min(3, sizes.indexOf(Math.round(line.size)) + 1);
     const { bold, text } = line;
-    return bold && text.length <= 70 && !/[.:,;]$/.test(text) && !STEP_START.test(text) ? sizes.length + 1 : null;
+    return bold && text.length <= 70 && !/[.:,;]$/.test(text) && !STEP_START.test(text)
+      ? sizes.length + 1
+      : null;
   };
 }
 
@@ -52,7 +54,12 @@ function toBlock(item: Passage | PlacedImage): DocumentBlock {
   if ('image' in item) return { kind: 'image', image: item.image };
   if (item.heading !== null) return { kind: 'heading', level: item.heading, text: item.text };
   const text = item.text.replace(BULLET, '');
-  return { kind: 'para', text, html: paragraph(text), ...(item.bullet && { list: { ordered: false, level: 0 } }) };
+  return {
+    kind: 'para',
+    text,
+    html: paragraph(text),
+    ...(item.bullet && { list: { ordered: false, level: 0 } }),
+  };
 }
 
 export function layoutBlocks(runs: TextRun[], images: PlacedImage[]): DocumentBlock[] {

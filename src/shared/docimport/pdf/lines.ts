@@ -51,7 +51,11 @@ export function withoutRunningLines(lines: TextLine[]): TextLine[] {
 }
 
 /** The items whose key is found on at least `needed` pages. */
-export function recurring<T extends { page: number }>(items: T[], keyOf: (item: T) => string, needed: number) {
+export function recurring<T extends { page: number }>(
+  items: T[],
+  keyOf: (item: T) => string,
+  needed: number,
+) {
   const pages = new Map<string, Set<number>>();
   for (const item of items) {
     const key = keyOf(item);

@@ -10,7 +10,8 @@ export interface PagePicture extends Rect {
 const SLACK = 1;
 
 const area = ({ width, height }: Rect) => width * height;
-const placeKey = ({ x, y, width, height }: Rect) => [x, y, width, height].map((n) => Math.round(n / 4)).join();
+const placeKey = ({ x, y, width, height }: Rect) =>
+  [x, y, width, height].map((n) => Math.round(n / 4)).join();
 
 const contains = (outer: Rect, inner: Rect) =>
   inner.x >= outer.x - SLACK &&

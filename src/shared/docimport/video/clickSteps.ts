@@ -40,13 +40,19 @@ export function clickStep(
   const click = toPixels(fx, fy);
   const shares = element?.bounds;
   const bounds = shares
-    ? { ...toPixels(shares.fx, shares.fy), width: Math.round(shares.fw * width), height: Math.round(shares.fh * height) }
+    ? {
+        ...toPixels(shares.fx, shares.fy),
+        width: Math.round(shares.fw * width),
+        height: Math.round(shares.fh * height),
+      }
     : null;
   const capture = {
     ...(app && { app }),
     ...(window && { window }),
     ...(url && { url }),
-    ...(element && { element: { name: element.name, controlType: element.controlType, ...(bounds && { bounds }) } }),
+    ...(element && {
+      element: { name: element.name, controlType: element.controlType, ...(bounds && { bounds }) },
+    }),
   };
   return {
     click,

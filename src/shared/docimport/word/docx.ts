@@ -88,6 +88,8 @@ export async function readDocx(bytes: Uint8Array): Promise<ImportedDocument> {
     return await parseDocx(bytes);
   } catch (cause) {
     if (cause instanceof DocumentError) throw cause;
-    throw new DocumentError('This Word document couldn’t be read. It may be damaged or too complex.', { cause });
+    throw new DocumentError('This Word document couldn’t be read. It may be damaged or too complex.', {
+      cause,
+    });
   }
 }

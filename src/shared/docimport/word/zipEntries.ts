@@ -49,7 +49,12 @@ export function zipEntries(bytes: Uint8Array, wanted: (name: string) => boolean)
       const header = wide(u32(at + 42));
       const data = header + 30 + u16(header + 26) + u16(header + 28);
       if (data + packedSize > bytes.length) throw new Error('Truncated ZIP entry');
-      entries.push({ name, declaredSize, method: u16(at + 10), packed: bytes.subarray(data, data + packedSize) });
+      entries.push({
+        name,
+        declaredSize,
+        method: u16(at + 10),
+        packed: bytes.subarray(data, data + packedSize),
+      });
     }
     at = extraEnd + u16(at + 32);
   }

@@ -1,8 +1,10 @@
+import { BetaLabel } from '@/components/ui/BetaLabel';
 import { Button } from '@/components/ui/Button';
-import type { RecordedVideo, RecorderProps } from './recorderSession';
+import type { DocumentSource } from '@/import/documentSource';
+import type { RecorderProps } from './recorderSession';
 
 interface RecorderFooterProps extends RecorderProps {
-  onMakeGuide?: (video: RecordedVideo) => void;
+  onMakeGuide: (video: DocumentSource) => void;
 }
 
 export function RecorderFooter({ state, session, onMakeGuide }: RecorderFooterProps) {
@@ -49,11 +51,9 @@ export function RecorderFooter({ state, session, onMakeGuide }: RecorderFooterPr
           <Button disabled={busy} onClick={() => session.close()}>
             Discard
           </Button>
-          {onMakeGuide && (
-            <Button disabled={busy} onClick={() => session.makeGuide(onMakeGuide)}>
-              Make a guide… <span className="recorder-beta">Beta</span>
-            </Button>
-          )}
+          <Button disabled={busy} onClick={() => session.makeGuide(onMakeGuide)}>
+            Make a guide… <BetaLabel />
+          </Button>
           <Button variant="primary" disabled={busy} onClick={() => session.save()}>
             {saving ? 'Saving…' : 'Save video…'}
           </Button>

@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Modal } from '@/components/ui/Modal';
+import type { DocumentSource } from '@/import/documentSource';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { RecorderFooter } from './RecorderFooter';
 import { RecordingStatus, RecoveryNotice, VideoPreview } from './RecorderViews';
-import { type RecordedVideo, RecorderSession } from './recorderSession';
+import { RecorderSession } from './recorderSession';
 import { SourceChooser } from './SourceChooser';
 import './videoRecorder.css';
 
@@ -13,7 +14,7 @@ const CLOCK_MS = 250;
 interface VideoRecorderProps {
   onClose: () => void;
   /** Takes the recording on to become a guide. */
-  onMakeGuide?: (video: RecordedVideo) => void;
+  onMakeGuide: (video: DocumentSource) => void;
 }
 
 export function VideoRecorder({ onClose, onMakeGuide }: VideoRecorderProps) {

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
+import { openDocumentImport } from '@/import/DocumentImportHost';
 import { attempt } from '@/lib/actions';
 import { lazyNamed } from '@/lib/lazyNamed';
 
@@ -18,5 +19,5 @@ export function VideoRecorderHost() {
       if (await api.recording.recovery()) openVideoRecorder();
     });
   }, []);
-  return open && <VideoRecorder onClose={closeVideoRecorder} />;
+  return open && <VideoRecorder onClose={closeVideoRecorder} onMakeGuide={openDocumentImport} />;
 }

@@ -1,5 +1,4 @@
 import {
-  type ClickLog,
   DEFAULT_VIDEO_NAME,
   type RecordingPreview,
   type RecordingRecovery,
@@ -7,6 +6,7 @@ import {
 } from '@shared/recording';
 import { createStore } from 'zustand';
 import { confirm, toast } from '@/components/dialogs';
+import type { DocumentSource } from '@/import/documentSource';
 import { errorMessage } from '@/lib/errorMessage';
 import { recordingMimeType, Take } from './take';
 
@@ -28,15 +28,6 @@ export interface RecorderState {
   making: boolean;
   seconds: number;
   countdown: number;
-}
-
-/** A finished recording as the document import takes it. */
-export interface RecordedVideo {
-  name: string;
-  bytes: Uint8Array;
-  mime: string;
-  clicks?: ClickLog;
-  fromRecording: true;
 }
 
 const askToDiscard = (title: string, message: string) =>
@@ -183,7 +174,7 @@ export class RecorderSession {
   }
 
   /** The draft stays on disk until the import has made the guide. */
-  async makeGuide(openImport: (video: RecordedVideo) => void): Promise<void> {
+  async makeGuide(openImport: (video: DocumentSource) => void): Promise<void> {
     const { preview, name } = this.get();
     if (!preview) return;
     this.set({ making: true });

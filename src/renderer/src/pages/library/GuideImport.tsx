@@ -2,11 +2,13 @@ import type { ImportResult } from '@shared/transfer';
 import { useEffect, useState } from 'react';
 import { FolgeImportDialog } from '@/components/importDialog/FolgeImportDialog';
 import { ImportDialog } from '@/components/importDialog/ImportDialog';
+import { ImportDocumentDialog } from '@/import/DocumentImportHost';
+import type { DocumentSource } from '@/import/documentSource';
 import { goTo, routes } from '@/lib/routes';
 import { useLibrary } from '@/stores/library';
 
-/** What to import: guide files, by their paths, or the library of Folge. */
-export type ImportRequest = string[] | 'folge';
+/** What to import: guide files, by their paths, the library of Folge, or a document. */
+export type ImportRequest = string[] | 'folge' | DocumentSource;
 
 /** The import that is open. Files that were opened with the app wait until it is closed. */
 export function useImportRequest() {
@@ -35,6 +37,7 @@ interface GuideImportProps {
 
 export function GuideImport({ request, ...props }: GuideImportProps) {
   if (request === 'folge') return <FolgeImportDialog onDone={openSingle} {...props} />;
+  if (!Array.isArray(request)) return <ImportDocumentDialog source={request} {...props} />;
   return (
     <ImportDialog
       title="Import guides"

@@ -1,3 +1,4 @@
+import { fileName } from '@shared/fileName';
 import { Download } from 'lucide-react';
 import { toast } from '@/components/dialogs';
 import { Menu } from '@/components/ui/Menu';
@@ -12,6 +13,10 @@ export function ImportMenu({ onImport }: { onImport: (request: ImportRequest) =>
   const chooseFiles = async () => {
     const paths = await attempt(() => api.transfer.chooseFiles());
     if (paths?.length) onImport(paths);
+  };
+  const chooseDocument = async () => {
+    const path = await attempt(() => api.transfer.chooseDocument());
+    if (path) onImport({ name: fileName(path), path });
   };
   const importFolge = () => {
     if (folgeFound) onImport('folge');
@@ -34,6 +39,7 @@ export function ImportMenu({ onImport }: { onImport: (request: ImportRequest) =>
       }
       items={[
         { label: 'Guide files (.dovra, Folge .flgg)…', onSelect: chooseFiles },
+        { label: 'Word, PDF or screen recording…', onSelect: chooseDocument },
         {
           label: folgeFound ? 'Everything from Folge on this PC…' : 'From Folge on this PC (not found)',
           onSelect: importFolge,

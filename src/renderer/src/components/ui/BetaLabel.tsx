@@ -1,0 +1,3 @@
+import './betaLabel.css';
+
+export const BetaLabel = () => <span className="beta-label">Beta</span>;

@@ -1,0 +1,96 @@
+import type { ImportedDocument, ImportedImage } from '@shared/docimport/document';
+import {
+  defaultSceneOptions,
+  type FrameSample,
+  greyLevels,
+  pickScenes,
+  type SceneOptions,
+  sampleTimes,
+  withinVideo,
+} from '@shared/docimport/video/scenes';
+import { blobOf, newContext, pngBytes } from './pictures';
+import { inTurn, type OnProgress } from './progress';
+
+const THUMBNAIL_WIDTH = 64;
+const MAX_WIDTH = 1920;
+const FAR_BEYOND_THE_END = 10_000_000;
+
+const unplayable = () => new Error('This video can’t be played. Try MP4 (H.264) or WebM.');
+
+function once(video: HTMLVideoElement, event: string): Promise<void> {
+  const listening = new AbortController();
+  return new Promise<void>((resolve, reject) => {
+    // After an error between two seeks, no further event comes.
+    if (video.error) reject(unplayable());
+    video.addEventListener(event, () => resolve(), { signal: listening.signal });
+    video.addEventListener('error', () => reject(unplayable()), { signal: listening.signal });
+  }).finally(() => listening.abort());
+}
+
+function seek(video: HTMLVideoElement, time: number): Promise<void> {
+  video.currentTime = time;
+  return once(video, 'seeked');
+}
+
+async function load(video: HTMLVideoElement, address: string): Promise<void> {
+  Object.assign(video, { muted: true, preload: 'auto', src: address });
+  await once(video, 'loadedmetadata');
+  // A file that was written as a stream tells its duration only at its end.
+  if (!Number.isFinite(video.duration)) {
+    await seek(video, FAR_BEYOND_THE_END);
+    await seek(video, 0);
+  }
+  if (!Number.isFinite(video.duration) || video.duration <= 0 || !video.videoWidth) throw unplayable();
+}
+
+function sampler(video: HTMLVideoElement): (time: number) => Promise<FrameSample> {
+  const context = newContext(
+    THUMBNAIL_WIDTH,
+    Math.max(8, (THUMBNAIL_WIDTH * video.videoHeight) / video.videoWidth),
+  );
+  const { width, height } = context.canvas;
+  return async (time) => {
+    await seek(video, time);
+    context.drawImage(video, 0, 0, width, height);
+    return { time, pixels: greyLevels(context.getImageData(0, 0, width, height).data) };
+  };
+}
+
+async function screenshot(video: HTMLVideoElement, time: number): Promise<ImportedImage> {
+  await seek(video, time);
+  // Measured per frame: a recorded window can change its size.
+  const scale = Math.min(1, MAX_WIDTH / video.videoWidth);
+  const context = newContext(video.videoWidth * scale, video.videoHeight * scale);
+  const { width, height } = context.canvas;
+  context.drawImage(video, 0, 0, width, height);
+  return { bytes: await pngBytes(context.canvas), mime: 'image/png', width, height };
+}
+
+/** Takes screenshots at the times `at`, or else wherever the scene changes. */
+export async function readVideo(
+  bytes: Uint8Array,
+  mime: string | undefined,
+  options: SceneOptions = defaultSceneOptions,
+  onProgress: OnProgress,
+  signal?: AbortSignal,
+  at?: number[],
+): Promise<Required<ImportedDocument>> {
+  const each = inTurn(onProgress, signal);
+  const video = document.createElement('video');
+  const address = URL.createObjectURL(blobOf(bytes, mime || 'video/mp4'));
+  try {
+    await load(video, address);
+    const { duration } = video;
+    const times =
+      at?.map((time) => withinVideo(time, duration)) ??
+      pickScenes(await each('Watching the recording', sampleTimes(duration), sampler(video)), options);
+    const images = await each('Taking screenshots', times, (time) => screenshot(video, time));
+    const blocks = images.map((_, image) => ({ kind: 'image', image }) as const);
+    return { title: '', blocks, images, video: { times, duration } };
+  } finally {
+    // Releases the decoder.
+    video.removeAttribute('src');
+    video.load();
+    URL.revokeObjectURL(address);
+  }
+}

@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest';
+import type { DocumentBlock } from './document';
+import { draftFromDocument } from './draftFromDocument';
+import { splitTitle } from './splitTitle';
+
+/** "#" starts a heading, "+" and "++" an ordered item, "*" a bullet; a number is a picture. */
+function block(line: string | number): DocumentBlock {
+  if (typeof line === 'number') return { kind: 'image', image: line };
+  const [, mark = '', text = ''] = /^(?:([#+*]+) )?(.*)$/s.exec(line)!;
+  if (mark[0] === '#') return { kind: 'heading', level: mark.length, text };
+  const list = mark ? { ordered: mark[0] === '+', level: mark.length - 1 } : undefined;
+  return { kind: 'para', text, html: `<p>${text}</p>`, list };
+}
+
+const draft = (lines: (string | number)[], title = '') =>
+  draftFromDocument({ title, blocks: lines.map(block), images: [] }, 'File');
+
+const LONG = 'x'.repeat(95);
+const NEARLY_FULL = 'y'.repeat(70);
+
+test.each([
+  {
+    name: 'a procedure',
+    lines: [
+      0,
+      '### Small',
+      '## Prepare',
+      1,
+      '+ Open it.',
+      2,
+      '* a',
+      '* b',
+      '++ Look:',
+      'Step 2: Close\n',
+      3,
+      4,
+    ],
+    steps: [
+      '# Prepare',
+      'Screenshot 1',
+      'Open it 2 <ul><li><p>a</p></li><li><p>b</p></li></ul>',
+      '> Look',
+      'Close 3',
+      'Close (continued) 4',
+    ],
+  },
+  {
+    name: 'notes',
+    lines: ['Note: early', '1. Go', 'Warning:', 'Hot', 'Tip – Wait', 'Important: Stop'],
+    intro: '<p>Note: early</p>',
+    steps: ['Go warning:Hot success:Wait error:Stop'],
+  },
+  {
+    name: 'contents, an overview and numbered headings',
+    lines: ['## Contents', '1. One', 0, '## Overview', '+ Why', '## 1. One', '### 1.1 Two', '## Overview'],
+    intro: '<ul><li><p>Why</p></li></ul>',
+    steps: ['One', '> Two', '# Overview'],
+  },
+  { name: 'headings only', lines: ['## One', 'Text', '## Two'], steps: ['One <p>Text</p>', 'Two'] },
+  {
+    name: 'prose, whose short lines stay unless they title a picture',
+    lines: ['Hello', 'First', 0, 'Port: 25', 'Second', LONG, 1, 'Done', 'Bye'],
+    intro: '<p>Hello</p>',
+    steps: [`First 0 <p>Port: 25</p><p>${LONG}</p>`, 'Second 1 <p>Done</p><p>Bye</p>'],
+  },
+  {
+    name: 'a title that stops growing',
+    lines: [`1. ${NEARLY_FULL}`, 0, 1, 2],
+    steps: [`${NEARLY_FULL} 0`, `${NEARLY_FULL} (continued) 1`, `${NEARLY_FULL} (continued) 2`],
+  },
+])('$name', ({ lines, intro = '', steps }) => {
+  const made = draft(lines);
+  const outline = made.steps.map(({ section, depth, title, image, html, notes }) =>
+    [
+      section ? '#' : depth ? '>' : '',
+      title,
+      image,
+      html,
+      ...notes.map(({ type, text }) => `${type}:${text}`),
+    ]
+      .filter((part) => part !== '' && part !== null)
+      .join(' '),
+  );
+  expect([made.introHtml, outline]).toEqual([intro, steps]);
+});
+
+test.each([
+  [['## setup', '1. Go'], 'Setup', 'Setup', 1],
+  [[' ', '# Setup', '1. Go'], '', 'Setup', 1],
+  [[0, '# Setup', '1. Go'], '', 'File', 2],
+  [['# Setup', '1. Go'], 'Other', 'Other', 2],
+])('the title of %j with the property "%s"', (lines, property, title, steps) => {
+  expect(draft(lines, property)).toMatchObject({ title, steps: { length: steps } });
+});
+
+test('a long line is split at its first sentence, or else cut at a word', () => {
+  expect(splitTitle(`Open it. ${LONG}`)).toEqual({ title: 'Open it', rest: LONG });
+  const line = `${NEARLY_FULL}, and in the ${LONG}`;
+  expect(splitTitle(line)).toEqual({ title: `${NEARLY_FULL}…`, rest: line });
+});

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import { layoutBlocks, type PlacedImage } from './layout';
+import type { TextRun } from './lines';
+import { screenshotsAmong } from './pictures';
+
+const run = (text: string, y: number, more: Partial<TextRun> = {}): TextRun => ({
+  page: 1,
+  x: 0,
+  y,
+  width: 50,
+  size: 10,
+  bold: false,
+  text,
+  ...more,
+});
+
+const layout = (runs: TextRun[], images: PlacedImage[] = []) =>
+  layoutBlocks(runs, images).map((block) => {
+    if (block.kind === 'image') return block.image;
+    return block.kind === 'heading'
+      ? `h${block.level} ${block.text}`
+      : `${block.list ? '* ' : ''}${block.text}`;
+  });
+
+test('only a real gap between two runs is a blank', () => {
+  expect(layout([run('C', 0), run('lick', 1, { x: 51 }), run('here', 0, { x: 104 })])).toEqual([
+    'Click here',
+  ]);
+});
+
+test('lines join into paragraphs, except at bullets, steps and notes', () => {
+  const lines = ['A well-', 'known', 'fact', '• One', 'more', '2. Go', 'Warning:', 'Hot', 'Tip - Wait'];
+  expect(layout([...lines.map((text, at) => run(text, at * 12)), run('Far', 200)])).toEqual([
+    'A well-known fact',
+    '* One more',
+    '2. Go',
+    'Warning:',
+    'Hot',
+    'Tip - Wait',
+    'Far',
+  ]);
+});
+
+test('larger sizes and short bold lines rank as headings', () => {
+  const big = [24, 18, 14, 13].map((size, at) => run('H', at * 40, { size }));
+  const bold = ['Bold', 'Step 1: Go', 'Then:'].map((text, at) => run(text, 200 + at * 40, { bold: true }));
+  expect(layout([...big, ...bold])).toEqual([
+    'h1 H',
+    'h2 H',
+    'h3 H',
+    'h3 H',
+    'h5 Bold',
+    'Step 1: Go',
+    'Then:',
+  ]);
+});
+
+test('a header or footer goes only when enough pages have it', () => {
+  const runs = [1, 2, 3, 4, 5, 6].flatMap((page) => [
+    run(page < 3 ? 'Draft' : `Part ${page}`, 10, { page }),
+    run(`Acme, page ${page} of 6`, 800, { page }),
+  ]);
+  expect(layout(runs)).toEqual(['Draft', 'Draft', 'Part 3', 'Part 4', 'Part 5', 'Part 6']);
+});
+
+test('pictures go between the text by page and height', () => {
+  const images = [
+    { page: 2, y: 0, image: 0 },
+    { page: 1, y: 300, image: 1 },
+    { page: 1, y: 50, image: 2 },
+  ];
+  expect(layout([run('a', 10), run('b', 200)], images)).toEqual(['a', 2, 'b', 1, 0]);
+});
+
+test('icons, logos and shadows are not screenshots', () => {
+  const at = (page: number, x: number, width: number, height = width) => ({ page, x, y: x, width, height });
+  const kept = [at(1, 105, 200), at(2, 105, 200), at(3, 100, 400), at(3, 150, 100), at(4, 100, 90)];
+  const logos = [1, 2, 3].map((page) => at(page, 0, 80));
+  const [shadow, twin, icon] = [at(1, 100, 220), at(4, 100, 90), at(5, 0, 59)];
+  expect(screenshotsAmong([...logos, shadow, twin, icon, ...kept])).toEqual(kept);
+});

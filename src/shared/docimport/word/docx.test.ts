@@ -1,0 +1,89 @@
+import { constants, deflateRawSync } from 'node:zlib';
+import { strToU8, zipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { readDocx } from './docx';
+
+const run = (text: string, format = '') => `<w:r><w:rPr>${format}</w:rPr><w:t>${text}</w:t></w:r>`;
+const p = (content: string, properties = '') => `<w:p><w:pPr>${properties}</w:pPr>${content}</w:p>`;
+const style = (id: string) => `<w:pStyle w:val="${id}"/>`;
+const item = (id: number, level = 0) =>
+  `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${id}"/></w:numPr>`;
+const picture = (id: string, crop = '') =>
+  `<w:r><pic:blipFill><a:blip r:embed="${id}"/><a:srcRect ${crop}/></pic:blipFill></w:r>`;
+
+function read(...body: string[]) {
+  const parts = {
+    'word/document.xml': `<w:document><w:body>${body.join('')}</w:body></w:document>`,
+    'word/styles.xml': `<w:style w:styleId="T"><w:name w:val="Title"/></w:style>
+      <w:style w:styleId="__proto__"><w:pPr><w:outlineLvl w:val="2"/></w:pPr></w:style>
+      <w:style w:styleId="L"><w:pPr>${item(1)}</w:pPr></w:style>`,
+    'word/numbering.xml': `<w:num w:numId="1"><w:abstractNumId w:val="7"/></w:num>
+      <w:abstractNum w:abstractNumId="7"><w:lvl w:ilvl="1"><w:numFmt w:val="bullet"/></w:lvl></w:abstractNum>`,
+    'word/_rels/document.xml.rels': `<Relationship Id="a" Target="media/a.PNG"/>
+      <Relationship Id="same" Target="/word/media/a.PNG"/><Relationship Id="emf" Target="media/b.emf"/>`,
+    'word/media/a.PNG': 'png',
+    'word/media/b.emf': 'emf',
+  };
+  return readDocx(
+    zipSync(Object.fromEntries(Object.entries(parts).map(([name, text]) => [name, strToU8(text)]))),
+  );
+}
+
+test('styles and numberings give headings and list items', async () => {
+  const properties = [style('T'), style('__proto__'), style('L'), item(1, 1), item(9), style('L') + item(0)];
+  const { blocks } = await read(...properties.map((one) => p(run('x'), one)));
+  expect(blocks.map((block) => ('level' in block ? block.level : 'list' in block && block.list))).toEqual([
+    0,
+    3,
+    { ordered: true, level: 0 },
+    { ordered: false, level: 1 },
+    { ordered: true, level: 0 },
+    false,
+  ]);
+});
+
+test('text keeps its formatting and reads as if all tracked changes were accepted', async () => {
+  const changes = ['del', 'ins', 'moveFrom', 'moveTo'].map((tag) => `<w:${tag}>${run(` ${tag}`)}</w:${tag}>`);
+  const { blocks } = await read(
+    p(`${run('&lt;a', '<w:b/><w:i/>')}<w:r><w:br/></w:r>${run('b', '<w:b w:val="off"/>')}`),
+    `<w:tbl><w:tr><w:tc>${p(changes.join(''))}</w:tc></w:tr></w:tbl>`,
+  );
+  expect(blocks).toEqual([
+    { kind: 'para', text: '<a\nb', html: '<p><em><strong>&lt;a</strong></em><br>b</p>' },
+    { kind: 'para', text: ' ins moveTo', html: '<p>ins moveTo</p>' },
+  ]);
+});
+
+test('a picture is kept once for each crop', async () => {
+  const { blocks, images } = await read(
+    p(['a', 'same', 'emf', 'constructor'].map((id) => picture(id)).join(''), style('T')),
+    p(picture('a', 'l="25000" b="-100"')),
+    p('<w:r><v:imagedata r:id="a" cropleft="16384f"/></w:r>'),
+  );
+  expect(blocks).toEqual([0, 0, 1, 1].map((image) => ({ kind: 'image', image })));
+  expect(images.map(({ crop }) => crop)).toEqual([undefined, { left: 0.25, top: 0, right: 0, bottom: 0 }]);
+});
+
+/** A package whose main part is `deflated` and claims to unpack to `declared` bytes. */
+function claiming(declared: number, deflated: Uint8Array): Uint8Array {
+  const zip = Buffer.from(zipSync({ 'word/document.xml': deflated }, { level: 0 }));
+  const entry = zip.lastIndexOf('PK\x01\x02');
+  zip.writeUInt16LE(8, entry + 10);
+  zip.writeUInt32LE(declared, entry + 24);
+  return zip;
+}
+
+const megabyte = deflateRawSync(Buffer.alloc(1 << 20), { finishFlush: constants.Z_FULL_FLUSH });
+const tooLarge = 'This Word document is too large to import.';
+const notWord = 'This file isn’t a Word document (.docx)';
+
+test.each([
+  ['declares 1 KB and holds 5 GB', claiming(1024, Buffer.concat(Array(5120).fill(megabyte))), tooLarge],
+  ['declares 65 MB', claiming(65 << 20, deflateRawSync('<a/>')), tooLarge],
+  ['breaks off', claiming(1 << 20, megabyte), notWord],
+  ['is text', strToU8('Hello'), notWord],
+  ['is another archive', zipSync({ 'a.txt': strToU8('Hello') }), notWord],
+  ['nests too deeply', claiming(1500, deflateRawSync('<a>'.repeat(500))), 'may be damaged or too complex.'],
+])('a file that %s is refused', async (_, bytes, message) => {
+  await expect(readDocx(bytes)).rejects.toThrow(message);
+});

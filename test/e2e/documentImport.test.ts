@@ -1,0 +1,218 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { Paragraph, TextRun } from 'docx';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { AiProvider } from '../support/aiProvider';
+import { howToDocument, listItem, picture, savedByOffice } from '../support/howToDocument';
+import { App } from './app';
+import { Desktop, whenFileEnds } from './desktop';
+
+const TITLE = 'Turn a document into a guide';
+const SLOW = { timeout: 20_000 };
+
+let desktop: Desktop;
+let app: App;
+let page: Page;
+
+const dialog = () => page.getByRole('dialog', { name: TITLE });
+const press = (name: string) =>
+  page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click();
+const filled = (background: string) =>
+  sharp({ create: { width: 800, height: 450, channels: 3, background } })
+    .png()
+    .toBuffer();
+const heading = (text: string) => new Paragraph({ text, heading: 'Heading2' });
+
+async function drop(path: string): Promise<void> {
+  await page.getByRole('button', { name: 'All guides' }).click();
+  const dataTransfer = await page.evaluateHandle(
+    ({ name, bytes }) => {
+      const transfer = new DataTransfer();
+      transfer.items.add(new File([new Uint8Array(bytes)], name));
+      return transfer;
+    },
+    { name: basename(path), bytes: [...readFileSync(path)] },
+  );
+  await page.locator('.library').dispatchEvent('drop', { dataTransfer });
+}
+
+/** Accepts the draft, and returns the guide's steps and picture files. */
+async function createGuide() {
+  await press('Create guide');
+  await page.waitForURL(/#\/guide\//);
+  const id = /guide\/([\w-]+)/.exec(page.url())![1]!;
+  const steps = await page.evaluate((guideId) => api.steps.list(guideId), id);
+  const files = readdirSync(app.userData, { recursive: true, encoding: 'utf8' })
+    .filter((path) => basename(dirname(path)) === id)
+    .map((path) => join(app.userData, path));
+  const pictures = steps.map(({ imagePath }) => files.find((file) => basename(file) === imagePath));
+  return { steps, files, pictures };
+}
+
+async function mainColour(file: string | Buffer | undefined): Promise<string> {
+  const { r, g, b } = (await sharp(file).stats()).dominant;
+  return r > g && r > b ? 'red' : b > g ? 'blue' : 'other';
+}
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  app = await App.start(desktop);
+  page = await app.page();
+});
+
+test('a chosen Word file gives sections, steps, a substep, a callout and one file per picture', async () => {
+  const screen = await filled('#2255dd');
+  const parts = unzipSync(
+    await howToDocument([
+      new Paragraph({ text: 'Reset a password', heading: 'Title' }),
+      heading('Sign in'),
+      listItem('Open the portal.'),
+      picture(screen),
+      listItem('Enter your name', 1),
+      new Paragraph('Warning:'),
+      new Paragraph('Never share it.'),
+      heading('Change it'),
+      listItem('Press Reset'),
+      picture(screen),
+      listItem('Check the result'),
+      picture(await filled('#dd2222')),
+    ]),
+  );
+  const cropLast = strFromU8(parts['word/document.xml']!).replace(
+    /(.*)<a:srcRect/s,
+    '$1<a:srcRect l="25000"',
+  );
+  const docx = zipSync({ ...parts, 'word/document.xml': strToU8(cropLast) });
+  const path = savedByOffice(docx, desktop.folder, 'reset.docx');
+
+  await page.getByRole('button', { name: 'Import', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Word, PDF or screen recording…' }).click();
+  await expect.poll(() => desktop.focusedWindow(), SLOW).toBe(TITLE);
+  // The file dialog ignores keys until it has read its folder.
+  await vi.waitFor(async () => {
+    await desktop.press('ctrl+l', 'ctrl+a');
+    await desktop.type(path);
+    await desktop.press('Return');
+    await dialog().waitFor({ timeout: 3000 });
+  }, SLOW);
+  await dialog().getByText('Found 4 steps, 3 screenshots').waitFor();
+  await desktop.screenshot('import-word');
+  const { steps, files, pictures } = await createGuide();
+  await page.getByText('Created “Reset a password” with 4 steps').waitFor();
+  const outline = steps.map(
+    ({ title, parentId, settings }) => `${settings.contentBlock ? '# ' : parentId ? '  ' : ''}${title}`,
+  );
+  expect(outline).toEqual([
+    '# Sign in',
+    'Open the portal',
+    '  Enter your name',
+    '# Change it',
+    'Press Reset',
+    'Check the result',
+  ]);
+  expect(steps[2]!.settings.textBlocks).toMatchObject([{ type: 'warning', description: 'Never share it.' }]);
+  expect(files).toHaveLength(2);
+  expect(await sharp(pictures[5]).metadata()).toMatchObject({ width: 600, height: 450 });
+});
+
+test('a PDF loses its page numbers and logo, and keeps the bold heading of its first page', async () => {
+  const screen = await filled('#2255dd');
+  const pages = [1, 2, 3, 4, 5].flatMap((n) => [
+    new Paragraph({ text: `Step ${n}: Open portal.example.com/${n}`, pageBreakBefore: n > 1 }),
+    picture(screen, 300 + 20 * n),
+  ]);
+  const bold = new Paragraph({ children: [new TextRun({ text: 'Getting in', bold: true })] });
+  const docx = await howToDocument([bold, ...pages], await filled('#dd2222'));
+  await drop(savedByOffice(docx, desktop.folder, 'portal.pdf'));
+  await dialog().getByText('Found 5 steps, 5 screenshots').waitFor();
+  expect(await page.getByLabel('Guide title').inputValue()).toBe('Getting in');
+  const { steps, pictures } = await createGuide();
+  expect(steps.map(({ title, description }) => title + description)).toEqual(
+    [1, 2, 3, 4, 5].map((n) => `Open portal.example.com/${n}`),
+  );
+  expect(await Promise.all(pictures.map(mainColour))).toEqual(Array(5).fill('blue'));
+});
+
+test.each([
+  ['notes.docx', 'This file isn’t a Word document (.docx)'],
+  ['notes.mp4', 'This video can’t be played. Try MP4 (H.264) or WebM.'],
+  ['notes.pdf', 'Invalid PDF structure.'],
+])('a text file named %s is refused', async (name, message) => {
+  writeFileSync(join(desktop.folder, name), 'Only some notes.');
+  await drop(join(desktop.folder, name));
+  expect(await dialog().getByRole('alert').innerText()).toBe(message);
+  await press('Cancel');
+});
+
+test('each click of a recording becomes a step that shows the moment before it', async () => {
+  const button = { x: 1050, y: 598 };
+  const place = ['--posx=500', '--posy=300', '--width=600', '--height=300'];
+  // Each window closes at the click on its button, and uncovers the one before.
+  for (const [label, colour] of [
+    ['Send', 'red'],
+    ['Next', 'blue'],
+    ['Save', 'red'],
+  ]) {
+    const text = `--text=<span size="60000" background="${colour}">${' '.repeat(16)}</span>`;
+    desktop.program('yad', `--title=${label}`, '--on-top', ...place, text, `--button=${label}:0`);
+    await expect.poll(() => app.labelAt(button), SLOW).toBe(label);
+  }
+  await page.getByRole('button', { name: 'All guides' }).click();
+  await page.getByRole('button', { name: 'Record a video' }).click();
+  await press('Entire screen');
+  await press('Start recording');
+  const seconds = async () => Number((await page.getByRole('timer').innerText()).slice(3));
+  for (let clicks = 0; clicks < 3; clicks += 1) {
+    await expect.poll(seconds, SLOW).toBeGreaterThanOrEqual((await seconds()) + 2);
+    await desktop.click(button);
+  }
+  await expect.poll(seconds, SLOW).toBeGreaterThanOrEqual((await seconds()) + 2);
+  await press('Stop and preview');
+  await page.getByLabel('Video name').waitFor();
+  await desktop.screenshot('import-hand-over');
+  await press('Make a guide… Beta');
+  await dialog().getByText('Found 3 clicks, 3 screenshots').waitFor();
+  await desktop.screenshot('import-clicks');
+  const { steps, pictures } = await createGuide();
+  await page.getByText('Created “Screen recording” with 3 steps').waitFor();
+  await desktop.screenshot('import-clicks-guide');
+  expect(steps.map(({ title }) => title)).toEqual(['Click "Save"', 'Click "Next"', 'Click "Send"']);
+  expect(steps[0]).toMatchObject({ click: button, annotations: [{ kind: 'click-marker' }] });
+  const swatch = (file?: string) =>
+    sharp(file).extract({ left: 540, top: 360, width: 20, height: 20 }).toBuffer();
+  const colours = pictures.map(async (file) => mainColour(await swatch(file)));
+  expect(await Promise.all(colours)).toEqual(['red', 'blue', 'red']);
+  expect(existsSync(join(app.userData, 'recordings/draft'))).toBe(false);
+});
+
+test('a video with one cut gives two steps, and what is said reaches the step writer', async () => {
+  const provider = await new AiProvider().start();
+  whenFileEnds(() => provider.close());
+  const segments = [{ start: 3, end: 4, text: 'Now it turns blue.' }];
+  provider.transcript = { text: segments[0]!.text, segments: segments as never };
+  await page.evaluate((ai) => api.settings.update({ ai }), provider.settings);
+  const video = join(desktop.folder, 'one_cut.mp4');
+  const scenes = 'color=red:d=3[a];color=blue:d=3[b];[a][b]concat[out0];sine=440:d=6[out1]';
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', scenes, '-pix_fmt', 'yuv420p', video]);
+
+  await drop(video);
+  await dialog().getByText('Found 2 steps, 2 screenshots').waitFor();
+  await page.getByLabel('Guide title').fill('Typed');
+  await page.getByLabel('Sensitivity').selectOption('Fewer steps (big changes only)');
+  await expect.poll(() => page.getByLabel('Guide title').inputValue(), SLOW).toBe('one cut');
+  await desktop.screenshot('import-video');
+  const { pictures } = await createGuide();
+  expect(await Promise.all(pictures.map(mainColour))).toEqual(['red', 'blue']);
+  provider.answer = () => '{"title": "Look"}';
+  await press('Write 2 steps');
+  const told = (step: number) => provider.asked.find(({ text }) => text.includes(`step ${step}.`))?.text;
+  await expect.poll(() => told(2), SLOW).toContain('Now it turns blue.');
+  expect(told(1)).not.toContain('Now it turns blue.');
+  const sound = (await provider.received('POST */transcriptions')[0]!.form()).get('file') as File;
+  const length = String(execFileSync('soxi', ['-D', '-'], { input: Buffer.from(await sound.arrayBuffer()) }));
+  expect(Number(length)).toBeCloseTo(6, 0);
+});
