@@ -53,12 +53,12 @@ test('Enter goes on from the title to the description, and both are stored as th
   await desktop.type('Open settings');
   await desktop.press('Return');
   await desktop.type('At the bottom');
-  const [toolbar, title] = await Promise.all(
-    [page.getByRole('toolbar'), page.getByRole('textbox', { name: 'Step 1 title' })].map((part) =>
+  const [toolbar, field] = await Promise.all(
+    [page.getByRole('toolbar'), page.getByRole('textbox', { name: 'Step 1 description' })].map((part) =>
       part.boundingBox(),
     ),
   );
-  expect(toolbar!.y + toolbar!.height, 'the title stays in sight').toBeLessThanOrEqual(title!.y);
+  expect(field!.y - toolbar!.y).toBeCloseTo(40, 0);
   await soon(async () =>
     expect((await stored())[0]).toMatchObject({
       title: 'Open settings',

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { App } from './app';
 import { Desktop } from './desktop';
@@ -264,4 +264,19 @@ test.each([
   app = await App.start(desktop);
   page = await app.page();
   expect((await steps(id))[0]?.settings).toMatchObject(stored);
+});
+
+test('a step that the address names stands 24 px from the top, though the cards above it were not drawn', async () => {
+  const id = await makeGuide(
+    page,
+    'Short steps',
+    ...Array.from({ length: 15 }, (_, at) => ({ title: `Do ${at}` })),
+  );
+  await open(id, `?step=${(await steps(id))[7]!.id}`);
+  const top = async (part: Locator) => (await part.boundingBox())!.y;
+  const card = page.getByRole('article', { name: 'Step 8', exact: true });
+  const view = page.getByRole('region', { name: 'Guide document' });
+  await expect
+    .poll(async () => (await top(card)) - (await top(view)), { timeout: 10_000 })
+    .toBeCloseTo(24, 0);
 });

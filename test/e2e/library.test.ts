@@ -103,18 +103,6 @@ test('Enter in the filter box searches inside the guides and leaves the list unf
   expect(await page.getByRole('heading', { level: 1 }).locator('..').innerText()).toContain('4 guides');
 });
 
-test('a right click on a guide opens its menu', async () => {
-  await desktop.xdotool(
-    'mousemove',
-    ...(await place(page.getByRole('button', { name: 'Laptops' }))),
-    'click',
-    '3',
-  );
-  await page.getByRole('menuitem', { name: 'Rename' }).click();
-  expect(await page.getByLabel('Guide title').inputValue()).toBe('Laptops');
-  await desktop.press('Escape');
-});
-
 test('whoever comes back from a guide finds the list as it was left', async () => {
   await page.evaluate(async () => {
     for (let number = 1; number <= 40; number++) await api.guides.create({ title: `Desk ${number}` });

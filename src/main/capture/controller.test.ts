@@ -47,9 +47,10 @@ test('without the capture module every way to capture says so, and the main wind
   expect(capture.finish()).toBeUndefined();
 });
 
-test('a single screenshot is known to wait for its scan, and so is its copy', async () => {
+test('a single screenshot is queued for its scan', async () => {
   const { db, dataDir } = testLibrary();
   const steps = new StepRepo(db);
+  const enqueue = vi.fn();
   const controller = new CaptureController({
     native: vi.fn(),
     steps,
@@ -58,11 +59,10 @@ test('a single screenshot is known to wait for its scan, and so is its copy', as
     mainWindow: () => null,
     broadcast() {},
     libraryChanged() {},
-    scan: { enqueue() {} } as unknown as ScanService,
+    scan: { enqueue } as unknown as ScanService,
     beforeStart() {},
   });
   vi.spyOn(controller, 'captureImage').mockResolvedValue(picture());
   const step = await controller.api().capture.screenshotStep(new GuideRepo(db).create().id, null);
-  const [copy] = steps.duplicate([step!.id]);
-  expect(steps.unread(10)).toEqual([copy, step!.id]);
+  expect(enqueue).toHaveBeenCalledExactlyOnceWith(step!.id, true);
 });

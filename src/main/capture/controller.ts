@@ -204,8 +204,7 @@ export class CaptureController {
     const image = await this.captureImage();
     if (!image) return null;
     const imagePath = storeImage(files, guideId, image);
-    // Details, even empty ones, tell it from a picture that was added: it is not left without its scan.
-    const step = steps.create(guideId, { imagePath, after, capture: {} });
+    const step = steps.create(guideId, { imagePath, after });
     libraryChanged();
     scan.enqueue(step.id, settings.get().capture.redact.enabled);
     return step;

@@ -324,14 +324,3 @@ test('a start that fails or is overtaken leaves no capture running', async () =>
   await session.start(guideId, SCREEN);
   await expect(session.start(guideId, SCREEN)).rejects.toThrow('A capture is already in progress');
 });
-
-test('a step with neither click nor details is known to wait for its scan', async () => {
-  settings.capture.recordContext = false;
-  ui.barCovers.mockReturnValue(true);
-  await session.start(guideId, SCREEN);
-  await session.captureNow();
-  await session.finish();
-  const [step] = steps.list(guideId);
-  expect(step!.click).toBeNull();
-  expect(steps.unread(10)).toEqual([step!.id]);
-});

@@ -28,11 +28,6 @@ export function replaceIndexedSteps(db: Db, ids: readonly string[]): void {
   withSoundIndex(db, () => transaction(db, replace));
 }
 
-/** Writes the index anew, without the words of rows that were removed but not wiped. */
-export function compactSearchIndex(db: Db): void {
-  for (const { table } of INDEXED) compact(db, table);
-}
-
 /** Runs `work` once more, on an empty index, when it finds the index damaged. */
 export function withSoundIndex<T>(db: Db, work: () => T): T {
   try {

@@ -27,6 +27,12 @@ export interface StepMove {
   target: MoveTarget;
 }
 
+interface UnreadStep {
+  id: string;
+  picture: string;
+  trashed: 0 | 1;
+}
+
 /**
  * The steps of every guide. Writing also moves the guide's change time, except in `setAnnotations`,
  * `applyScan` and `purge`.
@@ -192,16 +198,16 @@ export class StepRepo extends StepTable {
     return this.require(id);
   }
 
-  /** Captured steps whose screenshot was never recognised, the newest first: of guides that changed since. */
-  unread(limit: number, changedSince = ''): string[] {
+  /** The steps that show one of these pictures and have no recognised text, in guides that changed since. */
+  unread(pictures: readonly string[], changedSince = ''): UnreadStep[] {
+    if (pictures.length === 0) return [];
     return this.db
       .prepare(
-        `SELECT id FROM steps WHERE ocr_text IS NULL AND image_path IS NOT NULL AND deleted_at IS NULL
-         AND (capture_meta IS NOT NULL OR click IS NOT NULL)
-         AND guide_id IN (SELECT id FROM guides WHERE updated_at >= ?) ORDER BY created_at DESC LIMIT ?`,
+        `SELECT id, image_path AS picture, deleted_at IS NOT NULL AS trashed FROM steps
+         WHERE image_path IN (SELECT value FROM json_each(?)) AND ocr_text IS NULL
+         AND guide_id IN (SELECT id FROM guides WHERE updated_at >= ?) ORDER BY created_at`,
       )
-      .pluck()
-      .all(changedSince, limit) as string[];
+      .all(JSON.stringify(pictures), changedSince) as UnreadStep[];
   }
 
   /** Steps whose text has hidden letters and no word boxes: a blur may have gone since it was read. */

@@ -18,6 +18,7 @@ import { Turns } from '@shared/turns';
 import { replaceIndexedSteps } from '../db/searchIndex';
 import type { StepRepo } from '../db/steps';
 import type { GuideFiles } from '../library/files';
+import { PendingScans } from './pendingScans';
 
 /** What text recognition answers about one picture; boxes are in its pixels. */
 export interface Recognition extends Size {
@@ -30,6 +31,8 @@ interface ScanServiceOptions {
   recognize: (path: string, thorough: boolean) => Promise<Recognition>;
   steps: StepRepo;
   files: GuideFiles;
+  /** Where the queue is kept between runs. */
+  pendingFile: string;
   settings: () => AppSettings;
   changed: () => void;
 }
@@ -52,15 +55,19 @@ export class ScanService {
   private readonly rewritten = new Set<string>();
   /** The steps whose queued scan has not ended, once for each scan. */
   private readonly queued: string[] = [];
+  private readonly pending: PendingScans;
   private resumed = false;
   private followedUntil: string;
 
   constructor(private readonly options: ScanServiceOptions) {
     this.followedUntil = options.steps.clock();
+    this.pending = new PendingScans(options.pendingFile);
   }
 
   /** Scans later, behind those already queued. */
   enqueue(stepId: string, redact: boolean, typed: readonly TypedSensitiveValue[] = []): void {
+    const picture = this.options.steps.get(stepId)?.imagePath;
+    if (picture) this.pending.add(picture, redact);
     this.known.add(stepId);
     this.queued.push(stepId);
     this.later('scan', () => {
@@ -68,6 +75,12 @@ export class ScanService {
       if (this.options.steps.get(stepId)?.deletedAt) this.known.delete(stepId);
       return this.scan(stepId, redact, undefined, typed).finally(() => this.queued.shift());
     });
+  }
+
+  /** Reads a picture that is not new to the step. It is blurred only if its first scan is still owed. */
+  requeue(stepId: string): void {
+    const picture = this.options.steps.get(stepId)?.imagePath;
+    if (picture) this.enqueue(stepId, this.pending.redacts(picture));
   }
 
   /** How many of the guide's steps may still get blurs: its pictures must not leave before that is 0. */
@@ -80,21 +93,22 @@ export class ScanService {
 
   /** Scans captured steps that were copied before their original was, or brought back after their turn. */
   followChanges(): void {
-    const { steps, settings } = this.options;
+    const { steps } = this.options;
     const since = this.followedUntil;
     this.followedUntil = steps.clock();
-    for (const id of steps.unread(MOST_RESUMED, since)) {
-      if (!this.known.has(id)) this.enqueue(id, settings().capture.redact.enabled);
+    for (const { id, trashed } of steps.unread(this.pending.pictures, since)) {
+      if (!trashed && !this.known.has(id)) this.requeue(id);
     }
   }
 
   /** Goes on with what was still queued when the application ended: it may show secrets. */
   resume(): void {
-    const { steps, settings } = this.options;
+    const { steps } = this.options;
     this.resumed = true;
-    for (const id of steps.unread(MOST_RESUMED)) {
-      if (!this.queued.includes(id)) this.enqueue(id, settings().capture.redact.enabled);
-    }
+    const { pictures } = this.pending;
+    const unread = steps.unread(pictures);
+    this.pending.remove(pictures.filter((picture) => !unread.some((step) => step.picture === picture)));
+    for (const { id, trashed } of unread) if (!trashed && !this.queued.includes(id)) this.requeue(id);
     for (const id of steps.partlyRead(MOST_RESUMED)) this.later('reading', () => this.words(id));
   }
 
@@ -116,6 +130,8 @@ export class ScanService {
     if (current.imagePath !== step.imagePath) return this.scan(stepId, redact, kinds, typed);
     const blurs = redact ? newBlurs(read, kinds, typed, current.annotations.filter(isBlur)) : [];
     this.store(current, wordsOf(read), blurs);
+    // Its copies may still wait for theirs.
+    if (steps.unread([step.imagePath]).length === 0) this.pending.remove([step.imagePath]);
     // Sync and approval tell by its change time that a guide looks different.
     if (blurs.length > 0) steps.touchGuides([current.guideId]);
     changed();
@@ -160,7 +176,7 @@ export class ScanService {
   }
 
   /** Takes out of the kept text what is blurred now. */
-  hideText(step: Step): void {
+  private hideText(step: Step): void {
     const { steps } = this.options;
     const words = steps.ocrWords(step.id);
     if (words) this.store(step, words);

@@ -11,7 +11,6 @@ import { testLibrary } from '../db/testLibrary';
 import { GuideFiles } from '../library/files';
 import { line } from '../service/testService';
 import { type Recognition, ScanService } from '.';
-import { hideOldText } from './hideOldText';
 
 const IMAGE = { width: 1000, height: 500 };
 const read = (text: string): Recognition => ({ ...IMAGE, lines: [line(text)] });
@@ -19,6 +18,7 @@ const read = (text: string): Recognition => ({ ...IMAGE, lines: [line(text)] });
 let steps: StepRepo;
 let guideId: string;
 let scan: ScanService;
+let start: () => ScanService;
 const recognize = vi.fn(async (_path: string, _thorough: boolean) => read(''));
 const changed = vi.fn();
 
@@ -26,13 +26,16 @@ beforeEach(() => {
   const { db, dataDir } = testLibrary();
   guideId = new GuideRepo(db).create({ title: 'Orders' }).id;
   steps = new StepRepo(db);
-  scan = new ScanService({
-    recognize,
-    steps,
-    files: new GuideFiles(join(dataDir, 'guides')),
-    settings: () => defaultSettings,
-    changed,
-  });
+  start = () =>
+    new ScanService({
+      recognize,
+      steps,
+      files: new GuideFiles(join(dataDir, 'guides')),
+      pendingFile: join(dataDir, 'pending-scans.json'),
+      settings: () => defaultSettings,
+      changed,
+    });
+  scan = start();
 });
 
 const addStep = (annotations: BlurMark[] = []) =>
@@ -78,17 +81,25 @@ test('what was typed is found where recognition misread it', async () => {
   expect(await scan.scan(second, true, undefined, typed)).toBe(1);
 });
 
-test('captured steps that nobody has read are read after the next start', async () => {
-  recognize.mockReset().mockResolvedValue(read('Mail ada@example.com'));
-  const captured = { imagePath: 'a.png', capture: { app: 'yad' } };
-  const [waiting, known, trashed] = [1, 2, 3].map(() => steps.create(guideId, captured).id);
-  steps.applyScan(known!, '', []);
-  steps.trash([trashed!]);
-  const added = addStep();
-  scan.resume();
-  await vi.waitFor(() => expect(blurs(waiting!)).toHaveLength(1));
-  expect(recognize).toHaveBeenCalledTimes(1);
-  expect(steps.require(added).ocrText).toBeNull();
+test('scans that quitting cut off go on after the next start, and nothing else is scanned', async () => {
+  recognize
+    .mockReset()
+    .mockReturnValueOnce(new Promise(() => {}))
+    .mockResolvedValue(read('Mail ada@example.com'));
+  const [waiting, plain, trashed, imported] = ['a', 'b', 'c', 'd'].map(
+    (name) => steps.create(guideId, { imagePath: `${name}.png`, capture: { app: 'yad' } }).id,
+  ) as [string, string, string, string];
+  for (const id of [waiting, plain, trashed]) scan.enqueue(id, id !== plain);
+  steps.trash([trashed]);
+  await vi.waitFor(() => expect(recognize).toHaveBeenCalledTimes(1));
+
+  const next = start();
+  next.resume();
+  next.followChanges();
+  await vi.waitFor(() => expect(next.queuedIn(guideId)).toBe(0));
+  expect([waiting, plain].map((id) => blurs(id).length)).toEqual([1, 0]);
+  expect([trashed, imported].map((id) => steps.require(id).ocrText)).toEqual([null, null]);
+  expect(start().queuedIn(guideId)).toBe(0);
 });
 
 test('steps copied before their scan, or brought back after it, show no secrets either', async () => {
@@ -167,27 +178,14 @@ test('a step without word boxes keeps no text under a new blur', async () => {
   expect(blurs(id)).toEqual([drawn]);
 });
 
-test('text that an earlier version kept under blurs goes', async () => {
-  recognize.mockReset();
-  const drawn: BlurMark = { kind: 'blur', id: 'b', reason: 'manual', x: 40, y: 0, width: 60, height: 20 };
-  const id = addStep([drawn]);
-  steps.applyScan(id, 'Code 1234', [], [line('Code 1234')]);
-  await hideOldText(steps.db, scan);
-  expect(steps.require(id).ocrText).toBe('Code ••••');
-  // Only once: on large libraries it takes a while.
-  steps.applyScan(id, 'Code 1234', [], [line('Code 1234')]);
-  await hideOldText(steps.db, scan);
-  expect(steps.require(id).ocrText).toBe('Code 1234');
-});
-
 const CARD = 'Card 4111111111111111';
 const OVER_CARD: BlurMark = { kind: 'blur', id: 'b', reason: 'card', x: 45, y: 0, width: 200, height: 25 };
 
 /** Steps that show the card, indexed for search once before and once after a change. */
-function indexedSteps(count: number, annotations: BlurMark[] = []): string[] {
+function indexedSteps(count: number): string[] {
   const search = new SearchIndex(steps.db);
   const lines = [line(`${CARD} ${'and more words '.repeat(60).trim()}`)];
-  const ids = Array.from({ length: count }, () => addStep(annotations));
+  const ids = Array.from({ length: count }, () => addStep());
   for (const id of ids) steps.applyScan(id, joinLines(lines), [], lines);
   search.sync();
   steps.updateMany(ids, { title: 'Pay' });
@@ -211,26 +209,6 @@ test.each([1, 120])('text blurred after it was indexed leaves the library file: 
   await new Promise(setImmediate);
   expect(fileHoldsCard()).toBe(false);
   expect(new SearchIndex(steps.db).search('card', count).steps).toHaveLength(count);
-});
-
-test('nothing of the text of an earlier version stays in the file, even if the disk was full once', async () => {
-  const { db } = steps;
-  db.pragma('secure_delete = OFF');
-  const [gone] = indexedSteps(5, [OVER_CARD]) as [string];
-  steps.trash([gone]);
-  steps.purge([gone]);
-  db.exec("INSERT INTO search_steps (search_steps, rank) VALUES ('secure-delete', 0)");
-  db.exec('UPDATE search_steps SET title = body');
-
-  const exec = db.exec.bind(db);
-  const full = vi.spyOn(db, 'exec').mockImplementation((sql) => {
-    if (sql === 'VACUUM') throw new Error('database or disk is full');
-    return exec(sql);
-  });
-  await expect(hideOldText(db, scan)).rejects.toThrow('full');
-  full.mockRestore();
-  await hideOldText(db, scan);
-  expect(fileHoldsCard()).toBe(false);
 });
 
 test('a queued scan counts for its guide until it has ended, and its failure is logged', async () => {

@@ -75,7 +75,7 @@ export function createService(uses: ServiceUses): ServedApi {
     placeholders: () => settings.get().placeholders,
   });
   const search = new SearchIndex(db);
-  const rescan = createRescan(steps, scan, settings);
+  const rescan = createRescan(steps, scan);
   const notify = changeNotifier(uses.onLibraryChanged, () => {
     const refreshed = shared.sync();
     scan.followChanges();
@@ -104,6 +104,7 @@ export function createService(uses: ServiceUses): ServedApi {
       files,
       scan,
       rescan,
+      settings,
       io: uses.io,
       onStepUpdated: uses.onStepUpdated,
       notify,

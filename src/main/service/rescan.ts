@@ -3,20 +3,15 @@ import { listOrEmpty, parseJson } from '@shared/json';
 import { transaction } from '../db/database';
 import type { StepRepo } from '../db/steps';
 import type { ScanService } from '../scan';
-import type { SettingsStore } from '../settings';
 
-/** Has the screenshots of steps read again. */
+/** Keeps the recognised text of steps in line with their pictures and blurs. */
 export interface Rescan {
-  /** The step has another picture now: its text is unknown and nothing in it is blurred yet. */
-  step(id: string): void;
-  /** Runs a change that may give any step of the guide another picture or other blurs. */
+  /** Runs a change that puts back recorded pictures and marks. The marks stay as recorded. */
   after<T>(guideId: string, change: () => T): T;
 }
 
-export function createRescan(steps: StepRepo, scan: ScanService, settings: SettingsStore): Rescan {
-  const rescan = (id: string) => scan.enqueue(id, settings.get().capture.redact.enabled);
+export function createRescan(steps: StepRepo, scan: ScanService): Rescan {
   return {
-    step: rescan,
     after: (guideId, change) =>
       transaction(steps.db, () => {
         const before = new Map(steps.pictures(guideId).map((picture) => [picture.id, picture]));
@@ -24,7 +19,7 @@ export function createRescan(steps: StepRepo, scan: ScanService, settings: Setti
         for (const { id, file, marks } of steps.pictures(guideId)) {
           const old = before.get(id);
           if (file === null) continue;
-          if (file !== old?.file) rescan(id);
+          if (file !== old?.file) scan.requeue(id);
           else if (marks !== old.marks) {
             scan.blursChanged(id, listOrEmpty(parseJson(old.marks)).filter(isBlur));
           }

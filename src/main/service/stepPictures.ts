@@ -29,7 +29,7 @@ export function stepPictureOperations({
   steps,
   files,
   scan,
-  rescan,
+  settings,
   io,
   notify,
 }: StepUses): PictureOperations {
@@ -78,7 +78,7 @@ export function stepPictureOperations({
       if (!image) return null;
       const { guideId } = steps.require(id);
       const step = steps.setImage(id, storeImage(files, guideId, image));
-      rescan.step(id);
+      if (source === 'screenshot') scan.enqueue(id, settings.get().capture.redact.enabled);
       return notify(step);
     },
 
@@ -86,7 +86,7 @@ export function stepPictureOperations({
 
     restoreOriginalImage(id) {
       const step = steps.restoreOriginalImage(id);
-      rescan.step(id);
+      scan.requeue(id);
       return notify(step);
     },
 

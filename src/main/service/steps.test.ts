@@ -37,7 +37,7 @@ test('pictures become steps in their order, behind the given step', async () => 
   expect(await titles()).toEqual(['A', '', '', 'B', '']);
 });
 
-test('a new picture is read again and its secrets blurred, as is the first one when it comes back', async () => {
+test('a new screenshot is blurred; a picture that comes back is only read, and keeps the marks it is given', async () => {
   const { api, given, screen, scan } = service;
   const [step] = await api.steps.addImages(guideId, [picture(1)], null);
   const { id } = step!;
@@ -64,12 +64,20 @@ test('a new picture is read again and its secrets blurred, as is the first one w
 
   screen.text = 'Write to sam@example.com';
   await api.steps.restoreOriginalImage(id);
-  // The blurs of the other picture stay, and one of them reaches over a word.
-  await shows(`Write •• ${hidden}`, 3);
+  // The blurs of the other picture stay, and hide what lies under them.
+  await vi.waitFor(async () => expect((await api.steps.list(guideId))[0]!.ocrText).toMatch(/^Write/));
+  expect((await api.steps.list(guideId))[0]!.annotations).toHaveLength(2);
 
   await api.steps.replaceImage(id, picture(3));
+  expect(scan.queuedIn(guideId)).toBe(0);
   await api.steps.applySnapshot(guideId, before);
   await shows(`Write to ${hidden}`, 1);
+
+  await api.steps.clearBlurs([id]);
+  const cleared = await api.steps.snapshot(guideId);
+  await api.steps.removeImage(id);
+  await api.steps.applySnapshot(guideId, cleared);
+  await shows('Write to sam@example.com', 0);
 });
 
 test('a text is hidden wherever it shows, once, and the guide counts as changed', async () => {

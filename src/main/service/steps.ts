@@ -6,6 +6,7 @@ import type { GuideFiles } from '../library/files';
 import { importStepsWithFiles } from '../library/importSteps';
 import type { PictureIo } from '../library/pictureIo';
 import type { ScanService } from '../scan';
+import type { SettingsStore } from '../settings';
 import type { Notify } from './changes';
 import type { Rescan } from './rescan';
 import { stepBlurOperations } from './stepBlurs';
@@ -17,6 +18,7 @@ export interface StepUses {
   files: GuideFiles;
   scan: ScanService;
   rescan: Rescan;
+  settings: SettingsStore;
   io: PictureIo;
   onStepUpdated: (step: Step) => void;
   notify: Notify;

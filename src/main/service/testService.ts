@@ -66,6 +66,7 @@ export function testService(cloud = createCloudApi({} as never)): TestService {
     },
     steps: new StepRepo(db),
     files,
+    pendingFile: join(dataDir, 'pending-scans.json'),
     settings: () => settings.get(),
     changed() {},
   });

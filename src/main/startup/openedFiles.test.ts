@@ -9,5 +9,6 @@ test('guide files are found in the folder that the start ran in, whatever the ca
   for (const name of ['a.dovra', 'notes.txt', 'B.FLGG']) writeFileSync(join(folder, name), '');
   mkdirSync(join(folder, 'folder.dovra'));
   const args = ['--hidden', 'a.dovra', 'notes.txt', join(folder, 'B.FLGG'), 'gone.dovra', 'folder.dovra'];
+  args.push('notes.txt/below.dovra', `${'long'.repeat(100)}.dovra`);
   expect(guideFilesIn(args, folder)).toEqual([join(folder, 'a.dovra'), join(folder, 'B.FLGG')]);
 });

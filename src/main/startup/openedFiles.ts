@@ -7,7 +7,15 @@ export function guideFilesIn(args: string[], workingDirectory: string): string[]
   return args
     .filter((arg) => /\.(dovra|flgg)$/i.test(arg))
     .map((arg) => resolve(workingDirectory, arg))
-    .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile());
+    .filter(isFile);
+}
+
+function isFile(path: string): boolean {
+  try {
+    return statSync(path).isFile();
+  } catch {
+    return false;
+  }
 }
 
 /** Keeps the guide files of a start for the page to import; answers whether there were any. */

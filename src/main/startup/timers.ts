@@ -1,6 +1,5 @@
 import type { Db } from '../db/database';
 import type { ScanService } from '../scan';
-import { hideOldText } from '../scan/hideOldText';
 import type { Sync } from '../sync';
 import type { BackupService } from '../transfer/backup/backupService';
 
@@ -19,11 +18,10 @@ export function startTimers(db: Db, sync: Sync, backups: BackupService, scan: Sc
   const whileOpen = (work: () => void) => () => {
     if (db.open) work();
   };
-  const goOn = () => {
-    scan.resume();
-    hideOldText(db, scan).catch((error) => console.error('[library] Old text stays', error));
-  };
-  setTimeout(whileOpen(goOn), 5 * SECOND);
+  setTimeout(
+    whileOpen(() => scan.resume()),
+    5 * SECOND,
+  );
   if (process.env.VANTORELLE_NO_AUTOSYNC !== '1')
     repeat(
       whileOpen(() => sync.tick()),

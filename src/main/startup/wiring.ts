@@ -69,6 +69,7 @@ export function createServices(options: ServicesOptions) {
     recognize: (path, thorough) => requireNative().recognizeText(path, thorough),
     steps,
     files,
+    pendingFile: join(dataDir, 'pending-scans.json'),
     settings: () => settings.get(),
     changed: libraryChanged,
   });

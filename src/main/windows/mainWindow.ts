@@ -1,7 +1,6 @@
 import type { AppWindow } from '@platform';
 import { run } from '../run';
 import { createAppWindow, loadRoute } from '.';
-import { keepPlace, lastPlace } from './windowPlace';
 
 /** What the main window asks and tells, each time it is made. */
 export interface MainWindowUses {
@@ -17,7 +16,6 @@ function createMainWindow(spellcheck: boolean, hidden = false): AppWindow {
     {
       width: 1280,
       height: 820,
-      ...lastPlace(),
       minWidth: 900,
       minHeight: 600,
       title: 'Dovra',
@@ -49,7 +47,6 @@ export function openMainWindow(uses: MainWindowUses, hidden = false): AppWindow 
     if (run.mainWindow === window) run.mainWindow = null;
   });
   watchClose(window, uses.closeToTray);
-  keepPlace(window);
   run.mainWindow = window;
   return window;
 }

@@ -29,6 +29,13 @@ test('files and texts come back as they were, and only what is wanted', async ()
   expect(await archive.read('read-me.txt')).toBeNull();
 });
 
+test('entries whose names lead outside are skipped', async () => {
+  const path = join(testFolder(), 'guide.zip');
+  const names = ['../x', '/x', 'images/../../x', 'images\\..\\x', 'images/ü.png'];
+  writeFileSync(path, zipSync(Object.fromEntries(names.map((name) => [name, Buffer.from('x')]))));
+  expect((await Archive.open(path, anything)).names).toEqual(['images/ü.png']);
+});
+
 test('an archive that cannot be finished replaces nothing and leaves nothing behind', async () => {
   const folder = testFolder();
   const path = join(folder, 'guide.zip');

@@ -1,7 +1,13 @@
 import { stat, writeFile } from 'node:fs/promises';
 import { pipeline } from 'node:stream';
 import { crc32, createInflateRaw } from 'node:zlib';
-import { type Entry, fromRandomAccessReaderPromise, type ZipFile } from 'yauzl';
+import {
+  type Entry,
+  fromRandomAccessReaderPromise,
+  getFileNameLowLevel,
+  validateFileName,
+  type ZipFile,
+} from 'yauzl';
 import { PlainError } from '../../errors';
 import { FileReader } from './fileReader';
 
@@ -37,7 +43,11 @@ export class Archive {
   static open(path: string, limitOf: EntryLimit, limits = STRICT): Promise<Archive> {
     return readable(async () => {
       const { size } = await stat(path);
-      const zip = await fromRandomAccessReaderPromise(new FileReader(path), size, { autoClose: false });
+      // Decoding names itself, yauzl would refuse the whole archive for one that leads outside.
+      const zip = await fromRandomAccessReaderPromise(new FileReader(path), size, {
+        autoClose: false,
+        decodeStrings: false,
+      });
       return new Archive(zip, await wantedEntries(zip, limitOf, limits));
     });
   }
@@ -103,8 +113,9 @@ async function wantedEntries(
   let count = 0;
   let total = 0;
   for await (const entry of zip.eachEntry()) {
-    const { fileName: name, uncompressedSize: size } = entry;
-    const limit = name.length > MAX_NAME ? null : limitOf(name);
+    const { generalPurposeBitFlag, fileNameRaw, extraFields, uncompressedSize: size } = entry;
+    const name = getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, false);
+    const limit = name.length > MAX_NAME || validateFileName(name) !== null ? null : limitOf(name);
     if (limit === null) continue;
     count += 1;
     total += size;

@@ -7,7 +7,7 @@ import { undoWhole } from '@/lib/undoWhole';
 import './instructionsField.css';
 
 const NEAR_LIMIT = 1800;
-const RULES: DraftRules = { pauseMs: 600, savesBlank: true, followsUntouched: true };
+const RULES: DraftRules = { pauseMs: 600, savesBlank: true };
 
 interface InstructionsFieldProps {
   label: string;

@@ -34,14 +34,11 @@ export function PlaceholderEditor({ value, onSave, saveLabel = 'Save' }: Placeho
 
   return (
     <div className="placeholders">
-      {rows.length > 0 ? (
-        <div className="placeholders-row placeholders-head" aria-hidden="true">
-          <span>Key</span>
-          <span>Value</span>
-        </div>
-      ) : (
-        <p className="placeholders-none">No placeholders yet.</p>
-      )}
+      <div className="placeholders-row placeholders-head" aria-hidden="true">
+        <span>Key</span>
+        <span>Value</span>
+      </div>
+      {rows.length === 0 && <p className="placeholders-none">No placeholders yet.</p>}
       {rows.map(({ key, value: text }, place) => (
         <div key={place} className="placeholders-row">
           <input

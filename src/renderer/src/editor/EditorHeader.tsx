@@ -15,7 +15,6 @@ import { AiMenu } from '@/ai/AiMenu';
 import { CommitInput } from '@/components/CommitField';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
-import { Spinner } from '@/components/ui/Spinner';
 import { tooltip } from '@/components/ui/tooltip';
 import { formatDate } from '@/lib/format';
 import { goTo, routes } from '@/lib/routes';
@@ -38,7 +37,6 @@ interface EditorHeaderProps {
 export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
   const { dateFormat } = useSettings((state) => state.settings.general);
   const title = useSavedText(guide, 'title');
-  const busy = useEditor((state) => state.busy);
   return (
     <header className="editor-header">
       <div className="editor-heading">
@@ -55,11 +53,6 @@ export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
           />
         </h1>
         <ApprovalChip guide={guide} onOpen={() => openDialog('approval')} />
-        {busy && (
-          <span className="editor-busy" data-tooltip="Steps can be changed again in a moment">
-            <Spinner />
-          </span>
-        )}
         <span className="editor-updated">Updated {formatDate(guide.updatedAt, dateFormat)}</span>
         <UndoRedo />
       </div>

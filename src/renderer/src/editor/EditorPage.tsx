@@ -15,7 +15,6 @@ import { useEditorShortcuts } from './shortcuts';
 import { useEditor } from './store';
 import { useOpenGuide } from './useOpenGuide';
 import { useRouteQuery } from './useRouteQuery';
-import { useShowCaptured } from './useShowCaptured';
 import './editorPage.css';
 
 /** The place where a person works on one guide. */
@@ -40,7 +39,6 @@ interface EditorProps {
 
 function Editor({ guide, dialog, setDialog }: EditorProps) {
   useRouteQuery(setDialog);
-  useShowCaptured();
   useEditorShortcuts(setDialog);
   useEditorCommands(setDialog);
   return (

@@ -5,7 +5,6 @@ import { confirm, prompt, toast } from '@/components/dialogs';
 import { plural } from '@/lib/format';
 import { focusField, focusSoon } from './focusNew';
 import { afterOf, type InsertionPoint, place } from './insertionPoint';
-import { keepInView } from './revealStep';
 import { type StepRef, saveSettings, writeSettings } from './stepSettings';
 import { stepById, useEditor } from './store';
 
@@ -42,21 +41,18 @@ async function addImages(
     return made;
   });
   if (!added?.length) return;
-  showPictures(added);
+  activateLast(added);
   toast(`Added ${countOf(added)}`);
 }
 
 /** The next picture goes behind these, so that pictures added one by one keep their order. */
-function showPictures(steps: { id: string }[]): void {
+function activateLast(steps: { id: string }[]): void {
   useEditor.getState().setActive(steps.at(-1)!.id);
-  keepInView(steps[0]!.id);
 }
 
-/** Selects the first of the steps that a change made, and shows it. */
-function goToNew(ids: string[] | undefined): void {
-  if (!ids?.[0]) return;
-  useEditor.getState().select(ids[0]);
-  keepInView(ids[0]);
+/** Selects the first of the steps that a change made. */
+function selectFirst(ids: string[] | undefined): void {
+  if (ids?.[0]) useEditor.getState().select(ids[0]);
 }
 
 /**
@@ -91,7 +87,7 @@ export const editorActions = {
       if (made) await place([made.id], at);
       return made;
     });
-    if (step) showPictures([step]);
+    if (step) activateLast([step]);
     if (step === null) toast('No image on the clipboard');
   },
 
@@ -101,7 +97,7 @@ export const editorActions = {
       if (made) await place([made.id], at);
       return made;
     });
-    if (step) showPictures([step]);
+    if (step) activateLast([step]);
   },
 
   async insertShared(setId: string, at: InsertionPoint): Promise<void> {
@@ -110,7 +106,7 @@ export const editorActions = {
       await place(made, at);
       return made;
     });
-    goToNew(added);
+    selectFirst(added);
   },
 
   /** Copies steps of another guide. Answers whether it did. */
@@ -120,7 +116,6 @@ export const editorActions = {
       await place(made, at);
       return made;
     });
-    if (added?.[0]) keepInView(added[0]);
     if (added) toast(`Imported ${countOf(added)}`);
     return added !== undefined;
   },
@@ -176,7 +171,7 @@ export const editorActions = {
 
   async duplicate(ids = targets()): Promise<void> {
     const copies = await mutate(`Duplicate ${countOf(ids)}`, () => api.steps.duplicate(ids));
-    goToNew(copies);
+    selectFirst(copies);
   },
 
   async trash(ids = targets()): Promise<void> {
@@ -193,7 +188,6 @@ export const editorActions = {
   async rearrange(action: RearrangeAction, ids = targets()): Promise<void> {
     if (ids.length === 0) return;
     await mutate(REARRANGE_LABELS[action], () => api.steps.rearrange(ids, action));
-    keepInView(ids[0]!);
   },
 
   async move(ids: string[], target: MoveTarget): Promise<void> {

@@ -1,19 +1,41 @@
 import { glideTo } from './glideTo';
 
+/** A step that has not moved for this long has arrived. */
+const STILL_MS = 120;
+const LONGEST_MS = 3000;
+
+let current: AbortController | undefined;
+
 /** Scrolls the guide document until this step's card stands at the top. */
 export function revealStep(id: string): void {
-  scrollToStep(id, 'start');
-}
-
-/** Scrolls only as far as the step is out of sight: for steps that a change made or moved. */
-export function keepInView(id: string): void {
-  scrollToStep(id, 'nearest');
-}
-
-function scrollToStep(id: string, block: 'start' | 'nearest'): void {
+  current?.abort();
+  const reveal = new AbortController();
+  current = reveal;
   // The step was often just selected, which draws its card: what changes its height only then moves the view.
   requestAnimationFrame(() => {
     const place = document.querySelector(`[data-step-place="${CSS.escape(id)}"]`);
-    if (place) glideTo(place, block);
+    if (!place || reveal.signal.aborted) return;
+    glideTo(place, 'start');
+    void alignWhenStill(place, reveal);
   });
+}
+
+/** Cards on the way are drawn during the scroll and replace their estimated heights, so it ends off target. */
+async function alignWhenStill(place: Element, reveal: AbortController): Promise<void> {
+  const { signal } = reveal;
+  // The person's own scrolling wins.
+  for (const type of ['wheel', 'pointerdown', 'keydown']) {
+    window.addEventListener(type, () => reveal.abort(), { capture: true, passive: true, signal });
+  }
+  const top = () => Math.round(place.getBoundingClientRect().top);
+  const deadline = performance.now() + LONGEST_MS;
+  while (performance.now() < deadline) {
+    const before = top();
+    await new Promise((resolve) => setTimeout(() => requestAnimationFrame(resolve), STILL_MS));
+    if (signal.aborted) return;
+    if (top() !== before) continue;
+    place.scrollIntoView({ behavior: 'instant', block: 'start' });
+    if (top() === before) break;
+  }
+  reveal.abort();
 }

@@ -11,7 +11,14 @@ export function statesToApply(from: StepState[], to: StepState[], present: StepS
   const current = new Map(present.map((state) => [state.id, state]));
   const states = to.map((state) => {
     const [before, now] = [start.get(state.id) ?? state, current.get(state.id)];
-    return now ? { ...state, ...pictureKept(before, state, now), ...textKept(before, state, now) } : state;
+    return now
+      ? {
+          ...state,
+          ...pictureKept(before, state, now),
+          ...textKept(before, state, now),
+          ...calloutTextKept(before, state, now),
+        }
+      : state;
   });
   const arrived = arrivals(from, to, present);
   return arrived.length > 0 ? settle(states, arrived, present) : states;
@@ -38,6 +45,19 @@ const textKept: Kept = (before, state, now) => {
     title: now.title === before.title ? state.title : now.title,
     description: now.description === before.description ? state.description : now.description,
   };
+};
+
+/** Callouts are part of the settings, which every state holds, but their texts are typed too. */
+const calloutTextKept: Kept = (before, state, now) => {
+  if (state.settings.textBlocks.length === 0) return {};
+  const textBlocks = state.settings.textBlocks.map((callout) => {
+    const twinIn = ({ settings }: StepState) => settings.textBlocks.find(({ id }) => id === callout.id);
+    const [start, typed] = [twinIn(before) ?? callout, twinIn(now)];
+    if (!typed) return callout;
+    const kept = (field: 'title' | 'description') => (typed[field] === start[field] ? callout : typed)[field];
+    return { ...callout, title: kept('title'), description: kept('description') };
+  });
+  return { settings: { ...state.settings, textBlocks } };
 };
 
 const insertionOf = (state: StepState) => state.settings.sharedFrom?.insertId ?? '';

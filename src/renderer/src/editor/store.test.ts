@@ -60,19 +60,30 @@ test('undo takes back the change it names and nothing that came since', async ()
   expect(labels()).toEqual(['Move down', 'Move 1 step']);
 });
 
-test('undo puts callouts back as they were, and redo brings back what was typed into them since', async () => {
+test('undo and redo never revert what was typed into a callout', async () => {
   const step = stepById(id('A'))!;
   const callout = () => stepById(step.id)!.settings.textBlocks[0]?.title;
   await editorActions.addCallout(step.id, 'info');
   await editorActions.toggleSkip(ids('D'));
   await editorActions.updateCallouts(step, ([block]) => [{ ...block!, title: 'Mind the gap' }]);
   await editor().undo();
-  expect(callout()).toBe('');
+  expect(callout()).toBe('Mind the gap');
   await editor().undo();
   expect(callout()).toBeUndefined();
   await editor().redo();
-  await editor().redo();
   expect(callout()).toBe('Mind the gap');
+  await editorActions.updateCallouts(step, ([block]) => [{ ...block!, title: 'Mind the step' }]);
+  await editor().redo();
+  expect(callout()).toBe('Mind the step');
+
+  await editorActions.updateCallouts(
+    step,
+    ([block]) => [{ ...block!, type: 'error' }],
+    'Change callout type',
+  );
+  await editorActions.updateCallouts(step, ([block]) => [{ ...block!, description: 'Typed' }]);
+  await editor().undo();
+  expect(stepById(step.id)!.settings.textBlocks).toMatchObject([{ type: 'info', description: 'Typed' }]);
 });
 
 test('typed text that a change follows at once has its own undo', async () => {

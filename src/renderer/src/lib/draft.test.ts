@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useDialogStore } from '@/components/dialogs';
-import { Draft, type DraftRules } from './draft';
+import { Draft } from './draft';
 
 let saved: string[];
 let shown: string;
 let draft: Draft;
 const pause = () => vi.advanceTimersByTime(800);
 
-function enter(rules?: DraftRules) {
+function enter() {
   saved = [];
   shown = 'old';
   draft = new Draft(
@@ -18,7 +18,6 @@ function enter(rules?: DraftRules) {
     (text) => {
       shown = text;
     },
-    rules,
   );
   draft.enter();
 }
@@ -70,8 +69,7 @@ test('an emptied field is saved only when it is left', () => {
   expect(saved).toEqual(['   ']);
 });
 
-test.each([{}, { followsUntouched: true }])('a value from outside loses against typed text: %o', (rules) => {
-  enter(rules);
+test('a value from outside loses against typed text', () => {
   draft.type('mine');
   draft.take('theirs');
   expect(shown).toBe('mine');
@@ -81,15 +79,11 @@ test.each([{}, { followsUntouched: true }])('a value from outside loses against 
   expect(shown).toBe('stored');
 });
 
-test.each([
-  ['loses against a field that is only visited', {}, 'old', ['old']],
-  ['shows in a field that follows while nothing is typed', { followsUntouched: true }, 'theirs', []],
-])('a value from outside %s', (_, rules, text, saves) => {
-  enter(rules);
+test('a value from outside shows in a field that is only visited, which saves nothing', () => {
   draft.take('theirs');
-  expect(shown).toBe(text);
+  expect(shown).toBe('theirs');
   draft.leave();
-  expect(saved).toEqual(saves);
+  expect(saved).toEqual([]);
 });
 
 test('reverting saves nothing, not even the text that waits for a pause', () => {

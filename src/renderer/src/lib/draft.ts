@@ -13,8 +13,6 @@ export interface DraftRules {
    * about to type anew.
    */
   savesBlank?: boolean;
-  /** Whether a new value from outside shows also in the focused field, as long as nothing typed waits there. */
-  followsUntouched?: boolean;
 }
 
 /** The text of a field that saves itself: when the typing pauses or goes on long, and when the field is left. */
@@ -35,7 +33,7 @@ export class Draft {
     this.#value = value;
     this.onCommit = onCommit;
     this.#show = show;
-    this.#rules = { pauseMs: 800, savesBlank: false, followsUntouched: false, ...rules };
+    this.#rules = { pauseMs: 800, savesBlank: false, ...rules };
   }
 
   enter(): void {
@@ -69,13 +67,13 @@ export class Draft {
     this.#set(this.#value);
   }
 
-  /** A new value from outside never replaces what the person is typing. */
+  /** A new value from outside shows at once, but never replaces what the person is typing. */
   take(value: string): void {
     if (value === this.#value) return;
     const isUntouched = this.#text === this.#value && this.#handedOver === null;
     this.#value = value;
     this.#handedOver = null;
-    if (!this.#editing || (isUntouched && this.#rules.followsUntouched)) this.#set(value);
+    if (!this.#editing || isUntouched) this.#set(value);
   }
 
   #set(text: string): void {

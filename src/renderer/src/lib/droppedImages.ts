@@ -6,9 +6,8 @@ export function hasFiles(event: Drag): boolean {
   return hasType(event, 'Files');
 }
 
-/** The pictures among the dropped files, each read whole. Fails when there is none. */
+/** The pictures among the dropped files, each read whole. */
 export async function droppedImages({ dataTransfer }: DragEvent): Promise<Uint8Array[]> {
   const images = [...dataTransfer.files].filter((file) => file.type.startsWith('image/'));
-  if (images.length === 0) throw new Error('There is no image among these files. Use PNG, JPG, WebP or GIF.');
   return Promise.all(images.map(async (file) => new Uint8Array(await file.arrayBuffer())));
 }

@@ -6,7 +6,7 @@ export function fixStructure(steps: readonly TreeItem[]): void {
   const byId = new Map(steps.map((step) => [step.id, step]));
   const parentOf = ({ parentId }: TreeItem) => (parentId === null ? undefined : byId.get(parentId));
 
-  for (const step of steps) if (!parentOf(step)) step.parentId = null;
+  for (const step of steps) if (step.parentId === step.id || !parentOf(step)) step.parentId = null;
 
   for (const step of steps) {
     const met = new Set<TreeItem>();

@@ -169,11 +169,12 @@ describe('the tree of steps', () => {
       tree([
         { id: 'A', parentId: 'B' },
         { id: 'B', parentId: 'A' },
+        { id: 'F', parentId: 'C' },
         { id: 'C', parentId: 'C' },
         { id: 'D', parentId: 'X' },
         { id: 'E', parentId: 'D' },
       ]),
-    ).toBe('A(B) C D(E)');
+    ).toBe('A(B) C(F) D(E)');
   });
 
   test('a repeated id is renewed, and the children stay with its first bearer', () => {

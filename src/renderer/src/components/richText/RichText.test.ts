@@ -83,6 +83,7 @@ test('a text that goes away while it is typed hands over what was typed', async 
 
 test('a change from elsewhere shows at once, but not in a text being typed', async () => {
   await show('<p>One</p>');
+  await field().focus();
   await show('<p>Two</p>');
   expect(await field().innerText()).toBe('Two');
   await field().press('Control+End');

@@ -48,7 +48,6 @@ function FolderActions({ folder }: { folder: Folder }) {
   return (
     <Menu
       label="Folder actions"
-      around=".folder-row"
       trigger={<Ellipsis />}
       items={[
         { label: 'New subfolder', onSelect: () => newFolder(folder.id) },

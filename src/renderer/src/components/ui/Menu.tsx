@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { type CSSProperties, type ReactNode, type SyntheticEvent, useEffect, useRef, useState } from 'react';
+import { type ReactNode, type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { moveFocus } from '@/lib/moveFocus';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { IconButton } from './IconButton';
@@ -23,38 +23,20 @@ interface MenuProps {
   items: readonly (MenuItem | '-')[];
   label: string;
   buttonClassName?: string;
-  /** Selects what lies around the menu and opens it at the pointer when right-clicked. */
-  around?: string;
 }
 
 /** Menus often stand in rows that act on clicks themselves. */
 const keep = (event: SyntheticEvent) => event.stopPropagation();
 
-export function Menu({ trigger, items, label, buttonClassName, around }: MenuProps) {
+export function Menu({ trigger, items, label, buttonClassName }: MenuProps) {
   const [open, setOpen] = useState<'by-pointer' | 'by-key' | null>(null);
-  const [spot, setSpot] = useState<CSSProperties | null>(null);
   const root = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const button = useRef<HTMLButtonElement>(null);
 
   useEffect(() => {
     if (open === 'by-key') list.current?.querySelector<HTMLElement>('button:enabled')?.focus();
-    // So that arrow keys lead into it.
-    else if (spot) list.current?.focus();
-  }, [open, spot]);
-
-  useEffect(() => {
-    const area = around && root.current?.closest<HTMLElement>(around);
-    if (!area) return;
-    const onContextMenu = (event: MouseEvent) => {
-      if (event.defaultPrevented || root.current?.contains(event.target as Node)) return;
-      event.preventDefault();
-      setSpot({ left: event.clientX, top: event.clientY });
-      setOpen(event.button === 2 ? 'by-pointer' : 'by-key');
-    };
-    area.addEventListener('contextmenu', onContextMenu);
-    return () => area.removeEventListener('contextmenu', onContextMenu);
-  }, [around]);
+  }, [open]);
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps events from what lies around it
@@ -80,10 +62,7 @@ export function Menu({ trigger, items, label, buttonClassName, around }: MenuPro
         aria-haspopup="menu"
         aria-expanded={open !== null}
         // A click that no pointer made comes from Enter or Space.
-        onClick={({ detail }) => {
-          setSpot(null);
-          setOpen(open ? null : detail === 0 ? 'by-key' : 'by-pointer');
-        }}
+        onClick={({ detail }) => setOpen(open ? null : detail === 0 ? 'by-key' : 'by-pointer')}
       >
         {trigger}
       </IconButton>
@@ -95,7 +74,6 @@ export function Menu({ trigger, items, label, buttonClassName, around }: MenuPro
             if (byKey) button.current?.focus();
           }}
         >
-          {spot && <i className="menu-spot" style={spot} />}
           <div ref={list} role="menu" aria-label={label} tabIndex={-1} className="menu-list">
             {items.map((item, place) =>
               item === '-' ? (

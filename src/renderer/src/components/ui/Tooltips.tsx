@@ -12,19 +12,13 @@ interface Shown {
 
 function tooltipOf(element: HTMLElement): string | undefined {
   // biome-ignore lint/performance/useDomNodeTextContent: its text may be hidden for want of room
-  const { innerText, scrollWidth, clientWidth } = element;
+  const { innerText } = element;
   const { tooltip } = element.dataset;
   // A button that already reads so needs no tooltip.
-  if (tooltip && tooltip !== innerText) return tooltip;
-  return scrollWidth > clientWidth && getComputedStyle(element).textOverflow === 'ellipsis'
-    ? innerText
-    : undefined;
+  return tooltip === innerText ? undefined : tooltip;
 }
 
-/**
- * Shows the `data-tooltip` text of whatever the pointer rests on or the keyboard reaches, or the whole of a
- * text that is cut off there.
- */
+/** Shows the `data-tooltip` text of whatever the pointer rests on or the keyboard reaches. */
 export function Tooltips() {
   const [shown, setShown] = useState<Shown | null>(null);
   const pending = useRef<{ element: Element | null; timer?: number }>({ element: null });
@@ -44,7 +38,7 @@ export function Tooltips() {
     setShown(null);
   };
   const tipped = (event: Event) =>
-    event.target instanceof Element ? (event.target.closest('[data-tooltip]') ?? event.target) : null;
+    event.target instanceof Element ? event.target.closest('[data-tooltip]') : null;
 
   useWindowEvent('pointerover', (event) => point(tipped(event)));
   useWindowEvent('focusin', (event) => {

@@ -76,7 +76,6 @@ export const GuideRow = memo(function GuideRow({ guide, place, onTags }: GuideRo
       <td className="guide-actions">
         <Menu
           label="Guide actions"
-          around=".guide-row"
           trigger={<Ellipsis />}
           items={[
             { label: 'Rename', onSelect: () => libraryActions.renameGuide(guide) },

@@ -17,9 +17,7 @@ const STEPS: SampleStep[] = [
     description: '<p>It’s in the top-right corner of the dashboard.</p>',
     screen: {
       title: 'Dashboard',
-      section: 'Dashboard',
       rows: ['Welcome back. You have 3 projects.', 'Last sign-in: today'],
-      projects: ['Website relaunch', 'Spring campaign', 'Office move'],
       button: { x: 1040, y: 112, width: 170, height: 44, label: 'Invite people' },
     },
   },
@@ -34,7 +32,6 @@ const STEPS: SampleStep[] = [
     },
     screen: {
       title: 'Invite people',
-      section: 'Team',
       rows: ['Email address', 'Role: Editor'],
       secret: 'maya.lind@example.com',
       button: { x: 288, y: 330, width: 160, height: 44, label: 'Send invite' },
@@ -45,7 +42,6 @@ const STEPS: SampleStep[] = [
     description: '<p>They’ll get an email with a link to join.</p>',
     screen: {
       title: 'Team',
-      section: 'Team',
       rows: ['Maya Lind — invited', 'Tom Okafor — admin'],
       button: { x: 1040, y: 112, width: 170, height: 44, label: 'Done' },
     },

@@ -30,6 +30,9 @@ export function ReportDetails({ draft, report, errorCount, diagnosticsFailure, e
           description and images.
         </p>
       )}
+      <Button className="report-refresh" onClick={refresh}>
+        <RefreshCw /> Refresh diagnostics
+      </Button>
       <details className="report-preview">
         <summary>Review report data</summary>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: so that the arrow keys can scroll it */}
@@ -37,9 +40,6 @@ export function ReportDetails({ draft, report, errorCount, diagnosticsFailure, e
           <pre>{JSON.stringify({ ...report, attachments }, null, 2)}</pre>
         </section>
       </details>
-      <Button className="report-refresh" onClick={refresh}>
-        <RefreshCw /> Refresh diagnostics
-      </Button>
     </>
   );
 }

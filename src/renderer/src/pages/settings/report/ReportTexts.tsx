@@ -39,7 +39,6 @@ export function ReportTexts({ draft, edit }: Pick<Report, 'draft' | 'edit'>) {
             <Select
               {...control}
               aria-label="Report area"
-              className="report-area"
               value={draft.category}
               onChange={(event) => edit({ category: event.target.value as ReportDraft['category'] })}
             >
