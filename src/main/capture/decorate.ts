@@ -68,12 +68,11 @@ function blurOver({ x, y, width, height }: ImageRect, reason: BlurReason): BlurM
 }
 
 function captureDetails(
-  { point, element, window, url, typed }: Action,
+  { element, window, url, typed }: Action,
   bounds: ImageRect | null,
   recordContext: boolean,
 ): CaptureDetails | null {
-  // Without a click, only its details tell that a step was captured and has to be scanned.
-  if (!recordContext) return typed ? { typed } : point ? null : {};
+  if (!recordContext) return typed ? { typed } : null;
   const details: CaptureDetails = {
     app: element?.processName || window?.processName,
     window: window?.title,
