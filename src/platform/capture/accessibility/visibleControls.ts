@@ -6,7 +6,7 @@ import { Budget } from './budget';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { bits, CELL_ROLES, hasState, ROLE, STATE, type States } from './roles';
-import { shownChildren } from './shownChildren';
+import { isSheetCell, shownChildren } from './shownChildren';
 import { isBrowser, isGtk4, roleOf, statesOf } from './tree';
 
 export interface Wanted {
@@ -43,6 +43,10 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
   };
 
   async function visit(ref: Ref, place: number[], parentRole: number, isLarge: boolean): Promise<void> {
+    if (isSheetCell(ref) && states.length === 0 && !at) {
+      if (!roles.length || roles.includes(ROLE.tableCell)) add(ref, place);
+      return;
+    }
     const own = await budget.spend(() => statesOf(ref));
     if (!hasState(own, shown)) return;
     const role = await budget.spend(() => roleOf(ref));
