@@ -47,7 +47,7 @@ export function HistoryPanel({ guideId, onClose }: { guideId: string; onClose: (
         )}
         {detail && (
           <div className="history-detail">
-            <header>
+            <div className="history-heading">
               <div>
                 <h3>{detail.title}</h3>
                 <time>{when(detail.createdAt)}</time>
@@ -61,7 +61,7 @@ export function HistoryPanel({ guideId, onClose }: { guideId: string; onClose: (
               <Button variant="primary" onClick={() => restore(detail)}>
                 Restore
               </Button>
-            </header>
+            </div>
             <VersionSteps version={detail} />
           </div>
         )}

@@ -1,0 +1,144 @@
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { beforeAll, expect, test } from 'vitest';
+import { CloudStandIn } from '../support/cloudService';
+import { App } from './app';
+import { Desktop } from './desktop';
+import { makeGuide } from './guides';
+
+let service: CloudStandIn;
+let desktop: Desktop;
+let page: Page;
+
+const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
+const press = (name: string) => button(name).click();
+const see = (text: string) => page.getByText(text).first().waitFor();
+const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+
+beforeAll(async () => {
+  service = await new CloudStandIn().start();
+  desktop = await Desktop.start();
+  page = await (await App.start(desktop, { env: { VANTORELLE_ACCOUNT_URL: service.origin } })).page();
+  return () => service.close();
+});
+
+/** Opens a new guide. Its first step has a striped picture whose left half is blurred. */
+async function openGuide(title: string): Promise<string> {
+  const id = await makeGuide(
+    page,
+    title,
+    { title: 'Open Acme' },
+    { description: '<p>Ask <strong>Acme</strong></p>' },
+  );
+  const stripes = Buffer.from(Array.from({ length: 400 * 200 }, (_, at) => (at % 4 < 2 ? 0 : 255)));
+  const picture = await sharp(stripes, { raw: { width: 400, height: 200, channels: 1 } })
+    .png()
+    .toBuffer();
+  await page.evaluate(
+    async ([id, picture]) => {
+      const step = (await api.steps.list(id))[0]!.id;
+      await api.steps.replaceImage(step, new Uint8Array(picture));
+      const blur = { kind: 'blur', id: 'b', reason: 'manual', x: 0, y: 0, width: 200, height: 200 } as const;
+      await api.steps.setImageEdits(step, { annotations: [blur], crop: null });
+      location.hash = `#/guide/${id}`;
+    },
+    [id, [...picture]] as const,
+  );
+  await expect.poll(() => field('Guide title').inputValue()).toBe(title);
+  return id;
+}
+
+test('an approved guide shows what a replacement changed, until its version is restored', async () => {
+  await openGuide('Acme Portal');
+  await press('Approval: No approval');
+  await press('Approve now…');
+  await field('Revision').fill(' 1.0 ');
+  await desktop.screenshot('approve');
+  await press('Approve revision 1.0');
+  await button('Approval: Approved 1.0').waitFor();
+
+  await page.keyboard.press('Control+h');
+  await field('Find').fill('acme');
+  await field('Replace with').fill('Globex');
+  await page.getByRole('checkbox', { name: 'Replace in Acme Portal: Guide title' }).uncheck();
+  await desktop.screenshot('replace');
+  await press('Replace 2 times');
+  await see('Replaced “acme” with “Globex” 2 times in 1 guide.');
+  await press('Done');
+
+  await see('Changed since revision 1.0 was approved.');
+  await desktop.screenshot('approval-banner');
+  await press('Approve changes…');
+  await press('Compare with approved revision');
+  await expect
+    .poll(() => page.getByRole('dialog').locator('summary').allTextContents())
+    .toEqual(['Open Globex: title', 'Untitled step: instructions']);
+  await desktop.screenshot('approval-comparison');
+  await press('Done');
+
+  await press('Version history');
+  await page.getByRole('button', { name: 'Approved: revision 1.0' }).click();
+  await press('Restore');
+  await page
+    .getByRole('dialog', { name: 'Restore this version?' })
+    .getByRole('button', { name: 'Restore' })
+    .click();
+  await see('Before restoring ');
+  await desktop.screenshot('history');
+  await press('Close');
+  await button('Approval: Approved 1.0').waitFor();
+});
+
+test('the guide check leads to what is missing', async () => {
+  await openGuide('Untitled');
+  await press('Check this guide');
+  await see('A step has no title');
+  await desktop.screenshot('health');
+  await press('Add a title');
+  await page.locator('[aria-label="Guide title"]:focus').waitFor();
+  await page.keyboard.type('Printer\n');
+  await expect.poll(() => field('Guide title').inputValue()).toBe('Printer');
+  await press('Check this guide');
+  await press('Write with AI');
+  await page.getByRole('dialog', { name: /introduction/i }).waitFor();
+  await page.keyboard.press('Escape');
+});
+
+test('the reviewer gets a copy with the blurs burned in, and the decision comes back', async () => {
+  await page.evaluate((token) => api.cloud.connect(token), service.token);
+  await openGuide('Payroll');
+  await press('Approval: No approval');
+  await press('Send for review…');
+  await field('Reviewer email').fill('bo@example.com');
+  await desktop.screenshot('approval-request');
+  await press('Email review request');
+  await see('Waiting for approval from bo@example.com.');
+
+  const review = [...service.reviews.values()][0]!;
+  expect(review.snapshot).toMatchObject({
+    intro: '\n\nrevision: 1.0',
+    steps: [{ title: '1. Open Acme' }, { text: 'Ask Acme', image: null }],
+  });
+  const jpeg = Buffer.from(review.snapshot.steps[0]!.image!.replace('data:image/jpeg;base64,', ''), 'base64');
+  const contrastAt = async (left: number) => {
+    const row = await sharp(jpeg)
+      .extract({ left, top: 100, width: 40, height: 1 })
+      .greyscale()
+      .raw()
+      .toBuffer();
+    return Math.max(...row) - Math.min(...row);
+  };
+  expect(await contrastAt(80)).toBeLessThan(50);
+  expect(await contrastAt(280)).toBeGreaterThan(200);
+
+  await press('Review');
+  await expect.poll(() => button('Send reminder').isDisabled()).toBe(true);
+  await desktop.screenshot('approval-emailed');
+  Object.assign(review, {
+    status: 'approved',
+    decidedBy: 'bo@example.com',
+    decidedAt: new Date().toISOString(),
+  });
+  await press('Check review status');
+  await button('Approval: Approved 1.0').waitFor();
+});
