@@ -26,6 +26,7 @@ test('the window’s keys serve the application and never the browser beneath it
       'General',
       'New guide',
       'Go to all guides',
+      'Find and replace in all guides',
       'Open guide',
       'Laptops',
     ]);
