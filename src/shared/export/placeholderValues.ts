@@ -27,7 +27,7 @@ export function placeholderValues(source: PlaceholderSource, stepCount: number):
   ]);
 }
 
-function sopPlaceholders(sop: SopInfo): PlaceholderTable {
+export function sopPlaceholders(sop: SopInfo): PlaceholderTable {
   return {
     Doc_Number: sop.docNumber,
     Revision: sop.revision,

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { DialogShell } from '@/components/ui/DialogShell';
 import { IconButton } from '@/components/ui/IconButton';
+import { DesignStudio } from '@/designer/lazyStudio';
 import { ExportFooter } from './ExportFooter';
 import { lastFormat, lastOptions, rememberFormat } from './exportOptions';
 import { createExportRun } from './exportRun';
@@ -45,7 +46,8 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
     changeOptions((now) => ({ ...lastOptions(chosen), templateId: now.templateId }));
     rememberFormat(chosen);
   };
-  const { templates, chooseTemplate } = useGuideDesign(guideId, set);
+  const { templates, chooseTemplate, afterStudio } = useGuideDesign(guideId, set);
+  const [studioTab, setStudioTab] = useState<'cover' | 'watermark' | null>(null);
 
   useEffect(() => cancel, [cancel]);
 
@@ -73,11 +75,23 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
               options={options}
               onApply={(preset) => changeOptions((now) => presetOptions(preset, now))}
             />
-            {hasDesign(format) && <WatermarkSection design={templates.find(({ id }) => id === templateId)} />}
+            {hasDesign(format) && (
+              <WatermarkSection
+                design={templates.find(({ id }) => id === templateId)}
+                onEdit={() => setStudioTab('watermark')}
+              />
+            )}
             <OptionsPanel
               o={options}
               set={set}
-              design={<DesignSection templates={templates} value={templateId} onChange={chooseTemplate} />}
+              design={
+                <DesignSection
+                  templates={templates}
+                  value={templateId}
+                  onChange={chooseTemplate}
+                  onCustomize={() => setStudioTab('cover')}
+                />
+              }
             />
           </>
         )}
@@ -91,6 +105,17 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
         onCancel={cancel}
         onClose={onClose}
       />
+      {studioTab && (
+        <DesignStudio
+          guideId={guideId}
+          templateId={templateId}
+          initialTab={studioTab}
+          onClose={(id) => {
+            setStudioTab(null);
+            afterStudio(id);
+          }}
+        />
+      )}
     </DialogShell>
   );
 }

@@ -30,5 +30,13 @@ export function useGuideDesign(guideId: string, set: (patch: Partial<ExportOptio
     void attempt(() => api.guides.update(guideId, { settings: { templateId } }));
   };
 
-  return { templates, chooseTemplate };
+  const afterStudio = (templateId: string | null) => {
+    // After a failure the list stays as it was.
+    api.designs.list().then(setTemplates, () => {});
+    if (templateId) chooseTemplate(templateId);
+    // An equal copy of the options rebuilds the preview, which then shows what was saved.
+    else set({});
+  };
+
+  return { templates, chooseTemplate, afterStudio };
 }

@@ -72,14 +72,14 @@ function coverElementHtml(element: CoverElement, { values, sop }: CoverInput): s
   }
 }
 
-function boxCss({ x, y, w, h }: CoverElement): string {
+export function boxCss({ x, y, w, h }: CoverElement): string {
   return (
     `left: ${num(x, -50, 150)}%; top: ${num(y, -50, 150)}%; ` +
     `width: ${num(w, 0, 200)}%; height: ${num(h, 0, 200)}%`
   );
 }
 
-const COVER_CSS = `
+export const COVER_CSS = `
 .vl-cover { position: relative; overflow: hidden; box-sizing: border-box; }
 .vl-cover .el {
   position: absolute; box-sizing: border-box; margin: 0; white-space: normal; overflow-wrap: anywhere;

@@ -1,8 +1,8 @@
 import type { CoverOptions } from '@shared/export/options';
 import { X } from 'lucide-react';
-import { useId, useRef } from 'react';
-import { Button } from '@/components/ui/Button';
+import { useId } from 'react';
 import { Choice } from '@/components/ui/Choice';
+import { FileButton } from '@/components/ui/FileButton';
 import { IconButton } from '@/components/ui/IconButton';
 import { inputClass } from '@/components/ui/inputClass';
 import { pickLogo } from './pickLogo';
@@ -59,26 +59,17 @@ export function CoverSection({ o, set }: OptionsProps) {
 }
 
 function LogoField({ logo, onChange }: { logo: string; onChange: (logo: string) => void }) {
-  const input = useRef<HTMLInputElement>(null);
+  const pick = async (file: File) => {
+    const picked = await pickLogo(file);
+    if (picked) onChange(picked);
+  };
   return (
     <Field label="Logo">
       <span className="option-logo">
         {logo && <img src={logo} alt="Logo" />}
-        <Button onClick={() => input.current?.click()}>{logo ? 'Change' : 'Add'}</Button>
-        <input
-          ref={input}
-          type="file"
-          hidden
-          aria-label="Logo file"
-          accept="image/png,image/jpeg,image/webp"
-          onChange={async ({ target }) => {
-            const file = target.files?.[0];
-            // Lets the same file be picked again.
-            target.value = '';
-            const picked = file && (await pickLogo(file));
-            if (picked) onChange(picked);
-          }}
-        />
+        <FileButton label="Logo file" accept="image/png,image/jpeg,image/webp" onPick={pick}>
+          {logo ? 'Change' : 'Add'}
+        </FileButton>
         {logo && (
           <IconButton label="Remove logo" onClick={() => onChange('')}>
             <X />

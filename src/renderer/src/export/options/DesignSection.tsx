@@ -1,8 +1,8 @@
-import { safeColor } from '@shared/export/safeValues';
 import type { DocumentTemplate } from '@shared/export/template';
 import { LayoutTemplate } from 'lucide-react';
 import { useId } from 'react';
 import { Button } from '@/components/ui/Button';
+import { DesignSwatch } from '@/designer/DesignSwatch';
 import { Note, Section } from './rows';
 import '../formatGrid.css';
 import './designSection.css';
@@ -20,17 +20,18 @@ export function DesignSection({ templates, value, onChange, onCustomize }: Desig
   return (
     <Section title="Design">
       <div role="radiogroup" aria-label="Design template" className="design-grid">
-        {templates.map(({ id, name, body, page }) => (
-          <label key={id} className="format-option design-option">
+        {templates.map((design) => (
+          <label key={design.id} className="format-option design-option">
             {/* Pressing the selected design counts too: the guide may not remember it yet. */}
-            <input type="radio" name={group} checked={id === value} readOnly onClick={() => onChange(id)} />
-            <i
-              style={{
-                borderTopColor: safeColor(body.accent),
-                background: safeColor(page.background, '#ffffff'),
-              }}
+            <input
+              type="radio"
+              name={group}
+              checked={design.id === value}
+              readOnly
+              onClick={() => onChange(design.id)}
             />
-            <span>{name}</span>
+            <DesignSwatch design={design} />
+            <span>{design.name}</span>
           </label>
         ))}
       </div>

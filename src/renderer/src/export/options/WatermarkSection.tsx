@@ -5,7 +5,7 @@ import { Note, Section } from './rows';
 interface WatermarkSectionProps {
   design: DocumentTemplate | undefined;
   /** Opens the designer on its watermark tab. */
-  onEdit?: () => void;
+  onEdit: () => void;
 }
 
 export function WatermarkSection({ design, onEdit }: WatermarkSectionProps) {
@@ -13,7 +13,7 @@ export function WatermarkSection({ design, onEdit }: WatermarkSectionProps) {
     <Section title="Watermark">
       <div className="option-row">
         <span className="option-text">{design?.page.watermark.text.trim() || 'No custom watermark'}</span>
-        {onEdit && <Button onClick={onEdit}>Edit watermark…</Button>}
+        <Button onClick={onEdit}>Edit watermark…</Button>
       </div>
       <Note>Text, color, size, opacity and angle. Saved with your document design.</Note>
     </Section>

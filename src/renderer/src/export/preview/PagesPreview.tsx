@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { PdfPreview } from '@/designer/PdfPreview';
 import { errorMessage } from '@/lib/errorMessage';
 import type { ExportBuild } from '../pipeline';
-import { sendJob } from '../sendJob';
+import { printPreview } from './printPreview';
 
 interface PagesPreviewProps {
   build: ExportBuild | null;
@@ -21,15 +21,13 @@ export function PagesPreview({ build, building, error }: PagesPreviewProps) {
     if (!build?.pdf) return;
     const controller = new AbortController();
     const { signal } = controller;
-    const { files, main, pdf } = build;
-    const job = { format: 'pdf' as const, target: { dir: '', name: 'preview' }, files, main, pdf };
     const show = (bytes: Uint8Array | null, problem: string | null) => {
       if (signal.aborted) return;
       if (bytes) setPdf(bytes);
       setFailure(problem);
       setPrinted(build);
     };
-    sendJob(api.export.renderPdf, job, signal).then(
+    printPreview(build, signal).then(
       (bytes) => show(bytes, null),
       (problem) => show(null, errorMessage(problem)),
     );

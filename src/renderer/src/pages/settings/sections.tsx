@@ -3,10 +3,12 @@ import {
   Braces,
   Cloud,
   DatabaseBackup,
+  FileText,
   HardDrive,
   Keyboard,
   MessageSquareWarning,
   MousePointerClick,
+  Palette,
   Plug,
   Shield,
   SlidersHorizontal,
@@ -26,6 +28,8 @@ import { PrivacySettings } from './PrivacySettings';
 import { ReportSettings } from './ReportSettings';
 import { SyncSettingsPage } from './sync/SyncSettingsPage';
 
+const BrandSettings = lazyNamed(() => import('./brand/BrandSettings'), 'BrandSettings');
+const DocumentSettings = lazyNamed(() => import('./documents/DocumentSettings'), 'DocumentSettings');
 const IntegrationsSettingsPage = lazyNamed(
   () => import('./integrations/IntegrationsSettingsPage'),
   'IntegrationsSettingsPage',
@@ -78,6 +82,15 @@ export const SECTIONS: readonly SettingsSection[] = [
     render: () => <HotkeySettingsPage />,
   },
   {
+    id: 'documents',
+    label: 'Documents & export',
+    icon: <FileText />,
+    group: 'Content',
+    keywords:
+      'pdf word docx design template cover logo border header footer sop preview presets branding watermark',
+    render: () => <DocumentSettings />,
+  },
+  {
     id: 'integrations',
     label: 'Integrations',
     icon: <Plug />,
@@ -85,6 +98,14 @@ export const SECTIONS: readonly SettingsSection[] = [
     keywords:
       'ninjaone ninja rmm documentation knowledge base kb notion confluence wordpress publish publishing upload wiki token password api client integration',
     render: () => <IntegrationsSettingsPage />,
+  },
+  {
+    id: 'brand',
+    label: 'Brand kit',
+    icon: <Palette />,
+    group: 'Content',
+    keywords: 'logo color colour font brand company style theme',
+    render: () => <BrandSettings />,
   },
   {
     id: 'placeholders',

@@ -1,0 +1,3 @@
+import { lazyNamed } from '@/lib/lazyNamed';
+
+export const DesignStudio = lazyNamed(() => import('./DesignStudio'), 'DesignStudio');

@@ -1,0 +1,33 @@
+import { type BrandKit, fontStack } from '@shared/brand';
+import type { CSSProperties } from 'react';
+
+/** A sample guide page in the kit, whether or not the kit is on. */
+export function BrandPreview({ brand: { name, logo, color, font, headingFont } }: { brand: BrandKit }) {
+  const look = {
+    '--brand': color,
+    '--brand-headings': fontStack(headingFont || font),
+    fontFamily: fontStack(font),
+  };
+  return (
+    <section aria-label="Brand preview" className="brand-preview" style={look as CSSProperties}>
+      <div className="brand-preview-band">
+        <div>
+          <p className="brand-preview-title">Submit an expense report</p>
+          <p>{name || 'Your company'} · Version 2.1</p>
+        </div>
+        {logo && <img src={logo} alt="" className="brand-logo" />}
+      </div>
+      <div className="brand-preview-body">
+        <p className="brand-preview-step">
+          <span className="brand-preview-badge">1</span>
+          <span className="brand-preview-heading">Click “New report”</span>
+        </p>
+        <p>
+          Open <b>My reports</b> and click <span className="brand-preview-link">New report</span> in the
+          top-right corner.
+        </p>
+        <p className="brand-preview-note">Receipts are required over $75.</p>
+      </div>
+    </section>
+  );
+}
