@@ -32,6 +32,9 @@ const notices = Object.entries(packages)
   .sort();
 const dictionary = readFileSync(`${root}/build/dictionary/LICENSE`, 'utf8').trim();
 notices.push(`English dictionary of the spell checker\n\n${dictionary}`);
+// The AAC encoder's package names only its own licence, not that of the code compiled into it.
+const ffmpeg = readFileSync(`${root}/build/ffmpeg/NOTICE`, 'utf8').trim();
+notices.push(`FFmpeg (LGPL-2.1-or-later)\n\n${ffmpeg}`);
 const text = [`Dovra is made with the following packages. We thank their authors.`, ...new Set(notices)];
 writeFileSync(`${root}/build/THIRD_PARTY_NOTICES.txt`, `${text.join(`\n\n${LINE}\n\n`)}\n`);
 console.log(`${notices.length} notices`);

@@ -61,6 +61,7 @@ const forTesting = {
   imagemagick: () => command('import'),
   'poppler-utils': () => command('pdftotext'),
   ffmpeg: () => command('ffprobe'),
+  gifsicle: () => command('gifsicle'),
   sox: () => command('sox'),
   'libreoffice-writer': () => command('lowriter'),
   trayer: () => command('trayer'),

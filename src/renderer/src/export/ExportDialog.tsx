@@ -7,7 +7,7 @@ import { IconButton } from '@/components/ui/IconButton';
 import { DesignStudio } from '@/designer/lazyStudio';
 import { ExportFooter } from './ExportFooter';
 import { lastFormat, lastOptions, rememberFormat } from './exportOptions';
-import { createExportRun } from './exportRun';
+import { createExportRun, videoReady } from './exportRun';
 import { FormatGrid } from './FormatGrid';
 import { DesignSection } from './options/DesignSection';
 import { hasDesign, OptionsPanel } from './options/OptionsPanel';
@@ -29,7 +29,8 @@ interface ExportDialogProps {
 export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
   const [options, setOptions] = useState(() => lastOptions(lastFormat()));
   const [run] = useState(() => createExportRun(guideId, title));
-  const { status, start, cancel, reset } = useStore(run);
+  const { status, start, cancel, reset, renderedVideo } = useStore(run);
+  const rendered = videoReady({ renderedVideo }, options);
   const running = status.phase === 'running';
   const { format, templateId } = options;
 
@@ -96,12 +97,13 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
           </>
         )}
       </fieldset>
-      <PreviewPane guideId={guideId} options={options} publishing={publishing} />
+      <PreviewPane guideId={guideId} options={options} publishing={publishing} rendered={rendered} />
       <ExportFooter
         status={status}
         format={format}
         locked={publishing.busy}
         onExport={publishing.target ? undefined : () => void start(options)}
+        onDiscard={rendered && !publishing.target ? reset : undefined}
         onCancel={cancel}
         onClose={onClose}
       />

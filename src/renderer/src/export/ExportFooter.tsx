@@ -1,26 +1,29 @@
-import { formatInfo } from '@shared/export/options';
+import { type ExportFormat, formatInfo } from '@shared/export/options';
 import { CircleCheck, FolderOpen } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
 import { ProgressBar } from '@/components/ui/ProgressBar';
 import { Spinner } from '@/components/ui/Spinner';
 import { tooltip } from '@/components/ui/tooltip';
 import { attempt } from '@/lib/actions';
-import type { RunStatus } from './exportRun';
+import { isAnimated, type RunStatus } from './exportRun';
 import type { FinishedExport } from './pipeline';
 import './exportFooter.css';
 
 interface ExportFooterProps {
   status: RunStatus;
-  format: Parameters<typeof formatInfo>[0];
+  format: ExportFormat;
   /** The dialog cannot be closed now. */
   locked: boolean;
   /** Absent while publishing, which has its own button. */
   onExport?: () => void;
+  /** Present while a rendered video or GIF waits to be saved. */
+  onDiscard?: () => void;
   onCancel: () => void;
   onClose: () => void;
 }
 
-export function ExportFooter({ status, format, locked, onExport, onCancel, onClose }: ExportFooterProps) {
+export function ExportFooter(props: ExportFooterProps) {
+  const { status, format, locked, onExport, onDiscard, onCancel, onClose } = props;
   const running = status.phase === 'running';
   return (
     <footer className="export-footer">
@@ -35,13 +38,20 @@ export function ExportFooter({ status, format, locked, onExport, onCancel, onClo
           Close
         </Button>
       )}
+      {onDiscard && !running && <Button onClick={onDiscard}>Discard preview</Button>}
       {onExport && (
         <Button variant="primary" disabled={running} onClick={onExport}>
-          Export {formatInfo(format).label}
+          {actionLabel(format, onDiscard !== undefined)}
         </Button>
       )}
     </footer>
   );
+}
+
+function actionLabel(format: ExportFormat, rendered: boolean): string {
+  if (!isAnimated(format)) return `Export ${formatInfo(format).label}`;
+  if (!rendered) return 'Render preview';
+  return format === 'gif' ? 'Save GIF' : 'Save video';
 }
 
 type Running = Extract<RunStatus, { phase: 'running' }>;

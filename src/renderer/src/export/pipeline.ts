@@ -48,6 +48,8 @@ export interface ExportBuild {
   /** The path of the file that is opened first. */
   main: string;
   pdf?: PdfSettings;
+  /** One loop of a GIF, in seconds. */
+  duration?: number;
   /** What the person should know of it. */
   warnings: string[];
 }
@@ -112,6 +114,8 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
     design: () => exportDesign(options.templateId, guide, settings, build.template),
     pictures: [...files].map(([path, { bytes }]) => ({ path, data: bytes })),
     imageSrc,
+    image: ({ name }) => files.get(name) ?? null,
+    quick: limit !== undefined,
     signal,
     onProgress,
   });
@@ -129,6 +133,8 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
 interface ExportRun extends Omit<ExportBuildOptions, 'template' | 'limit' | 'maxSide' | 'cache' | 'preview'> {
   /** One of several exports: never replaces a file. */
   batch?: boolean;
+  /** Written as it is, in place of a new build. */
+  built?: ExportBuild;
 }
 
 export interface FinishedExport {
@@ -144,7 +150,7 @@ export async function runExport(
   run: ExportRun,
 ): Promise<FinishedExport> {
   const { options, signal, onProgress, batch } = run;
-  const { files, main, pdf, warnings } = await buildExport(guideId, run);
+  const { files, main, pdf, warnings } = run.built ?? (await buildExport(guideId, run));
   stopIfCancelled(signal);
   // The core cannot tell how far it is.
   onProgress?.(0, 0);

@@ -7,6 +7,7 @@ import type { PdfSettings } from '@shared/export/pdfSettings';
 import type { PlaceholderTable } from '@shared/export/placeholderValues';
 import type { SopInfo } from '@shared/export/sop';
 import type { DocumentTemplate } from '@shared/export/template';
+import type { PictureSource } from './video/surface';
 
 /** Everything that a format is made of. */
 export interface ExportContent {
@@ -20,6 +21,9 @@ export interface ExportContent {
   pictures: ExportFile[];
   /** A picture as a data address. */
   imageSrc(image: ExportImageRef): string;
+  image: PictureSource;
+  /** A preview of the first steps, for which nothing is encoded. */
+  quick: boolean;
   signal?: AbortSignal;
   onProgress?: (done: number, total: number, label?: string) => void;
 }
@@ -29,13 +33,18 @@ export interface RenderedExport {
   /** The path of the file that is opened first. */
   main: string;
   pdf?: PdfSettings;
+  /** One loop of a GIF, in seconds. */
+  duration?: number;
 }
 
 type Renderer = (content: ExportContent) => RenderedExport | Promise<RenderedExport>;
 
+const NO_FILES: RenderedExport = { main: '', files: [] };
+const VIDEO_PHASES = { voice: 'Recording voiceover', video: 'Rendering video' };
+
 const nameOf = (image: ExportImageRef) => image.name;
 
-function oneFile(main: string, data: string, pictures: ExportFile[] = []): RenderedExport {
+function oneFile(main: string, data: ExportFile['data'], pictures: ExportFile[] = []): RenderedExport {
   return { main, files: [{ path: main, data }, ...pictures] };
 }
 
@@ -59,6 +68,28 @@ const renderers: Partial<Record<ExportFormat, Renderer>> = {
   async demo({ doc, options, imageSrc }) {
     const { renderDemo } = await import('@shared/export/demo/renderDemo');
     return oneFile('demo.html', renderDemo({ doc, options, imageSrc }));
+  },
+
+  async video({ quick, onProgress, ...content }) {
+    if (quick) return NO_FILES;
+    const { renderVideo } = await import('./video/renderVideo');
+    const bytes = await renderVideo({
+      ...content,
+      onProgress: (phase, done, total) => onProgress?.(done, total, VIDEO_PHASES[phase]),
+    });
+    return oneFile('guide.mp4', bytes);
+  },
+
+  async gif({ quick, onProgress, ...content }) {
+    if (quick) return NO_FILES;
+    const { renderGif } = await import('./gif/renderGif');
+    let duration: number | undefined;
+    const bytes = await renderGif({
+      ...content,
+      onMetadata: (seconds) => (duration = seconds),
+      onProgress: (done, total) => onProgress?.(done, total, 'Making the GIF'),
+    });
+    return { ...oneFile('guide.gif', bytes), duration };
   },
 
   markdown({ doc, options, pictures, imageSrc }) {

@@ -3,11 +3,13 @@ import type { PublishTarget } from '@shared/publish';
 import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { useSettings } from '@/stores/settings';
+import type { ExportBuild } from '../pipeline';
 import { ArticlePreview } from '../publish/ArticlePreview';
 import type { PublishPreview } from '../publish/PublishDialog';
 import { DocumentPreview } from './DocumentPreview';
 import { PagesPreview } from './PagesPreview';
-import { previewNote, publishNote } from './previewNote';
+import { previewNote, publishNote, renderedNote } from './previewNote';
+import { GifPreview, VideoPreview } from './RenderedPreviews';
 import { useExportBuild } from './useExportBuild';
 import './previewPane.css';
 
@@ -19,10 +21,17 @@ interface PreviewPaneProps {
   options: ExportOptions;
   /** `article` is set while the guide would go to NinjaOne as an article. */
   publishing: { target: PublishTarget | null; article: PublishPreview | null };
+  /** A video or GIF rendered in full, shown in place of the quick preview. */
+  rendered?: ExportBuild;
 }
 
 /** Shows what an export with these options will look like. */
-export function PreviewPane({ guideId, options, publishing: { target, article } }: PreviewPaneProps) {
+export function PreviewPane({
+  guideId,
+  options,
+  publishing: { target, article },
+  rendered,
+}: PreviewPaneProps) {
   const steps = Math.max(1, useSettings(({ settings }) => settings.general.previewPdfSteps) || USUAL_STEPS);
   const [whole, setWhole] = useState(false);
   const articleImages = useSettings(({ settings }) => settings.publish.ninjaone.images === 'kept');
@@ -38,7 +47,8 @@ export function PreviewPane({ guideId, options, publishing: { target, article } 
   // A build is never shown as another format than its own.
   const format = latest?.format ?? options.format;
   const shown = { build: latest?.build ?? null, building, error };
-  const warnings = latest?.build.warnings ?? [];
+  const warnings = (rendered ?? latest?.build)?.warnings ?? [];
+  const note = rendered ? renderedNote(options.format) : previewNote(options.format, steps, full);
 
   return (
     <div className="preview-pane">
@@ -61,7 +71,11 @@ export function PreviewPane({ guideId, options, publishing: { target, article } 
         </section>
       )}
       <div className="preview-view">
-        {article ? (
+        {rendered && options.format === 'gif' ? (
+          <GifPreview bytes={rendered.files[0]!.data as Uint8Array} duration={rendered.duration} />
+        ) : rendered ? (
+          <VideoPreview built={rendered} />
+        ) : article ? (
           <ArticlePreview {...shown} article={article} images={articleImages} />
         ) : format === 'pdf' ? (
           <PagesPreview {...shown} />
@@ -70,9 +84,7 @@ export function PreviewPane({ guideId, options, publishing: { target, article } 
         )}
       </div>
       {warnings.length > 0 && <p className="preview-warnings">{warnings.join(' ')}</p>}
-      <p className="preview-note">
-        {target ? publishNote(article !== null) : previewNote(options.format, steps, full)}
-      </p>
+      <p className="preview-note">{target ? publishNote(article !== null) : note}</p>
     </div>
   );
 }

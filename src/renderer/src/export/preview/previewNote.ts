@@ -23,6 +23,13 @@ export function previewNote(format: ExportFormat, steps: number, full: boolean):
   }
 }
 
+/** The same line under a fully rendered video or GIF. */
+export function renderedNote(format: ExportFormat): string {
+  return format === 'gif'
+    ? 'Full animation preview. Save writes this exact GIF.'
+    : 'Full video preview. Play or scrub to review it, then save this exact video.';
+}
+
 /** The same line while a publishing target is chosen. */
 export function publishNote(ninjaArticle: boolean): string {
   return ninjaArticle

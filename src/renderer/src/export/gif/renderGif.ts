@@ -1,0 +1,76 @@
+import type { ExportDocument } from '@shared/export/document';
+import { gifLayout } from '@shared/export/gif/layout';
+import { stepShots } from '@shared/export/gif/shots';
+import type { ExportOptions } from '@shared/export/options';
+import { stopIfCancelled, unlessCancelled } from '../cancelled';
+import { decodePicture, type PictureSource, Surface } from '../video/surface';
+import { callWorker } from '../video/workerCalls';
+import { drawCaption, drawCard, drawPart } from './drawFrames';
+import type { GifRequest } from './gifWorker';
+
+const TITLE_MS = 1600;
+
+interface GifInput {
+  doc: ExportDocument;
+  options: ExportOptions;
+  image: PictureSource;
+  /** Receives the length of one loop in seconds. */
+  onMetadata?: (seconds: number) => void;
+  signal?: AbortSignal;
+  onProgress?: (done: number, total: number) => void;
+}
+
+/** Draws the frames in the page, each while a worker quantises the one before. */
+export async function renderGif(input: GifInput): Promise<Uint8Array> {
+  const { doc, options, image, signal, onProgress } = input;
+  const { gif } = options;
+  const steps = doc.steps.flatMap((step) => {
+    const file = step.image && image(step.image);
+    return file ? [{ ...step, file }] : [];
+  });
+  if (steps.length === 0) throw new Error('This guide has no screenshots to put in a GIF');
+
+  const files = steps.map(({ file }) => file);
+  const layout = gifLayout(files, gif);
+  const surface = new Surface(layout, options);
+  const worker = new Worker(new URL('./gifWorker.ts', import.meta.url), { type: 'module' });
+  let encoding: Promise<unknown> = Promise.resolve();
+  let length = 0;
+  const writeFrame = async (delay: number) => {
+    const pixels = surface.context.getImageData(0, 0, layout.width, layout.height);
+    await unlessCancelled(encoding, signal);
+    encoding = callWorker(worker, { pixels, delay } satisfies GifRequest, [pixels.data.buffer]);
+    // A failure is thrown where the next frame waits for this one.
+    encoding.catch(() => {});
+    length += Math.round(delay);
+  };
+
+  try {
+    if (gif.titleCard) {
+      drawCard(surface, layout, doc.title, steps.length === 1 ? '1 step' : `${steps.length} steps`);
+      await writeFrame(TITLE_MS);
+    }
+    for (const [index, { file, hotspot, number, title }] of steps.entries()) {
+      stopIfCancelled(signal);
+      onProgress?.(index, steps.length);
+      const picture = await decodePicture(file);
+      try {
+        for (const { part, delay } of stepShots(hotspot, picture, layout.width / layout.pictureHeight, gif)) {
+          drawPart(surface, layout, picture, part);
+          if (gif.captions) drawCaption(surface, layout, options.numbering ? number : '', title);
+          await writeFrame(delay);
+        }
+      } finally {
+        picture.close();
+      }
+    }
+    await unlessCancelled(encoding, signal);
+    onProgress?.(steps.length, steps.length);
+    const bytes = await callWorker<Uint8Array>(worker, 'finish' satisfies GifRequest);
+    input.onMetadata?.(length / 1000);
+    return bytes;
+  } finally {
+    worker.terminate();
+    surface.release();
+  }
+}

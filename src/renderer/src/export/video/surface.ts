@@ -1,0 +1,69 @@
+import { fontStack } from '@shared/brand';
+import { accentColor } from '@shared/colors';
+import type { ExportImageRef } from '@shared/export/document';
+import type { ExportOptions } from '@shared/export/options';
+import { wrapText } from '@shared/export/video/wrapText';
+import type { Rect, Size } from '@shared/geometry';
+import type { RasterImage } from '../rasterizeStep';
+
+export const INK = '#0f172a';
+export const WHITE = '#ffffff';
+
+export type PictureBytes = Pick<RasterImage, 'bytes' | 'mime' | 'width' | 'height'>;
+export type PictureSource = (image: ExportImageRef) => PictureBytes | null;
+
+export function decodePicture({ bytes, mime }: PictureBytes, options?: ImageBitmapOptions) {
+  return createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>], { type: mime }), options);
+}
+
+/** The canvas on which the frames of a video or a GIF are drawn, with the export's font and accent. */
+export class Surface {
+  readonly canvas: OffscreenCanvas;
+  readonly context: OffscreenCanvasRenderingContext2D;
+  readonly accent: string;
+  private readonly fonts: string;
+
+  constructor({ width, height }: Size, { font, accent }: Pick<ExportOptions, 'font' | 'accent'>) {
+    this.canvas = new OffscreenCanvas(width, height);
+    // Every frame is read back, which is far slower from a GPU canvas.
+    this.context = this.canvas.getContext('2d', { alpha: false, willReadFrequently: true })!;
+    this.accent = accentColor(accent);
+    this.fonts = fontStack(font);
+  }
+
+  fill(color: string, { x, y, width, height }: Rect, radius = 0): void {
+    this.context.fillStyle = color;
+    this.context.beginPath();
+    this.context.roundRect(x, y, width, height, radius);
+    this.context.fill();
+  }
+
+  clear(color: string): void {
+    this.fill(color, { x: 0, y: 0, width: this.canvas.width, height: this.canvas.height });
+  }
+
+  /** Sets the style of the text that is measured or written next. */
+  font(weight: number, size: number, align: CanvasTextAlign, baseline: CanvasTextBaseline): void {
+    this.context.font = `${weight} ${size}px ${this.fonts}`;
+    this.context.textAlign = align;
+    this.context.textBaseline = baseline;
+  }
+
+  measure = (text: string): number => this.context.measureText(text).width;
+
+  wrap(text: string, width: number, maxLines: number): string[] {
+    return wrapText(this.measure, text, width, maxLines);
+  }
+
+  /** Returns the `y` of the line that would follow. */
+  write(color: string, lines: string[], x: number, y: number, lineHeight = 0): number {
+    this.context.fillStyle = color;
+    for (const [index, line] of lines.entries()) this.context.fillText(line, x, y + index * lineHeight);
+    return y + lines.length * lineHeight;
+  }
+
+  /** Frees the pixels without waiting for the garbage collector. */
+  release(): void {
+    this.canvas.width = 0;
+  }
+}

@@ -1,0 +1,44 @@
+import type { ExportDocument } from '@shared/export/document';
+import type { VideoOptions } from '@shared/export/options';
+import { narrationFor } from '@shared/export/video/narration';
+import { SAMPLE_RATE } from '@shared/export/video/soundtrack';
+import { stopIfCancelled, unlessCancelled } from '../cancelled';
+
+export const TITLE_CLIP = '__title';
+const MOST_CHARACTERS = 1500;
+
+/** One channel at `SAMPLE_RATE`; several are averaged. */
+async function decodeAudio(bytes: Uint8Array): Promise<Float32Array> {
+  const buffer = await new OfflineAudioContext(1, 1, SAMPLE_RATE).decodeAudioData(bytes.slice().buffer);
+  const mono = new Float32Array(buffer.length);
+  for (let channel = 0; channel < buffer.numberOfChannels; channel += 1) {
+    const samples = buffer.getChannelData(channel);
+    for (let at = 0; at < mono.length; at += 1) mono[at]! += samples[at]! / buffer.numberOfChannels;
+  }
+  return mono;
+}
+
+/** The spoken clips by step id, and the title's under `TITLE_CLIP`. */
+export async function recordVoiceover(
+  doc: ExportDocument,
+  { voiceover, voice, narration }: VideoOptions,
+  signal: AbortSignal | undefined,
+  onProgress: (done: number, total: number) => void,
+): Promise<Map<string, Float32Array>> {
+  const clips = new Map<string, Float32Array>();
+  if (voiceover === 'none') return clips;
+  const steps = doc.steps.map(({ id, title, text, content }) => ({
+    id,
+    text: narrationFor(title, text, content ? 'title-description' : narration).slice(0, MOST_CHARACTERS),
+  }));
+  const jobs = [{ id: TITLE_CLIP, text: doc.title.trim() }, ...steps].filter(({ text }) => text);
+  for (const [index, { id, text }] of jobs.entries()) {
+    stopIfCancelled(signal);
+    onProgress(index, jobs.length);
+    const samples = await decodeAudio(
+      await unlessCancelled(api.speech.speak(text, voiceover, voice, 1), signal),
+    );
+    if (samples.length > 0) clips.set(id, samples);
+  }
+  return clips;
+}

@@ -1,0 +1,21 @@
+type Reply<T> = { result: T } | { error: string };
+
+/** Sends one request to a worker that runs `answerCalls`. The next must wait for its answer. */
+export function callWorker<T>(worker: Worker, request: unknown, transfer: Transferable[] = []): Promise<T> {
+  return new Promise((resolve, reject) => {
+    worker.onmessage = ({ data }: MessageEvent<Reply<T>>) =>
+      'error' in data ? reject(new Error(data.error)) : resolve(data.result);
+    worker.onerror = ({ message }) => reject(new Error(message || 'The encoder could not be started'));
+    worker.postMessage(request, transfer);
+  });
+}
+
+export function answerCalls<Request>(answer: (request: Request) => unknown): void {
+  self.onmessage = async ({ data }: MessageEvent<Request>) => {
+    try {
+      self.postMessage({ result: await answer(data) });
+    } catch (error) {
+      self.postMessage({ error: error instanceof Error ? error.message : String(error) });
+    }
+  };
+}

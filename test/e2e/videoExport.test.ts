@@ -1,0 +1,112 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { beforeAll, expect, test } from 'vitest';
+import { AiProvider } from '../support/aiProvider';
+import { App } from './app';
+import { Desktop, whenFileEnds } from './desktop';
+import { makeGuide } from './guides';
+
+const RENDERING = { timeout: 120_000 };
+
+let desktop: Desktop;
+let page: Page;
+
+const dialog = () => page.getByRole('dialog', { name: 'Export guide' });
+const button = (name: string) => dialog().getByRole('button', { name, exact: true });
+const run = (program: string, ...args: string[]) => execFileSync(program, args, { maxBuffer: 2 ** 26 });
+const streams = (path: string) =>
+  JSON.parse(run('ffprobe', '-v', 'error', '-show_streams', '-of', 'json', path).toString()).streams;
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  const app = await App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: join(desktop.folder, 'exports') } });
+  page = await app.page();
+  const rows = Array.from({ length: 30 }, (_, row) => {
+    return `<text x="60" y="${40 + row * 35}" font-size="16">${`Customer ${row} · Invoice · `.repeat(9)}</text>`;
+  });
+  const screen = `<svg width="1920" height="1080"><rect width="1920" height="1080" fill="#fff"/>${rows.join('')}</svg>`;
+  const picture = (await sharp(Buffer.from(screen)).png().toBuffer()).toString('base64');
+  const id = await makeGuide(page, 'Add a customer');
+  await page.evaluate(
+    async ([id, picture]) => {
+      const bytes = Uint8Array.from(atob(picture), (letter) => letter.charCodeAt(0));
+      const [pasted] = await api.steps.addImages(id, [bytes], null);
+      const texts = { title: 'Open the list', description: '<p>Pick one.</p>' };
+      await api.steps.update(pasted!.id, texts);
+      for (const place of [
+        { x: 400, y: 300 },
+        { x: 1700, y: 900 },
+      ]) {
+        const click = { ...place, button: 'left' } as const;
+        await api.steps.create(id, { ...texts, imagePath: pasted!.imagePath, click });
+      }
+      location.hash = `#/guide/${id}`;
+    },
+    [id, picture] as const,
+  );
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+});
+
+async function renderAndSave(save: string): Promise<string> {
+  await button('Render preview').click();
+  await button(save).click(RENDERING);
+  return (await dialog().getByText('Exported to ').innerText()).replace('Exported to ', '');
+}
+
+test('a GIF is reviewed, saved and discarded', async () => {
+  await dialog().getByRole('radio', { name: 'GIF' }).check({ force: true });
+  const info = run('gifsicle', '--info', await renderAndSave('Save GIF')).toString();
+  expect(info).toMatch(/12 images\s+logical screen 800x522.*loop forever/s);
+  await dialog().getByText('800 × 522 · 11.3s per loop').waitFor();
+  await desktop.screenshot('export-gif');
+  await button('Discard preview').click();
+  await button('Render preview').waitFor();
+});
+
+test('a video can be cancelled, and is silent by default', RENDERING, async () => {
+  await dialog().getByRole('radio', { name: 'Video' }).check({ force: true });
+  await button('Render preview').click();
+  await dialog().getByText('Rendering video…').waitFor();
+  await button('Cancel').click();
+
+  const path = await renderAndSave('Save video');
+  expect(streams(path)).toMatchObject([{ profile: 'High', width: 1920, height: 1080, nb_frames: '589' }]);
+  const file = readFileSync(path);
+  expect(file.indexOf('moov')).toBeLessThan(file.indexOf('mdat'));
+  await dialog().getByText('0:20 · 1920 × 1080').waitFor();
+  await desktop.screenshot('export-video');
+});
+
+test('a failing voice is told; a working one is heard where each scene begins', RENDERING, async () => {
+  await dialog().getByRole('combobox', { name: 'Voiceover' }).selectOption('ai');
+  await button('Render preview').click();
+  await page.getByRole('alert').filter({ hasText: 'AI' }).waitFor();
+
+  const provider = await new AiProvider().start();
+  whenFileEnds(() => provider.close());
+  const tone = join(desktop.folder, 'tone.wav');
+  run('sox', '-n', '-r', '24000', '-b', '16', tone, 'synth', '3', 'sine', '440', 'vol', '0.5');
+  provider.speech = readFileSync(tone);
+  await page.evaluate((ai) => api.settings.update({ ai }), provider.settings);
+  const path = await renderAndSave('Save video');
+  expect(streams(path)[1]).toMatchObject({
+    codec_name: 'aac',
+    profile: 'LC',
+    channels: 1,
+    sample_rate: '48000',
+  });
+
+  const sound = run('ffmpeg', '-v', 'error', '-i', path, '-f', 's16le', '-');
+  const starts: number[] = [];
+  let lastHeard = -1;
+  for (let at = 0; at < sound.length; at += 2) {
+    if (Math.abs(sound.readInt16LE(at)) < 4000) continue;
+    const time = at / 2 / 48_000;
+    if (time - lastHeard > 0.5) starts.push(time);
+    lastHeard = time;
+  }
+  expect(starts).toEqual([0.5, 4.8, 9.2, 14.26].map((time) => expect.closeTo(time, 1)));
+});
