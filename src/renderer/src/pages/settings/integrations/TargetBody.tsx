@@ -69,16 +69,18 @@ export function TargetBody({ target, saved, onChanged, onCancel, children }: Tar
         <p role="status" className={outcome?.ok ? 'integration-good' : 'integration-bad'}>
           {outcome?.text}
         </p>
-        <Button disabled={!saved || testing} onClick={test}>
-          {testing && <Spinner />}
-          Test connection
-        </Button>
-        {saved && (
-          <Button variant="ghost" className="integration-disconnect" onClick={disconnect}>
-            Disconnect
+        <div className="integration-line">
+          <Button disabled={!saved || testing} onClick={test}>
+            {testing && <Spinner />}
+            Test connection
           </Button>
-        )}
-        {onCancel && <Button onClick={onCancel}>Cancel</Button>}
+          {saved && (
+            <Button variant="ghost" className="integration-disconnect" onClick={disconnect}>
+              Disconnect
+            </Button>
+          )}
+          {onCancel && <Button onClick={onCancel}>Cancel</Button>}
+        </div>
       </div>
     </>
   );

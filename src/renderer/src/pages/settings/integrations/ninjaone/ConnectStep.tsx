@@ -89,13 +89,15 @@ export function ConnectStep({ request, set, connected, onBack, onConnected }: Co
             {signin ? 'Finish signing in in your browser…' : 'Connecting…'}
           </p>
         )}
-        <Button disabled={busy} onClick={onBack}>
-          Back
-        </Button>
-        <Button variant="primary" disabled={busy || !complete} onClick={connect}>
-          {signin ? <LogIn aria-hidden="true" /> : <Plug aria-hidden="true" />}
-          {signin ? 'Sign in with NinjaOne' : 'Connect'}
-        </Button>
+        <div className="integration-line">
+          <Button disabled={busy} onClick={onBack}>
+            Back
+          </Button>
+          <Button variant="primary" disabled={busy || !complete} onClick={connect}>
+            {signin ? <LogIn aria-hidden="true" /> : <Plug aria-hidden="true" />}
+            {signin ? 'Sign in with NinjaOne' : 'Connect'}
+          </Button>
+        </div>
       </div>
     </>
   );
