@@ -19,9 +19,10 @@ const post = (body: string | FormData = 'text') =>
   });
 const redirect = (status: number, location: string) => new Reply(status, '', { location });
 
-test('a 301 makes a GET of a POST, and a 307 repeats the upload', async () => {
+test('a 301 makes a GET of a POST, which is no success, and a 307 repeats the upload', async () => {
   server.fault('POST /a', redirect(301, '/b')).fault('POST /a', redirect(307, '/c'));
-  expect(await post()).toEqual({ line: 'GET /b' });
+  await expect(post()).rejects.toThrow('redirected an upload');
+  expect(server.requests.at(-1)!.line).toBe('GET /b');
   expect(await post(multipart({ name: 'kept' }))).toEqual({ line: 'POST /c' });
   expect((await server.requests.at(-1)!.form()).get('name')).toBe('kept');
 });

@@ -85,11 +85,13 @@ function redirectTarget(target: PublishTarget, from: URL, location: string): URL
   );
 }
 
+const notRepeated = (host: string) =>
+  new PublishError(`${host} redirected an upload, which Dovra can’t repeat. ${CHECK_SITE}`);
+
 function redirectedRequest(request: HttpRequest, status: number, host: string): HttpRequest {
   const posted = request.method?.toUpperCase() === 'POST';
   if (status === 303 || (posted && (status === 301 || status === 302))) return { headers: request.headers };
-  if (request.body instanceof Readable)
-    throw new PublishError(`${host} redirected an upload, which Dovra can’t repeat. ${CHECK_SITE}`);
+  if (request.body instanceof Readable) throw notRepeated(host);
   return request;
 }
 
@@ -132,6 +134,8 @@ export async function call<Answer>(
       if (!answer.ok) throw new PublishError(httpMessage(target, status, text), status);
       const value = parseJson(text || '{}');
       if (value === null && text.trim() !== 'null') throw unreadableAnswer(target);
+      // A redirect made a GET of a write. Its answer can look like the write's, though nothing was saved.
+      if (init.body && !request.body) throw notRepeated(url.host);
       return (value ?? {}) as Answer;
     }
   }

@@ -68,12 +68,17 @@ test('a site that links its pages under another host is still updated', async ()
   expect(await publish()).toMatchObject({ id: '5', updated: true });
 });
 
-test.each(['media', 'pages'])(
-  'a redirect that turns the POST of %s into a listing is no success',
-  async (path) => {
-    const { site, publish, guide } = await connected();
-    site.fault(`POST */${path}`, new Reply(301, '', { location: `${path}/` }));
-    await expect(publish()).rejects.toThrow('couldn’t read');
-    expect(guide().settings.published).toEqual({});
-  },
-);
+test.each([
+  [301, 'media'],
+  [301, 'pages/5'],
+  [302, 'pages/5'],
+  [303, 'pages/5'],
+])('a %i that turns the POST of %s into a GET is no update', async (status, path) => {
+  const { site, publish, guide } = await connected();
+  await publish();
+  const { published } = guide().settings;
+  site.route('GET /moved', () => ({ id: 5, status: 'publish', link: `${site.origin}/setup` }));
+  site.fault(`POST */${path}`, new Reply(status, '', { location: '/moved' }));
+  await expect(publish({ title: 'Renamed' })).rejects.toThrow('redirected an upload');
+  expect(guide().settings.published).toEqual(published);
+});

@@ -23,7 +23,7 @@ export interface PublishClient {
   publish(job: PublishJob, previous: PublishedRecord | null): Promise<PublishResult>;
 }
 
-/** An answer without an id made nothing: a redirect turns a POST into a GET, for one. */
+/** An answer without an id made nothing. */
 export function idOf(target: PublishTarget, { id }: { id?: string | number }): string {
   if (!id) throw unreadableAnswer(target);
   return String(id);

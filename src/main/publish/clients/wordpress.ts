@@ -2,7 +2,7 @@ import { decodeEntities } from '@shared/export/richtext';
 import type { PublishImage } from '@shared/publish';
 import { siteUrl } from '@shared/publish/addresses';
 import { toWordpress, wordpressTitle } from '@shared/publish/wordpress';
-import { call, notFound, PublishError, unreadableAnswer } from '../http';
+import { call, notFound, PublishError } from '../http';
 import { basicAuth, idOf, jsonRequest, type PublishClient, type PublishContext } from './client';
 import { requireSameSite, withSite } from './siteOfRecord';
 
@@ -40,8 +40,6 @@ export function wordpress(ctx: PublishContext): PublishClient {
       },
       body: bytes,
     });
-    // The media list: a redirect made a GET of the upload.
-    if (Array.isArray(media)) throw unreadableAnswer('wordpress');
     return media.source_url ?? '';
   }
 

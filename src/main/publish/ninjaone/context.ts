@@ -51,12 +51,17 @@ export async function api<Answer>(
       },
       body: json ? JSON.stringify(body) : (body as FormData | undefined),
     });
-  const token = await account.accessToken();
+  // Without its status, or callers would take a refused sign-in for a duplicate name or a missing document.
+  const accessToken = (refused?: string) =>
+    account.accessToken(refused).catch((error) => {
+      throw error instanceof PublishError ? new PublishError(error.message) : error;
+    });
+  const token = await accessToken();
   try {
     return await send(token);
   } catch (error) {
     if (!hasStatus(error, 401)) throw error;
-    return send(await account.accessToken(token));
+    return send(await accessToken(token));
   }
 }
 

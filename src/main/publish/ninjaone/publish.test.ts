@@ -131,3 +131,13 @@ test('the report describes both articles without any signature', async () => {
   expect(report).not.toContain('private');
   expect(ninja.live()).toEqual(['/Picture test']);
 });
+
+test('a refused token is not taken for a duplicate name or a missing folder', async () => {
+  const { ninja, ninjaone, publish } = await connected();
+  ninja.accessTokens.clear();
+  ninja
+    .fault('POST */token', new Reply(400, { error: 'invalid_grant' }))
+    .fault('POST */token', new Reply(404));
+  await expect(publish(ARTICLE)).rejects.toThrow(/Check the client app’s grant types\.$/);
+  await expect(ninjaone.folders('global', '')).rejects.toThrow('No NinjaOne sign-in service');
+});
