@@ -4,6 +4,7 @@ import { openPdf } from '@/designer/openPdf';
 import { readPdf } from '@/import/readers/readPdf';
 import { readVideo } from '@/import/readers/readVideo';
 import { readWord } from '@/import/readers/readWord';
+import { toTwin } from '../../src/platform/bridge/twins';
 
 const noProgress = () => {};
 
@@ -37,7 +38,7 @@ const readers = {
 
 const importing = {
   async time(reader: keyof typeof readers, file: string) {
-    const bytes = new Uint8Array(await (await fetch(`vl-img://files/${file}`)).arrayBuffer());
+    const bytes = new Uint8Array(await (await fetch(toTwin(`vl-img://files/${file}`))).arrayBuffer());
     const start = performance.now();
     const document = await readers[reader](bytes);
     return { ms: performance.now() - start, pictures: document ? document.images.length : 0 };

@@ -45,7 +45,12 @@ function pagePolicy(): string {
   return admitTwins(policy, ['vl-img']);
 }
 
-const MEDIA_TYPES: Record<string, string> = { js: 'text/javascript', css: 'text/css', png: 'image/png' };
+const MEDIA_TYPES: Record<string, string> = {
+  js: 'text/javascript',
+  mjs: 'text/javascript',
+  css: 'text/css',
+  png: 'image/png',
+};
 
 export interface BrowserPage {
   browser: Browser;

@@ -45,8 +45,8 @@ export function App() {
           <Pages />
         </main>
       </div>
-      <VideoRecorderHost />
       <ReplaceHost />
+      <VideoRecorderHost />
       <DocumentImportHost />
       <DialogHost />
       <CommandPalette />

@@ -13,6 +13,7 @@ import { inTurn, type OnProgress } from './progress';
 
 const THUMBNAIL_WIDTH = 64;
 const MAX_WIDTH = 1920;
+const FRAME_WAIT_MS = 200;
 const FAR_BEYOND_THE_END = 10_000_000;
 
 const unplayable = () => new Error('This video can’t be played. Try MP4 (H.264) or WebM.');
@@ -30,6 +31,14 @@ function once(video: HTMLVideoElement, event: string): Promise<void> {
 function seek(video: HTMLVideoElement, time: number): Promise<void> {
   video.currentTime = time;
   return once(video, 'seeked');
+}
+
+/** On a busy machine "seeked" can come while the frame before is still the one that would be drawn. */
+async function showFrame(video: HTMLVideoElement, time: number): Promise<void> {
+  const shown = new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+  await seek(video, time);
+  // A hidden window presents no frames.
+  await Promise.race([shown, new Promise((resolve) => setTimeout(resolve, FRAME_WAIT_MS))]);
 }
 
 async function load(video: HTMLVideoElement, address: string): Promise<void> {
@@ -57,7 +66,7 @@ function sampler(video: HTMLVideoElement): (time: number) => Promise<FrameSample
 }
 
 async function screenshot(video: HTMLVideoElement, time: number): Promise<ImportedImage> {
-  await seek(video, time);
+  await showFrame(video, time);
   // Measured per frame: a recorded window can change its size.
   const scale = Math.min(1, MAX_WIDTH / video.videoWidth);
   const context = newContext(video.videoWidth * scale, video.videoHeight * scale);
