@@ -179,7 +179,6 @@ test('each click of a recording becomes a step that shows the moment before it',
   await desktop.screenshot('import-clicks');
   const { steps, pictures } = await createGuide();
   await page.getByText('Created “Screen recording” with 3 steps').waitFor();
-  await desktop.screenshot('import-clicks-guide');
   expect(steps.map(({ title }) => title)).toEqual(['Click "Save"', 'Click "Next"', 'Click "Send"']);
   expect(steps[0]).toMatchObject({ click: button, annotations: [{ kind: 'click-marker' }] });
   const swatch = (file?: string) =>
@@ -210,7 +209,8 @@ test('a video with one cut gives two steps, and what is said reaches the step wr
   provider.answer = () => '{"title": "Look"}';
   await press('Write 2 steps');
   const told = (step: number) => provider.asked.find(({ text }) => text.includes(`step ${step}.`))?.text;
-  await expect.poll(() => told(2), SLOW).toContain('Now it turns blue.');
+  await page.getByText('2 suggestions ready.').waitFor();
+  expect(told(2)).toContain('Now it turns blue.');
   expect(told(1)).not.toContain('Now it turns blue.');
   const sound = (await provider.received('POST */transcriptions')[0]!.form()).get('file') as File;
   const length = String(execFileSync('soxi', ['-D', '-'], { input: Buffer.from(await sound.arrayBuffer()) }));

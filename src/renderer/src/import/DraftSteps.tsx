@@ -1,6 +1,7 @@
 import type { ImportedImage } from '@shared/docimport/document';
 import { type DraftStep, stepNumbers } from '@shared/docimport/draft';
 import { useEffect, useState } from 'react';
+import { Pill } from '@/components/ui/Pill';
 import { plural } from '@/lib/format';
 import { blobOf } from './readers/pictures';
 
@@ -25,8 +26,8 @@ export function DraftSteps({ steps, images }: { steps: DraftStep[]; images: Impo
           <span className="doc-import-number">{numbers[index]}</span>
           {image !== null && <img src={addresses[image]} alt="" width={64} height={40} loading="lazy" />}
           <span className="doc-import-title">{title || <em>Untitled step</em>}</span>
-          {notes.length > 0 && <span className="doc-import-badge">{plural(notes.length, 'note')}</span>}
-          {section && <span className="doc-import-tag">Section</span>}
+          {notes.length > 0 && <Pill tone="attention">{plural(notes.length, 'note')}</Pill>}
+          {section && <Pill tone="neutral">Section</Pill>}
         </li>
       ))}
     </ol>

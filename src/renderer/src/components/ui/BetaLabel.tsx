@@ -1,3 +1,0 @@
-import './betaLabel.css';
-
-export const BetaLabel = () => <span className="beta-label">Beta</span>;
