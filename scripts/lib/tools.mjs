@@ -55,6 +55,7 @@ const forTesting = {
   xdotool: () => command('xdotool'),
   'libreoffice-calc': () => command('localc'),
   'libreoffice-gtk3': () => existsSync('/usr/lib/libreoffice/program/libvclplug_gtk3lo.so'),
+  xcompmgr: () => command('xcompmgr'),
   xterm: () => command('xterm'),
   'x11-utils': () => command('xprop'),
   xclip: () => command('xclip'),

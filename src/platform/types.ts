@@ -97,6 +97,12 @@ export interface WindowOptions {
   page?: PagePreferences;
 }
 
+export interface WindowBackdrop {
+  /** The part of the window that is not darkened. */
+  hole: DipRect;
+  opacity: number;
+}
+
 export interface WindowEvents {
   'ready-to-show': [];
   close: [event: CancellableEvent];
@@ -129,6 +135,12 @@ export interface AppWindow {
   setIgnoreMouseEvents(ignore: boolean): void;
   /** Only these parts of the window are drawn and take clicks; null for all of it. */
   setShape(parts: DipRect[] | null): void;
+  /** Of what is drawn, only these parts take clicks; null for all of it. */
+  setInputShape(parts: DipRect[] | null): void;
+  /** Darkens what lies under an `enableLargerThanScreen` window, where the desktop can blend windows. */
+  setBackdrop(backdrop: WindowBackdrop | null): void;
+  /** Raises it above all others, without the keyboard focus. */
+  moveTop(): void;
   loadFile(path: string, options?: { hash?: string }): Promise<void>;
   loadURL(url: string): Promise<void>;
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): () => void;

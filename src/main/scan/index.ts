@@ -5,7 +5,7 @@ import { enabledKinds } from '@shared/capture/preferences';
 import type { ImageRect, Size } from '@shared/geometry';
 import type { Step } from '@shared/records';
 import { covers, intersect } from '@shared/rects';
-import type { SensitiveKind } from '@shared/sensitive';
+import { SENSITIVE_KINDS, type SensitiveKind } from '@shared/sensitive';
 import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
 import {
   findSensitiveAreas,
@@ -66,6 +66,34 @@ export class ScanService {
 
   /** Scans later, behind those already queued. */
   enqueue(stepId: string, redact: boolean, typed: readonly TypedSensitiveValue[] = []): void {
+    this.queue(stepId, redact, () => this.scan(stepId, redact, undefined, typed));
+  }
+
+  /**
+   * Scans a retaken screenshot later. The kinds of text that the `dropped` blurs hid are blurred whatever the
+   * settings say now, and when the scan fails those blurs come back.
+   */
+  retaken(stepId: string, dropped: readonly BlurMark[]): void {
+    const { steps, settings, changed } = this.options;
+    const { enabled, kinds } = settings().capture.redact;
+    const redact = enabled || dropped.length > 0;
+    const wanted = SENSITIVE_KINDS.map(({ kind }) => kind).filter(
+      (kind) => kinds[kind] || dropped.some(({ reason }) => reason === kind),
+    );
+    const picture = steps.get(stepId)?.imagePath;
+    this.queue(stepId, redact, () =>
+      this.scan(stepId, redact, wanted).catch((error) => {
+        const step = steps.get(stepId);
+        if (step && step.imagePath === picture && dropped.length > 0) {
+          steps.setImageEdits(stepId, { annotations: [...step.annotations, ...dropped], crop: step.crop });
+          changed();
+        }
+        throw error;
+      }),
+    );
+  }
+
+  private queue(stepId: string, redact: boolean, scan: () => Promise<unknown>): void {
     const picture = this.options.steps.get(stepId)?.imagePath;
     if (picture) this.pending.add(picture, redact);
     this.known.add(stepId);
@@ -73,7 +101,7 @@ export class ScanService {
     this.later('scan', () => {
       // A trashed step may be restored; let it be queued again then.
       if (this.options.steps.get(stepId)?.deletedAt) this.known.delete(stepId);
-      return this.scan(stepId, redact, undefined, typed).finally(() => this.queued.shift());
+      return scan().finally(() => this.queued.shift());
     });
   }
 

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import { joinLines } from '@shared/sensitive/readableText';
-import { defaultSettings } from '@shared/settings';
+import { type AppSettings, defaultSettings } from '@shared/settings';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { GuideRepo } from '../db/guides';
 import { SearchIndex } from '../db/search';
@@ -18,7 +18,7 @@ const read = (text: string): Recognition => ({ ...IMAGE, lines: [line(text)] });
 let steps: StepRepo;
 let guideId: string;
 let scan: ScanService;
-let start: () => ScanService;
+let start: (settings?: AppSettings) => ScanService;
 const recognize = vi.fn(async (_path: string, _thorough: boolean) => read(''));
 const changed = vi.fn();
 
@@ -26,13 +26,13 @@ beforeEach(() => {
   const { db, dataDir } = testLibrary();
   guideId = new GuideRepo(db).create({ title: 'Orders' }).id;
   steps = new StepRepo(db);
-  start = () =>
+  start = (settings = defaultSettings) =>
     new ScanService({
       recognize,
       steps,
       files: new GuideFiles(join(dataDir, 'guides')),
       pendingFile: join(dataDir, 'pending-scans.json'),
-      settings: () => defaultSettings,
+      settings: () => settings,
       changed,
     });
   scan = start();
@@ -221,4 +221,25 @@ test('a queued scan counts for its guide until it has ended, and its failure is 
   expect(ids.map((id) => blurs(id).length)).toEqual([0, 1]);
   expect(logged).toHaveBeenCalledOnce();
   logged.mockRestore();
+});
+
+test('a retaken screenshot gets its automatic blurs again with blurring off, or the old ones when the scan fails', async () => {
+  const settings = structuredClone(defaultSettings);
+  settings.capture.redact.enabled = false;
+  settings.capture.redact.kinds.email = false;
+  scan = start(settings);
+  const dropped: BlurMark = { kind: 'blur', id: 'old', reason: 'email', x: 5, y: 5, width: 90, height: 20 };
+  const [plain, redone, failed] = [addStep(), addStep(), addStep()];
+  const mail = read('Mail ada@example.com');
+  recognize
+    .mockResolvedValueOnce(mail)
+    .mockResolvedValueOnce(mail)
+    .mockRejectedValueOnce(new Error('No OCR'));
+  scan.retaken(plain, []);
+  scan.retaken(redone, [dropped]);
+  scan.retaken(failed, [dropped]);
+  await vi.waitFor(() => expect(scan.queuedIn(guideId)).toBe(0));
+  expect(blurs(plain)).toEqual([]);
+  expect(blurs(redone)).toMatchObject([{ reason: 'email', x: 47 }]);
+  expect(blurs(failed)).toEqual([dropped]);
 });

@@ -11,7 +11,7 @@ export function guideMeOperations(guideMe: GuideMeController): ServedApi['guideM
     next: () => guideMe.next(),
     back: () => guideMe.back(),
     choose: (target) => guideMe.choose(target),
-    hover: (over) => guideMe.hover(over),
+    layout: (layout) => guideMe.layout(layout),
     state: () => guideMe.current(),
   };
 }

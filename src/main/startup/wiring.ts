@@ -17,7 +17,7 @@ import { VersionRepo } from '../db/versions';
 import { PlainError } from '../errors';
 import { createExportIo } from '../export/exportIo';
 import { systemVoices } from '../export/voices';
-import { GuideMeController } from '../guideme';
+import { GuideMeController, OverlayWindow } from '../guideme';
 import { duplicateGuide } from '../library/duplicateGuide';
 import { GuideFiles } from '../library/files';
 import { pictureIo } from '../library/pictureIo';
@@ -94,11 +94,12 @@ export function createServices(options: ServicesOptions) {
     guides,
     steps,
     mainWindow,
+    createOverlay: (overlay) => new OverlayWindow(overlay),
     captureActive: () => capture.state.status !== 'idle',
     broadcast: (state) => broadcast('guide-me-state', state),
     files,
     versions,
-    rescan: (stepId) => scan.enqueue(stepId, settings.get().capture.redact.enabled),
+    rescan: (stepId, dropped) => scan.retaken(stepId, dropped),
     refreshReady: (guideId) => broadcast('refresh-ready', { guideId }),
   });
 

@@ -1,5 +1,6 @@
 import type { PhysicalRect } from '../types';
 import { askExtension } from '../x11/ask';
+import { hasCompositor } from '../x11/compositor';
 import type { XConnection } from '../x11/connection';
 import { blankPixels, blendPixels, drawPixels, type Pixels } from './pixels';
 import { covers, intersect } from './rects';
@@ -92,8 +93,7 @@ export async function pictureWithout(
   area: PhysicalRect,
 ): Promise<Pixels> {
   const layers = await layersIn(connection, hidden, area);
-  const composited =
-    (await connection.request<number>('GetSelectionOwner', await connection.atom('_NET_WM_CM_S0'))) !== 0;
+  const composited = await hasCompositor(connection);
   const seeThrough = (layer: Layer) => composited && layer.depth === 32;
   const opaque = layers.findLastIndex((layer) => !seeThrough(layer) && covers(layer.bounds, area));
   const picture = opaque < 0 ? await background(connection, area) : blankPixels(area.width, area.height);

@@ -3,7 +3,7 @@ import { cancellable } from '../cancellable';
 import { Emitter } from '../emitter';
 import { currentEngine, type EnginePage, engineEvents, openPage } from '../engine';
 import { openWindows } from '../openWindows';
-import type { AppWindow, DipPoint, DipRect, WindowEvents, WindowOptions } from '../types';
+import type { AppWindow, DipPoint, DipRect, WindowBackdrop, WindowEvents, WindowOptions } from '../types';
 import { PageContents } from './pageContents';
 import { XWindow } from './xWindow';
 
@@ -27,7 +27,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private bounds: DipRect;
   private draggedFrom: DipPoint = { x: 0, y: 0 };
   private placed: boolean;
-  private ignoresMouse = false;
+  private inputShape: DipRect[] | null = null;
   private shape: DipRect[] | null = null;
   private visible: boolean;
   private activates = true;
@@ -129,8 +129,20 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   setIgnoreMouseEvents(ignore: boolean): void {
-    this.ignoresMouse = ignore;
-    this.native?.setIgnoreMouseEvents(ignore);
+    this.setInputShape(ignore ? [] : null);
+  }
+
+  setInputShape(parts: DipRect[] | null): void {
+    this.inputShape = parts;
+    this.native?.setInputShape(parts);
+  }
+
+  setBackdrop(backdrop: WindowBackdrop | null): void {
+    if (!this.destroyed) this.native?.setBackdrop(this.bounds, backdrop);
+  }
+
+  moveTop(): void {
+    this.native?.moveTop();
   }
 
   setShape(parts: DipRect[] | null): void {
@@ -202,7 +214,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     });
     native.setBounds(this.bounds);
     if (this.shape) native.setShape(this.shape);
-    if (this.ignoresMouse) native.setIgnoreMouseEvents(true);
+    if (this.inputShape) native.setInputShape(this.inputShape);
     if (this.visible) this.showNative();
   }
 

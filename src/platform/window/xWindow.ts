@@ -3,9 +3,10 @@ import { protectedWindows } from '../capture/protectedWindows';
 import { readScaleFactor } from '../desktop/screen';
 import { Emitter } from '../emitter';
 import { readIcon } from '../iconFile';
-import type { DipRect, PhysicalRect, WindowOptions } from '../types';
+import type { DipRect, PhysicalRect, WindowBackdrop, WindowOptions } from '../types';
 import { connectX11, type XConnection } from '../x11/connection';
 import { readCardinals } from '../x11/properties';
+import { Backdrop } from './backdrop';
 
 const STATIC_GRAVITY = 10;
 const PROGRAM_POSITION = (1 << 2) | (1 << 0);
@@ -28,11 +29,13 @@ const atomNames = [
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
   '_NET_WM_ICON',
+  '_NET_WM_PID',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
   '_NET_WM_STATE_HIDDEN',
   '_NET_WM_STATE_SKIP_PAGER',
   '_NET_WM_STATE_SKIP_TASKBAR',
+  '_NET_WM_WINDOW_OPACITY',
   '_NET_WM_WINDOW_TYPE',
   '_NET_WM_WINDOW_TYPE_NORMAL',
   '_NET_WM_WINDOW_TYPE_UTILITY',
@@ -72,6 +75,7 @@ export class XWindow extends Emitter<XWindowEvents> {
   private ownIconChanges = 0;
   private parts: number[][] | null = null;
   private ownShapeChanges = 0;
+  private backdrop: Backdrop | null = null;
   private focused = false;
   /** Who had the keyboard before an unmanaged window took it: nobody else gives it back. */
   private focusedBefore = 0;
@@ -107,6 +111,7 @@ export class XWindow extends Emitter<XWindowEvents> {
   forget(): void {
     this.X.off('event', this.onEvent);
     this.giveFocusBack();
+    this.backdrop?.destroy();
     protectedWindows.remove(this.id);
   }
 
@@ -174,21 +179,35 @@ export class XWindow extends Emitter<XWindowEvents> {
     this.askManager('WM_CHANGE_STATE', [ICONIC]);
   }
 
-  /** With `true`, the pointer reaches whatever lies under the window. */
-  setIgnoreMouseEvents(ignore: boolean): void {
+  moveTop(): void {
+    this.X.RaiseWindow(this.id);
+    void this.backdrop?.update();
+  }
+
+  setBackdrop(bounds: DipRect, backdrop: WindowBackdrop | null): void {
+    this.backdrop ??= new Backdrop(this.server, this.id, !!this.options.contentProtection);
+    this.backdrop.set(
+      backdrop && { ...backdrop, bounds: this.physicalRect(bounds), hole: this.shapePart(backdrop.hole) },
+    );
+  }
+
+  /** Outside these parts, the pointer reaches whatever lies under the window. */
+  setInputShape(parts: DipRect[] | null): void {
     const { Op, Kind } = this.server.shape;
-    if (ignore) this.server.shape.Rectangles(Op.Set, Kind.Input, this.id, 0, 0, []);
+    if (parts) this.server.shape.Rectangles(Op.Set, Kind.Input, this.id, 0, 0, parts.map(this.shapePart));
     else this.server.shape.Mask(Op.Set, Kind.Input, this.id, 0, 0, 0);
   }
 
   setShape(parts: DipRect[] | null): void {
-    this.parts =
-      parts?.map((part) => {
-        const { x, y, width, height } = this.physicalRect(part);
-        return [x, y, width, height];
-      }) ?? null;
+    this.parts = parts?.map(this.shapePart) ?? null;
     this.applyShape();
   }
+
+  /** Rounds the edges, not the size: at a fractional scale, parts that touch would get gaps between them. */
+  private readonly shapePart = ({ x, y, width, height }: DipRect): number[] => {
+    const at = (edge: number) => Math.round(edge * this.server.scaleFactor);
+    return [at(x), at(y), at(x + width) - at(x), at(y + height) - at(y)];
+  };
 
   private applyShape(): void {
     const { shape } = this.server;

@@ -1,4 +1,5 @@
 import type { GuideMeMode, GuideMeState } from '../guideme';
+import type { GuideMeLayout } from '../guideme/layout';
 import { operations } from './operations';
 
 export interface GuideMeApi {
@@ -10,8 +11,8 @@ export interface GuideMeApi {
   back(): Promise<void>;
   /** Follows a choice to a step id, or to "end". */
   choose(target: string): Promise<void>;
-  /** Whether the pointer is over the step card. */
-  hover(over: boolean): Promise<void>;
+  /** Where the overlay's page draws the card and the ring. */
+  layout(layout: GuideMeLayout): Promise<void>;
   state(): Promise<GuideMeState>;
 }
 
@@ -22,6 +23,6 @@ export const guideMeMethods = operations<GuideMeApi>()(
   'next',
   'back',
   'choose',
-  'hover',
+  'layout',
   'state',
 );

@@ -1,18 +1,18 @@
 import type { DipRect, Size } from '../geometry';
 
 /** The control that Guide Me looks for on the screen. */
-interface GuideMeTarget {
+export interface GuideMeTarget {
   name: string;
   controlType: string;
 }
 
-interface GuideMeChoice {
+export interface GuideMeChoice {
   label: string;
   /** A step id, or "end". */
   target: string;
 }
 
-interface GuideMeStep {
+export interface GuideMeStep {
   id: string;
   guideId: string;
   number: string;

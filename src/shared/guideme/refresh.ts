@@ -1,7 +1,7 @@
 import type { ImagePoint, ImageRect } from '../geometry';
 
 /** One new screenshot of a refresh run, not yet in its step. */
-interface RefreshShot {
+export interface RefreshShot {
   stepId: string;
   number: string;
   title: string;
@@ -15,7 +15,7 @@ interface RefreshShot {
 }
 
 /** A step whose control was not found on the screen. */
-interface RefreshMiss {
+export interface RefreshMiss {
   stepId: string;
   number: string;
   title: string;

@@ -2,9 +2,11 @@ import type { Guide } from '@shared/records';
 import {
   ArrowLeft,
   Camera,
+  Footprints,
   History,
   MousePointerClick,
   Redo2,
+  RefreshCw,
   Replace,
   Settings2,
   Share,
@@ -25,6 +27,7 @@ import { editorActions } from './commands';
 import type { EditorDialog } from './editorDialog';
 import { insertPoint } from './insertionPoint';
 import { replaceInGuide } from './replaceInGuide';
+import { startGuideMe } from './startGuideMe';
 import { useEditor } from './store';
 import { useSavedText } from './useSavedText';
 import './editorHeader.css';
@@ -58,6 +61,14 @@ export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
       </div>
       <div className="editor-tools">
         <AiMenu openDialog={openDialog} />
+        <Button
+          aria-label="Guide Me"
+          className="editor-guide-me"
+          {...tooltip('Walk through this guide live, in the real app')}
+          onClick={() => startGuideMe('guide')}
+        >
+          <Footprints /> <span>Guide Me</span>
+        </Button>
         <CopyMenu />
         <Button
           aria-label="Export"
@@ -68,6 +79,9 @@ export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
           <Share /> <span>Export</span>
         </Button>
         <div className="editor-icons">
+          <IconButton label="Refresh screenshots" onClick={() => startGuideMe('refresh')}>
+            <RefreshCw />
+          </IconButton>
           <IconButton label="Check this guide" onClick={() => openDialog('health')}>
             <ShieldCheck />
           </IconButton>

@@ -11,6 +11,7 @@ import { EditorHeader } from './EditorHeader';
 import type { EditorDialog } from './editorDialog';
 import { Outline } from './outline/Outline';
 import { useEditorCommands } from './paletteCommands';
+import { useRefreshReview } from './refresh/useRefreshReview';
 import { useEditorShortcuts } from './shortcuts';
 import { useEditor } from './store';
 import { useOpenGuide } from './useOpenGuide';
@@ -41,6 +42,7 @@ function Editor({ guide, dialog, setDialog }: EditorProps) {
   useRouteQuery(setDialog);
   useEditorShortcuts(setDialog);
   useEditorCommands(setDialog);
+  useRefreshReview(guide.id, setDialog);
   return (
     <div className="editor">
       <EditorHeader guide={guide} openDialog={setDialog} />

@@ -9,6 +9,7 @@ export type EditorDialog =
   | 'approval'
   | 'health'
   | 'history'
+  | 'refresh-review'
   | 'ai-steps'
   | 'ai-improve'
   | 'ai-summary'

@@ -8,6 +8,7 @@ import type { EditorDialog } from './editorDialog';
 import { insertPoint } from './insertionPoint';
 import { replaceInGuide } from './replaceInGuide';
 import { revealStep } from './revealStep';
+import { startGuideMe } from './startGuideMe';
 import { stepById, useEditor } from './store';
 
 /** The editor's commands at this moment, then one for each step. */
@@ -66,6 +67,18 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
       title: 'Translate guide with AI…',
       keywords: 'ai language localize',
       run: () => openDialog('ai-translate'),
+    },
+    {
+      id: 'ed-guideme',
+      title: 'Guide Me: walk through this guide live',
+      keywords: 'walkthrough overlay tour training play',
+      run: () => startGuideMe('guide'),
+    },
+    {
+      id: 'ed-refresh',
+      title: 'Refresh screenshots: retake them in the app as it is now',
+      keywords: 'update outdated recapture screenshots new version',
+      run: () => startGuideMe('refresh'),
     },
     {
       id: 'ed-health',

@@ -5,12 +5,8 @@ import { CommitInput } from '@/components/CommitField';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { useApiEvent } from '@/lib/useApiEvent';
+import { send } from './send';
 import './controlBar.css';
-
-/** What an operation changes comes back as a new state, and the core notes what fails. */
-function send(operation: Promise<unknown>): void {
-  operation.catch(() => {});
-}
 
 /** Rules the running capture from above the program that is captured. */
 export function ControlBar() {

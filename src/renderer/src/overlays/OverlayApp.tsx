@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { ControlBar } from './ControlBar';
+import { GuideMeOverlay } from './guideMe/GuideMeOverlay';
 import { RegionFrame } from './RegionFrame';
 import { RegionPicker } from './RegionPicker';
 import './overlay.css';
@@ -9,6 +10,7 @@ const views: Record<string, ComponentType> = {
   control: ControlBar,
   frame: RegionFrame,
   region: RegionPicker,
+  guideme: GuideMeOverlay,
 };
 
 // Whatever program lies beneath, dark overlays stand out from it; the person's theme is for the main window.

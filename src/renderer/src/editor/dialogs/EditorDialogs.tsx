@@ -1,5 +1,6 @@
 import type { Guide } from '@shared/records';
 import { CaptureSetupDialog } from '@/components/captureSetup/CaptureSetupDialog';
+import { attempt } from '@/lib/actions';
 import { lazyNamed } from '@/lib/lazyNamed';
 import type { EditorDialog } from '../editorDialog';
 import { useEditor } from '../store';
@@ -15,6 +16,7 @@ const TranslateDialog = lazyNamed(() => import('@/ai/TranslateDialog'), 'Transla
 const ApprovalDialog = lazyNamed(() => import('../approval/ApprovalDialog'), 'ApprovalDialog');
 const HealthPanel = lazyNamed(() => import('../health/HealthPanel'), 'HealthPanel');
 const HistoryPanel = lazyNamed(() => import('../history/HistoryPanel'), 'HistoryPanel');
+const RefreshReview = lazyNamed(() => import('../refresh/RefreshReview'), 'RefreshReview');
 
 interface EditorDialogsProps {
   dialog: EditorDialog;
@@ -51,6 +53,17 @@ export function EditorDialogs({ dialog, guide, openDialog, onClose }: EditorDial
       );
     case 'history':
       return <HistoryPanel guideId={guide.id} onClose={onClose} />;
+    case 'refresh-review':
+      return (
+        <RefreshReview
+          guideId={guide.id}
+          steps={useEditor.getState().steps}
+          onClose={(count) => {
+            onClose();
+            if (count > 0) void attempt(useEditor.getState().reload);
+          }}
+        />
+      );
     case 'ai-steps':
       return <StepWriterDialog guide={guide} stepIds={useEditor.getState().selected} onClose={onClose} />;
     case 'ai-improve':

@@ -1,10 +1,11 @@
 import { reviewStatus } from '@shared/approval/review';
 import type { Guide } from '@shared/records';
-import { CalendarCheck } from 'lucide-react';
+import { CalendarCheck, RefreshCw } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
 import { formatDate } from '@/lib/format';
 import { useSettings } from '@/stores/settings';
 import { markReviewed } from '../markReviewed';
+import { startGuideMe } from '../startGuideMe';
 import './guideBanner.css';
 
 /** Shown when it is time to check that the guide still matches the app. */
@@ -21,6 +22,9 @@ export function ReviewBanner({ guide }: { guide: Guide }) {
           Check that the steps still match the app{owner && ` (owner: ${owner})`}, then mark it as reviewed.
         </p>
       </div>
+      <Button onClick={() => startGuideMe('refresh')}>
+        <RefreshCw /> Refresh screenshots
+      </Button>
       <Button variant="primary" onClick={() => markReviewed(guide)}>
         <CalendarCheck /> Mark as reviewed
       </Button>

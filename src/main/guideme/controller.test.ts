@@ -1,0 +1,197 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
+import type { StepInput } from '@shared/library';
+import sharp from 'sharp';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { GuideRepo } from '../db/guides';
+import { StepRepo } from '../db/steps';
+import { testLibrary } from '../db/testLibrary';
+import { VersionRepo } from '../db/versions';
+import { GuideFiles } from '../library/files';
+import type { HookEvent, NativeModule } from '../native';
+import { GuideMeController } from './controller';
+
+const MONITOR = { x: 0, y: 0, width: 1920, height: 1080 };
+const SAVE = { x: 1000, y: 450, width: 80, height: 30 };
+
+const black = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: 'black' } }).png();
+
+/** A black screen whose only white pixel is the corner of the control. */
+async function writeScreen(_: unknown, path: string): Promise<void> {
+  const input = await black(1, 1).negate().toBuffer();
+  await black(MONITOR.width, MONITOR.height)
+    .composite([{ input, left: SAVE.x, top: SAVE.y }])
+    .toFile(path);
+}
+
+const clickOn = (name: string): StepInput => ({
+  imagePath: 'old.png',
+  capture: { element: { name, controlType: 'Button', bounds: { ...SAVE, x: 100, y: 50 } } },
+});
+
+function setUp(...inputs: StepInput[]) {
+  const { db, dataDir } = testLibrary();
+  const guides = new GuideRepo(db);
+  const steps = new StepRepo(db);
+  const versions = new VersionRepo(db, guides, steps);
+  const files = new GuideFiles(join(dataDir, 'guides'));
+  const guideId = guides.create({ title: 'Orders' }).id;
+  const ids = inputs.map((input) => steps.create(guideId, input).id);
+  const desktop = { hook: null as ((event: HookEvent) => void) | null, windows: 0 };
+  const native = {
+    findElements: vi.fn(async (name: string) => (name === 'Save' ? [{ bounds: SAVE }] : [])),
+    startClickHook: vi.fn(async (hook: (event: HookEvent) => void) => {
+      desktop.hook = hook;
+    }),
+    stopClickHook() {
+      desktop.hook = null;
+    },
+    takeHookFrame: writeScreen,
+    captureRectToFile: vi.fn(writeScreen),
+    dropHookFrame: vi.fn(),
+  };
+  const open = vi.fn(async () => {});
+  const refreshReady = vi.fn();
+  const guideMe = new GuideMeController({
+    ...{ guides, steps, versions, files, refreshReady },
+    native: () => native as unknown as NativeModule,
+    mainWindow: () => null,
+    captureActive: () => false,
+    broadcast() {},
+    rescan() {},
+    createOverlay() {
+      desktop.windows++;
+      const follow = ({ x, y, width, height }: PhysicalRect) => ({ x, y, width, height });
+      return { open, follow, monitor: MONITOR, cutTo() {}, destroy: () => void desktop.windows-- };
+    },
+  });
+  onTestFinished(() => guideMe.stop());
+  const click = (point: PhysicalPoint) =>
+    desktop.hook!({ ...point, id: 7, kind: 'click', area: MONITOR, hasFrame: true } as HookEvent);
+  const dir = files.ensureDir(guideId);
+  return { guideMe, guideId, ids, steps, versions, dir, desktop, native, open, refreshReady, click };
+}
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('only a click on the found control goes on, once, and not after the person moved on', async () => {
+  vi.useFakeTimers();
+  const typed = { capture: { ...clickOn('Save').capture, typed: { text: null, secret: true } } };
+  const { guideMe, guideId, native, click } = setUp(clickOn('Save'), clickOn('Save'), typed);
+  const indexAfter = async (action: () => void) => {
+    action();
+    await vi.advanceTimersByTimeAsync(1000);
+    return guideMe.current().index;
+  };
+  await guideMe.start(guideId, null);
+  await guideMe.settle();
+  expect(await indexAfter(() => click({ x: 993, y: 450 }))).toBe(0);
+  expect(native.dropHookFrame).toHaveBeenCalledOnce();
+  expect(await indexAfter(() => [click({ x: 994, y: 450 }), click(SAVE)])).toBe(1);
+  expect(await indexAfter(() => [click(SAVE), guideMe.back()])).toBe(0);
+  expect(await indexAfter(() => [guideMe.next(), guideMe.next()])).toBe(2);
+  expect(await indexAfter(() => click(SAVE))).toBe(2);
+  expect(guideMe.current()).toMatchObject({ status: 'found', target: SAVE });
+  native.findElements.mockResolvedValue([]);
+  await vi.advanceTimersByTimeAsync(600);
+  expect(guideMe.current()).toMatchObject({ status: 'searching', target: null });
+});
+
+test('choices lead to the steps that an export has, Back returns, and a masked name is not searched for', async () => {
+  const skipped = { settings: { skipped: true } };
+  const { guideMe, guideId, ids, steps, native } = setUp(clickOn('Mail ••••••'), skipped, {}, {});
+  const branches = [ids[3]!, ids[1]!, 'end'].map((target) => ({
+    id: target,
+    label: 'You see an error',
+    target,
+  }));
+  steps.update(ids[0]!, { settings: { branches } });
+  const { step, status, total } = await guideMe.start(guideId, ids[1]!);
+  expect({ status, total }).toEqual({ status: 'manual', total: 3 });
+  expect(native.findElements).not.toHaveBeenCalled();
+  expect(step?.choices.map(({ label }) => label)).toEqual([
+    'If you see an error → step 3',
+    'If you see an error → finish',
+  ]);
+  guideMe.choose(ids[3]!);
+  expect(guideMe.current().index).toBe(2);
+  guideMe.back();
+  expect(guideMe.current().index).toBe(0);
+  guideMe.choose('end');
+  expect(guideMe.current()).toMatchObject({ status: 'done', step: null });
+});
+
+test('a start that is overtaken, stopped or fails leaves no hook and no window', async () => {
+  const { guideMe, guideId, desktop, native, open } = setUp({});
+  const expectNothingLeft = () => {
+    expect(desktop).toEqual({ hook: null, windows: 0 });
+    expect(guideMe.current().active).toBe(false);
+  };
+  await Promise.all([guideMe.start(guideId, null), guideMe.start(guideId, null)]);
+  expect(native.startClickHook).toHaveBeenCalledOnce();
+  expect(desktop.windows).toBe(1);
+
+  await Promise.all([guideMe.start(guideId, null), guideMe.stop()]);
+  expectNothingLeft();
+
+  native.startClickHook.mockImplementationOnce(async (hook) => {
+    desktop.hook = hook;
+    guideMe.stop();
+  });
+  await guideMe.start(guideId, null);
+  expectNothingLeft();
+
+  open.mockRejectedValueOnce(new Error('No page'));
+  await expect(guideMe.start(guideId, null)).rejects.toThrow('No page');
+  expectNothingLeft();
+});
+
+test('a refresh frames shots like the old ones, lists what it missed, and applies only the chosen', async () => {
+  const run = setUp(clickOn('Save'), { imagePath: 'old.png' }, {}, clickOn('Gone'));
+  const { guideMe, guideId, ids, steps, versions, dir } = run;
+  await black(800, 600).toFile(join(dir, 'old.png'));
+  await guideMe.start(guideId, null, 'refresh');
+  await guideMe.settle();
+  run.click({ x: 1010, y: 460 });
+  await expect.poll(() => guideMe.current().index, { timeout: 10_000 }).toBe(1);
+  run.native.captureRectToFile.mockRejectedValueOnce(new Error('No screen'));
+  await expect(guideMe.capture()).rejects.toThrow('No screen');
+  await guideMe.capture();
+  guideMe.back();
+  await guideMe.capture();
+  expect(guideMe.pending(guideId)).toBeNull();
+  guideMe.stop();
+
+  expect(run.refreshReady).toHaveBeenCalledExactlyOnceWith(guideId);
+  const { shots, missed } = guideMe.pending(guideId)!;
+  expect(shots).toMatchObject([
+    { width: 800, height: 600, click: { x: 110, y: 60 }, found: true },
+    { width: 800, height: 600, click: null, found: false },
+  ]);
+  expect(missed).toMatchObject([{ number: '4', control: 'Gone' }]);
+  const grey = await sharp(join(dir, shots[0]!.file)).extractChannel(0).raw().toBuffer();
+  expect(grey.indexOf(255)).toBe(50 * 800 + 100);
+
+  expect(guideMe.apply(guideId, [ids[0]!])).toBe(1);
+  expect(steps.require(ids[0]!).imagePath).toBe(shots[0]!.file);
+  expect(readdirSync(dir).sort()).toEqual([shots[0]!.file, 'old.png']);
+  expect(versions.list(guideId)).toMatchObject([{ label: 'Before refreshing screenshots' }]);
+  expect(() => guideMe.apply(guideId, [])).toThrow('There are no new screenshots to apply');
+});
+
+test('keeping the old screenshots leaves no version and no file, also of a shot that was still under way', async () => {
+  const { guideMe, guideId, versions, dir } = setUp(clickOn('Save'), clickOn('Save'));
+  await guideMe.start(guideId, null, 'refresh');
+  await guideMe.capture();
+  const late = guideMe.capture();
+  guideMe.stop();
+  expect(guideMe.apply(guideId, [])).toBe(0);
+  await late;
+  expect(guideMe.current()).toMatchObject({ active: false, captured: 0 });
+  expect(versions.list(guideId)).toEqual([]);
+  expect(readdirSync(dir)).toEqual([]);
+});

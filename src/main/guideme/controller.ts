@@ -1,0 +1,307 @@
+import type { AppWindow } from '@platform';
+import type { DipRect, PhysicalRect } from '@shared/geometry';
+import { type GuideMeMode, type GuideMeState, type GuideMeStep, idleGuideMe } from '@shared/guideme';
+import type { GuideMeLayout } from '@shared/guideme/layout';
+import { guideMePlan } from '@shared/guideme/plan';
+import type { RefreshSession } from '@shared/guideme/refresh';
+import { hitsTarget, pickTarget } from '@shared/guideme/target';
+import { MainWindow } from '../capture/mainWindow';
+import type { GuideRepo } from '../db/guides';
+import { PlainError } from '../errors';
+import type { HookConfig, HookEvent, NativeModule } from '../native';
+import type { Overlay, OverlayOptions } from './overlayWindow';
+import { RefreshRun, type RefreshUses, type Scene } from './refreshRun';
+
+const FIND_EVERY_MS = 600;
+const FIND_TIMEOUT_MS = 1500;
+const MOST_CANDIDATES = 5;
+/** Lets the program answer the click before the next control is looked for. */
+const ADVANCE_DELAY_MS = 350;
+
+const HOOK: Omit<HookConfig, 'preCapture'> = {
+  enabled: true,
+  trigger: 'click',
+  triggerKey: 'Ctrl',
+  rightClicks: false,
+  area: 'monitor',
+  captureOutsideRegion: false,
+  ignoreOwnProcess: true,
+  elementTimeoutMs: 0,
+  captureTyping: false,
+};
+
+const REFUSALS = {
+  guide: {
+    capturing: 'Finish capturing before starting Guide Me',
+    empty: 'This guide has no steps to walk through',
+  },
+  refresh: {
+    capturing: 'Finish capturing before refreshing screenshots',
+    empty: 'This guide has no screenshots to refresh',
+  },
+};
+
+interface GuideMeUses extends RefreshUses {
+  /** Throws when the capture module did not load. */
+  native: () => NativeModule;
+  guides: GuideRepo;
+  mainWindow: () => AppWindow | null;
+  createOverlay: (options: OverlayOptions) => Overlay;
+  captureActive: () => boolean;
+  broadcast: (state: GuideMeState) => void;
+  refreshReady: (guideId: string) => void;
+}
+
+/** Walks a person through a guide in the real program; in refresh mode the walk retakes the screenshots. */
+export class GuideMeController {
+  private state = idleGuideMe;
+  private plan: GuideMeStep[] = [];
+  /** The positions visited before the current one, for Back. */
+  private history: number[] = [];
+  /** Each walk has its own, so it also tells whether a walk was ended while it started. */
+  private overlay: Overlay | null = null;
+  private timer: NodeJS.Timeout | undefined;
+  /** The found control on the screen. */
+  private physical: PhysicalRect | null = null;
+  private inflight: Promise<void> | null = null;
+  private advancing = false;
+  private hookOn = false;
+  /** Counts moves and stops, each of which cancels a delayed move. */
+  private moves = 0;
+  private refresh: RefreshRun | null = null;
+  private readonly main: MainWindow;
+
+  constructor(private readonly deps: GuideMeUses) {
+    this.main = new MainWindow(deps.mainWindow);
+  }
+
+  current(): GuideMeState {
+    return this.state;
+  }
+
+  async start(guideId: string, stepId: string | null, mode: GuideMeMode = 'guide'): Promise<GuideMeState> {
+    const { guides, steps, captureActive, createOverlay } = this.deps;
+    if (captureActive()) throw new PlainError(REFUSALS[mode].capturing);
+    this.stop();
+    const { title } = guides.require(guideId);
+    const refreshing = mode === 'refresh';
+    const plan = guideMePlan(steps.list(guideId)).filter(
+      (step) => !refreshing || (step.imagePath && !step.content),
+    );
+    if (plan.length === 0) throw new PlainError(REFUSALS[mode].empty);
+    if (refreshing) {
+      this.refresh?.discard();
+      this.refresh = new RefreshRun(guideId, this.deps);
+    }
+
+    const isCurrent = () => this.overlay === overlay;
+    const overlay = createOverlay({
+      contentProtection: refreshing,
+      onClosed: () => isCurrent() && this.stop(),
+    });
+    this.overlay = overlay;
+    this.plan = plan;
+    this.state = { ...idleGuideMe, active: true, guideId, guideTitle: title, total: plan.length, mode };
+    try {
+      await overlay.open();
+    } catch (error) {
+      if (isCurrent()) {
+        this.stop();
+        throw error;
+      }
+    }
+    if (!isCurrent()) return this.state;
+    void this.main.hide();
+    this.hookOn = true;
+    // Without the hook the card's buttons still work.
+    const hooked = await this.tryNative((native) =>
+      native.startClickHook((event) => this.onClick(event), { ...HOOK, preCapture: refreshing }),
+    );
+    if (!isCurrent()) return this.state;
+    this.hookOn = hooked;
+    this.timer = setInterval(() => this.locate(), FIND_EVERY_MS);
+    this.history = [];
+    const first = plan.findIndex((step) => step.id === stepId);
+    this.go(Math.max(0, first), true);
+    return this.state;
+  }
+
+  stop(): void {
+    const { overlay, run, state } = this;
+    this.noteMiss();
+    clearInterval(this.timer);
+    if (this.hookOn) void this.tryNative((native) => native.stopClickHook());
+    this.hookOn = false;
+    this.overlay = null;
+    overlay?.destroy();
+    this.plan = [];
+    this.physical = null;
+    this.moves++;
+    this.emit(idleGuideMe);
+    if (state.active) this.main.restore();
+    if (run?.needsReview) this.deps.refreshReady(run.session.guideId);
+  }
+
+  /** Waits for a running search of the screen. */
+  settle(maxMs = 4000): Promise<void> {
+    const { inflight } = this;
+    if (!inflight) return Promise.resolve();
+    return new Promise((resolve) => {
+      setTimeout(resolve, maxMs).unref();
+      void inflight.then(resolve);
+    });
+  }
+
+  next(): void {
+    if (!this.state.active) return;
+    this.noteMiss();
+    this.go(this.state.index + 1);
+  }
+
+  back(): void {
+    if (this.state.active) this.go(this.history.pop() ?? Math.max(0, this.state.index - 1), true);
+  }
+
+  choose(target: string): void {
+    const index = target === 'end' ? this.plan.length : this.plan.findIndex((step) => step.id === target);
+    if (this.state.active && index >= 0) this.go(index);
+  }
+
+  layout(layout: GuideMeLayout): void {
+    this.overlay?.cutTo(layout);
+  }
+
+  /** Retakes the current step's screenshot by hand. */
+  async capture(): Promise<void> {
+    const { run, overlay, moves } = this;
+    const { step, index } = this.state;
+    if (!run || !step || !overlay) return;
+    const { monitor } = overlay;
+    const take = (path: string) => this.deps.native().captureRectToFile(monitor, path);
+    await this.shoot(run, step, { monitor, click: null, element: this.physical, take });
+    if (moves === this.moves) this.go(index + 1);
+  }
+
+  pending(guideId: string): RefreshSession | null {
+    const session = this.refresh?.session;
+    return !this.state.active && session?.guideId === guideId ? session : null;
+  }
+
+  apply(guideId: string, stepIds: string[]): number {
+    if (!this.refresh || !this.pending(guideId))
+      throw new PlainError('There are no new screenshots to apply');
+    const count = this.refresh.apply(stepIds);
+    this.refresh = null;
+    return count;
+  }
+
+  discard(guideId: string): void {
+    if (this.refresh?.session.guideId !== guideId) return;
+    this.refresh.discard();
+    this.refresh = null;
+  }
+
+  /** The refresh of the running walk. A walk in guide mode leaves a waiting one alone. */
+  private get run(): RefreshRun | null {
+    return this.state.mode === 'refresh' ? this.refresh : null;
+  }
+
+  private go(to: number, back = false): void {
+    const index = Math.min(to, this.plan.length);
+    if (!back && index !== this.state.index) this.history.push(this.state.index);
+    this.physical = null;
+    this.advancing = false;
+    this.moves++;
+    const step = this.plan[index] ?? null;
+    const status = step ? (step.target ? 'searching' : 'manual') : 'done';
+    this.emit({ index, step, status, target: null, ...this.shotsAt(step) });
+    this.locate();
+  }
+
+  /** One search at a time; a failed one changes nothing. */
+  private locate(): void {
+    const { step } = this.state;
+    if (!step?.target || this.inflight) return;
+    const { name, controlType } = step.target;
+    this.inflight = this.tryNative(async (native) => {
+      const found = await native.findElements(name, controlType, MOST_CANDIDATES, FIND_TIMEOUT_MS);
+      if (this.state.step === step) this.highlight(pickTarget(found, step.recordedSize)?.bounds ?? null);
+    }).then(() => {
+      this.inflight = null;
+    });
+  }
+
+  private highlight(control: PhysicalRect | null): void {
+    this.physical = control;
+    const target = (control && this.overlay?.follow(control)) ?? null;
+    if (!looksSame(target, this.state.target)) this.emit({ status: target ? 'found' : 'searching', target });
+  }
+
+  private onClick(event: HookEvent): void {
+    const { step } = this.state;
+    const hit = event.kind === 'click' && this.physical && hitsTarget(this.physical, event);
+    if (hit && step && !step.typed && !this.advancing) void this.advance(step, event);
+    else this.dropFrame(event);
+  }
+
+  private async advance(step: GuideMeStep, event: HookEvent): Promise<void> {
+    const { run, moves } = this;
+    this.advancing = true;
+    if (run) {
+      const { id, x, y, area: monitor, hasFrame } = event;
+      const take = (path: string) =>
+        hasFrame
+          ? this.deps.native().takeHookFrame(id, path)
+          : this.deps.native().captureRectToFile(monitor, path);
+      const scene = { monitor, click: { x, y }, element: this.physical, take };
+      const taken = await this.shoot(run, step, scene).catch((error) => {
+        console.error('[guide me] A screenshot could not be retaken', error);
+      });
+      if (!taken) this.dropFrame(event);
+    }
+    setTimeout(() => moves === this.moves && this.go(this.state.index + 1), ADVANCE_DELAY_MS);
+  }
+
+  private async shoot(run: RefreshRun, step: GuideMeStep, scene: Scene): Promise<boolean> {
+    if (!(await run.shoot(step, scene))) return false;
+    // The walk may have moved on or stopped during the grab.
+    if (run === this.run) this.emit(this.shotsAt(this.state.step));
+    else if (run === this.refresh) this.deps.refreshReady(run.session.guideId);
+    return true;
+  }
+
+  private shotsAt(step: GuideMeStep | null): Pick<GuideMeState, 'captured' | 'stepCaptured'> {
+    const { run } = this;
+    return { captured: run?.session.shots.length ?? 0, stepCaptured: !!(step && run?.hasShot(step.id)) };
+  }
+
+  private noteMiss(): void {
+    const { step, status } = this.state;
+    if (step && status !== 'found') this.run?.noteMiss(step);
+  }
+
+  private dropFrame({ id, hasFrame }: HookEvent): void {
+    if (hasFrame) void this.tryNative((native) => native.dropHookFrame(id));
+  }
+
+  /** Returns whether it worked: a walk goes on without the capture module. */
+  private async tryNative(call: (native: NativeModule) => unknown): Promise<boolean> {
+    try {
+      await call(this.deps.native());
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  private emit(change: Partial<GuideMeState>): void {
+    this.state = { ...this.state, ...change };
+    this.deps.broadcast(this.state);
+  }
+}
+
+/** Within a pixel, so that a control that stands still causes no events. */
+function looksSame(a: DipRect | null, b: DipRect | null): boolean {
+  if (!a || !b) return a === b;
+  return (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(a[side] - b[side]) <= 1);
+}

@@ -1,0 +1,162 @@
+import { randomUUID } from 'node:crypto';
+import { copyFile, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { BlurMark } from '@shared/annotations';
+import type { PhysicalPoint, PhysicalRect, Size } from '@shared/geometry';
+import type { GuideMeStep } from '@shared/guideme';
+import { droppedBlurs, refitStep } from '@shared/guideme/refitStep';
+import type { RefreshSession, RefreshShot } from '@shared/guideme/refresh';
+import { refreshFrame } from '@shared/guideme/refreshFrame';
+import { imageInfo } from '@shared/imageInfo';
+import type { Step } from '@shared/records';
+import { centerOf, covers, sameRect } from '@shared/rects';
+import { localRect } from '../capture/area';
+import type { StepRepo } from '../db/steps';
+import type { VersionRepo } from '../db/versions';
+import type { GuideFiles } from '../library/files';
+
+export interface RefreshUses {
+  steps: StepRepo;
+  files: GuideFiles;
+  versions: VersionRepo;
+  /** Queues a scan of the new screenshot, which has to make up for the automatic blurs that were dropped. */
+  rescan: (stepId: string, dropped: BlurMark[]) => void;
+}
+
+/** The screen at the moment of a shot. */
+export interface Scene {
+  monitor: PhysicalRect;
+  click: PhysicalPoint | null;
+  element: PhysicalRect | null;
+  /** Writes the monitor's picture as a PNG file. */
+  take: (path: string) => Promise<void>;
+}
+
+/** The new screenshots of one refresh, from the start of its walk until they are applied or discarded. */
+export class RefreshRun {
+  readonly session: RefreshSession;
+  /** The last anchored framing for each size of old screenshot. */
+  private readonly frames = new Map<string, PhysicalRect>();
+  private ended = false;
+
+  constructor(
+    guideId: string,
+    private readonly uses: RefreshUses,
+  ) {
+    this.session = { guideId, shots: [], missed: [] };
+  }
+
+  get needsReview(): boolean {
+    return this.session.shots.length > 0 || this.session.missed.length > 0;
+  }
+
+  hasShot(stepId: string): boolean {
+    return this.session.shots.some((shot) => shot.stepId === stepId);
+  }
+
+  noteMiss({ id, number, title, target }: GuideMeStep): void {
+    const { missed } = this.session;
+    if (!target || this.hasShot(id) || missed.some((miss) => miss.stepId === id)) return;
+    missed.push({ stepId: id, number, title, control: target.name });
+  }
+
+  /** Returns false, without calling `take`, when the step has no screenshot to retake any more. */
+  async shoot({ id, number, title }: GuideMeStep, scene: Scene): Promise<boolean> {
+    const step = this.uses.steps.get(id);
+    if (!step?.imagePath) return false;
+    const { files } = this.uses;
+    const grabbed = join(tmpdir(), `dovra-refresh-${randomUUID()}.png`);
+    const file = `${randomUUID()}.png`;
+    try {
+      await scene.take(grabbed);
+      const oldSize = await sizeOf(files.pathFor(step.guideId, step.imagePath));
+      const frame = this.frameFor(step, oldSize ?? scene.monitor, scene);
+      files.ensureDir(step.guideId);
+      await cut(grabbed, scene.monitor, frame, files.pathFor(step.guideId, file));
+      this.keep({ stepId: id, number, title, file, ...seenIn(frame, scene) });
+      return true;
+    } catch (error) {
+      files.removeFile(step.guideId, file);
+      throw error;
+    } finally {
+      await rm(grabbed, { force: true });
+    }
+  }
+
+  /** Puts the chosen screenshots in place and deletes the others. Returns how many were chosen. */
+  apply(stepIds: readonly string[]): number {
+    const { steps, versions, rescan } = this.uses;
+    const { session } = this;
+    const chosen = session.shots.filter((shot) => stepIds.includes(shot.stepId));
+    if (chosen.length > 0) versions.create(session.guideId, 'Before refreshing screenshots', false);
+    for (const shot of chosen) {
+      const step = steps.get(shot.stepId);
+      if (!step || step.deletedAt) continue;
+      steps.refreshImage(step.id, shot.file, refitStep(step, shot));
+      // The file is the step's now: a discard must not delete it, even when a later shot fails.
+      session.shots = session.shots.filter((other) => other !== shot);
+      rescan(step.id, droppedBlurs(step, shot));
+    }
+    this.discard();
+    return chosen.length;
+  }
+
+  discard(): void {
+    this.ended = true;
+    for (const shot of this.session.shots.splice(0)) this.remove(shot);
+  }
+
+  private frameFor(step: Step, { width, height }: Size, scene: Scene): PhysicalRect {
+    const key = `${width}x${height}`;
+    const anchored = scene.click !== null || scene.element !== null;
+    const last = this.frames.get(key);
+    if (!anchored && last && covers(scene.monitor, last)) return last;
+    const old = { width, height, click: step.click, element: step.capture?.element?.bounds ?? null };
+    const frame = refreshFrame(old, scene.monitor, scene);
+    if (anchored) this.frames.set(key, frame);
+    return frame;
+  }
+
+  private keep(shot: RefreshShot): void {
+    if (this.ended) {
+      this.remove(shot);
+      return;
+    }
+    const { session } = this;
+    const earlier = session.shots.find(({ stepId }) => stepId === shot.stepId);
+    if (earlier) this.remove(earlier);
+    session.shots = [...session.shots.filter((other) => other !== earlier), shot];
+    session.missed = session.missed.filter(({ stepId }) => stepId !== shot.stepId);
+  }
+
+  private remove({ file }: RefreshShot): void {
+    this.uses.files.removeFile(this.session.guideId, file);
+  }
+}
+
+function sizeOf(path: string): Promise<Size | null> {
+  return readFile(path).then(imageInfo, () => null);
+}
+
+/** The scene in pixels of the screenshot that shows this frame. */
+function seenIn(frame: PhysicalRect, { click, element }: Scene) {
+  const point = click ?? (element && centerOf(element));
+  return {
+    width: frame.width,
+    height: frame.height,
+    click: point && { x: point.x - frame.x, y: point.y - frame.y },
+    element: element && localRect(element, frame),
+    found: element !== null,
+  };
+}
+
+async function cut(from: string, monitor: PhysicalRect, frame: PhysicalRect, to: string): Promise<void> {
+  if (sameRect(frame, monitor)) return copyFile(from, to);
+  const { default: sharp } = await import('sharp');
+  const { x: left, y: top, width, height } = localRect(frame, monitor);
+  await sharp(await readFile(from))
+    .extract({ left, top, width, height })
+    .png()
+    .toFile(to);
+}

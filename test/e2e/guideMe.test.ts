@@ -1,0 +1,117 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Point } from '@shared/geometry';
+import { centerOf, rectContains } from '@shared/rects';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { App } from './app';
+import { Desktop } from './desktop';
+
+/** The controls of the other program's dialog when the guide is captured. */
+const NAME = { x: 850, y: 338 };
+const URGENT = { x: 560, y: 372 };
+const PRINT = { x: 800, y: 406 };
+/** How far the dialog is moved afterwards. */
+const MOVE = { x: -300, y: 200 };
+const PATIENT = { timeout: 15_000 };
+
+let desktop: Desktop;
+let app: App;
+let page: Page;
+let guideId: string;
+
+const moved = ({ x, y }: Point) => ({ x: x + MOVE.x, y: y + MOVE.y });
+const steps = () => page.evaluate((guideId) => api.steps.list(guideId), guideId);
+const folder = () => join(app.userData, 'data/guides', guideId);
+
+beforeAll(async () => {
+  desktop = await Desktop.start();
+  app = await App.start(desktop);
+  page = await app.page();
+  guideId = await page.evaluate(async () => (await api.guides.create({ title: 'Orders' })).id);
+  const place = ['--posx=500', '--posy=300', '--width=600', '--height=300'];
+  const fields = ['--field=Customer', '', '--field=Urgent:CHK', 'FALSE', '--field=Print:FBTN', 'true'];
+  desktop.program('yad', '--form', '--title=Orders', ...place, ...fields);
+  await vi.waitFor(async () => expect(await app.labelAt(PRINT)).toBe('Print'), PATIENT);
+
+  await page.evaluate((guideId) => api.capture.start(guideId, { area: 'window', region: null }), guideId);
+  for (const control of [NAME, URGENT, PRINT]) await desktop.click(control);
+  await app.overlay('control')!.getByText('3 steps').waitFor();
+  await page.evaluate(() => api.capture.finish());
+  await desktop.toWindow('Orders', 'windowmove', '--sync', '200', '500');
+  await page.evaluate((guideId) => {
+    location.hash = `#/guide/${guideId}`;
+  }, guideId);
+});
+
+/** Presses one of the editor's buttons, and returns the overlay's page. */
+async function start(button: string): Promise<Page> {
+  await page.getByRole('button', { name: button, exact: true }).click();
+  return vi.waitUntil(() => app.overlay('guideme'), PATIENT);
+}
+
+/** A real click, which has to reach the card through the window's shape. */
+async function press(overlay: Page, name: string): Promise<void> {
+  await desktop.click(centerOf((await overlay.getByRole('button', { name, exact: true }).boundingBox())!));
+}
+
+async function ringStandsOn(overlay: Page, control: Point): Promise<void> {
+  await vi.waitFor(async () => {
+    const ring = await overlay.locator('.guide-me-ring').boundingBox();
+    expect(rectContains(ring!, control, -15)).toBe(true);
+  }, PATIENT);
+}
+
+test('the ring leads from control to control while the program keeps clicks and keys', async () => {
+  const overlay = await start('Guide Me');
+  await ringStandsOn(overlay, moved(NAME));
+  await desktop.click(moved(NAME));
+  await ringStandsOn(overlay, moved(URGENT));
+  await press(overlay, 'Show screenshot');
+  await overlay.locator('img').waitFor();
+  expect(await desktop.focusedWindow()).toBe('Orders');
+  await desktop.screenshot('guide-me');
+  await desktop.click(moved(URGENT));
+  await ringStandsOn(overlay, moved(PRINT));
+  await desktop.click(moved(PRINT));
+  await overlay.getByText('All done!').waitFor();
+  await desktop.screenshot('guide-me-done');
+  await press(overlay, 'Close');
+  await expect.poll(() => desktop.focusedWindow(), PATIENT).toContain('Dovra');
+  await expect.poll(() => app.overlay('guideme'), PATIENT).toBeUndefined();
+});
+
+test('a refresh retakes the moved window without the overlay or its dark layer', async () => {
+  desktop.program('xcompmgr');
+  const [old] = await steps();
+  const overlay = await start('Refresh screenshots');
+  await ringStandsOn(overlay, moved(NAME));
+  await desktop.click(moved(NAME));
+  await ringStandsOn(overlay, moved(URGENT));
+  await desktop.screenshot('guide-me-refresh');
+  await press(overlay, 'Capture');
+  await overlay.getByText('3 / 3').waitFor();
+  await press(overlay, 'Stop refreshing');
+
+  const review = page.getByRole('dialog', { name: 'Review refreshed screenshots' });
+  // Ring, card or dimming in a picture would make it differ.
+  await review.getByText('2 new screenshots, 0 of them look different').waitFor();
+  await review.getByRole('checkbox', { name: 'Use the new screenshot for step 1' }).check();
+  await desktop.screenshot('guide-me-review');
+  await review.getByRole('button', { name: 'Use 1 new screenshot' }).click();
+  await page.getByText('Updated 1 screenshot. The old ones are in version history.').waitFor();
+
+  const [fresh] = await steps();
+  expect(fresh!.imagePath).not.toBe(old!.imagePath);
+  expect(fresh!.capture?.element?.bounds).toEqual(old!.capture?.element?.bounds);
+  const { width, height } = await sharp(join(folder(), old!.imagePath!)).metadata();
+  expect(await sharp(join(folder(), fresh!.imagePath!)).metadata()).toMatchObject({ width, height });
+  expect(readdirSync(folder())).toHaveLength(4);
+});
+
+test('quitting during a walk ends every process', async () => {
+  await ringStandsOn(await start('Guide Me'), moved(NAME));
+  await app.quit();
+  await expect.poll(() => app.processes(), PATIENT).toEqual([]);
+});
