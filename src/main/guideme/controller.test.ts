@@ -102,8 +102,8 @@ test('only a click on the found control goes on, once, and not after the person 
 });
 
 test('choices lead to the steps that an export has, Back returns, and a masked name is not searched for', async () => {
-  const skipped = { settings: { skipped: true } };
-  const { guideMe, guideId, ids, steps, native } = setUp(clickOn('Mail ••••••'), skipped, {}, {});
+  const { guideMe, guideId, ids, steps, native } = setUp(clickOn('Mail ••••••'), {}, {}, {});
+  steps.update(ids[1]!, { skipped: true });
   const branches = [ids[3]!, ids[1]!, 'end'].map((target) => ({
     id: target,
     label: 'You see an error',

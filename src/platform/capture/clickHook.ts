@@ -157,9 +157,11 @@ export class ClickHook {
   private async look(point: PhysicalPoint): Promise<Moment> {
     const id = ++lastId;
     const timestamp = Date.now();
-    const { preCapture, area, region } = this.config;
+    const { preCapture, area, region, elementTimeoutMs } = this.config;
     const monitor = (await monitorAt(point)).bounds;
-    if (preCapture) unawaited(this.pictures.call('look', id, area === 'region' && region ? region : monitor));
+    const seen = area === 'region' && region ? region : monitor;
+    // A frozen program could not tell its control's name in time.
+    if (preCapture) unawaited(this.pictures.call('look', id, seen, elementTimeoutMs === 0));
     return { id, timestamp, monitor, hasFrame: preCapture };
   }
 

@@ -61,6 +61,28 @@ it('shows what lies under protected windows instead of them', async () => {
   connection.X.DestroyWindow(above);
 });
 
+it('keeps a program from drawing under an overlay until a frozen picture is taken', async () => {
+  const grabber = new ScreenGrabber();
+  const area = { x: 0, y: 0, width: 400, height: 300 };
+  const program = await paintedWindow(area, 0x00ff00);
+  const overlay = await paintedWindow(area, 0xff0000);
+  await grabber.protect(overlay);
+  await grabber.grab(area);
+  connection.X.ClearArea(program, 0, 0, 0, 0, 0);
+  await connection.request('GetInputFocus');
+
+  const picture = grabber.grabFrozen(area);
+  // Answered after the freeze has begun, and before the patches are asked for.
+  await (await connectX11('pictures')).request('GetInputFocus');
+  connection.X.ChangeWindowAttributes(program, { backgroundPixel: 0x0000ff });
+  connection.X.ClearArea(program, 0, 0, 0, 0, 0);
+  expect(colourAt(await picture, 200, 150)).toBe('00ff00');
+  await connection.request('GetInputFocus');
+  expect(colourAt(await grabber.grab(area), 200, 150)).toBe('0000ff');
+  await grabber.unprotect(overlay);
+  for (const window of [overlay, program]) connection.X.DestroyWindow(window);
+});
+
 it('writes pictures that other programs read the same', async () => {
   await paintedWindow({ x: 0, y: 0, width: 3, height: 2 }, 0x123456);
   await paintedWindow({ x: 1, y: 1, width: 1, height: 1 }, 0xfedcba);

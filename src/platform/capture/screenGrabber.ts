@@ -50,6 +50,20 @@ export class ScreenGrabber {
     return whole;
   }
 
+  /**
+   * As `grab`, while no other program can draw. What lies under overlays is fetched last, and would else show the
+   * program's answer to a click.
+   */
+  async grabFrozen(area: PhysicalRect): Promise<Pixels> {
+    const { X } = await connectX11('pictures');
+    X.GrabServer();
+    try {
+      return await this.grab(area);
+    } finally {
+      X.UngrabServer();
+    }
+  }
+
   private async picture(area: PhysicalRect): Promise<Pixels> {
     const connection = await connectX11('pictures');
     const shape = await connection.extension<Shape>('shape');
