@@ -81,9 +81,11 @@ test('a video can be cancelled, and is silent by default', RENDERING, async () =
 });
 
 test('a failing voice is told; a working one is heard where each scene begins', RENDERING, async () => {
+  await dialog().getByRole('radio', { name: 'Video' }).check({ force: true });
+  await dialog().getByRole('combobox', { name: 'Resolution' }).selectOption('720');
   await dialog().getByRole('combobox', { name: 'Voiceover' }).selectOption('ai');
   await button('Render preview').click();
-  await page.getByRole('alert').filter({ hasText: 'AI' }).waitFor();
+  await page.getByText('offer AI voices').waitFor();
 
   const provider = await new AiProvider().start();
   whenFileEnds(() => provider.close());

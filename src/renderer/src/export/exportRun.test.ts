@@ -15,6 +15,9 @@ const core = vi.hoisted(() => {
   return state;
 });
 
+const renderVideo = vi.hoisted(() => vi.fn());
+vi.mock('./video/renderVideo', () => ({ renderVideo }));
+
 import { useDialogStore } from '@/components/dialogs';
 import { recentReportErrors } from '@/lib/reportErrors';
 import { createExportRun } from './exportRun';
@@ -67,4 +70,25 @@ test('the core hears of a cancelled export, and nobody else does', async () => {
   expect(run.getState().status).toEqual({ phase: 'idle' });
   expect(messages()).toHaveLength(told);
   expect(core.update).not.toHaveBeenCalled();
+});
+
+test('a video is rendered without asking, then saved as it is until the options change', async () => {
+  const bytes = new Uint8Array([1, 2, 3]);
+  renderVideo.mockResolvedValueOnce(bytes).mockResolvedValue(new Uint8Array());
+  core.write.mockResolvedValue('/docs/Guide.mp4');
+  const video = { ...options, format: 'video' as const };
+  const { start } = createExportRun('guide', 'Guide').getState();
+  await start(video);
+  expect(core.chosen).not.toHaveBeenCalled();
+  await start(video);
+  await start({ ...video, numbering: false });
+  expect(core.write.mock.calls).toMatchObject([[{ files: [{ path: 'guide.mp4', data: bytes }] }]]);
+  expect(renderVideo).toHaveBeenCalledTimes(2);
+});
+
+test('a guide without screenshots makes no GIF', async () => {
+  await createExportRun('guide', 'Guide')
+    .getState()
+    .start({ ...options, format: 'gif' });
+  expect(messages()).toContain('This guide has no screenshots to put in a GIF');
 });
