@@ -8,13 +8,14 @@ import { renderGif } from '@/export/gif/renderGif';
 import { encodeFrames, FRAME_RATE } from '@/export/video/encodeFrames';
 import { renderVideo } from '@/export/video/renderVideo';
 import { decodePicture, type PictureBytes, Surface } from '@/export/video/surface';
+import { toTwin } from '../../src/platform/bridge/twins';
 
 const size = { width: 1920, height: 1080 };
 
 async function guideOf(count: number) {
   const files: PictureBytes[] = [];
   for (let index = 0; index < count; index += 1) {
-    const bytes = new Uint8Array(await (await fetch(`vl-img://files/${index}.png`)).arrayBuffer());
+    const bytes = new Uint8Array(await (await fetch(toTwin(`vl-img://files/${index}.png`))).arrayBuffer());
     files.push({ ...size, bytes, mime: 'image/png' });
   }
   const doc = buildDocument({
