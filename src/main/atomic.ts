@@ -11,12 +11,12 @@ import {
 import { dirname } from 'node:path';
 
 /** Writes "<file>.tmp" down to the disk and answers its path. */
-function writeBeside(file: string, text: string, mode?: number): string {
+function writeBeside(file: string, data: string | Uint8Array, mode?: number): string {
   const beside = `${file}.tmp`;
   mkdirSync(dirname(file), { recursive: true });
   const handle = openSync(beside, 'w', mode);
   try {
-    writeFileSync(handle, text);
+    writeFileSync(handle, data);
     fsyncSync(handle);
   } finally {
     closeSync(handle);
@@ -29,8 +29,8 @@ function readJson(file: string): unknown {
 }
 
 /** Replaces a file in one go: whatever happens, it is whole. */
-export function replaceFile(file: string, text: string, mode?: number): void {
-  renameSync(writeBeside(file, text, mode), file);
+export function replaceFile(file: string, data: string | Uint8Array, mode?: number): void {
+  renameSync(writeBeside(file, data, mode), file);
 }
 
 /** Replaces a JSON file in one go and keeps the one before as "<file>.bak". */

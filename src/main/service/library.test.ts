@@ -82,7 +82,6 @@ test('nothing is written where the person did not choose it', async () => {
 
 test('parts that are still to be built say so', async () => {
   const { api } = testService();
-  expect(() => api.site.cancel('')).toThrow('This part of Dovra isn’t built yet.');
   expect(() => api.recording.finish()).toThrow('Screen recording is unavailable.');
   expect(await api.recording.recovery()).toBeNull();
 });

@@ -9,7 +9,7 @@ export function siteOperations(sites: SiteWriter, io: ExportIo, hostedDir: strin
       io.assertTarget(folder);
       return sites.begin(folder, name).token;
     },
-    beginHosted: (name) => sites.begin(hostedDir, name).token,
+    beginHosted: (name) => sites.beginEmpty(hostedDir, name).token,
     write: (token, files) => sites.write(token, files),
     finish: (token, info) => sites.finish(token, info).index,
     cancel: (token) => sites.cancel(token),

@@ -1,10 +1,6 @@
 import type { ExportFile } from '../export/job';
+import type { SiteFinishInfo } from '../site/manifest';
 import { operations } from './operations';
-
-interface SiteFinishInfo {
-  name: string;
-  guides: number;
-}
 
 /** Writes one website, file by file, under the token that its beginning answers. */
 export interface SiteApi {

@@ -1,6 +1,9 @@
 /** The address of the online service that is built into the application; none is. */
 export const accountUrl = (): string | null => null;
 
+/** Follows a help center's name in its address. A reserved name, for as long as no service is built in. */
+export const CLOUD_SITE_DOMAIN = 'dovra.example';
+
 export const CLOUD_TOKEN_PREFIX = 'dvr_';
 export const CLOUD_TOKEN = new RegExp(`^${CLOUD_TOKEN_PREFIX}[\\w-]{20,100}$`);
 
@@ -15,6 +18,10 @@ export interface CloudSite {
   url: string;
   /** Something has been published to it. */
   live: boolean;
+  /** Only people whom its owner allows can read it. */
+  private?: boolean;
+  /** The page where its owner changes who can read it. */
+  manageUrl?: string;
 }
 
 export interface CloudAccount {

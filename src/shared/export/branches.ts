@@ -33,7 +33,7 @@ export function branchSentence(branch: ExportBranch): string {
 /** The box of a step's choices; `href` gives the link to a step. */
 export function branchesHtml(
   step: Pick<ExportStep, 'branches'>,
-  href: (target: { id: string }) => string,
+  href: (target: { id: string; number: string }) => string,
 ): string {
   if (step.branches.length === 0) return '';
   const items = step.branches.map((branch) => {

@@ -1,5 +1,5 @@
 import type { BlockPosition, BlockType } from '../records';
-import type { ExportStep } from './document';
+import type { ExportCallout, ExportStep } from './document';
 import { escapeHtml } from './richtext';
 
 export interface BlockStyle {
@@ -32,13 +32,15 @@ export const BLOCK_STYLES: Record<BlockType, BlockStyle> = {
   dark: style('', '#1e293b', '#0f172a', '#f8fafc', '#0b1220', '#e2e8f0'),
 };
 
+export function calloutHtml({ type, title, html }: ExportCallout, className: string): string {
+  const label = title || BLOCK_STYLES[type].label;
+  return `<div class="${className} ${className}-${type}">${label && `<strong>${escapeHtml(label)}</strong>`}${html}</div>`;
+}
+
 /** The step's callouts at one position, in their order. */
 export function calloutsHtml({ blocks }: Pick<ExportStep, 'blocks'>, position: BlockPosition): string {
   return blocks
     .filter((block) => block.position === position)
-    .map(({ type, title, html }) => {
-      const label = title || BLOCK_STYLES[type].label;
-      return `<div class="block block-${type}">${label && `<strong>${escapeHtml(label)}</strong>`}${html}</div>`;
-    })
+    .map((block) => calloutHtml(block, 'block'))
     .join('');
 }

@@ -4,7 +4,7 @@ type MarkedGuide = Pick<Guide, 'folderId'> & { settings: Pick<Guide['settings'],
 type MarkedFolder = Pick<Folder, 'id' | 'parentId' | 'keepOffSites'>;
 
 /** Damaged parent links may form a loop. */
-const DEEPEST = 50;
+export const DEEPEST = 50;
 
 /** Whether a guide stays out of help-center websites, by its own mark or that of a folder above it. */
 export function keptOffSites(guide: MarkedGuide, folders: readonly MarkedFolder[]): boolean {

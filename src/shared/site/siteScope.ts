@@ -1,7 +1,7 @@
 import { CLOUD_SITE_NAME } from '../cloud';
 import { cutText, type JsonObject, objectsIn, textsIn } from '../json';
 
-type SiteScope =
+export type SiteScope =
   { kind: 'library' } | { kind: 'folder'; folderId: string } | { kind: 'guides'; ids: string[] };
 
 export interface SiteOptions {
@@ -65,4 +65,9 @@ export function normalizeSavedScopes(raw: unknown): SavedSiteScope[] {
     if (scope && !bySite.has(scope.site)) bySite.set(scope.site, scope);
   }
   return [...bySite.values()];
+}
+
+/** Puts `next` last, in place of any entry of the same help center; a full list loses its oldest. */
+export function withSavedScope(list: readonly SavedSiteScope[], next: SavedSiteScope): SavedSiteScope[] {
+  return normalizeSavedScopes([...list.filter(({ site }) => site !== next.site), next].slice(-MAX_SAVED));
 }

@@ -1,5 +1,5 @@
-/** Enlarges a screenshot that is clicked, until the next click or Escape. */
-export const ZOOM_SCRIPT = `
+/** Enlarges a screenshot that is clicked, until the next click. */
+export const ZOOM_ON_CLICK = `
 addEventListener('click', (event) => {
   const open = document.querySelector('.zoom');
   if (open) return open.remove();
@@ -13,7 +13,10 @@ addEventListener('click', (event) => {
   overlay.append(copy);
   document.body.append(overlay);
 });
-addEventListener('keydown', (event) => {
+`;
+
+/** The same, closed by Escape too. */
+export const ZOOM_SCRIPT = `${ZOOM_ON_CLICK}addEventListener('keydown', (event) => {
   if (event.key === 'Escape') document.querySelector('.zoom')?.remove();
 });
 `;
