@@ -52,7 +52,11 @@ export class SiteWriter {
       mkdirSync(dirname(target), { recursive: true });
       // A home page cut off before its generator tag would pass for someone else's.
       (path === SITE_HOME ? replaceFile : writeFileSync)(target, bytes);
-      job.files.set(path, { path, size: bytes.length, sha256: createHash('sha256').update(bytes).digest('hex') });
+      job.files.set(path, {
+        path,
+        size: bytes.length,
+        sha256: createHash('sha256').update(bytes).digest('hex'),
+      });
     }
   }
 

@@ -27,7 +27,11 @@ export function listedFiles(root: string): string[] {
 }
 
 /** Deletes the files of the earlier export that this one did not write again. */
-export function removeStale(root: string, previous: readonly string[], written: ReadonlyMap<string, unknown>): void {
+export function removeStale(
+  root: string,
+  previous: readonly string[],
+  written: ReadonlyMap<string, unknown>,
+): void {
   for (const listed of previous) {
     try {
       const path = safeRelative(listed);

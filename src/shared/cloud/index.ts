@@ -21,7 +21,7 @@ export interface CloudSite {
   /** Only people whom its owner allows can read it. */
   private?: boolean;
   /** The page where its owner changes who can read it. */
-  manageUrl?: string;
+  manage?: string;
 }
 
 export interface CloudAccount {

@@ -14,7 +14,11 @@ export interface SiteLibrary {
 }
 
 /** The guides that a scope covers, in the order given, including those kept off websites. */
-function scopeGuides(scope: SiteScope, guides: readonly GuideSummary[], folders: readonly Folder[]): ScopedGuide[] {
+function scopeGuides(
+  scope: SiteScope,
+  guides: readonly GuideSummary[],
+  folders: readonly Folder[],
+): ScopedGuide[] {
   const byId = new Map(folders.map((folder) => [folder.id, folder]));
   const root = scope.kind === 'folder' ? scope.folderId : null;
   const chosen = scope.kind === 'guides' ? new Set(scope.ids) : null;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { normalizeSavedScopes } from './siteScope';
+import { normalizeSavedScopes, withSavedScope } from './siteScope';
 
 it('cleans saved scopes that were edited by hand', () => {
   const ids = Array.from({ length: 2001 }, (_, index) => (index === 0 ? 7 : `id${index}`));
@@ -23,4 +23,13 @@ it('cleans saved scopes that were edited by hand', () => {
     many.slice(0, 25).map(({ site }) => site),
   );
   expect(normalizeSavedScopes({ site: 'help' })).toEqual([]);
+});
+
+it('keeps the scopes of the 25 help centers published to last', () => {
+  const full = normalizeSavedScopes(
+    Array.from({ length: 25 }, (_, index) => ({ site: `site-${index}`, kind: 'library' })),
+  );
+  const again = { site: 'site-0', kind: 'folder' as const, folderId: 'f', ids: [] };
+  for (const next of [again, { ...again, site: 'new' }])
+    expect(withSavedScope(full, next)).toEqual([...full.slice(1), next]);
 });

@@ -29,6 +29,8 @@ export function serveSites(service: CloudStandIn): void {
     name,
     url: `${service.origin}/hosted/${name}/`,
     live: find(name).live !== null,
+    private: true,
+    manage: `${service.origin}/sites/${name}`,
   });
 
   service.api('GET /sites', () => ({ sites: [...sites.keys()].map(record) }));

@@ -96,11 +96,19 @@ function figure({ image, alt }: ExportStep, imageSrc: ImageSrc): string {
 function contents({ steps }: ExportDocument): string {
   const entries = steps
     .filter(({ title, number }) => title || number)
-    .map((step) => `<li${step.depth > 0 ? ' class="sub"' : ''}><a href="#${escapeHtml(stepAnchor(step))}">${label(step)}</a></li>`);
+    .map(
+      (step) =>
+        `<li${step.depth > 0 ? ' class="sub"' : ''}><a href="#${escapeHtml(stepAnchor(step))}">${label(step)}</a></li>`,
+    );
   return `<p class="toc-title">On this page</p><ol>${entries.join('')}</ol>`;
 }
 
 function pagerLink(ctx: SiteContext, guide: SiteGuide | null, className: string, direction: string): string {
   if (!guide) return '<span></span>';
-  return link(ctx, guide.url, `<small>${direction}</small>${escapeHtml(guide.title)}`, ` class="${className}"`);
+  return link(
+    ctx,
+    guide.url,
+    `<small>${direction}</small>${escapeHtml(guide.title)}`,
+    ` class="${className}"`,
+  );
 }

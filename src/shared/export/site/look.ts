@@ -10,7 +10,8 @@ const BUILT_IN_ICON = `data:image/svg+xml,${encodeURIComponent(
     '<path d="M18 20h28M18 32h28M18 44h16" stroke="#fff" stroke-width="6" stroke-linecap="round"/></svg>',
 )}`;
 
-const safeIcon = (source: string) => (/^data:image\/(?:png|jpeg|webp);/.test(source) ? safeImage(source) : '');
+const safeIcon = (source: string) =>
+  /^data:image\/(?:png|jpeg|webp);/.test(source) ? safeImage(source) : '';
 
 /** The picture on the browser's tab. */
 export function siteIcon({ favicon, logo }: SiteOptions): string {

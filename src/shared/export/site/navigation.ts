@@ -1,6 +1,6 @@
+import { SITE_HOME } from '../../site/manifest';
 import type { SiteOptions } from '../../site/siteScope';
 import { escapeHtml } from '../richtext';
-import { SITE_HOME } from '../../site/manifest';
 import { findCategory, type SiteCategory, type SiteGuide, type SitePlan } from './plan';
 
 export interface SiteContext {
@@ -16,7 +16,9 @@ export function link({ root }: SiteContext, url: string, html: string, attribute
 }
 
 function holds({ url, guides, children }: SiteCategory, page: string): boolean {
-  return url === page || guides.some((guide) => guide.url === page) || children.some((child) => holds(child, page));
+  return (
+    url === page || guides.some((guide) => guide.url === page) || children.some((child) => holds(child, page))
+  );
 }
 
 export function navTree(ctx: SiteContext, current: string): string {

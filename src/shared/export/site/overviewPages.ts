@@ -37,7 +37,9 @@ function categoryCards(ctx: SiteContext, categories: SiteCategory[], withEntries
 
 function cardEntries(ctx: SiteContext, { children, guides }: SiteCategory): string {
   const entries = [
-    ...children.map(({ url, title }) => `<li class="sub-topic">${link(ctx, url, `${escapeHtml(title)} ›`)}</li>`),
+    ...children.map(
+      ({ url, title }) => `<li class="sub-topic">${link(ctx, url, `${escapeHtml(title)} ›`)}</li>`,
+    ),
     ...guides.map(({ url, title }) => `<li>${link(ctx, url, escapeHtml(title))}</li>`),
   ];
   return `<ul>${entries.slice(0, CARD_ENTRIES).join('')}</ul>`;

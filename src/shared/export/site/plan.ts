@@ -81,7 +81,10 @@ export function allCategories(categories: readonly SiteCategory[]): SiteCategory
   return categories.flatMap((category) => [category, ...allCategories(category.children)]);
 }
 
-export function readingOrder(categories: readonly SiteCategory[], rootGuides: readonly SiteGuide[]): SiteGuide[] {
+export function readingOrder(
+  categories: readonly SiteCategory[],
+  rootGuides: readonly SiteGuide[],
+): SiteGuide[] {
   return [...allCategories(categories).flatMap(({ guides }) => guides), ...rootGuides];
 }
 

@@ -12,7 +12,11 @@ interface SiteSearchHit {
  * The site's script carries this function's source, so it must use nothing from outside its own body.
  */
 export function searchSite(index: readonly SiteSearchEntry[], query: string): SiteSearchHit[] {
-  const fold = (text: string) => text.toLowerCase().normalize('NFKD').replace(/[\u0300-\u036f]/g, '');
+  const fold = (text: string) =>
+    text
+      .toLowerCase()
+      .normalize('NFKD')
+      .replace(/[\u0300-\u036f]/g, '');
   const matches = (text: string, word: string) => {
     for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1))
       if (!/[a-z0-9]/.test(text.charAt(at - 1))) return true;
@@ -29,7 +33,10 @@ export function searchSite(index: readonly SiteSearchEntry[], query: string): Si
     for (const word of words) {
       const step = entry.s[steps.findIndex((stepTitle) => matches(stepTitle, word))];
       const weight =
-        (matches(title, word) ? 10 : 0) + (step ? 4 : 0) + (matches(category, word) ? 3 : 0) + (matches(text, word) ? 1 : 0);
+        (matches(title, word) ? 10 : 0) +
+        (step ? 4 : 0) +
+        (matches(category, word) ? 3 : 0) +
+        (matches(text, word) ? 1 : 0);
       if (weight === 0) return [];
       score += weight;
       best ??= step ?? null;

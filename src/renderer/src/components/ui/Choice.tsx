@@ -6,10 +6,11 @@ interface ChoiceProps<T extends string> {
   value: T;
   options: readonly { value: T; label: ReactNode }[];
   onChange: (value: T) => void;
+  disabled?: boolean;
 }
 
 /** A few options side by side, of which one holds. */
-export function Choice<T extends string>({ label, value, options, onChange }: ChoiceProps<T>) {
+export function Choice<T extends string>({ label, value, options, onChange, disabled }: ChoiceProps<T>) {
   const name = useId();
   return (
     <div role="radiogroup" aria-label={label} className="choice">
@@ -21,6 +22,7 @@ export function Choice<T extends string>({ label, value, options, onChange }: Ch
             name={name}
             checked={option.value === value}
             onClick={() => onChange(option.value)}
+            disabled={disabled}
             readOnly
           />
           <span>{option.label}</span>

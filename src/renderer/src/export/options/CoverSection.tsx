@@ -1,10 +1,8 @@
 import type { CoverOptions } from '@shared/export/options';
-import { X } from 'lucide-react';
 import { useId } from 'react';
 import { Choice } from '@/components/ui/Choice';
-import { FileButton } from '@/components/ui/FileButton';
-import { IconButton } from '@/components/ui/IconButton';
 import { inputClass } from '@/components/ui/inputClass';
+import { PicturePicker } from './PicturePicker';
 import { pickLogo } from './pickLogo';
 import { Field, type OptionsProps, Section, Switch } from './rows';
 
@@ -47,7 +45,9 @@ export function CoverSection({ o, set }: OptionsProps) {
           />
         </Field>
       ))}
-      <LogoField logo={cover.logo} onChange={(logo) => change({ logo })} />
+      <Field label="Logo">
+        <PicturePicker name="Logo" value={cover.logo} read={pickLogo} onChange={(logo) => change({ logo })} />
+      </Field>
       <Switch label="Show date" checked={cover.showDate} onChange={(showDate) => change({ showDate })} />
       <Switch
         label="Show step count"
@@ -55,27 +55,5 @@ export function CoverSection({ o, set }: OptionsProps) {
         onChange={(showStepCount) => change({ showStepCount })}
       />
     </Section>
-  );
-}
-
-function LogoField({ logo, onChange }: { logo: string; onChange: (logo: string) => void }) {
-  const pick = async (file: File) => {
-    const picked = await pickLogo(file);
-    if (picked) onChange(picked);
-  };
-  return (
-    <Field label="Logo">
-      <span className="option-logo">
-        {logo && <img src={logo} alt="Logo" />}
-        <FileButton label="Logo file" accept="image/png,image/jpeg,image/webp" onPick={pick}>
-          {logo ? 'Change' : 'Add'}
-        </FileButton>
-        {logo && (
-          <IconButton label="Remove logo" onClick={() => onChange('')}>
-            <X />
-          </IconButton>
-        )}
-      </span>
-    </Field>
   );
 }

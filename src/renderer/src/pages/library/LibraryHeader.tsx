@@ -10,6 +10,7 @@ import type { ImportRequest } from './GuideImport';
 import { ImportMenu } from './ImportMenu';
 import { replaceInLibrary } from './replaceInLibrary';
 import { SearchBox } from './SearchBox';
+import { WebsiteButton } from './WebsiteButton';
 
 interface LibraryHeaderProps {
   /** The folder that new guides and folders go into. */
@@ -32,6 +33,7 @@ export function LibraryHeader({ folderId, onCreate, onImport }: LibraryHeaderPro
           <Replace />
         </IconButton>
         <ImportMenu onImport={onImport} />
+        <WebsiteButton folderId={folderId} />
         <Button onClick={() => libraryActions.newFolder(folderId)}>
           <FolderPlus />
           {folderId ? 'New subfolder' : 'New folder'}

@@ -1,30 +1,18 @@
 import { CLOUD_TOKEN_PREFIX, type CloudAccount } from '@shared/cloud';
 import { Cloud } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
-import { toast } from '@/components/dialogs';
 import { Button } from '@/components/ui/Button';
 import { inputClass } from '@/components/ui/inputClass';
 import { Spinner } from '@/components/ui/Spinner';
 import { WebLink } from '@/components/ui/TextLink';
 import { attempt } from '@/lib/actions';
-import { errorMessage } from '@/lib/errorMessage';
+import { useSignIn } from './useSignIn';
 import { sitesPage, withoutScheme } from './website';
 
 export function SignIn({ onConnected }: { onConnected: (account: CloudAccount) => void }) {
-  const [signingIn, setSigningIn] = useState(false);
+  const { signingIn, signIn, cancel } = useSignIn(onConnected);
   const [token, setToken] = useState('');
   const [busy, setBusy] = useState(false);
-
-  async function signIn(): Promise<void> {
-    setSigningIn(true);
-    try {
-      onConnected(await api.cloud.signIn());
-    } catch (error) {
-      const message = errorMessage(error);
-      if (!/cancelled/i.test(message)) toast(message, 'error');
-    }
-    setSigningIn(false);
-  }
 
   async function connect(event: FormEvent): Promise<void> {
     event.preventDefault();
@@ -46,7 +34,7 @@ export function SignIn({ onConnected }: { onConnected: (account: CloudAccount) =
             <span role="status" className="cloud-card-line">
               <Spinner /> Waiting for you in the browser…
             </span>
-            <Button onClick={() => attempt(() => api.cloud.cancelSignIn())}>Cancel</Button>
+            <Button onClick={cancel}>Cancel</Button>
           </>
         ) : (
           <Button variant="primary" onClick={signIn}>

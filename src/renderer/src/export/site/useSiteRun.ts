@@ -1,0 +1,84 @@
+import type { CloudPublishResult } from '@shared/cloud';
+import { type SiteOptions, type SiteScope, withSavedScope } from '@shared/site/siteScope';
+import { useEffect, useRef, useState } from 'react';
+import { toast } from '@/components/dialogs';
+import { attempt } from '@/lib/actions';
+import { plural } from '@/lib/format';
+import { useSettings } from '@/stores/settings';
+import { ExportCancelled, stopIfCancelled } from '../cancelled';
+import { buildSite } from './buildSite';
+import { toSavedScope } from './rememberedScope';
+import type { HostedAccount } from './useHostedAccount';
+
+export type SiteRunState =
+  | { phase: 'idle' }
+  | { phase: 'building'; done: number; total: number; title: string }
+  | { phase: 'uploading' }
+  | { phase: 'saved'; index: string }
+  | { phase: 'published'; result: CloudPublishResult; isPrivate: boolean };
+
+/** A run keeps what it started with, whatever is edited meanwhile. */
+interface SiteRequest {
+  scope: SiteScope;
+  site: SiteOptions;
+  count: number;
+}
+
+const currentSettings = () => useSettings.getState().settings;
+
+export function useSiteRun(hosted: HostedAccount) {
+  const [state, setState] = useState<SiteRunState>({ phase: 'idle' });
+  const update = useSettings((store) => store.update);
+  const controller = useRef<AbortController>(null);
+  useEffect(() => () => controller.current?.abort(), []);
+
+  const showProgress = (done: number, total: number, title: string) =>
+    setState({ phase: 'building', done, total, title });
+  const build = ({ scope, site }: SiteRequest, dir: string | null, signal: AbortSignal) =>
+    buildSite({ scope, site, settings: currentSettings(), dir, signal, onProgress: showProgress });
+
+  async function toFolder(request: SiteRequest, signal: AbortSignal): Promise<void> {
+    const dir = await api.export.chooseFolder();
+    if (!dir) return;
+    await update({ site: request.site });
+    showProgress(0, request.count, '');
+    setState({ phase: 'saved', index: await build(request, dir, signal) });
+    toast(`Website ready: ${plural(request.count, 'guide')}`);
+  }
+
+  async function toCloud(request: SiteRequest, signal: AbortSignal): Promise<void> {
+    showProgress(0, request.count, '');
+    const target = await hosted.ensureSite();
+    const index = await build(request, null, signal);
+    // The last chance: an upload cannot be stopped.
+    stopIfCancelled(signal);
+    setState({ phase: 'uploading' });
+    const result = await api.cloud.publish({ site: target.name, index });
+    const scopes = withSavedScope(
+      currentSettings().publish.cloud.scopes,
+      toSavedScope(target.name, request.scope),
+    );
+    await update({ site: request.site, publish: { cloud: { site: target.name, scopes } } });
+    hosted.setChosen(target.name);
+    hosted.setNewName('');
+    setState({ phase: 'published', result, isPrivate: target.private === true });
+    void hosted.reload();
+    toast(`Published ${plural(request.count, 'guide')}`);
+  }
+
+  async function start(destination: 'folder' | 'cloud', request: SiteRequest): Promise<void> {
+    if (controller.current) return;
+    controller.current = new AbortController();
+    const run = (destination === 'cloud' ? toCloud : toFolder)(request, controller.current.signal);
+    await attempt(() =>
+      run.catch((error) => {
+        setState({ phase: 'idle' });
+        if (!(error instanceof ExportCancelled)) throw error;
+      }),
+    );
+    controller.current = null;
+  }
+
+  const running = state.phase === 'building' || state.phase === 'uploading';
+  return { state, running, start, cancel: () => controller.current?.abort() };
+}
