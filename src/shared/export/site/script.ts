@@ -33,12 +33,18 @@ function resultLink({ entry, step }) {
   if (entry.c) link.append(line('r-cat', entry.c));
   return link;
 }
+function noMatch() {
+  const none = line('r-none', 'No guides match \\u201c' + field.value + '\\u201d');
+  none.setAttribute('role', 'option');
+  none.setAttribute('aria-disabled', 'true');
+  return none;
+}
 function search() {
   results.replaceChildren();
   results.hidden = !field.value.trim();
   if (results.hidden) return;
   const links = searchSite(index, field.value).map(resultLink);
-  if (links.length === 0) return results.append(line('r-none', 'No guides match \\u201c' + field.value + '\\u201d'));
+  if (links.length === 0) return results.append(noMatch());
   links[0].classList.add('active');
   results.append(...links);
 }

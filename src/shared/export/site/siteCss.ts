@@ -191,6 +191,7 @@ const media = `
   .step-body { margin-left: 0; }
   .step.sub { margin-left: 12px; }
   .hero h1 { font-size: 28px; }
+  .guide-list a { flex-wrap: wrap; gap: 0 16px; }
   .zoom { padding: 8px; }
 }
 @media print {
