@@ -1,15 +1,11 @@
 import { request } from 'node:http';
-import type { Step } from '@shared/records';
 import { startSessionBus, startVirtualDisplay } from '../scripts/lib/session.mjs';
-import { openBrowserPage } from '../test/support/browserPage';
-import type { Drawing } from '../test/support/pictures/page';
 import { StandInServer } from '../test/support/standInServer';
+import { openBareDrawing } from './lib/bareDrawing';
 import { median, printTable } from './lib/compare';
 import { openExport } from './lib/openExport';
 import { sampleScreens } from './lib/sampleScreens';
 import { startApp } from './lib/startApp';
-
-declare const drawing: Drawing;
 
 const STEPS = 50;
 const RUNS = 3;
@@ -18,7 +14,7 @@ process.env.DISPLAY = (await startVirtualDisplay()).display;
 process.env.DBUS_SESSION_BUS_ADDRESS = (await startSessionBus()).address;
 const peer = await new StandInServer().start();
 peer.route('POST *', () => ({ id: 1, link: `${peer.origin}/page`, source_url: `${peer.origin}/picture` }));
-const bare = await openBrowserPage('test/support/pictures/page.tsx', 'production');
+const bare = await openBareDrawing();
 const app = await startApp();
 
 try {
@@ -30,9 +26,7 @@ try {
   const screens = await sampleScreens(bare.browser, STEPS);
   const id = await openExport(app, screens);
   const steps = await page.evaluate((id) => api.steps.list(id), id);
-  for (const [at, { imagePath }] of steps.entries()) bare.pictures.set(`${id}/${imagePath}`, screens[at]!);
-  await bare.page.evaluate(keepFetched);
-  await bare.page.evaluate(drawAll, steps);
+  const drawAll = await bare.load(steps, screens);
   await page.getByRole('button', { name: 'WordPress' }).click();
   await page.frameLocator('iframe').locator('img').first().waitFor();
 
@@ -42,7 +36,7 @@ try {
     const bodies = peer.requests.splice(0).map(({ body }) => body);
     if (bodies.length !== STEPS + 1) throw new Error(`The peer got ${bodies.length} requests`);
     const start = performance.now();
-    await bare.page.evaluate(drawAll, steps);
+    await drawAll();
     for (const body of bodies) await send(body);
     times.bare.push(performance.now() - start);
     peer.requests.length = 0;
@@ -70,26 +64,6 @@ async function pressPublish(): Promise<number> {
   do await new Promise((resolve) => setTimeout(resolve, 10));
   while (button.matches(':disabled'));
   return performance.now() - start;
-}
-
-/** Runs in the bare page. Its pictures come slowly through the debugger, so it keeps them in memory. */
-function keepFetched(): void {
-  const load = fetch;
-  const kept = new Map<string, Blob>();
-  globalThis.fetch = async (address) => {
-    const key = String(address);
-    if (!kept.has(key)) kept.set(key, await (await load(address)).blob());
-    return new Response(kept.get(key));
-  };
-}
-
-/** Runs in the bare page, and draws as many pictures at once as the export pipeline does. */
-async function drawAll(steps: Step[]): Promise<void> {
-  const lane = async () => {
-    for (let step = steps.shift(); step; step = steps.shift())
-      await drawing.rasterizeStep(step, { format: 'png', quality: 1, maxSide: 1600, clickMarkers: true });
-  };
-  await Promise.all(Array.from({ length: 6 }, lane));
 }
 
 function send(body: Buffer): Promise<void> {

@@ -1,19 +1,20 @@
 // Runs in the page: the video and GIF renderers, and their encoders alone on as many frames.
 import { buildDocument } from '@shared/export/buildDocument';
 import { defaultExportOptions as options } from '@shared/export/options';
+import type { Picture } from '@shared/export/picture';
 import { testGuide, testStep } from '@shared/export/testGuide';
 import { planScenes, totalDuration } from '@shared/export/video/scenes';
 import { applyPalette, quantize } from 'gifenc';
 import { renderGif } from '@/export/gif/renderGif';
 import { encodeFrames, FRAME_RATE } from '@/export/video/encodeFrames';
 import { renderVideo } from '@/export/video/renderVideo';
-import { decodePicture, type PictureBytes, Surface } from '@/export/video/surface';
+import { decodePicture, Surface } from '@/export/video/surface';
 import { toTwin } from '../../src/platform/bridge/twins';
 
 const size = { width: 1920, height: 1080 };
 
 async function guideOf(count: number) {
-  const files: PictureBytes[] = [];
+  const files: Picture[] = [];
   for (let index = 0; index < count; index += 1) {
     const bytes = new Uint8Array(await (await fetch(toTwin(`vl-img://files/${index}.png`))).arrayBuffer());
     files.push({ ...size, bytes, mime: 'image/png' });
@@ -48,7 +49,7 @@ const animating = {
   async bareVideo(steps: number, seconds: number) {
     const { files } = await guideOf(steps);
     const { canvas, context } = new Surface(size, options);
-    let shown: PictureBytes | undefined;
+    let shown: Picture | undefined;
     const paint = async (t: number) => {
       const file = files[Math.floor((t / seconds) * steps)]!;
       if (file === shown) return null;

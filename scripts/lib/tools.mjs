@@ -68,6 +68,7 @@ const forTesting = {
   trayer: () => command('trayer'),
   'libglib2.0-bin': () => command('gio'),
   'gnome-keyring': () => command('gnome-keyring-daemon'),
+  'libreoffice-impress': () => command('loimpress'),
   'libxml2-utils': () => command('xmllint'),
   // What a real WordPress runs on; test/support/publishing/wordpress.ts fetches WordPress itself.
   'mariadb-server-core': () => command('mariadb-install-db'),

@@ -1,8 +1,7 @@
-import type { ExportFormat } from '@shared/export/options';
+import { EXPORT_FORMATS, type ExportFormat } from '@shared/export/options';
 import { useId } from 'react';
 import { tooltip } from '@/components/ui/tooltip';
 import { FORMAT_ICONS } from './formatIcons';
-import { OFFERED_FORMATS } from './renderers';
 import './formatGrid.css';
 
 interface FormatGridProps {
@@ -15,7 +14,7 @@ export function FormatGrid({ value, onChange }: FormatGridProps) {
   const name = useId();
   return (
     <div role="radiogroup" aria-label="Format" className="format-grid">
-      {OFFERED_FORMATS.map(({ format, label, description }) => {
+      {EXPORT_FORMATS.map(({ format, label, description }) => {
         const Icon = FORMAT_ICONS[format];
         return (
           <label key={format} className="format-option">

@@ -1,6 +1,5 @@
-import type { ExportFormat, ExportOptions } from '@shared/export/options';
+import { EXPORT_FORMATS, type ExportFormat, type ExportOptions } from '@shared/export/options';
 import { useSettings } from '@/stores/settings';
-import { OFFERED_FORMATS } from './renderers';
 
 const LAST_FORMAT = 'dovra.export.format';
 
@@ -12,7 +11,7 @@ export function lastFormat(): ExportFormat {
   } catch {
     // Without storage every dialog starts alike.
   }
-  return OFFERED_FORMATS.find(({ format }) => format === stored)?.format ?? 'pdf';
+  return EXPORT_FORMATS.find(({ format }) => format === stored)?.format ?? 'pdf';
 }
 
 export function rememberFormat(format: ExportFormat): void {

@@ -2,12 +2,12 @@ import type { ExportDocument, ExportImageRef } from '@shared/export/document';
 import type { ExportFile } from '@shared/export/job';
 import { renderJson } from '@shared/export/jsonFile';
 import { renderMarkdown } from '@shared/export/markdown';
-import { EXPORT_FORMATS, type ExportFormat, type ExportOptions } from '@shared/export/options';
+import type { ExportFormat, ExportOptions } from '@shared/export/options';
 import type { PdfSettings } from '@shared/export/pdfSettings';
+import type { PictureLookup } from '@shared/export/picture';
 import type { PlaceholderTable } from '@shared/export/placeholderValues';
 import type { SopInfo } from '@shared/export/sop';
 import type { DocumentTemplate } from '@shared/export/template';
-import type { PictureSource } from './video/surface';
 
 /** Everything that a format is made of. */
 export interface ExportContent {
@@ -21,7 +21,7 @@ export interface ExportContent {
   pictures: ExportFile[];
   /** A picture as a data address. */
   imageSrc(image: ExportImageRef): string;
-  image: PictureSource;
+  image: PictureLookup;
   /** A preview of the first steps, for which nothing is encoded. */
   quick: boolean;
   signal?: AbortSignal;
@@ -49,7 +49,7 @@ function oneFile(main: string, data: ExportFile['data'], pictures: ExportFile[] 
 }
 
 /** Heavy renderers are imported on first use, to keep them out of start-up. */
-const renderers: Partial<Record<ExportFormat, Renderer>> = {
+const renderers: Record<ExportFormat, Renderer> = {
   async pdf({ doc, values, sop, design, pictures }) {
     const { renderTemplatePdf } = await import('@shared/export/print/renderTemplatePdf');
     const template = await design();
@@ -58,6 +58,26 @@ const renderers: Partial<Record<ExportFormat, Renderer>> = {
     if (cover === null) return { ...pages, pdf: settings };
     const path = 'cover.html';
     return { ...pages, files: [...pages.files, { path, data: cover }], pdf: { ...settings, cover: path } };
+  },
+
+  async docx(content) {
+    if (content.quick) return renderers.pdf(content);
+    const { doc, values, sop, design, image } = content;
+    const [{ renderDocx }, painters, template] = await Promise.all([
+      import('@shared/export/word/renderDocx'),
+      import('./pageGraphics'),
+      design(),
+    ]);
+    return oneFile('guide.docx', await renderDocx({ doc, template, sop, values, image, painters }));
+  },
+
+  async pptx({ doc, options, values, image, quick }) {
+    if (quick) {
+      const { renderHtml } = await import('@shared/export/web/page');
+      return oneFile('preview.html', renderHtml({ doc, options, values, mode: 'pdf', imageSrc: nameOf }));
+    }
+    const { renderPptx } = await import('@shared/export/slides/renderPptx');
+    return oneFile('guide.pptx', renderPptx({ doc, options, values, image }));
   },
 
   async html({ doc, options, values, imageSrc }) {
@@ -107,11 +127,6 @@ const renderers: Partial<Record<ExportFormat, Renderer>> = {
   },
 };
 
-/** The formats that people can export to. */
-export const OFFERED_FORMATS = EXPORT_FORMATS.filter(({ format }) => renderers[format]);
-
 export async function render(content: ExportContent): Promise<RenderedExport> {
-  const renderer = renderers[content.options.format];
-  if (!renderer) throw new Error(`Dovra cannot export ${content.options.format} yet`);
-  return renderer(content);
+  return renderers[content.options.format](content);
 }

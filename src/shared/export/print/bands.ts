@@ -4,13 +4,13 @@ import type { BandZone, DocumentTemplate, TemplateBand, TemplatePage } from '../
 import { templateText } from './templateText';
 
 /** Millimetres per point. */
-const PT_MM = 25.4 / 72;
+export const PT_MM = 25.4 / 72;
 
 /** Between a band and the text of the page. */
 const BAND_GAP_MM = 3;
 
 /** From the paper's edge to a band. */
-const BAND_EDGE_MM = 4;
+export const BAND_EDGE_MM = 4;
 const LINE_HEIGHT = 1.35;
 const DIVIDER_ROOM_MM = 2.5;
 
@@ -33,7 +33,7 @@ function bandHeight(band: TemplateBand): number {
   return content + (band.divider ? DIVIDER_ROOM_MM : 0);
 }
 
-function pictureHeight({ imageHeight }: BandZone): number {
+export function pictureHeight({ imageHeight }: BandZone): number {
   return num(imageHeight, 3, 40);
 }
 

@@ -6,7 +6,7 @@ interface TextLine {
 }
 
 /** The lines of a text typed into the document information; "- ", "* " and "• " begin a bullet. */
-function textLines(text: string): TextLine[] {
+export function textLines(text: string): TextLine[] {
   return text
     .split(/\r\n?|\n/)
     .map((line) => line.trim())

@@ -7,7 +7,7 @@ import { safeImage } from '../safeValues';
 import { stepCountText } from '../stepTexts';
 
 /** What stands on the title page of a guide. Plain texts, empty where there is nothing to say. */
-interface CoverContent {
+export interface CoverContent {
   layout: CoverOptions['layout'];
   title: string;
   subtitle: string;

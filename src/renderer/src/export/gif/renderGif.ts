@@ -2,8 +2,9 @@ import type { ExportDocument } from '@shared/export/document';
 import { gifLayout } from '@shared/export/gif/layout';
 import { stepShots } from '@shared/export/gif/shots';
 import type { ExportOptions } from '@shared/export/options';
+import type { PictureLookup } from '@shared/export/picture';
 import { stopIfCancelled, unlessCancelled } from '../cancelled';
-import { decodePicture, type PictureSource, Surface } from '../video/surface';
+import { decodePicture, Surface } from '../video/surface';
 import { callWorker } from '../video/workerCalls';
 import { drawCaption, drawCard, drawPart } from './drawFrames';
 import type { GifRequest } from './gifWorker';
@@ -13,7 +14,7 @@ const TITLE_MS = 1600;
 interface GifInput {
   doc: ExportDocument;
   options: ExportOptions;
-  image: PictureSource;
+  image: PictureLookup;
   /** Receives the length of one loop in seconds. */
   onMetadata?: (seconds: number) => void;
   signal?: AbortSignal;

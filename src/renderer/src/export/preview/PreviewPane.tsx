@@ -77,7 +77,7 @@ export function PreviewPane({
           <VideoPreview built={rendered} />
         ) : article ? (
           <ArticlePreview {...shown} article={article} images={articleImages} />
-        ) : format === 'pdf' ? (
+        ) : format === 'pdf' || format === 'docx' ? (
           <PagesPreview {...shown} />
         ) : (
           <DocumentPreview key={format} {...shown} format={format} options={options} />

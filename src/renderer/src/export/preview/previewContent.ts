@@ -26,6 +26,7 @@ export function previewContent(
   }
   if (format === 'images' || format === 'video' || format === 'gif') return { kind: 'images' };
   const text = String(files.find(({ path }) => path === main)?.data ?? '');
+  if (format === 'pptx') return { kind: 'page', html: asSheet(text, build), scripts: false };
   if (format === 'html' || format === 'demo') return { kind: 'page', html: text, scripts: true };
   return { kind: 'text', text: format === 'markdown' ? withPictureNames(text, build) : text };
 }
@@ -35,5 +36,17 @@ function withPictureNames(text: string, { doc, imageSrc }: ExportBuild): string 
   return doc.steps.reduce(
     (shown, { image }) => (image ? shown.replaceAll(imageSrc(image), image.name) : shown),
     text,
+  );
+}
+
+const SHEET =
+  '<style>html { background: #e2e8f0; } body { box-sizing: border-box; width: 210mm; margin: 16px auto; ' +
+  'padding: 16mm 15mm; background: #fff; box-shadow: 0 2px 12px rgb(15 23 42 / 0.15); }</style>';
+
+/** A print page as a sheet of paper. The frame can load no files, so the pictures go inside. */
+function asSheet(html: string, { doc, imageSrc }: ExportBuild): string {
+  return doc.steps.reduce(
+    (page, { image }) => (image ? page.replace(`src="${image.name}"`, `src="${imageSrc(image)}"`) : page),
+    html.replace('</head>', `${SHEET}</head>`),
   );
 }

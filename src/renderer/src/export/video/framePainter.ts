@@ -1,15 +1,16 @@
 import type { ExportDocument } from '@shared/export/document';
 import type { ExportOptions } from '@shared/export/options';
+import type { PictureLookup } from '@shared/export/picture';
 import { type Scene, sceneAt } from '@shared/export/video/scenes';
 import type { Size } from '@shared/geometry';
 import { type Cover, drawEndCard, drawTextCard, drawTitleCard } from './cards';
 import { openStepScene, type Stage } from './stepScene';
-import { type PictureSource, Surface } from './surface';
+import { Surface } from './surface';
 
 interface Film {
   doc: ExportDocument;
   options: ExportOptions;
-  image: PictureSource;
+  image: PictureLookup;
   cover: Cover;
   scenes: Scene[];
 }

@@ -1,5 +1,6 @@
 import type { ExportDocument } from '@shared/export/document';
 import type { ExportOptions } from '@shared/export/options';
+import type { PictureLookup } from '@shared/export/picture';
 import type { PlaceholderTable } from '@shared/export/placeholderValues';
 import { planScenes, type Scene, totalDuration } from '@shared/export/video/scenes';
 import { SAMPLE_RATE, type Soundtrack } from '@shared/export/video/soundtrack';
@@ -10,14 +11,13 @@ import type { EncodedSound } from './aacWorker';
 import { encodeFrames, FRAME_RATE } from './encodeFrames';
 import { FramePainter } from './framePainter';
 import { muxMp4 } from './muxMp4';
-import type { PictureSource } from './surface';
 import { recordVoiceover, TITLE_CLIP } from './voiceover';
 import { callWorker } from './workerCalls';
 
 interface VideoInput {
   doc: ExportDocument;
   options: ExportOptions;
-  image: PictureSource;
+  image: PictureLookup;
   values: PlaceholderTable;
   signal?: AbortSignal;
   onProgress?: (phase: 'voice' | 'video', done: number, total: number) => void;

@@ -1,5 +1,6 @@
 import type { ExportStep, Hotspot } from '@shared/export/document';
 import type { ExportOptions } from '@shared/export/options';
+import type { Picture } from '@shared/export/picture';
 import { num } from '@shared/export/safeValues';
 import { cameraAt } from '@shared/export/video/camera';
 import { motionOf } from '@shared/export/video/motion';
@@ -7,7 +8,7 @@ import { type Ring, ringAt, ringDelay } from '@shared/export/video/ring';
 import type { Rect } from '@shared/geometry';
 import { drawCaption } from './caption';
 import { frameOf } from './cards';
-import { decodePicture, INK, type PictureBytes, type Surface } from './surface';
+import { decodePicture, INK, type Surface } from './surface';
 
 /** A scene that owns a surface while it plays. */
 export interface Stage {
@@ -23,7 +24,7 @@ const SHRINK_BELOW = 0.85;
 export async function openStepScene(
   surface: Surface,
   step: ExportStep,
-  file: PictureBytes,
+  file: Picture,
   duration: number,
   { video, numbering }: ExportOptions,
 ): Promise<Stage> {
@@ -81,7 +82,7 @@ export async function openStepScene(
   };
 }
 
-function decodeAt(file: PictureBytes, scale: number): Promise<ImageBitmap> {
+function decodeAt(file: Picture, scale: number): Promise<ImageBitmap> {
   if (scale >= SHRINK_BELOW) return decodePicture(file);
   const side = (pixels: number) => Math.max(1, Math.round(pixels * scale));
   return decodePicture(file, {

@@ -1,18 +1,14 @@
 import { fontStack } from '@shared/brand';
 import { accentColor } from '@shared/colors';
-import type { ExportImageRef } from '@shared/export/document';
 import type { ExportOptions } from '@shared/export/options';
+import type { Picture } from '@shared/export/picture';
 import { wrapText } from '@shared/export/video/wrapText';
 import type { Rect, Size } from '@shared/geometry';
-import type { RasterImage } from '../rasterizeStep';
 
 export const INK = '#0f172a';
 export const WHITE = '#ffffff';
 
-export type PictureBytes = Pick<RasterImage, 'bytes' | 'mime' | 'width' | 'height'>;
-export type PictureSource = (image: ExportImageRef) => PictureBytes | null;
-
-export function decodePicture({ bytes, mime }: PictureBytes, options?: ImageBitmapOptions) {
+export function decodePicture({ bytes, mime }: Picture, options?: ImageBitmapOptions) {
   return createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>], { type: mime }), options);
 }
 

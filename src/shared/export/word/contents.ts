@@ -1,0 +1,27 @@
+import { InternalHyperlink, PageReference, Paragraph, Tab, TextRun } from 'docx';
+import { contentsEntries } from '../print/contents';
+import type { TemplateSection } from '../template';
+import type { WordContext } from './context';
+import { tw } from './units';
+
+export function contents(context: WordContext, visible: readonly TemplateSection[]): Paragraph[] {
+  const { doc, template, values, bookmarks, usable } = context;
+  const all = contentsEntries(visible, doc, template, values);
+  // A steps section without a title has no heading to lead to, and its steps move up a level.
+  const entries = all.filter(({ title }) => title);
+  const lift = all.length - entries.length;
+  return entries.map(({ target, number, title, depth, section }) => {
+    const anchor = bookmarks.get(target) ?? target.replace('sec-', 'sec_');
+    const text = number && template.body.badge !== 'none' ? `${number}   ${title}` : title;
+    return new Paragraph({
+      indent: { left: section ? 0 : Math.min(depth - lift, 4) * 283 },
+      tabStops: [{ type: 'right', position: tw(usable.width) - 10, leader: 'dot' }],
+      spacing: { after: 40 },
+      children: [
+        new InternalHyperlink({ anchor, children: [new TextRun({ text, bold: section })] }),
+        new TextRun({ children: [new Tab()] }),
+        new PageReference(anchor, { hyperlink: true }),
+      ],
+    });
+  });
+}

@@ -1,0 +1,124 @@
+import { unzipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { found, partsOf, schemaErrors } from '../../../../test/support/office';
+import type { ExportDocument } from '../document';
+import { awkwardDocument, callout, LOGO, ODD_FONT, PNG, screenshot } from '../office/testContent';
+import { emptySop } from '../sop';
+import type { DocumentTemplate } from '../template';
+import { BUILT_IN_TEMPLATES, modern } from '../template/builtInTemplates';
+import { SECTION_KINDS, sections } from '../template/parts';
+import { testDocument } from '../testGuide';
+import { type DocxInput, renderDocx } from './renderDocx';
+
+function render(doc: ExportDocument, template: DocumentTemplate, more: Partial<DocxInput> = {}) {
+  return renderDocx({
+    doc,
+    template,
+    sop: { ...emptySop, purpose: 'Why\n- Because' },
+    values: { Guide_Title: doc.title },
+    image: () => screenshot(),
+    painters: { paintCoverGraphics: async () => PNG, paintPageLayer: async () => PNG },
+    ...more,
+  });
+}
+
+const bodyOf = async (...input: Parameters<typeof render>) =>
+  partsOf(await render(...input))['word/document.xml']!;
+const textOf = (xml: string) => found(xml, /<w:t[ >][^<]*?(?<=>)([^<]*)/g).join('');
+const paragraphsOf = (xml: string) => found(xml, /<w:p>(.*?)<\/w:p>/gs);
+
+function custom(): DocumentTemplate {
+  const design = structuredClone(modern());
+  design.name = 'a design with everything';
+  design.sections = sections(SECTION_KINDS);
+  design.sections.find(({ kind }) => kind === 'steps')!.title = '';
+  design.page.border = { style: 'double', width: 20, color: '#abc', inset: 15, radius: 0 };
+  design.cover.pageBorder = true;
+  Object.assign(design.cover.elements[1]!, { x: -5.5, y: 0, h: 1, background: '#ff000080' });
+  design.header.left.image = LOGO;
+  design.body.text.font = ODD_FONT;
+  design.body.layout = 'left';
+  return design;
+}
+
+test.concurrent.each([...BUILT_IN_TEMPLATES, custom()])(
+  'awkward content in $name makes a valid file',
+  { timeout: 90_000 },
+  async (design) => {
+    const bytes = await render(awkwardDocument(), design);
+    expect(await schemaErrors(bytes, 'docx')).toEqual([]);
+
+    // The validator does not follow references.
+    const parts = partsOf(bytes);
+    const body = parts['word/document.xml']!;
+    const bookmarks = found(body, /<w:bookmarkStart [^>]*w:name="(.*?)"/g);
+    expect(new Set(bookmarks).size).toBe(bookmarks.length);
+    expect(bookmarks).toEqual(expect.arrayContaining(found(body, /(?:w:anchor="|PAGEREF )(\w+)/g)));
+    const lists = found(parts['word/numbering.xml']!, /<w:num w:numId="(\d+)"/g);
+    expect(lists).toEqual(expect.arrayContaining(found(body, /<w:numId w:val="(.*?)"/g)));
+    expect(textOf(body)).toContain('R&amp;D &lt;b&gt;{numbers-1}');
+    // Page references stay blank when the writer's layout gives up.
+    expect(body).not.toMatch(/"separate"\/>(?!<w:t[^>]*>\d)/);
+    const links = found(parts['word/_rels/document.xml.rels']!, /Target="(http.*?)"/g);
+    expect(new Set(links)).toEqual(new Set(['https://example.com/a%20b?c=1&amp;d=2']));
+  },
+);
+
+test('every picture is stored once with its own bytes, fitted and never enlarged', async () => {
+  const small = { bytes: new Uint8Array([1, 2, 3]), mime: 'image/jpeg', width: 300, height: 200 };
+  const pictures = [screenshot(), small, null, screenshot(900, 1600)];
+  const doc = testDocument(pictures.map((_, at) => ({ id: `${at}`, imagePath: `${at}` })));
+  const bytes = await render(doc, modern(), { image: ({ name }) => pictures[Number(name.at(-1))] ?? null });
+  const extents = found(partsOf(bytes)['word/document.xml']!, /<wp:inline.*?<wp:extent (.*?)\/>/g);
+  expect(extents.map((extent) => found(extent, /(\d+)/g).map((emu) => Number(emu) / 9525))).toEqual([
+    [673, 378],
+    [300, 200],
+    [333, 592],
+  ]);
+  const media = Object.entries(unzipSync(bytes)).filter(([path]) => path.startsWith('word/media/'));
+  expect(media.map(([path, data]) => [path.slice(-3), data]).sort()).toEqual([
+    ['jpg', small.bytes],
+    ['png', PNG],
+  ]);
+});
+
+test.each([
+  ['<ol><li>a</li><li>a</li></ol><ol><li>b</li></ol>'],
+  ['<ul><li>•<ol><li>a</li><li>a</li></ol></li><li>•<ol><li>b</li></ol></li></ul>'],
+  ['<ol><li>a<ol><li>a</li></ol></li><li>a<ul><li>•<ol><li>b</li></ol></li></ul></li><li>a</li></ol>'],
+  ['<ol><li>a</li></ol><p>Text</p><ol><li></li><li>b</li></ol>'],
+])('items count on together only when they have the same letter: %s', async (description) => {
+  const body = await bodyOf(testDocument([{ id: 'a', description }]), modern());
+  const items = paragraphsOf(body).filter((xml) => /^[ab]$/.test(textOf(xml)));
+  const lists = items.map((xml) => found(xml, /<w:numId w:val="(\d+)"/g)[0]);
+  expect(lists.map((list) => (list === lists[0] ? 'a' : 'b'))).toEqual(items.map(textOf));
+});
+
+test('one step per page breaks before later top-level steps, above their callouts', async () => {
+  const doc = testDocument([
+    { id: 'text', title: 'Section', settings: { contentBlock: true } },
+    { id: 'a', title: 'First' },
+    { id: 'b', title: 'Child', parentId: 'a' },
+    { id: 'c', title: 'Second' },
+    { id: 'd', title: 'Third' },
+  ]);
+  doc.steps[4]!.blocks = [callout('<p>Hot</p>', { position: 'before-title' })];
+  const design = modern();
+  const body = await bodyOf(doc, {
+    ...design,
+    body: { ...design.body, flow: 'one-per-page', badge: 'text' },
+  });
+  const starts = paragraphsOf(body).filter((xml) => xml.includes('<w:pageBreakBefore/>'));
+  expect(starts.map(textOf)).toEqual(['Section', '2. Second', 'Warning']);
+});
+
+test('a landscape page is wider than high, and the body counts its pages from 1', async () => {
+  const design = modern();
+  const page = { ...design.page, size: 'Letter', orientation: 'landscape' } as const;
+  const body = await bodyOf(testDocument([]), { ...design, page });
+  expect(found(body, /<w:pgSz (w:w="\d+" w:h="\d+")/g)).toEqual(Array(2).fill('w:w="15840" w:h="12240"'));
+  expect(found(body, /<w:sectPr(.*?)<\/w:sectPr>/g).map((xml) => xml.includes('w:start="1"'))).toEqual([
+    false,
+    true,
+  ]);
+});

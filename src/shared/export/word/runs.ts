@@ -1,0 +1,27 @@
+import { ExternalHyperlink, InternalHyperlink, type IRunOptions, type ParagraphChild, TextRun } from 'docx';
+import { externalLink } from '../office/externalLink';
+import type { RichRun } from '../richtext';
+import type { WordContext } from './context';
+
+/** One run per line of the text, with line breaks between. */
+export function lineRuns(text: string, look: IRunOptions = {}): TextRun[] {
+  return text.split(/\r?\n/).map((line, at) => new TextRun({ ...look, text: line, break: at > 0 ? 1 : 0 }));
+}
+
+/** `color` is for the runs that are not links. */
+export function runs(context: WordContext, list: readonly RichRun[], color?: string): ParagraphChild[] {
+  return list.flatMap(({ text, bold, italic, underline, strike, code, href }): ParagraphChild[] => {
+    const anchor = href?.startsWith('#') ? context.bookmarks.get(href.slice(1)) : undefined;
+    const link = externalLink(href);
+    const children = lineRuns(text, {
+      bold,
+      italics: italic,
+      strike,
+      font: code && 'Consolas',
+      underline: underline || anchor || link ? { type: 'single' } : undefined,
+      color: anchor || link ? context.accent : color,
+    });
+    if (anchor) return [new InternalHyperlink({ anchor, children })];
+    return link ? [new ExternalHyperlink({ link, children })] : children;
+  });
+}

@@ -1,0 +1,25 @@
+import { Bookmark, type IParagraphOptions, TextRun } from 'docx';
+import type { ExportStep } from '../document';
+import { stepTitle } from '../stepTexts';
+import type { WordContext } from './context';
+import { rule, shade } from './looks';
+
+export function stepHeading(context: WordContext, step: ExportStep, indent: number): IParagraphOptions {
+  const { dividers, checkboxes } = context.template.body;
+  const checkbox = checkboxes && !step.content ? [new TextRun({ text: '☐  ', color: '64748B' })] : [];
+  const children = [...checkbox, ...badge(context, step), new TextRun(stepTitle(step))];
+  return {
+    heading: step.content ? 'Heading1' : step.depth > 0 ? 'Heading3' : 'Heading2',
+    indent: indent ? { left: indent } : undefined,
+    keepNext: true,
+    border: dividers && !step.content ? { top: rule(4, 'CBD5E1', 8) } : undefined,
+    children: [new Bookmark({ id: context.bookmarks.get(`step-${step.id}`)!, children })],
+  };
+}
+
+function badge({ template: { body }, accent }: WordContext, { number }: ExportStep): TextRun[] {
+  if (!number || body.badge === 'none') return [];
+  if (body.badge === 'text') return [new TextRun({ text: `${number}. `, color: accent })];
+  const plate = { text: ` ${number} `, bold: true, color: 'FFFFFF', shading: shade(accent) };
+  return [new TextRun(plate), new TextRun('  ')];
+}

@@ -1,0 +1,92 @@
+import { ImageRun, type IParagraphOptions, Paragraph, TableCell, TableRow } from 'docx';
+import type { BlockPosition } from '../../records';
+import type { ExportStep } from '../document';
+import type { Picture } from '../picture';
+import { htmlToBlocks } from '../richtext';
+import { blockParagraphs } from './blockParagraphs';
+import { callouts, choices } from './callouts';
+import type { Block, WordContext } from './context';
+import { hex } from './looks';
+import { stepHeading } from './stepHeading';
+import { fixedTable, gap } from './tables';
+import { fit, PX_MM, TW_MM, tw } from './units';
+
+const INDENT_PER_LEVEL = 454;
+
+/** Twips by which a callout's bar stands left of its indent. */
+const BAR_ROOM = 60;
+
+const paragraphs = (list: IParagraphOptions[]) => list.map((options) => new Paragraph(options));
+
+export function stepParagraphs(context: WordContext, step: ExportStep, breakBefore: boolean): Block[] {
+  const { layout, flow, spacing, screenshot } = context.template.body;
+  const indent = step.content ? 0 : Math.min(step.depth, 4) * INDENT_PER_LEVEL;
+  const keep = flow !== 'flow';
+  const picture = step.image && context.image(step.image);
+  const beside = layout !== 'below' && picture !== null;
+  // A table cell clips a bar that stands out of it.
+  const boxIndent = (left: number) => (beside ? Math.max(left, BAR_ROOM) : left);
+  const at = (position: BlockPosition, left = indent) => callouts(context, step, position, boxIndent(left));
+
+  // The break goes before the callouts above the title, or they would stay behind with the previous step.
+  const head = [...at('before-title'), stepHeading(context, step, indent)].map(
+    (options, place) => new Paragraph({ ...options, pageBreakBefore: breakBefore && place === 0 }),
+  );
+  const text = [
+    ...paragraphs([...at('after-title'), ...at('before-description')]),
+    ...blockParagraphs(context, htmlToBlocks(step.html), { indent, keepNext: keep && !!picture }),
+    ...paragraphs(at('after-description')),
+  ];
+  const picturePart = (maxWidthMm: number, left: number) =>
+    paragraphs([
+      ...at('before-image', left),
+      ...(picture ? [pictureParagraph(context, step, picture, maxWidthMm, left)] : []),
+      ...at('after-image', left),
+      ...choices(context, step, boxIndent(left)),
+    ]);
+
+  if (!beside) {
+    const maxWidth = (context.usable.width * screenshot.width) / 100 - indent / TW_MM;
+    return [...head, ...text, ...picturePart(maxWidth, indent), gap(tw(spacing * 0.4))];
+  }
+
+  const width = tw(context.usable.width) - indent;
+  const textWidth = Math.round(width * 0.42);
+  const pictureWidth = width - textWidth;
+  const inOrder = <Item>(pair: Item[]) => (layout === 'right' ? pair : pair.toReversed());
+  const cells = inOrder([
+    new TableCell({
+      margins: { right: 200 },
+      children: text.length > 0 ? text : [new Paragraph({})],
+    }),
+    new TableCell({ verticalAlign: 'top', children: picturePart((pictureWidth / TW_MM) * 0.98, 0) }),
+  ]);
+  const table = fixedTable(inOrder([textWidth, pictureWidth]), {
+    indent: { size: indent, type: 'dxa' },
+    rows: [new TableRow({ cantSplit: keep, children: cells })],
+  });
+  return [...head, table, gap(tw(spacing * 0.5))];
+}
+
+function pictureParagraph(
+  { template, usable, media }: WordContext,
+  { title, number, alt }: ExportStep,
+  picture: Picture,
+  maxWidthMm: number,
+  indent: number,
+): IParagraphOptions {
+  const { layout, screenshot } = template.body;
+  const maxHeightMm = usable.height * (layout === 'below' ? 0.6 : 0.75);
+  const value = hex(screenshot.borderColor, 'E2E8F0');
+  const image = new ImageRun({
+    ...media.add(picture),
+    transformation: fit(picture.width, picture.height, maxWidthMm * PX_MM, maxHeightMm * PX_MM),
+    altText: { name: title || `Step ${number}`, description: alt, title },
+    outline: screenshot.border ? { type: 'solidFill', solidFillType: 'rgb', value, width: 9525 } : undefined,
+  });
+  return {
+    children: [image],
+    indent: indent ? { left: indent } : undefined,
+    spacing: { before: 120, after: 120 },
+  };
+}
