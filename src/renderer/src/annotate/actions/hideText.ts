@@ -36,7 +36,6 @@ export async function hideText(
     ids.length > 0
       ? await attempt(() => api.steps.redactText(ids, query, options))
       : { steps: 0, blurred: 0 };
-  if (answer?.blurred) useAnnotate.setState({ edited: true });
 
   const total = boxes.length + (answer?.blurred ?? 0);
   const steps = (answer?.steps ?? 0) + (boxes.length > 0 ? 1 : 0);

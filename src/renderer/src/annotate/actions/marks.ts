@@ -6,10 +6,7 @@ import { annotate, selectedMarks } from '../store';
 /** How far a duplicate or a pasted copy lands from its original, right and down. */
 export const COPY_OFFSET = 16;
 
-/** Puts marks on top of the others, in one change. */
-export function addMarks(marks: readonly Annotation[]): void {
-  if (marks.length > 0) annotate().change([...annotate().annotations, ...marks]);
-}
+export const addMarks = (marks: readonly Annotation[]) => annotate().add(marks);
 
 export function addAndSelect(marks: readonly Annotation[]): void {
   addMarks(marks);

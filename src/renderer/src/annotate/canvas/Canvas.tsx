@@ -53,10 +53,9 @@ export function Canvas({ guideId, imageUrl, image }: CanvasProps) {
   const stage: Stage = { image, imageUrl, k: 1 / zoom, show, ...usePendingCrop(image) };
   const typed = annotations.filter(hasText).find(({ id }) => id === editingText);
 
-  const needsWords = picksWords(tool) && !ocr;
   useEffect(() => {
-    if (needsWords) void annotate().loadOcr();
-  }, [needsWords]);
+    if (picksWords(tool) && !ocr) void annotate().loadOcr();
+  }, [tool, ocr]);
 
   function pointerOf(event: MouseEvent): Pointer {
     const box = event.currentTarget.getBoundingClientRect();

@@ -4,20 +4,36 @@ import type { GetState, SetState } from './state';
 
 const MAX_HISTORY = 200;
 
+function withMarks(edits: ImageEdits, marks: readonly Annotation[]): ImageEdits {
+  return { ...edits, annotations: [...edits.annotations, ...marks] };
+}
+
 /** A gesture is `begin`, any number of previews and `end`; a single action is one `change`. */
 export function historyActions(set: SetState, get: GetState) {
   const current = (): ImageEdits => ({ annotations: get().annotations, crop: get().crop });
 
-  function save(): void {
-    const { stepId, session, annotations } = get();
-    if (stepId && session) editsSave.schedule(stepId, { ...current(), seen: session.saving(annotations) });
+  function save(edits = current()): void {
+    const { stepId, session } = get();
+    if (stepId && session) editsSave.schedule(stepId, { ...edits, seen: session.saving(edits.annotations) });
   }
 
-  function commit(before: ImageEdits): void {
-    const { stepId, annotations, crop, past } = get();
-    if (!stepId || (annotations === before.annotations && crop === before.crop)) return;
+  function commit(before: ImageEdits, after = current()): void {
+    const { stepId, past } = get();
+    if (!stepId || (after.annotations === before.annotations && after.crop === before.crop)) return;
     set({ past: [...past, before].slice(-MAX_HISTORY), future: [], edited: true });
-    save();
+    save(after);
+  }
+
+  /** Appends to the working list and to the base of a gesture under way, so that the marks outlast it. */
+  function append(marks: readonly Annotation[]): void {
+    const { annotations, base } = get();
+    const merged = [...annotations, ...marks];
+    // A gesture that changed nothing is told by its base being the working list itself.
+    const untouched = base?.annotations === annotations;
+    set({
+      annotations: merged,
+      base: base && (untouched ? { ...base, annotations: merged } : withMarks(base, marks)),
+    });
   }
 
   function preview(annotations: Annotation[], crop: CropRect | null = get().crop): void {
@@ -88,18 +104,22 @@ export function historyActions(set: SetState, get: GetState) {
       save();
     },
 
+    /** Puts marks on top in one change. A search or a scan may end during a gesture, and is no part of it. */
+    add(marks: readonly Annotation[]): void {
+      if (marks.length === 0) return;
+      const before = get().base ?? current();
+      append(marks);
+      commit(before, get().base ?? current());
+    },
+
     /** Takes in marks that were stored from elsewhere, as if they had always been there. */
     adopt(marks: Annotation[]): void {
       if (marks.length === 0) return;
-      const { session, annotations, base, past, future } = get();
+      const { session, past, future } = get();
       session?.adopt(marks);
-      const merged = [...annotations, ...marks];
-      // A gesture that changed nothing is told by its base being the working list itself.
-      const into = (edits: ImageEdits) => ({
-        ...edits,
-        annotations: edits.annotations === annotations ? merged : [...edits.annotations, ...marks],
-      });
-      set({ annotations: merged, base: base && into(base), past: past.map(into), future: future.map(into) });
+      append(marks);
+      const into = (edits: ImageEdits) => withMarks(edits, marks);
+      set({ past: past.map(into), future: future.map(into) });
     },
   };
 }

@@ -78,6 +78,38 @@ test('the blurs of a scan that the person asked for go with the edit', async () 
   expect(await storedKinds()).toEqual([]);
 });
 
+test.each([
+  ['discarded', 'cancel', ['blur'], []],
+  ['finished', 'end', ['blur', 'highlight'], ['blur']],
+] as const)(
+  'blurs of a search that ends during a gesture stay when that is %s',
+  async (_, how, kept, undone) => {
+    const search = hideText(stepById(first)!, 'ada', {}, false);
+    annotate().begin();
+    annotate().preview([mark('a')]);
+    await search;
+    annotate()[how]();
+    await saveNow();
+    expect([kinds(annotate().annotations), await storedKinds()]).toEqual([kept, kept]);
+    annotate().undo();
+    expect(kinds(annotate().annotations)).toEqual(undone);
+  },
+);
+
+test('a blur of a background scan that ends after closing survives undoing', async () => {
+  addMarks([mark('a')]);
+  await annotate().close();
+  await core.scan.scan(first, true);
+  await editor().undo();
+  expect(await storedKinds()).toEqual(['blur']);
+});
+
+test('a blur that a turn did not know of is found again on the turned picture', async () => {
+  await core.scan.scan(first, true);
+  await api.steps.turnImage(first, picture(3), { annotations: [], crop: null, click: null, capture: null });
+  await expect.poll(storedKinds).toEqual(['blur']);
+});
+
 test('a change made while the step is being switched is kept', async () => {
   const switched = annotate().switchStep(second);
   addMarks([mark('a')]);

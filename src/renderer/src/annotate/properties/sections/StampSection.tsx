@@ -26,6 +26,15 @@ export function StampSection({ mark, defaults: { stamp } }: Shown<'stamp'>) {
       })),
       { stamp: { ...stamp, glyph } },
     );
+  const setPlain = (plain: boolean) =>
+    apply(
+      (each) => {
+        if (each.kind !== 'stamp') return each;
+        const { plain: _plain, ...rest } = each;
+        return plain ? { ...rest, plain } : rest;
+      },
+      { stamp: { ...stamp, plain } },
+    );
 
   return (
     <Section title="Icon">
@@ -55,7 +64,7 @@ export function StampSection({ mark, defaults: { stamp } }: Shown<'stamp'>) {
             [false, 'In a circle'],
             [true, 'Icon only'],
           ]}
-          onChange={(plain) => applyFields('stamp', { plain })}
+          onChange={setPlain}
         />
       )}
       <Slider
