@@ -42,6 +42,7 @@ function setUp(...inputs: StepInput[]) {
   const desktop = { hook: null as ((event: HookEvent) => void) | null, windows: 0 };
   const native = {
     findElements: vi.fn(async (name: string) => (name === 'Save' ? [{ bounds: SAVE }] : [])),
+    elementFromPoint: vi.fn(async () => ({ label: 'Save', controlType: 'Button', bounds: SAVE })),
     startClickHook: vi.fn(async (hook: (event: HookEvent) => void) => {
       desktop.hook = hook;
     }),
@@ -96,7 +97,12 @@ test('only a click on the found control goes on, once, and not after the person 
   expect(await indexAfter(() => [guideMe.next(), guideMe.next()])).toBe(2);
   expect(await indexAfter(() => click(SAVE))).toBe(2);
   expect(guideMe.current()).toMatchObject({ status: 'found', target: SAVE });
+
+  // A search that ran out of time is no reason to let go of a control that is still there.
   native.findElements.mockResolvedValue([]);
+  await vi.advanceTimersByTimeAsync(600);
+  expect(guideMe.current().status).toBe('found');
+  native.elementFromPoint.mockResolvedValue({ label: 'Cancel', controlType: 'Button', bounds: SAVE });
   await vi.advanceTimersByTimeAsync(600);
   expect(guideMe.current()).toMatchObject({ status: 'searching', target: null });
 });

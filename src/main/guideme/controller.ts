@@ -4,17 +4,16 @@ import { type GuideMeMode, type GuideMeState, type GuideMeStep, idleGuideMe } fr
 import type { GuideMeLayout } from '@shared/guideme/layout';
 import { guideMePlan } from '@shared/guideme/plan';
 import type { RefreshSession } from '@shared/guideme/refresh';
-import { hitsTarget, pickTarget } from '@shared/guideme/target';
+import { hitsTarget } from '@shared/guideme/target';
 import { MainWindow } from '../capture/mainWindow';
 import type { GuideRepo } from '../db/guides';
 import { PlainError } from '../errors';
 import type { HookConfig, HookEvent, NativeModule } from '../native';
+import { findControl } from './findControl';
 import type { Overlay, OverlayOptions } from './overlayWindow';
 import { RefreshRun, type RefreshUses, type Scene } from './refreshRun';
 
 const FIND_EVERY_MS = 600;
-const FIND_TIMEOUT_MS = 1500;
-const MOST_CANDIDATES = 5;
 /** Lets the program answer the click before the next control is looked for. */
 const ADVANCE_DELAY_MS = 350;
 
@@ -222,10 +221,10 @@ export class GuideMeController {
   private locate(): void {
     const { step } = this.state;
     if (!step?.target || this.inflight) return;
-    const { name, controlType } = step.target;
+    const { target, recordedSize } = step;
     this.inflight = this.tryNative(async (native) => {
-      const found = await native.findElements(name, controlType, MOST_CANDIDATES, FIND_TIMEOUT_MS);
-      if (this.state.step === step) this.highlight(pickTarget(found, step.recordedSize)?.bounds ?? null);
+      const control = await findControl(native, target, recordedSize, this.physical);
+      if (this.state.step === step) this.highlight(control);
     }).then(() => {
       this.inflight = null;
     });
