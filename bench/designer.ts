@@ -11,7 +11,7 @@ import { sampleScreens } from './lib/sampleScreens';
 import { startApp } from './lib/startApp';
 
 const PREVIEWS = 100;
-const BARE_EVERY = 10;
+const TIMED = 7;
 const PAUSE_MS = 500;
 
 /** The page, which keeps the last job that it had printed. */
@@ -39,11 +39,10 @@ try {
   await page.locator('.studio canvas').first().waitFor();
   await keepPages();
 
-  const before = await holdings();
   const times = { app: [] as number[], bare: [] as number[] };
-  for (let run = 0; run < PREVIEWS; run += 1) {
+  for (let run = 0; run < TIMED; run += 1) {
     times.app.push(await preview());
-    if (run % BARE_EVERY === 0) times.bare.push(await printBarely());
+    times.bare.push(await printBarely());
   }
   const [time, bare] = [median(times.app), median(times.bare)];
   const figures = {
@@ -52,15 +51,22 @@ try {
     ratio: (time / bare).toFixed(2),
   };
   printTable([{ '': 'Design preview of 5 steps', ...figures }]);
-  printTable([
-    { '': 'Before', ...before },
-    { '': `After ${PREVIEWS} previews`, ...(await holdings()) },
-  ]);
   const frames = await dragWhilePrinting();
   console.log(
     `Dragging a large picture while the core prints: ${median(frames).toFixed(1)} ms a frame, ` +
       `at most ${Math.max(...frames).toFixed(0)} ms`,
   );
+
+  await page.getByRole('button', { name: 'Delete element' }).click();
+  await page.getByRole('tab', { name: 'Steps' }).click();
+  await page.locator('.studio canvas').first().waitFor();
+  await preview();
+  const before = await holdings();
+  for (let run = 0; run < PREVIEWS; run += 1) await preview();
+  printTable([
+    { '': 'Before', ...before },
+    { '': `After ${PREVIEWS} previews`, ...(await holdings()) },
+  ]);
 } finally {
   await app.stop();
   await browser.close();
