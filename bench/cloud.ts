@@ -148,6 +148,7 @@ async function syncPass(): Promise<string> {
     version: '1',
     computer: 'bench',
     autoEnabled: () => true,
+    refreshing: () => false,
     changed() {},
   });
   await api.keep(Array.from({ length: GUIDES }, (_, index) => guides.create({ title: `Guide ${index}` }).id));

@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { visitSignInPage } from '../support/cloudService/signIn';
 import { testCloudService } from '../support/cloudService/testCloud';
+import { TestComputer } from '../support/cloudService/testComputer';
 import { App } from './app';
 import { Desktop } from './desktop';
 
@@ -92,4 +93,31 @@ test('two computers share guides and backups through one account', { timeout: 12
     );
     expect(telling).toEqual([]);
   }
+});
+
+test('text that is being typed when a pull arrives is kept, as a conflict', async () => {
+  const service = await testCloudService();
+  const other = new TestComputer(service);
+  const { id } = other.guides.create({ title: 'Printer' });
+  const callout = { id: 'c', type: 'info', position: 'after-title', title: '', description: '' } as const;
+  other.steps.create(id, { title: 'Open the lid', settings: { textBlocks: [callout] } });
+  await other.sync.keep([id]);
+
+  const { page } = await computer(service.origin);
+  await page.evaluate(async (token) => {
+    await api.cloud.connect(token);
+    const { cloudOnly } = await api.sync.status();
+    location.hash = `/guide/${await api.sync.download(cloudOnly[0]!.id)}`;
+  }, service.token);
+  const field = page.getByLabel('Callout text');
+  await field.click();
+
+  other.rename(id, 'Printer elsewhere');
+  await other.sync.run();
+  service.fault('GET /storage/*', () => page.keyboard.type('Mind the toner'));
+  const pass = () => page.evaluate(() => api.sync.run());
+  expect(await pass()).toMatchObject({ pulled: 0 });
+  await expect.poll(pass).toEqual({ pushed: 0, pulled: 0, conflicts: 1 });
+  await page.reload();
+  await expect.poll(() => field.inputValue()).toBe('Mind the toner');
 });

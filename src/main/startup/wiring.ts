@@ -172,6 +172,7 @@ export function createServices(options: ServicesOptions) {
     version,
     computer,
     autoEnabled: () => settings.get().backup.cloudSync,
+    refreshing: (id) => guideMe.current().mode === 'refresh' && guideMe.current().guideId === id,
     changed: libraryChanged,
   });
 

@@ -21,6 +21,7 @@ export function createSyncApi(uses: SyncUses): Sync {
       history: (guideId) => client.history(guideId),
       restore: (guideId, revision) => client.restore(guideId, revision),
       badges: () => client.badges(),
+      hold: (guideId) => client.hold(guideId),
     },
     tick: () => client.tick(),
   };

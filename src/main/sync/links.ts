@@ -1,5 +1,6 @@
 import type { SyncState } from '@shared/cloud/sync';
 import { type Db, nowIso } from '../db/database';
+import { PlainError } from '../errors';
 
 /** A synced guide: the cloud guide it belongs to, and where both stood when they were last in step. */
 export interface SyncLink {
@@ -48,6 +49,12 @@ export class SyncLinks {
     return this.db.prepare('SELECT title, updated_at AS updatedAt FROM guides WHERE id = ?').get(guideId) as
       | SyncLink
       | undefined;
+  }
+
+  changeTime(guideId: string): string {
+    const guide = this.guide(guideId);
+    if (!guide) throw new PlainError('This guide no longer exists');
+    return guide.updatedAt;
   }
 
   /** Does nothing for a guide that was deleted meanwhile. */

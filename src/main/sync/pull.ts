@@ -8,7 +8,6 @@ import { unreadable } from '../cloud/cloudError';
 import { decryptFile } from '../cloud/container';
 import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
-import { PlainError } from '../errors';
 import { readGuideFile } from '../transfer/guideFile';
 import type { LoadedPackage } from '../transfer/guidePackage';
 import type { Importer } from '../transfer/importer';
@@ -16,12 +15,9 @@ import { guidePath, revisionOf } from './answers';
 import type { SyncLink, SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
 
-/** The guide was edited after its pull was decided; nothing was replaced. */
-export class Changed extends Error {}
-
 interface PullOptions {
-  /** The change time that the guide must still have. */
-  expected?: string;
+  /** Throws to keep the guide as it is. Runs before the download, and again just before replacing. */
+  check?: () => void;
   /** An older revision to go back to. */
   restore?: number;
 }
@@ -36,16 +32,18 @@ export class Puller {
   ) {}
 
   /** Replaces a linked guide's content, after a version of it was saved. */
-  into({ guideId, cloudId }: SyncLink, { expected, restore }: PullOptions = {}): Promise<void> {
+  into({ guideId, cloudId }: SyncLink, { check, restore }: PullOptions = {}): Promise<void> {
     return inWorkFolder(async (tmp) => {
+      check?.();
       const { loaded, newest } = await this.fetch(cloudId, restore, tmp);
       const label = restore ? 'Before restoring from the cloud' : 'Before cloud update';
       // Checked inside the replacing transaction: the person can still edit while pictures are written.
       await this.importer.replaceGuide(loaded, guideId, label, () => {
-        const updatedAt = this.changeTime(guideId);
-        if (expected !== undefined && updatedAt !== expected) throw new Changed();
+        // Fails for a guide that was deleted meanwhile.
+        this.links.changeTime(guideId);
+        check?.();
       });
-      this.links.saveLink(guideId, cloudId, newest, restore ? '' : this.changeTime(guideId));
+      this.links.saveLink(guideId, cloudId, newest, restore ? '' : this.links.changeTime(guideId));
       this.changed();
     });
   }
@@ -55,16 +53,10 @@ export class Puller {
     return inWorkFolder(async (tmp) => {
       const { loaded, newest } = await this.fetch(cloudId, undefined, tmp);
       const { guideId } = await this.importer.importOne(loaded, { folderId: 'keep', conflict: 'copy' });
-      this.links.saveLink(guideId, cloudId, newest, this.changeTime(guideId));
+      this.links.saveLink(guideId, cloudId, newest, this.links.changeTime(guideId));
       this.changed();
       return guideId;
     });
-  }
-
-  private changeTime(guideId: string): string {
-    const guide = this.links.guide(guideId);
-    if (!guide) throw new PlainError('This guide no longer exists');
-    return guide.updatedAt;
   }
 
   /** Downloads and opens a revision. Its pictures stay in `tmp` until the package asks for them. */

@@ -111,6 +111,16 @@ it.each(['downloading', 'writing pictures', 'sending another guide'])(
   },
 );
 
+it('replaces no guide while the page holds unsaved input for it', async () => {
+  await editOnA();
+  service.fault('GET /storage/*', () => b.sync.hold(onB));
+  expect([await b.sync.run(), b.titles()]).toEqual([NOTHING, ['Printer']]);
+  service.requests.length = 0;
+  expect([await b.sync.run(), service.requests.length]).toEqual([NOTHING, 1]);
+  await b.sync.hold(null);
+  expect(await b.sync.run()).toEqual({ ...NOTHING, pulled: 1 });
+});
+
 it('sees an edit that was made after the clock was set back', async () => {
   await editOnA();
   b.library.db.prepare("UPDATE guides SET title = 'From B', updated_at = '2001-01-01T00:00:00.000Z'").run();

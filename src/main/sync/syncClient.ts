@@ -9,7 +9,7 @@ import { Importer } from '../transfer/importer';
 import { GUIDES, guidePath, readList, readRevisions, type SyncList } from './answers';
 import { badgesOf, describe } from './describe';
 import { type SyncLink, SyncLinks, stateOf } from './links';
-import { Changed, Puller } from './pull';
+import { Puller } from './pull';
 import { type PushUses, push } from './push';
 
 export interface SyncUses extends PushUses {
@@ -17,8 +17,13 @@ export interface SyncUses extends PushUses {
   /** Returns the copy's id. */
   duplicateGuide: (id: string) => string;
   autoEnabled: () => boolean;
+  /** Whether new screenshots are being taken for the guide's steps. */
+  refreshing: (guideId: string) => boolean;
   changed: () => void;
 }
+
+/** The guide was edited after its pull was decided; nothing was replaced. */
+class Changed extends Error {}
 
 /** Keeps chosen guides in step with the service. All work with the service runs on one serial queue. */
 export class SyncClient {
@@ -33,6 +38,7 @@ export class SyncClient {
   /** Titles of guides that were removed from the cloud elsewhere, until a status reports them. */
   private removed: string[] = [];
   private list: SyncList | null = null;
+  private held: string | null = null;
 
   constructor(private readonly uses: SyncUses) {
     this.links = new SyncLinks(uses.db);
@@ -66,6 +72,10 @@ export class SyncClient {
 
   badges(): Record<string, SyncState> {
     return badgesOf(this.list, this.links.all());
+  }
+
+  hold(guideId: string | null): void {
+    this.held = guideId;
   }
 
   /** A failure stays in the status. */
@@ -184,8 +194,7 @@ export class SyncClient {
           result.pushed += 1;
         }
         if (state === 'cloud') {
-          // The time that the decision rests on: the guide may have been edited while others had their turn.
-          await this.pull.into(link, { expected: link.updatedAt });
+          await this.pull.into(link, { check: () => this.assertUntouched(link) });
           result.pulled += 1;
         }
       } catch (error) {
@@ -194,6 +203,15 @@ export class SyncClient {
       }
     }
     return result;
+  }
+
+  /**
+   * Compares with the change time that the pass decided on. Unsaved input counts as an edit too: a pull gives
+   * every step a new id, which would leave it nowhere to be saved.
+   */
+  private assertUntouched({ guideId, updatedAt }: SyncLink): void {
+    const inUse = this.held === guideId || this.uses.refreshing(guideId);
+    if (this.links.changeTime(guideId) !== updatedAt || inUse) throw new Changed();
   }
 
   /** Fetches the list and unlinks the guides that are no longer in it. */

@@ -9,6 +9,7 @@ import { Sidebar } from './components/sidebar/Sidebar';
 import { Tooltips } from './components/ui/Tooltips';
 import { VideoRecorderHost } from './components/videoRecorder/VideoRecorderHost';
 import { GlobalCommands } from './frame/GlobalCommands';
+import { HoldSync } from './frame/HoldSync';
 import { CaptureFromTray, OpenFilesFromWindows, OpenGuideAfterCapture } from './frame/listeners';
 import { Pages } from './frame/Pages';
 import { type Startup, startUp } from './frame/startUp';
@@ -55,6 +56,7 @@ export function App() {
       <OpenFilesFromWindows />
       <CaptureFromTray />
       <SaveRecovery />
+      <HoldSync />
       <Tooltips />
     </HashRouter>
   );

@@ -15,6 +15,8 @@ export interface SyncApi {
   restore(guideId: string, revision: number): Promise<void>;
   /** The state of every synced guide, by guide id. */
   badges(): Promise<Record<string, SyncState>>;
+  /** Names the guide for which the page holds unsaved input, or none. No pass replaces that guide. */
+  hold(guideId: string | null): Promise<void>;
 }
 
 export const syncMethods = operations<SyncApi>()(
@@ -28,4 +30,5 @@ export const syncMethods = operations<SyncApi>()(
   'history',
   'restore',
   'badges',
+  'hold',
 );

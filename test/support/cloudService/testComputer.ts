@@ -31,6 +31,7 @@ export class TestComputer {
       version: '1.2.3',
       computer: 'office',
       autoEnabled: () => this.auto,
+      refreshing: () => false,
       changed() {},
     });
     this.sync = api;

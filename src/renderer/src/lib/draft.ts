@@ -1,3 +1,4 @@
+import { beginWork } from '@/stores/openWork';
 import { attempt } from './actions';
 
 /** May answer a promise. When that rejects, the person is told and the text is offered again. */
@@ -27,6 +28,7 @@ export class Draft {
   #handedOver: string | null = null;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #typingSince: number | null = null;
+  #endWork: (() => void) | null = null;
 
   constructor(value: string, onCommit: SaveText, show: (text: string) => void, rules: DraftRules = {}) {
     this.#text = value;
@@ -42,6 +44,7 @@ export class Draft {
 
   type(text: string): void {
     this.#editing = true;
+    this.#endWork ??= beginWork();
     this.#set(text);
     const { pauseMs, savesBlank } = this.#rules;
     if (!savesBlank && !text.trim()) {
@@ -62,7 +65,7 @@ export class Draft {
   }
 
   revert(): void {
-    this.#stopWaiting();
+    this.#stopTyping();
     this.#editing = false;
     this.#set(this.#value);
   }
@@ -86,8 +89,14 @@ export class Draft {
     this.#typingSince = null;
   }
 
-  #handOver(): void {
+  #stopTyping(): void {
     this.#stopWaiting();
+    this.#endWork?.();
+    this.#endWork = null;
+  }
+
+  #handOver(): void {
+    this.#stopTyping();
     const text = this.#text;
     if (text === (this.#handedOver ?? this.#value)) return;
     this.#handedOver = text;

@@ -1,6 +1,7 @@
-import type { CSSProperties, ReactNode } from 'react';
+import { type CSSProperties, type ReactNode, useEffect } from 'react';
 import { createPortal } from 'react-dom';
 import { useWindowEvent } from '@/lib/useWindowEvent';
+import { beginWork } from '@/stores/openWork';
 import { useDialogStack } from './dialogStack';
 import { useFocusTrap } from './useFocusTrap';
 import './dialogShell.css';
@@ -28,6 +29,7 @@ export function DialogShell(props: DialogShellProps) {
   const { label, onClose, onKeyDown, variant = 'fitted', layer = 'modal', className = '', style } = props;
   const isTop = useDialogStack();
   const focus = useFocusTrap(isTop);
+  useEffect(beginWork, []);
   useWindowEvent('keydown', (event) => {
     if (!isTop() || answered.has(event)) return;
     answered.add(event);
