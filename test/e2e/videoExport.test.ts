@@ -20,35 +20,52 @@ const run = (program: string, ...args: string[]) => execFileSync(program, args, 
 const streams = (path: string) =>
   JSON.parse(run('ffprobe', '-v', 'error', '-show_streams', '-of', 'json', path).toString()).streams;
 
+/** One click on a picture whose only red is a secret, covered, next to the click. */
 beforeAll(async () => {
   desktop = await Desktop.start();
   const app = await App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: join(desktop.folder, 'exports') } });
   page = await app.page();
-  const rows = Array.from({ length: 30 }, (_, row) => {
-    return `<text x="60" y="${40 + row * 35}" font-size="16">${`Customer ${row} · Invoice · `.repeat(9)}</text>`;
-  });
-  const screen = `<svg width="1920" height="1080"><rect width="1920" height="1080" fill="#fff"/>${rows.join('')}</svg>`;
+  const screen = `<svg width="1280" height="720"><rect width="1280" height="720" fill="#fff"/>
+    <rect x="460" y="280" width="120" height="40" fill="#f00"/></svg>`;
   const picture = (await sharp(Buffer.from(screen)).png().toBuffer()).toString('base64');
   const id = await makeGuide(page, 'Add a customer');
   await page.evaluate(
     async ([id, picture]) => {
       const bytes = Uint8Array.from(atob(picture), (letter) => letter.charCodeAt(0));
       const [pasted] = await api.steps.addImages(id, [bytes], null);
-      const texts = { title: 'Open the list', description: '<p>Pick one.</p>' };
-      await api.steps.update(pasted!.id, texts);
-      for (const place of [
-        { x: 400, y: 300 },
-        { x: 1700, y: 900 },
-      ]) {
-        const click = { ...place, button: 'left' } as const;
-        await api.steps.create(id, { ...texts, imagePath: pasted!.imagePath, click });
-      }
+      const box = { x: 450, y: 270, width: 140, height: 60 };
+      await api.steps.create(id, {
+        title: 'Open the list',
+        imagePath: pasted!.imagePath,
+        click: { x: 400, y: 300 },
+        annotations: [{ kind: 'blur', id: 'secret', mode: 'solid', reason: 'manual', ...box }],
+      });
+      await api.steps.trash([pasted!.id]);
       location.hash = `#/guide/${id}`;
     },
     [id, picture] as const,
   );
   await page.getByRole('button', { name: 'Export', exact: true }).click();
-});
+}, RENDERING.timeout);
+
+/** Whether any frame holds a red pixel. */
+function showsSecret(path: string): boolean {
+  const rgb = run(
+    'ffmpeg',
+    '-v',
+    'error',
+    '-i',
+    path,
+    '-s',
+    '160x90',
+    '-pix_fmt',
+    'rgb24',
+    '-f',
+    'rawvideo',
+    '-',
+  );
+  return rgb.some((red, at) => at % 3 === 0 && red - rgb[at + 1]! > 100);
+}
 
 async function renderAndSave(save: string): Promise<string> {
   await button('Render preview').click();
@@ -56,11 +73,14 @@ async function renderAndSave(save: string): Promise<string> {
   return (await dialog().getByText('Exported to ').innerText()).replace('Exported to ', '');
 }
 
-test('a GIF is reviewed, saved and discarded', async () => {
+test('a GIF is reviewed, saved and discarded', RENDERING, async () => {
   await dialog().getByRole('radio', { name: 'GIF' }).check({ force: true });
-  const info = run('gifsicle', '--info', await renderAndSave('Save GIF')).toString();
-  expect(info).toMatch(/12 images\s+logical screen 800x522.*loop forever/s);
-  await dialog().getByText('800 × 522 · 11.3s per loop').waitFor();
+  const path = await renderAndSave('Save GIF');
+  expect(showsSecret(path)).toBe(false);
+  expect(run('gifsicle', '--info', path).toString()).toMatch(
+    /6 images\s+logical screen 800x522.*loop forever/s,
+  );
+  await dialog().getByText('800 × 522 · 5.2s per loop').waitFor();
   await desktop.screenshot('export-gif');
   await button('Discard preview').click();
   await button('Render preview').waitFor();
@@ -73,10 +93,11 @@ test('a video can be cancelled, and is silent by default', RENDERING, async () =
   await button('Cancel').click();
 
   const path = await renderAndSave('Save video');
-  expect(streams(path)).toMatchObject([{ profile: 'High', width: 1920, height: 1080, nb_frames: '589' }]);
+  expect(streams(path)).toMatchObject([{ profile: 'High', width: 1920, height: 1080, nb_frames: '317' }]);
+  expect(showsSecret(path)).toBe(false);
   const file = readFileSync(path);
   expect(file.indexOf('moov')).toBeLessThan(file.indexOf('mdat'));
-  await dialog().getByText('0:20 · 1920 × 1080').waitFor();
+  await dialog().getByText('0:11 · 1920 × 1080').waitFor();
   await desktop.screenshot('export-video');
 });
 
@@ -110,5 +131,5 @@ test('a failing voice is told; a working one is heard where each scene begins', 
     if (time - lastHeard > 0.5) starts.push(time);
     lastHeard = time;
   }
-  expect(starts).toEqual([0.5, 4.8, 9.2, 14.26].map((time) => expect.closeTo(time, 1)));
+  expect(starts).toEqual([0.5, 4.8].map((time) => expect.closeTo(time, 1)));
 });

@@ -1,8 +1,8 @@
 import { applyPalette, GIFEncoder, quantize } from 'gifenc';
 import { answerCalls } from '../video/workerCalls';
 
-/** A frame to append, or "finish", which is answered with the file. */
-export type GifRequest = { pixels: ImageData; delay: number } | 'finish';
+/** An RGBA frame to append, which is answered with its buffer, or "finish", which is answered with the file. */
+export type GifRequest = { pixels: ArrayBuffer; width: number; height: number; delay: number } | 'finish';
 
 /** The default, rgb565, tints white differently in each frame, which flickers. */
 const format = 'rgb444';
@@ -15,8 +15,9 @@ answerCalls((request: GifRequest) => {
     gif.finish();
     return gif.bytes();
   }
-  const { data, width, height } = request.pixels;
+  const { pixels, width, height, delay } = request;
+  const data = new Uint8ClampedArray(pixels);
   const palette = quantize(data, 256, { format });
-  const settings = { palette, delay: request.delay, repeat: FOREVER };
-  return gif.writeFrame(applyPalette(data, palette, format), width, height, settings);
+  gif.writeFrame(applyPalette(data, palette, format), width, height, { palette, delay, repeat: FOREVER });
+  return pixels;
 });

@@ -3,11 +3,10 @@ import { gifLayout } from '@shared/export/gif/layout';
 import { stepShots } from '@shared/export/gif/shots';
 import type { ExportOptions } from '@shared/export/options';
 import type { PictureLookup } from '@shared/export/picture';
-import { stopIfCancelled, unlessCancelled } from '../cancelled';
+import { stopIfCancelled } from '../cancelled';
 import { decodePicture, Surface } from '../video/surface';
-import { callWorker } from '../video/workerCalls';
 import { drawCaption, drawCard, drawPart } from './drawFrames';
-import type { GifRequest } from './gifWorker';
+import { GifWriter } from './gifWriter';
 
 const TITLE_MS = 1600;
 
@@ -21,7 +20,7 @@ interface GifInput {
   onProgress?: (done: number, total: number) => void;
 }
 
-/** Draws the frames in the page, each while a worker quantises the one before. */
+/** Draws the frames in the page, while a worker quantises the ones before. */
 export async function renderGif(input: GifInput): Promise<Uint8Array> {
   const { doc, options, image, signal, onProgress } = input;
   const { gif } = options;
@@ -34,15 +33,10 @@ export async function renderGif(input: GifInput): Promise<Uint8Array> {
   const files = steps.map(({ file }) => file);
   const layout = gifLayout(files, gif);
   const surface = new Surface(layout, options);
-  const worker = new Worker(new URL('./gifWorker.ts', import.meta.url), { type: 'module' });
-  let encoding: Promise<unknown> = Promise.resolve();
+  const writer = new GifWriter(signal);
   let length = 0;
   const writeFrame = async (delay: number) => {
-    const pixels = surface.context.getImageData(0, 0, layout.width, layout.height);
-    await unlessCancelled(encoding, signal);
-    encoding = callWorker(worker, { pixels, delay } satisfies GifRequest, [pixels.data.buffer]);
-    // A failure is thrown where the next frame waits for this one.
-    encoding.catch(() => {});
+    await writer.add(surface.canvas, delay);
     length += Math.round(delay);
   };
 
@@ -65,13 +59,12 @@ export async function renderGif(input: GifInput): Promise<Uint8Array> {
         picture.close();
       }
     }
-    await unlessCancelled(encoding, signal);
     onProgress?.(steps.length, steps.length);
-    const bytes = await callWorker<Uint8Array>(worker, 'finish' satisfies GifRequest);
+    const bytes = await writer.finish();
     input.onMetadata?.(length / 1000);
     return bytes;
   } finally {
-    worker.terminate();
+    writer.close();
     surface.release();
   }
 }

@@ -1,11 +1,12 @@
 import type { Size } from '@shared/geometry';
 import { EncodedPacket } from 'mediabunny';
 import { stopIfCancelled, unlessCancelled } from '../cancelled';
+import { frameCopier } from './frameCopier';
 
 export const FRAME_RATE = 30;
-const KEY_FRAME_EVERY = 60;
+export const KEY_FRAME_EVERY = 60;
 const REPORT_EVERY = 15;
-const MOST_QUEUED = 6;
+export const MOST_QUEUED = 6;
 
 export interface EncodedFrames {
   packets: EncodedPacket[];
@@ -19,6 +20,17 @@ interface FrameRun {
   paint(t: number): Promise<OffscreenCanvas | null>;
   signal?: AbortSignal;
   onProgress?: (done: number) => void;
+}
+
+export function encoderConfig(size: Size): VideoEncoderConfig {
+  const fullHd = size.height >= 1080;
+  return {
+    ...size,
+    codec: fullHd ? 'avc1.640028' : 'avc1.64001f',
+    bitrate: fullHd ? 6_000_000 : 3_500_000,
+    framerate: FRAME_RATE,
+    avc: { format: 'avc' },
+  };
 }
 
 /** Encodes the frames as H.264. */
@@ -37,24 +49,18 @@ export async function encodeFrames({ size, count, paint, signal, onProgress }: F
     },
   });
   encoder.ondequeue = () => wake();
+  const copy = frameCopier();
   let picture: VideoFrame | null = null;
   try {
-    const fullHd = size.height >= 1080;
-    encoder.configure({
-      ...size,
-      codec: fullHd ? 'avc1.640028' : 'avc1.64001f',
-      bitrate: fullHd ? 6_000_000 : 3_500_000,
-      framerate: FRAME_RATE,
-      avc: { format: 'avc' },
-    });
+    encoder.configure(encoderConfig(size));
     for (let index = 0; index < count; index += 1) {
       const canvas = await paint(index / FRAME_RATE);
-      stopIfCancelled(signal);
-      if (failure) throw failure;
       if (canvas) {
         picture?.close();
-        picture = new VideoFrame(canvas, { timestamp: 0 });
+        picture = await copy(canvas);
       }
+      stopIfCancelled(signal);
+      if (failure) throw failure;
       const frame = new VideoFrame(picture!, {
         timestamp: Math.round((index * 1e6) / FRAME_RATE),
         duration: Math.round(1e6 / FRAME_RATE),

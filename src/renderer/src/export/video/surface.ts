@@ -29,6 +29,11 @@ export class Surface {
 
   fill(color: string, { x, y, width, height }: Rect, radius = 0): void {
     this.context.fillStyle = color;
+    if (radius === 0) {
+      // Several times faster than the same rectangle as a path.
+      this.context.fillRect(x, y, width, height);
+      return;
+    }
     this.context.beginPath();
     this.context.roundRect(x, y, width, height, radius);
     this.context.fill();

@@ -13,7 +13,8 @@ export function callWorker<T>(worker: Worker, request: unknown, transfer: Transf
 export function answerCalls<Request>(answer: (request: Request) => unknown): void {
   self.onmessage = async ({ data }: MessageEvent<Request>) => {
     try {
-      self.postMessage({ result: await answer(data) });
+      const result = await answer(data);
+      self.postMessage({ result }, { transfer: result instanceof ArrayBuffer ? [result] : [] });
     } catch (error) {
       self.postMessage({ error: error instanceof Error ? error.message : String(error) });
     }
