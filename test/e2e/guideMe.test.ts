@@ -36,9 +36,15 @@ beforeAll(async () => {
   await vi.waitFor(async () => expect(await app.labelAt(PRINT)).toBe('Print'), PATIENT);
 
   await page.evaluate((guideId) => api.capture.start(guideId, { area: 'window', region: null }), guideId);
-  for (const control of [NAME, URGENT, PRINT]) await desktop.click(control);
-  await app.overlay('control')!.getByText('3 steps').waitFor();
+  const bar = app.overlay('control')!;
+  for (const [index, control] of [NAME, URGENT, PRINT].entries()) {
+    // On a busy computer, a click that comes before the control was read gets no name.
+    await app.labelAt(control);
+    await desktop.click(control);
+    await bar.getByText(`${index + 1} step`).waitFor();
+  }
   await page.evaluate(() => api.capture.finish());
+  expect((await steps()).map((step) => step.capture?.element?.name)).toEqual(['Customer', 'Urgent', 'Print']);
   await desktop.toWindow('Orders', 'windowmove', '--sync', '200', '500');
   await page.evaluate((guideId) => {
     location.hash = `#/guide/${guideId}`;
