@@ -96,6 +96,7 @@ test('the guide check leads to what is missing', async () => {
   await desktop.screenshot('health');
   await press('Add a title');
   await page.locator('[aria-label="Guide title"]:focus').waitFor();
+  await page.keyboard.press('Control+a');
   await page.keyboard.type('Printer\n');
   await expect.poll(() => field('Guide title').inputValue()).toBe('Printer');
   await press('Check this guide');

@@ -14,14 +14,16 @@ export const countOf = (matches: readonly ReplaceMatch[]) =>
 
 export interface GuideMatchesProps {
   guide: ReplaceGuideMatches;
+  expanded: boolean;
   unticked: ReadonlySet<string> | undefined;
+  onToggle: (guideId: string) => void;
   /** Gets all keys of the guide that are unticked now. */
   onUntick: (guideId: string, keys: ReadonlySet<string>) => void;
 }
 
-export const GuideMatches = memo(function GuideMatches({ guide, unticked, onUntick }: GuideMatchesProps) {
+export const GuideMatches = memo(function GuideMatches(props: GuideMatchesProps) {
+  const { guide, expanded, unticked, onToggle, onUntick } = props;
   const { guideId, title, reusable, matches } = guide;
-  const [expanded, setExpanded] = useState(true);
   // A common word has tens of thousands of matches: rows are first rendered when they come near.
   const { ref, near } = useNearView();
   const [rendered, setRendered] = useState(false);
@@ -43,7 +45,7 @@ export const GuideMatches = memo(function GuideMatches({ guide, unticked, onUnti
         <IconButton
           label={`${expanded ? 'Hide' : 'Show'} matches in ${title}`}
           aria-expanded={expanded}
-          onClick={() => setExpanded(!expanded)}
+          onClick={() => onToggle(guideId)}
         >
           {expanded ? <ChevronDown /> : <ChevronRight />}
         </IconButton>

@@ -1,3 +1,4 @@
+import { useCallback, useState } from 'react';
 import { plural } from '@/lib/format';
 import { Spinner } from '../ui/Spinner';
 import { GuideMatches, type GuideMatchesProps } from './GuideMatches';
@@ -17,6 +18,13 @@ interface ResultsProps extends Pick<GuideMatchesProps, 'onUntick'> {
 export function Results({ search, blank, everywhere, unticked, onUntick }: ResultsProps) {
   const { results, error, searching } = search;
   const inCopies = results?.inCopies ?? 0;
+  // Kept here, so that a guide stays collapsed when a search drops it and a later one brings it back.
+  const [collapsed, setCollapsed] = useState<string[]>([]);
+  const toggle = useCallback(
+    (id: string) =>
+      setCollapsed((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id])),
+    [],
+  );
 
   function content() {
     if (error) return <p className="replace-message replace-error">{error}</p>;
@@ -44,7 +52,9 @@ export function Results({ search, blank, everywhere, unticked, onUntick }: Resul
           <GuideMatches
             key={guide.guideId}
             guide={guide}
+            expanded={!collapsed.includes(guide.guideId)}
             unticked={unticked.get(guide.guideId)}
+            onToggle={toggle}
             onUntick={onUntick}
           />
         ))}

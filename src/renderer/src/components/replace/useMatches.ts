@@ -17,7 +17,7 @@ const IDLE: Search = { results: null, error: '', searching: false };
 export function useMatches(query: ReplaceQuery, scope: ReplaceScope, replacement: string): Search {
   const [search, setSearch] = useState(IDLE);
   useEffect(() => {
-    if (!query.find.trim()) return setSearch(IDLE);
+    if (!query.find.trim()) return setSearch(({ error }) => ({ ...IDLE, error }));
     setSearch((last) => ({ ...last, searching: true }));
     let latest = true;
     const timer = setTimeout(async () => {

@@ -66,9 +66,7 @@ export function HealthPanel({ guide, onClose, onWriteSteps, onWriteIntro }: Heal
 }
 
 function focusTitle(): void {
-  const field = document.querySelector<HTMLInputElement>('input[aria-label="Guide title"]');
-  field?.focus();
-  field?.select();
+  document.querySelector<HTMLElement>('input[aria-label="Guide title"]')?.focus();
 }
 
 function Summary({ score, issues }: HealthReport) {
