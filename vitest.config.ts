@@ -18,14 +18,12 @@ export default defineConfig({
       },
       {
         extends: true,
-        // A desktop under heavy load loses keys and clicks, as it would for a person.
         test: {
           name: 'desktop',
           // As on a server or in a container, where programs are told of no letters but English ones.
           env: { LC_ALL: 'C' },
           include: onDesktop,
           maxWorkers: 4,
-          retry: 1,
           sequence: { groupOrder: 1 },
           expect: { poll: { timeout: 15_000 } },
         },

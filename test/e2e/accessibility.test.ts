@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
+import { EXPORT_FORMATS } from '@shared/export/options';
 import type { AxeResults } from 'axe-core';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
@@ -8,15 +9,17 @@ import { Desktop } from './desktop';
 
 const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
+let desktop: Desktop;
 let page: Page;
 let editor: string;
 
 beforeAll(async () => {
-  const desktop = await Desktop.start();
+  desktop = await Desktop.start();
   page = await (await App.start(desktop)).page();
   await page.getByRole('button', { name: 'Explore a sample guide' }).click();
   await page.waitForURL(/#\/guide\//);
   await page.evaluate(async () => {
+    await api.settings.update({ ai: { provider: 'compatible', model: 'small' } });
     const parent = await api.folders.create({ title: 'Office', parentId: null });
     await api.folders.create({ title: 'Printers', parentId: parent.id });
   });
@@ -34,17 +37,35 @@ async function faults(): Promise<string[]> {
   return violations.map(({ help, nodes }) => `${help}: ${nodes.map(({ target }) => target).join(', ')}`);
 }
 
-test.each(['light', 'dark'] as const)(
-  'every page can be read and used by all, with the %s theme',
-  async (theme) => {
+test.each([
+  ['light', 1280, 820],
+  ['dark', 900, 600],
+] as const)(
+  'every page can be read and used by all, with the %s theme at %i × %i',
+  { timeout: 180_000 },
+  async (theme, width, height) => {
+    await desktop.toWindow('Dovra', 'windowsize', String(width), String(height));
+    await page.waitForFunction((width) => innerWidth === width, width);
     await page.evaluate((theme) => api.settings.update({ general: { theme } }), theme);
     await page.locator(`[data-theme="${theme}"]`).waitFor();
     const found: Record<string, string[]> = {};
     const check = async (name: string) => {
       const wrong = await faults();
       if (wrong.length > 0) found[name] = wrong;
+      await page.screenshot({ path: `out/e2e/${theme}-${width}/${name}.png` });
     };
     const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
+    /** Opens a dialog with a button, or with an entry of that button's menu. */
+    const visit = async (button: string, entry?: string, inside?: () => Promise<void>) => {
+      await press(button);
+      if (entry) await page.getByRole('menuitem', { name: entry }).click();
+      const dialog = page.getByRole('dialog');
+      await dialog.waitFor();
+      await check(`${new URL(page.url()).hash === editor ? 'editor' : 'library'} ${entry ?? button}`);
+      await inside?.();
+      await dialog.press('Escape');
+      await dialog.waitFor({ state: 'detached' });
+    };
 
     await page.evaluate((hash) => {
       location.hash = hash;
@@ -58,15 +79,37 @@ test.each(['light', 'dark'] as const)(
       await check(`image editor: ${tool}`);
     }
     await press('Done');
+    for (const button of [
+      'Approval: No approval',
+      'Improve guide',
+      'Check this guide',
+      'Find and replace (Ctrl+H)',
+      'Version history',
+      'Guide settings',
+      'Capture steps',
+    ])
+      await visit(button);
+    for (const entry of ['Write step titles', 'Write the introduction', 'Translate guide'])
+      await visit('More AI tools', entry);
+    await visit('Export', undefined, async () => {
+      for (const { label } of EXPORT_FORMATS.toReversed()) {
+        await page.getByRole('radio', { name: label }).first().check({ force: true });
+        await check(`export ${label}`);
+      }
+      await press('Customize design and document info…');
+      await page.getByRole('tab').first().waitFor();
+      for (const tab of await page.getByRole('tab').all()) {
+        await tab.click();
+        await check(`studio ${await tab.innerText()}`);
+      }
+      await page.keyboard.press('Escape');
+      await expect.poll(() => page.getByRole('dialog').count()).toBe(1);
+    });
+    await visit('Record a video');
     await press('All guides');
     await page.getByLabel('Select all guides').check();
     await check('library');
-    for (const dialog of ['Move to folder', 'Tags', 'Delete']) {
-      await press(dialog);
-      await page.getByRole('dialog').waitFor();
-      await check(dialog);
-      await page.keyboard.press('Escape');
-    }
+    for (const button of ['Move to folder', 'Tags', 'Export', 'Website', 'Delete']) await visit(button);
     await page.keyboard.press('Control+k');
     await check('palette');
     await page.keyboard.type('shortcuts');
@@ -81,6 +124,7 @@ test.each(['light', 'dark'] as const)(
     await check('search');
 
     await press('Settings');
+    await page.getByRole('tab').first().waitFor();
     for (const section of await page.getByRole('tab').all()) {
       await section.click();
       // Some sections are loaded only now.

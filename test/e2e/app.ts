@@ -97,7 +97,7 @@ export class App {
         if (!main) throw new Error('The main window has no page yet');
         return main;
       },
-      { timeout: 15_000, interval: 50 },
+      { timeout: 45_000, interval: 50 },
     );
     await page.getByRole('navigation').first().waitFor();
     return page;

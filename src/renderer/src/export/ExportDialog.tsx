@@ -58,12 +58,12 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
 
   return (
     <DialogShell label="Export guide" onClose={close} variant="large" className="export-dialog">
-      <header className="export-header">
+      <div className="export-header">
         <h2>Export “{title || 'Untitled'}”</h2>
         <IconButton label="Close" disabled={locked} onClick={onClose}>
           <X />
         </IconButton>
-      </header>
+      </div>
       <fieldset disabled={locked} className="export-settings">
         <h3>Download</h3>
         <FormatGrid value={publishing.target ? null : format} onChange={chooseFormat} />

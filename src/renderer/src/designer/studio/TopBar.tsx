@@ -32,7 +32,7 @@ export function TopBar({ design, actions, closeLabel }: TopBarProps) {
   };
 
   return (
-    <header className="studio-bar">
+    <div className="studio-bar">
       <div className="studio-bar-design">
         <h2>Document designer</h2>
         <Select
@@ -79,6 +79,6 @@ export function TopBar({ design, actions, closeLabel }: TopBarProps) {
           <X />
         </IconButton>
       </div>
-    </header>
+    </div>
   );
 }
