@@ -147,6 +147,7 @@ async function syncPass(): Promise<string> {
     duplicateGuide: (id) => guides.duplicate(id).id,
     version: '1',
     computer: 'bench',
+    async scanned() {},
     autoEnabled: () => true,
     refreshing: () => false,
     changed() {},

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { enableAccessibility } from '../../src/platform/capture/accessibility/bus';
 import { elementAt } from '../../src/platform/capture/accessibility/element';
@@ -10,6 +11,7 @@ import { patchAround, wasCovered } from '../../src/platform/capture/controlFace'
 import { findElements } from '../../src/platform/capture/elementSearch';
 import { Recognition } from '../../src/platform/capture/recognition';
 import { centerOf, covers, inset } from '../../src/platform/capture/rects';
+import { Typing } from '../../src/platform/capture/typing';
 import { activeWindow } from '../../src/platform/capture/windows';
 import { connectX11 } from '../../src/platform/x11/connection';
 import { findSensitiveAreas } from '../../src/shared/sensitive/textAreas';
@@ -73,7 +75,23 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
 
   // A real click proves that the cell is where the module says.
   await desktop.click(centerOf((await find('B3', 'DataItem')).bounds));
-  await desktop.type('here\n');
+  const typing = new Typing(
+    async () => window,
+    () => {},
+  );
+  whenFileEnds(() => typing.stop());
+  await typing.watch();
+  await vi.waitFor(() => expect(typing.bounds).not.toBeNull(), PATIENT);
+  for (const letter of 'here') {
+    typing.key({ keycode: UiohookKey[letter.toUpperCase() as 'A'] } as UiohookKeyboardEvent);
+    await desktop.type(letter);
+  }
+  await vi.waitFor(() => expect(typing.bounds?.height).toBeLessThan(50), PATIENT);
+  expect(await typing.end('enter', false)).toMatchObject({
+    typedText: 'here',
+    field: { element: { label: 'B3' } },
+  });
+  await desktop.press('Return');
   const { bounds } = await find('B3', 'DataItem');
   await vi.waitFor(async () => {
     const [typed] = await boundsOfTexts(window, ['here'], false, LIMIT_MS);

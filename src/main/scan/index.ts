@@ -119,6 +119,11 @@ export class ScanService {
     return steps.filter((step) => step?.guideId === guideId && !step.deletedAt).length;
   }
 
+  /** Resolves once `queuedIn` is 0, for what the core itself sends out. */
+  async scanned(guideId: string): Promise<void> {
+    while (this.queuedIn(guideId) > 0) await this.turns.run('scan', () => {});
+  }
+
   /** Scans captured steps that were copied before their original was, or brought back after their turn. */
   followChanges(): void {
     const { steps } = this.options;

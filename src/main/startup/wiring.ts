@@ -171,6 +171,7 @@ export function createServices(options: ServicesOptions) {
     duplicateGuide: (id) => duplicateGuide(guides, files, id).id,
     version,
     computer,
+    scanned: (guideId) => scan.scanned(guideId),
     autoEnabled: () => settings.get().backup.cloudSync,
     refreshing: (id) => guideMe.current().mode === 'refresh' && guideMe.current().guideId === id,
     changed: libraryChanged,

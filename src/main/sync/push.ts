@@ -24,6 +24,8 @@ export interface PushUses {
   transport: CloudTransport;
   version: string;
   computer: string;
+  /** Resolves once the guide's queued scans have added their blurs. */
+  scanned: (guideId: string) => Promise<void>;
 }
 
 /** A revision that was started and is not finished yet. */
@@ -72,6 +74,7 @@ export async function push(
   base?: { id: string; baseRevision: number },
 ): Promise<void> {
   const { transport, version } = uses;
+  await uses.scanned(guideId);
   const pkg = packageFromDb(uses.db, guideId);
   const { title, updatedAt } = pkg.guide;
   const steps = pkg.steps.filter((step) => !step.settings.contentBlock).length;

@@ -57,6 +57,16 @@ it('carries steps, links and pictures, and sends each picture once', async () =>
   expect(service.requests).toHaveLength(2);
 });
 
+it('uploads a guide only after its queued scans', async () => {
+  a.scanned = async () => {
+    await new Promise(setImmediate);
+    a.rename(onA, 'Blurred');
+  };
+  await editOnA();
+  await b.sync.run();
+  expect(b.titles()).toEqual(['Blurred']);
+});
+
 it.each([
   ['both', ['Copy of From B', 'From A'], 'From A'],
   ['cloud', ['From A'], 'From A'],

@@ -21,11 +21,14 @@ export interface Patch {
 }
 
 /** What the screen shows around a point just now. */
-export async function patchAround({ x, y }: PhysicalPoint): Promise<Patch | null> {
+export function patchAround({ x, y }: PhysicalPoint): Promise<Patch | null> {
+  return patchOf({ x: x - REACH.x, y: y - REACH.y, width: 2 * REACH.x, height: 2 * REACH.y });
+}
+
+export async function patchOf(wanted: PhysicalRect): Promise<Patch | null> {
   const connection = await connectX11();
   const { pixel_width: width, pixel_height: height } = connection.screen;
-  const around = { x: x - REACH.x, y: y - REACH.y, width: 2 * REACH.x, height: 2 * REACH.y };
-  const area = intersect(around, { x: 0, y: 0, width, height });
+  const area = intersect(wanted, { x: 0, y: 0, width, height });
   return area && { area, pixels: await grabDrawable(connection, connection.root, area) };
 }
 
@@ -50,7 +53,7 @@ export async function wasCovered(
 }
 
 /** Letters keep their edges when a hover or a press changes their colours. */
-function isEdge({ area, pixels: { data } }: Patch, x: number, y: number): boolean {
+export function isEdge({ area, pixels: { data } }: Patch, x: number, y: number): boolean {
   const green = ((y - area.y) * area.width + x - area.x) * 4 + 1;
   return Math.abs(data[green]! - data[green - 4]!) > EDGE;
 }

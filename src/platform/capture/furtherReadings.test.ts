@@ -18,6 +18,8 @@ const readings = (first: string, second = '') =>
 test.each([
   ['to tom@example, com now', 'tom@example.com'],
   ['j_smithBacme,io', 'j_smith@acme.io'],
+  ['wei, zhang88@globex, ai', 'wei.zhang88@globex.ai'],
+  ['priya,nair@mail ,uni-graz,at', 'priya.nair@mail.uni-graz.at'],
   ['303,555,0164', '303-555-0164'],
   ['12S - 45-6789', '125-45-6789'],
   ['at 10,0. 4,17', '10.0.4.17'],
@@ -33,11 +35,22 @@ test.each([
   '1.250.100,25',
   'pages 10, 12, 14, 16',
   'Meet @ noon, come early',
+  'Thanks, bob@acme.com, see you',
   'see www.wolfram.com',
   'ask-me-anything-about-the-product',
   'the sk test environment settings',
 ])('“%s” gets no further reading', (innocent) => {
   expect(readings(innocent)).toEqual([]);
+});
+
+test('a key that wraps is read whole at both of its pieces', () => {
+  const below = line('NbnV7eYbyGkQJ1ChZ8f3 and so on');
+  for (const word of below.words) word.y = 14;
+  const found = furtherReadings([line('it mentions sk-proj-'), below], [], () => false);
+  expect(found.filter(({ text }) => text === 'sk-proj-NbnV7eYbyGkQJ1ChZ8f3')).toMatchObject([
+    { words: [{ x: 72, y: 0 }] },
+    { words: [{ x: 0, y: 14 }] },
+  ]);
 });
 
 test('two readings with one wrong digit each are blended', () => {

@@ -1,6 +1,6 @@
 // Readings that are derived from those of the OCR engine. They serve only to find sensitive text.
 import type { PhysicalRect } from '../types';
-import { ENDINGS, type Repaired, repairsOf } from './misreadings';
+import { ENDINGS, isRandom, type Repaired, repairsOf } from './misreadings';
 import { intersect } from './rects';
 import type { RecognizedLine } from './types';
 
@@ -21,6 +21,7 @@ const DOMAIN = new RegExp(
 );
 const LONG_NUMBER = /(?<![\w.,])\d(?:[ -]?\d){12,18}(?!\w)/g;
 const DISPUTED = 2;
+const SHORTEST_PIECE = 6;
 
 export function furtherReadings(
   first: RecognizedLine[],
@@ -32,7 +33,29 @@ export function furtherReadings(
     [...repairsOf(phrase.text), ...withAtSign(phrase, hasInk)].map((repair) => lineOf(phrase, repair)),
   );
   const numbers = others.flatMap(longNumbers);
-  return [...repaired, ...ones.flatMap(longNumbers).flatMap((number) => blends(number, numbers))];
+  const blended = ones.flatMap(longNumbers).flatMap((number) => blends(number, numbers));
+  return [...repaired, ...blended, ...unwrapped(first), ...unwrapped(second)];
+}
+
+/** A key or an address that goes on in the next line: each piece is read as the whole value. */
+function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
+  return lines.flatMap(({ words }) => {
+    const head = words.at(-1)!;
+    const isCut = /\w-$/.test(head.text);
+    if (!isCut && !(head.text.length >= SHORTEST_PIECE && isRandom(head.text))) return [];
+    const below = lines
+      .map((line) => line.words[0]!)
+      .filter(
+        ({ x, y }) =>
+          x < head.x - head.height && y > head.y + head.height / 2 && y < head.y + 2.2 * head.height,
+      );
+    const tail = below.find(({ x }) => Math.abs(x - words[0]!.x) <= head.height);
+    if (!tail) return [];
+    const isKey = tail.text.length >= SHORTEST_PIECE && isRandom(tail.text);
+    if (!isKey && !(isCut && (head.text + tail.text).includes('@'))) return [];
+    const text = head.text + tail.text;
+    return [head, tail].map((piece) => ({ text, words: [{ ...piece, text }] }));
+  });
 }
 
 function phrasesOf({ words }: RecognizedLine): Phrase[] {

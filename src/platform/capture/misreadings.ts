@@ -61,11 +61,15 @@ const REPAIRS: readonly Repair[] = [
   // E-mail addresses: a comma for a dot, blanks around the signs.
   [
     pattern(
-      `\\b(?:[\\w+-]+(?:[.,]|[.,] (?=[a-z+]+@))){0,3}[\\w%+-]+(?:[@©®] ?| [@©®](?=\\S+[.,] ?[a-z]))(?:[\\w-]+${DOT})+?(?:${ENDINGS})(?:${DOT}(?:${ENDINGS}))?\\b`,
+      `\\b(?:[\\w+-]+[.,]){0,3}[\\w%+-]+(?:[@©®] ?| [@©®](?=\\S+[.,] ?[a-z]))(?:[\\w-]+${DOT})+?(?:${ENDINGS})(?:${DOT}(?:${ENDINGS}))?\\b`,
     ),
     (text) => joined(text).replaceAll(',', '.').replace(/[©®]/, '@'),
   ],
-  [/[\w.+-]+@[\w-]+(?:,[\w-]+)*,[a-z]{2,6}\b/g, (text) => text.replaceAll(',', '.')],
+  // Any ending. Where the dots of the domain are misread, those of the name are too.
+  [
+    /\b(?:[a-z][\w+-]*(?:[.,] ?)){0,2}[\w%+-]+@[\w-]+(?:(?: ?[.,][\w-]+)* ?[.,][a-z]{2,6}|[.,] [a-z]{2,3})\b/g,
+    (text) => (/@.*[ ,]/.test(text) ? joined(text).replaceAll(',', '.') : text),
+  ],
   [
     pattern(`[\\w.+-]{2,}@[\\w.-]{3,} (?:${ENDINGS})\\b`),
     (text) => (/@.*\./.test(text) ? text : text.replace(' ', '.')),
@@ -113,7 +117,7 @@ const REPAIRS: readonly Repair[] = [
   [/[^\s.:/\\=,]{8,}(?: [^\s.:/\\=,]{2,}){0,2}/g, mendToken],
 ];
 
-const isRandom = (word: string) =>
+export const isRandom = (word: string) =>
   count(word, /[a-z][A-Z]|[A-Za-z]\d|\d[A-Za-z]|[A-Z]{2}[a-z]/g) >= word.length / 6;
 
 function mendToken(text: string): string {

@@ -11,6 +11,8 @@ import type { OcrResult, RecognizedLine } from './types';
 const REST_AFTER_MS = 120_000;
 /** Of what holds no letter or number only the sure finds are worth keeping. */
 const SURE = 60;
+/** In line heights. */
+const COLUMN_GAP = 6;
 
 /** Reads text in pictures, one at a time. */
 export class Recognition {
@@ -60,7 +62,7 @@ export class Recognition {
     });
     const { data } = await worker.recognize(png, {}, { blocks: true, text: false });
     const lines = data.blocks?.flatMap((block) => block.paragraphs.flatMap((part) => part.lines)) ?? [];
-    return lines.flatMap((line) => toLine(line, scale) ?? []);
+    return lines.flatMap((line) => toLines(line, scale));
   }
 }
 
@@ -77,7 +79,8 @@ function startWorker(): Promise<Worker> {
   });
 }
 
-function toLine(line: Line, scale: number): RecognizedLine | null {
+/** Columns are lines of their own, or a number in one would run on into the next. */
+function toLines(line: Line, scale: number): RecognizedLine[] {
   const words = line.words.filter(isText).map(({ text, bbox: { x0, y0, x1, y1 } }) => ({
     text,
     x: Math.round(x0 / scale),
@@ -85,7 +88,14 @@ function toLine(line: Line, scale: number): RecognizedLine | null {
     width: Math.round((x1 - x0) / scale),
     height: Math.round((y1 - y0) / scale),
   }));
-  return words.length > 0 ? { text: words.map((word) => word.text).join(' '), words } : null;
+  const widest = COLUMN_GAP * Math.max(...words.map(({ height }) => height));
+  const columns: (typeof words)[] = [];
+  for (const [index, word] of words.entries()) {
+    const before = words[index - 1];
+    if (before && word.x - before.x - before.width <= widest) columns.at(-1)!.push(word);
+    else columns.push([word]);
+  }
+  return columns.map((words) => ({ text: words.map((word) => word.text).join(' '), words }));
 }
 
 function isText({ text, confidence }: Word): boolean {

@@ -16,6 +16,7 @@ const LAST_LETTERS_MS = 30;
 const SEND_MS = 100;
 /** How long a program that hangs may hold up the events after it. */
 const PATIENCE_MS = 200;
+const CELL_MS = 1000;
 /** In programs that say nothing about their fields a single key is more likely a command. */
 const FEWEST_BLIND_KEYS = 2;
 
@@ -78,7 +79,7 @@ interface Entry {
 
 /** What a person typed into one field, from the first key until they finished it or went elsewhere. */
 interface TypedEntry extends Pick<HookEvent, 'typedText' | 'secret' | 'endKey'> {
-  field: Field | null;
+  field: Pick<Field, 'element' | 'text'> | null;
   window: DesktopWindow;
   address: Promise<string | undefined>;
 }
@@ -104,7 +105,7 @@ export class Typing {
   ) {
     this.focused = new FocusedField(activeWindow, (stay) => {
       // The keys since the last click may have been for what only now tells that it has the keyboard.
-      const isEarly = this.entry?.stay === stay && !stay.owns(stay);
+      const isEarly = this.entry?.stay === stay && !stay.owns(stay) && !this.focused.cell?.isOpen;
       if (!this.entry || isEarly) return;
       this.left = this.entry;
       onLeave();
@@ -126,7 +127,8 @@ export class Typing {
 
   /** Where the field stands that has the keyboard. */
   get bounds(): PhysicalRect | null {
-    return this.focused.current?.element.bounds ?? null;
+    const { cell, current } = this.focused;
+    return cell ? cell.bounds : (current?.element.bounds ?? null);
   }
 
   /** To be called after the entry has ended that the click may end. */
@@ -228,11 +230,14 @@ export class Typing {
     endKey: 'enter' | 'tab' | undefined,
     excludeExisting: boolean,
   ): Promise<TypedEntry | null> {
-    const { current, stay } = this.focused;
+    const { current, stay, cell } = this.focused;
+    this.focused.cell = null;
     this.moveOn(endKey);
     const window = await entry.window;
     if (!window) return null;
     const { wasKnown, address } = entry;
+    const inCell = cell && (await within(CELL_MS, cell.result(entry.letters), null));
+    if (inCell) return { field: inCell, window, address, secret: false, typedText: inCell.text || undefined };
     const field = await this.focused.target(entry.stay, stay, { wasKnown, pid: window.pid });
     // Without proof of its field the text is not told: it may be a password.
     const untold = { field: null, window, address, secret: false };

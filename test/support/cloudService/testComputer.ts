@@ -14,6 +14,7 @@ export class TestComputer {
   auto = true;
   sync!: ServedApi['sync'];
   tick!: Sync['tick'];
+  scanned = async () => {};
 
   constructor(private readonly service: CloudStandIn) {
     this.start();
@@ -30,6 +31,7 @@ export class TestComputer {
       duplicateGuide: (id) => duplicateGuide(this.guides, files, id).id,
       version: '1.2.3',
       computer: 'office',
+      scanned: () => this.scanned(),
       autoEnabled: () => this.auto,
       refreshing: () => false,
       changed() {},

@@ -2,17 +2,29 @@
 import type { PhysicalRect } from '../../types';
 import { centerOf, covers } from '../rects';
 import { Budget } from './budget';
-import type { Ref } from './bus';
+import { ask, type Ref, read } from './bus';
 import { extentsOf } from './extents';
 import { nameInTooltip, shownName, tidy, withoutGtkFillers } from './names';
 import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
 import { shownChildren } from './shownChildren';
-import { descriptionOf, isBrowser, isGtk4, isNothing, isShown, nameOf, parentOf, roleOf } from './tree';
+import {
+  descriptionOf,
+  isBrowser,
+  isGtk4,
+  isNothing,
+  isShown,
+  nameOf,
+  parentOf,
+  relatedTo,
+  roleOf,
+} from './tree';
 import { visibleControls } from './visibleControls';
 
 /** How far above its field a caption may stand. */
 const CAPTION_GAP = 30;
-const SEARCH_MS = 300;
+const SEARCH_MS = 500;
+const LABEL_FOR = 1;
+const LONGEST_TEXT = 60;
 const MOST_WRAPPERS = 9;
 /** A wrapper has room for a border and for the arrow of a drop-down list. */
 const WRAPPER_ROOM = { width: 60, height: 12 };
@@ -83,6 +95,7 @@ export async function captionBeside(ref: Ref): Promise<string> {
     const captions = await budget.map(await childrenInView(parent, budget), async (sibling) => {
       const role = await roleOf(sibling);
       if ((role !== ROLE.label && role !== ROLE.static) || !(await isShown(sibling))) return [];
+      if ((await relatedTo(sibling, LABEL_FOR)).length > 0 && (await isBrowser(sibling))) return [];
       const distance = captionDistance(field, await extentsOf(sibling));
       const text = distance === null ? '' : tidy(await nameOf(sibling));
       return distance !== null && /[\p{L}\p{N}]/u.test(text) ? [{ text, distance }] : [];
@@ -91,6 +104,34 @@ export async function captionBeside(ref: Ref): Promise<string> {
     if (nearest) return nearest.text;
   }
   return '';
+}
+
+/** Firefox has no nodes for bare text: it stands in the text of the parent, or of the table cell before. */
+export async function textBefore(ref: Ref): Promise<string> {
+  if (!(await isBrowser(ref))) return '';
+  const [parent, index] = await Promise.all([parentOf(ref), ask<number>(ref, 'Accessible.GetIndexInParent')]);
+  const parts = (await shortText(parent)).split('\ufffc');
+  if (parts.length !== (await read<number>(parent, 'Accessible.ChildCount')) + 1 && parts.length > 1)
+    return '';
+  const before = parts.length > 1 ? tidy(parts[index] ?? '') : '';
+  if (before || index > 0) return /\p{L}/u.test(before) ? before : '';
+  const place = await ask<number>(parent, 'Accessible.GetIndexInParent');
+  if (place < 1) return '';
+  const neighbour = await ask<Ref>(await parentOf(parent), 'Accessible.GetChildAtIndex', 'i', place - 1);
+  const [field, beside] = await Promise.all([extentsOf(ref), extentsOf(neighbour)]);
+  const isLeft = beside.x + beside.width <= field.x + 1 && captionDistance(field, beside) !== null;
+  return isLeft ? plainText(neighbour) : '';
+}
+
+/** The text of a web element that holds nothing but a few words. */
+export async function plainText(ref: Ref): Promise<string> {
+  const text = (await isBrowser(ref)) ? await shortText(ref) : '';
+  return text.includes('\ufffc') || !/\p{L}/u.test(text) ? '' : tidy(text);
+}
+
+async function shortText(ref: Ref): Promise<string> {
+  const length = await read<number>(ref, 'Text.CharacterCount');
+  return length > LONGEST_TEXT ? '' : ask<string>(ref, 'Text.GetText', 'ii', 0, length);
 }
 
 /** Null for a text that cannot be the field's caption. One in the same line wins over one above. */

@@ -7,8 +7,11 @@ import type { NativeElement } from '../types';
 import type { DesktopWindow } from '../windows';
 import { within } from '../within';
 import { type AccessibilityEvent, ask, listen, processOf, type Ref, read } from './bus';
+import { CellEntry } from './cellEntry';
 import { describeElement, frameOf } from './element';
+import type { Placement } from './placement';
 import { hasState, ROLE, STATE } from './roles';
+import { isSheet } from './sheet';
 import { isGtk4, isPasswordField, nameOf, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 
@@ -71,6 +74,12 @@ export class FocusedField {
   private following: FollowedText[] = [];
   /** Whose text the next key changes. */
   private typedInto: FollowedText | null = null;
+  /** The spreadsheet that had the keyboard last. */
+  private sheet: { ref: Ref; placement: Promise<Placement | undefined> } | null = null;
+  /** Whether it still gets the keys. */
+  private isInSheet = false;
+  /** The entry in progress, when it goes straight into that spreadsheet. */
+  cell: CellEntry | null = null;
   private quit: (() => void) | null = null;
   private stopped = true;
 
@@ -113,10 +122,15 @@ export class FocusedField {
     this.field = null;
     this.stay = new KeyboardStay();
     this.following = [];
+    this.isInSheet = false;
+    this.cell = null;
   }
 
   /** A key was pressed that changes the text. */
   expect(key: 'letter' | 'eraser' | 'paste'): void {
+    if (this.sheet && this.isInSheet && key === 'letter')
+      this.cell ??= new CellEntry(this.sheet.ref, this.sheet.placement);
+    this.cell?.key();
     this.typedInto?.expect(key === 'eraser' ? 'eraser' : 'letter');
     if (key !== 'eraser') this.stay.type(key === 'letter');
   }
@@ -232,6 +246,10 @@ export class FocusedField {
 
   /** `isTold` by the program itself, not found out by asking. */
   private adopt(ref: Ref, isTold: boolean): void {
+    const isSheetAgain = this.sheet !== null && sameRef(this.sheet.ref, ref);
+    if (!isSheetAgain && this.cell?.takes(ref)) return;
+    if (this.cell?.isOpen) this.onLeave(this.stay);
+    this.isInSheet = isSheetAgain;
     if (sameRef(this.holder, ref)) return;
     if (this.holder) this.onLeave(this.stay);
     this.field = null;
@@ -260,6 +278,25 @@ export class FocusedField {
     }
   }
 
+  private async noteSheet(ref: Ref, role: number): Promise<void> {
+    if (role === ROLE.table && (await isSheet(ref))) {
+      const frame = processOf(ref[0])
+        .then((pid) => this.windowOf(pid))
+        .then((window) => window && frameOf(window));
+      this.sheet = {
+        ref,
+        placement: frame.then(
+          (found) => found?.placement,
+          () => undefined,
+        ),
+      };
+    } else if (role !== ROLE.rootPane) return;
+    // When its window is activated, Calc tells of the sheet and then of the root pane, but keys go to the sheet.
+    const isNear = this.holder && this.sheet?.ref[0] === this.holder[0];
+    if (isNear && (this.holder === ref || (await roleOf(this.holder!)) === ROLE.rootPane))
+      this.isInSheet = true;
+  }
+
   private async describe(ref: Ref): Promise<Field | null> {
     const [states, role, isPassword, gtk4] = await Promise.all([
       statesOf(ref),
@@ -267,6 +304,7 @@ export class FocusedField {
       isPasswordField(ref),
       isGtk4(ref),
     ]);
+    await this.noteSheet(ref, role);
     const isTerminal = role === ROLE.terminal;
     if (!isTerminal && !hasState(states, STATE.editable)) return null;
     // Before anything else, for the first letter may come at any moment.

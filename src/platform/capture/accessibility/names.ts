@@ -4,7 +4,12 @@ const SHORTCUT = /(?<=\S)\s+(?:[([]?(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|\(F\
 /** As in "GtkMenuButton" or "HistoryView". */
 const CLASS_NAME = /^(?:[A-Z][a-z\d]+){2,}$/;
 
-export const shownName = (name: string) => name.trim().replace(SHORTCUT, '');
+/** Firefox reads out the triangle of a section that unfolds. */
+const MARKER = /^[▸▾]\s+/;
+
+export const shownName = (name: string) => name.trim().replace(SHORTCUT, '').replace(MARKER, '');
+
+export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
 export const tidy = (text: string) => text.replace(/\s+/g, ' ').trim().replace(/\s?:$/, '');
 

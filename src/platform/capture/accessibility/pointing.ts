@@ -5,8 +5,16 @@ import type { Ref } from './bus';
 import type { Frame } from './element';
 import { childAt, extentsOf } from './extents';
 import { toProgram } from './placement';
-import { controlTypeOf, INTERACTIVE_ROLES, isInteractive, isTextField, ROLE, rolesOf } from './roles';
-import { isNothing, parentOf, roleOf, statesOf } from './tree';
+import {
+  controlTypeOf,
+  INTERACTIVE_ROLES,
+  isInteractive,
+  isTextField,
+  MENU_ROLES,
+  ROLE,
+  rolesOf,
+} from './roles';
+import { isBrowser, isNothing, parentOf, roleOf, statesOf } from './tree';
 import { visibleControls, type Wanted } from './visibleControls';
 
 const DEEPEST = 40;
@@ -72,6 +80,15 @@ export async function smallestAt(
   return smallestOf(controls, toProgram(frame.placement, point))?.control ?? null;
 }
 
+/** The open menus of a menu bar are found long before a walk over the whole window ends. */
+export async function menuEntryAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
+  const [bar] = (await isBrowser(frame.ref))
+    ? []
+    : await visibleControls(frame.ref, { roles: [ROLE.menuBar], limit: 1 });
+  const entry = bar && (await smallestAt({ ...frame, ref: bar }, point, MENU_ROLES));
+  return entry ?? smallestAt(frame, point, MENU_ROLES);
+}
+
 /** Panes overlap, and a program's hit test may end in the wrong one: a control that can be pressed wins. */
 export async function pressableAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const at = toProgram(frame.placement, point);
@@ -87,6 +104,8 @@ export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref 
   const menus = rolesOf('Menu');
   const controls = await placedControls(frame, {
     roles: INTERACTIVE_ROLES.filter((role) => !menus.includes(role)),
+    at,
+    reach: 2 * PADDING,
   });
   for (const padding of [0, PADDING / 2, PADDING]) {
     const shown = controls.filter(({ bounds }) => bounds.width > 0 && bounds.height > 0);

@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
+import { inkIn } from '../ink';
 import { centerOf, intersect } from '../rects';
 import { type DesktopWindow, windowAt } from '../windows';
 import { Budget } from './budget';
@@ -71,9 +72,16 @@ async function readTexts(controls: readonly Ref[], budget: Budget): Promise<Show
   return (await budget.map(controls, shownText)).filter((shown): shown is ShownText => Boolean(shown?.text));
 }
 
-function controlsIn({ ref }: Frame, onlyFields: boolean, budget: Budget): Promise<Ref[]> {
-  const states = onlyFields ? [STATE.editable] : [];
-  return visibleControls(ref, { states, cells: !onlyFields, timeoutMs: budget.left * FOR_SEARCH });
+function controlsIn(
+  window: DesktopWindow,
+  { ref, placement }: Frame,
+  onlyFields: boolean,
+  budget: Budget,
+): Promise<Ref[]> {
+  const timeoutMs = budget.left * FOR_SEARCH;
+  if (onlyFields) return visibleControls(ref, { states: [STATE.editable], timeoutMs });
+  const showsInk = inkIn(window.bounds);
+  return visibleControls(ref, { cells: (cell) => showsInk(toScreen(placement, cell)), timeoutMs });
 }
 
 /** All texts that the window shows, without what stands in password fields. */
@@ -81,7 +89,7 @@ export async function textsIn(window: DesktopWindow, timeoutMs: number): Promise
   const budget = new Budget(timeoutMs * FOR_ALL);
   const frame = await frameOf(window);
   if (!frame) return [];
-  const shown = await readTexts(await controlsIn(frame, false, budget), budget);
+  const shown = await readTexts(await controlsIn(window, frame, false, budget), budget);
   lastReading = { handle: window.handle, at: Date.now(), controls: shown.map(({ control }) => control) };
   return [...new Set(shown.flatMap(({ text }) => text.trim() || []))];
 }
@@ -99,14 +107,15 @@ export async function boundsOfTexts(
   const found: PhysicalRect[][] = texts.map(() => []);
   const frame = await frameOf(window);
   if (!frame) return found;
-  const shown = await readTexts(known ?? (await controlsIn(frame, onlyFields, budget)), budget);
+  const shown = await readTexts(known ?? (await controlsIn(window, frame, onlyFields, budget)), budget);
   const hits = shown.flatMap((part) =>
     texts.flatMap((text, index) => occurrences(part.text, text).map((at) => ({ part, index, at }))),
   );
   await budget.map(hits, async ({ part, index, at }) => {
-    const told = await boundsWithin(part, at, at + texts[index]!.length);
-    const bounds = told && toScreen(frame.placement, told);
-    if (bounds && (await isSeen(window, bounds))) found[index]!.push(bounds);
+    for (const told of await boundsWithin(part, at, at + texts[index]!.length)) {
+      const bounds = toScreen(frame.placement, told);
+      if (await isSeen(window, bounds)) found[index]!.push(bounds);
+    }
   });
   return found;
 }
@@ -131,19 +140,42 @@ const HIGHEST_BLURRED = 80;
 const HIGHEST_LINE = 30;
 
 /** Where the control shows this part of its text; for a name, or when it cannot tell, the whole control. */
-async function boundsWithin({ control, text, start }: ShownText, from: number, to: number) {
+async function boundsWithin(
+  { control, text, start }: ShownText,
+  from: number,
+  to: number,
+): Promise<PhysicalRect[]> {
   const whole = await extentsOf(control);
   for (let look = 0; start !== null && look < LOOKS; look++) {
     // Browsers lay out the places of single letters only when somebody has asked for them.
     if (look > 0) await setTimeout(LOOK_AGAIN_MS);
     const told = await textExtents(control, start + from, start + to).catch(() => null);
     const part = told && intersect(told, whole);
-    if (part) return part;
+    if (!part) continue;
+    const lines = part.height > HIGHEST_LINE ? await linesOf(control, start + from, start + to) : [];
+    return lines.length > 1 ? lines.flatMap((line) => intersect(line, whole) ?? []) : [part];
   }
   const role = await roleOf(control);
-  if (role === ROLE.static && whole.height <= HIGHEST_LINE) return estimatePlace(whole, text, from, to);
+  if (role === ROLE.static && whole.height <= HIGHEST_LINE) return [estimatePlace(whole, text, from, to)];
   // Chromium tells a paragraph's text again in its children, which fit it more closely.
   const isRepeated = start !== null && controlTypeOf(role) !== 'Edit' && (await isBrowser(control));
-  if (isRepeated && (await childCountOf(control)) > 0) return null;
-  return whole.height <= HIGHEST_BLURRED ? whole : null;
+  if (isRepeated && (await childCountOf(control)) > 0) return [];
+  return whole.height <= HIGHEST_BLURRED ? [whole] : [];
+}
+
+const LONGEST_SPLIT = 200;
+
+/** The rectangle of a range that wraps holds all the other words of its lines too. Empty where letters tell no place. */
+async function linesOf(control: Ref, start: number, end: number): Promise<PhysicalRect[]> {
+  if (end - start > LONGEST_SPLIT) return [];
+  const lines: PhysicalRect[] = [];
+  for (let at = start; at < end; at++) {
+    const letter = await textExtents(control, at, at + 1).catch(() => null);
+    if (!letter) return [];
+    if (letter.width <= 0) continue;
+    const line = lines.at(-1);
+    if (line?.y === letter.y && letter.x >= line.x) line.width = letter.x + letter.width - line.x;
+    else lines.push(letter);
+  }
+  return lines;
 }

@@ -38,6 +38,11 @@ export async function isPasswordField(ref: Ref): Promise<boolean> {
 
 export const statesOf = (ref: Ref) => ask<States>(ref, 'Accessible.GetState');
 
+export async function relatedTo(ref: Ref, relation: number): Promise<Ref[]> {
+  const relations = await ask<[number, Ref[]][]>(ref, 'Accessible.GetRelationSet');
+  return relations.filter(([kind]) => kind === relation).flatMap(([, targets]) => targets);
+}
+
 const applications = () => childrenOf(DESKTOP);
 
 /** The programs that a process shows on the accessibility bus. */

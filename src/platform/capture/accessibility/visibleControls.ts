@@ -1,12 +1,13 @@
 // Searches another program's AT-SPI tree. Every call is bounded, and so is their number.
 import type { PhysicalPoint } from '../../types';
-import { holds } from '../rects';
+import { holds, inset } from '../rects';
 import { within } from '../within';
 import { Budget } from './budget';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { bits, CELL_ROLES, hasState, ROLE, STATE, type States } from './roles';
-import { isSheetCell, shownChildren } from './shownChildren';
+import { isSheetCell } from './sheet';
+import { type Cells, shownChildren } from './shownChildren';
 import { isBrowser, isGtk4, roleOf, statesOf } from './tree';
 
 export interface Wanted {
@@ -15,8 +16,10 @@ export interface Wanted {
   states?: readonly number[];
   /** Follows only the branches that hold this point, in the program's coordinates. */
   at?: PhysicalPoint;
-  /** Whether the cells of large tables are looked at; by default, when their roles are wanted. */
-  cells?: boolean;
+  /** How far outside a branch that point may lie. */
+  reach?: number;
+  /** By default those of lists, when their roles are wanted. */
+  cells?: Cells;
   limit?: number;
   /** After this time, what has been found so far is the answer. */
   timeoutMs?: number;
@@ -31,7 +34,7 @@ const DOCUMENT_ORDER = 1;
 
 /** The controls within a window or a control that are on the screen just now, in reading order. */
 export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<Ref[]> {
-  const { roles = [], states = [], at, limit = Infinity, timeoutMs = TIMEOUT_MS } = wanted;
+  const { roles = [], states = [], at, reach = 0, limit = Infinity, timeoutMs = TIMEOUT_MS } = wanted;
   const cells = wanted.cells ?? roles.some((role) => CELL_ROLES.includes(role));
   const budget = new Budget(timeoutMs);
   const [view, browser, gtk4] = await Promise.all([extentsOf(root), isBrowser(root), isGtk4(root)]);
@@ -47,11 +50,14 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
       if (!roles.length || roles.includes(ROLE.tableCell)) add(ref, place);
       return;
     }
+    // The page of a tab lies outside the tab.
+    const isAway = at && !holds(inset(await budget.spend(() => extentsOf(ref)), -reach), at);
+    if (isAway && parentRole !== ROLE.pageTabList) return;
     const own = await budget.spend(() => statesOf(ref));
     if (!hasState(own, shown)) return;
     const role = await budget.spend(() => roleOf(ref));
-    // The page of a tab lies outside the tab.
-    if (at && role !== ROLE.pageTab && !holds(await budget.spend(() => extentsOf(ref)), at)) return;
+    // LibreOffice keeps a second menu bar without height, whose menus lie over the toolbars.
+    if (role === ROLE.menuBar && (await budget.spend(() => extentsOf(ref))).height === 0) return;
     const isWanted = states.every((state) => hasState(own, state)) && (!roles.length || roles.includes(role));
     if (isWanted) add(ref, place);
     if (parentRole === ROLE.menuBar && role === ROLE.menu && !browser && !isOpen(own)) return;
