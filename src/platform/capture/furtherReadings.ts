@@ -40,11 +40,12 @@ export function furtherReadings(
 /** A key or an address that goes on in the next line: each piece is read as the whole value. */
 function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
   return lines.flatMap(({ words }) => {
-    const head = words.at(-1)!;
+    const head = words.at(-1);
+    if (!head) return [];
     const isCut = /\w-$/.test(head.text);
     if (!isCut && !(head.text.length >= SHORTEST_PIECE && isRandom(head.text))) return [];
     const below = lines
-      .map((line) => line.words[0]!)
+      .flatMap((line) => line.words.slice(0, 1))
       .filter(
         ({ x, y }) =>
           x < head.x - head.height && y > head.y + head.height / 2 && y < head.y + 2.2 * head.height,

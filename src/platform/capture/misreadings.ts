@@ -109,7 +109,7 @@ const REPAIRS: readonly Repair[] = [
   key('[sS][kK] ?[-–—~] ?', 'sk-'),
   key('[gq9]h[pousr][_ ]{1,3}', 'ghp_'),
   key('github[_ ]{1,2}pat[_ ]{1,2}', 'github_pat_'),
-  key('[xX]{1,2}[oO0][xX]{1,2}[abhprs6]{1,2} ?[-–—~] ?', 'xoxb-'),
+  key('[xX]{1,2}[oO0gqQ][xX]{1,2}[abhprs6]{1,2} ?[-–—~] ?', 'xoxb-'),
   key('A ?K ?[Il1T|] ?A', 'AKIA'),
   key('A[Il1T|]{1,2}[zZ2]a', 'AIza'),
   key('ey[J\\]I)]', 'eyJhbGciOiJ.eyJzdWIiO.'),
