@@ -328,7 +328,14 @@ async function focusedIn(window: DesktopWindow): Promise<Ref | null | undefined>
   const frame = await frameOf(window);
   if (!frame) return undefined;
   const [focused] = await visibleControls(frame.ref, { states: [STATE.focused], limit: 1 });
-  return focused ?? null;
+  if (!focused) return null;
+  // LibreOffice marks the panes around a document as focused too.
+  const role = await roleOf(focused);
+  const isPane = role === ROLE.rootPane || role === ROLE.panel;
+  const [inner] = isPane
+    ? await visibleControls(focused, { states: [STATE.focused, STATE.editable], limit: 1 })
+    : [];
+  return inner ?? focused;
 }
 
 /** Whether a program says that just now its keys go to something that takes no text. */

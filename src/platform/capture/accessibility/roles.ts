@@ -6,6 +6,7 @@ export const ROLE = {
   menuBar: 34,
   pageTab: 37,
   pageTabList: 38,
+  panel: 39,
   passwordText: 40,
   rootPane: 46,
   table: 55,
