@@ -36,7 +36,9 @@ async function exchange(
 ): Promise<{ ok: boolean; status: number; body: Buffer }> {
   const { ok, status, headers, bytes } = await (config.http ?? sendRequest)(url, request);
   const answer = { ok, status, body: await bytes() };
-  const next = (status === 307 || status === 308) && headers.location ? new URL(headers.location, url) : null;
+  // Only 307 and 308 ask for the body again.
+  const moved = request.body ? [307, 308] : [301, 302, 303, 307, 308];
+  const next = moved.includes(status) && headers.location ? new URL(headers.location, url) : null;
   if (next?.origin !== url.origin || redirects === MAX_REDIRECTS) return answer;
   return exchange(config, next, request, redirects + 1);
 }

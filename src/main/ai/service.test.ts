@@ -96,6 +96,8 @@ test('the key follows a redirect within its origin only', async () => {
   const ai = service({ provider: 'anthropic' });
   provider.fault('POST *', new Reply(307, '', { location: '/v1/messages' }));
   expect(await ai.complete(request)).toBe('ready');
+  provider.fault('GET *', new Reply(301, '', { location: '/v1/models' }));
+  expect(await ai.models()).toEqual(['large', 'small']);
   provider.fault('POST *', new Reply(307, '', { location: other.origin }));
   await expect(ai.complete(request)).rejects.toThrow('returned an error (307)');
   expect(other.requests).toEqual([]);

@@ -5,6 +5,7 @@ import {
   type SummaryInput,
   summaryPrompt,
 } from '@shared/ai/prompts';
+import { cutText } from '@shared/json';
 import type { Guide } from '@shared/records';
 import { useSettings } from '@/stores/settings';
 import { ask } from './requests';
@@ -21,7 +22,7 @@ export async function writeIntroduction(
 ): Promise<SummaryAnswer> {
   const steps = all.map((step) => ({
     ...step,
-    description: step.description.slice(0, DESCRIPTION_CHARACTERS),
+    description: cutText(step.description, DESCRIPTION_CHARACTERS),
   }));
   const prompt = summaryPrompt({ title: guide.title, steps }, useSettings.getState().settings.ai);
   const answer = parseSummaryAnswer(await ask({ feature: 'ai.summary', ...prompt, maxTokens: 800 }, signal));

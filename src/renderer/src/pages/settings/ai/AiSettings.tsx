@@ -1,6 +1,6 @@
 import { AI_PROVIDERS, type AiPreferences } from '@shared/ai/types';
 import { Lock, Shield } from 'lucide-react';
-import { useId } from 'react';
+import { useId, useState } from 'react';
 import { InstructionsField } from '@/ai/InstructionsField';
 import { LiveInput } from '@/components/ui/LiveInput';
 import { saveSettings } from '@/lib/saveSettings';
@@ -23,6 +23,8 @@ Readers are new employees, so keep sentences short.`;
 
 export function AiSettings() {
   const ai = useSettings(({ settings }) => settings.ai);
+  // Held here, so that it outlasts a provider that has no key row.
+  const [typed, setTyped] = useState('');
   return (
     <>
       <PageHeader
@@ -32,7 +34,7 @@ export function AiSettings() {
       <Providers chosen={ai.provider} />
       {ai.provider !== 'none' && (
         <>
-          <ConnectionCard ai={ai} />
+          <ConnectionCard ai={ai} typed={typed} setTyped={setTyped} />
           <StyleCard ai={ai} />
         </>
       )}

@@ -13,7 +13,13 @@ import { errorMessage } from '@/lib/errorMessage';
 import { saveSettings } from '@/lib/saveSettings';
 import { Card, Row } from '../layout';
 
-export function ConnectionCard({ ai }: { ai: AiPreferences }) {
+/** The key that is typed but not saved. */
+interface TypedKey {
+  typed: string;
+  setTyped: (key: string) => void;
+}
+
+export function ConnectionCard({ ai, ...typedKey }: { ai: AiPreferences } & TypedKey) {
   const status = useAiStatus();
   const { provider, needsKey, baseUrl, transcription } = providerInfo(ai.provider);
   const textRow = (
@@ -35,7 +41,9 @@ export function ConnectionCard({ ai }: { ai: AiPreferences }) {
   );
   return (
     <Card title="Connection">
-      {provider !== 'ollama' && <KeyRow optional={!needsKey} stored={Boolean(status?.hasKey)} />}
+      {provider !== 'ollama' && (
+        <KeyRow optional={!needsKey} stored={Boolean(status?.hasKey)} {...typedKey} />
+      )}
       {/* Loaded models and a test's outcome belong to one provider. */}
       <ModelRow key={`model-${provider}`} ai={ai} />
       {textRow('baseUrl', 'Endpoint', `Leave empty for ${baseUrl}.`, baseUrl)}
@@ -48,8 +56,7 @@ export function ConnectionCard({ ai }: { ai: AiPreferences }) {
   );
 }
 
-function KeyRow({ optional, stored }: { optional: boolean; stored: boolean }) {
-  const [typed, setTyped] = useState('');
+function KeyRow({ optional, stored, typed, setTyped }: { optional: boolean; stored: boolean } & TypedKey) {
   const setKey = async (key: string | null) => {
     await api.ai.setKey(key);
     await useAi.getState().refresh();
