@@ -31,8 +31,8 @@ export function CoverCanvas({ template, values, sop, selected, onEditText, ...ed
   const paper = pageMm(template.page);
   const box = useFittedPage(area, paper);
   const scale = box.width / (paper.width * PX_PER_MM);
-  const { lines, begin, follow } = useElementDrag(page, elements, edits);
-  useElementKeys(page, elements, current, edits);
+  const { lines, begin, end, follow } = useElementDrag(page, elements, edits);
+  useElementKeys(page, elements, current, edits, end);
 
   const clearSelection = () => {
     // A number box that is left hands its value to the selected element, so that comes first.

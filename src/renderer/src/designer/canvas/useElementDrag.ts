@@ -59,11 +59,20 @@ export function useElementDrag(
     edits.onChange(drag.current.moved);
   }
 
-  function release() {
-    if (drag.current?.moved) edits.onCommit(drag.current.moved);
+  function end() {
     drag.current = null;
     setLines(NO_LINES);
   }
 
-  return { lines, begin, follow: { onPointerMove: move, onPointerUp: release, onPointerCancel: release } };
+  function release() {
+    if (drag.current?.moved) edits.onCommit(drag.current.moved);
+    end();
+  }
+
+  return {
+    lines,
+    begin,
+    end,
+    follow: { onPointerMove: move, onPointerUp: release, onPointerCancel: release },
+  };
 }

@@ -18,6 +18,7 @@ export function useElementKeys(
   elements: CoverElement[],
   element: CoverElement | undefined,
   { onSelect, onCommit }: CanvasEdits,
+  endDrag: () => void,
 ): void {
   function onKeyDown(event: KeyboardEvent) {
     if (!element || !page.current?.contains(document.activeElement)) return;
@@ -29,6 +30,8 @@ export function useElementKeys(
       onCommit(patchElement(elements, element.id, { [axis]: place }));
     } else if (event.key === 'Delete' || event.key === 'Backspace') {
       event.preventDefault();
+      // The release would bring the element back.
+      endDrag();
       // The focus may be on the hit box that goes.
       page.current.focus({ preventScroll: true });
       onSelect(null);

@@ -1,6 +1,5 @@
 import type { RefObject } from 'react';
 import { Choice } from '@/components/ui/Choice';
-import { ColorInput } from '@/components/ui/ColorInput';
 import { inputClass } from '@/components/ui/inputClass';
 import { NumberInput } from '@/components/ui/NumberInput';
 import { Select as DropDown } from '@/components/ui/Select';
@@ -8,6 +7,7 @@ import { Toggle } from '@/components/ui/Toggle';
 import { undoWhole } from '@/lib/undoWhole';
 import { ClearButton } from './ClearButton';
 import { Row } from './layout';
+import '@/components/ui/colorInput.css';
 
 const fieldInput = `${inputClass} designer-input`;
 
@@ -99,7 +99,14 @@ export function Color({ label, value, onChange, allowNone }: ControlProps<string
   const shown = /^#[\da-f]{6}$/i.test(value) ? value.toLowerCase() : '#ffffff';
   return (
     <span className="designer-color" data-empty={!value}>
-      <ColorInput label={label} value={shown} onCommit={onChange} />
+      {/* Every move in the chooser counts: the click that closes it may take this well away. */}
+      <input
+        type="color"
+        aria-label={label}
+        className="color-input"
+        value={shown}
+        onChange={({ target }) => onChange(target.value)}
+      />
       {allowNone && !value && 'None'}
       {allowNone && value && <ClearButton label={`No ${label.toLowerCase()}`} onClear={() => onChange('')} />}
     </span>
