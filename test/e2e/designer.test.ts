@@ -25,9 +25,8 @@ async function picture(width: number, height: number) {
   return { name: 'logo.jpg', mimeType: 'image/jpeg', buffer: await sharp({ create }).jpeg().toBuffer() };
 }
 
-test('a built-in design is changed, saved as a copy and used for the export', async () => {
+test('cover elements are added, dragged, nudged and edited', async () => {
   const id = await makeGuide(page, 'Expenses', { title: 'Open reports' }, { title: 'Submit' });
-  const builtIn = await page.evaluate(() => api.designs.list());
   await goTo(`/guide/${id}`);
   await button('Export').click();
   await button('Customize design and document info…').click();
@@ -59,7 +58,10 @@ test('a built-in design is changed, saved as a copy and used for the export', as
   await page.keyboard.press('Control+a');
   await page.keyboard.type('<img src=x onerror=alert(1)> [[Revision]]');
   await page.locator('.vl-cover').getByText('<img src=x onerror=alert(1)> 1.0').waitFor();
+});
 
+test('the changed built-in design is previewed and saved as a copy', async () => {
+  const builtIn = await page.evaluate(() => api.designs.list());
   await openTab('Header & footer');
   await field('Footer right text').fill('Page [[Page]] of ');
   await field('Insert placeholder').last().selectOption('Pages');
@@ -71,7 +73,10 @@ test('a built-in design is changed, saved as a copy and used for the export', as
   expect(await page.getByLabel('Design name').inputValue()).toBe('Modern (custom)');
   await page.keyboard.press('Enter');
   await page.getByRole('radio', { name: 'Modern (custom)', checked: true }).waitFor();
+  expect((await page.evaluate(() => api.designs.list())).slice(0, -1)).toEqual(builtIn);
+});
 
+test('the export prints the saved design', async () => {
   await button('Export PDF').click();
   await page.getByText('Exported to ').waitFor();
   const printed = execFileSync('pdftotext', [join(desktop.folder, 'Expenses.pdf'), '-'], {
@@ -81,7 +86,6 @@ test('a built-in design is changed, saved as a copy and used for the export', as
   expect(cover).toContain('SOP-7');
   expect(cover).not.toContain('Page ');
   expect(first).toContain(`Page 1 of ${more.length + 1}`);
-  expect((await page.evaluate(() => api.designs.list())).slice(0, -1)).toEqual(builtIn);
 
   await button('Edit watermark…').click();
   await field('Watermark text').waitFor();
