@@ -174,7 +174,6 @@ export interface PrintOptions {
   headerTemplate?: string;
   footerTemplate?: string;
   printBackground?: boolean;
-  preferCSSPageSize?: boolean;
   outline?: boolean;
   tagged?: boolean;
 }

@@ -13,7 +13,6 @@ export async function printPage(session: Session, options: PrintOptions): Promis
     paperHeight: options.height,
     landscape: options.landscape ?? false,
     printBackground: options.printBackground ?? false,
-    preferCSSPageSize: options.preferCSSPageSize ?? false,
     displayHeaderFooter: !!(headerTemplate || footerTemplate),
     headerTemplate: band(headerTemplate),
     footerTemplate: band(footerTemplate),

@@ -50,12 +50,12 @@ export function App() {
       <VideoRecorderHost />
       <DocumentImportHost />
       <DialogHost />
+      <SaveRecovery />
       <CommandPalette />
       <GlobalCommands />
       <OpenGuideAfterCapture />
       <OpenFilesFromWindows />
       <CaptureFromTray />
-      <SaveRecovery />
       <HoldSync />
       <Tooltips />
     </HashRouter>

@@ -47,13 +47,7 @@ export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
           <ArrowLeft /> Guides
         </Button>
         <h1 className="editor-title">
-          <CommitInput
-            {...title}
-            aria-label="Guide title"
-            className="quiet-field"
-            // The name that new guides get is there to be replaced.
-            onClick={({ currentTarget }) => title.value === 'Untitled' && currentTarget.select()}
-          />
+          <CommitInput {...title} aria-label="Guide title" className="quiet-field" />
         </h1>
         <ApprovalChip guide={guide} onOpen={() => openDialog('approval')} />
         <span className="editor-updated">Updated {formatDate(guide.updatedAt, dateFormat)}</span>

@@ -58,7 +58,6 @@ function FolderActions({ folder }: { folder: Folder }) {
           checked: folder.keepOffSites,
           onSelect: () => toggleFolderKeepOffSites(folder),
         },
-        '-',
         { label: 'Delete', danger: true, onSelect: () => deleteFolder(folder) },
       ]}
     />

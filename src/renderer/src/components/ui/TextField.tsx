@@ -5,12 +5,11 @@ import { inputClass } from './inputClass';
 interface TextFieldProps extends ComponentProps<'input'> {
   label: ReactNode;
   hint?: ReactNode;
-  error?: string;
 }
 
-export function TextField({ label, hint, error, className = '', ...rest }: TextFieldProps) {
+export function TextField({ label, hint, className = '', ...rest }: TextFieldProps) {
   return (
-    <Field label={label} hint={hint} error={error}>
+    <Field label={label} hint={hint}>
       {(control) => <input type="text" className={`${inputClass} ${className}`} {...control} {...rest} />}
     </Field>
   );

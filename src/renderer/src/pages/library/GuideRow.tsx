@@ -88,7 +88,6 @@ export const GuideRow = memo(function GuideRow({ guide, place, onTags }: GuideRo
               checked: guide.settings.keepOffSites,
               onSelect: () => libraryActions.toggleGuideKeepOffSites(guide),
             },
-            '-',
             { label: 'Delete', danger: true, onSelect: () => libraryActions.deleteGuides([guide]) },
           ]}
         />
