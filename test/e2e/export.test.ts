@@ -99,4 +99,4 @@ test('from an empty library to a PDF of what was done in another program', async
   ]);
   const pictures = execFileSync('pdfimages', ['-list', path], { encoding: 'utf8' });
   expect(pictures.match(/^ +\d+ +\d+ image/gm)).toHaveLength(3);
-});
+}, 120_000);

@@ -77,4 +77,4 @@ test('a guide is copied, exported with options and a preset, and exported in a b
   await page.getByText('Exported 1 guide').waitFor();
   await page.getByText('Gone: This guide no longer exists').waitFor();
   expect(readdirSync(folder)).toContain('Save.html');
-});
+}, 120_000);

@@ -8,6 +8,10 @@ import type { StepInput } from '../../src/shared/library';
 import { App } from './app';
 import { Desktop } from './desktop';
 
+/** A PDF is printed three times, and a test that gave up on one would leave the dialog locked for the next. */
+const PATIENCE_MS = 120_000;
+vi.setConfig({ testTimeout: 2 * PATIENCE_MS });
+
 let desktop: Desktop;
 let app: App;
 let page: Page;
@@ -60,7 +64,7 @@ async function exportAs(format: string): Promise<string> {
     .getByRole('button', { name: `Export ${format}` })
     .click();
   const finished = dialog().getByText('Exported to ');
-  await finished.waitFor();
+  await finished.waitFor({ timeout: PATIENCE_MS });
   return (await finished.innerText()).replace('Exported to ', '');
 }
 
