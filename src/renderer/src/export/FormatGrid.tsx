@@ -18,11 +18,13 @@ export function FormatGrid({ value, onChange }: FormatGridProps) {
         const Icon = FORMAT_ICONS[format];
         return (
           <label key={format} className="format-option">
+            {/* Pressing the selected format counts too: it brings back its last-used options. */}
             <input
               type="radio"
               name={name}
               checked={format === value}
-              onChange={() => onChange(format)}
+              readOnly
+              onClick={() => onChange(format)}
               {...tooltip(description)}
             />
             <Icon aria-hidden="true" size={20} />

@@ -37,7 +37,7 @@ export function DesignSection({ templates, value, onChange, onCustomize }: Desig
       </div>
       {onCustomize ? (
         <>
-          <Button onClick={onCustomize}>
+          <Button className="design-customize" onClick={onCustomize}>
             <LayoutTemplate aria-hidden="true" /> Customize design and document info…
           </Button>
           <Note>

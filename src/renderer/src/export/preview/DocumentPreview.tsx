@@ -26,12 +26,16 @@ interface DocumentPreviewProps {
   options: ExportOptions;
   building: boolean;
   error: string | null;
+  /** The width at which web pages are shown; 0 is the pane's. */
+  screen: number;
+  onScreenChange: (width: number) => void;
 }
 
 /** The build as a web page, as text or as its pictures. */
-export function DocumentPreview({ build, format, options, building, error }: DocumentPreviewProps) {
+export function DocumentPreview(props: DocumentPreviewProps) {
+  const { build, format, options, building, error, screen, onScreenChange } = props;
   const [reading, setReading] = useState(false);
-  const [screen, setScreen] = useState(0);
+  const webPage = format === 'html' || format === 'demo';
   const content = useMemo(
     () => build && previewContent(build, format, options, reading),
     [build, format, options, reading],
@@ -54,14 +58,14 @@ export function DocumentPreview({ build, format, options, building, error }: Doc
           <span>Wiki rendering may vary.</span>
         </div>
       )}
-      {(format === 'html' || format === 'demo') && (
+      {webPage && (
         <div className="document-preview-tools">
           <span>Preview size</span>
           <Select
             aria-label="Preview device"
             className="document-preview-device"
             value={screen}
-            onChange={(event) => setScreen(Number(event.target.value))}
+            onChange={(event) => onScreenChange(Number(event.target.value))}
           >
             {SCREENS.map(([width, text]) => (
               <option key={width} value={width}>
@@ -77,7 +81,11 @@ export function DocumentPreview({ build, format, options, building, error }: Doc
         </p>
       )}
       {content?.kind === 'page' && (
-        <PreviewFrame html={content.html} scripts={content.scripts} width={screen || undefined} />
+        <PreviewFrame
+          html={content.html}
+          scripts={content.scripts}
+          width={webPage && screen ? screen : undefined}
+        />
       )}
       {build && content?.kind === 'images' && <ImagesPreview build={build} format={format} />}
       {content?.kind === 'text' && (

@@ -34,6 +34,7 @@ export function PreviewPane({
 }: PreviewPaneProps) {
   const steps = Math.max(1, useSettings(({ settings }) => settings.general.previewPdfSteps) || USUAL_STEPS);
   const [whole, setWhole] = useState(false);
+  const [screen, setScreen] = useState(0);
   const articleImages = useSettings(({ settings }) => settings.publish.ninjaone.images === 'kept');
   const offersFull = options.format === 'pdf' || article !== null;
   const full = whole && offersFull;
@@ -80,7 +81,14 @@ export function PreviewPane({
         ) : format === 'pdf' || format === 'docx' ? (
           <PagesPreview {...shown} />
         ) : (
-          <DocumentPreview key={format} {...shown} format={format} options={options} />
+          <DocumentPreview
+            key={format}
+            {...shown}
+            format={format}
+            options={options}
+            screen={screen}
+            onScreenChange={setScreen}
+          />
         )}
       </div>
       {warnings.length > 0 && <p className="preview-warnings">{warnings.join(' ')}</p>}
