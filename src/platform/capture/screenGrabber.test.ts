@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { startVirtualDisplay, type VirtualDisplay } from '../../../scripts/lib/session.mjs';
 import type { PhysicalRect } from '../types';
 import { closeX11, connectX11, type XConnection } from '../x11/connection';
@@ -81,6 +81,18 @@ it('keeps a program from drawing under an overlay until a frozen picture is take
   expect(colourAt(await grabber.grab(area), 200, 150)).toBe('0000ff');
   await grabber.unprotect(overlay);
   for (const window of [overlay, program]) connection.X.DestroyWindow(window);
+});
+
+it.each([
+  ['fails', () => Promise.reject(new Error('No picture'))],
+  ['never ends', () => new Promise<Pixels>(() => {})],
+])('lets the other programs go on when a frozen grab %s', async (_, grab) => {
+  const grabber = new ScreenGrabber();
+  vi.spyOn(grabber, 'grab').mockImplementation(grab);
+  grabber.grabFrozen({ x: 0, y: 0, width: 400, height: 300 }).catch(() => {});
+  // Answered after the freeze has begun.
+  await (await connectX11('pictures')).request('GetInputFocus');
+  await expect(connection.request('GetInputFocus')).resolves.toBeDefined();
 });
 
 it('writes pictures that other programs read the same', async () => {

@@ -4,9 +4,12 @@ import { connectX11, openX11, type XConnection } from '../x11/connection';
 import { blankPixels, drawPixels, type Pixels } from './pixels';
 import { intersect, joinNeighbours } from './rects';
 import { coveredParts, grabDrawable, keepCoveredPictures, pictureWithout, type Shape } from './underlay';
+import { within } from './within';
 
 /** Round corners make a window's shape many thin rows; each patch costs several questions. */
 const FEW_PIXELS = 1000;
+/** The whole desktop stands still during a frozen grab, so one that is slow or stuck goes on unfrozen. */
+const MOST_FROZEN_MS = 1000;
 
 /** Takes pictures of the screen in which the protected windows do not appear. */
 export class ScreenGrabber {
@@ -57,11 +60,13 @@ export class ScreenGrabber {
   async grabFrozen(area: PhysicalRect): Promise<Pixels> {
     const { X } = await connectX11('pictures');
     X.GrabServer();
+    const picture = this.grab(area);
     try {
-      return await this.grab(area);
+      await within(MOST_FROZEN_MS, picture, null);
     } finally {
       X.UngrabServer();
     }
+    return picture;
   }
 
   private async picture(area: PhysicalRect): Promise<Pixels> {
