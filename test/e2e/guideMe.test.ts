@@ -5,6 +5,8 @@ import { centerOf, rectContains } from '@shared/rects';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { hasCompositor } from '../../src/platform/x11/compositor';
+import { connectX11 } from '../../src/platform/x11/connection';
 import { App } from './app';
 import { Desktop } from './desktop';
 
@@ -59,7 +61,16 @@ async function start(button: string): Promise<Page> {
 
 /** A real click, which has to reach the card through the window's shape. */
 async function press(overlay: Page, name: string): Promise<void> {
-  await desktop.click(centerOf((await overlay.getByRole('button', { name, exact: true }).boundingBox())!));
+  const button = overlay.getByRole('button', { name, exact: true });
+  // The card moves when its picture has loaded, and the window's shape follows a moment later.
+  const place = await vi.waitFor(async () => {
+    await overlay.waitForFunction(() => [...document.images].every((image) => image.complete));
+    const { x, y } = centerOf((await button.boundingBox())!);
+    await desktop.xdotool('mousemove', String(x - 1), String(y), 'mousemove', String(x), String(y));
+    expect(await button.evaluate((element) => element.matches(':hover'))).toBe(true);
+    return { x, y };
+  }, PATIENT);
+  await desktop.click(place);
 }
 
 async function ringStandsOn(overlay: Page, control: Point): Promise<void> {
@@ -90,6 +101,7 @@ test('the ring leads from control to control while the program keeps clicks and 
 
 test('a refresh retakes the moved window without the overlay or its dark layer', async () => {
   desktop.program('xcompmgr');
+  await expect.poll(async () => hasCompositor(await connectX11()), PATIENT).toBe(true);
   const [old] = await steps();
   const overlay = await start('Refresh screenshots');
   await ringStandsOn(overlay, moved(NAME));
@@ -97,7 +109,7 @@ test('a refresh retakes the moved window without the overlay or its dark layer',
   await ringStandsOn(overlay, moved(URGENT));
   await desktop.screenshot('guide-me-refresh');
   await press(overlay, 'Capture');
-  await overlay.getByText('3 / 3').waitFor();
+  await ringStandsOn(overlay, moved(PRINT));
   await press(overlay, 'Stop refreshing');
 
   const review = page.getByRole('dialog', { name: 'Review refreshed screenshots' });
