@@ -39,7 +39,7 @@ function setUp(...inputs: StepInput[]) {
   const files = new GuideFiles(join(dataDir, 'guides'));
   const guideId = guides.create({ title: 'Orders' }).id;
   const ids = inputs.map((input) => steps.create(guideId, input).id);
-  const desktop = { hook: null as ((event: HookEvent) => void) | null, windows: 0 };
+  const desktop = { hook: null as ((event: HookEvent) => void) | null, windows: 0, recording: false };
   const native = {
     findElements: vi.fn(async (name: string) => (name === 'Save' ? [{ bounds: SAVE }] : [])),
     elementFromPoint: vi.fn(async () => ({ label: 'Save', controlType: 'Button', bounds: SAVE })),
@@ -60,6 +60,7 @@ function setUp(...inputs: StepInput[]) {
     native: () => native as unknown as NativeModule,
     mainWindow: () => null,
     captureActive: () => false,
+    recordingActive: () => desktop.recording,
     broadcast() {},
     rescan() {},
     createOverlay() {
@@ -134,7 +135,7 @@ test('choices lead to the steps that an export has, Back returns, and a masked n
 test('a start that is overtaken, stopped or fails leaves no hook and no window', async () => {
   const { guideMe, guideId, desktop, native, open } = setUp({});
   const expectNothingLeft = () => {
-    expect(desktop).toEqual({ hook: null, windows: 0 });
+    expect(desktop).toMatchObject({ hook: null, windows: 0 });
     expect(guideMe.current().active).toBe(false);
   };
   await Promise.all([guideMe.start(guideId, null), guideMe.start(guideId, null)]);
@@ -200,4 +201,13 @@ test('keeping the old screenshots leaves no version and no file, also of a shot 
   expect(guideMe.current()).toMatchObject({ active: false, captured: 0 });
   expect(versions.list(guideId)).toEqual([]);
   expect(readdirSync(dir)).toEqual([]);
+});
+
+test('a walk during a screen recording leaves the click hook to the recording', async () => {
+  const { guideMe, guideId, desktop } = setUp(clickOn('Save'));
+  const logClick = () => {};
+  Object.assign(desktop, { recording: true, hook: logClick });
+  expect(await guideMe.start(guideId, null)).toMatchObject({ active: true, status: 'searching' });
+  guideMe.stop();
+  expect(desktop.hook).toBe(logClick);
 });

@@ -47,6 +47,8 @@ interface GuideMeUses extends RefreshUses {
   mainWindow: () => AppWindow | null;
   createOverlay: (options: OverlayOptions) => Overlay;
   captureActive: () => boolean;
+  /** A screen recording logs its clicks through the one hook there is. */
+  recordingActive: () => boolean;
   broadcast: (state: GuideMeState) => void;
   refreshReady: (guideId: string) => void;
 }
@@ -111,11 +113,13 @@ export class GuideMeController {
     }
     if (!isCurrent()) return this.state;
     void this.main.hide();
-    this.hookOn = true;
     // Without the hook the card's buttons still work.
-    const hooked = await this.tryNative((native) =>
-      native.startClickHook((event) => this.onClick(event), { ...HOOK, preCapture: refreshing }),
-    );
+    this.hookOn = !this.deps.recordingActive();
+    const hooked =
+      this.hookOn &&
+      (await this.tryNative((native) =>
+        native.startClickHook((event) => this.onClick(event), { ...HOOK, preCapture: refreshing }),
+      ));
     if (!isCurrent()) return this.state;
     this.hookOn = hooked;
     this.timer = setInterval(() => this.locate(), FIND_EVERY_MS);

@@ -96,6 +96,7 @@ export function createServices(options: ServicesOptions) {
     mainWindow,
     createOverlay: (overlay) => new OverlayWindow(overlay),
     captureActive: () => capture.state.status !== 'idle',
+    recordingActive: (): boolean => recording.active(),
     broadcast: (state) => broadcast('guide-me-state', state),
     files,
     versions,
