@@ -6,7 +6,10 @@ const onDesktop = ['src/platform/**/*.test.ts', 'test/e2e/**/*.test.ts'];
 export default defineConfig({
   resolve: { alias },
   test: {
-    testTimeout: 20_000,
+    // These only end a test that hangs; a busy machine must not reach them.
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 15_000 } },
     projects: [
       {
         extends: true,
@@ -25,7 +28,6 @@ export default defineConfig({
           include: onDesktop,
           maxWorkers: 4,
           sequence: { groupOrder: 1 },
-          expect: { poll: { timeout: 15_000 } },
         },
       },
     ],

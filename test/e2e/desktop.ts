@@ -12,8 +12,6 @@ import { AS_NOBODY, becomesNobody, NOBODY, sharedBusConfig } from './ordinaryUse
 
 const run = promisify(execFile);
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 const cleanups: (() => unknown)[] = [];
 
 /** Hooks can only be added while a file is read; this can be called at any time. */

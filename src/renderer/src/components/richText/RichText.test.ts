@@ -61,10 +61,11 @@ test('all that the toolbar and the keys write is plain rich text', async () => {
   await opened.page.keyboard.type('more');
   expect(await opened.page.locator('.vl-token').textContent()).toBe('[[Key]]');
   await leave();
-  expect(await commits()).toEqual([
+  // Slow typing is also saved on the way.
+  expect((await commits()).at(-1)).toBe(
     '<p><strong>Press</strong> [[Key]] on <a href="https://www.example.com">www.example.com</a> or setup.zip </p>' +
       '<ol><li><p>one<br>more</p></li></ol>',
-  ]);
+  );
 });
 
 test('an emptied text is handed over as empty, also at a pause', async () => {
