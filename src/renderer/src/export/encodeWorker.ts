@@ -4,15 +4,16 @@ export interface EncodeRequest {
   quality: number;
 }
 
+/** Reused: a discarded canvas keeps its pixels until a garbage collection, which a worker rarely needs. */
+const canvas = new OffscreenCanvas(1, 1);
+
 /** Answers each request with the file's bytes, or null when encoding failed. */
 self.onmessage = async ({ data: { picture, type, quality } }: MessageEvent<EncodeRequest>) => {
   try {
-    const canvas = new OffscreenCanvas(picture.width, picture.height);
-    const context = canvas.getContext('bitmaprenderer')!;
-    context.transferFromImageBitmap(picture);
+    canvas.width = picture.width;
+    canvas.height = picture.height;
+    canvas.getContext('bitmaprenderer')!.transferFromImageBitmap(picture);
     const file = await canvas.convertToBlob({ type, quality });
-    // Frees the pixels without waiting for the garbage collector.
-    context.transferFromImageBitmap(null);
     const buffer = await file.arrayBuffer();
     self.postMessage(new Uint8Array(buffer), { transfer: [buffer] });
   } catch {
