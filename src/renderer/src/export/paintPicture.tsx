@@ -1,5 +1,6 @@
 import type { CropRect } from '@shared/annotations';
 import { frameBox, isPlainLook } from '@shared/annotations/imageLook';
+import { xmlText } from '@shared/xmlText';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { AnnotatedImage, type AnnotatedImageProps } from '@/annotate/AnnotatedImage';
 import { cutParts } from '@/annotate/screenshotParts';
@@ -7,12 +8,9 @@ import { fileDataUrl, loadImage } from './images';
 
 type Picture = Omit<AnnotatedImageProps, 'imageUrl' | 'parts' | 'crop'> & { crop: CropRect };
 
-/** Characters that no SVG document may hold; texts from other programs can. */
-const FORBIDDEN = /[\0-\x08\v\f\x0E-\x1F\uFFFE\uFFFF\p{Surrogate}]/gu;
-
 /** The drawing as an image. A data address is ready ten times sooner than an object address. */
 function drawing(props: AnnotatedImageProps): Promise<HTMLImageElement> {
-  const markup = renderToStaticMarkup(<AnnotatedImage {...props} />).replace(FORBIDDEN, '');
+  const markup = xmlText(renderToStaticMarkup(<AnnotatedImage {...props} />));
   return loadImage(`data:image/svg+xml,${encodeURIComponent(markup)}`);
 }
 
