@@ -29,6 +29,8 @@ const DRAIN_MS = 15;
 const UNCHANGED_MS = 25;
 /** How long the last events may still look for names once the hook is stopped. */
 const FINISH_MS = 250;
+/** Looking before the press holds up no event, so a slow answer is worth waiting for. */
+const LOOK_AHEAD_MS = 1500;
 
 /** What the screen showed when a button or key went down. */
 interface Moment {
@@ -66,7 +68,7 @@ export class ClickHook {
     private readonly pictures: ThreadCalls<Pictures>,
     private readonly typedFields: TypedFields,
   ) {
-    this.lookAhead = new LookAhead(config.elementTimeoutMs);
+    this.lookAhead = new LookAhead(Math.max(config.elementTimeoutMs, LOOK_AHEAD_MS));
   }
 
   /** Throws when the desktop does not let its input be watched. */
