@@ -22,7 +22,7 @@ const shownSeconds = async () => Number((await page.getByRole('timer').innerText
 const recordUntil = (seconds: number) => expect.poll(shownSeconds, SLOW).toBeGreaterThanOrEqual(seconds);
 
 async function startApp(): Promise<void> {
-  const env = { VANTORELLE_EXPORT_DIR: desktop.folder, VANTORELLE_MICROPHONE_FILE: inFolder('tone.wav') };
+  const env = { HOME: desktop.folder, VANTORELLE_MICROPHONE_FILE: inFolder('tone.wav') };
   app = await App.start(desktop, { env });
   page = await app.page();
 }
@@ -61,14 +61,14 @@ test('a window is recorded with sound and clicks until it closes, then saved', a
   await page.evaluate(() => api.settings.update({ capture: { redact: { enabled: true } } }));
   await record('Windows', 'ada@example.com', true);
   await desktop.toWindow('ada@example.com', 'windowactivate', '--sync');
-  await recordUntil(1);
+  await recordUntil((await shownSeconds()) + 3);
   await desktop.click(SAVE, 3);
   await press('Pause');
   await desktop.toWindow('ada@example.com', 'windowactivate', '--sync');
   await desktop.click(SAVE, 3);
   await press('Resume');
-  await recordUntil(4);
   await desktop.toWindow('ada@example.com', 'windowactivate', '--sync');
+  await recordUntil((await shownSeconds()) + 3);
   await desktop.click(SAVE);
 
   const length = await seekToEnd();
@@ -83,6 +83,7 @@ test('a window is recorded with sound and clicks until it closes, then saved', a
 
   await page.getByLabel('Video name').fill('New: customer');
   await press('Save video…');
+  await desktop.confirmFileDialog('Save screen recording');
   await page.getByText('Screen recording saved').waitFor();
   await expect.poll(() => existsSync(draft())).toBe(false);
   const saved = inFolder('New  customer.mp4');

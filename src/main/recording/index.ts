@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   type AppWindow,
@@ -33,12 +32,7 @@ export function createRecording(
     canStart,
     frameOf,
     getSources: desktopCapturer.getSources,
-    async chooseFile(options) {
-      const fixedFolder = process.env.VANTORELLE_EXPORT_DIR;
-      if (!fixedFolder) return dialog.showSaveDialog(window(), options);
-      await mkdir(fixedFolder, { recursive: true });
-      return join(fixedFolder, options.defaultPath);
-    },
+    chooseFile: (options) => dialog.showSaveDialog(window(), options),
   });
   session.setDisplayMediaHandler((caller) => service.sourceFor(caller));
   protocol.handle(RECORDING_SCHEME, (request) => service.servePreview(request));
