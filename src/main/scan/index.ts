@@ -108,7 +108,12 @@ export class ScanService {
   /** Reads a picture that is not new to the step. It is blurred only if its first scan is still owed. */
   requeue(stepId: string): void {
     const picture = this.options.steps.get(stepId)?.imagePath;
-    if (picture) this.enqueue(stepId, this.pending.redacts(picture));
+    if (picture) this.enqueue(stepId, this.owesBlurs(picture));
+  }
+
+  /** Whether the scan that blurs this picture has yet to finish. */
+  owesBlurs(picture: string | null): boolean {
+    return picture !== null && this.pending.redacts(picture);
   }
 
   /** How many of the guide's steps may still get blurs: its pictures must not leave before that is 0. */
@@ -182,6 +187,9 @@ export class ScanService {
     const current = steps.get(stepId);
     if (current && current.imagePath !== step.imagePath) return this.words(stepId);
     if (!current) return [];
+    // With a text the step would pass for scanned after a quit, and never get its blurs.
+    if (current.ocrText === null && this.queued.includes(stepId) && this.owesBlurs(step.imagePath))
+      return wordsOf(read);
     const words = this.store(current, wordsOf(read));
     // The guide check judges a screenshot by its stored text.
     this.options.changed();

@@ -92,6 +92,8 @@ test('scans that quitting cut off go on after the next start, and nothing else i
   for (const id of [waiting, plain, trashed]) scan.enqueue(id, id !== plain);
   steps.trash([trashed]);
   await vi.waitFor(() => expect(recognize).toHaveBeenCalledTimes(1));
+  // Picking words in the image editor reads the picture, but is no scan.
+  expect(joinLines(await scan.words(waiting))).toBe('Mail ada@example.com');
 
   const next = start();
   next.resume();

@@ -109,12 +109,12 @@ export function stepPictureOperations({
     },
 
     turnImage(id, image, edits) {
-      const { guideId, annotations } = steps.require(id);
+      const { guideId, annotations, imagePath } = steps.require(id);
       const step = steps.refreshImage(id, storeImage(files, guideId, image), edits);
       // Its blurs were turned with it, but for those of a scan that the page had not heard of yet.
       const turned = new Set(edits.annotations.map((mark) => mark.id));
       const lostBlurs = annotations.some((mark) => isBlur(mark) && !turned.has(mark.id));
-      scan.enqueue(id, lostBlurs);
+      scan.enqueue(id, lostBlurs || scan.owesBlurs(imagePath));
       return notify(step);
     },
 

@@ -21,8 +21,8 @@ interface PausedRequest {
 }
 
 /**
- * Every request of every page and worker passes here. Pages get their own files, private addresses and the bytes that the
- * core has for them; everything else is refused. The blank page is what new windows show.
+ * Every request of every page and worker passes here. Pages get their own files, private addresses and the
+ * bytes that the core has for them; everything else is refused. The blank page is what new windows show.
  */
 export function interceptRequests(browser: Session, blankPage: string): void {
   browser.on('Fetch.requestPaused', async (paused: PausedRequest) => {

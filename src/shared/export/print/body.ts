@@ -6,7 +6,7 @@ import { stepCountText } from '../stepTexts';
 import type { TemplateSection } from '../template';
 import { bodyCss } from './bodyCss';
 import { type ContentsEntry, contentsEntries, contentsHtml } from './contents';
-import { isTextSection, sectionHeading, stepsHaveHeading, visibleSections } from './sections';
+import { isTextSection, sectionHeading, stepsHeading, visibleSections } from './sections';
 import {
   controlRows,
   grid,
@@ -30,7 +30,7 @@ export function renderTemplateBody(input: PrintInput): { html: string; contents:
   const { doc, template, sop, values } = input;
   const visible = visibleSections(template, sop, doc);
   const contents = contentsEntries(visible, doc, template, values);
-  const sectionHtml = sectionWriter(input, contents, stepsHaveHeading(visible));
+  const sectionHtml = sectionWriter(input, contents, stepsHeading(visible));
   const parts = visible.map(sectionHtml);
   if (!template.cover.enabled) {
     parts.unshift(
@@ -57,7 +57,7 @@ ${parts.join('\n')}
   return { html, contents };
 }
 
-function sectionWriter(input: PrintInput, contents: ContentsEntry[], stepsHeading: boolean) {
+function sectionWriter(input: PrintInput, contents: ContentsEntry[], stepsHeaded: boolean) {
   const { doc, sop, values, template } = input;
 
   const contentOf = ({ kind }: TemplateSection): string => {
@@ -87,7 +87,7 @@ function sectionWriter(input: PrintInput, contents: ContentsEntry[], stepsHeadin
       return `<nav class="sec toc${pageBreak}" aria-label="Contents">${heading}${contentOf(section)}</nav>`;
     }
     if (kind === 'steps') {
-      const shown = stepsHeading && heading ? `<div class="sec">${heading}</div>` : '';
+      const shown = stepsHeaded && heading ? `<div class="sec">${heading}</div>` : '';
       return `<section id="sec-steps"${newPage ? ' class="newpage"' : ''}>${shown}${contentOf(section)}</section>`;
     }
     return `<section id="sec-${kind}" class="sec${pageBreak}">${heading}${contentOf(section)}</section>`;

@@ -3,7 +3,7 @@ import type { PlaceholderTable } from '../placeholderValues';
 import { escapeHtml } from '../richtext';
 import { stepTitle } from '../stepTexts';
 import type { DocumentTemplate, TemplateSection } from '../template';
-import { sectionHeading, stepsHaveHeading } from './sections';
+import { sectionHeading, stepsHeading } from './sections';
 
 export interface ContentsEntry {
   /** Id of the element that the entry leads to. */
@@ -32,7 +32,7 @@ export function contentsEntries(
 ): ContentsEntry[] {
   const toc = visible.findIndex(({ kind }) => kind === 'toc');
   if (toc < 0) return [];
-  const nested = stepsHaveHeading(visible);
+  const nested = stepsHeading(visible);
   const sectionEntry = (section: TemplateSection): ContentsEntry => {
     const title = sectionHeading(section, values);
     return { target: `sec-${section.kind}`, number: '', title, depth: 0, section: true, heading: title };

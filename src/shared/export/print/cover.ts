@@ -93,6 +93,9 @@ export const COVER_CSS = `
 .vl-cover .ctl th { width: 38%; font-weight: 600; background: var(--label); }
 `;
 
+/** A cover as high as the paper would spill onto a second page. */
+const SHORT_MM = 0.6;
+
 /** The cover as a page of its own. */
 export function renderCoverHtml(
   design: DocumentTemplate,
@@ -109,8 +112,7 @@ export function renderCoverHtml(
 html { background: ${safeColor(design.cover.background)}; }
 html, body { margin: 0; padding: 0; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
 ${COVER_CSS}
-/* Fixed: a second page never comes of it. Beyond the edge: the printer rounds the page down. */
-.vl-cover { position: fixed; inset: 0 -2px -2px 0; }
+.vl-cover { width: ${width}mm; height: ${(height - SHORT_MM).toFixed(1)}mm; }
 </style>
 </head>
 <body>

@@ -36,7 +36,7 @@ export function visibleSections(
 }
 
 /** In a document of nothing but steps, a heading "Steps" would say nothing. */
-export function stepsHaveHeading(visible: readonly TemplateSection[]): boolean {
+export function stepsHeading(visible: readonly TemplateSection[]): boolean {
   return visible.some(({ kind }) => kind !== 'intro' && kind !== 'toc' && kind !== 'steps');
 }
 

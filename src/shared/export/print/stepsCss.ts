@@ -46,8 +46,6 @@ function headCss({ stepTitle, heading, badge }: TemplateBody, accent: string): s
   display: flex; align-items: flex-start; gap: ${HEAD_GAP}pt; margin-bottom: 2mm;
   break-after: avoid; break-inside: avoid;
 }
-/* With nothing below it, a title would hold on to the next step. */
-.step-head:last-child, .step-head:last-child > * { break-after: auto; }
 .step-head h2, .step-head h3 {
   ${lookCss(stepTitle)}; line-height: 1.3; margin: 0; min-width: 0; padding-top: ${titleDrop.toFixed(2)}pt;
 }

@@ -1,5 +1,5 @@
 import { Bookmark, Paragraph, TextRun } from 'docx';
-import { isTextSection, sectionHeading, stepsHaveHeading, visibleSections } from '../print/sections';
+import { isTextSection, sectionHeading, stepsHeading, visibleSections } from '../print/sections';
 import {
   controlRows,
   REVISION_COLUMNS,
@@ -26,7 +26,7 @@ export function bodyBlocks(context: WordContext): Block[] {
   const visible = visibleSections(template, sop, doc);
   const sections = visible.flatMap((section) => {
     const { kind, newPage } = section;
-    const head = kind !== 'steps' || stepsHaveHeading(visible) ? heading(context, section) : [];
+    const head = kind !== 'steps' || stepsHeading(visible) ? heading(context, section) : [];
     if (kind === 'steps') return [...head, ...steps(context, newPage && head.length === 0)];
     return [...head, ...(kind === 'toc' ? contents(context, visible) : sectionBlocks(context, kind))];
   });
