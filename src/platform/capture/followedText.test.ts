@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { Ref } from './accessibility/bus';
 import { FollowedText } from './followedText';
 
@@ -26,6 +26,17 @@ it.each([
   for (const key of keys) followed.expect(key === 'e' ? 'eraser' : 'letter');
   told(followed, ...changes);
   await expect(followed.complete('other')).resolves.toBe(expected);
+});
+
+it('knows a text that was sent off after a button wrote into the field', async () => {
+  const followed = new FollowedText(FIELD, '');
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 1000);
+  told(followed, '+09');
+  clock.mockRestore();
+  for (let key = 0; key < 2; key++) followed.expect('letter');
+  told(followed, '+1^', '+29', '-0:3', '+0387420489');
+  expect(followed.wasSentOff).toBe(true);
+  await expect(followed.complete('other')).resolves.toBe('9^9');
 });
 
 it('never takes a part of the text for the whole', async () => {

@@ -3,6 +3,8 @@ import type { AccessibilityEvent, Ref } from './accessibility/bus';
 
 /** Programs answer keys late on a busy machine. One that takes fewer letters than were typed is not waited for. */
 const PATIENCE_MS = 500;
+/** A key is never heard this long after its letter. */
+export const KEY_LAG_MS = 300;
 const QUIET_MS = 40;
 const LOOK_AGAIN_MS = 10;
 
@@ -30,6 +32,8 @@ export class FollowedText {
   }
 
   expect(key: 'letter' | 'eraser'): void {
+    // Buttons and the program's answers write too. What showed long before this key was not its letter.
+    if (Date.now() - this.changedAt > KEY_LAG_MS) this.shown = Math.min(this.shown, this.written);
     this.lastKey = key;
     this.isAnswered = false;
     if (this.letters.length > 0) this.beforeClearing = null;
@@ -51,6 +55,11 @@ export class FollowedText {
       this.letters.splice(at, length);
       this.beforeClearing = this.letters.length === 0 ? (this.beforeClearing ?? before) : null;
     }
+  }
+
+  /** The program has emptied the field since the last letter, and may have put its answer there. */
+  get wasSentOff(): boolean {
+    return this.lastKey === 'letter' && this.beforeClearing !== null;
   }
 
   /** Some letters have shown, but not yet all that were typed. */

@@ -1,5 +1,6 @@
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import type { Ref } from './accessibility/bus';
+import { KEY_LAG_MS } from './followedText';
 import { holds } from './rects';
 
 /** What was typed from one thing that may have moved the keyboard to the next. */
@@ -9,6 +10,7 @@ interface Stretch {
   owner: string | null;
   /** How many new letters each control has told of. */
   told: Map<string, number>;
+  toldAt: number;
   /** Pasted and composed letters are not one for each key. */
   countable: boolean;
 }
@@ -17,6 +19,10 @@ interface Stretch {
 const MOST_STRETCHES = 50;
 
 const keyOf = (ref: Ref) => ref.join(' ');
+const mayBelongTo =
+  (holder: string) =>
+  ({ owner }: Stretch) =>
+    owner === null || owner === holder;
 
 /**
  * A time in which nothing is known to have moved the keyboard. Keys, clicks and what programs tell arrive here in any
@@ -26,7 +32,7 @@ const keyOf = (ref: Ref) => ref.join(' ');
 export class KeyboardStay {
   /** What came after this. */
   next: KeyboardStay | null = null;
-  private readonly stretch: Stretch = { typed: 0, owner: null, told: new Map(), countable: true };
+  private readonly stretch: Stretch = { typed: 0, owner: null, told: new Map(), toldAt: 0, countable: true };
   private readonly stretches: readonly Stretch[];
 
   constructor(
@@ -68,6 +74,7 @@ export class KeyboardStay {
   }
 
   type(countable: boolean): void {
+    if (this.holder && this.stretch.typed === 0) this.forgetUntyped(keyOf(this.holder));
     if (countable) this.stretch.typed++;
     else this.stretch.countable = false;
     this.stretch.owner = this.isCertain && this.holder ? keyOf(this.holder) : null;
@@ -77,6 +84,7 @@ export class KeyboardStay {
   hear(source: Ref, letters: number): void {
     const { told } = this.stretch;
     told.set(keyOf(source), (told.get(keyOf(source)) ?? 0) + letters);
+    this.stretch.toldAt = Date.now();
   }
 
   /** Whether what was typed since `first` may have gone to the holder. */
@@ -93,12 +101,24 @@ export class KeyboardStay {
   accountsFor(first: KeyboardStay): boolean {
     if (!this.holder || !this.continues(first)) return false;
     const holder = keyOf(this.holder);
-    const isOwn = ({ owner }: Stretch) => owner === null || owner === holder;
     const typed = this.stretches.slice(this.stretches.indexOf(first.stretch)).filter((one) => one.typed > 0);
-    if (typed.length === 0 || !typed.every(isOwn)) return false;
-    const own = this.stretches.filter(isOwn);
-    const missing = own.reduce((sum, one) => sum + one.typed - (one.told.get(holder) ?? 0), 0);
-    return missing === 0 && own.every(({ countable }) => countable);
+    if (typed.length === 0 || !typed.every(mayBelongTo(holder))) return false;
+    return (
+      this.missingIn(holder) === 0 &&
+      this.stretches.filter(mayBelongTo(holder)).every(({ countable }) => countable)
+    );
+  }
+
+  private missingIn(holder: string): number {
+    const own = this.stretches.filter(mayBelongTo(holder));
+    return own.reduce((sum, one) => sum + one.typed - (one.told.get(holder) ?? 0), 0);
+  }
+
+  /** What a button or the program itself wrote into the field, well before the first key, is not counted. */
+  private forgetUntyped(holder: string): void {
+    if (this.stretches.some(({ toldAt }) => Date.now() - toldAt <= KEY_LAG_MS)) return;
+    const { told } = this.stretch;
+    told.set(holder, (told.get(holder) ?? 0) + Math.min(0, this.missingIn(holder)));
   }
 
   private follow(next: KeyboardStay): KeyboardStay {

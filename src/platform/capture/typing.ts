@@ -289,12 +289,15 @@ export class Typing {
     const { current: field, stay } = this.focused;
     const sent = field?.text;
     if (!entry?.wasKnown || !sent) return null;
+    // An answer in the field spoils the count of its letters.
+    const wasOwn = stay.owns(entry.stay);
     await setTimeout(SEND_MS);
     const left = await within(PATIENCE_MS, textOf(field.ref), sent).catch(() => '');
     const window = await entry.window;
-    if (left === null || left.length >= sent.length || window?.pid !== field.pid) return null;
+    const isSent = left !== null && (left.length < sent.length || field.followed?.wasSentOff);
+    if (!isSent || window?.pid !== field.pid) return null;
     const hidesText = await isHidden(field);
-    if (hidesText || !stay.owns(entry.stay)) return null;
+    if (hidesText || !(wasOwn || stay.owns(entry.stay))) return null;
     if (this.entry === entry) this.entry = null;
     const told = await toldBy(field);
     const text = told ?? (hidesText === null || field.followed?.isBehind ? null : sent);

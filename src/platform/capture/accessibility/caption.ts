@@ -31,18 +31,23 @@ const WRAPPER_ROOM = { width: 60, height: 12 };
 
 /** The ancestors that hold little else than the control, the nearest first. */
 async function wrappersOf(ref: Ref): Promise<Ref[]> {
-  const own = await extentsOf(ref);
+  let [own, above] = await Promise.all([extentsOf(ref), parentOf(ref)]);
   const wrappers: Ref[] = [];
-  for (let above = await parentOf(ref); wrappers.length < MOST_WRAPPERS; above = await parentOf(above)) {
-    if (isNothing(above) || controlTypeOf(await roleOf(above)) === 'Window') break;
-    const { width, height } = await extentsOf(above).catch(() => ({ width: Infinity, height: Infinity }));
-    const isComboBox = controlTypeOf(await roleOf(above)) === 'ComboBox';
+  while (wrappers.length < MOST_WRAPPERS && !isNothing(above)) {
+    const [role, { width, height }, next] = await Promise.all([
+      roleOf(above),
+      extentsOf(above).catch(() => ({ width: Infinity, height: Infinity })),
+      parentOf(above),
+    ]);
+    if (controlTypeOf(role) === 'Window') break;
+    const isComboBox = controlTypeOf(role) === 'ComboBox';
     // The arrow of a drop-down list belongs to the field beside it.
     const isArrow = own.width <= own.height * 1.2 && width <= own.width * 8 && (await hasField(above));
     const isWider = width > own.width + WRAPPER_ROOM.width && !isComboBox && !isArrow;
     if (isWider || height > own.height + WRAPPER_ROOM.height) break;
-    if (isComboBox || isArrow) own.width = width;
+    if (isComboBox || isArrow) own = { ...own, width };
     wrappers.push(above);
+    above = next;
   }
   return wrappers;
 }
@@ -73,7 +78,7 @@ async function holdersOf(wrapper: Ref | undefined): Promise<Ref[]> {
 export async function wrapperName(ref: Ref): Promise<string> {
   const gtk4 = await isGtk4(ref);
   const wrappers = await wrappersOf(ref);
-  for (const wrapper of [...wrappers, ...(await holdersOf(wrappers.at(-1)))]) {
+  const nameOn = async (wrapper: Ref) => {
     const [role, name, tooltip] = await Promise.all([
       roleOf(wrapper),
       nameOf(wrapper),
@@ -81,10 +86,10 @@ export async function wrapperName(ref: Ref): Promise<string> {
     ]);
     // Such a name is the control's value.
     const usable = isInteractive(role) ? '' : gtk4 ? withoutGtkFillers(name) : name;
-    const found = tidy(shownName(usable)) || nameInTooltip(tooltip);
-    if (found) return found;
-  }
-  return '';
+    return tidy(shownName(usable)) || nameInTooltip(tooltip);
+  };
+  const firstName = async (refs: Ref[]) => (await Promise.all(refs.map(nameOn))).find(Boolean) ?? '';
+  return (await firstName(wrappers)) || firstName(await holdersOf(wrappers.at(-1)));
 }
 
 /** Forms often just put a text beside the field, or above it. */

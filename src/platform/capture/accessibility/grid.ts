@@ -3,7 +3,7 @@ import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { intersect } from '../rects';
 import type { Budget } from './budget';
 import type { Ref } from './bus';
-import { childAt, extentsOf } from './extents';
+import { childAt, extentsOf, extentsWithin } from './extents';
 import { isNothing } from './tree';
 
 /** Steps over a grid line or a header, where a hit test finds no cell. */
@@ -19,7 +19,7 @@ export async function crossingsIn(table: Ref, view: PhysicalRect, budget: Budget
     const end = area[axis] + area[size];
     for (let at = area[axis] + INSIDE; at < end; ) {
       const cell = await budget.spend(() => cellAt(table, { ...from, [axis]: at }));
-      const bounds = cell && (await budget.spend(() => extentsOf(cell)));
+      const bounds = cell && (await budget.spend(() => extentsWithin(table, cell)));
       const next = bounds ? bounds[axis] + bounds[size] + INSIDE : at;
       if (bounds) stops.push({ at, length: Math.min(next - 2 * INSIDE, end) - at });
       at = next > at ? next : at + GAP;

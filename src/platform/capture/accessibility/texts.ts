@@ -4,15 +4,18 @@ import { connectX11 } from '../../x11/connection';
 import { inkIn } from '../ink';
 import { centerOf, intersect } from '../rects';
 import { type DesktopWindow, windowAt } from '../windows';
+import { within } from '../within';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { type Frame, frameOf } from './element';
 import { extentsOf, textExtents, textOffsetAt } from './extents';
+import { mainDocumentOf } from './mainDocument';
 import { toScreen } from './placement';
 import { controlTypeOf, ROLE, STATE, showsItsName } from './roles';
+import { isSheetCell } from './sheet';
 import { estimatePlace } from './textPlace';
 import { childCountOf, isBrowser, nameOf, roleOf } from './tree';
-import { visibleControls } from './visibleControls';
+import { visibleControls, type Wanted } from './visibleControls';
 
 /** Texts longer than this are read only where they can be seen. */
 const LONGEST_WHOLE = 20_000;
@@ -20,9 +23,11 @@ const LOOKS = 2;
 const LOOK_AGAIN_MS = 50;
 /** Shares of the time limit: for finding the controls, and for everything, so that the answer is in time. */
 const FOR_SEARCH = 0.6;
+const FOR_DOCUMENT = 0.85;
 const FOR_ALL = 0.9;
-/** A search that follows a reading at once need not walk the window again. */
-const READING_KEPT_MS = 200;
+const LAST_ANSWERS_MS = 20;
+/** A search that follows a reading at once need not read the window again. */
+const READING_KEPT_MS = 400;
 
 interface ShownText {
   control: Ref;
@@ -31,7 +36,7 @@ interface ShownText {
   start: number | null;
 }
 
-let lastReading: { handle: number; at: number; controls: Ref[] } | null = null;
+let lastReading: { handle: number; at: number; shown: ShownText[] } | null = null;
 
 async function visiblePart(control: Ref): Promise<ShownText> {
   const length = await read<number>(control, 'Text.CharacterCount');
@@ -50,6 +55,9 @@ async function visiblePart(control: Ref): Promise<ShownText> {
 
 /** What a control shows: its text, or its name when it is not made of text. */
 async function shownText(control: Ref): Promise<ShownText | null> {
+  if (isSheetCell(control)) {
+    return { control, text: await ask<string>(control, 'Text.GetText', 'ii', 0, -1), start: 0 };
+  }
   const role = await roleOf(control);
   if (role === ROLE.passwordText) return null;
   const part = await visiblePart(control).catch(() => null);
@@ -72,16 +80,23 @@ async function readTexts(controls: readonly Ref[], budget: Budget): Promise<Show
   return (await budget.map(controls, shownText)).filter((shown): shown is ShownText => Boolean(shown?.text));
 }
 
-function controlsIn(
+/** The main document comes first, and what stands around it gets the time that is left. */
+async function readWindow(
   window: DesktopWindow,
   { ref, placement }: Frame,
   onlyFields: boolean,
   budget: Budget,
-): Promise<Ref[]> {
-  const timeoutMs = budget.left * FOR_SEARCH;
-  if (onlyFields) return visibleControls(ref, { states: [STATE.editable], timeoutMs });
+): Promise<ShownText[]> {
   const showsInk = inkIn(window.bounds);
-  return visibleControls(ref, { cells: (cell) => showsInk(toScreen(placement, cell)), timeoutMs });
+  const wanted: Wanted = onlyFields
+    ? { states: [STATE.editable] }
+    : { cells: (cell) => showsInk(toScreen(placement, cell)) };
+  const readBranch = async (root: Ref, share: number, without?: Ref | null) =>
+    readTexts(await visibleControls(root, { ...wanted, without, timeoutMs: budget.left * share }), budget);
+  const document = onlyFields ? null : await mainDocumentOf(ref, budget.left * FOR_SEARCH);
+  const inside = document ? await readBranch(document, FOR_DOCUMENT) : [];
+  const around = budget.left > 0 ? readBranch(ref, FOR_SEARCH, document) : Promise.resolve([]);
+  return [...inside, ...(await within(budget.left + LAST_ANSWERS_MS, around, []))];
 }
 
 /** All texts that the window shows, without what stands in password fields. */
@@ -89,8 +104,8 @@ export async function textsIn(window: DesktopWindow, timeoutMs: number): Promise
   const budget = new Budget(timeoutMs * FOR_ALL);
   const frame = await frameOf(window);
   if (!frame) return [];
-  const shown = await readTexts(await controlsIn(window, frame, false, budget), budget);
-  lastReading = { handle: window.handle, at: Date.now(), controls: shown.map(({ control }) => control) };
+  const shown = await readWindow(window, frame, false, budget);
+  lastReading = { handle: window.handle, at: Date.now(), shown };
   return [...new Set(shown.flatMap(({ text }) => text.trim() || []))];
 }
 
@@ -103,11 +118,11 @@ export async function boundsOfTexts(
 ): Promise<PhysicalRect[][]> {
   const budget = new Budget(timeoutMs * FOR_ALL);
   const isFresh = lastReading?.handle === window.handle && Date.now() - lastReading.at < READING_KEPT_MS;
-  const known = isFresh && !onlyFields ? lastReading?.controls : undefined;
+  const known = isFresh && !onlyFields ? lastReading?.shown : undefined;
   const found: PhysicalRect[][] = texts.map(() => []);
   const frame = await frameOf(window);
   if (!frame) return found;
-  const shown = await readTexts(known ?? (await controlsIn(window, frame, onlyFields, budget)), budget);
+  const shown = known ?? (await readWindow(window, frame, onlyFields, budget));
   const hits = shown.flatMap((part) =>
     texts.flatMap((text, index) => occurrences(part.text, text).map((at) => ({ part, index, at }))),
   );

@@ -1,4 +1,5 @@
 // Reads single nodes of another program's AT-SPI tree.
+import { processName } from '../processes';
 import { ask, processOf, REGISTRY, type Ref, read } from './bus';
 import { hasState, ROLE, STATE, type States } from './roles';
 
@@ -92,6 +93,14 @@ export async function toolkitOf([program]: Ref): Promise<string> {
 export const isBrowserToolkit = (toolkit: string) => /chromium|gecko|webkit/i.test(toolkit);
 
 export const isBrowser = async (ref: Ref) => isBrowserToolkit(await toolkitOf(ref));
+
+const offices = new Map<string, boolean>();
+
+export async function isLibreOffice([program]: Ref): Promise<boolean> {
+  const known = offices.get(program) ?? processName(await processOf(program)).startsWith('soffice');
+  offices.set(program, known);
+  return known;
+}
 
 /** GTK 3 calls itself "gtk". */
 export const isGtk4 = async (ref: Ref) => (await toolkitOf(ref)) === 'GTK';

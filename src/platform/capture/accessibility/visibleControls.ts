@@ -5,7 +5,7 @@ import { within } from '../within';
 import { Budget } from './budget';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { bits, CELL_ROLES, hasState, ROLE, STATE, type States } from './roles';
+import { bits, CELL_ROLES, hasState, ROLE, rolesOf, STATE, type States } from './roles';
 import { isSheetCell } from './sheet';
 import { type Cells, shownChildren } from './shownChildren';
 import { isBrowser, isGtk4, roleOf, statesOf } from './tree';
@@ -20,6 +20,8 @@ export interface Wanted {
   reach?: number;
   /** By default those of lists, when their roles are wanted. */
   cells?: Cells;
+  /** A branch that is left out. */
+  without?: Ref | null;
   limit?: number;
   /** After this time, what has been found so far is the answer. */
   timeoutMs?: number;
@@ -28,6 +30,7 @@ export interface Wanted {
 const TIMEOUT_MS = 1000;
 /** A browser searches a branch of fewer nodes by itself within a few milliseconds. */
 const SMALL_BRANCH = 300;
+const LEAVES = ['ScrollBar', 'Separator'].flatMap(rolesOf);
 const MATCH_ALL = 1;
 const MATCH_ANY = 2;
 const DOCUMENT_ORDER = 1;
@@ -46,6 +49,7 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
   };
 
   async function visit(ref: Ref, place: number[], parentRole: number, isLarge: boolean): Promise<void> {
+    if (ref[1] === wanted.without?.[1]) return;
     if (isSheetCell(ref) && states.length === 0 && !at) {
       if (!roles.length || roles.includes(ROLE.tableCell)) add(ref, place);
       return;
@@ -61,7 +65,7 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     const isWanted = states.every((state) => hasState(own, state)) && (!roles.length || roles.includes(role));
     if (isWanted) add(ref, place);
     if (parentRole === ROLE.menuBar && role === ROLE.menu && !browser && !isOpen(own)) return;
-    await descend(ref, place, role, isLarge);
+    if (browser || !LEAVES.includes(role)) await descend(ref, place, role, isLarge);
   }
 
   async function descend(ref: Ref, place: number[], role: number, isLarge: boolean): Promise<void> {
