@@ -1,16 +1,18 @@
 // Captions that a program shows with a control without saying that they belong together.
-import type { PhysicalRect } from '../../types';
+import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { centerOf, covers } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf } from './extents';
 import { nameInTooltip, shownName, tidy, withoutGtkFillers } from './names';
+import { pathTo } from './pointing';
 import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
 import { shownChildren } from './shownChildren';
 import {
   descriptionOf,
   isBrowser,
   isGtk4,
+  isLibreOffice,
   isNothing,
   isShown,
   nameOf,
@@ -61,15 +63,23 @@ async function childrenInView(parent: Ref, budget: Budget): Promise<Ref[]> {
   return shownChildren(parent, await extentsOf(parent), false, budget);
 }
 
+type Search = (root: Ref, at: PhysicalPoint) => Promise<Ref[]>;
+
+/** Takes a few calls, but may end in a pane that overlaps the right one. */
+const byHitTest: Search = async (root, at) => {
+  const path = await pathTo(root, at);
+  const roles = await Promise.all(path.map(roleOf));
+  return path.filter((_, index) => controlTypeOf(roles[index]!) === 'Group');
+};
+
+const byWalk: Search = (root, at) =>
+  visibleControls(root, { roles: rolesOf('Group'), at, timeoutMs: SEARCH_MS });
+
 /** LibreOffice's widgets do not name their toolbar item as an ancestor: it is found by its place. */
-async function holdersOf(wrapper: Ref | undefined): Promise<Ref[]> {
+async function holdersOf(wrapper: Ref | undefined, search: Search): Promise<Ref[]> {
   if (!wrapper || (await isBrowser(wrapper))) return [];
   const [own, parent] = await Promise.all([extentsOf(wrapper), parentOf(wrapper)]);
-  const groups = await visibleControls(parent, {
-    roles: rolesOf('Group'),
-    at: centerOf(own),
-    timeoutMs: SEARCH_MS,
-  });
+  const groups = await search(parent, centerOf(own));
   const places = await Promise.all(groups.map(extentsOf));
   return groups.filter((_, index) => covers(own, places[index]!));
 }
@@ -89,7 +99,9 @@ export async function wrapperName(ref: Ref): Promise<string> {
     return tidy(shownName(usable)) || nameInTooltip(tooltip);
   };
   const firstName = async (refs: Ref[]) => (await Promise.all(refs.map(nameOn))).find(Boolean) ?? '';
-  return (await firstName(wrappers)) || firstName(await holdersOf(wrappers.at(-1)));
+  const holderName = async (search: Search) => firstName(await holdersOf(wrappers.at(-1), search));
+  const isOffice = await isLibreOffice(ref);
+  return (await firstName(wrappers)) || (isOffice && (await holderName(byHitTest))) || holderName(byWalk);
 }
 
 /** Forms often just put a text beside the field, or above it. */

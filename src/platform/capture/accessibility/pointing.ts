@@ -22,16 +22,21 @@ const PLACING_MS = 400;
 /** How far above a text or a picture the control may be on which it is drawn. */
 const CONTROL_ABOVE = 4;
 
-/** What the program itself says is at a point. */
-export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
-  const inProgram = toProgram(frame.placement, point);
-  let deepest = frame.ref;
-  for (let depth = 0; depth < DEEPEST; depth++) {
+/** The controls that hit tests pass on their way down, the outermost first. */
+export async function pathTo(root: Ref, inProgram: PhysicalPoint): Promise<Ref[]> {
+  const path: Ref[] = [];
+  while (path.length < DEEPEST) {
+    const deepest = path.at(-1) ?? root;
     const next = await childAt(deepest, inProgram).catch(() => deepest);
     if (isNothing(next) || next[1] === deepest[1]) break;
-    deepest = next;
+    path.push(next);
   }
-  return deepest === frame.ref ? null : deepest;
+  return path;
+}
+
+/** What the program itself says is at a point. */
+export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
+  return (await pathTo(frame.ref, toProgram(frame.placement, point))).at(-1) ?? null;
 }
 
 export async function interactiveAbove(ref: Ref, frame: Frame): Promise<Ref | null> {
