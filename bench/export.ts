@@ -85,11 +85,11 @@ async function keepStagedPage(): Promise<void> {
   for (;;) {
     const staged = readdirSync(folder).find((name) => name.startsWith('dovra-export-'));
     const page = staged && join(folder, staged, 'index.html');
-    if (page && existsSync(page) && !/data:image|>00</.test(readFileSync(page, 'utf8'))) {
+    const html = page && existsSync(page) ? readFileSync(page, 'utf8') : '';
+    // The last page that the core writes has flat pictures in place of the screenshots.
+    if (staged && html.includes('.png.jpg') && html.trimEnd().endsWith('</html>')) {
       cpSync(join(folder, staged), join(folder, 'page'), { recursive: true });
-      // The core prints flat pictures in place of the screenshots.
-      const kept = join(folder, 'page', 'index.html');
-      writeFileSync(kept, readFileSync(kept, 'utf8').replaceAll('.png.jpg', '.png'));
+      writeFileSync(join(folder, 'page', 'index.html'), html.replaceAll('.png.jpg', '.png'));
       return;
     }
     await setTimeout(20);
