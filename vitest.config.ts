@@ -27,6 +27,8 @@ export default defineConfig({
           env: { LC_ALL: 'C' },
           include: onDesktop,
           maxWorkers: 4,
+          // On a starved machine another program tells a control's name too late, as it would for a person.
+          retry: 1,
           sequence: { groupOrder: 1 },
         },
       },

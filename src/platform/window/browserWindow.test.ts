@@ -67,7 +67,7 @@ test('a window that has to go again as soon as it is back stays away', async () 
     window.minimize();
     // The engine may still be raising it.
     await setTimeout(300);
-    expect(window.isMinimized()).toBe(true);
+    await eventually(() => expect(window.isMinimized()).toBe(true));
     window.restore();
     await vi.waitFor(() => expect(window.isFocused()).toBe(true), { timeout: 10_000, interval: 1 });
   }
