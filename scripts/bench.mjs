@@ -1,10 +1,12 @@
-// Builds the app and runs the benchmarks of bench/, or only those named:
+// Runs the benchmarks of bench/ on a fresh machine too, or only those named:
 // node scripts/bench.mjs [--no-build] [name…]
 import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { build, loadConfigFromFile } from 'vite';
+import { buildIfOutdated } from './lib/build.mjs';
+import { installPackages } from './lib/packages.mjs';
+import { installTools, tools } from './lib/tools.mjs';
 
 const here = (path) => fileURLToPath(new URL(`../${path}`, import.meta.url));
 const run = (script) => spawnSync(process.execPath, [here(script)], { stdio: 'inherit' }).status === 0;
@@ -21,7 +23,12 @@ if (unknown.length > 0) {
 }
 const names = asked.length > 0 ? asked : known;
 
-if (!options.includes('--no-build') && !run('scripts/build.mjs')) process.exit(1);
+installTools(tools.forRunning, tools.forVirtualDisplay, tools.forTesting);
+installPackages();
+if (!options.includes('--no-build')) buildIfOutdated();
+
+// Not at the top: it may have been installed only now.
+const { build, loadConfigFromFile } = await import('vite');
 const { config } = await loadConfigFromFile({ command: 'build', mode: 'production' }, here('vite.config.ts'));
 await build({
   configFile: false,
@@ -39,5 +46,7 @@ await build({
 
 for (const name of names) {
   console.log(`\n${name}`);
+  const start = Date.now();
   if (!run(`out/bench/${name}.js`)) process.exitCode = 1;
+  console.log(`(${Math.round((Date.now() - start) / 1000)} s)`);
 }
