@@ -16,5 +16,10 @@ export default defineConfig({
   base: './',
   plugins: [react()],
   resolve: { alias },
-  build: { outDir: here('out/renderer'), emptyOutDir: true, target: 'chrome120', modulePreload: false },
+  build: {
+    outDir: here('out/renderer'),
+    emptyOutDir: true,
+    target: 'chrome120',
+    modulePreload: { polyfill: false },
+  },
 });
