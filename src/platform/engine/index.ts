@@ -161,12 +161,13 @@ let lastPage = 0;
 /** A blank page that waits for the next window: the engine opens one as it starts, later ones follow at leisure. */
 let spare: Promise<EnginePage> | null = null;
 
-export async function openPage(): Promise<EnginePage> {
+/** With `moreFollow`, the next window's page opens at once, while this one is in use. */
+export async function openPage({ moreFollow }: { moreFollow: boolean }): Promise<EnginePage> {
   const engine = await currentEngine();
   const page = spare ?? openBlankPage(engine);
   spare = null;
   page.then(
-    () => setTimeout(() => prepareSpare().catch(() => {}), LEISURE_MS).unref(),
+    () => setTimeout(() => prepareSpare().catch(() => {}), moreFollow ? 0 : LEISURE_MS).unref(),
     () => {},
   );
   return page;

@@ -189,7 +189,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   private async open(): Promise<void> {
-    const page = await openPage();
+    // Pages without scripts are for printing, and a document takes several passes.
+    const page = await openPage({ moreFollow: this.options.page?.javascript === false });
     if (this.destroyed) {
       await closePage(page);
       return;
