@@ -11,8 +11,8 @@ import { safeRelative } from '../export/names';
  * and the screenshots, packed meanwhile by all processors, take their places in the finished file.
  */
 
-/** As many as the runtime has for such work. */
-const THREADS = 4;
+/** One fewer than Node's thread pool has: the files that the engine prints meanwhile are read through it too. */
+const THREADS = 3;
 
 interface PackedPicture {
   width: number;
@@ -42,14 +42,20 @@ async function pack(png: ExportFile['data']): Promise<PackedPicture | null> {
   const { default: sharp } = await import('sharp');
   const image = sharp(png).toColourspace('srgb').ensureAlpha().raw();
   const { data, info } = await image.toBuffer({ resolveWithObject: true });
-  if (!isOpaque(data)) return null;
-  const colors = await sharp(data, { raw: info }).removeAlpha().raw().toBuffer();
-  return { width: info.width, height: info.height, data: await promisify(deflate)(colors) };
+  const colors = withoutAlpha(data);
+  return colors && { width: info.width, height: info.height, data: await promisify(deflate)(colors) };
 }
 
-function isOpaque(rgba: Uint8Array): boolean {
-  for (let alpha = 3; alpha < rgba.length; alpha += 4) if (rgba[alpha] !== 0xff) return false;
-  return true;
+/** Turns RGBA into RGB in place; null when a pixel is see-through. */
+function withoutAlpha(pixels: Uint8Array): Uint8Array | null {
+  let length = 0;
+  for (let at = 0; at < pixels.length; at += 4) {
+    if (pixels[at + 3] !== 0xff) return null;
+    pixels[length++] = pixels[at]!;
+    pixels[length++] = pixels[at + 1]!;
+    pixels[length++] = pixels[at + 2]!;
+  }
+  return pixels.subarray(0, length);
 }
 
 /** How a comment begins in a JPEG file. */
