@@ -1,23 +1,39 @@
 import { applyPalette, GIFEncoder, quantize } from 'gifenc';
 import { answerCalls } from '../video/workerCalls';
 
-/** An RGBA frame to append, which is answered with its buffer, or "finish", which is answered with the file. */
-export type GifRequest = { pixels: ArrayBuffer; width: number; height: number; delay: number } | 'finish';
+export interface GifFrame {
+  /** RGBA. */
+  pixels: ArrayBuffer;
+  width: number;
+  height: number;
+  delay: number;
+  /** The first frame brings the file's header. */
+  first: boolean;
+}
+
+export interface EncodedFrame {
+  /** The frame's part of the file. */
+  bytes: Uint8Array<ArrayBuffer>;
+  /** Handed back for the next frame. */
+  pixels: ArrayBuffer;
+}
 
 /** The default, rgb565, tints white differently in each frame, which flickers. */
 const format = 'rgb444';
 const FOREVER = 0;
 
-const gif = GIFEncoder();
-
-answerCalls((request: GifRequest) => {
-  if (request === 'finish') {
-    gif.finish();
-    return gif.bytes();
-  }
-  const { pixels, width, height, delay } = request;
+function encode({ pixels, width, height, delay, first }: GifFrame): EncodedFrame {
   const data = new Uint8ClampedArray(pixels);
   const palette = quantize(data, 256, { format });
-  gif.writeFrame(applyPalette(data, palette, format), width, height, { palette, delay, repeat: FOREVER });
-  return pixels;
-});
+  const gif = GIFEncoder({ auto: false });
+  if (first) gif.writeHeader();
+  gif.writeFrame(applyPalette(data, palette, format), width, height, {
+    palette,
+    delay,
+    first,
+    repeat: FOREVER,
+  });
+  return { bytes: gif.bytes(), pixels };
+}
+
+answerCalls(encode, ({ pixels }) => [pixels]);

@@ -1,42 +1,44 @@
 import { unlessCancelled } from '../cancelled';
 import { callWorker } from '../video/workerCalls';
-import type { GifRequest } from './gifWorker';
+import type { EncodedFrame, GifFrame } from './gifWorker';
 
-/** As many as a zooming step has, so that the worker stays busy while the next picture is decoded. */
-const MOST_QUEUED = 5;
+/** Enough to keep up with the page, which draws the frames. */
+const WORKERS = 3;
+const TRAILER = Uint8Array.of(0x3b);
 
-/** Queues frames for the worker that encodes them. Their buffers are reused: new ones cost more than drawing. */
+/** Hands frames in turn to the workers that encode them. Their buffers are reused: new ones cost more than drawing. */
 export class GifWriter {
-  private readonly worker = new Worker(new URL('./gifWorker.ts', import.meta.url), { type: 'module' });
-  /** Each settles with its frame's buffer once that frame is written. */
-  private readonly queue: Promise<ArrayBuffer>[] = [];
+  private readonly workers = Array.from(
+    { length: WORKERS },
+    () => new Worker(new URL('./gifWorker.ts', import.meta.url), { type: 'module' }),
+  );
+  private readonly frames: Promise<EncodedFrame>[] = [];
 
   constructor(private readonly signal?: AbortSignal) {}
 
   async add(canvas: OffscreenCanvas, delay: number): Promise<void> {
     const { width, height } = canvas;
-    const pixels =
-      this.queue.length < MOST_QUEUED
-        ? new ArrayBuffer(width * height * 4)
-        : await unlessCancelled(this.queue.shift()!, this.signal);
+    const index = this.frames.length;
+    const workersLast = this.frames[index - WORKERS];
+    const pixels = workersLast
+      ? (await unlessCancelled(workersLast, this.signal)).pixels
+      : new ArrayBuffer(width * height * 4);
     const frame = new VideoFrame(canvas, { timestamp: 0 });
     await frame.copyTo(pixels, { format: 'RGBA' }).finally(() => frame.close());
-    const written = this.send<ArrayBuffer>({ pixels, width, height, delay }, [pixels]);
-    // A failure passes down the queue and is thrown where it is next awaited.
-    written.catch(() => {});
-    this.queue.push(written);
+    const request: GifFrame = { pixels, width, height, delay, first: index === 0 };
+    const encoded = callWorker<EncodedFrame>(this.workers[index % WORKERS]!, request, [pixels]);
+    // A failure is thrown where the frame is next awaited.
+    encoded.catch(() => {});
+    this.frames.push(encoded);
   }
 
-  finish(): Promise<Uint8Array> {
-    return unlessCancelled(this.send('finish'), this.signal);
+  async finish(): Promise<Uint8Array> {
+    const frames = await unlessCancelled(Promise.all(this.frames), this.signal);
+    const file = new Blob([...frames.map(({ bytes }) => bytes), TRAILER]);
+    return new Uint8Array(await file.arrayBuffer());
   }
 
   close(): void {
-    this.worker.terminate();
-  }
-
-  private async send<T>(request: GifRequest, transfer?: Transferable[]): Promise<T> {
-    await this.queue.at(-1);
-    return callWorker(this.worker, request, transfer);
+    for (const worker of this.workers) worker.terminate();
   }
 }

@@ -4,14 +4,14 @@ declare module 'gifenc' {
 
   export function quantize(rgba: Uint8ClampedArray, colors: number, options: { format: Format }): Palette;
   export function applyPalette(rgba: Uint8ClampedArray, palette: Palette, format: Format): Uint8Array;
-  export function GIFEncoder(): {
+  export function GIFEncoder(options: { auto: false }): {
+    writeHeader(): void;
     writeFrame(
       indexes: Uint8Array,
       width: number,
       height: number,
-      options: { palette: Palette; delay: number; repeat: number },
+      options: { palette: Palette; delay: number; first: boolean; repeat: number },
     ): void;
-    finish(): void;
-    bytes(): Uint8Array;
+    bytes(): Uint8Array<ArrayBuffer>;
   };
 }

@@ -20,7 +20,7 @@ interface GifInput {
   onProgress?: (done: number, total: number) => void;
 }
 
-/** Draws the frames in the page, while a worker quantises the ones before. */
+/** Draws the frames in the page, while workers quantise the ones before. */
 export async function renderGif(input: GifInput): Promise<Uint8Array> {
   const { doc, options, image, signal, onProgress } = input;
   const { gif } = options;

@@ -10,11 +10,15 @@ export function callWorker<T>(worker: Worker, request: unknown, transfer: Transf
   });
 }
 
-export function answerCalls<Request>(answer: (request: Request) => unknown): void {
+/** `moved` names the buffers of a result that are transferred instead of copied. */
+export function answerCalls<Request, Result>(
+  answer: (request: Request) => Result | Promise<Result>,
+  moved: (result: Result) => Transferable[] = () => [],
+): void {
   self.onmessage = async ({ data }: MessageEvent<Request>) => {
     try {
       const result = await answer(data);
-      self.postMessage({ result }, { transfer: result instanceof ArrayBuffer ? [result] : [] });
+      self.postMessage({ result }, { transfer: moved(result) });
     } catch (error) {
       self.postMessage({ error: error instanceof Error ? error.message : String(error) });
     }
