@@ -2,7 +2,7 @@ import { num, safeColor, safeImage } from '@shared/export/safeValues';
 import type { CoverImage, CoverLine, CoverShape, DocumentTemplate } from '@shared/export/template';
 import { pageMm } from '@shared/export/template/parts';
 import { loadImage } from '@/lib/imageSize';
-import { encodeCanvas } from './encodeCanvas';
+import { emptyCanvas, encodeCanvas } from './encodeCanvas';
 
 /** Page graphics are painted at 150 pixels per inch. */
 const PX_MM = 150 / 25.4;
@@ -56,9 +56,11 @@ function pageCanvas({ page }: DocumentTemplate, background: string): Context {
 }
 
 function toPng(canvas: HTMLCanvasElement): Promise<Uint8Array> {
-  return encodeCanvas(canvas, 'image/png', 1).catch((cause) => {
-    throw new Error('Could not draw the page design', { cause });
-  });
+  return encodeCanvas(canvas, 'image/png', 1)
+    .catch((cause) => {
+      throw new Error('Could not draw the page design', { cause });
+    })
+    .finally(() => emptyCanvas(canvas));
 }
 
 function roundRect(context: Context, [x, y, w, h]: Box, radiusMm: number): void {

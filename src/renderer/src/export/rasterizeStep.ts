@@ -6,9 +6,10 @@ import type { Step } from '@shared/records';
 import { loadIcons } from '@/annotate/icons';
 import { isPixelated, pixelateRegions } from '@/annotate/pixelate';
 import { assetUrlFor, stepImageUrl } from '@/lib/imageAddresses';
-import { encodeCanvas } from './encodeCanvas';
+import { emptyCanvas, encodeCanvas } from './encodeCanvas';
 import { dataUrl, decodeImage, readImage } from './images';
 import { paintPicture } from './paintPicture';
+import { Pool } from './pool';
 
 export interface RasterOptions {
   format: 'png' | 'jpeg';
@@ -36,6 +37,9 @@ export interface RasterImage extends Size {
 
 const MARKER_KINDS: readonly string[] = ['click-marker', 'cursor'];
 
+/** A canvas that keeps its size keeps its buffer, and a new buffer costs more than drawing the screenshot. */
+const canvases = new Pool(() => document.createElement('canvas'), emptyCanvas);
+
 export async function rasterizeStep(step: Step, options: RasterOptions): Promise<RasterImage | null> {
   const url = stepImageUrl(step);
   if (!url) return null;
@@ -53,23 +57,24 @@ export async function rasterizeStep(step: Step, options: RasterOptions): Promise
     const frame = options.frame === false ? noFrame : step.settings.frame;
     const size = outputSize(frameBox(crop, frame).outer, options.maxSide);
     const jpeg = options.format === 'jpeg';
-    const context = blankCanvas(size, jpeg ? '#ffffff' : 'transparent');
-    await paintPicture(
-      context,
-      { file, screenshot },
-      {
-        ...source,
-        annotations,
-        crop,
-        assetUrl: (name) => pictures.get(name) ?? '',
-        pixelated: pixelateRegions(screenshot, annotations.filter(isPixelated)),
-        size,
-        look: step.settings.imageLook,
-        frame,
-      },
-    );
     const mime = jpeg ? 'image/jpeg' : 'image/png';
-    const bytes = await encodeCanvas(context.canvas, mime, options.quality);
+    const bytes = await canvases.use(async (canvas) => {
+      await paintPicture(
+        blankContext(canvas, size, jpeg ? '#ffffff' : 'transparent'),
+        { file, screenshot },
+        {
+          ...source,
+          annotations,
+          crop,
+          assetUrl: (name) => pictures.get(name) ?? '',
+          pixelated: pixelateRegions(screenshot, annotations.filter(isPixelated)),
+          size,
+          look: step.settings.imageLook,
+          frame,
+        },
+      );
+      return encodeCanvas(canvas, mime, options.quality);
+    });
     return { bytes, ...size, mime, ext: jpeg ? 'jpg' : 'png', source };
   } finally {
     screenshot.close();
@@ -93,8 +98,12 @@ function outputSize({ width, height }: Size, maxSide: number): Size {
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
 }
 
-function blankCanvas({ width, height }: Size, fill: string): CanvasRenderingContext2D {
-  const canvas = document.createElement('canvas');
+function blankContext(
+  canvas: HTMLCanvasElement,
+  { width, height }: Size,
+  fill: string,
+): CanvasRenderingContext2D {
+  // Setting the size also resets the pixels, the clip and the transform.
   canvas.width = width;
   canvas.height = height;
   const context = canvas.getContext('2d', { willReadFrequently: true });
