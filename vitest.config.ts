@@ -9,7 +9,7 @@ export default defineConfig({
     // These only end a test that hangs; a busy machine must not reach them.
     testTimeout: 120_000,
     hookTimeout: 120_000,
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,
@@ -27,8 +27,6 @@ export default defineConfig({
           env: { LC_ALL: 'C' },
           include: onDesktop,
           maxWorkers: 4,
-          // On a starved machine another program tells a control's name too late, as it would for a person.
-          retry: 1,
           sequence: { groupOrder: 1 },
         },
       },

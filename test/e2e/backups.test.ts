@@ -56,7 +56,7 @@ test('a backup brings the library back, by choice and after damage', async () =>
   expect(await library(page)).toEqual(['Printer', true]);
 
   await page.close();
-  await expect.poll(() => app.processes(), { timeout: 15_000 }).toEqual([]);
+  await expect.poll(() => app.processes()).toEqual([]);
   const damaged = Buffer.alloc(5000, 'damage');
   writeFileSync(join(userData, 'data/dovra.db'), damaged);
   const recovered = await App.start(desktop, { env: { VANTORELLE_NO_RELAUNCH: '1' } });

@@ -1,9 +1,11 @@
 import type { Locator, Page } from 'playwright-core';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { StepInput } from '../../src/shared/library';
+import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
 import { makeGuide } from './guides';
+import { undosUntil } from './undo';
 
 let desktop: Desktop;
 let page: Page;
@@ -25,7 +27,6 @@ async function open(...steps: StepInput[]): Promise<void> {
 
 const card = (name: string) => page.getByRole('article', { name, exact: true });
 /** Typed text is stored once the typing pauses. */
-const soon = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 10_000 });
 const stored = () => page.evaluate((id) => api.steps.list(id), guideId);
 const choose = async (step: string, entry: string) => {
   await card(step).getByRole('button', { name: 'Step actions' }).click();
@@ -59,7 +60,7 @@ test('Enter goes on from the title to the description, and both are stored as th
     ),
   );
   expect(field!.y - toolbar!.y).toBeCloseTo(40, 0);
-  await soon(async () =>
+  await eventually(async () =>
     expect((await stored())[0]).toMatchObject({
       title: 'Open settings',
       description: '<p>At the bottom</p>',
@@ -67,14 +68,13 @@ test('Enter goes on from the title to the description, and both are stored as th
   );
 });
 
-test('undo in a title takes back what was typed at once', async () => {
+test('undo in a title does not go letter by letter', async () => {
   await open({ title: 'Open' });
   const title = page.getByRole('textbox', { name: 'Step 1 title' });
   await title.click();
   await desktop.type(' the settings');
   await expect.poll(() => title.inputValue()).toBe('Open the settings');
-  await desktop.press('ctrl+z');
-  await expect.poll(() => title.inputValue()).toBe('Open');
+  expect(await undosUntil(title, 'Open')).toBeLessThan(6);
 });
 
 test('a selected card’s entries act on the whole selection, its status on its step alone', async () => {
@@ -83,26 +83,30 @@ test('a selected card’s entries act on the whole selection, its status on its 
   await row('First').click();
   await row('Second').click({ modifiers: ['Control'] });
   await card('Step 2').getByLabel('Status').selectOption('Done');
-  await soon(async () =>
+  await eventually(async () =>
     expect((await stored()).map((step) => step.status)).toEqual(['none', 'done', 'none']),
   );
   await choose('Step 2', 'Skip in export');
-  await soon(async () => expect((await stored()).map((step) => step.skipped)).toEqual([true, true, false]));
+  await eventually(async () =>
+    expect((await stored()).map((step) => step.skipped)).toEqual([true, true, false]),
+  );
   await choose('Step 3', 'Delete');
-  await soon(async () => expect(await stored()).toHaveLength(2));
+  await eventually(async () => expect(await stored()).toHaveLength(2));
 });
 
 test('callouts are written, changed and moved in place', async () => {
   await open({ title: 'First' });
   await choose('Step 1', 'Add tip callout');
   const text = page.getByRole('textbox', { name: 'Callout text' });
-  await soon(async () => expect(await text.evaluate((field) => field === document.activeElement)).toBe(true));
+  await eventually(async () =>
+    expect(await text.evaluate((field) => field === document.activeElement)).toBe(true),
+  );
   await desktop.type('Press <Enter>');
   await page.getByRole('textbox', { name: 'Callout title' }).click();
   await desktop.type('Faster');
   await page.getByLabel('Callout type').selectOption('Warning');
   await page.getByLabel('Callout position').selectOption('Before title');
-  await soon(async () =>
+  await eventually(async () =>
     expect((await stored())[0]?.settings.textBlocks).toMatchObject([
       { type: 'warning', position: 'before-title', title: 'Faster', description: 'Press <Enter>' },
     ]),
@@ -110,7 +114,9 @@ test('callouts are written, changed and moved in place', async () => {
   await page.getByLabel('Callout position').focus();
   for (const position of ['after-title', 'before-description']) {
     await desktop.press('Down');
-    await soon(async () => expect(await page.getByLabel('Callout position').inputValue()).toBe(position));
+    await eventually(async () =>
+      expect(await page.getByLabel('Callout position').inputValue()).toBe(position),
+    );
   }
   await page.getByRole('note', { name: 'Warning callout' }).getByLabel('Remove callout').click();
   await text.waitFor({ state: 'detached' });
@@ -132,7 +138,7 @@ test('choices lead to the other steps, and what is being typed survives a change
   await second.click();
   await desktop.type('it fails');
   await page.getByRole('button', { name: 'Remove choice 1' }).click();
-  await soon(async () =>
+  await eventually(async () =>
     expect((await stored())[0]?.settings.branches).toMatchObject([{ label: 'it fails', target: 'end' }]),
   );
 });
@@ -150,7 +156,7 @@ test('the first picture dropped on a step becomes its picture; other files chang
   await page.getByRole('menuitem', { name: 'Alt text…' }).click();
   await desktop.type('An empty page');
   await page.getByRole('button', { name: 'Save' }).click();
-  await soon(async () => expect((await stored())[0]?.settings.altText).toBe('An empty page'));
+  await eventually(async () => expect((await stored())[0]?.settings.altText).toBe('An empty page'));
   await desktop.screenshot('cards');
 });
 

@@ -1,10 +1,11 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { visitSignInPage } from '../support/cloudService/signIn';
 import { testCloudService } from '../support/cloudService/testCloud';
 import { TestComputer } from '../support/cloudService/testComputer';
+import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
 
@@ -30,7 +31,7 @@ async function computer(address: string) {
   const app = await App.start(desktop, {
     env: { VANTORELLE_ACCOUNT_URL: address, PATH: `${bin}:${process.env.PATH}` },
   });
-  const opened = () => vi.waitFor(() => readFileSync(join(bin, 'opened'), 'utf8').trim(), 15_000);
+  const opened = () => eventually(() => readFileSync(join(bin, 'opened'), 'utf8').trim());
   return { desktop, app, page: await app.page(), opened };
 }
 

@@ -25,7 +25,7 @@ test('a damaged library is kept, whatever the person decides', async () => {
 
   const left = await App.start(desktop);
   await expect
-    .poll(() => desktop.messageBoxes(), { timeout: 15_000 })
+    .poll(() => desktop.messageBoxes())
     .toMatchObject([
       {
         text: expect.stringMatching(/^Your library file is damaged .* No backup was found\.$/),

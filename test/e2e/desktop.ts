@@ -4,10 +4,11 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
-import { afterAll, expect, vi } from 'vitest';
+import { afterAll, expect } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../scripts/lib/session.mjs';
 import { findElements } from '../../src/platform/capture/elementSearch';
 import type { Point } from '../../src/shared/geometry';
+import { eventually } from '../support/eventually';
 import { AS_NOBODY, becomesNobody, NOBODY, sharedBusConfig } from './ordinaryUser';
 
 const run = promisify(execFile);
@@ -59,7 +60,7 @@ export class Desktop {
       await display.stop();
       // Programs that have just been ended may still write their last files.
       for (const made of [folder, runtime])
-        await vi.waitFor(() => rmSync(made, { recursive: true, force: true }), 10_000);
+        await eventually(() => rmSync(made, { recursive: true, force: true }));
     });
     const env = { DISPLAY: display.display, DBUS_SESSION_BUS_ADDRESS: bus.address };
     // What the test itself does on this desktop finds it the same way.
@@ -94,20 +95,19 @@ export class Desktop {
 
   /** Presses Return in a file dialog that opens in the test's folder. */
   async confirmFileDialog(title: string): Promise<void> {
-    const timeout = 15_000;
-    await vi.waitFor(async () => expect(await this.focusedWindow()).toBe(title), { timeout });
+    await eventually(async () => expect(await this.focusedWindow()).toBe(title));
     // The dialog ignores keys until it has read the folder, and shows the way to it then.
     const way = () => findElements(basename(this.folder), 'Button', 1, 1000);
-    await vi.waitFor(async () => expect(await way()).toHaveLength(1), { timeout });
+    await eventually(async () => expect(await way()).toHaveLength(1));
     await this.press('Return');
-    await vi.waitFor(async () => expect(await this.focusedWindow()).not.toBe(title), { timeout });
+    await eventually(async () => expect(await this.focusedWindow()).not.toBe(title));
   }
 
   /** Does this to the window with the title: see the manual page of xdotool. */
   async toWindow(title: string, ...action: string[]): Promise<void> {
     // A window that vanishes while the program looks through all of them ends its search.
     const search = ['search', '--onlyvisible', '--name', `^${title}$`];
-    await vi.waitFor(() => this.xdotool(...search, ...action), { timeout: 15_000 });
+    await eventually(() => this.xdotool(...search, ...action));
   }
 
   /** The titles of the windows that show now. */
@@ -123,19 +123,16 @@ export class Desktop {
 
   /** Waits for a message box that says this, and presses the button. */
   async answer(text: string, button: string): Promise<void> {
-    const box = await vi.waitFor(
-      () => {
-        const found = this.messageBoxes().find((open) => open.text.includes(text));
-        if (!found) throw new Error(`No message box says “${text}”`);
-        return found;
-      },
-      { timeout: 15_000 },
-    );
+    const box = await eventually(() => {
+      const found = this.messageBoxes().find((open) => open.text.includes(text));
+      if (!found) throw new Error(`No message box says “${text}”`);
+      return found;
+    });
     const place = box.buttons.indexOf(button);
     if (place < 0) throw new Error(`“${button}” is not one of ${box.buttons.join(', ')}`);
     const id = ['search', '--sync', '--onlyvisible', '--all', '--pid', String(box.pid), '--name', '.'];
     // A window that vanishes while the program looks through all of them ends its search.
-    await vi.waitFor(() => this.xdotool(...id, 'windowactivate', '--sync'), { timeout: 15_000 });
+    await eventually(() => this.xdotool(...id, 'windowactivate', '--sync'));
     await this.press(...Array(place).fill('Tab'), 'Return');
   }
 

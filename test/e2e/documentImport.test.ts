@@ -5,14 +5,14 @@ import { Paragraph, TextRun } from 'docx';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { AiProvider } from '../support/aiProvider';
+import { eventually } from '../support/eventually';
 import { howToDocument, listItem, picture, savedByOffice } from '../support/howToDocument';
 import { App } from './app';
 import { Desktop, whenFileEnds } from './desktop';
 
 const TITLE = 'Turn a document into a guide';
-const SLOW = { timeout: 20_000 };
 
 let desktop: Desktop;
 let app: App;
@@ -91,14 +91,14 @@ test('a chosen Word file gives sections, steps, a substep, a callout and one fil
 
   await page.getByRole('button', { name: 'Import', exact: true }).click();
   await page.getByRole('menuitem', { name: 'Word, PDF or screen recording…' }).click();
-  await expect.poll(() => desktop.focusedWindow(), SLOW).toBe(TITLE);
+  await expect.poll(() => desktop.focusedWindow()).toBe(TITLE);
   // The file dialog ignores keys until it has read its folder.
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     await desktop.press('ctrl+l', 'ctrl+a');
     await desktop.type(path);
     await desktop.press('Return');
     await dialog().waitFor({ timeout: 3000 });
-  }, SLOW);
+  });
   await dialog().getByText('Found 4 steps, 3 screenshots').waitFor();
   await desktop.screenshot('import-word');
   const { steps, files, pictures } = await createGuide();
@@ -159,7 +159,7 @@ test('each click of a recording becomes a step that shows the moment before it',
   ]) {
     const text = `--text=<span size="60000" background="${colour}">${' '.repeat(16)}</span>`;
     desktop.program('yad', `--title=${label}`, '--on-top', ...place, text, `--button=${label}:0`);
-    await expect.poll(() => app.labelAt(button), SLOW).toBe(label);
+    await expect.poll(() => app.labelAt(button)).toBe(label);
   }
   await page.getByRole('button', { name: 'All guides' }).click();
   await page.getByRole('button', { name: 'Record a video' }).click();
@@ -167,10 +167,10 @@ test('each click of a recording becomes a step that shows the moment before it',
   await press('Start recording');
   const seconds = async () => Number((await page.getByRole('timer').innerText()).slice(3));
   for (let clicks = 0; clicks < 3; clicks += 1) {
-    await expect.poll(seconds, SLOW).toBeGreaterThanOrEqual((await seconds()) + 2);
+    await expect.poll(seconds).toBeGreaterThanOrEqual((await seconds()) + 2);
     await desktop.click(button);
   }
-  await expect.poll(seconds, SLOW).toBeGreaterThanOrEqual((await seconds()) + 2);
+  await expect.poll(seconds).toBeGreaterThanOrEqual((await seconds()) + 2);
   await press('Stop and preview');
   await page.getByLabel('Video name').waitFor();
   await desktop.screenshot('import-hand-over');
@@ -202,7 +202,7 @@ test('a video with one cut gives two steps, and what is said reaches the step wr
   await dialog().getByText('Found 2 steps, 2 screenshots').waitFor();
   await page.getByLabel('Guide title').fill('Typed');
   await page.getByLabel('Sensitivity').selectOption('Fewer steps (big changes only)');
-  await expect.poll(() => page.getByLabel('Guide title').inputValue(), SLOW).toBe('one cut');
+  await expect.poll(() => page.getByLabel('Guide title').inputValue()).toBe('one cut');
   await desktop.screenshot('import-video');
   const { pictures } = await createGuide();
   expect(await Promise.all(pictures.map(mainColour))).toEqual(['red', 'blue']);

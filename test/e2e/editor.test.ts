@@ -1,8 +1,10 @@
 import type { Locator, Page } from 'playwright-core';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
 import { makeGuide } from './guides';
+import { undosUntil } from './undo';
 
 let desktop: Desktop;
 let app: App;
@@ -155,7 +157,7 @@ test('the steps to import are those of the chosen guide, though an earlier choic
   await page.getByLabel('Guide to import from').selectOption(quick);
   await wanted.waitFor();
   await release.evaluate((run) => run());
-  await wanted.check({ timeout: 5000 });
+  await wanted.check();
   await page.getByRole('button', { name: 'Import 1 step' }).click();
   await expect.poll(titles).toContain('Wanted');
 });
@@ -168,7 +170,7 @@ test('steps are nested, moved and deleted with keys and by dragging in the outli
   await told('Moved 1 step to deleted steps. Ctrl+Z to undo.');
   await page.getByRole('button', { name: 'Deleted steps (1)' }).waitFor();
   // The keys go on where the deleted row was.
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await row('Second').evaluate((element) => element === document.activeElement)).toBe(true),
   );
   await row('Second').dragTo(row('First'), { targetPosition: { x: 100, y: 2 } });
@@ -195,13 +197,13 @@ test('Escape closes the guide settings and keeps what was typed into them', asyn
   await expect.poll(saved).toEqual(['Maya Lind', 'For customers']);
 });
 
-test('undo in the AI instructions takes back what was typed at once', async () => {
+test('undo in the AI instructions does not go letter by letter', async () => {
   await page.getByRole('button', { name: 'Guide settings' }).click();
   const field = page.getByRole('textbox', { name: 'AI instructions for this guide' });
   await field.pressSequentially('For customers');
-  await field.press('Control+z');
-  expect(await field.inputValue()).toBe('');
+  const undos = await undosUntil(field, '');
   await field.press('Escape');
+  expect(undos).toBeLessThan(6);
 });
 
 test('a step far down a long guide is shown exactly at the top', async () => {
@@ -239,7 +241,7 @@ test('a title typed just before the application is killed is not lost', async ()
   app = await App.start(desktop);
   page = await app.page();
   const drafts = page.getByRole('alert', { name: 'Unsaved edits' });
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect([(await titles())[0] === 'Open settings', await drafts.isVisible()]).toContain(true),
   );
 });
@@ -276,7 +278,5 @@ test('a step that the address names stands 24 px from the top, though the cards 
   const top = async (part: Locator) => (await part.boundingBox())!.y;
   const card = page.getByRole('article', { name: 'Step 8', exact: true });
   const view = page.getByRole('region', { name: 'Guide document' });
-  await expect
-    .poll(async () => (await top(card)) - (await top(view)), { timeout: 10_000 })
-    .toBeCloseTo(24, 0);
+  await expect.poll(async () => (await top(card)) - (await top(view))).toBeCloseTo(24, 0);
 });

@@ -5,6 +5,7 @@ import { chromium, type Page } from 'playwright-core';
 import sharp from 'sharp';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { StepInput } from '../../src/shared/library';
+import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
 
@@ -151,7 +152,7 @@ test('a cancelled export leaves nothing behind', async () => {
   const staged = () => readdirSync(temporary).filter((name) => name.startsWith('dovra-export-'));
   const moments = [
     () => status.getByText(/^Preparing screenshots \d+ of 40…$/).waitFor(),
-    () => vi.waitFor(() => expect(staged()).toHaveLength(1), { timeout: 20_000, interval: 5 }),
+    () => eventually(() => expect(staged()).toHaveLength(1), 5),
   ];
   for (const moment of moments) {
     await dialog().getByRole('button', { name: 'Export PDF' }).click();
@@ -159,7 +160,7 @@ test('a cancelled export leaves nothing behind', async () => {
     await dialog().getByRole('button', { name: 'Cancel' }).click();
     await expect.poll(() => status.innerText()).toBe('');
   }
-  await vi.waitFor(() => expect(staged()).toEqual([]));
+  await eventually(() => expect(staged()).toEqual([]));
   expect(await page.getByRole('alert').count()).toBe(0);
   expect(readdirSync(folder)).not.toContain('Stopped.pdf');
 });

@@ -7,6 +7,7 @@ import sharp from 'sharp';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { hasCompositor } from '../../src/platform/x11/compositor';
 import { connectX11 } from '../../src/platform/x11/connection';
+import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
 
@@ -35,7 +36,7 @@ beforeAll(async () => {
   const place = ['--posx=500', '--posy=300', '--width=600', '--height=300'];
   const fields = ['--field=Customer', '', '--field=Urgent:CHK', 'FALSE', '--field=Print:FBTN', 'true'];
   desktop.program('yad', '--form', '--title=Orders', ...place, ...fields);
-  await vi.waitFor(async () => expect(await app.labelAt(PRINT)).toBe('Print'), PATIENT);
+  await eventually(async () => expect(await app.labelAt(PRINT)).toBe('Print'));
 
   await page.evaluate((guideId) => api.capture.start(guideId, { area: 'window', region: null }), guideId);
   const bar = app.overlay('control')!;
@@ -63,21 +64,21 @@ async function start(button: string): Promise<Page> {
 async function press(overlay: Page, name: string): Promise<void> {
   const button = overlay.getByRole('button', { name, exact: true });
   // The card moves when its picture has loaded, and the window's shape follows a moment later.
-  const place = await vi.waitFor(async () => {
+  const place = await eventually(async () => {
     await overlay.waitForFunction(() => [...document.images].every((image) => image.complete));
     const { x, y } = centerOf((await button.boundingBox())!);
     await desktop.xdotool('mousemove', String(x - 1), String(y), 'mousemove', String(x), String(y));
     expect(await button.evaluate((element) => element.matches(':hover'))).toBe(true);
     return { x, y };
-  }, PATIENT);
+  });
   await desktop.click(place);
 }
 
 async function ringStandsOn(overlay: Page, control: Point): Promise<void> {
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     const ring = await overlay.locator('.guide-me-ring').boundingBox();
     expect(rectContains(ring!, control, -15)).toBe(true);
-  }, PATIENT);
+  });
 }
 
 test('the ring leads from control to control while the program keeps clicks and keys', async () => {
@@ -95,13 +96,13 @@ test('the ring leads from control to control while the program keeps clicks and 
   await overlay.getByText('All done!').waitFor();
   await desktop.screenshot('guide-me-done');
   await press(overlay, 'Close');
-  await expect.poll(() => desktop.focusedWindow(), PATIENT).toContain('Dovra');
-  await expect.poll(() => app.overlay('guideme'), PATIENT).toBeUndefined();
+  await expect.poll(() => desktop.focusedWindow()).toContain('Dovra');
+  await expect.poll(() => app.overlay('guideme')).toBeUndefined();
 });
 
 test('a refresh retakes the moved window without the overlay or its dark layer', async () => {
   desktop.program('xcompmgr');
-  await expect.poll(async () => hasCompositor(await connectX11()), PATIENT).toBe(true);
+  await expect.poll(async () => hasCompositor(await connectX11())).toBe(true);
   const [old] = await steps();
   const overlay = await start('Refresh screenshots');
   await ringStandsOn(overlay, moved(NAME));
@@ -131,5 +132,5 @@ test('a refresh retakes the moved window without the overlay or its dark layer',
 test('quitting during a walk ends every process', async () => {
   await ringStandsOn(await start('Guide Me'), moved(NAME));
   await app.quit();
-  await expect.poll(() => app.processes(), PATIENT).toEqual([]);
+  await expect.poll(() => app.processes()).toEqual([]);
 });

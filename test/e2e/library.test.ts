@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
 
@@ -29,7 +30,7 @@ async function drag(from: Locator, to: Locator): Promise<void> {
   // A drag begins with a move of the pressed mouse.
   await desktop.xdotool('mousemove', ...start, 'mousedown', '1', 'mousemove_relative', '--', '-8', '4');
   await desktop.xdotool('mousemove', ...end);
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     // Moves from before the drag had begun are lost.
     await desktop.xdotool('mousemove_relative', '1', '0', 'mousemove_relative', '--', '-1', '0');
     expect(await to.getAttribute('data-drop')).not.toBeNull();
@@ -84,9 +85,9 @@ test('dragging a ticked guide moves all ticked ones, any other moves alone', asy
   for (const title of ['Laptops', 'Printers']) await page.getByLabel(`Select ${title}`).check();
 
   await drag(page.getByRole('button', { name: 'Phones' }), folder);
-  await vi.waitFor(async () => expect(await guides()).toEqual(['Phones']));
+  await eventually(async () => expect(await guides()).toEqual(['Phones']));
   await drag(page.getByRole('button', { name: 'Printers' }), folder);
-  await vi.waitFor(async () => expect(await guides()).toEqual(['Laptops', 'Phones', 'Printers']));
+  await eventually(async () => expect(await guides()).toEqual(['Laptops', 'Phones', 'Printers']));
   await desktop.screenshot('library');
 });
 
@@ -124,13 +125,13 @@ test('the window takes no clicks while its file dialog is open', async () => {
 
   await page.getByRole('button', { name: 'Import' }).click();
   await page.getByRole('menuitem', { name: /^Guide files/ }).click();
-  await vi.waitFor(async () => expect(await desktop.focusedWindow()).toBe('Import guides'), 15_000);
+  await eventually(async () => expect(await desktop.focusedWindow()).toBe('Import guides'));
   await desktop.click(favorites);
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     await desktop.press('Escape');
     expect(await desktop.focusedWindow()).toBe('Dovra');
-  }, 15_000);
+  });
   expect(await heading.innerText()).toBe('All guides');
   await desktop.click(favorites);
-  await vi.waitFor(async () => expect(await heading.innerText()).toBe('Favorites'));
+  await eventually(async () => expect(await heading.innerText()).toBe('Favorites'));
 });

@@ -1,5 +1,5 @@
 import dbus, { type MessageBus, type Variant } from 'dbus-next';
-import { vi } from 'vitest';
+import { eventually } from '../support/eventually';
 import { type Desktop, whenFileEnds } from './desktop';
 
 const WATCHER = 'org.kde.StatusNotifierWatcher';
@@ -48,7 +48,7 @@ export class Panel {
       if (!found) throw new Error(`The tray menu has no “${label}”`);
       return found;
     };
-    const entry = await vi.waitFor(find, { timeout: 15_000 });
+    const entry = await eventually(find);
     await this.call('Event', 'isvu', entry.id, 'clicked', new dbus.Variant('s', ''), 0);
   }
 

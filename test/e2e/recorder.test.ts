@@ -7,7 +7,6 @@ import { App } from './app';
 import { Desktop } from './desktop';
 
 const SAVE = { x: 1050, y: 598 };
-const SLOW = { timeout: 20_000 };
 
 let desktop: Desktop;
 let app: App;
@@ -19,7 +18,7 @@ const press = (name: string) =>
   page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click();
 const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', ...args]);
 const shownSeconds = async () => Number((await page.getByRole('timer').innerText()).slice(3));
-const recordUntil = (seconds: number) => expect.poll(shownSeconds, SLOW).toBeGreaterThanOrEqual(seconds);
+const recordUntil = (seconds: number) => expect.poll(shownSeconds).toBeGreaterThanOrEqual(seconds);
 
 async function startApp(): Promise<void> {
   const env = { HOME: desktop.folder, VANTORELLE_MICROPHONE_FILE: inFolder('tone.wav') };
@@ -57,7 +56,7 @@ beforeAll(async () => {
 test('a window is recorded with sound and clicks until it closes, then saved', async () => {
   const place = ['--posx=500', '--posy=300', '--width=600', '--height=300'];
   desktop.program('yad', '--form', '--title=ada@example.com', ...place, '--field=Name', '--button=Save:0');
-  await expect.poll(() => app.labelAt(SAVE), SLOW).toBe('Save');
+  await expect.poll(() => app.labelAt(SAVE)).toBe('Save');
   await page.evaluate(() => api.settings.update({ capture: { redact: { enabled: true } } }));
   await record('Windows', 'ada@example.com', true);
   await desktop.toWindow('ada@example.com', 'windowactivate', '--sync');
@@ -109,7 +108,7 @@ test('a recording outlives a refused quit and a crash, and plays though its end 
   void app.quit();
   await recordUntil(5);
   await desktop.screenshot('recorder-recording');
-  await expect.poll(() => statSync(draft()).size, SLOW).toBeGreaterThan(0);
+  await expect.poll(() => statSync(draft()).size).toBeGreaterThan(0);
   app.kill();
   await app.ended;
   const whole = readFileSync(draft());

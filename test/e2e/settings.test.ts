@@ -45,7 +45,7 @@ test('a recorded hotkey works in other programs', async () => {
   await desktop.toWindow('Another program', 'windowactivate', '--sync');
   await desktop.press('ctrl+alt+x');
   const steps = () => page.evaluate(async (id) => (await api.steps.list(id)).length, guide);
-  await expect.poll(steps, { timeout: 10_000 }).toBe(1);
+  await expect.poll(steps).toBe(1);
 });
 
 test('a problem report holds what was written and its pictures, made smaller and without transparency', async () => {

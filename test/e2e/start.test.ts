@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
 
@@ -49,7 +50,7 @@ test('pages reach pictures of guides and no other file, previews reach nothing',
     address,
   );
   const preview = page.frameLocator('iframe');
-  await vi.waitFor(async () => expect(await preview.locator('p').textContent()).toBe('undefined'));
+  await eventually(async () => expect(await preview.locator('p').textContent()).toBe('undefined'));
   await page.evaluate(() => document.querySelector('iframe')!.remove());
 });
 
@@ -99,7 +100,7 @@ test('a problem report with the facts of the computer is saved where the person 
     const facts = { category: 'Export', frequency: 'Always', createdAt: new Date().toISOString() };
     return api.app.saveReport({ ...texts, ...facts, diagnostics, errors: [] }, []);
   }, diagnostics);
-  await expect.poll(() => desktop.windows(), { timeout: 15_000 }).toContain('Save error report');
+  await expect.poll(() => desktop.windows()).toContain('Save error report');
   await desktop.screenshot('save-error-report');
   await desktop.press('Return');
   const path = (await saved)!;

@@ -1,7 +1,8 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
 
@@ -30,18 +31,15 @@ const titles = () =>
 /** Drags the shared file out of another program's window and lets it go over the library. */
 async function dropFile(): Promise<void> {
   desktop.program('yad', '--file', '--title=Files', `--filename=${shared}/`, '--geometry=600x300+0+0');
-  await expect.poll(() => desktop.focusedWindow(), { timeout: 15_000 }).toBe('Files');
+  await expect.poll(() => desktop.focusedWindow()).toBe('Files');
   // The dialog lets go of nothing while it still reads the folder.
-  await vi.waitFor(
-    async () => {
-      await desktop.xdotool('mouseup', '1', 'mousemove', '250', '105', 'sleep', '0.3', 'mousedown', '1');
-      for (const at of ['300', '500', '800']) await desktop.xdotool('mousemove', at, at, 'sleep', '0.1');
-      await page
-        .getByText('Drop guide files, documents or recordings to import them')
-        .waitFor({ timeout: 2000 });
-    },
-    { timeout: 20_000 },
-  );
+  await eventually(async () => {
+    await desktop.xdotool('mouseup', '1', 'mousemove', '250', '105', 'sleep', '0.3', 'mousedown', '1');
+    for (const at of ['300', '500', '800']) await desktop.xdotool('mousemove', at, at, 'sleep', '0.1');
+    await page
+      .getByText('Drop guide files, documents or recordings to import them')
+      .waitFor({ timeout: 2000 });
+  });
   await desktop.screenshot('drop-guide-file');
   await desktop.xdotool('mousemove_relative', '1', '1', 'mouseup', '1');
 }

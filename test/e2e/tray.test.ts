@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
 import { Panel } from './panel';
@@ -44,9 +45,9 @@ test('the icon goes and comes with its setting', async () => {
   const setTray = (tray: boolean) =>
     page.evaluate((tray) => api.settings.update({ general: { tray } }), tray);
   await setTray(false);
-  await vi.waitFor(() => expect(panel.menu()).rejects.toThrow());
+  await eventually(() => expect(panel.menu()).rejects.toThrow());
   await setTray(true);
-  await vi.waitFor(() => expect(panel.menu()).resolves.toHaveLength(6));
+  await eventually(() => expect(panel.menu()).resolves.toHaveLength(6));
 });
 
 test('quitting ends every process', async () => {

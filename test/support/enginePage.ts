@@ -1,6 +1,5 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { vi } from 'vitest';
 import { ipcMain } from '../../src/platform/bridge/ipcMain';
 import { startEngine, stopEngine } from '../../src/platform/engine';
 import type { Session } from '../../src/platform/engine/connection';
@@ -8,9 +7,6 @@ import { setUserData } from '../../src/platform/paths';
 import type { WindowOptions } from '../../src/platform/types';
 import { BrowserWindow } from '../../src/platform/window/browserWindow';
 import { Desktop, whenFileEnds } from '../e2e/desktop';
-
-/** Other programs of the desktop answer in their own time, and that can be long on a busy computer. */
-export const eventually = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, 10_000);
 
 const preload = `
 bridgeHost.expose('core', {

@@ -1,6 +1,7 @@
 import { type AiPreferences, type AiRequest, defaultAiSettings } from '@shared/ai/types';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { AiProvider } from '../../../test/support/aiProvider';
+import { eventually } from '../../../test/support/eventually';
 import { Reply, StandInServer } from '../../../test/support/standInServer';
 import { friendlyMessage } from '../errors';
 import type { KeyStore } from './keys';
@@ -108,7 +109,7 @@ test('a request ends when its id is cancelled or used again', async () => {
   const ai = service();
   provider.fault('POST *', 'hang', 2);
   const first = ai.complete(request);
-  await vi.waitFor(() => expect(provider.requests).toHaveLength(1));
+  await eventually(() => expect(provider.requests).toHaveLength(1));
   const second = ai.complete(request);
   await expect(first).rejects.toThrow('Cancelled');
   ai.cancel('a');

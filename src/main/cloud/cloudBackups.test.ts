@@ -72,8 +72,7 @@ it('uploads only from the backup folder, and puts only ids into paths', async ()
 it('uploads new backups in turn while that is switched on, and remembers a failure', async () => {
   let enabled = false;
   const { api, autoBackup, backup, service } = await setUp(() => enabled);
-  const settled = () =>
-    expect.poll(api.backupStatus, { timeout: 10_000 }).toMatchObject({ uploading: false });
+  const settled = () => expect.poll(api.backupStatus).toMatchObject({ uploading: false });
   autoBackup(backup);
   expect(await api.backupStatus()).toMatchObject({ uploading: false });
 

@@ -164,7 +164,7 @@ test('a refresh frames shots like the old ones, lists what it missed, and applie
   await guideMe.start(guideId, null, 'refresh');
   await guideMe.settle();
   run.click({ x: 1010, y: 460 });
-  await expect.poll(() => guideMe.current().index, { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => guideMe.current().index).toBe(1);
   run.native.captureRectToFile.mockRejectedValueOnce(new Error('No screen'));
   await expect(guideMe.capture()).rejects.toThrow('No screen');
   await guideMe.capture();

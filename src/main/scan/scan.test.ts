@@ -4,6 +4,7 @@ import { type BlurMark, isBlur } from '@shared/annotations';
 import { joinLines } from '@shared/sensitive/readableText';
 import { type AppSettings, defaultSettings } from '@shared/settings';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { eventually } from '../../../test/support/eventually';
 import { GuideRepo } from '../db/guides';
 import { SearchIndex } from '../db/search';
 import { StepRepo } from '../db/steps';
@@ -91,14 +92,14 @@ test('scans that quitting cut off go on after the next start, and nothing else i
   ) as [string, string, string, string];
   for (const id of [waiting, plain, trashed]) scan.enqueue(id, id !== plain);
   steps.trash([trashed]);
-  await vi.waitFor(() => expect(recognize).toHaveBeenCalledTimes(1));
+  await eventually(() => expect(recognize).toHaveBeenCalledTimes(1));
   // Picking words in the image editor reads the picture, but is no scan.
   expect(joinLines(await scan.words(waiting))).toBe('Mail ada@example.com');
 
   const next = start();
   next.resume();
   next.followChanges();
-  await vi.waitFor(() => expect(next.queuedIn(guideId)).toBe(0));
+  await eventually(() => expect(next.queuedIn(guideId)).toBe(0));
   expect([waiting, plain].map((id) => blurs(id).length)).toEqual([1, 0]);
   expect([trashed, imported].map((id) => steps.require(id).ocrText)).toEqual([null, null]);
   expect(start().queuedIn(guideId)).toBe(0);
@@ -112,13 +113,13 @@ test('steps copied before their scan, or brought back after it, show no secrets 
   scan.enqueue(second, true);
   const [copy] = steps.duplicate([first]);
   steps.trash([second]);
-  await vi.waitFor(() => expect(blurs(first)).toHaveLength(1));
+  await eventually(() => expect(blurs(first)).toHaveLength(1));
   await new Promise(setImmediate);
   steps.restore([second]);
   expect([copy!, second].flatMap(blurs)).toEqual([]);
   scan.followChanges();
   scan.followChanges();
-  await vi.waitFor(() => expect([copy!, second].flatMap(blurs)).toHaveLength(2));
+  await eventually(() => expect([copy!, second].flatMap(blurs)).toHaveLength(2));
   expect(recognize).toHaveBeenCalledTimes(3);
 });
 
@@ -127,7 +128,7 @@ test('a failed scan does not hold up the next, and trashed steps are left alone'
   steps.trash([trashed]);
   recognize.mockReset().mockRejectedValueOnce(new Error('no language')).mockResolvedValue(read('Total'));
   for (const id of [broken, trashed, last]) scan.enqueue(id, true);
-  await vi.waitFor(() => expect(steps.require(last).ocrText).toBe('Total'));
+  await eventually(() => expect(steps.require(last).ocrText).toBe('Total'));
   expect([broken, trashed].map((id) => steps.require(id).ocrText)).toEqual([null, null]);
   expect(recognize).toHaveBeenCalledTimes(2);
 });
@@ -144,7 +145,7 @@ test('what a blur hides is not kept as text either', async () => {
   steps.setAnnotations(id, []);
   scan.blursChanged(id, before);
   expect(await scan.words(id)).toEqual([line('Mail ada@example.com now')]);
-  await vi.waitFor(() => expect(steps.require(id).ocrText).toBe('Mail ada@example.com now'));
+  await eventually(() => expect(steps.require(id).ocrText).toBe('Mail ada@example.com now'));
   expect(blurs(id)).toEqual([]);
 
   steps.setAnnotations(id, before);
@@ -160,7 +161,7 @@ test('pages hear when text is unmasked, and a bullet in the picture is no mask',
   steps.setAnnotations(id, []);
   changed.mockClear();
   scan.blursChanged(id, before);
-  await vi.waitFor(() => expect(changed).toHaveBeenCalled());
+  await eventually(() => expect(changed).toHaveBeenCalled());
   expect(steps.require(id).ocrText).toBe('· ada@example.com');
 });
 
@@ -172,11 +173,11 @@ test('a step without word boxes keeps no text under a new blur', async () => {
   steps.setAnnotations(id, [drawn]);
   scan.blursChanged(id, []);
   expect(steps.require(id).ocrText).toBe('•');
-  await vi.waitFor(() => expect(recognize).toHaveBeenCalledTimes(1));
+  await eventually(() => expect(recognize).toHaveBeenCalledTimes(1));
 
   // What was not read until the application ended is read after the next start, and nothing is blurred anew.
   scan.resume();
-  await vi.waitFor(() => expect(steps.require(id).ocrText).toBe('Code ••••'));
+  await eventually(() => expect(steps.require(id).ocrText).toBe('Code ••••'));
   expect(blurs(id)).toEqual([drawn]);
 });
 
@@ -219,7 +220,7 @@ test('a queued scan counts for its guide until it has ended, and its failure is 
   const ids = [addStep(), addStep()];
   for (const id of ids) scan.enqueue(id, true);
   expect([scan.queuedIn(guideId), scan.queuedIn('another')]).toEqual([2, 0]);
-  await vi.waitFor(() => expect(scan.queuedIn(guideId)).toBe(0));
+  await eventually(() => expect(scan.queuedIn(guideId)).toBe(0));
   expect(ids.map((id) => blurs(id).length)).toEqual([0, 1]);
   expect(logged).toHaveBeenCalledOnce();
   logged.mockRestore();
@@ -240,7 +241,7 @@ test('a retaken screenshot gets its automatic blurs again with blurring off, or 
   scan.retaken(plain, []);
   scan.retaken(redone, [dropped]);
   scan.retaken(failed, [dropped]);
-  await vi.waitFor(() => expect(scan.queuedIn(guideId)).toBe(0));
+  await eventually(() => expect(scan.queuedIn(guideId)).toBe(0));
   expect(blurs(plain)).toEqual([]);
   expect(blurs(redone)).toMatchObject([{ reason: 'email', x: 47 }]);
   expect(blurs(failed)).toEqual([dropped]);

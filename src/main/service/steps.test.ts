@@ -1,5 +1,6 @@
 import type { Step } from '@shared/records';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { eventually } from '../../../test/support/eventually';
 import { safeName } from './stepPictures';
 import { line, picture, type TestService, testService } from './testService';
 
@@ -45,7 +46,7 @@ test('a new screenshot is blurred; a picture that comes back is only read, and k
   expect(await scan.scan(id, true)).toBe(1);
   expect(await scan.scan(id, true)).toBe(0);
   const shows = (text: string, blurs: number) =>
-    vi.waitFor(async () => {
+    eventually(async () => {
       const [{ ocrText, annotations }] = (await api.steps.list(guideId)) as [Step];
       expect({ text: ocrText, blurs: annotations.length }).toEqual({ text, blurs });
     });
@@ -65,7 +66,7 @@ test('a new screenshot is blurred; a picture that comes back is only read, and k
   screen.text = 'Write to sam@example.com';
   await api.steps.restoreOriginalImage(id);
   // The blurs of the other picture stay, and hide what lies under them.
-  await vi.waitFor(async () => expect((await api.steps.list(guideId))[0]!.ocrText).toMatch(/^Write/));
+  await eventually(async () => expect((await api.steps.list(guideId))[0]!.ocrText).toMatch(/^Write/));
   expect((await api.steps.list(guideId))[0]!.annotations).toHaveLength(2);
 
   await api.steps.replaceImage(id, picture(3));

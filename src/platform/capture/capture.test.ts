@@ -5,8 +5,9 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import sharp from 'sharp';
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../../scripts/lib/session.mjs';
+import { eventually } from '../../../test/support/eventually';
 import { buildProgram } from '../../../test/support/program';
 import { ThreadClient } from './threadClient';
 import type { HookConfig, HookEvent, NativeElement, NativeModule } from './types';
@@ -39,7 +40,7 @@ beforeAll(async () => {
   ];
   const yad = ['yad', '--form', ...place, ...fields, '--button=Save file:0'];
   dialog = await openProgram(...yad);
-  await vi.waitFor(async () => expect(await find('Save file', 'Button')).toBeDefined(), 15_000);
+  await eventually(async () => expect(await find('Save file', 'Button')).toBeDefined());
 }, 60_000);
 
 // The display ends with this process: the library that watches input would take the process along.
@@ -85,7 +86,7 @@ describe('the hook', () => {
   let events: HookEvent[] = [];
   const watch = (changes: Partial<HookConfig> = {}) =>
     capture.startClickHook((event) => events.push(event), { ...config, ...changes });
-  const arrived = (count: number) => vi.waitFor(() => expect(events).toHaveLength(count), 5_000);
+  const arrived = (count: number) => eventually(() => expect(events).toHaveLength(count));
 
   beforeEach(() => {
     events = [];
@@ -114,26 +115,23 @@ describe('the hook', () => {
 
   it('names a button though its click closes the window at once', async () => {
     await openProgram('yad', '--title=Leaving', '--text=Sure?', '--button=Leave:0');
-    const leave = await vi.waitFor(async () => {
+    const leave = await eventually(async () => {
       const button = await find('Leave', 'Button');
       expect(button).toBeDefined();
       return button;
-    }, 10_000);
+    });
     await watch();
-    // As a hand does it: it rests on the button, and holds it for a moment.
-    const press = ['mousedown', 1, 'sleep', 0.08, 'mouseup', 1];
-    await xdotool('mousemove', ...centerOf(leave), 'sleep', 0.3, ...press);
+    // The name is asked for while the pointer rests: after the click nobody is left to tell it.
+    await xdotool('mousemove', ...centerOf(leave), 'sleep', 2, 'click', 1);
     await arrived(1);
     await capture.stopClickHook(true);
     expect(events[0]).toMatchObject({ element: leave, window: { title: 'Leaving' } });
-    await vi.waitFor(async () => expect(await find('Leave', 'Button')).toBeUndefined());
+    await eventually(async () => expect(await find('Leave', 'Button')).toBeUndefined());
   });
 
   it('turns typing into one entry a field and never reads a password', async () => {
     await watch({ preCapture: false });
     await clickOn('Town');
-    // What a first try has left there goes.
-    await xdotool('key', 'ctrl+a');
     await xdotool('type', 'Pariss');
     // Nobody types on before the next field shows that it has the keyboard.
     await xdotool('key', 'BackSpace', 'Tab', 'sleep', 0.3);
@@ -240,17 +238,17 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
   const address = `file://${page}?password=hunter2`;
   const browser = await openProgram('/usr/bin/chromium', ...options, ...place, `--app=${address}`);
   try {
-    const receipt = await vi.waitFor(async () => {
+    const receipt = await eventually(async () => {
       const box = await find('I have a receipt', 'CheckBox');
       expect(box).toBeDefined();
       return box;
-    }, 20_000);
+    });
     const at = async ([x, y]: readonly [number, number]) => {
       const found = await capture.elementFromPoint({ x, y }, 1500);
       return found && [found.controlType, found.label];
     };
     const middle = async (name: string, type: string) => at(centerOf(await find(name, type)));
-    await vi.waitFor(async () =>
+    await eventually(async () =>
       expect(await middle('Export list', 'MenuItem')).toEqual(['MenuItem', 'Export list']),
     );
     expect(await middle('Category', 'ComboBox')).toEqual(['ComboBox', 'Category']);
@@ -265,7 +263,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     const passwords = () => capture.shownPasswords(handle, 1500);
     expect(await passwords()).toEqual([]);
     await clickOn('Reveal', 'Button');
-    await vi.waitFor(async () => expect(await passwords()).toEqual([bounds]), 5_000);
+    await eventually(async () => expect(await passwords()).toEqual([bounds]));
   } finally {
     process.kill(browser);
   }

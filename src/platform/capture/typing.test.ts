@@ -113,7 +113,7 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
   wait: () => new Promise((resolve) => setTimeout(resolve, 20)),
 };
 
-async function entriesOf(script: string) {
+async function play(script: string) {
   const window = { handle: 1, title: '', processName: '', bounds: WINDOW, pid: process.pid };
   const ended: ReturnType<Typing['end']>[] = [];
   const typing: Typing = new Typing(
@@ -139,7 +139,11 @@ async function entriesOf(script: string) {
   }
   const entries = await Promise.all(ended);
   typing.stop();
-  return entries.map(
+  return entries;
+}
+
+async function entriesOf(script: string) {
+  return (await play(script)).map(
     (entry) =>
       entry &&
       `${entry.field?.element.name ?? '?'}: ${entry.secret ? 'secret' : (entry.typedText ?? 'untold')}`,
@@ -161,6 +165,11 @@ it.each([
   ],
 ])('knows what was typed: %s', async (_, script, expected) => {
   expect(await entriesOf(script)).toEqual(expected);
+});
+
+it('tells the key that ended a password, though the next field told of the keyboard first', async () => {
+  const entries = await play('press Tab, focus Code, wait, type pin, show pin, focus Name, wait, press Tab');
+  expect(entries).toMatchObject([{ secret: true, endKey: 'tab' }]);
 });
 
 it.each([

@@ -4,6 +4,7 @@ import type { PhysicalPoint, PhysicalRect } from '../types';
 import { type Field, FocusedField, takesNoText, textOf } from './accessibility/focusedField';
 import { isPasswordField } from './accessibility/tree';
 import { webAddressOf } from './accessibility/webAddress';
+import { KEY_LAG_MS } from './followedText';
 import type { KeyboardStay } from './keyboardStay';
 import { insertedText, isDots, isTypedOn, typedOnLine } from './typedText';
 import type { HookEvent } from './types';
@@ -95,6 +96,7 @@ export class Typing {
   private readonly focused: FocusedField;
   /** Ended because the keyboard went elsewhere, and no key or click has been heard since. */
   private left: Entry | null = null;
+  private onInput = () => {};
   /** The right Alt key writes letters on many keyboards. */
   private writesWithAlt = false;
 
@@ -133,14 +135,13 @@ export class Typing {
 
   /** To be called after the entry has ended that the click may end. */
   click(point: PhysicalPoint): void {
-    this.left = null;
+    this.takeLeft();
     this.focused.mayMove(point);
   }
 
   /** Takes note of a key; answers what it does to the entry when it may end it. */
   key(event: UiohookKeyboardEvent): EndKey | null {
-    const { left } = this;
-    this.left = null;
+    const left = this.takeLeft();
     const endKey = END_KEYS.get(event.keycode);
     if (endKey && left) {
       // Its program was quicker to answer the key than the key was to get here.
@@ -166,6 +167,13 @@ export class Typing {
     this.entry.letters = Math.max(0, this.entry.letters + (erases ? -1 : 1));
     this.focused.expect(erases ? 'eraser' : writes ? 'letter' : 'paste');
     return null;
+  }
+
+  private takeLeft(): Entry | null {
+    const { left } = this;
+    this.left = null;
+    this.onInput();
+    return left;
   }
 
   /** A key that writes nothing may still move the keyboard. */
@@ -221,8 +229,17 @@ export class Typing {
     const entry = this.entry;
     this.entry = null;
     if (!entry) return null;
-    const ended = await this.finish(entry, endKey, excludeExisting);
+    const lateKey = this.left === entry && this.nextInput();
+    const [ended] = await Promise.all([this.finish(entry, endKey, excludeExisting), lateKey]);
     return ended && { ...ended, endKey: endKey ?? entry.endKey };
+  }
+
+  /** The key that moved the keyboard may still be on its way. */
+  private nextInput(): Promise<void> {
+    const heard = new Promise<void>((resolve) => {
+      this.onInput = resolve;
+    });
+    return within(KEY_LAG_MS, heard, undefined);
   }
 
   private async finish(

@@ -1,7 +1,8 @@
 import { writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { Desktop } from '../../../test/e2e/desktop';
+import { eventually } from '../../../test/support/eventually';
 import { findElements } from '../capture/elementSearch';
 import { centerOf } from '../capture/rects';
 import { dialog } from './dialog';
@@ -16,7 +17,7 @@ beforeAll(async () => {
 
 /** Waits for the window, then presses keys as the person would. */
 async function answer(title: string, ...keys: string[]): Promise<void> {
-  await expect.poll(() => desktop.focusedWindow(), { timeout: 10_000 }).toBe(title);
+  await expect.poll(() => desktop.focusedWindow()).toBe(title);
   for (const key of keys) await desktop.press(key);
 }
 
@@ -46,19 +47,16 @@ test('files are chosen by filter, with any name', async () => {
     filters: [{ name: 'Images', extensions: ['png', 'jpg'] }],
   });
   const find = async (label: string, type: string) => (await findElements(label, type, 1, 1000))[0];
-  await vi.waitFor(
-    async () => {
-      // The dialog shows the way to the folder that is open.
-      if (await find(basename(folder), 'Button')) return;
-      // It forgets what is typed while it still reads the folder that it starts in.
-      await answer('Choose images', 'ctrl+l', 'ctrl+a');
-      await desktop.type(`${folder}/`);
-      await answer('Choose images', 'Return');
-      throw new Error('The folder does not open');
-    },
-    { timeout: 30_000, interval: 1000 },
-  );
-  const file = await vi.waitFor(async () => (await find('b.png', 'DataItem')) ?? Promise.reject());
+  await eventually(async () => {
+    // The dialog shows the way to the folder that is open.
+    if (await find(basename(folder), 'Button')) return;
+    // It forgets what is typed while it still reads the folder that it starts in.
+    await answer('Choose images', 'ctrl+l', 'ctrl+a');
+    await desktop.type(`${folder}/`);
+    await answer('Choose images', 'Return');
+    throw new Error('The folder does not open');
+  }, 1000);
+  const file = await eventually(async () => (await find('b.png', 'DataItem')) ?? Promise.reject());
   await desktop.click(centerOf(file.bounds));
   await answer('Choose images', 'ctrl+a', 'Return');
   expect(await files).toEqual([join(folder, odd), join(folder, 'b.png')]);

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { Desktop } from '../../../test/e2e/desktop';
+import { eventually } from '../../../test/support/eventually';
 import { openX11 } from '../x11/connection';
 import { parseAccelerator } from './accelerator';
 import { globalShortcut } from './globalShortcut';
@@ -14,7 +15,7 @@ test('a shortcut is heard whatever the locks, once for each press, until it is g
   const heard = vi.fn();
   expect(await globalShortcut.register('CommandOrControl+Alt+R', heard)).toBe(true);
   await desktop.press('ctrl+alt+r', 'ctrl+r', 'Num_Lock', 'ctrl+alt+r', 'Caps_Lock', 'ctrl+alt+r');
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(3));
+  await eventually(() => expect(heard).toHaveBeenCalledTimes(3));
 
   await desktop.xdotool('keydown', 'ctrl', 'keydown', 'alt', 'keydown', 'r', 'sleep', '1');
   await desktop.xdotool('keyup', 'r', 'keyup', 'alt', 'keyup', 'ctrl');
@@ -23,7 +24,7 @@ test('a shortcut is heard whatever the locks, once for each press, until it is g
   globalShortcut.unregisterAll();
   expect(await globalShortcut.register('Shift+F9', heard)).toBe(true);
   await desktop.press('ctrl+alt+r', 'shift+F9');
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(5));
+  await eventually(() => expect(heard).toHaveBeenCalledTimes(5));
 });
 
 test('a combination that is taken already is refused, by another program or here', async () => {

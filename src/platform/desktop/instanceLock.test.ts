@@ -1,7 +1,8 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
+import { eventually } from '../../../test/support/eventually';
 import { buildProgram, Program } from '../../../test/support/program';
 
 const top = mkdtempSync(join(tmpdir(), 'dovra-lock-'));
@@ -17,13 +18,10 @@ test('of many starts at once one runs, and hears of all the others; a killed one
     (_, index) => new Program(script, folder, `guide ${index}\n.dovra`),
   );
   const holders = () => starts.filter(({ lines }) => lines.includes('held'));
-  await vi.waitFor(
-    () => {
-      expect(starts.every(({ lines }) => lines.length > 0)).toBe(true);
-      expect(holders()[0]?.lines).toHaveLength(6);
-    },
-    { timeout: 15_000 },
-  );
+  await eventually(() => {
+    expect(starts.every(({ lines }) => lines.length > 0)).toBe(true);
+    expect(holders()[0]?.lines).toHaveLength(6);
+  });
   const [holder] = holders();
   expect(holders()).toHaveLength(1);
   const heard = holder!.lines.slice(1).map((line) => JSON.parse(line));
@@ -33,6 +31,6 @@ test('of many starts at once one runs, and hears of all the others; a killed one
 
   holder!.kill();
   const next = new Program(script, folder);
-  await vi.waitFor(() => expect(next.lines).toEqual(['held']), { timeout: 10_000 });
+  await eventually(() => expect(next.lines).toEqual(['held']));
   next.kill();
 });

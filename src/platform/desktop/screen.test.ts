@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { Desktop } from '../../../test/e2e/desktop';
+import { eventually } from '../../../test/support/eventually';
 import { openScreen, screen } from './screen';
 
 test('knows the displays at their scale, and what panels leave of them', async () => {
@@ -19,7 +20,7 @@ test('knows the displays at their scale, and what panels leave of them', async (
   expect(screen.getDisplayNearestPoint({ x: 5000, y: -10 })).toBe(display);
 
   desktop.program('trayer', '--edge', 'top', '--height', '30', '--SetPartialStrut', 'true');
-  await vi.waitFor(() => expect(screen.getPrimaryDisplay().workArea).toMatchObject({ x: 0, y: 20 }));
+  await eventually(() => expect(screen.getPrimaryDisplay().workArea).toMatchObject({ x: 0, y: 20 }));
 
   await desktop.xdotool('mousemove', '300', '600');
   expect(await screen.getCursorScreenPoint()).toEqual({ x: 200, y: 400 });

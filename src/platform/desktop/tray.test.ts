@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { Desktop } from '../../../test/e2e/desktop';
 import { Panel } from '../../../test/e2e/panel';
+import { eventually } from '../../../test/support/eventually';
 import { Tray } from './tray';
 
 const ICON = { x: 12, y: 12 };
@@ -19,21 +20,18 @@ test('the icon stands in panels of both kinds, and goes when it is taken away', 
     ],
     onClick: () => clicks.push('icon'),
   });
-  await vi.waitFor(
-    async () => {
-      await desktop.click(ICON);
-      expect(clicks).toContain('icon');
-    },
-    { timeout: 10_000, interval: 200 },
-  );
+  await eventually(async () => {
+    await desktop.click(ICON);
+    expect(clicks).toContain('icon');
+  }, 200);
   await desktop.click(ICON, 3);
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     await desktop.press('Down', 'Return');
     expect(clicks).toContain('open');
   });
 
   const panel = await Panel.start(desktop);
-  await vi.waitFor(() => panel.menu());
+  await eventually(() => panel.menu());
   expect(await panel.menu()).toEqual([
     { id: 1, label: 'Open Dovra__1' },
     { id: 2 },
@@ -43,5 +41,5 @@ test('the icon stands in panels of both kinds, and goes when it is taken away', 
   expect(clicks.at(-1)).toBe('quit');
 
   tray.destroy();
-  await vi.waitFor(() => expect(panel.menu()).rejects.toThrow());
+  await eventually(() => expect(panel.menu()).rejects.toThrow());
 });

@@ -2,7 +2,8 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Desktop } from '../../../test/e2e/desktop';
-import { EnginePage, eventually, startPageEngine } from '../../../test/support/enginePage';
+import { EnginePage, startPageEngine } from '../../../test/support/enginePage';
+import { eventually } from '../../../test/support/eventually';
 import { protocol } from '../protocol';
 
 const PIXEL =

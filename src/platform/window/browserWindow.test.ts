@@ -5,7 +5,8 @@ import { setTimeout } from 'node:timers/promises';
 import sharp from 'sharp';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Desktop } from '../../../test/e2e/desktop';
-import { EnginePage, eventually, startPageEngine } from '../../../test/support/enginePage';
+import { EnginePage, startPageEngine } from '../../../test/support/enginePage';
+import { eventually } from '../../../test/support/eventually';
 import { ipcMain } from '../bridge/ipcMain';
 import { currentEngine } from '../engine';
 import { BrowserWindow } from './browserWindow';
@@ -69,7 +70,7 @@ test('a window that has to go again as soon as it is back stays away', async () 
     await setTimeout(300);
     await eventually(() => expect(window.isMinimized()).toBe(true));
     window.restore();
-    await vi.waitFor(() => expect(window.isFocused()).toBe(true), { timeout: 10_000, interval: 1 });
+    await eventually(() => expect(window.isFocused()).toBe(true), 1);
   }
   window.destroy();
 });

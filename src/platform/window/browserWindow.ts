@@ -10,7 +10,7 @@ import { XWindow } from './xWindow';
 const DEFAULT_SIZE = { width: 800, height: 600 };
 /** A page that paints nothing but its background never reports a first paint. */
 const BARE_PAGE_MS = 150;
-/** The engine raises a window to give its page the keyboard, and may do so after the window was sent away. */
+/** The window manager may tell this much later than the engine that a window was raised. */
 const LATE_RAISE_MS = 250;
 
 let lastId = 0;
@@ -32,6 +32,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private visible: boolean;
   private activates = true;
   private minimized = false;
+  /** The engine raises a window to give its page the keyboard, and may do so after the window was sent away. */
+  private raised: Promise<void> = Promise.resolve();
   private staysAwayUntil = 0;
   private focused = false;
   private destroyed = false;
@@ -103,7 +105,10 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   minimize(): void {
-    this.staysAwayUntil = Date.now() + LATE_RAISE_MS;
+    this.staysAwayUntil = Infinity;
+    void this.raised.then(() => {
+      this.staysAwayUntil = Math.min(this.staysAwayUntil, Date.now() + LATE_RAISE_MS);
+    });
     this.native?.minimize();
   }
 
@@ -242,7 +247,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private setFocused(focused: boolean): void {
     if (focused === this.focused) return;
     this.focused = focused;
-    if (focused && !this.staysAway) this.webContents.takeFocus();
+    if (focused && !this.staysAway) this.raised = this.webContents.takeFocus();
   }
 
   private get staysAway(): boolean {

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Desktop } from '../../../test/e2e/desktop';
-import { EnginePage, eventually, startPageEngine } from '../../../test/support/enginePage';
+import { EnginePage, startPageEngine } from '../../../test/support/enginePage';
+import { eventually } from '../../../test/support/eventually';
 import { openScreen, screen } from '../desktop/screen';
 import { desktopCapturer } from '../desktopCapturer';
 import { session } from '../session';

@@ -104,8 +104,8 @@ export class PageContents extends Emitter<Events> implements WebContents {
   }
 
   /** A window that was minimised gets the keyboard back, but its page does not without this. */
-  takeFocus(): void {
-    this.session?.tell('Page.bringToFront');
+  async takeFocus(): Promise<void> {
+    await this.session?.send('Page.bringToFront').catch(() => {});
   }
 
   ignoreInput(ignore: boolean): void {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Desktop } from '../../../test/e2e/desktop';
-import { eventually } from '../../../test/support/enginePage';
+import { eventually } from '../../../test/support/eventually';
 import { closeX11, connectX11 } from '../x11/connection';
 import { WindowCatcher } from './windowCatcher';
 

@@ -15,7 +15,7 @@ import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
-import { vi } from 'vitest';
+import { eventually } from '../eventually';
 
 const run = promisify(execFile);
 const DEBS = fileURLToPath(new URL('../../../.cache/wordpress', import.meta.url));
@@ -87,7 +87,7 @@ export async function startWordPress(atEnd: (stop: () => Promise<void>) => void)
   const database = ['--no-defaults', `--user=${userInfo().username}`, `--datadir=${join(folder, 'db')}`];
   await run('mariadb-install-db', [...database, '--skip-test-db'], { env });
   serve('mariadbd', ...database, `--socket=${socket}`, '--skip-networking', '--skip-grant-tables');
-  await vi.waitFor(() => run('mariadb', ['--no-defaults', '-S', socket, '-e', 'create database wp']), 30_000);
+  await eventually(() => run('mariadb', ['--no-defaults', '-S', socket, '-e', 'create database wp']));
 
   const [greeting] = await once(createInterface(serve('php', '-S', '127.0.0.1:0', '-t', site)), 'line');
   const origin = /http:\/\/[\d.:]+/.exec(greeting)![0];

@@ -58,7 +58,7 @@ test('the exported picture is the one on screen, with every kind of mark', async
     // Seen from further away, as the engine smooths edges on screen in its own way.
     return difference(`data:image/png;base64,${screenshot.toString('base64')}`, picture, 1 / 8);
   };
-  await expect.poll(onScreen, { timeout: 10_000 }).toBeLessThan(12);
+  await expect.poll(onScreen).toBeLessThan(12);
   expect(browserPage.errors).toEqual([]);
 });
 

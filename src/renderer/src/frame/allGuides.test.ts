@@ -1,6 +1,7 @@
 import type { GuideListQuery } from '@shared/library';
 import type { GuideSummary } from '@shared/records';
 import { expect, test, vi } from 'vitest';
+import { eventually } from '../../../../test/support/eventually';
 
 const core = vi.hoisted(() => {
   const state = { titles: ['old'], wholeLists: 0, changed: [] as (() => void)[] };
@@ -38,14 +39,14 @@ test('all guides are known whatever the library page lists, and are read once fo
 
   core.wholeLists = 0;
   add('new');
-  await vi.waitFor(() => expect(titles()).toEqual(['new', 'old']));
+  await eventually(() => expect(titles()).toEqual(['new', 'old']));
   expect(core.wholeLists).toBe(1);
 
   // The favourites are asked for before the changed list has come.
   add('newer');
   useLibrary.getState().setView({ kind: 'favorites' });
-  await vi.waitFor(() => expect(titles()).toEqual(['newer', 'new', 'old']));
+  await eventually(() => expect(titles()).toEqual(['newer', 'new', 'old']));
   add('newest');
-  await vi.waitFor(() => expect(titles()).toHaveLength(4));
+  await eventually(() => expect(titles()).toHaveLength(4));
   leave();
 });

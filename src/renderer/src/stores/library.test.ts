@@ -1,6 +1,7 @@
 import type { GuideListQuery, TagCount } from '@shared/library';
 import type { Folder, GuideSummary } from '@shared/records';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { eventually } from '../../../../test/support/eventually';
 
 const core = vi.hoisted(() => {
   const state = {
@@ -60,7 +61,7 @@ test('only the newest load writes, whatever the order of the answers', async () 
   useLibrary.getState().setSearch('lap');
   useLibrary.getState().setSearch('laptop');
   answers[1]?.(guides('new'));
-  await vi.waitFor(() => expect(shown()).toBe('new'));
+  await eventually(() => expect(shown()).toBe('new'));
   answers[0]?.(guides('old'));
   await new Promise((done) => setTimeout(done));
   expect(shown()).toBe('new');
@@ -71,12 +72,12 @@ test.each([
   ['tag', { kind: 'tag', tag: 'hr' } as const, () => core.tags.pop()],
 ])('a view whose %s disappears gives way to all guides', async (_, view, remove) => {
   useLibrary.getState().setView(view);
-  await vi.waitFor(() => expect(useLibrary.getState().loading).toBe(false));
+  await eventually(() => expect(useLibrary.getState().loading).toBe(false));
   expect(useLibrary.getState().view).toEqual(view);
   remove();
   core.changed();
-  await vi.waitFor(() => expect(useLibrary.getState().view).toEqual({ kind: 'all' }));
-  await vi.waitFor(() => expect(shown()).toBe('a b c'));
+  await eventually(() => expect(useLibrary.getState().view).toEqual({ kind: 'all' }));
+  await eventually(() => expect(shown()).toBe('a b c'));
 });
 
 test('a failed load leaves everything as it was', async () => {

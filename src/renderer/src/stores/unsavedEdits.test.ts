@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { useEditor } from '@/editor/store';
 import type { TestService } from '../../../../src/main/service/testService';
+import { eventually } from '../../../../test/support/eventually';
 import { realCore } from '../../../../test/support/realCore';
 import { discardEdit, retryEdits, saveEdit, useSaveRecovery } from './unsavedEdits';
 
@@ -28,8 +29,8 @@ const title = async () => (await api.steps.list(guideId))[0]?.title;
 const type = (value: string, base: string) =>
   saveEdit({ entity: 'step', id: stepId, guideId, field: 'title', value, base, label: 'Step title' });
 const entries = () => [...useSaveRecovery.getState().entries.values()];
-const saved = () => vi.waitFor(() => expect(entries()).toEqual([]));
-const failed = (error: RegExp | string) => vi.waitFor(() => expect(entries()[0]?.error).toMatch(error));
+const saved = () => eventually(() => expect(entries()).toEqual([]));
+const failed = (error: RegExp | string) => eventually(() => expect(entries()[0]?.error).toMatch(error));
 
 /** The next save fails; answers a function that lists the titles that were sent. */
 function failOnce(...values: string[]): string[] {
