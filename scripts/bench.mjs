@@ -5,8 +5,8 @@ import { readdirSync } from 'node:fs';
 import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { buildIfOutdated } from './lib/build.mjs';
-import { installPackages } from './lib/packages.mjs';
-import { installTools, tools } from './lib/tools.mjs';
+import { install } from './lib/packages.mjs';
+import { tools } from './lib/tools.mjs';
 
 const here = (path) => fileURLToPath(new URL(`../${path}`, import.meta.url));
 const run = (script) => spawnSync(process.execPath, [here(script)], { stdio: 'inherit' }).status === 0;
@@ -23,8 +23,7 @@ if (unknown.length > 0) {
 }
 const names = asked.length > 0 ? asked : known;
 
-installTools(tools.forRunning, tools.forVirtualDisplay, tools.forTesting);
-installPackages();
+install([tools.forRunning, tools.forVirtualDisplay, tools.forTesting]);
 if (!options.includes('--no-build')) buildIfOutdated();
 
 // Not at the top: it may have been installed only now.

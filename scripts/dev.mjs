@@ -2,11 +2,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { fileURLToPath } from 'node:url';
-import { installPackages } from './lib/packages.mjs';
+import { install } from './lib/packages.mjs';
 
 const here = (path) => fileURLToPath(new URL(`../${path}`, import.meta.url));
 
-installPackages();
+install([]);
 const { createServer, loadConfigFromFile, runnerImport } = await import('vite');
 const { config } = await loadConfigFromFile(
   { command: 'serve', mode: 'development' },

@@ -3,17 +3,16 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { fileURLToPath } from 'node:url';
 import { buildIfOutdated } from './lib/build.mjs';
-import { installPackages } from './lib/packages.mjs';
+import { install } from './lib/packages.mjs';
 import { joinSession } from './lib/session.mjs';
-import { installTools, tools } from './lib/tools.mjs';
+import { tools } from './lib/tools.mjs';
 
 const entry = fileURLToPath(new URL('../out/main/index.js', import.meta.url));
 const args = process.argv.slice(2);
 // npm runs this in the project's folder, and files are named from where the person is.
 const folder = (process.env.npm_lifecycle_event === 'start' && process.env.INIT_CWD) || process.cwd();
 
-installTools(tools.forRunning, process.env.DISPLAY ? {} : tools.forVirtualDisplay);
-installPackages();
+install([tools.forRunning, process.env.DISPLAY ? {} : tools.forVirtualDisplay], { onlyToRun: true });
 buildIfOutdated();
 
 if (await joinSession()) {

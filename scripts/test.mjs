@@ -3,14 +3,13 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { fileURLToPath } from 'node:url';
 import { buildIfOutdated } from './lib/build.mjs';
-import { installPackages } from './lib/packages.mjs';
-import { installTools, tools } from './lib/tools.mjs';
+import { install } from './lib/packages.mjs';
+import { tools } from './lib/tools.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const named = process.argv.slice(2);
 
-installTools(tools.forRunning, tools.forVirtualDisplay, tools.forTesting);
-installPackages();
+install([tools.forRunning, tools.forVirtualDisplay, tools.forTesting]);
 
 /** Runs beside others, so it speaks only when it has something to say. */
 function check(command, ...args) {
