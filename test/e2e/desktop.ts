@@ -1,7 +1,7 @@
 import { execFile, spawn } from 'node:child_process';
-import { chownSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { chownSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { basename, delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { afterAll, expect } from 'vitest';
@@ -26,6 +26,17 @@ afterAll(async () => {
 
 const screenshots = fileURLToPath(new URL('../../out/e2e', import.meta.url));
 
+/** Whatever file manager or viewer this machine has would open over the windows of the test. */
+function keepOpenersAway(runtime: string): void {
+  const services = join(runtime, 'dbus-1/services');
+  const name = 'org.freedesktop.FileManager1';
+  mkdirSync(services, { recursive: true });
+  writeFileSync(join(services, `${name}.service`), `[D-BUS Service]\nName=${name}\nExec=/bin/false\n`);
+  mkdirSync(join(runtime, 'bin'));
+  writeFileSync(join(runtime, 'bin/xdg-open'), '#!/bin/sh\n', { mode: 0o755 });
+  process.env.PATH = `${join(runtime, 'bin')}${delimiter}${process.env.PATH}`;
+}
+
 interface MessageBox {
   pid: number;
   text: string;
@@ -49,6 +60,7 @@ export class Desktop {
     // Services of several sessions would share the account's own, and one waits there for the other.
     const runtime = mkdtempSync(join(tmpdir(), 'dovra-session-'));
     process.env.XDG_RUNTIME_DIR = runtime;
+    keepOpenersAway(runtime);
     const account = ordinaryUser && becomesNobody() ? AS_NOBODY : [];
     const lent = account.length > 0;
     if (lent) for (const made of [folder, runtime]) chownSync(made, NOBODY, NOBODY);

@@ -92,9 +92,13 @@ test('dragging a ticked guide moves all ticked ones, any other moves alone', asy
 });
 
 test('Enter in the filter box searches inside the guides and leaves the list unfiltered', async () => {
-  await page.getByLabel('Search guides').focus();
-  await desktop.type('invite');
-  await desktop.press('Return');
+  // In one go: a pause before the key would filter the list.
+  await page.getByLabel('Search guides').evaluate(async (field) => {
+    field.focus();
+    document.execCommand('insertText', false, 'invite');
+    await Promise.resolve();
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  });
   await page.waitForURL(/#\/search\?q=invite$/);
   await page.getByRole('region', { name: 'Steps in Invite a teammate (sample)' }).waitFor();
   await desktop.screenshot('search');

@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { findElements } from '../../src/platform/capture/elementSearch';
 import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
@@ -32,13 +33,14 @@ const titles = () =>
 async function dropFile(): Promise<void> {
   desktop.program('yad', '--file', '--title=Files', `--filename=${shared}/`, '--geometry=600x300+0+0');
   await expect.poll(() => desktop.focusedWindow()).toBe('Files');
-  // The dialog lets go of nothing while it still reads the folder.
+  // The dialog lists the file only once it has read the folder.
+  await expect.poll(() => findElements(FILE, 'DataItem', 1, 1000)).toHaveLength(1);
+  await desktop.xdotool('mousemove', '250', '105', 'mousedown', '1', 'mousemove', '300', '300');
+  const welcome = page.getByText('Drop guide files, documents or recordings to import them');
   await eventually(async () => {
-    await desktop.xdotool('mouseup', '1', 'mousemove', '250', '105', 'sleep', '0.3', 'mousedown', '1');
-    for (const at of ['300', '500', '800']) await desktop.xdotool('mousemove', at, at, 'sleep', '0.1');
-    await page
-      .getByText('Drop guide files, documents or recordings to import them')
-      .waitFor({ timeout: 2000 });
+    // Moves from before the drag had begun are lost.
+    await desktop.xdotool('mousemove', '790', '790', 'mousemove', '800', '800');
+    expect(await welcome.isVisible()).toBe(true);
   });
   await desktop.screenshot('drop-guide-file');
   await desktop.xdotool('mousemove_relative', '1', '1', 'mouseup', '1');

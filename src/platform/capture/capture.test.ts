@@ -130,13 +130,15 @@ describe('the hook', () => {
   });
 
   it('turns typing into one entry a field and never reads a password', async () => {
+    // Nobody leaves a field with the last letter, or types on before the next one shows that it has the keyboard.
+    const nextField = () => xdotool('sleep', 0.5, 'key', 'Tab', 'sleep', 0.5);
     await watch({ preCapture: false });
     await clickOn('Town');
     await xdotool('type', 'Pariss');
-    // Nobody types on before the next field shows that it has the keyboard.
-    await xdotool('key', 'BackSpace', 'Tab', 'sleep', 0.3);
+    await xdotool('key', 'BackSpace');
+    await nextField();
     await xdotool('type', 'hunter2');
-    await xdotool('key', 'Tab', 'sleep', 0.3);
+    await nextField();
     await xdotool('type', 'two ');
     await xdotool('key', 'Return');
     await xdotool('type', 'lines');
