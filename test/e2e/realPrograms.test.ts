@@ -7,12 +7,15 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { enableAccessibility } from '../../src/platform/capture/accessibility/bus';
 import { elementAt } from '../../src/platform/capture/accessibility/element';
 import { boundsOfTexts, textsIn } from '../../src/platform/capture/accessibility/texts';
-import { patchAround, wasCovered } from '../../src/platform/capture/controlFace';
+import { patchAround, patchOf, wasCovered } from '../../src/platform/capture/controlFace';
 import { findElements } from '../../src/platform/capture/elementSearch';
+import type { Pictured } from '../../src/platform/capture/pictured';
+import { blankPixels } from '../../src/platform/capture/pixels';
 import { Recognition } from '../../src/platform/capture/recognition';
 import { centerOf, covers, inset } from '../../src/platform/capture/rects';
 import { Typing } from '../../src/platform/capture/typing';
 import { activeWindow } from '../../src/platform/capture/windows';
+import type { PhysicalRect } from '../../src/platform/types';
 import { connectX11 } from '../../src/platform/x11/connection';
 import { findSensitiveAreas } from '../../src/shared/sensitive/textAreas';
 import { Desktop, whenFileEnds } from './desktop';
@@ -130,6 +133,15 @@ test('a long web page keeps its names, and its title is no text of the page', as
   const [places] = await boundsOfTexts(window, ['ada@acme.io'], false, LIMIT_MS);
   expect(places?.filter(({ height }) => height > 50)).toEqual([]);
 
+  // A text that the step's picture does not show came only after the click.
+  const blank = async (area: PhysicalRect) => ({ area, pixels: blankPixels(area.width, area.height) });
+  await vi.waitFor(async () => {
+    const placesIn = async (picture: Pictured) =>
+      (await boundsOfTexts(window, ['user12@acme.io'], false, LIMIT_MS, picture))[0];
+    expect(await placesIn(patchOf)).not.toEqual([]);
+    expect(await placesIn(blank)).toEqual([]);
+  }, PATIENT);
+
   // What a closed menu leaves under the pointer is not what was pressed.
   const { bounds: entry } = await find('Archive this message', 'MenuItem');
   const point = { x: entry.x + 30, y: centerOf(entry).y };
@@ -142,27 +154,43 @@ test('a long web page keeps its names, and its title is no text of the page', as
   }, PATIENT);
 });
 
-test('secrets in a terminal’s small print are found by OCR alone', async () => {
+test('secrets in a terminal’s small print and in its title bar are found', async () => {
   const lines = [
     'tom@example.com',
     '303.555.0164',
     '10.0.211.125',
     'xoxb-8738069560-Vti9n4dte2et',
+    '3782 822463 10005',
     'Total 1,250,100,100',
   ];
   const shown = file('shown.txt', `${lines.join('\n')}\n`);
-  const { handle } = await open('Secrets', 'xterm', '-T', 'Secrets', '-hold', '-e', 'cat', shown);
+  const window = await open(
+    'Secrets',
+    'xterm',
+    '-T',
+    'Secrets of eve@acme.io and others',
+    '-hold',
+    '-e',
+    'cat',
+    shown,
+  );
   const recognition = new Recognition();
   whenFileEnds(() => recognition.close());
   const picture = join(desktop.folder, 'terminal.png');
   await vi.waitFor(async () => {
-    await run('import', ['-window', String(handle), picture], { env: desktop.env });
+    await run('import', ['-window', String(window.handle), picture], { env: desktop.env });
     const read = await recognition.recognize(picture, true);
     const areas = findSensitiveAreas(
       [...read.lines, ...read.extraLines!],
-      ['email', 'phone', 'ip', 'secret'],
+      ['email', 'phone', 'ip', 'secret', 'card'],
     );
-    expect(new Set(areas.map(({ kind }) => kind)).size).toBe(4);
+    expect(areas.map(({ text }) => text)).toEqual(expect.arrayContaining(lines.slice(0, -1)));
     expect(areas.filter(({ text }) => text.includes('250'))).toEqual([]);
+  }, PATIENT);
+
+  await vi.waitFor(async () => {
+    const [places] = await boundsOfTexts(window, ['eve@acme.io'], false, LIMIT_MS);
+    expect(places).toHaveLength(1);
+    expect(places![0]!.width).toBeLessThan(110);
   }, PATIENT);
 });

@@ -225,7 +225,7 @@ export class ClickHook {
     const area = hookArea(config, point, moment.monitor, window);
     if (!area) return null;
     const { id, timestamp, hasFrame } = moment;
-    if (hasFrame) unawaited(this.pictures.call('keep', id, area));
+    if (hasFrame) unawaited(this.pictures.call('keep', id, area, point));
     return { id, timestamp, ...point, area, hasFrame, window: window ? toNativeWindow(window) : undefined };
   }
 

@@ -40,10 +40,14 @@ export async function wasCovered(
 ): Promise<boolean> {
   if (!isBrowserToolkit(element.frameworkId) || CHANGING.includes(element.controlType)) return false;
   const [now, face] = [await patchAround(point), intersect(element.bounds, before.area)];
-  if (!now || !face) return false;
+  return now !== null && face !== null && differs(before, now, face);
+}
+
+/** Whether two patches show different things in an area that both hold. */
+export function differs(before: Patch, now: Patch, area: PhysicalRect): boolean {
   let [changed, kept] = [0, 0];
-  for (let y = face.y; y < face.y + face.height; y++) {
-    for (let x = face.x + 1; x < face.x + face.width; x++) {
+  for (let y = area.y; y < area.y + area.height; y++) {
+    for (let x = area.x + 1; x < area.x + area.width; x++) {
       const [was, is] = [isEdge(before, x, y), isEdge(now, x, y)];
       if (was !== is) changed++;
       else if (was) kept++;

@@ -6,6 +6,7 @@ import { boundsOfTexts, textsIn } from './accessibility/texts';
 import { wakeApplications } from './accessibility/tree';
 import { ClickHook } from './clickHook';
 import { findElements } from './elementSearch';
+import { KnownValues } from './knownValues';
 import { listMonitors, monitorAt } from './monitors';
 import type { Pictures } from './pictures';
 import { isOwnProcess } from './processes';
@@ -30,6 +31,9 @@ export class DesktopCapture implements Required<NativeModule> {
   /** Windows of the application that are in no picture. */
   private readonly hidden = new Set<number>();
   private readonly typedFields = new TypedFields();
+  private readonly knownValues = new KnownValues();
+  /** The texts of the window that was read last, until their values are located. */
+  private lastShown: string[] = [];
   private hook: ClickHook | null = null;
   /** What is asked of a hook that still starts must not be lost. */
   private readonly hookTurns = new Turns();
@@ -139,7 +143,9 @@ export class DesktopCapture implements Required<NativeModule> {
 
   async visibleText({ window, timeoutMs }: Parameters<Required<NativeModule>['visibleText']>[0]) {
     const asked = await windowByHandle(await connectX11(), window);
-    return asked ? within(timeoutMs, textsIn(asked, timeoutMs), []) : [];
+    const shown = asked ? await within(timeoutMs, textsIn(asked, timeoutMs), []) : [];
+    this.lastShown = shown;
+    return shown;
   }
 
   async shownPasswords(handle: number, timeoutMs: number) {
@@ -149,20 +155,27 @@ export class DesktopCapture implements Required<NativeModule> {
 
   async findTextBounds(query: Parameters<Required<NativeModule>['findTextBounds']>[0]) {
     const { texts, eventId, allControls = false } = query;
+    this.knownValues.note(texts, this.lastShown);
+    this.lastShown = [];
     const connection = await connectX11();
     const window: DesktopWindow | null =
       query.window === undefined
         ? await windowAt(connection, query.point)
         : await windowByHandle(connection, query.window);
     const none: PhysicalRect[][] = texts.map(() => []);
+    const pictured = (area: PhysicalRect) => this.pictures.call('takenPatch', query.point, area);
     const now = window
-      ? await within(query.timeoutMs, boundsOfTexts(window, texts, !allControls, query.timeoutMs), none)
+      ? await within(
+          query.timeoutMs,
+          boundsOfTexts(window, texts, !allControls, query.timeoutMs, pictured),
+          none,
+        )
       : none;
     if (eventId === undefined) return now;
     return now.map((places, index) => [...this.typedFields.placesOf(eventId, texts[index]!), ...places]);
   }
 
   recognizeText(path: string, thorough: boolean) {
-    return this.recognition.call('recognize', path, thorough);
+    return this.recognition.call('recognize', path, thorough, this.knownValues.all);
   }
 }

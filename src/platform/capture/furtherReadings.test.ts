@@ -56,3 +56,34 @@ test('a key that wraps is read whole at both of its pieces', () => {
 test('two readings with one wrong digit each are blended', () => {
   expect(readings('4858 5276 8595 5727', '4858 8276 8535 5727')).toContain('4858827685955727');
 });
+
+test.each([
+  ['sk_live 51HNlwsekkqH8kQrPTsDSuFE', ' in 2025-11-02 17:05'],
+  ['AKlA62OMFAJ7N7RZHEGW', ' ZIP 94107'],
+  ['github_pat_3Ab3qMdsquGb XiIdnuvgktVA', ', 1920x1080'],
+])('the reading of “%s” ends before “%s”', (key, after) => {
+  const ends = furtherReadings([line(key + after)], [], () => false).map(
+    ({ words: [word] }) => word!.x + word!.width,
+  );
+  expect(Math.max(...ends)).toBe(key.length * 6);
+});
+
+test.each([
+  ['a misread address', 'to pablo,silvalhooli,xyz now', 'pablo.silva@hooli.xyz', 'pablo,silvalhooli,xyz'],
+  ['a misread digit', 'card 3453 574830 £8283 ok', '3453 574890 68283', '3453 574830 £8283'],
+  ['a title cut off after the at sign', 'Mail of kim@northwi', 'kim@northwind.com', 'kim@northwi  '],
+  ['a title cut off before it', 'Inbox (3) - ingrid+d', 'ingrid+dev@initech.com', 'ingrid+d  '],
+  ['the host of an address', 'see corp.initech.com', 'hr@corp.initech.com', null],
+  ['the name in an address', 'all accounts', 'accounts@initech.com', null],
+])('a value that its program told, and %s', (_, read, value, covered) => {
+  const found = furtherReadings([line(read)], [], () => false, [{ value, lead: 'Inbox (3) - ' }]);
+  const place = covered && { x: read.indexOf(covered.trim()) * 6, width: covered.length * 6 };
+  expect(found.filter(({ text }) => text === value)).toMatchObject(place ? [{ words: [place] }] : []);
+});
+
+test('a number that wraps at a hyphen is read whole', () => {
+  const below = line('15-1747 today');
+  for (const word of below.words) word.y = 14;
+  const found = furtherReadings([line('it is 594-'), below], [], () => false);
+  expect(found.map(({ text }) => text)).toEqual(['594-15-1747', '594-15-1747']);
+});

@@ -1,25 +1,24 @@
 // Readings that are derived from those of the OCR engine. They serve only to find sensitive text.
 import type { PhysicalRect } from '../types';
+import { type KnownValue, knownReadings } from './knownValues';
 import { ENDINGS, isRandom, type Repaired, repairsOf } from './misreadings';
+import { goesOnIn, lineOf, type Phrase, phrasesOf } from './phrases';
 import { intersect } from './rects';
 import type { RecognizedLine } from './types';
 
 type HasInk = (x: number, y: number) => boolean;
 
-/** Words that stand close together: a value never spans the gap between two columns. */
-interface Phrase {
-  text: string;
-  /** Where each character of the text stands. */
-  letters: PhysicalRect[];
-}
-
-/** In line heights. */
-const WIDEST_BLANK = 1.6;
 const DOMAIN = new RegExp(
   `\\b(?:[\\w+-]+ ?[.,] ?){0,4}[\\w+-]{4,}(?:(?: ?[.,] ?| (?=co[.,]))(?:${ENDINGS})\\b)+`,
   'g',
 );
 const LONG_NUMBER = /(?<![\w.,])\d(?:[ -]?\d){12,18}(?!\w)/g;
+const SHORTEST_SENTENCE = 20;
+/** Shaped like a social security, phone or card number. */
+const WHOLE_NUMBER =
+  /^(?:\d{3}-\d\d-\d{4}|\(?\d{3}\)?[ -]\d{3}[ -]\d{4}|\+[\d -]{10,17}|\d{4}(?:[ -]\d{4,6}){2,3})$/;
+/** One value as a whole: no path, and nothing with a label before it. */
+const LONG_WORD = /^(?:[\w.+-]+@[\w.-]+[a-z]|eyJ[\w.-]+\w|[\w+][\w+/-]{15,})$/;
 const DISPUTED = 2;
 const SHORTEST_PIECE = 6;
 
@@ -27,14 +26,69 @@ export function furtherReadings(
   first: RecognizedLine[],
   second: RecognizedLine[],
   hasInk: HasInk,
+  known: readonly KnownValue[] = [],
 ): RecognizedLine[] {
   const [ones, others] = [first.flatMap(phrasesOf), second.flatMap(phrasesOf)];
   const repaired = [...ones, ...others].flatMap((phrase) =>
-    [...repairsOf(phrase.text), ...withAtSign(phrase, hasInk)].map((repair) => lineOf(phrase, repair)),
+    [...rejoined(phrase), ...repairsOf(phrase.text), ...withAtSign(phrase, hasInk)].map((repair) =>
+      lineOf(phrase, repair),
+    ),
   );
   const numbers = others.flatMap(longNumbers);
   const blended = ones.flatMap(longNumbers).flatMap((number) => blends(number, numbers));
-  return [...repaired, ...blended, ...unwrapped(first), ...unwrapped(second)];
+  const told = [...knownReadings(ones, known), ...knownReadings(others, known)];
+  return [
+    ...told,
+    ...repaired,
+    ...blended,
+    ...unwrapped(first),
+    ...unwrapped(second),
+    ...[ones, others].flatMap(wrappedNumbers),
+  ];
+}
+
+/**
+ * A find that is mostly blurred already gets no blur of its own, so the letters that the first reading lost at its ends
+ * would stay readable. Each end of a long word is therefore read as the whole word.
+ */
+export function endsOf({ words }: RecognizedLine): RecognizedLine[] {
+  return words
+    .filter(({ text }) => LONG_WORD.test(text))
+    .flatMap((word) => {
+      const width = Math.min(2 * word.height, word.width);
+      return [word.x, word.x + word.width - width].map((x) => ({
+        text: word.text,
+        words: [{ ...word, x, width }],
+      }));
+    });
+}
+
+function rejoined({ text, splits }: Phrase): Repaired[] {
+  return Array.from(text.matchAll(/\S*[^\s.,]/g), ({ 0: word, index }) => ({
+    start: index,
+    end: index + word.length,
+    text: word,
+  })).filter(({ start, end }) => splits.some((at) => at > start && at < end));
+}
+
+/** A number that goes on in the next line, after a hyphen or a blank. */
+function wrappedNumbers(phrases: Phrase[]): RecognizedLine[] {
+  return phrases.flatMap((phrase) => {
+    const head = /[+(]?\d[\d ()-]*$/.exec(phrase.text);
+    const next = head && phrases.find((other) => goesOnIn(phrase, other));
+    const tail = next && /^\d[\d -]*\d/.exec(next.text);
+    if (!head || !next || !tail) return [];
+    const first = head[0].endsWith('-') ? head[0] : `${head[0]} `;
+    const text = first + tail[0];
+    // Two rows of a column of figures are no such number: it is either cut at a hyphen or stands in a sentence.
+    if (!head[0].endsWith('-') && !(head.index > SHORTEST_SENTENCE && next.text.length > tail[0].length))
+      return [];
+    if (!WHOLE_NUMBER.test(text)) return [];
+    return [
+      lineOf(phrase, { start: head.index, end: phrase.text.length, text }),
+      lineOf(next, { start: 0, end: tail[0].length, text }),
+    ];
+  });
 }
 
 /** A key or an address that goes on in the next line: each piece is read as the whole value. */
@@ -57,30 +111,6 @@ function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
     const text = head.text + tail.text;
     return [head, tail].map((piece) => ({ text, words: [{ ...piece, text }] }));
   });
-}
-
-function phrasesOf({ words }: RecognizedLine): Phrase[] {
-  const phrases: Phrase[] = [];
-  for (const { text, x, y, width, height } of words) {
-    const step = width / text.length;
-    const letters = text.split('').map((_, at) => ({ x: x + at * step, y, width: step, height }));
-    const phrase = phrases.at(-1);
-    const last = phrase?.letters.at(-1);
-    if (phrase && last && x - last.x - last.width <= WIDEST_BLANK * Math.max(height, last.height)) {
-      phrase.text += ` ${text}`;
-      phrase.letters.push(last, ...letters);
-    } else phrases.push({ text, letters });
-  }
-  return phrases;
-}
-
-function lineOf({ letters }: Phrase, { start, end, text }: Repaired): RecognizedLine {
-  const own = letters.slice(start, end);
-  const x = Math.floor(Math.min(...own.map((one) => one.x)));
-  const y = Math.min(...own.map((one) => one.y));
-  const width = Math.ceil(Math.max(...own.map((one) => one.x + one.width))) - x;
-  const height = Math.max(...own.map((one) => one.y + one.height)) - y;
-  return { text, words: [{ text, x, y, width, height }] };
 }
 
 /** A small at sign is read as "l" or as a capital, and the address then looks like a host name. */

@@ -40,11 +40,17 @@ const asNumber = (separator: string) => (text: string) =>
     ? text
     : text.replace(/[A-Za-z@|£]/g, (char) => DIGITS[char]!).replace(/[ .,–—~=-]+/g, separator);
 
+/** OCR splits a key at a narrow letter or an underscore. A word, a date or an amount after it is no piece of it. */
+const PIECE =
+  '(?![(\\[])(?=[^\\s.,:/]*(?:[a-z][A-Z]|[A-Z]{2}[a-z]|[A-Za-z]\\d|\\d[A-Za-z]|[A-Z]{3}))[^\\s,]+';
+const SHORT_PIECE = '(?!(?:a[nst]?|by|i[fns]|o[fnr]|to|and|for|was|the) )[^\\s.,]{1,3}';
+
 /** A prefix of a key and its body, which may have been split, and whose signs are misread letters. */
-function key(misread: string, prefix: string): Repair {
+function key(misread: string, prefix: string, length = 90): Repair {
   const start = new RegExp(`^(?:${misread})`);
-  const body =
-    '[^\\s]{4,}(?: (?=\\S*(?:\\d|[a-z][A-Z]|[A-Z]{2})|\\S{1,2} \\S*(?:\\d|[a-z][A-Z]))[^\\s]+){0,6}';
+  // A key that has about its full length is complete.
+  const blank = `(?<!\\S{${length - 2}}|[.,]) `;
+  const body = `\\S{2,}(?:${blank}(?:${SHORT_PIECE} ){0,2}${PIECE}){0,6}(?<![.,])`;
   const mend = (text: string) => {
     const rest = joined(text.replace(start, '')).replace(/[^A-Za-z\d]/g, 'X');
     const isRandom = count(text.replace(start, ''), /\d|[A-Z]/g) >= 4 && rest.length >= 12;
@@ -68,7 +74,13 @@ const REPAIRS: readonly Repair[] = [
   // Any ending. Where the dots of the domain are misread, those of the name are too.
   [
     /\b(?:[a-z][\w+-]*(?:[.,] ?)){0,2}[\w%+-]+@[\w-]+(?:(?: ?[.,][\w-]+)* ?[.,][a-z]{2,6}|[.,] [a-z]{2,3})\b/g,
-    (text) => (/@.*[ ,]/.test(text) ? joined(text).replaceAll(',', '.') : text),
+    (text) => (/@.*[ ,]|,\S/.test(text) ? joined(text).replaceAll(',', '.') : text),
+  ],
+  // The look-alike repair would take digits and the at sign after them for one number.
+  [
+    /[\w.%+-]+@[\w-]+(?:\.[\w-]+)*\.[a-z]{2,}/g,
+    (text) =>
+      count(/[\dOoQDlISB.-]*@[\dOoQDlISB.-]*/.exec(text)![0], /\d/g) < 3 ? text : text.replace(/\d/g, 'x'),
   ],
   [
     pattern(`[\\w.+-]{2,}@[\\w.-]{3,} (?:${ENDINGS})\\b`),
@@ -94,9 +106,9 @@ const REPAIRS: readonly Repair[] = [
         ? text
         : asNumber('.')(text),
   ],
-  // IPv6 in the global and the link-local range.
+  // IPv6 in the global and the local ranges.
   [
-    /\b(?:2[0O@][0O@][1lI]|2[4-6a][0O][\da-f]|fe8[0O])(?:(?: ?[:;]){1,2} ?[\da-fA-FOolIS]{1,5}){2,7}\b/g,
+    /\b(?:2[0O@][0O@][1lI]|2[4-6a][0O][\da-f]|fe8[0O]|fd[\da-fOo]{2})(?:(?: ?[:;]){1,2} ?[\da-fA-FOolIS]{1,5}){2,7}\b/g,
     (text) => {
       const groups = joined(text)
         .replace(/[OolIS@]/g, (char) => DIGITS[char]!)
@@ -106,23 +118,26 @@ const REPAIRS: readonly Repair[] = [
     },
   ],
   key('[sSpr][kK][_ .-]{1,3}(?:[l1I][i1l]ve|test)[_ .-]{0,3}', 'sk_live_'),
-  key('[sS][kK] ?[-–—~] ?', 'sk-'),
-  key('[gq9]h[pousr][_ ]{1,3}', 'ghp_'),
+  key('[sS][kKh] ?[-–—~] ?', 'sk-'),
+  key('[gq9]h[pousr][_ ]{1,3}', 'ghp_', 40),
   key('github[_ ]{1,2}pat[_ ]{1,2}', 'github_pat_'),
   key('[xX]{1,2}[oO0gqQ][xX]{1,2}[abhprs6]{1,2} ?[-–—~] ?', 'xoxb-'),
-  key('A ?K ?[Il1T|] ?A', 'AKIA'),
-  key('A[Il1T|]{1,2}[zZ2]a', 'AIza'),
+  key('A ?K ?[Il1T|] ?A', 'AKIA', 20),
+  key('A[Il1T|]{1,2}[zZ2]a', 'AIza', 39),
   key('ey[J\\]I)]', 'eyJhbGciOiJ.eyJzdWIiO.'),
   // A long random token with a stray sign in it, or split in two or three.
-  [/[^\s.:/\\=,]{8,}(?: [^\s.:/\\=,]{2,}){0,2}/g, mendToken],
+  [pattern(`[^\\s.:\\\\=,]{8,}(?: (?:${SHORT_PIECE} ){0,2}(?!\\S*[.:]\\w)${PIECE}){0,2}`), mendToken],
 ];
 
 export const isRandom = (word: string) =>
   count(word, /[a-z][A-Z]|[A-Za-z]\d|\d[A-Za-z]|[A-Z]{2}[a-z]/g) >= word.length / 6;
 
 function mendToken(text: string): string {
-  const token = joined(text).replace(/[^\w+-]/g, 'X');
-  return token.length >= 32 && text.split(' ').every(isRandom) ? token : text;
+  const token = joined(text)
+    .replaceAll('¢', 'c')
+    .replace(/[^\w+-]/g, 'X');
+  const pieces = text.split(/[ /]/).filter((piece) => piece.length > 3);
+  return token.length >= 32 && pieces.every(isRandom) ? token : text;
 }
 
 /** The stretches of a text that may be misread, each as it may really read. */

@@ -1,12 +1,11 @@
 import sharp from 'sharp';
+import { inkOnly } from './inkOnly';
 
 /** Above this a screen is dense enough for its letters to be read as they are. */
 const MOST_ENLARGED = 4_200_000;
 const ENLARGE = 2;
 const ENLARGE_SMOOTH = 3;
 const SMOOTHING = 1.3;
-const TILE = 24;
-const CONTRAST = 1.5;
 
 /** Longer runs of ink are grid lines and borders, which OCR takes for letters. */
 const LONGEST_STROKE = 45;
@@ -19,12 +18,14 @@ export interface Enlarged {
   scale: number;
 }
 
-interface ReadablePicture {
+export interface ReadablePicture {
   /** The picture's own size. */
   width: number;
   height: number;
   /** "smooth" is larger, without rules, and rounds off the steps of small bitmap fonts. */
   enlarged(kind: 'plain' | 'smooth'): Promise<Enlarged>;
+  /** One byte a pixel. */
+  grey: Buffer;
   hasInk(x: number, y: number): boolean;
 }
 
@@ -56,7 +57,7 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
     return { png, scale };
   };
   const hasInk = (x: number, y: number) => ink[y * width + x]! < DARK;
-  return { width, height, enlarged, hasInk };
+  return { width, height, grey: data, enlarged, hasInk };
 }
 
 function withoutRules(ink: Buffer, width: number, height: number): Buffer {
@@ -75,27 +76,4 @@ function withoutRules(ink: Buffer, width: number, height: number): Buffer {
   for (let y = 0; y < height; y++) clear(y * width, 1, width);
   for (let x = 0; x < width; x++) clear(x, width, height);
   return clean;
-}
-
-/** How far each pixel is from the commonest grey around it, as dark on white. */
-function inkOnly(grey: Buffer, width: number, height: number): Buffer {
-  const ink = Buffer.allocUnsafe(width * height);
-  for (let top = 0; top < height; top += TILE) {
-    const bottom = Math.min(height, top + TILE);
-    for (let left = 0; left < width; left += TILE) {
-      const right = Math.min(width, left + TILE);
-      const counts = new Uint16Array(256);
-      for (let y = top; y < bottom; y++) {
-        for (let x = left; x < right; x++) counts[grey[y * width + x]!]!++;
-      }
-      const paper = counts.indexOf(Math.max(...counts));
-      for (let y = top; y < bottom; y++) {
-        for (let x = left; x < right; x++) {
-          const at = y * width + x;
-          ink[at] = Math.max(0, 255 - Math.abs(grey[at]! - paper) * CONTRAST);
-        }
-      }
-    }
-  }
-  return ink;
 }

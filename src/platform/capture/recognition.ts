@@ -2,30 +2,36 @@
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { createWorker, type Line, OEM, PSM, type Word, type Worker } from 'tesseract.js';
-import { furtherReadings } from './furtherReadings';
-import { type Enlarged, readablePicture } from './readablePicture';
+import { type BitmapFont, bitmapFonts } from './bitmapFonts';
+import { bitmapLines, withoutExact } from './bitmapText';
+import { endsOf, furtherReadings } from './furtherReadings';
+import type { KnownValue } from './knownValues';
+import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
 import { Turns } from './turns';
 import type { OcrResult, RecognizedLine } from './types';
+import { withoutOverlaps } from './wordBoxes';
 
 /** The reader holds much memory, and most people take their screenshots in one go. */
 const REST_AFTER_MS = 120_000;
 /** Of what holds no letter or number only the sure finds are worth keeping. */
 const SURE = 60;
 /** In line heights. */
-const COLUMN_GAP = 6;
+const COLUMN_GAP = 2;
 
 /** Reads text in pictures, one at a time. */
 export class Recognition {
   /** One for each reading, so that a picture's readings run side by side. */
   private readonly workers = new Map<PSM, Promise<Worker>>();
   private readonly turns = new Turns();
+  private fonts: Promise<BitmapFont[]> | undefined;
   private rest: NodeJS.Timeout | undefined;
 
-  recognize(path: string, thorough: boolean): Promise<OcrResult> {
+  /** `known` are sensitive values that may stand in the picture. */
+  recognize(path: string, thorough: boolean, known: readonly KnownValue[] = []): Promise<OcrResult> {
     return this.turns.take(async () => {
       clearTimeout(this.rest);
       try {
-        return await this.read(path, thorough);
+        return await this.read(path, thorough, known);
       } finally {
         this.rest = setTimeout(() => this.close(), REST_AFTER_MS).unref();
       }
@@ -39,14 +45,29 @@ export class Recognition {
     await Promise.allSettled(workers.map(async (worker) => (await worker).terminate()));
   }
 
-  private async read(path: string, thorough: boolean): Promise<OcrResult> {
-    const { width, height, enlarged, hasInk } = await readablePicture(path);
-    const [lines, second] = await Promise.all([
+  private async read(path: string, thorough: boolean, known: readonly KnownValue[]): Promise<OcrResult> {
+    const picture = await readablePicture(path);
+    const { width, height, enlarged, hasInk } = picture;
+    const [first, second, exact] = await Promise.all([
       this.linesBy(PSM.AUTO, enlarged('plain')),
       thorough ? this.linesBy(PSM.SPARSE_TEXT, enlarged('smooth')) : undefined,
+      this.exactLines(picture),
     ]);
-    const extraLines = second && [...second, ...furtherReadings(lines, second, hasInk)];
-    return { lines, extraLines, width, height };
+    const lines = [...withoutExact(first, exact), ...exact];
+    if (!second) return { lines, width, height };
+    const others = withoutExact(second, exact);
+    const extraLines = [...others, ...furtherReadings(lines, others, hasInk, known)];
+    return {
+      lines,
+      extraLines: [...extraLines, ...extraLines.flatMap(endsOf)],
+      width,
+      height,
+    };
+  }
+
+  private async exactLines(picture: ReadablePicture): Promise<RecognizedLine[]> {
+    this.fonts ??= bitmapFonts();
+    return (await this.fonts).flatMap((font) => bitmapLines(picture, font));
   }
 
   private async linesBy(mode: PSM, picture: Promise<Enlarged>): Promise<RecognizedLine[]> {
@@ -81,13 +102,14 @@ function startWorker(): Promise<Worker> {
 
 /** Columns are lines of their own, or a number in one would run on into the next. */
 function toLines(line: Line, scale: number): RecognizedLine[] {
-  const words = line.words.filter(isText).map(({ text, bbox: { x0, y0, x1, y1 } }) => ({
+  const boxed = line.words.filter(isText).map(({ text, bbox: { x0, y0, x1, y1 } }) => ({
     text,
     x: Math.round(x0 / scale),
     y: Math.round(y0 / scale),
     width: Math.round((x1 - x0) / scale),
     height: Math.round((y1 - y0) / scale),
   }));
+  const words = withoutOverlaps(boxed);
   const widest = COLUMN_GAP * Math.max(...words.map(({ height }) => height));
   const columns: (typeof words)[] = [];
   for (const [index, word] of words.entries()) {

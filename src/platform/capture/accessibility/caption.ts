@@ -34,6 +34,7 @@ const WRAPPER_ROOM = { width: 60, height: 12 };
 /** The ancestors that hold little else than the control, the nearest first. */
 async function wrappersOf(ref: Ref): Promise<Ref[]> {
   let [own, above] = await Promise.all([extentsOf(ref), parentOf(ref)]);
+  const isToggle = (await roleOf(ref)) === ROLE.toggle;
   const wrappers: Ref[] = [];
   while (wrappers.length < MOST_WRAPPERS && !isNothing(above)) {
     const [role, { width, height }, next] = await Promise.all([
@@ -44,7 +45,8 @@ async function wrappersOf(ref: Ref): Promise<Ref[]> {
     if (controlTypeOf(role) === 'Window') break;
     const isComboBox = controlTypeOf(role) === 'ComboBox';
     // The arrow of a drop-down list belongs to the field beside it.
-    const isArrow = own.width <= own.height * 1.2 && width <= own.width * 8 && (await hasField(above));
+    const isArrow =
+      own.width <= own.height * 1.2 && (isToggle || width <= own.width * 8) && (await hasField(above));
     const isWider = width > own.width + WRAPPER_ROOM.width && !isComboBox && !isArrow;
     if (isWider || height > own.height + WRAPPER_ROOM.height) break;
     if (isComboBox || isArrow) own = { ...own, width };

@@ -228,20 +228,29 @@ export class FocusedField {
       stay.hear(source, Array.from(String(content).replace(/[\n\t]/g, '')).length);
     }
     for (const followed of this.following) followed.hear(event);
-    if (this.field && source[0] === this.field.ref[0]) {
-      void this.refresh();
-    } else if (!this.holder) {
-      void this.adoptIfFocused(source);
-    }
+    if (this.field && source[0] === this.field.ref[0]) void this.refresh();
+    if (!sameRef(this.holder, source)) void this.adoptIfFocused(source);
   }
 
-  /** Not every program says where the keyboard is when its window opens; its first change of text tells. */
+  /**
+   * Not every program says where the keyboard is when its window opens, and GTK 4 never does when the person comes back
+   * to its window. The first change of text tells.
+   */
   private async adoptIfFocused(ref: Ref): Promise<void> {
+    const { holder } = this;
     if (this.checking) return;
     this.checking = true;
-    const states = await statesOf(ref).catch(() => null);
+    const isFocused = await this.hasKeyboard(ref, holder).catch(() => false);
     this.checking = false;
-    if (states && hasState(states, STATE.focused) && !this.holder) this.adopt(ref, false);
+    if (isFocused && this.holder === holder) this.adopt(ref, false);
+  }
+
+  private async hasKeyboard(ref: Ref, holder: Ref | null): Promise<boolean> {
+    if (!holder) return hasState(await statesOf(ref), STATE.focused);
+    if (!(await isGtk4(ref))) return false;
+    // Its field counts as focused in a window that is not in use, too.
+    const [states, pid, window] = await Promise.all([statesOf(ref), processOf(ref[0]), this.activeWindow()]);
+    return hasState(states, STATE.focused) && window?.pid === pid;
   }
 
   /** `isTold` by the program itself, not found out by asking. */

@@ -1,26 +1,25 @@
-import { setTimeout } from 'node:timers/promises';
 import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { inkIn } from '../ink';
+import { isInPicture, type Pictured } from '../pictured';
 import { centerOf, intersect } from '../rects';
+import { placesInTitleBar } from '../titleBar';
 import { type DesktopWindow, windowAt } from '../windows';
 import { within } from '../within';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { type Frame, frameOf } from './element';
-import { extentsOf, textExtents, textOffsetAt } from './extents';
+import { extentsOf, textOffsetAt } from './extents';
 import { mainDocumentOf } from './mainDocument';
 import { toScreen } from './placement';
-import { controlTypeOf, ROLE, STATE, showsItsName } from './roles';
+import { ROLE, STATE, showsItsName } from './roles';
 import { isSheetCell } from './sheet';
-import { estimatePlace } from './textPlace';
+import { boundsWithin, type ShownText } from './textBounds';
 import { childCountOf, isBrowser, nameOf, roleOf } from './tree';
 import { visibleControls, type Wanted } from './visibleControls';
 
 /** Texts longer than this are read only where they can be seen. */
 const LONGEST_WHOLE = 20_000;
-const LOOKS = 2;
-const LOOK_AGAIN_MS = 50;
 /** Shares of the time limit: for finding the controls, and for everything, so that the answer is in time. */
 const FOR_SEARCH = 0.6;
 const FOR_DOCUMENT = 0.85;
@@ -28,13 +27,6 @@ const FOR_ALL = 0.9;
 const LAST_ANSWERS_MS = 20;
 /** A search that follows a reading at once need not read the window again. */
 const READING_KEPT_MS = 400;
-
-interface ShownText {
-  control: Ref;
-  text: string;
-  /** Where in the control's text this part begins; null for its name. */
-  start: number | null;
-}
 
 let lastReading: { handle: number; at: number; shown: ShownText[] } | null = null;
 
@@ -103,10 +95,9 @@ async function readWindow(
 export async function textsIn(window: DesktopWindow, timeoutMs: number): Promise<string[]> {
   const budget = new Budget(timeoutMs * FOR_ALL);
   const frame = await frameOf(window);
-  if (!frame) return [];
-  const shown = await readWindow(window, frame, false, budget);
+  const shown = frame ? await readWindow(window, frame, false, budget) : [];
   lastReading = { handle: window.handle, at: Date.now(), shown };
-  return [...new Set(shown.flatMap(({ text }) => text.trim() || []))];
+  return [...new Set([window.title, ...shown.map(({ text }) => text)].flatMap((text) => text.trim() || []))];
 }
 
 /** For each text the places where the window shows it. */
@@ -115,11 +106,20 @@ export async function boundsOfTexts(
   texts: readonly string[],
   onlyFields: boolean,
   timeoutMs: number,
+  pictured: Pictured = async () => null,
 ): Promise<PhysicalRect[][]> {
   const budget = new Budget(timeoutMs * FOR_ALL);
   const isFresh = lastReading?.handle === window.handle && Date.now() - lastReading.at < READING_KEPT_MS;
   const known = isFresh && !onlyFields ? lastReading?.shown : undefined;
-  const found: PhysicalRect[][] = texts.map(() => []);
+  const inTitleBar = async (text: string) => {
+    const parts = onlyFields
+      ? []
+      : occurrences(window.title, text).map((start) => ({ start, end: start + text.length }));
+    return (
+      await Promise.all(parts.map((part) => placesInTitleBar(window, part, pictured).catch(() => [])))
+    ).flat();
+  };
+  const found = await Promise.all(texts.map(inTitleBar));
   const frame = await frameOf(window);
   if (!frame) return found;
   const shown = known ?? (await readWindow(window, frame, onlyFields, budget));
@@ -127,9 +127,9 @@ export async function boundsOfTexts(
     texts.flatMap((text, index) => occurrences(part.text, text).map((at) => ({ part, index, at }))),
   );
   await budget.map(hits, async ({ part, index, at }) => {
-    for (const told of await boundsWithin(part, at, at + texts[index]!.length)) {
-      const bounds = toScreen(frame.placement, told);
-      if (await isSeen(window, bounds)) found[index]!.push(bounds);
+    for (const bounds of await boundsWithin(part, at, at + texts[index]!.length, frame.placement, pictured)) {
+      if ((await isSeen(window, bounds)) && (await isInPicture(window, bounds, pictured)))
+        found[index]!.push(bounds);
     }
   });
   return found;
@@ -147,50 +147,4 @@ function occurrences(text: string, part: string): number[] {
   if (!part) return found;
   for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + part.length)) found.push(at);
   return found;
-}
-
-/** A control higher than this shows more than the one text, so it is never blurred as a whole: OCR finds the place. */
-const HIGHEST_BLURRED = 80;
-
-const HIGHEST_LINE = 30;
-
-/** Where the control shows this part of its text; for a name, or when it cannot tell, the whole control. */
-async function boundsWithin(
-  { control, text, start }: ShownText,
-  from: number,
-  to: number,
-): Promise<PhysicalRect[]> {
-  const whole = await extentsOf(control);
-  for (let look = 0; start !== null && look < LOOKS; look++) {
-    // Browsers lay out the places of single letters only when somebody has asked for them.
-    if (look > 0) await setTimeout(LOOK_AGAIN_MS);
-    const told = await textExtents(control, start + from, start + to).catch(() => null);
-    const part = told && intersect(told, whole);
-    if (!part) continue;
-    const lines = part.height > HIGHEST_LINE ? await linesOf(control, start + from, start + to) : [];
-    return lines.length > 1 ? lines.flatMap((line) => intersect(line, whole) ?? []) : [part];
-  }
-  const role = await roleOf(control);
-  if (role === ROLE.static && whole.height <= HIGHEST_LINE) return [estimatePlace(whole, text, from, to)];
-  // Chromium tells a paragraph's text again in its children, which fit it more closely.
-  const isRepeated = start !== null && controlTypeOf(role) !== 'Edit' && (await isBrowser(control));
-  if (isRepeated && (await childCountOf(control)) > 0) return [];
-  return whole.height <= HIGHEST_BLURRED ? [whole] : [];
-}
-
-const LONGEST_SPLIT = 200;
-
-/** The rectangle of a range that wraps holds all the other words of its lines too. Empty where letters tell no place. */
-async function linesOf(control: Ref, start: number, end: number): Promise<PhysicalRect[]> {
-  if (end - start > LONGEST_SPLIT) return [];
-  const lines: PhysicalRect[] = [];
-  for (let at = start; at < end; at++) {
-    const letter = await textExtents(control, at, at + 1).catch(() => null);
-    if (!letter) return [];
-    if (letter.width <= 0) continue;
-    const line = lines.at(-1);
-    if (line?.y === letter.y && letter.x >= line.x) line.width = letter.x + letter.width - line.x;
-    else lines.push(letter);
-  }
-  return lines;
 }

@@ -1,0 +1,93 @@
+// Where a control shows a part of its text.
+import { setTimeout } from 'node:timers/promises';
+import type { PhysicalRect } from '../../types';
+import { inkedColumns } from '../ink';
+import { type Pictured, patchAt } from '../pictured';
+import { centerOf, intersect } from '../rects';
+import type { Ref } from './bus';
+import { extentsOf, textExtents, textOffsetAt } from './extents';
+import { type Placement, toScreen } from './placement';
+import { controlTypeOf, ROLE } from './roles';
+import { placeInLine } from './textPlace';
+import { childCountOf, isBrowser, roleOf, toolkitOf } from './tree';
+
+export interface ShownText {
+  control: Ref;
+  text: string;
+  /** Where in the control's text this part begins; null for its name. */
+  start: number | null;
+}
+
+const LOOKS = 2;
+const LOOK_AGAIN_MS = 50;
+
+/** A control higher than this shows more than the one text, so it is never blurred as a whole: OCR finds the place. */
+const HIGHEST_BLURRED = 80;
+
+const HIGHEST_LINE = 30;
+/** In line heights. Two lines of a text are at most half as wide for twice the height. */
+const NARROWEST_LETTER = 0.27;
+
+const isOneLine = ({ width, height }: PhysicalRect, text: string) =>
+  !text.trim().includes('\n') && width >= text.length * height * NARROWEST_LETTER;
+
+/** Where the control shows this part of its text; empty where only OCR can tell. */
+export async function boundsWithin(
+  { control, text, start }: ShownText,
+  from: number,
+  to: number,
+  placement: Placement,
+  pictured: Pictured,
+): Promise<PhysicalRect[]> {
+  const whole = await extentsOf(control);
+  const onScreen = (told: PhysicalRect) => toScreen(placement, told);
+  for (let look = 0; start !== null && look < LOOKS; look++) {
+    // Browsers lay out the places of single letters only when somebody has asked for them.
+    if (look > 0) await setTimeout(LOOK_AGAIN_MS);
+    const told = await textExtents(control, start + from, start + to).catch(() => null);
+    const part = told && intersect(told, whole);
+    if (!part) continue;
+    if (!(await isTrue(control, part, start + from, start + to))) break;
+    const lines = part.height > HIGHEST_LINE ? await linesOf(control, start + from, start + to) : [];
+    return (lines.length > 1 ? lines.flatMap((line) => intersect(line, whole) ?? []) : [part]).map(onScreen);
+  }
+  const role = await roleOf(control);
+  const isPart = text.trim().length > to - from;
+  if (role === ROLE.static && isPart) {
+    if (!isOneLine(whole, text)) return [];
+    const line = onScreen(whole);
+    const patch = await patchAt(line, pictured);
+    const ink = patch ? inkedColumns(patch.pixels) : [];
+    return [placeInLine(line, text, { start: from, end: to }, ink)];
+  }
+  // A tab, a button or a paragraph shows other words too, or only some of them: OCR finds the place.
+  if (isPart) return [];
+  // Chromium tells a paragraph's text again in its children, which fit it more closely.
+  const isRepeated = start !== null && controlTypeOf(role) !== 'Edit' && (await isBrowser(control));
+  if (isRepeated && (await childCountOf(control)) > 0) return [];
+  return whole.height <= HIGHEST_BLURRED ? [onScreen(whole)] : [];
+}
+
+/** Qt's plain text editors place every paragraph on the first line. */
+async function isTrue(control: Ref, place: PhysicalRect, start: number, end: number): Promise<boolean> {
+  if ((await toolkitOf(control)) !== 'Qt') return true;
+  const offset = await textOffsetAt(control, centerOf(place)).catch(() => -1);
+  return offset >= start && offset <= end;
+}
+
+const LONGEST_SPLIT = 200;
+
+/** The rectangle of a range that wraps holds all the other words of its lines too. Empty where letters tell no place. */
+async function linesOf(control: Ref, start: number, end: number): Promise<PhysicalRect[]> {
+  if (end - start > LONGEST_SPLIT) return [];
+  const lines: PhysicalRect[] = [];
+  for (let at = start; at < end; at++) {
+    const letter = await textExtents(control, at, at + 1).catch(() => null);
+    if (!letter) return [];
+    if (letter.width <= 0) continue;
+    const line = lines.at(-1);
+    if (line?.y === letter.y && letter.x >= line.x) line.width = letter.x + letter.width - line.x;
+    else lines.push(letter);
+  }
+  return lines;
+}

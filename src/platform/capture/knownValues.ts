@@ -1,0 +1,150 @@
+// Finds values in OCR lines whose true text a program has told: misread, cut off or wrapped ones too.
+import { goesOnIn, lineOf, type Phrase } from './phrases';
+import type { RecognizedLine } from './types';
+
+const MOST_KEPT = 300;
+/** Scans run behind the capture. */
+const KEPT_MS = 15 * 60_000;
+const SHORTEST = 7;
+/** The share of its characters that may be misread. */
+const MISREAD = 0.2;
+const MISREAD_NAME = 0.4;
+/** Without its at sign an address is a mere host name. */
+const AT_SIGN = 3;
+/** What is cut off earlier gives nothing away. */
+const SHORTEST_START = 12;
+/** A tab fades its last letters out, and OCR loses them. */
+const FADED_LETTERS = 2;
+
+/** After the words that stood before it, the first letters of a value are enough to know it by. */
+const LEAD = 12;
+const FIRST_LETTERS = 3;
+
+export interface KnownValue {
+  value: string;
+  /** What stands before it in a text, such as a tab's title. */
+  lead: string;
+}
+
+/** The sensitive values that were looked for lately. Only in memory. */
+export class KnownValues {
+  private readonly values = new Map<string, KnownValue>();
+  private expiry: NodeJS.Timeout | undefined;
+
+  /** `shown` are texts in which they may stand. */
+  note(values: readonly string[], shown: readonly string[]): void {
+    for (const value of values) {
+      const text = shown.find((one) => one.indexOf(value) > 0) ?? '';
+      this.values.delete(value);
+      this.values.set(value, { value, lead: text.slice(0, text.indexOf(value)).slice(-LEAD) });
+    }
+    for (const oldest of this.values.keys()) if (this.values.size > MOST_KEPT) this.values.delete(oldest);
+    clearTimeout(this.expiry);
+    this.expiry = setTimeout(() => this.values.clear(), KEPT_MS).unref();
+  }
+
+  get all(): KnownValue[] {
+    return [...this.values.values()];
+  }
+}
+
+const ALIKE = ['o0q', 'l1i|!', 's5', 'b8', 'z2', 'g9', '.,', '-–—~_', ':;', '@©®'];
+const FOLDED = new Map(ALIKE.flatMap((set) => [...set].map((char) => [char, set[0]!] as const)));
+
+/** A text without blanks and with look-alikes made equal, and where each of its characters came from. */
+function folded(text: string) {
+  const places = text.split('').flatMap((char, at) => (char === ' ' ? [] : [at]));
+  const chars = places.map((at) => text[at]!.toLowerCase()[0]!).map((char) => FOLDED.get(char) ?? char);
+  return { text: chars.join(''), places };
+}
+
+interface Match {
+  start: number;
+  end: number;
+  /** How many characters of the value it holds. */
+  length: number;
+}
+
+const shortestStart = (value: string) =>
+  value.includes('@') ? Math.max(SHORTEST, value.indexOf('@') + 2) : SHORTEST_START;
+
+/** Approximate substring search (Sellers): the best place of the value, or else of its longest beginning. */
+function search(text: string, value: string, shortest = shortestStart(value)): Match | null {
+  let costs = new Array<number>(text.length + 1).fill(0);
+  let starts = costs.map((_, at) => at);
+  let found: Match | null = null;
+  for (let length = 1; length <= value.length; length++) {
+    const char = value[length - 1]!;
+    const loss = char === '@' ? AT_SIGN : 1;
+    const [row, from] = [[costs[0]! + loss], [0]];
+    let best = 0;
+    for (let at = 1; at <= text.length; at++) {
+      const swapped = costs[at - 1]! + (text[at - 1] === char ? 0 : text[at - 1] === '.' ? loss : 1);
+      const cost = Math.min(swapped, costs[at]! + loss, row[at - 1]! + 1);
+      from.push(
+        cost === swapped ? starts[at - 1]! : cost === costs[at]! + loss ? starts[at]! : from[at - 1]!,
+      );
+      row.push(cost);
+      if (cost <= row[best]!) best = at;
+    }
+    // The name must be there too, or any word before a host name would do.
+    const most = char === '@' ? length * MISREAD_NAME : Infinity;
+    [costs, starts] = [row.map((cost) => (cost > most ? Infinity : cost)), from];
+    if (row[best]! > value.length * MISREAD) break;
+    const isWhole = length === value.length;
+    const isCutOff =
+      length >= shortest &&
+      row[best]! <= (length * MISREAD) / 2 &&
+      text[best - 1] === char &&
+      text.length - best <= FADED_LETTERS + 1;
+    if (isWhole || isCutOff) found = { start: from[best]!, end: best, length };
+  }
+  return found;
+}
+
+function cutOffAfter(lead: string, text: string, value: string): Match | null {
+  const match = lead.length >= LEAD / 2 ? search(text, lead + value, lead.length + FIRST_LETTERS) : null;
+  if (!match || match.length === lead.length + value.length) return null;
+  const length = match.length - lead.length;
+  return { start: Math.max(match.start, match.end - length), end: match.end, length };
+}
+
+const pairsOf = (text: string) => Array.from({ length: text.length - 1 }, (_, at) => text.slice(at, at + 2));
+
+/** Each place of a known value, read as that value. */
+export function knownReadings(phrases: readonly Phrase[], known: readonly KnownValue[]): RecognizedLine[] {
+  const values = known
+    .map(({ value, lead }) => ({ value, text: folded(value).text, lead: folded(lead).text }))
+    .filter(({ text }) => text.length >= SHORTEST)
+    .map((one) => ({ ...one, firstPairs: pairsOf(one.text.slice(0, SHORTEST_START)) }));
+  return phrases.flatMap((phrase) => {
+    const next = phrases.find((other) => goesOnIn(phrase, other));
+    const own = folded(phrase.text);
+    const both = next && folded(phrase.text + next.text);
+    const pairs = new Set(pairsOf((both ?? own).text));
+    return values.flatMap(({ value, text, lead, firstPairs }) => {
+      // Spares the search for nearly all values.
+      const mayHold = (some: string[]) => some.filter((pair) => pairs.has(pair)).length > some.length / 3;
+      if (!mayHold(firstPairs) && !mayHold(pairsOf(lead))) return [];
+      const piece = (part: Phrase, start: number, end: number) => lineOf(part, { start, end, text: value });
+      const { length } = own.text;
+      const wrapped = both && search(both.text, text);
+      if (
+        next &&
+        both &&
+        wrapped?.length === text.length &&
+        wrapped.start < length - 1 &&
+        wrapped.end > length + 1
+      ) {
+        const end = both.places[wrapped.end - 1]! + 1 - phrase.text.length;
+        return [piece(phrase, own.places[wrapped.start]!, phrase.text.length), piece(next, 0, end)];
+      }
+      const match = search(own.text, text) ?? cutOffAfter(lead, own.text, text);
+      if (!match || match.end === match.start) return [];
+      const line = piece(phrase, own.places[match.start]!, own.places[match.end - 1]! + 1);
+      if (match.length < text.length)
+        line.words[0]!.width += Math.round(FADED_LETTERS * phrase.letters.at(-1)!.width);
+      return [line];
+    });
+  });
+}

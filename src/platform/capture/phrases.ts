@@ -1,0 +1,66 @@
+import type { PhysicalRect } from '../types';
+import type { Repaired } from './misreadings';
+import type { RecognizedLine } from './types';
+
+/** Words that stand close together: a value never spans the gap between two columns. */
+export interface Phrase {
+  text: string;
+  /** Where each character of the text stands. */
+  letters: PhysicalRect[];
+  /** Where OCR took the room around a dot or an at sign for a blank. */
+  splits: number[];
+}
+
+/** In line heights. */
+const WIDEST_BLANK = 1.6;
+/** Beside a dot, in letter widths. */
+const NARROWEST_BLANK = 0.62;
+
+const AFTER_ADDRESS = /@\S+[.,](?!co\.)[a-z]{2,}[.,]$/;
+
+function isMonospaced(words: RecognizedLine['words']): boolean {
+  const steps = words
+    .filter(({ text }) => text.length >= 4)
+    .map(({ text, width }) => width / (text.length - 0.3));
+  return steps.length >= 2 && Math.max(...steps) < 1.08 * Math.min(...steps);
+}
+
+export function phrasesOf({ words }: RecognizedLine): Phrase[] {
+  const phrases: Phrase[] = [];
+  const narrowest = isMonospaced(words) ? 1 : NARROWEST_BLANK;
+  for (const { text, x, y, width, height } of words) {
+    const step = width / text.length;
+    const letters = text.split('').map((_, at) => ({ x: x + at * step, y, width: step, height }));
+    const phrase = phrases.at(-1);
+    const last = phrase?.letters.at(-1);
+    if (phrase && last && x - last.x - last.width <= WIDEST_BLANK * Math.max(height, last.height)) {
+      const isAtSign = /[.,@]$/.test(phrase.text) || /^[.,@]/.test(text);
+      const isSplit =
+        isAtSign &&
+        !AFTER_ADDRESS.test(phrase.text) &&
+        x - last.x - last.width < narrowest * Math.min(step, last.width);
+      if (isSplit) phrase.splits.push(phrase.text.length);
+      phrase.text += isSplit ? text : ` ${text}`;
+      phrase.letters.push(...(isSplit ? [] : [last]), ...letters);
+    } else phrases.push({ text, letters, splits: [] });
+  }
+  return phrases;
+}
+
+/** A stretch of a phrase as a line of one word with another text. */
+export function lineOf({ letters }: Phrase, { start, end, text }: Repaired): RecognizedLine {
+  const own = letters.slice(start, end);
+  const x = Math.floor(Math.min(...own.map((one) => one.x)));
+  const y = Math.min(...own.map((one) => one.y));
+  const width = Math.ceil(Math.max(...own.map((one) => one.x + one.width))) - x;
+  const height = Math.max(...own.map((one) => one.y + one.height)) - y;
+  return { text, words: [{ text, x, y, width, height }] };
+}
+
+/** Whether `below` may be the next line of the same paragraph. */
+export function goesOnIn({ letters }: Phrase, below: Phrase): boolean {
+  const [first, last, next] = [letters[0]!, letters.at(-1)!, below.letters[0]!];
+  const height = Math.max(first.height, last.height, next.height);
+  const drop = next.y + next.height / 2 - last.y - last.height / 2;
+  return drop > 0.6 * height && drop < 2.4 * height && Math.abs(next.x - first.x) <= 3 * height;
+}
