@@ -2,7 +2,6 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { findElements } from '../../src/platform/capture/elementSearch';
 import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
@@ -34,8 +33,8 @@ async function dropFile(): Promise<void> {
   desktop.program('yad', '--file', '--title=Files', `--filename=${shared}/`, '--geometry=600x300+0+0');
   await expect.poll(() => desktop.focusedWindow()).toBe('Files');
   // The dialog lists the file only once it has read the folder.
-  await expect.poll(() => findElements(FILE, 'DataItem', 1, 1000)).toHaveLength(1);
-  await desktop.xdotool('mousemove', '250', '105', 'mousedown', '1', 'mousemove', '300', '300');
+  await expect.poll(() => app.labelAt({ x: 250, y: 105 })).toBe(FILE);
+  await desktop.xdotool('mousedown', '1', 'mousemove', '300', '300');
   const welcome = page.getByText('Drop guide files, documents or recordings to import them');
   await eventually(async () => {
     // Moves from before the drag had begun are lost.
