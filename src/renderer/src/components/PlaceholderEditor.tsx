@@ -1,5 +1,5 @@
 import type { Placeholder } from '@shared/records';
-import { Plus, X } from 'lucide-react';
+import { Plus, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { placeholderProblem, savedPlaceholders } from './placeholderRows';
 import { Button } from './ui/Button';
@@ -18,13 +18,11 @@ interface PlaceholderEditorProps {
 export function PlaceholderEditor({ value, onSave, saveLabel = 'Save' }: PlaceholderEditorProps) {
   const [stored, setStored] = useState(value);
   const [rows, setRows] = useState(value);
-  const [adding, setAdding] = useState(false);
   const addButton = useRef<HTMLButtonElement>(null);
 
   if (value !== stored) {
     setStored(value);
     setRows(value);
-    setAdding(false);
   }
 
   const problem = placeholderProblem(rows);
@@ -43,8 +41,6 @@ export function PlaceholderEditor({ value, onSave, saveLabel = 'Save' }: Placeho
         <div key={place} className="placeholders-row">
           <input
             type="text"
-            // biome-ignore lint/a11y/noAutofocus: the row was just added to type in it
-            autoFocus={adding && place === rows.length - 1}
             aria-label="Placeholder key"
             placeholder="company"
             spellCheck={false}
@@ -67,19 +63,12 @@ export function PlaceholderEditor({ value, onSave, saveLabel = 'Save' }: Placeho
               addButton.current?.focus();
             }}
           >
-            <X />
+            <Trash2 />
           </IconButton>
         </div>
       ))}
       <div className="placeholders-foot">
-        <Button
-          ref={addButton}
-          variant="ghost"
-          onClick={() => {
-            setAdding(true);
-            setRows([...rows, { key: '', value: '' }]);
-          }}
-        >
+        <Button ref={addButton} variant="ghost" onClick={() => setRows([...rows, { key: '', value: '' }])}>
           <Plus /> Add placeholder
         </Button>
         <span role="alert" className="placeholders-problem">

@@ -29,7 +29,6 @@ export function DestinationPicker({ target, onPick }: DestinationPickerProps) {
   return (
     <div className="pick-panel">
       <SearchField
-        autoFocus
         aria-label={placeholder}
         placeholder={placeholder}
         value={query}

@@ -49,15 +49,9 @@ export function PublishDialog(props: PublishDialogProps) {
     if (target) onPreviewChange({ upload, numbering, intro, title, articleStyle });
   }, [target, upload, numbering, intro, title, articleStyle]);
 
-  // The column scrolls, and what the person has to see next may lie outside it.
-  const fields = useRef<HTMLFieldSetElement>(null);
+  // A failure gets no toast, and its alert may lie above the visible part of the column.
   const top = useRef<HTMLDivElement>(null);
-  const footer = useRef<HTMLElement>(null);
-  useEffect(() => void fields.current?.scrollIntoView({ block: 'nearest' }), [target]);
   useEffect(() => void top.current?.scrollIntoView({ block: 'center' }), [failure]);
-  useEffect(() => {
-    if (done) footer.current?.scrollIntoView({ block: 'nearest' });
-  }, [done, busy]);
 
   if (!status)
     return (
@@ -79,7 +73,7 @@ export function PublishDialog(props: PublishDialogProps) {
   const action = form.effectiveMode === 'update' ? 'Update page' : 'Publish';
   return (
     <PublishFrame>
-      <fieldset ref={fields} disabled={busy}>
+      <fieldset disabled={busy}>
         {failure && (
           <div ref={top}>
             <Notice tone="error" role="alert">
@@ -108,7 +102,7 @@ export function PublishDialog(props: PublishDialogProps) {
             {done.warning}
           </Notice>
         )}
-        <footer ref={footer} className="publish-footer">
+        <footer className="publish-footer">
           {busy && (
             <p role="status">
               <Spinner size={14} />

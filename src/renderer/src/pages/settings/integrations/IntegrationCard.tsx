@@ -1,6 +1,5 @@
 import { type PublishStatus, type PublishTarget, targetInfo } from '@shared/publish';
 import { Check, ChevronDown, ChevronUp } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import { IntegrationIcon } from '@/components/IntegrationIcon';
 import { Button } from '@/components/ui/Button';
 import { Pill } from '@/components/ui/Pill';
@@ -45,14 +44,8 @@ export function IntegrationCard({
   const ready = status.ready[target];
   const saved = status.secrets[target];
 
-  // A card that is opened from the catalog often lies below the fold.
-  const card = useRef<HTMLElement>(null);
-  useEffect(() => {
-    if (open) card.current?.scrollIntoView({ block: 'nearest' });
-  }, [open]);
-
   return (
-    <section ref={card} aria-label={label} className="integration-card">
+    <section aria-label={label} className="integration-card">
       <header>
         <IntegrationIcon target={target} />
         <div>

@@ -1,5 +1,6 @@
 import type { Report } from './useReport';
 
+/** A failure gets no toast, and its alert lies at the end of a long form. */
 const show = (notice: HTMLElement | null) => notice?.scrollIntoView({ block: 'nearest' });
 
 /** What became of the last action. */
@@ -13,12 +14,12 @@ export function ReportNotices({ busy, notices: { failure, sent, saved } }: Pick<
         </p>
       )}
       {sent && (
-        <p ref={show} role="status" className="report-success">
+        <p role="status" className="report-success">
           Your error report was submitted. Reference: {sent}. Keep this reference when contacting support.
         </p>
       )}
       {saved && (
-        <p ref={show} role="status" className="report-success">
+        <p role="status" className="report-success">
           Report saved to {saved}. Nothing was uploaded.
         </p>
       )}
