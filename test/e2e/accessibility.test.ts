@@ -95,6 +95,16 @@ test.each([
       for (const { label } of EXPORT_FORMATS.toReversed()) {
         await page.getByRole('radio', { name: label }).first().check({ force: true });
         await check(`export ${label}`);
+        if (label !== 'Images') continue;
+        await page
+          .getByRole('button', { name: /^Enlarge/ })
+          .first()
+          .click();
+        await page
+          .getByAltText('Enlarged export screenshot')
+          .evaluate((image: HTMLImageElement) => image.decode());
+        await check('export enlarged picture');
+        await press('Close image');
       }
       await press('Customize design and document info…');
       await page.getByRole('tab').first().waitFor();

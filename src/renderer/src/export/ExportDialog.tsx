@@ -64,39 +64,42 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
           <X />
         </IconButton>
       </div>
-      <fieldset disabled={locked} className="export-settings">
-        <h3>Download</h3>
-        <FormatGrid value={publishing.target ? null : format} onChange={chooseFormat} />
-        {!publishing.target && <p>{formatInfo(format).description}</p>}
-        {publishing.area}
-        {makesFile && (
-          <>
-            {publishing.target && <h3>File settings</h3>}
-            <Presets
-              options={options}
-              onApply={(preset) => changeOptions((now) => presetOptions(preset, now))}
-            />
-            {hasDesign(format) && (
-              <WatermarkSection
-                design={templates.find(({ id }) => id === templateId)}
-                onEdit={() => setStudioTab('watermark')}
+      {/* While its controls are locked, the keyboard needs the column itself to scroll it. */}
+      <div className="export-column" tabIndex={locked ? 0 : undefined}>
+        <fieldset disabled={locked} className="export-settings">
+          <h3>Download</h3>
+          <FormatGrid value={publishing.target ? null : format} onChange={chooseFormat} />
+          {!publishing.target && <p>{formatInfo(format).description}</p>}
+          {publishing.area}
+          {makesFile && (
+            <>
+              {publishing.target && <h3>File settings</h3>}
+              <Presets
+                options={options}
+                onApply={(preset) => changeOptions((now) => presetOptions(preset, now))}
               />
-            )}
-            <OptionsPanel
-              o={options}
-              set={set}
-              design={
-                <DesignSection
-                  templates={templates}
-                  value={templateId}
-                  onChange={chooseTemplate}
-                  onCustomize={() => setStudioTab('cover')}
+              {hasDesign(format) && (
+                <WatermarkSection
+                  design={templates.find(({ id }) => id === templateId)}
+                  onEdit={() => setStudioTab('watermark')}
                 />
-              }
-            />
-          </>
-        )}
-      </fieldset>
+              )}
+              <OptionsPanel
+                o={options}
+                set={set}
+                design={
+                  <DesignSection
+                    templates={templates}
+                    value={templateId}
+                    onChange={chooseTemplate}
+                    onCustomize={() => setStudioTab('cover')}
+                  />
+                }
+              />
+            </>
+          )}
+        </fieldset>
+      </div>
       <PreviewPane guideId={guideId} options={options} publishing={publishing} rendered={rendered} />
       <ExportFooter
         status={status}

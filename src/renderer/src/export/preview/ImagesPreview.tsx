@@ -51,7 +51,8 @@ export function ImagesPreview({ build, format }: { build: ExportBuild; format: E
           <Button autoFocus onClick={close}>
             Close image
           </Button>
-          <div>
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to reach it to scroll it */}
+          <div tabIndex={0}>
             <img src={enlarged} alt="Enlarged export screenshot" />
           </div>
         </div>

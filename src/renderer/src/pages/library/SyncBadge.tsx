@@ -25,7 +25,7 @@ export function SyncBadge({ state }: { state: SyncState }) {
       data-tone={tone}
       onClick={() => goTo(routes.settings('sync'))}
     >
-      <Icon aria-hidden="true" size={15} />
+      <Icon aria-hidden="true" size={14} />
     </button>
   );
 }
