@@ -19,7 +19,7 @@ import { sampleScreens } from './lib/sampleScreens';
 import { type RunningApp, startApp } from './lib/startApp';
 
 const STEPS = 100;
-const RUNS = 5;
+const RUNS = 3;
 
 const folder = mkdtempSync(join(tmpdir(), 'dovra-bench-'));
 process.env.TMPDIR = folder;
