@@ -2,7 +2,7 @@ import type { ExportDocument } from '@shared/export/document';
 import { gifLayout } from '@shared/export/gif/layout';
 import { stepShots } from '@shared/export/gif/shots';
 import type { ExportOptions } from '@shared/export/options';
-import type { PictureLookup } from '@shared/export/picture';
+import type { Picture, PictureLookup } from '@shared/export/picture';
 import { stopIfCancelled } from '../cancelled';
 import { decodePicture, Surface } from '../video/surface';
 import { drawCaption, drawCard, drawPart } from './drawFrames';
@@ -40,15 +40,24 @@ export async function renderGif(input: GifInput): Promise<Uint8Array> {
     length += Math.round(delay);
   };
 
+  // Each picture is decoded while the frames before it are drawn.
+  const decodeAhead = (file: Picture | undefined) => {
+    const decoding = file && decodePicture(file);
+    decoding?.catch(() => {});
+    return decoding;
+  };
+  let next = decodeAhead(files[0]);
+
   try {
     if (gif.titleCard) {
       drawCard(surface, layout, doc.title, steps.length === 1 ? '1 step' : `${steps.length} steps`);
       await writeFrame(TITLE_MS);
     }
-    for (const [index, { file, hotspot, number, title }] of steps.entries()) {
+    for (const [index, { hotspot, number, title }] of steps.entries()) {
       stopIfCancelled(signal);
       onProgress?.(index, steps.length);
-      const picture = await decodePicture(file);
+      const picture = await next!;
+      next = decodeAhead(files[index + 1]);
       try {
         for (const { part, delay } of stepShots(hotspot, picture, layout.width / layout.pictureHeight, gif)) {
           drawPart(surface, layout, picture, part);
@@ -64,6 +73,7 @@ export async function renderGif(input: GifInput): Promise<Uint8Array> {
     input.onMetadata?.(length / 1000);
     return bytes;
   } finally {
+    next?.then((picture) => picture.close()).catch(() => {});
     writer.close();
     surface.release();
   }
