@@ -69,6 +69,8 @@ export class PageContents extends Emitter<Events> implements WebContents {
   private readonly frames = new Map<string, Frame>();
   private readonly channels = new Map<number, { frameId: string; channel: PageChannel }>();
   private mainFrame = '';
+  /** What the core loaded. It stands in when the engine, rarely, does not announce a page's first document. */
+  private loadedFrame: Frame | null = null;
   /** Where the core sent the page; it leaves that document only when the core says so. */
   private url = '';
   private readonly loads = new DocumentLoads();
@@ -138,7 +140,9 @@ export class PageContents extends Emitter<Events> implements WebContents {
     this.leaving = false;
     if (errorText) throw new Error(`${url} did not load: ${errorText}`);
     // Without a document of its own, only the fragment has changed.
-    if (loaderId) await this.loads.loaded(loaderId);
+    if (!loaderId) return;
+    this.loadedFrame = { url, isTop: true };
+    await this.loads.loaded(loaderId);
   }
 
   /** Null follows the system. */
@@ -164,6 +168,7 @@ export class PageContents extends Emitter<Events> implements WebContents {
   attach(session: Session, targetId: string, options: WindowOptions): void {
     this.mainFrame = targetId;
     this.frames.clear();
+    this.loadedFrame = null;
     this.dropChannels();
     this.listen(session);
     this.prepared = preparePage(session, this.preferences).catch(() => {});
@@ -280,7 +285,10 @@ export class PageContents extends Emitter<Events> implements WebContents {
   ): void {
     if (context.name !== SCOPE) return;
     const { frameId } = context.auxData;
-    const caller = (): Caller => ({ sender: this, frame: this.frames.get(frameId) ?? null });
+    const caller = (): Caller => ({
+      sender: this,
+      frame: this.frames.get(frameId) ?? (this.isMainFrame(frameId) ? this.loadedFrame : null),
+    });
     const channel = new PageChannel(session, context.id, caller, {
       open: (url) => this.openHandler(fromServed(url)),
       navigate: (address) => {
