@@ -15,7 +15,7 @@ import { startApp } from './lib/startApp';
 
 const SCREEN = { x: 0, y: 0, width: 1920, height: 1080 };
 const SAVE_BUTTON = { x: 1050, y: 598 };
-const MEASURED = 25;
+const MEASURED = 15;
 const SCANS = 3;
 const FAST_CLICKS = 200;
 const FAST_CLICK_MS = 200;

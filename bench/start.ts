@@ -11,7 +11,7 @@ import { median, printTable } from './lib/compare';
 import { removeProfile } from './lib/removeProfile';
 
 const PORT = 20_000 + (process.pid % 30_000);
-const RUNS = 7;
+const RUNS = 5;
 /** By then every start is over. Looking earlier would slow it down, and pages remember when they were painted. */
 const OVER_MS = 5000;
 

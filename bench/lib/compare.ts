@@ -5,7 +5,7 @@ export interface Comparison {
   bare: () => unknown;
 }
 
-const RUNS = 25;
+const RUNS = 15;
 
 /**
  * Runs both sides by turns, so that whatever else the machine does slows them alike, and prints the medians.
