@@ -13,7 +13,7 @@ const EDGE = 48;
 /** Fewer changed edge pixels are a caret or a focus ring. */
 const FEWEST_CHANGED = 40;
 /** A press changes their look, or takes them away. */
-const CHANGING = ['CheckBox', 'RadioButton', 'MenuItem', 'ListItem', 'ComboBox', 'Edit'];
+const CHANGING = ['CheckBox', 'RadioButton', 'MenuItem', 'ListItem', 'ComboBox', 'Edit', 'Slider'];
 
 export interface Patch {
   area: PhysicalRect;

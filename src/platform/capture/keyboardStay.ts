@@ -57,6 +57,7 @@ export class KeyboardStay {
       this.unanswered = 0;
       for (const stretch of this.stretches) stretch.owner ??= keyOf(this.holder);
     }
+    this.settleEarlier();
     const unanswered = this.isCertain ? 1 : this.unanswered + 1;
     return this.follow(new KeyboardStay(holder, unanswered, this.stretches, click));
   }
@@ -107,6 +108,15 @@ export class KeyboardStay {
       this.missingIn(holder) === 0 &&
       this.stretches.filter(mayBelongTo(holder)).every(({ countable }) => countable)
     );
+  }
+
+  /** A holder that was found only after its last letter owns them all the same, or they would be missed in the next field. */
+  private settleEarlier(): void {
+    const holder = this.holder && keyOf(this.holder);
+    if (!holder || this.missingIn(holder) !== 0) return;
+    for (const stretch of this.stretches) {
+      if (stretch.countable && stretch.typed > 0) stretch.owner ??= holder;
+    }
   }
 
   private missingIn(holder: string): number {

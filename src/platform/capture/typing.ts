@@ -2,6 +2,7 @@ import { setTimeout } from 'node:timers/promises';
 import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { type Field, FocusedField, takesNoText, textOf } from './accessibility/focusedField';
+import { lookForDots } from './accessibility/hiddenText';
 import { isPasswordField } from './accessibility/tree';
 import { webAddressOf } from './accessibility/webAddress';
 import { KEY_LAG_MS } from './followedText';
@@ -265,6 +266,7 @@ export class Typing {
     const last = current?.ref === field.ref ? current.text : null;
     const told = await toldBy(field);
     const text = told ?? (await this.finalText(field, last));
+    await lookForDots({ ...field, text });
     const hidesText = await isHidden(field);
     if (hidesText || isDots(text)) return secret;
     // Letters that the field did not show may have gone elsewhere.

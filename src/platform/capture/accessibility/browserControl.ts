@@ -56,7 +56,7 @@ async function settledAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null
 
 /**
  * Some controls hide their own text from the accessibility side. Pointed at there, the browser never gets past
- * its guess, so it is asked about the edge beside the text.
+ * its guess, so it is asked about the edges beside the text.
  */
 async function sealedAt(
   frame: Frame,
@@ -68,9 +68,17 @@ async function sealedAt(
   if (!nearest || nearest.control[1] === answer?.[1]) return null;
   if ((await read<number>(nearest.control, 'Accessible.ChildCount')) > 0) return null;
   const { x, y, width, height } = toScreen(frame.placement, nearest.bounds);
-  const edge = { x: x + Math.min(2, width - 1), y: y + Math.floor(height / 2) };
-  const seen = await settledAt(frame, edge);
-  return seen?.[1] === nearest.control[1] ? seen : null;
+  const middle = y + Math.floor(height / 2);
+  // Without padding, the text reaches one edge or two.
+  const edges = [
+    { x: x + Math.min(2, width - 1), y: middle },
+    { x: x + width - 1, y: middle },
+    { x: x + (width >> 1), y },
+  ];
+  for (const edge of edges) {
+    if ((await settledAt(frame, edge))?.[1] === nearest.control[1]) return nearest.control;
+  }
+  return null;
 }
 
 /** The check box or radio button whose text is at this point: browsers tell about the box alone. */

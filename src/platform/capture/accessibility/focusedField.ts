@@ -9,6 +9,7 @@ import { within } from '../within';
 import { type AccessibilityEvent, ask, listen, processOf, type Ref, read } from './bus';
 import { CellEntry } from './cellEntry';
 import { describeElement, frameOf } from './element';
+import { lookForDots } from './hiddenText';
 import type { Placement } from './placement';
 import { hasState, ROLE, STATE } from './roles';
 import { isSheet } from './sheet';
@@ -20,6 +21,8 @@ const LONGEST_FIELD = 20_000;
 
 /** How long to wait for proof of what a program did with its keys. */
 const PATIENCE_MS = 500;
+/** Finding a field's caption takes many calls, which a busy program answers slowly. */
+const DESCRIBING_MS = 1500;
 const WINDOW_LOOKS = 10;
 const LOOK_AGAIN_MS = 20;
 
@@ -189,7 +192,7 @@ export class FocusedField {
 
   private async fieldOf({ holder }: KeyboardStay): Promise<Target> {
     const look = holder && this.looks.get(holder);
-    return look ? within(PATIENCE_MS, look, 'unknown' as const).catch(() => 'unknown' as const) : 'unknown';
+    return look ? within(DESCRIBING_MS, look, 'unknown' as const).catch(() => 'unknown' as const) : 'unknown';
   }
 
   /** Finds out anew where the field stands: its window may have moved since it got the keyboard. */
@@ -214,6 +217,7 @@ export class FocusedField {
       const { field } = this;
       if (!field || field.element.isPassword) return;
       field.text = await textOf(field.ref).catch(() => field.text);
+      void lookForDots(field);
     }
   }
 
@@ -221,6 +225,13 @@ export class FocusedField {
     const { name, source, detail, value, content } = event;
     if (name === 'StateChanged') {
       if (detail === 'focused' && value === 1) this.adopt(source, true);
+      // GTK 4 may never tell what has got the keyboard instead.
+      else if (
+        detail === 'focused' &&
+        this.field?.element.frameworkId === 'GTK' &&
+        sameRef(this.holder, source)
+      )
+        this.onLeave(this.stay);
       return;
     }
     if (detail.startsWith('insert')) {
@@ -229,28 +240,38 @@ export class FocusedField {
     }
     for (const followed of this.following) followed.hear(event);
     if (this.field && source[0] === this.field.ref[0]) void this.refresh();
-    if (!sameRef(this.holder, source)) void this.adoptIfFocused(source);
+    if (!sameRef(this.holder, source)) void this.adoptIfFocused(event);
   }
 
   /**
-   * Not every program says where the keyboard is when its window opens, and GTK 4 never does when the person comes back
-   * to its window. The first change of text tells.
+   * Not every program says where the keyboard is when its window opens, and GTK 4 does not for a field that nobody has
+   * looked at yet. The first change of text tells.
    */
-  private async adoptIfFocused(ref: Ref): Promise<void> {
+  private async adoptIfFocused(event: AccessibilityEvent): Promise<void> {
     const { holder } = this;
     if (this.checking) return;
     this.checking = true;
-    const isFocused = await this.hasKeyboard(ref, holder).catch(() => false);
+    const isFocused = await this.hasKeyboard(event, holder).catch(() => false);
     this.checking = false;
-    if (isFocused && this.holder === holder) this.adopt(ref, false);
+    if (isFocused && this.holder === holder) this.adopt(event.source, false);
   }
 
-  private async hasKeyboard(ref: Ref, holder: Ref | null): Promise<boolean> {
-    if (!holder) return hasState(await statesOf(ref), STATE.focused);
-    if (!(await isGtk4(ref))) return false;
-    // Its field counts as focused in a window that is not in use, too.
-    const [states, pid, window] = await Promise.all([statesOf(ref), processOf(ref[0]), this.activeWindow()]);
-    return hasState(states, STATE.focused) && window?.pid === pid;
+  private async hasKeyboard(
+    { source, detail, length }: AccessibilityEvent,
+    holder: Ref | null,
+  ): Promise<boolean> {
+    if (!(await isGtk4(source))) return !holder && hasState(await statesOf(source), STATE.focused);
+    const [states, pid, window] = await Promise.all([
+      statesOf(source),
+      processOf(source[0]),
+      this.activeWindow(),
+    ]);
+    if (window?.pid !== pid) return false;
+    if (hasState(states, STATE.focused)) return true;
+    // Fields that a program builds itself never count as focused, but they get their text letter by letter.
+    const isLetter = detail.startsWith('insert') && length === 1 && hasState(states, STATE.editable);
+    if (!isLetter || hasState(states, STATE.multiLine)) return false;
+    return holder?.[0] !== source[0] || !this.field || !hasState(await statesOf(holder), STATE.focused);
   }
 
   /** `isTold` by the program itself, not found out by asking. */

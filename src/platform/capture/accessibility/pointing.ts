@@ -13,6 +13,7 @@ import {
   MENU_ROLES,
   ROLE,
   rolesOf,
+  STATE,
 } from './roles';
 import { isBrowser, isNothing, parentOf, roleOf, statesOf } from './tree';
 import { visibleControls, type Wanted } from './visibleControls';
@@ -103,6 +104,8 @@ export async function pressableAt(frame: Frame, point: PhysicalPoint): Promise<R
 /** GTK 4 tells a widget's place without its padding. */
 export const PADDING = 10;
 
+const HIGHEST_WIDGET = 60;
+
 /** GTK 4's own hit test misses padding and knows nothing of popovers. */
 export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const at = toProgram(frame.placement, point);
@@ -120,5 +123,7 @@ export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref 
     );
     if (found) return found.control;
   }
-  return null;
+  // Libadwaita's tabs, and other widgets that programs build themselves, have no role.
+  const focusable = smallestOf(await placedControls(frame, { states: [STATE.focusable], at }), at);
+  return focusable && focusable.bounds.height <= HIGHEST_WIDGET ? focusable.control : null;
 }

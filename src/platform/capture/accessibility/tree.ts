@@ -25,9 +25,13 @@ const passwordFields = new Map<string, Ref>();
 
 export const knownPasswordFields = (): Ref[] => [...passwordFields.values()];
 
+export function notePasswordField(ref: Ref): void {
+  passwordFields.set(ref.join(' '), ref);
+}
+
 export async function roleOf(ref: Ref): Promise<number> {
   const role = await ask<number>(ref, 'Accessible.GetRole');
-  if (role === ROLE.passwordText) passwordFields.set(ref.join(' '), ref);
+  if (role === ROLE.passwordText) notePasswordField(ref);
   return role;
 }
 

@@ -57,6 +57,8 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     // The page of a tab lies outside the tab.
     const isAway = at && !holds(inset(await budget.spend(() => extentsOf(ref)), -reach), at);
     if (isAway && parentRole !== ROLE.pageTabList) return;
+    // GTK 4's trees are deep, so the way down to a point is asked for without waiting.
+    const children = gtk4 && at ? shownChildren(ref, view, cells, budget).catch(() => []) : undefined;
     const own = await budget.spend(() => statesOf(ref));
     if (!hasState(own, shown)) return;
     const role = await budget.spend(() => roleOf(ref));
@@ -65,16 +67,22 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     const isWanted = states.every((state) => hasState(own, state)) && (!roles.length || roles.includes(role));
     if (isWanted) add(ref, place);
     if (parentRole === ROLE.menuBar && role === ROLE.menu && !browser && !isOpen(own)) return;
-    if (browser || !LEAVES.includes(role)) await descend(ref, place, role, isLarge);
+    if (browser || !LEAVES.includes(role)) await descend(ref, place, role, isLarge, children);
   }
 
-  async function descend(ref: Ref, place: number[], role: number, isLarge: boolean): Promise<void> {
+  async function descend(
+    ref: Ref,
+    place: number[],
+    role: number,
+    isLarge: boolean,
+    listed?: Promise<Ref[]>,
+  ): Promise<void> {
     const found = browser && !isLarge && (await searchIfSmall(ref, wanted, budget));
     if (found) {
       for (const [index, match] of found.entries()) add(match, [...place, index]);
       return;
     }
-    const children = await shownChildren(ref, view, cells, budget);
+    const children = await (listed ?? shownChildren(ref, view, cells, budget));
     const onlyChild = children.length === 1;
     await Promise.allSettled(
       children.map((child, index) => visit(child, [...place, index], role, onlyChild)),

@@ -1,0 +1,17 @@
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import { showsDots } from './dots';
+
+test.each([
+  ['hunter22', '••••••••', true],
+  ['pw', '●●', true],
+  ['a.b.c', '●●●●●', true],
+  ['hunter22', 'hunter22', false],
+  ['oeao', 'oeao', false],
+  ['1.2.3.4.5', '1.2.3.4.5', false],
+])('“%s” shown as “%s” is hidden: %s', async (text, shown, isHidden) => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="30"><rect width="200" height="30" fill="#eee"/>
+    <text x="5" y="20" font-family="sans-serif" font-size="15">${shown}</text></svg>`;
+  const data = await sharp(Buffer.from(svg)).ensureAlpha().raw().toBuffer();
+  expect(showsDots({ width: 200, height: 30, data }, text)).toBe(isHidden);
+});

@@ -1,0 +1,40 @@
+// GTK 4 tells the true text of a field that shows dots, and not that it hides it: only the screen does.
+import type { Pixels } from './pixels';
+
+const CONTRAST = 60;
+const SMALLEST = 3;
+/** The share of its box that a disc fills, less what rounding takes. */
+const SOLID = 0.62;
+const ENOUGH = 4;
+
+/** Whether a field with this text shows dots in its place. */
+export function showsDots(pixels: Pixels, text: string): boolean {
+  const [letters, periods] = [Array.from(text).length, text.match(/[.:;!?…•·]/g)?.length ?? 0];
+  return letters > 0 && countDots(pixels) >= Math.min(letters, ENOUGH + 2 * periods) && letters > periods;
+}
+
+function countDots({ width, height, data }: Pixels): number {
+  const greys = Array.from({ length: width * height }, (_, at) => data[at * 4 + 1]!);
+  const paper = greys.toSorted((one, other) => one - other)[greys.length >> 1]!;
+  const ink = new Set(greys.flatMap((grey, at) => (Math.abs(grey - paper) > CONTRAST ? [at] : [])));
+  let dots = 0;
+  for (const first of ink) {
+    ink.delete(first);
+    const blot = [first];
+    for (const at of blot)
+      blot.push(...[at - 1, at + 1, at - width, at + width].filter((next) => ink.delete(next)));
+    const across = new Set(blot.map((at) => at % width)).size;
+    const down = new Set(blot.map((at) => Math.floor(at / width))).size;
+    const isRound = Math.min(across, down) >= SMALLEST && Math.abs(across - down) <= 1;
+    if (isRound && blot.length >= SOLID * across * down && isUnbroken(blot, width)) dots++;
+  }
+  return dots;
+}
+
+/** No row of a disc has a gap, unlike those of a bold "e" or "a". */
+function isUnbroken(blot: readonly number[], width: number): boolean {
+  const own = new Set(blot);
+  const rows = blot.filter((at) => !own.has(at - 1)).map((at) => Math.floor(at / width));
+  const columns = blot.filter((at) => !own.has(at - width)).map((at) => at % width);
+  return new Set(rows).size === rows.length && new Set(columns).size === columns.length;
+}
