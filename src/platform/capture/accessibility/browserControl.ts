@@ -71,9 +71,9 @@ async function sealedAt(
   const middle = y + Math.floor(height / 2);
   // Without padding, the text reaches one edge or two.
   const edges = [
+    { x: x + (width >> 1), y },
     { x: x + Math.min(2, width - 1), y: middle },
     { x: x + width - 1, y: middle },
-    { x: x + (width >> 1), y },
   ];
   for (const edge of edges) {
     if ((await settledAt(frame, edge))?.[1] === nearest.control[1]) return nearest.control;

@@ -106,10 +106,19 @@ export async function wrapperName(ref: Ref): Promise<string> {
   return (await firstName(wrappers)) || (isOffice && (await holderName(byHitTest))) || holderName(byWalk);
 }
 
+/** The box whose whole first row the control is: a frame's caption stands above that. */
+async function columnHeadedBy(ref: Ref): Promise<Ref[]> {
+  if (await isBrowser(ref)) return [];
+  const parent = await parentOf(ref);
+  const [own, box] = await Promise.all([extentsOf(ref), extentsOf(parent).catch(() => null)]);
+  return box?.y === own.y && box.width === own.width ? [parent] : [];
+}
+
 /** Forms often just put a text beside the field, or above it. */
 export async function captionBeside(ref: Ref): Promise<string> {
   const budget = new Budget(SEARCH_MS);
-  for (const inner of [ref, ...(await wrappersOf(ref))]) {
+  const wrapped = [ref, ...(await wrappersOf(ref))];
+  for (const inner of [...wrapped, ...(await columnHeadedBy(wrapped.at(-1)!))]) {
     const [field, parent] = await Promise.all([extentsOf(inner), parentOf(inner)]);
     const captions = await budget.map(await childrenInView(parent, budget), async (sibling) => {
       const role = await roleOf(sibling);

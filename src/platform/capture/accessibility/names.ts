@@ -4,8 +4,8 @@ const SHORTCUT = /(?<=\S)\s+(?:[([]?(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|\(F\
 /** As in "GtkMenuButton" or "HistoryView". */
 const CLASS_NAME = /^(?:[A-Z][a-z\d]+){2,}$/;
 
-/** Firefox reads out the triangle of a section that unfolds. */
-const MARKER = /^[▸▾]\s+/;
+/** Firefox reads out the triangle of a section that unfolds, and the bullet of a list item. */
+const MARKER = /^[▸▾•◦▪]\s+/;
 
 export const shownName = (name: string) => name.trim().replace(SHORTCUT, '').replace(MARKER, '');
 
