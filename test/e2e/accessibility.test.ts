@@ -42,7 +42,7 @@ test.each([
   ['dark', 900, 600],
 ] as const)(
   'every page can be read and used by all, with the %s theme at %i × %i',
-  { timeout: 180_000 },
+  { timeout: 360_000 },
   async (theme, width, height) => {
     await desktop.toWindow('Dovra', 'windowsize', String(width), String(height));
     await page.waitForFunction((width) => innerWidth === width, width);

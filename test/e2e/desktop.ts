@@ -89,7 +89,7 @@ export class Desktop {
   /** As a hand does it: it rests on what it is about to click, and holds the button for a moment. */
   async click({ x, y }: Point, button = 1): Promise<void> {
     const press = ['mousedown', String(button), 'sleep', '0.08', 'mouseup', String(button)];
-    await this.xdotool('mousemove', String(x), String(y), 'sleep', '0.3', ...press);
+    await this.xdotool('mousemove', String(x), String(y), 'sleep', '0.6', ...press);
   }
 
   async type(text: string): Promise<void> {

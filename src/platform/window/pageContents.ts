@@ -134,6 +134,8 @@ export class PageContents extends Emitter<Events> implements WebContents {
     const hasScripts = this.preferences.javascript !== false;
     if (hasScripts) permitPage(session, this, url);
     this.leaving = true;
+    // The document's first calls can overtake the engine's answer.
+    this.loadedFrame = { url, isTop: true };
     const { loaderId, errorText } = await session.send('Page.navigate', {
       url: hasScripts ? toServed(url) : url,
     });
@@ -141,7 +143,6 @@ export class PageContents extends Emitter<Events> implements WebContents {
     if (errorText) throw new Error(`${url} did not load: ${errorText}`);
     // Without a document of its own, only the fragment has changed.
     if (!loaderId) return;
-    this.loadedFrame = { url, isTop: true };
     await this.loads.loaded(loaderId);
   }
 
