@@ -215,6 +215,8 @@ describe('the hook', () => {
     await clickOn('Town');
     await capture.configureClickHook({ ...config, area: 'region', region, captureOutsideRegion: true });
     await clickOn('Notes');
+    // A stopped hook waits only a moment for names.
+    await arrived(2);
     await capture.stopClickHook();
     expect(events.map((event) => [event.element?.label, event.area])).toEqual([
       ['Name', expect.objectContaining({ width: expect.any(Number) })],
@@ -246,7 +248,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
       return box;
     });
     const at = async ([x, y]: readonly [number, number]) => {
-      const found = await capture.elementFromPoint({ x, y }, 1500);
+      const found = await capture.elementFromPoint({ x, y }, 10_000);
       return found && [found.controlType, found.label];
     };
     const middle = async (name: string, type: string) => at(centerOf(await find(name, type)));

@@ -20,6 +20,8 @@ test.each([
   ['j_smithBacme,io', 'j_smith@acme.io'],
   ['wei, zhang88@globex, ai', 'wei.zhang88@globex.ai'],
   ['priya,nair@mail ,uni-graz,at', 'priya.nair@mail.uni-graz.at'],
+  ['li@3@lumen-labs.io', 'lixx@lumen-labs.io'],
+  ['zhang888@outlook.com', 'zhangxxx@outlook.com'],
   ['303,555,0164', '303-555-0164'],
   ['12S - 45-6789', '125-45-6789'],
   ['at 10,0. 4,17', '10.0.4.17'],

@@ -76,6 +76,11 @@ const REPAIRS: readonly Repair[] = [
     /\b(?:[a-z][\w+-]*(?:[.,] ?)){0,2}[\w%+-]+@[\w-]+(?:(?: ?[.,][\w-]+)* ?[.,][a-z]{2,6}|[.,] [a-z]{2,3})\b/g,
     (text) => (/@.*[ ,]|,\S/.test(text) ? joined(text).replaceAll(',', '.') : text),
   ],
+  // A slashed zero in the name.
+  [
+    /[\w.+-]+(?:@[\w.+-]*){1,2}@[\w-]+(?:\.[\w-]+)*\.[a-z]{2,}/g,
+    (text) => text.replace(/[@\d](?=.*@)/g, 'x'),
+  ],
   // The look-alike repair would take digits and the at sign after them for one number.
   [
     /[\w.%+-]+@[\w-]+(?:\.[\w-]+)*\.[a-z]{2,}/g,

@@ -6,6 +6,7 @@ const rect = (x: number, y: number, width: number, height: number) => ({ x, y, w
 it.each([
   ['screen pixels', rect(100, 50, 600, 400), rect(100, 50, 602, 420), rect(110, 60, 80, 20)],
   ['its window’s corner', rect(0, 0, 600, 400), rect(100, 50, 600, 400), rect(10, 10, 80, 20)],
+  ['screen pixels, in the corner', rect(0, 0, 600, 400), rect(-1, -20, 602, 425), rect(110, 60, 80, 20)],
   ['larger units', rect(50, 25, 300, 200), rect(100, 50, 600, 400), rect(55, 30, 40, 10)],
 ])('finds a control of a program that counts in %s', (_, told, real, control) => {
   const placement = placementOf(told, real);

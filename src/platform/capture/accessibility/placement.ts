@@ -1,4 +1,5 @@
 import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { covers } from '../rects';
 
 /** How a program's own coordinates lie on the screen. */
 export interface Placement {
@@ -16,7 +17,9 @@ const AS_TOLD: Placement = { scale: 1, x: 0, y: 0 };
 export function placementOf(told: PhysicalRect, real: PhysicalRect): Placement {
   if (told.width <= 0 || told.height <= 0) return AS_TOLD;
   const scale = Math.max(1, Math.round(real.width / told.width));
-  const fromCorner = told.x === 0 && told.y === 0 && (real.x !== 0 || real.y !== 0);
+  // A window can really stand in the screen's corner, with its title bar above the screen.
+  const isInCorner = covers(real, { x: 0, y: 0, width: told.width * scale, height: told.height * scale });
+  const fromCorner = told.x === 0 && told.y === 0 && !isInCorner;
   return fromCorner ? { scale, x: real.x, y: real.y } : { ...AS_TOLD, scale };
 }
 
