@@ -24,9 +24,13 @@ import { Desktop, whenFileEnds } from './desktop';
 
 const run = promisify(execFile);
 const PATIENT = { timeout: 30_000, interval: 300 };
+/** LibreOffice's first start, with a new profile, takes more than half a minute on a busy machine. */
+const STARTING = { ...PATIENT, timeout: 120_000 };
 const LIMIT_MS = 10_000;
 const ODF = 'urn:oasis:names:tc:opendocument:xmlns:';
 let desktop: Desktop;
+
+vi.setConfig({ testTimeout: 240_000 });
 
 beforeAll(async () => {
   desktop = await Desktop.start();
@@ -48,7 +52,7 @@ async function open(title: string, ...command: string[]) {
     const window = await activeWindow(await connectX11());
     expect(window?.title).toContain(title);
     return window!;
-  }, PATIENT);
+  }, STARTING);
 }
 
 const find = (name: string, type: string) =>
