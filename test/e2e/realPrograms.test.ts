@@ -94,6 +94,7 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
     await desktop.type(letter);
   }
   await vi.waitFor(() => expect(typing.bounds?.height).toBeLessThan(50), PATIENT);
+  await vi.waitFor(async () => expect(await textsIn(window, LIMIT_MS)).toContain('here'), PATIENT);
   expect(await typing.end('enter', false)).toMatchObject({
     typedText: 'here',
     field: { element: { label: 'B3' } },

@@ -64,6 +64,8 @@ export class CellEntry {
       const stored = this.reading.text.startsWith('=') ? '' : await this.stored(element).catch(() => '');
       if (fits(stored) && stored[0] === this.reading.text[0]) return { element, text: stored };
       await setTimeout(LOOK_AGAIN_MS);
+      // A busy program shows its letters after the readings that the keys set off.
+      await this.read();
     }
     return { element, text: null };
   }
