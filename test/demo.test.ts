@@ -4,7 +4,7 @@ import { renderDemo } from '../src/shared/export/demo/renderDemo';
 import { defaultExportOptions } from '../src/shared/export/options';
 import { testDocument, testGuide } from '../src/shared/export/testGuide';
 
-test('a reader clicks and keys through the demo in a browser', { timeout: 30_000 }, async () => {
+test('a reader clicks and keys through the demo in a browser', async () => {
   const title = '</script><b>Hi';
   const branches = [{ id: 'done', label: 'It works', target: 'end' }];
   const doc = testDocument(

@@ -8,7 +8,7 @@ import type { StepInput } from '../../src/shared/library';
 import { AiProvider } from '../support/aiProvider';
 import { App } from './app';
 import { Desktop, whenFileEnds } from './desktop';
-import { makeGuide } from './guides';
+import { makeGuide, showGuide } from './guides';
 
 let desktop: Desktop;
 let app: App;
@@ -37,8 +37,7 @@ const titles = async () => (await stored()).map(({ title }) => title);
 
 async function open(...steps: StepInput[]): Promise<void> {
   guideId = await makeGuide(page, 'Guide', ...steps);
-  await page.evaluate((id) => window.location.assign(`#/guide/${id}`), guideId);
-  await page.getByRole('treeitem', { name: steps[0]!.title }).waitFor();
+  await showGuide(page, guideId);
 }
 
 async function tool(name: string): Promise<void> {
@@ -98,6 +97,7 @@ test('steps are written from screenshots without their secrets, reviewed, applie
     description: '<p>A &amp; B</p>',
     settings: { altText: 'An inbox' },
   });
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.keyboard.press('Control+z');
   await expect.poll(titles).toEqual(['My own title', '']);
 });
@@ -151,7 +151,7 @@ test('a translation is an unlinked copy, and none is left after Cancel', async (
   await expect.poll(() => provider.asked).toHaveLength(1);
   await press('Cancel');
   await page.getByRole('combobox', { name: 'Language' }).waitFor();
-  expect(await guides()).toBe(before);
+  await expect.poll(guides).toBe(before);
 
   provider.answer = ({ text }) => text.replace(/(?<="text":")[^"]+/g, (words) => words.toUpperCase());
   await press('Translate');
@@ -170,8 +170,11 @@ test('a selection is rewritten in its paragraph, and dictation sends what the mi
   const field = page.getByRole('article', { name: 'Step 1' }).locator('.ProseMirror');
   provider.answer = () => '```html\n<p>word<script>x()</script></p>\n```';
   await field.getByText('Keep').click();
-  await page.keyboard.press('End');
-  await page.keyboard.press('Control+Shift+ArrowLeft');
+  // In one go: just after it gets the focus, the editor takes back a selection that it has not heard of yet.
+  await field.getByText('Keep').evaluate(({ firstChild: text }) => {
+    getSelection()!.setBaseAndExtent(text!, 'Keep this '.length, text!, 'Keep this wrod'.length);
+    document.dispatchEvent(new Event('selectionchange'));
+  });
   await press('AI writing tools');
   await see('Selected text');
   await desktop.screenshot('ai-tools');

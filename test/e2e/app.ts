@@ -6,8 +6,9 @@ import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { vi } from 'vitest';
+import { expect, vi } from 'vitest';
 import type { Point } from '../../src/shared/geometry';
+import { eventually } from '../support/eventually';
 import { type Desktop, whenFileEnds } from './desktop';
 import { readableCopy } from './ordinaryUser';
 
@@ -89,18 +90,18 @@ export class App {
 
   /** The page of the main window, ready for the person, also after a restart. */
   async page(): Promise<Page> {
-    const page = await vi.waitFor(
+    return vi.waitFor(
       async () => {
         if (!this.browser?.isConnected()) this.browser = await this.connect();
         const pages = this.browser.contexts().flatMap((context) => context.pages());
         const main = pages.find((open) => MAIN_PAGE.test(open.url()));
         if (!main) throw new Error('The main window has no page yet');
+        // Just after a restart, this may still be the page of the run before.
+        await main.getByRole('navigation').first().waitFor();
         return main;
       },
       { timeout: 45_000, interval: 50 },
     );
-    await page.getByRole('navigation').first().waitFor();
-    return page;
   }
 
   /** The page of an overlay window, while it is open. */
@@ -109,6 +110,20 @@ export class App {
       ?.contexts()
       .flatMap((context) => context.pages())
       .find((open) => open.url().endsWith(`/overlay/${name}`));
+  }
+
+  /** The test's debugger may hear of a page later than the core does. */
+  openedOverlay(name: string): Promise<Page> {
+    return eventually(() => this.overlay(name) ?? Promise.reject(new Error(`No overlay “${name}” is open`)));
+  }
+
+  /** The region picker, once it has the screen and the keyboard: it is drawn before its window shows. */
+  async regionPicker(): Promise<Page> {
+    const picker = await this.openedOverlay('region');
+    await picker.getByText('Drag to choose').waitFor();
+    const place = () => this.desktop.xdotool('getwindowfocus', 'getwindowgeometry');
+    await expect.poll(place).toMatch(/Position: 0,0 .*1600x1000/s);
+    return picker;
   }
 
   /** Moves the pointer there and answers what it calls the control below, of whichever program. */

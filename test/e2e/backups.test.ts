@@ -69,7 +69,8 @@ test('a backup brings the library back, by choice and after damage', async () =>
   await rename('Mine');
   await page.evaluate(async () => {
     const [backup] = (await api.backups.status()).backups;
-    await api.backups.restoreLibrary(backup!.path);
+    // The page may be gone before the answer comes.
+    void api.backups.restoreLibrary(backup!.path);
   });
   expect(await recovered.ended).toBe(0);
   const [backup] = readdirSync(join(userData, 'Backups'));

@@ -1,4 +1,3 @@
-import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isBlur } from '@shared/annotations';
 import type { CaptureTarget } from '@shared/capture';
@@ -10,6 +9,7 @@ import sharp from 'sharp';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { App } from './app';
 import { Desktop } from './desktop';
+import { filesHolding } from './filesHolding';
 
 /** Where the dialog of the other program stands, and its controls in it. */
 const DIALOG = { x: 500, y: 300, width: 600, height: 300 };
@@ -36,14 +36,26 @@ beforeEach(async () => {
   const { x, y, width, height } = DIALOG;
   const place = [`--posx=${x}`, `--posy=${y}`, `--width=${width}`, `--height=${height}`];
   const fields = ['--field=Customer name', '', '--field=Code:H', '', '--field=Contact', 'ada@example.com'];
-  desktop.program('yad', '--form', '--title=Customers', ...place, ...fields, '--button=Save file:0');
+  const form = desktop.program(
+    'yad',
+    '--form',
+    '--title=Customers',
+    ...place,
+    ...fields,
+    '--button=Save file:0',
+  );
   await expect.poll(() => app.labelAt(SAVE)).toBe('Save file');
+  // The next test would take this dialog for its own, which would then open in the middle of it.
+  return async () => {
+    form.kill();
+    await expect.poll(() => desktop.windows()).not.toContain('Customers');
+  };
 });
 
 /** Starts a capture and answers its control bar. */
 async function capture(target: CaptureTarget = { area: 'screen', region: null }): Promise<Page> {
   await page.evaluate(([guideId, target]) => api.capture.start(guideId, target), [guideId, target] as const);
-  return app.overlay('control')!;
+  return app.openedOverlay('control');
 }
 
 const finish = () => page.evaluate(() => api.capture.finish());
@@ -61,7 +73,7 @@ async function brightness(step: Step, { x, y, width, height }: Rect): Promise<nu
 
 test('what is done in another program becomes steps that show the screen of that moment', async () => {
   const bar = await capture();
-  expect(await desktop.xdotool('getactivewindow', 'getwindowname')).toBe('Customers');
+  await desktop.waitForFocus('Customers');
   await desktop.screenshot('capture-bar');
   await desktop.click(SAVE, 3);
   await desktop.type('Ada');
@@ -125,11 +137,8 @@ test('sensitive text that was typed is kept nowhere', async () => {
   );
 
   await expect.poll(async () => (await steps()).every((step) => step.ocrText), READING).toBe(true);
-  const holding = readdirSync(app.userData, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name))
-    .filter((path) => /hunter2|4111 ?1111/.test(readFileSync(path, 'latin1')));
-  expect(holding).toEqual([]);
+  for (const secret of ['hunter2', '4111 1111', '41111111'])
+    expect(filesHolding(app.userData, secret)).toEqual([]);
 });
 
 test('a capture can rest, take steps back and end in the middle of typing', async () => {
@@ -216,9 +225,7 @@ test('the compatible way to take screenshots shows the same', async () => {
 test('the person picks a region from the frozen screen', async () => {
   await page.evaluate((guideId) => api.capture.setActiveGuide(guideId), guideId);
   const picked = page.evaluate(() => api.capture.pickRegion());
-  await expect.poll(() => app.overlay('region')).toBeDefined();
-  const picker = app.overlay('region')!;
-  await picker.getByText('Drag to choose').waitFor();
+  const picker = await app.regionPicker();
   await desktop.screenshot('region-picker');
   // No capture begins beneath it.
   await desktop.press('ctrl+alt+r');

@@ -4,7 +4,7 @@ import type { StepInput } from '../../src/shared/library';
 import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
-import { makeGuide } from './guides';
+import { makeGuide, showGuide } from './guides';
 import { undosUntil } from './undo';
 
 let desktop: Desktop;
@@ -14,15 +14,20 @@ let guideId: string;
 beforeAll(async () => {
   desktop = await Desktop.start();
   page = await (await App.start(desktop)).page();
+  await desktop.waitForFocus('Dovra');
 });
 
 /** Makes a guide of these steps and opens it. */
 async function open(...steps: StepInput[]): Promise<void> {
   guideId = await makeGuide(page, 'Guide', ...steps);
-  await page.evaluate((id) => {
-    window.location.hash = `#/guide/${id}`;
-  }, guideId);
-  await card('Step 1').waitFor();
+  await showGuide(page, guideId);
+}
+
+/** Types with real keys, and waits for them: the test's clicks take another way to the page and could overtake them. */
+async function typeInto(name: string, text: string): Promise<void> {
+  await desktop.type(text);
+  const field = page.getByRole('textbox', { name, exact: true });
+  await expect.poll(() => field.inputValue()).toBe(text);
 }
 
 const card = (name: string) => page.getByRole('article', { name, exact: true });
@@ -54,6 +59,7 @@ test('Enter goes on from the title to the description, and both are stored as th
   await desktop.type('Open settings');
   await desktop.press('Return');
   await desktop.type('At the bottom');
+  await card('Step 1').getByText('At the bottom').waitFor();
   const [toolbar, field] = await Promise.all(
     [page.getByRole('toolbar'), page.getByRole('textbox', { name: 'Step 1 description' })].map((part) =>
       part.boundingBox(),
@@ -101,9 +107,9 @@ test('callouts are written, changed and moved in place', async () => {
   await eventually(async () =>
     expect(await text.evaluate((field) => field === document.activeElement)).toBe(true),
   );
-  await desktop.type('Press <Enter>');
+  await typeInto('Callout text', 'Press <Enter>');
   await page.getByRole('textbox', { name: 'Callout title' }).click();
-  await desktop.type('Faster');
+  await typeInto('Callout title', 'Faster');
   await page.getByLabel('Callout type').selectOption('Warning');
   await page.getByLabel('Callout position').selectOption('Before title');
   await eventually(async () =>
@@ -125,6 +131,7 @@ test('callouts are written, changed and moved in place', async () => {
 test('choices lead to the other steps, and what is being typed survives a change beside it', async () => {
   await open({ title: 'First' }, { title: '' }, { title: 'Notes', settings: { contentBlock: true } });
   await choose('Step 1', 'Add a choice');
+  await page.getByRole('textbox', { name: 'Choice 1 condition' }).waitFor();
   await choose('Step 1', 'Add a choice');
   const second = page.getByRole('textbox', { name: 'Choice 2 condition' });
   await second.waitFor();
@@ -136,7 +143,7 @@ test('choices lead to the other steps, and what is being typed survives a change
   ]);
   await target.selectOption('Notes');
   await second.click();
-  await desktop.type('it fails');
+  await typeInto('Choice 2 condition', 'it fails');
   await page.getByRole('button', { name: 'Remove choice 1' }).click();
   await eventually(async () =>
     expect((await stored())[0]?.settings.branches).toMatchObject([{ label: 'it fails', target: 'end' }]),
@@ -154,7 +161,7 @@ test('the first picture dropped on a step becomes its picture; other files chang
   await card('Step 1').hover();
   await page.getByRole('button', { name: 'Image actions' }).click();
   await page.getByRole('menuitem', { name: 'Alt text…' }).click();
-  await desktop.type('An empty page');
+  await typeInto('Alt text', 'An empty page');
   await page.getByRole('button', { name: 'Save' }).click();
   await eventually(async () => expect((await stored())[0]?.settings.altText).toBe('An empty page'));
   await desktop.screenshot('cards');

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -8,6 +8,7 @@ import { TestComputer } from '../support/cloudService/testComputer';
 import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
+import { filesHolding } from './filesHolding';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const see = (page: Page, text: string) => page.getByText(text).first().waitFor();
@@ -85,15 +86,7 @@ test('two computers share guides and backups through one account', { timeout: 12
   await press(a, 'Restore guides…');
   await a.getByRole('dialog').getByText('Copy of Printer at B').waitFor();
 
-  for (const { app } of [first, second]) {
-    const files = readdirSync(app.userData, { recursive: true, withFileTypes: true }).filter((entry) =>
-      entry.isFile(),
-    );
-    const telling = files.filter(({ parentPath, name }) =>
-      readFileSync(join(parentPath, name)).includes(service.token),
-    );
-    expect(telling).toEqual([]);
-  }
+  for (const { app } of [first, second]) expect(filesHolding(app.userData, service.token)).toEqual([]);
 });
 
 test('text that is being typed when a pull arrives is kept, as a conflict', async () => {

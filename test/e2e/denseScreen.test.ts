@@ -13,11 +13,10 @@ test('on a dense screen everything is larger and captures exactly what was chose
   await expect.poll(() => desktop.windows()).toContain('Dovra');
 
   const picked = page.evaluate(() => api.capture.pickRegion());
-  await expect.poll(() => app.overlay('region')).toBeDefined();
-  await app.overlay('region')!.getByText('Drag to choose').waitFor();
+  const picker = await app.regionPicker();
   await desktop.xdotool('mousemove', '500', '300', 'mousedown', '1', 'mousemove', '900', '400');
   await desktop.xdotool('mousemove', '1100', '600', 'mouseup', '1');
-  await app.overlay('region')!.getByText('600 × 300').waitFor();
+  await picker.getByText('600 × 300').waitFor();
   await desktop.press('Return');
   expect(await picked).toEqual({ x: 500, y: 300, width: 600, height: 300 });
 });

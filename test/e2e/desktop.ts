@@ -1,4 +1,4 @@
-import { execFile, spawn } from 'node:child_process';
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { chownSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, delimiter, join } from 'node:path';
@@ -105,13 +105,18 @@ export class Desktop {
     return this.xdotool('getwindowfocus', 'getwindowname').catch(() => '');
   }
 
-  /** Presses Return in a file dialog that opens in the test's folder. */
-  async confirmFileDialog(title: string): Promise<void> {
+  /** Keys go to this window from then on. A page is there before its window shows. */
+  async waitForFocus(title: string): Promise<void> {
     await eventually(async () => expect(await this.focusedWindow()).toBe(title));
+  }
+
+  /** Presses Return, or another key that closes it, in a file dialog that opens in the test's folder. */
+  async confirmFileDialog(title: string, key = 'Return'): Promise<void> {
+    await this.waitForFocus(title);
     // The dialog ignores keys until it has read the folder, and shows the way to it then.
     const way = () => findElements(basename(this.folder), 'Button', 1, 1000);
     await eventually(async () => expect(await way()).toHaveLength(1));
-    await this.press('Return');
+    await this.press(key);
     await eventually(async () => expect(await this.focusedWindow()).not.toBe(title));
   }
 
@@ -175,9 +180,10 @@ export class Desktop {
     await run('import', ['-window', 'root', join(screenshots, `${name}.png`)], { env: this.env });
   }
 
-  /** Starts another program, which ends with the test file. */
-  program(command: string, ...args: string[]): void {
+  /** Starts another program, which ends with the test file at the latest. */
+  program(command: string, ...args: string[]): ChildProcess {
     const child = spawn('setpriv', [...this.account, command, ...args], { env: this.env, stdio: 'ignore' });
     whenFileEnds(() => child.kill());
+    return child;
   }
 }

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, join } from 'node:path';
 import { Paragraph, TextRun } from 'docx';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import type { Page } from 'playwright-core';
@@ -46,9 +46,8 @@ async function createGuide() {
   await page.waitForURL(/#\/guide\//);
   const id = /guide\/([\w-]+)/.exec(page.url())![1]!;
   const steps = await page.evaluate((guideId) => api.steps.list(guideId), id);
-  const files = readdirSync(app.userData, { recursive: true, encoding: 'utf8' })
-    .filter((path) => basename(dirname(path)) === id)
-    .map((path) => join(app.userData, path));
+  const folder = join(app.userData, 'data/guides', id);
+  const files = readdirSync(folder).map((name) => join(folder, name));
   const pictures = steps.map(({ imagePath }) => files.find((file) => basename(file) === imagePath));
   return { steps, files, pictures };
 }
@@ -94,10 +93,12 @@ test('a chosen Word file gives sections, steps, a substep, a callout and one fil
   await expect.poll(() => desktop.focusedWindow()).toBe(TITLE);
   // The file dialog ignores keys until it has read its folder.
   await eventually(async () => {
+    // Once it has closed, the keys would go to the page.
+    if ((await desktop.focusedWindow()) !== TITLE) return;
     await desktop.press('ctrl+l', 'ctrl+a');
     await desktop.type(path);
     await desktop.press('Return');
-    await dialog().waitFor({ timeout: 3000 });
+    await expect.poll(() => desktop.focusedWindow(), { timeout: 3000 }).not.toBe(TITLE);
   });
   await dialog().getByText('Found 4 steps, 3 screenshots').waitFor();
   await desktop.screenshot('import-word');

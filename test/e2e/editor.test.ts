@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
-import { makeGuide } from './guides';
+import { makeGuide, showGuide } from './guides';
 import { undosUntil } from './undo';
 
 let desktop: Desktop;
@@ -20,14 +20,10 @@ beforeAll(async () => {
 beforeEach(async () => {
   guideId = await makeGuide(page, 'Guide', { title: 'First' }, { title: 'Second' }, { title: 'Third' });
   await open(guideId);
+  await desktop.waitForFocus('Dovra');
 });
 
-async function open(id: string, query = ''): Promise<void> {
-  await page.evaluate((route) => {
-    window.location.hash = route;
-  }, `/guide/${id}${query}`);
-  await page.getByRole('region', { name: 'Guide document' }).waitFor();
-}
+const open = (id: string, query?: string) => showGuide(page, id, query);
 
 const steps = (id = guideId) => page.evaluate((id) => api.steps.list(id), id);
 const titles = async (id?: string) => (await steps(id)).map((step) => step.title);
@@ -102,6 +98,11 @@ test('an emptied description is stored, one that was only visited is not', async
   await page.getByRole('textbox', { name: 'Step 1 description' }).click();
   await page.getByRole('textbox', { name: 'Step 2 description' }).click();
   await desktop.press('ctrl+a', 'BackSpace', 'BackSpace');
+  // The click takes another way to the page, and could overtake the keys.
+  await page
+    .getByRole('textbox', { name: 'Step 2 description' })
+    .locator('li')
+    .waitFor({ state: 'detached' });
   await titleOf(1).click();
   await expect.poll(async () => (await steps(id))[1]?.description).toBe('');
   expect((await steps(id))[0]).toEqual(before);
@@ -183,6 +184,7 @@ test('Escape closes the guide settings and keeps what was typed into them', asyn
   await page.getByRole('button', { name: 'Guide settings' }).click();
   await page.getByRole('textbox', { name: 'Guide owner' }).click();
   await desktop.type('Maya Lind');
+  await expect.poll(() => page.getByRole('textbox', { name: 'Guide owner' }).inputValue()).toBe('Maya Lind');
   await page.getByRole('textbox', { name: 'AI instructions for this guide' }).click();
   await desktop.type('For customers');
   await page.getByText('13 / 2,000').waitFor();
@@ -222,7 +224,7 @@ test('a step far down a long guide is shown exactly at the top', async () => {
         (card) => card.getBoundingClientRect().top - card.closest('section')!.getBoundingClientRect().top,
       );
   await open(id, `?step=${(await steps(id))[89]!.id}`);
-  await page.waitForURL(/[^?]*$/);
+  await page.waitForURL(/^[^?]*$/);
   await expect.poll(() => offset(90)).toBeCloseTo(24, -0.5);
   for (const step of [7, 60]) {
     await row(`Step ${step}:`).click();
@@ -235,6 +237,8 @@ test('a step far down a long guide is shown exactly at the top', async () => {
 test('a title typed just before the application is killed is not lost', async () => {
   await titleOf(1).fill('Open settings');
   await titleOf(1).press('Tab');
+  // Calls are taken in order, so the core has heard of the title by then.
+  await page.evaluate(() => api.settings.get());
   app.kill();
   await app.ended;
 

@@ -8,6 +8,7 @@ import type { StepInput } from '../../src/shared/library';
 import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
+import { showGuide } from './guides';
 
 /** A PDF is printed three times, and a test that gave up on one would leave the dialog locked for the next. */
 const PATIENCE_MS = 120_000;
@@ -42,12 +43,11 @@ async function openGuide(title: string, steps: StepInput[], description = ''): P
         const { id: stepId } = await api.steps.create(id, step);
         await api.steps.replaceImage(stepId, bytes);
       }
-      window.location.hash = `#/guide/${id}`;
       return id;
     },
     [title, steps, description, picture] as const,
   );
-  await page.getByRole('article', { name: 'Step 1', exact: true }).waitFor();
+  await showGuide(page, id);
   return id;
 }
 
@@ -61,10 +61,13 @@ async function choose(format: string): Promise<void> {
 /** Exports the open guide; answers the main file. */
 async function exportAs(format: string): Promise<string> {
   await choose(format);
+  const finished = dialog().getByText('Exported to ');
+  const [earlier] = await finished.elementHandles();
   await dialog()
     .getByRole('button', { name: `Export ${format}` })
     .click();
-  const finished = dialog().getByText('Exported to ');
+  // It stays until the core has answered where this export goes.
+  await earlier?.waitForElementState('hidden');
   await finished.waitFor({ timeout: PATIENCE_MS });
   return (await finished.innerText()).replace('Exported to ', '');
 }
@@ -151,7 +154,11 @@ test('a cancelled export leaves nothing behind', async () => {
   const status = dialog().locator('footer').getByRole('status');
   const staged = () => readdirSync(temporary).filter((name) => name.startsWith('dovra-export-'));
   const moments = [
-    () => status.getByText(/^Preparing screenshots \d+ of 40…$/).waitFor(),
+    // Looked for in every frame: a locator looks only twice a second.
+    () =>
+      page.waitForFunction(() =>
+        /Preparing screenshots \d+ of 40…/.test(document.querySelector('.export-status')!.textContent),
+      ),
     () => eventually(() => expect(staged()).toHaveLength(1), 5),
   ];
   for (const moment of moments) {

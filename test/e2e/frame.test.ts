@@ -10,11 +10,13 @@ test('the window’s keys serve the application and never the browser beneath it
     for (const title of ['Laptops', 'Guide to expenses']) await api.guides.create({ title });
   });
   await expect.poll(() => desktop.windows()).toEqual(['Dovra']);
+  await desktop.waitForFocus('Dovra');
 
   // The palette lists what was there when it opened.
   const search = async () => {
     await desktop.press('Escape', 'ctrl+k');
     await desktop.type('guide');
+    await expect.poll(() => page.getByRole('combobox').inputValue()).toBe('guide');
     const [results] = await page.getByRole('listbox', { name: 'Commands' }).allInnerTexts();
     return results?.split('\n');
   };

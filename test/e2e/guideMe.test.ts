@@ -4,7 +4,7 @@ import type { Point } from '@shared/geometry';
 import { centerOf, rectContains } from '@shared/rects';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { hasCompositor } from '../../src/platform/x11/compositor';
 import { connectX11 } from '../../src/platform/x11/connection';
 import { eventually } from '../support/eventually';
@@ -17,7 +17,6 @@ const URGENT = { x: 560, y: 372 };
 const PRINT = { x: 800, y: 406 };
 /** How far the dialog is moved afterwards. */
 const MOVE = { x: -300, y: 200 };
-const PATIENT = { timeout: 15_000 };
 
 let desktop: Desktop;
 let app: App;
@@ -39,7 +38,7 @@ beforeAll(async () => {
   await eventually(async () => expect(await app.labelAt(PRINT)).toBe('Print'));
 
   await page.evaluate((guideId) => api.capture.start(guideId, { area: 'window', region: null }), guideId);
-  const bar = app.overlay('control')!;
+  const bar = await app.openedOverlay('control');
   for (const [index, control] of [NAME, URGENT, PRINT].entries()) {
     // On a busy computer, a click that comes before the control was read gets no name.
     await app.labelAt(control);
@@ -57,7 +56,7 @@ beforeAll(async () => {
 /** Presses one of the editor's buttons, and returns the overlay's page. */
 async function start(button: string): Promise<Page> {
   await page.getByRole('button', { name: button, exact: true }).click();
-  return vi.waitUntil(() => app.overlay('guideme'), PATIENT);
+  return app.openedOverlay('guideme');
 }
 
 /** A real click, which has to reach the card through the window's shape. */

@@ -76,6 +76,7 @@ test('marks are drawn, typed and copied to other steps, and one undo takes it al
   await button('Copy to other steps…').click();
   await button('Copy').click();
   await told('Copied 2 annotations to 3 steps');
+  await button('Copy').waitFor({ state: 'detached' });
   await page.keyboard.press('Delete');
   await expect.poll(kinds).toEqual(['', 'rect text', 'rect text', 'rect text']);
   await closeAndUndo();
@@ -93,7 +94,7 @@ test('a crop turns with the picture', async () => {
     .locator('[data-annotate-canvas] image[width="1080"][height="1920"]')
     .waitFor({ state: 'attached' });
   await closeAndUndo();
-  expect(await first()).toMatchObject({ imagePath: before.imagePath, crop: null });
+  await expect.poll(first).toMatchObject({ imagePath: before.imagePath, crop: null });
 });
 
 test('words can be hidden again after their blur was deleted', async () => {

@@ -105,7 +105,9 @@ test('Enter in the filter box searches inside the guides and leaves the list unf
 
   await page.getByRole('button', { name: 'All guides' }).click();
   expect(await page.getByLabel('Search guides').inputValue()).toBe('');
-  expect(await page.getByRole('heading', { level: 1 }).locator('..').innerText()).toContain('4 guides');
+  await expect
+    .poll(() => page.getByRole('heading', { level: 1 }).locator('..').innerText())
+    .toContain('4 guides');
 });
 
 test('whoever comes back from a guide finds the list as it was left', async () => {
@@ -116,14 +118,15 @@ test('whoever comes back from a guide finds the list as it was left', async () =
   await page.getByRole('button', { name: 'Desk 40' }).waitFor();
   await list.evaluate((element) => element.scrollTo({ top: 900 }));
   await page.getByRole('button', { name: 'Desk 15' }).click();
-  await page.waitForURL(/#\/guide\//);
+  await page.getByRole('region', { name: 'Guide document' }).waitFor();
   await desktop.press('alt+Left');
   await page.getByRole('button', { name: 'Desk 15' }).waitFor();
   expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(900);
 });
 
 test('the window takes no clicks while its file dialog is open', async () => {
-  const [, y] = await place(page.getByRole('button', { name: 'Favorites', exact: true }));
+  const button = page.getByRole('button', { name: 'Favorites', exact: true });
+  const [, y] = await place(button);
   const favorites = { x: await page.evaluate(() => screenX + 20), y: Number(y) };
   const heading = page.getByRole('heading', { level: 1 });
 
@@ -136,6 +139,11 @@ test('the window takes no clicks while its file dialog is open', async () => {
     expect(await desktop.focusedWindow()).toBe('Dovra');
   });
   expect(await heading.innerText()).toBe('All guides');
+  // The page takes input again only once the dialog's program has ended.
+  await eventually(async () => {
+    await desktop.xdotool('mousemove_relative', '1', '0', 'mousemove_relative', '--', '-1', '0');
+    expect(await button.evaluate((element) => element.matches(':hover'))).toBe(true);
+  });
   await desktop.click(favorites);
   await eventually(async () => expect(await heading.innerText()).toBe('Favorites'));
 });

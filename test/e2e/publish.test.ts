@@ -1,5 +1,3 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs';
-import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import sharp from 'sharp';
 import { beforeAll, expect, test } from 'vitest';
@@ -7,6 +5,7 @@ import { NINJA_KEYS, NinjaStandIn } from '../support/publishing/ninjaStandIn';
 import { startWordPress } from '../support/publishing/wordpress';
 import { App } from './app';
 import { Desktop, whenFileEnds } from './desktop';
+import { filesHolding } from './filesHolding';
 import { makeGuide } from './guides';
 
 const TITLE = 'Press <Enter> & <img src=x onerror="document.title=1"> --now';
@@ -118,12 +117,7 @@ test('a guide goes to a real WordPress as it was written, and is updated there',
   expect((await guide()).settings.published.wordpress).toEqual(record);
   await page.keyboard.press('Escape');
 
-  const files = readdirSync(app.userData, { recursive: true, encoding: 'utf8' }).map((name) =>
-    join(app.userData, name),
-  );
-  const holdsPassword = (file: string) =>
-    statSync(file, { throwIfNoEntry: false })?.isFile() && readFileSync(file).includes(site.password);
-  expect(files.filter(holdsPassword)).toEqual([]);
+  expect(filesHolding(app.userData, site.password)).toEqual([]);
 });
 
 test('NinjaOne is set up, gets a PDF over a chosen document, and a batch updates it', async () => {

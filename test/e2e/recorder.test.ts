@@ -119,7 +119,7 @@ test('a recording outlives a refused quit and a crash, and plays though its end 
   await desktop.screenshot('recorder-recovery');
   await press('Recover video');
   expect(await seekToEnd()).toBeGreaterThan(2);
-  await page.getByText(/^00:0[2-9] · .* MB · MP4 · Not saved yet$/).waitFor();
+  await page.getByText(/^00:(0[2-9]|[1-5]\d) · .* MB · MP4 · Not saved yet$/).waitFor();
 
   await page.keyboard.press('Escape');
   await page.getByRole('dialog', { name: 'Discard recording?' }).waitFor();

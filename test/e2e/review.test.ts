@@ -57,6 +57,7 @@ test('an approved guide shows what a replacement changed, until its version is r
   await press('Approve revision 1.0');
   await button('Approval: Approved 1.0').waitFor();
 
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.keyboard.press('Control+h');
   await field('Find').fill('acme');
   await field('Replace with').fill('Globex');

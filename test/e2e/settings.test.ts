@@ -20,19 +20,25 @@ beforeAll(async () => {
 });
 
 const openSection = (name: string) => page.getByRole('tab', { name }).click();
+/** The core answers once it has taken or released the keys. */
+const hotkeysSettled = () => page.evaluate(() => api.capture.hotkeyStatus());
 
 test('a recorded hotkey works in other programs', async () => {
   await openSection('Hotkeys');
   const box = page.getByLabel('Take a single screenshot hotkey');
   await box.click();
+  await desktop.waitForFocus('Dovra');
+  await expect.poll(() => box.inputValue()).toBe('Press keys…');
+  await hotkeysSettled();
   // It is the hotkey that starts a capture.
-  const press = () => desktop.press('ctrl+alt+r');
-  await expect.poll(() => press().then(() => box.inputValue())).toBe('Ctrl+Alt+R');
+  await desktop.press('ctrl+alt+r');
+  await expect.poll(() => box.inputValue()).toBe('Ctrl+Alt+R');
   await page.getByText('This combination is taken').waitFor();
 
   await box.click();
   await desktop.press('Tab', 'r', 'ctrl+alt+x');
   await expect.poll(() => box.inputValue()).toBe('Ctrl+Alt+X');
+  await hotkeysSettled();
 
   const guide = await page.evaluate(async () => {
     const { id } = await api.guides.create({ title: 'Hotkeys' });

@@ -86,9 +86,9 @@ test('opened from disk, the site searches, keeps its theme and passes the access
   await press(visitor, 'Switch light or dark');
   await visitor.getByPlaceholder('What do you need help with?').click();
   await visitor.keyboard.type('upload resume');
-  expect(await visitor.getByRole('option').allInnerTexts()).toEqual([
-    'Résumé\nUpload the file\nPeople › Hiring',
-  ]);
+  await expect
+    .poll(() => visitor.getByRole('option').allInnerTexts())
+    .toEqual(['Résumé\nUpload the file\nPeople › Hiring']);
   await visitor.keyboard.press('Enter');
   await visitor.waitForURL(/guides\/resume\.html#step-2$/);
   expect(await visitor.locator('html').getAttribute('data-theme')).toBe('dark');
@@ -103,9 +103,7 @@ test('opened from disk, the site searches, keeps its theme and passes the access
   expect(errors).toEqual([]);
 });
 
-test('a help center made by a failed run is used by the next one, which is remembered', {
-  timeout: 90_000,
-}, async () => {
+test('a help center made by a failed run is used by the next one, which is remembered', async () => {
   const service = await testCloudService();
   const app = await App.start(await Desktop.start(), { env: { VANTORELLE_ACCOUNT_URL: service.origin } });
   const page = await app.page();

@@ -100,9 +100,9 @@ test('a problem report with the facts of the computer is saved where the person 
     const facts = { category: 'Export', frequency: 'Always', createdAt: new Date().toISOString() };
     return api.app.saveReport({ ...texts, ...facts, diagnostics, errors: [] }, []);
   }, diagnostics);
-  await expect.poll(() => desktop.windows()).toContain('Save error report');
+  await desktop.waitForFocus('Save error report');
   await desktop.screenshot('save-error-report');
-  await desktop.press('Return');
+  await desktop.confirmFileDialog('Save error report');
   const path = (await saved)!;
   expect(path).toMatch(/\/Documents\/Dovra-error-report-[\d-]{10}\.zip$/);
   expect(Object.keys(unzipSync(readFileSync(path)))).toEqual(['report.json', 'README.txt']);
@@ -122,7 +122,7 @@ test('an application whose windows keep dying says so before it ends', async () 
   await desktop.screenshot('windows-lost');
   await desktop.answer(message, 'Quit');
   expect(await app.ended).toBe(1);
-  expect(app.processes()).toEqual([]);
+  await expect.poll(() => app.processes()).toEqual([]);
 });
 
 test('a browser that cannot start has its reason passed on', async () => {

@@ -30,9 +30,9 @@ test('closing the window hides it while the tray icon keeps the application', as
   const close = async () => {
     await desktop.toWindow('Dovra', 'windowactivate', '--sync');
     await desktop.press('alt+F4');
+    await expect.poll(() => desktop.windows()).not.toContain('Dovra');
   };
   await close();
-  await expect.poll(() => desktop.windows()).not.toContain('Dovra');
   await panel.choose('Check for updates');
   await expect.poll(() => desktop.windows()).toContain('Dovra');
   await expect.poll(route).toBe('#/settings?tab=data');

@@ -94,7 +94,7 @@ test('a day’s work, in which a secret on the screen never leaves', { timeout: 
   await page.evaluate(async () =>
     api.capture.start((await api.guides.list())[0]!.id, { area: 'window', region: null }),
   );
-  const bar = app.overlay('control')!;
+  const bar = await app.openedOverlay('control');
   await desktop.click(NAME);
   await see(bar, '1 step');
   await desktop.click(SAVE);

@@ -76,7 +76,7 @@ test('a saved file gets the extension of its filter, and replaces another only w
   const refused = save('b');
   await desktop.confirmFileDialog('Save image');
   await answer('Replace file', 'Escape');
-  await answer('Save image', 'Escape');
+  await desktop.confirmFileDialog('Save image', 'Escape');
   expect(await refused).toBeNull();
 
   const agreed = save('b');

@@ -30,6 +30,7 @@ test('of many starts at once one runs, and hears of all the others; a killed one
   expect(heard[0].workingDirectory).toBe(process.cwd());
 
   holder!.kill();
+  await holder!.ended;
   const next = new Program(script, folder);
   await eventually(() => expect(next.lines).toEqual(['held']));
   next.kill();

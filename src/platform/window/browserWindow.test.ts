@@ -171,6 +171,7 @@ test('windows come back at their route when the engine dies', async () => {
   await page.run(() => {
     location.hash = '/guide/7';
   });
+  await expect.poll(() => page.window.webContents.getURL()).toMatch(/#\/guide\/7$/);
   const loaded = vi.fn();
   ipcMain.on('loaded', (_, hash) => loaded(hash));
   vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -22,7 +22,7 @@ beforeAll(async () => {
   await page.setContent('<h1 style="opacity: 0.5">4111 1111 1111 1111</h1>');
   browserPage.pictures.set('guide/clear.png', await page.screenshot({ omitBackground: true }));
   await page.close();
-}, 60_000);
+});
 
 afterAll(() => browserPage.browser.close());
 

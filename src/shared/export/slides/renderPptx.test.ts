@@ -21,7 +21,7 @@ function slidesOf(...input: Parameters<typeof render>) {
   });
 }
 
-test('awkward content makes a valid file and stays as it was written', { timeout: 90_000 }, async () => {
+test('awkward content makes a valid file and stays as it was written', async () => {
   const options = { font: ODD_FONT, cover: { ...defaultExportOptions.cover, logo: LOGO, author: 'Ada' } };
   const bytes = render(awkwardDocument(), options);
   expect(await schemaErrors(bytes, 'pptx')).toEqual([]);

@@ -43,7 +43,6 @@ function custom(): DocumentTemplate {
 
 test.concurrent.each([...BUILT_IN_TEMPLATES, custom()])(
   'awkward content in $name makes a valid file',
-  { timeout: 90_000 },
   async (design) => {
     const bytes = await render(awkwardDocument(), design);
     expect(await schemaErrors(bytes, 'docx')).toEqual([]);

@@ -8,7 +8,7 @@ let opened: BrowserPage;
 
 beforeAll(async () => {
   opened = await openBrowserPage('test/support/texts/page.tsx');
-}, 60_000);
+});
 
 afterAll(() => opened.browser.close());
 

@@ -11,7 +11,7 @@ let screen: Uint8Array;
 beforeAll(async () => {
   opened = await openBrowserPage('test/support/pictures/page.tsx');
   screen = await takeSampleScreen(opened.browser);
-}, 60_000);
+});
 
 afterAll(() => opened.browser.close());
 
