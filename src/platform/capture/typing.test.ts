@@ -8,6 +8,7 @@ import { Typing } from './typing';
 const program = vi.hoisted(() => ({
   /** Each test runs one of its own. */
   name: 0,
+  file: '',
   fields: {} as Record<string, { role: number; text: string; y: number }>,
   focused: '',
   silent: new Set<string>(),
@@ -15,8 +16,14 @@ const program = vi.hoisted(() => ({
 }));
 
 const ENTRY = 79;
+const PARAGRAPH = 73;
 const refOf = (path: string): Ref => [`:1.${program.name}`, path];
 const WINDOW = { x: 0, y: 0, width: 400, height: 400 };
+
+vi.mock('./processes', async (original) => ({
+  ...(await original<object>()),
+  processName: () => program.file,
+}));
 
 vi.mock('./accessibility/bus', () => {
   const answers: Record<string, (path: string) => unknown> = {
@@ -34,7 +41,8 @@ vi.mock('./accessibility/bus', () => {
     'Accessible.GetRole': (path) => program.fields[path]?.role,
     'Accessible.GetState': (path) => [
       (1 << STATE.showing) |
-        (1 << STATE.editable) |
+        (Number(path !== 'Pane' && path !== 'Bold') << STATE.editable) |
+        (Number(path === 'Letter') << STATE.multiLine) |
         (1 << STATE.focusable) |
         (Number(path === program.focused) << STATE.focused),
       0,
@@ -63,10 +71,14 @@ vi.mock('./accessibility/bus', () => {
 
 beforeEach(() => {
   program.name++;
+  program.file = 'editor';
   program.fields = {
     Town: { role: ENTRY, text: '', y: 0 },
     Code: { role: ROLE.passwordText, text: '', y: 100 },
     Name: { role: ENTRY, text: 'Ada', y: 200 },
+    Letter: { role: PARAGRAPH, text: 'Dear', y: 330 },
+    Pane: { role: ROLE.rootPane, text: '', y: 360 },
+    Bold: { role: ROLE.toggle, text: '', y: 380 },
     Shell: { role: ROLE.terminal, text: 'Password: ', y: 300 },
   };
   program.focused = 'Town';
@@ -82,6 +94,9 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
     program.focused = field;
     program.tell({ ...event, source: refOf(field), name: 'StateChanged', detail: 'focused', value: 1 });
   },
+  /** It says so of a control, though the keyboard stays where it is. */
+  claim: (_, control) =>
+    program.tell({ ...event, source: refOf(control), name: 'StateChanged', detail: 'focused', value: 1 }),
   /** The program puts letters into the field that it says has the keyboard. */
   show: (_, letters) => {
     const field = program.fields[program.focused]!;
@@ -165,6 +180,16 @@ it.each([
   ],
 ])('knows what was typed: %s', async (_, script, expected) => {
   expect(await entriesOf(script)).toEqual(expected);
+});
+
+it.each([
+  ['after a menu', 'press Escape, claim Pane, wait, type sir, show sir, press Tab'],
+  ['after a toolbar button', 'click Bold, claim Bold, wait, type sir, show sir, press Tab'],
+  ['up to a new paragraph', 'type sir, show sir, press Enter, focus Name'],
+])('knows what was typed on in a paragraph of Writer %s', async (_, script) => {
+  program.file = 'soffice.bin';
+  const entries = await entriesOf(`click Letter, focus Letter, wait, ${script}`);
+  expect(entries.filter(Boolean)).toEqual(['Letter: sir']);
 });
 
 it('tells the key that ended a password, though the next field told of the keyboard first', async () => {

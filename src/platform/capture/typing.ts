@@ -69,6 +69,8 @@ interface Entry {
   keys: number;
   /** How many letters the keys have written, less those that they took back. */
   letters: number;
+  /** How many of them are line breaks. */
+  breaks: number;
   isPasted: boolean;
   /** A word was taken back, so `letters` no longer tells which text is the person's. */
   isMiscounted: boolean;
@@ -152,7 +154,10 @@ export class Typing {
     }
     if (endKey) {
       const inPage = endKey === 'enter' && this.focused.current?.kind === 'page';
-      if (inPage && this.entry) this.entry.letters++;
+      if (inPage && this.entry) {
+        this.entry.letters++;
+        this.entry.breaks++;
+      }
       if (!this.entry && !inPage) this.moveOn(endKey);
       return this.entry && (inPage ? 'line' : endKey);
     }
@@ -210,6 +215,7 @@ export class Typing {
       before,
       keys: 0,
       letters: 0,
+      breaks: 0,
       isPasted: false,
       isMiscounted: false,
       window,
@@ -287,7 +293,9 @@ export class Typing {
     const isOld = known !== null || entry.letters === 0;
     if (isOld && text === before && text !== null) return null;
     const whole = field.kind === 'line' && !excludeExisting;
-    const typedText = whole ? text : partTyped(before, text, entry.letters);
+    // Where each paragraph is a field of its own, Enter writes nothing into it.
+    const letters = entry.letters - (text?.includes('\n') ? 0 : entry.breaks);
+    const typedText = whole ? text : partTyped(before, text, letters);
     return {
       field: { ...field, text },
       window,

@@ -11,9 +11,9 @@ import { CellEntry } from './cellEntry';
 import { describeElement, frameOf } from './element';
 import { lookForDots } from './hiddenText';
 import type { Placement } from './placement';
-import { hasState, ROLE, STATE } from './roles';
+import { controlTypeOf, hasState, ROLE, STATE, type States } from './roles';
 import { isSheet } from './sheet';
-import { isGtk4, isPasswordField, nameOf, roleOf, statesOf } from './tree';
+import { isGtk4, isLibreOffice, isPasswordField, nameOf, roleOf, statesOf, toolkitOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 /** Longer texts are documents, not something a person types as one step. */
@@ -68,6 +68,8 @@ export class FocusedField {
   private recentStays: KeyboardStay[] = [];
   /** What was found out about each holder; null for one that takes no text. */
   private readonly looks = new WeakMap<Ref, Promise<Field | null>>();
+  /** The paragraph or sheet that had the keyboard last, until it tells that it has lost it. */
+  private document: Promise<Ref | null> = Promise.resolve(null);
   private finding: Promise<void> = Promise.resolve();
   private focusMoved = () => {};
   private reading: Promise<void> | null = null;
@@ -125,6 +127,7 @@ export class FocusedField {
     this.field = null;
     this.stay = new KeyboardStay();
     this.following = [];
+    this.document = Promise.resolve(null);
     this.isInSheet = false;
     this.cell = null;
   }
@@ -225,13 +228,7 @@ export class FocusedField {
     const { name, source, detail, value, content } = event;
     if (name === 'StateChanged') {
       if (detail === 'focused' && value === 1) this.adopt(source, true);
-      // GTK 4 may never tell what has got the keyboard instead.
-      else if (
-        detail === 'focused' &&
-        this.field?.element.frameworkId === 'GTK' &&
-        sameRef(this.holder, source)
-      )
-        this.onLeave(this.stay);
+      else if (detail === 'focused') this.lose(source);
       return;
     }
     if (detail.startsWith('insert')) {
@@ -241,6 +238,12 @@ export class FocusedField {
     for (const followed of this.following) followed.hear(event);
     if (this.field && source[0] === this.field.ref[0]) void this.refresh();
     if (!sameRef(this.holder, source)) void this.adoptIfFocused(event);
+  }
+
+  private lose(ref: Ref): void {
+    this.document = this.document.then((document) => (sameRef(document, ref) ? null : document));
+    // GTK 4 may never tell what has got the keyboard instead.
+    if (this.field?.element.frameworkId === 'GTK' && sameRef(this.holder, ref)) this.onLeave(this.stay);
   }
 
   /**
@@ -287,6 +290,12 @@ export class FocusedField {
     this.stay = this.stay.moveTo(ref, isTold);
     const look = this.describe(ref);
     this.looks.set(ref, look);
+    const { document } = this;
+    this.document = look.then(
+      (field) => (field?.kind === 'page' || this.sheet?.ref === ref ? ref : document),
+      () => document,
+    );
+    this.returnTo(document, ref).catch(() => {});
     this.finding = look.then(
       (field) => {
         if (this.holder !== ref) return;
@@ -297,6 +306,15 @@ export class FocusedField {
       () => {},
     );
     this.focusMoved();
+  }
+
+  /** LibreOffice's toolbar buttons tell that they have the keyboard, and after a menu its root pane does, but keys go on to the document. */
+  private async returnTo(document: Promise<Ref | null>, claimant: Ref): Promise<void> {
+    const ref = await document;
+    if (ref?.[0] !== claimant[0] || !(await isLibreOffice(ref))) return;
+    const role = await roleOf(claimant);
+    const isClaim = role === ROLE.rootPane ? ref !== this.sheet?.ref : controlTypeOf(role) === 'Button';
+    if (isClaim && this.holder === claimant) this.adopt(ref, false);
   }
 
   /** The keyboard can be in a field before its window counts as the active one. */
@@ -336,7 +354,7 @@ export class FocusedField {
     ]);
     await this.noteSheet(ref, role);
     const isTerminal = role === ROLE.terminal;
-    if (!isTerminal && !hasState(states, STATE.editable)) return null;
+    if (!isTerminal && !(await isEditable(ref, role, states))) return null;
     // Before anything else, for the first letter may come at any moment.
     const text = isPassword ? null : await textOf(ref).catch(() => null);
     const tellsEarly = gtk4 && hasState(states, STATE.multiLine);
@@ -351,6 +369,11 @@ export class FocusedField {
     const kind = isTerminal ? 'terminal' : hasState(states, STATE.multiLine) ? 'page' : 'line';
     return { ref, pid, element, kind, text, textAtFocus: text, followed };
   }
+}
+
+/** Qt does not say so of its spin boxes. */
+async function isEditable(ref: Ref, role: number, states: States): Promise<boolean> {
+  return hasState(states, STATE.editable) || (role === ROLE.spinButton && (await toolkitOf(ref)) === 'Qt');
 }
 
 /** The control that has the keyboard, as the program says when it is asked; undefined where it says nothing. */
@@ -371,7 +394,8 @@ async function focusedIn(window: DesktopWindow): Promise<Ref | null | undefined>
 /** Whether a program says that just now its keys go to something that takes no text. */
 export async function takesNoText(window: DesktopWindow): Promise<boolean> {
   const focused = await focusedIn(window);
-  return focused === null || (focused !== undefined && !hasState(await statesOf(focused), STATE.editable));
+  if (!focused) return focused === null;
+  return !(await isEditable(focused, await roleOf(focused), await statesOf(focused)));
 }
 
 export async function textOf(ref: Ref): Promise<string | null> {

@@ -9,6 +9,7 @@ export const ROLE = {
   panel: 39,
   passwordText: 40,
   rootPane: 46,
+  spinButton: 52,
   table: 55,
   tableCell: 56,
   terminal: 60,
