@@ -6,6 +6,8 @@ const compress = promisify(deflate);
 
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 const DIFFERENCE_TO_LEFT = 1;
+/** Each chunk waits its turn in the thread pool, which the scans keep busy. */
+const CHUNK_SIZE = 1 << 20;
 
 /** A PNG file without transparency. Made for speed: a full-HD screen takes a few hundredths of a second. */
 export async function encodePng(pixels: Pixels): Promise<Buffer> {
@@ -16,7 +18,7 @@ export async function encodePng(pixels: Pixels): Promise<Buffer> {
   return Buffer.concat([
     SIGNATURE,
     chunk('IHDR', header),
-    chunk('IDAT', await compress(filteredRows(pixels), { level: 1, memLevel: 9 })),
+    chunk('IDAT', await compress(filteredRows(pixels), { level: 1, memLevel: 9, chunkSize: CHUNK_SIZE })),
     chunk('IEND', Buffer.alloc(0)),
   ]);
 }

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { inkIn } from '../ink';
@@ -28,7 +29,7 @@ const LAST_ANSWERS_MS = 20;
 /** A search that follows a reading at once need not read the window again. */
 const READING_KEPT_MS = 400;
 
-let lastReading: { handle: number; at: number; shown: ShownText[] } | null = null;
+let lastReading: { window: DesktopWindow; frame: Frame | null; at: number; shown: ShownText[] } | null = null;
 
 async function visiblePart(control: Ref): Promise<ShownText> {
   const length = await read<number>(control, 'Text.CharacterCount');
@@ -96,7 +97,7 @@ export async function textsIn(window: DesktopWindow, timeoutMs: number): Promise
   const budget = new Budget(timeoutMs * FOR_ALL);
   const frame = await frameOf(window);
   const shown = frame ? await readWindow(window, frame, false, budget) : [];
-  lastReading = { handle: window.handle, at: Date.now(), shown };
+  lastReading = { window, frame, at: Date.now(), shown };
   return [...new Set([window.title, ...shown.map(({ text }) => text)].flatMap((text) => text.trim() || []))];
 }
 
@@ -109,8 +110,9 @@ export async function boundsOfTexts(
   pictured: Pictured = async () => null,
 ): Promise<PhysicalRect[][]> {
   const budget = new Budget(timeoutMs * FOR_ALL);
-  const isFresh = lastReading?.handle === window.handle && Date.now() - lastReading.at < READING_KEPT_MS;
-  const known = isFresh && !onlyFields ? lastReading?.shown : undefined;
+  const isFresh =
+    lastReading?.window.handle === window.handle && Date.now() - lastReading.at < READING_KEPT_MS;
+  const known = isFresh && !onlyFields ? lastReading : null;
   const inTitleBar = async (text: string) => {
     const parts = onlyFields
       ? []
@@ -120,9 +122,9 @@ export async function boundsOfTexts(
     ).flat();
   };
   const found = await Promise.all(texts.map(inTitleBar));
-  const frame = await frameOf(window);
+  const frame = known && isDeepStrictEqual(known.window, window) ? known.frame : await frameOf(window);
   if (!frame) return found;
-  const shown = known ?? (await readWindow(window, frame, onlyFields, budget));
+  const shown = known?.shown ?? (await readWindow(window, frame, onlyFields, budget));
   const hits = shown.flatMap((part) =>
     texts.flatMap((text, index) => occurrences(part.text, text).map((at) => ({ part, index, at }))),
   );
