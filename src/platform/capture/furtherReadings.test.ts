@@ -55,12 +55,30 @@ test('a key that wraps is read whole at both of its pieces', () => {
   ]);
 });
 
+test.each([
+  ['at the margin', 'ok', true],
+  ['short of the margin', '/a/path/of/many/more/letters/that/goes/on/well/beyond/it', false],
+])('a key in the last column of a terminal that ends %s', (_, further, wraps) => {
+  const rows = [
+    line('PO 45'),
+    line(`${' '.repeat(20)}sk_live 69Lp6D8ghNbEq0cF`),
+    line('mfdxuRKy'),
+    line(further),
+  ];
+  rows[1]!.text = rows[1]!.text.trim();
+  for (const word of rows[2]!.words) word.y = 14;
+  for (const word of rows[3]!.words) word.y = 28;
+  const tail = furtherReadings(rows, [], () => false).find(({ words }) => words[0]!.y === 14);
+  expect(tail?.text.startsWith('sk_live_') ?? false).toBe(wraps);
+});
+
 test('two readings with one wrong digit each are blended', () => {
   expect(readings('4858 5276 8595 5727', '4858 8276 8535 5727')).toContain('4858827685955727');
 });
 
 test.each([
   ['sk_live 51HNlwsekkqH8kQrPTsDSuFE', ' in 2025-11-02 17:05'],
+  ['sK-U1MKa196LBOpw7K4BN6b3BmrUHisf6kK', ' - v12.4.0-rc2'],
   ['AKlA62OMFAJ7N7RZHEGW', ' ZIP 94107'],
   ['github_pat_3Ab3qMdsquGb XiIdnuvgktVA', ', 1920x1080'],
 ])('the reading of “%s” ends before “%s”', (key, after) => {

@@ -19,6 +19,8 @@ const WHOLE_NUMBER =
   /^(?:\d{3}-\d\d-\d{4}|\(?\d{3}\)?[ -]\d{3}[ -]\d{4}|\+[\d -]{10,17}|\d{4}(?:[ -]\d{4,6}){2,3})$/;
 /** One value as a whole: no path, and nothing with a label before it. */
 const LONG_WORD = /^(?:[\w.+-]+@[\w.-]+[a-z]|eyJ[\w.-]+\w|[\w+][\w+/-]{15,})$/;
+/** In line heights. */
+const NEAR_ROWS = 6;
 const DISPUTED = 2;
 const SHORTEST_PIECE = 6;
 
@@ -93,7 +95,7 @@ function wrappedNumbers(phrases: Phrase[]): RecognizedLine[] {
 
 /** A key or an address that goes on in the next line: each piece is read as the whole value. */
 function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
-  return lines.flatMap(({ words }) => {
+  return lines.flatMap(({ text: own, words }) => {
     const head = words.at(-1);
     if (!head) return [];
     const isCut = /\w-$/.test(head.text);
@@ -104,13 +106,26 @@ function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
         ({ x, y }) =>
           x < head.x - head.height && y > head.y + head.height / 2 && y < head.y + 2.2 * head.height,
       );
-    const tail = below.find(({ x }) => Math.abs(x - words[0]!.x) <= head.height);
+    const starts = [words[0]!.x, ...rowStartBefore(head, lines)];
+    const tail = below.find(({ x }) => starts.some((start) => Math.abs(x - start) <= head.height));
     if (!tail) return [];
     const isKey = tail.text.length >= SHORTEST_PIECE && isRandom(tail.text);
     if (!isKey && !(isCut && (head.text + tail.text).includes('@'))) return [];
-    const text = head.text + tail.text;
+    // OCR may have split the key's prefix off.
+    const mended = isKey ? repairsOf(own).find(({ end }) => end === own.length) : undefined;
+    const text = (mended?.text ?? head.text) + tail.text;
     return [head, tail].map((piece) => ({ text, words: [{ ...piece, text }] }));
   });
+}
+
+/** A terminal wraps a row of several columns as a whole, but only a word that reaches its margin. */
+function rowStartBefore(head: PhysicalRect, lines: readonly RecognizedLine[]): number[] {
+  const words = lines.flatMap((line) => line.words);
+  const rightOf = ({ x, width }: PhysicalRect) => x + width;
+  const near = words.filter(({ y }) => Math.abs(y - head.y) < NEAR_ROWS * head.height);
+  if (near.some((word) => word.x < rightOf(head) && rightOf(word) > rightOf(head) + head.height / 2))
+    return [];
+  return near.filter(({ y }) => Math.abs(y - head.y) < head.height / 2).map(({ x }) => x);
 }
 
 /** A small at sign is read as "l" or as a capital, and the address then looks like a host name. */

@@ -137,6 +137,9 @@ export function knownReadings(phrases: readonly Phrase[], known: readonly KnownV
         wrapped.end > length + 1
       ) {
         const end = both.places[wrapped.end - 1]! + 1 - phrase.text.length;
+        const head = own.text.slice(wrapped.start);
+        // The end of any word would pass for a few misread letters.
+        if (head.length <= FIRST_LETTERS && !text.startsWith(head)) return [piece(next, 0, end)];
         return [piece(phrase, own.places[wrapped.start]!, phrase.text.length), piece(next, 0, end)];
       }
       const match = search(own.text, text) ?? cutOffAfter(lead, own.text, text);

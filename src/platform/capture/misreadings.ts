@@ -40,9 +40,9 @@ const asNumber = (separator: string) => (text: string) =>
     ? text
     : text.replace(/[A-Za-z@|£]/g, (char) => DIGITS[char]!).replace(/[ .,–—~=-]+/g, separator);
 
-/** OCR splits a key at a narrow letter or an underscore. A word, a date or an amount after it is no piece of it. */
+/** OCR splits a key at a narrow letter or an underscore. A word, a date, an amount or a version after it is no piece of it. */
 const PIECE =
-  '(?![(\\[])(?=[^\\s.,:/]*(?:[a-z][A-Z]|[A-Z]{2}[a-z]|[A-Za-z]\\d|\\d[A-Za-z]|[A-Z]{3}))[^\\s,]+';
+  '(?![(\\[]|v\\d+\\.\\d)(?=[^\\s.,:/]*(?:[a-z][A-Z]|[A-Z]{2}[a-z]|[A-Za-z]\\d|\\d[A-Za-z]|[A-Z]{3}))[^\\s,]+';
 const SHORT_PIECE = '(?!(?:a[nst]?|by|i[fns]|o[fnr]|to|and|for|was|the) )[^\\s.,]{1,3}';
 
 /** A prefix of a key and its body, which may have been split, and whose signs are misread letters. */
@@ -135,7 +135,7 @@ const REPAIRS: readonly Repair[] = [
 ];
 
 export const isRandom = (word: string) =>
-  count(word, /[a-z][A-Z]|[A-Za-z]\d|\d[A-Za-z]|[A-Z]{2}[a-z]/g) >= word.length / 6;
+  count(word, /[a-z](?=[A-Z])|[A-Za-z]\d|\d[A-Za-z]|[A-Z]{2}[a-z]/g) >= word.length / 6;
 
 function mendToken(text: string): string {
   const token = joined(text)

@@ -9,7 +9,7 @@ import type { KnownValue } from './knownValues';
 import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
 import { Turns } from './turns';
 import type { OcrResult, RecognizedLine } from './types';
-import { withoutOverlaps } from './wordBoxes';
+import { withinRow, withoutOverlaps } from './wordBoxes';
 
 /** The reader holds much memory, and most people take their screenshots in one go. */
 const REST_AFTER_MS = 120_000;
@@ -102,13 +102,16 @@ function startWorker(): Promise<Worker> {
 
 /** Columns are lines of their own, or a number in one would run on into the next. */
 function toLines(line: Line, scale: number): RecognizedLine[] {
-  const boxed = line.words.filter(isText).map(({ text, bbox: { x0, y0, x1, y1 } }) => ({
-    text,
-    x: Math.round(x0 / scale),
-    y: Math.round(y0 / scale),
-    width: Math.round((x1 - x0) / scale),
-    height: Math.round((y1 - y0) / scale),
-  }));
+  const boxed = line.words.filter(isText).map(({ text, bbox }) => {
+    const { x0, y0, x1, y1 } = withinRow(bbox, line);
+    return {
+      text,
+      x: Math.round(x0 / scale),
+      y: Math.round(y0 / scale),
+      width: Math.round((x1 - x0) / scale),
+      height: Math.round((y1 - y0) / scale),
+    };
+  });
   const words = withoutOverlaps(boxed);
   const widest = COLUMN_GAP * Math.max(...words.map(({ height }) => height));
   const columns: (typeof words)[] = [];

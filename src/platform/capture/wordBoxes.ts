@@ -1,8 +1,11 @@
+import type { Bbox, Line } from 'tesseract.js';
 import type { RecognizedWord } from './types';
 
 /** A neighbour whose letters are wider than this, by comparison, has the wrong box itself. */
 const WIDER_LETTERS = 1.3;
 const BLANK = 2;
+/** How far letters go below the baseline, in row heights. */
+const DESCENT = 0.3;
 
 const stepOf = ({ width, text }: RecognizedWord) => width / text.length;
 
@@ -16,4 +19,13 @@ export function withoutOverlaps(words: readonly RecognizedWord[]): RecognizedWor
     const right = Math.min(word.x + word.width, isSure(after) ? after.x - BLANK : Infinity);
     return right - left > word.width / 2 ? { ...word, x: left, width: right - left } : word;
   });
+}
+
+/** Tesseract's box of a word may reach down into the next row. */
+export function withinRow(
+  word: Bbox,
+  { baseline, rowAttributes }: Pick<Line, 'baseline' | 'rowAttributes'>,
+): Bbox {
+  const y1 = Math.min(word.y1, Math.max(baseline.y0, baseline.y1) + DESCENT * rowAttributes.rowHeight);
+  return y1 - word.y0 > (word.y1 - word.y0) / 2 ? { ...word, y1 } : word;
 }
