@@ -1,6 +1,13 @@
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { showsDots } from './dots';
+import { showsDots, showsLetters } from './dots';
+
+async function fieldShowing(shown: string) {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="30"><rect width="200" height="30" fill="#eee"/>
+    <text x="5" y="20" font-family="sans-serif" font-size="15">${shown}</text></svg>`;
+  const data = await sharp(Buffer.from(svg)).ensureAlpha().raw().toBuffer();
+  return { width: 200, height: 30, data };
+}
 
 test.each([
   ['hunter22', '••••••••', true],
@@ -10,8 +17,15 @@ test.each([
   ['oeao', 'oeao', false],
   ['1.2.3.4.5', '1.2.3.4.5', false],
 ])('“%s” shown as “%s” is hidden: %s', async (text, shown, isHidden) => {
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="30"><rect width="200" height="30" fill="#eee"/>
-    <text x="5" y="20" font-family="sans-serif" font-size="15">${shown}</text></svg>`;
-  const data = await sharp(Buffer.from(svg)).ensureAlpha().raw().toBuffer();
-  expect(showsDots({ width: 200, height: 30, data }, text)).toBe(isHidden);
+  expect(showsDots(await fieldShowing(shown), text)).toBe(isHidden);
+});
+
+test.each([
+  ['hunter22', true],
+  ['7', true],
+  ['', false],
+  ['|', false],
+  ['●●●|', false],
+])('a field that shows “%s” shows letters: %s', async (shown, expected) => {
+  expect(showsLetters(await fieldShowing(shown))).toBe(expected);
 });

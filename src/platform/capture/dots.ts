@@ -10,14 +10,23 @@ const ENOUGH = 4;
 /** Whether a field with this text shows dots in its place. */
 export function showsDots(pixels: Pixels, text: string): boolean {
   const [letters, periods] = [Array.from(text).length, text.match(/[.:;!?…•·]/g)?.length ?? 0];
-  return letters > 0 && countDots(pixels) >= Math.min(letters, ENOUGH + 2 * periods) && letters > periods;
+  const dots = blotsIn(pixels).filter(({ isDot }) => isDot).length;
+  return letters > 0 && dots >= Math.min(letters, ENOUGH + 2 * periods) && letters > periods;
 }
 
-function countDots({ width, height, data }: Pixels): number {
+/** Whether a field shows anything but dots, its caret and its frame. */
+export function showsLetters(pixels: Pixels): boolean {
+  return blotsIn(pixels).some(
+    ({ isDot, across, down }) =>
+      !isDot && Math.min(across, down) >= SMALLEST && across < pixels.width / 2 && down < pixels.height,
+  );
+}
+
+function blotsIn({ width, height, data }: Pixels) {
   const greys = Array.from({ length: width * height }, (_, at) => data[at * 4 + 1]!);
   const paper = greys.toSorted((one, other) => one - other)[greys.length >> 1]!;
   const ink = new Set(greys.flatMap((grey, at) => (Math.abs(grey - paper) > CONTRAST ? [at] : [])));
-  let dots = 0;
+  const blots: { across: number; down: number; isDot: boolean }[] = [];
   for (const first of ink) {
     ink.delete(first);
     const blot = [first];
@@ -26,9 +35,10 @@ function countDots({ width, height, data }: Pixels): number {
     const across = new Set(blot.map((at) => at % width)).size;
     const down = new Set(blot.map((at) => Math.floor(at / width))).size;
     const isRound = Math.min(across, down) >= SMALLEST && Math.abs(across - down) <= 1;
-    if (isRound && blot.length >= SOLID * across * down && isUnbroken(blot, width)) dots++;
+    const isDot = isRound && blot.length >= SOLID * across * down && isUnbroken(blot, width);
+    blots.push({ across, down, isDot });
   }
-  return dots;
+  return blots;
 }
 
 /** No row of a disc has a gap, unlike those of a bold "e" or "a". */

@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises';
 import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { type Field, FocusedField, takesNoText, textOf } from './accessibility/focusedField';
-import { lookForDots } from './accessibility/hiddenText';
+import { isUnseen, lookForDots } from './accessibility/hiddenText';
 import { isPasswordField } from './accessibility/tree';
 import { webAddressOf } from './accessibility/webAddress';
 import { KEY_LAG_MS } from './followedText';
@@ -292,6 +292,7 @@ export class Typing {
     // A text that was first read after the first letters may hold them already.
     const isOld = known !== null || entry.letters === 0;
     if (isOld && text === before && text !== null) return null;
+    if (isUnseen({ ...field, text })) return { ...untold, field: { ...field, text: null } };
     const whole = field.kind === 'line' && !excludeExisting;
     // Where each paragraph is a field of its own, Enter writes nothing into it.
     const letters = entry.letters - (text?.includes('\n') ? 0 : entry.breaks);

@@ -33,6 +33,7 @@ export interface Field {
   ref: Ref;
   /** Of its program. */
   pid: number;
+  windowHandle: number;
   element: NativeElement;
   /** Enter finishes a line, starts a new one in a page, and runs what was typed in a terminal. */
   kind: 'line' | 'page' | 'terminal';
@@ -367,7 +368,7 @@ export class FocusedField {
     if (!frame) throw new Error('The window of the field is gone');
     const element = await describeElement(ref, frame.placement);
     const kind = isTerminal ? 'terminal' : hasState(states, STATE.multiLine) ? 'page' : 'line';
-    return { ref, pid, element, kind, text, textAtFocus: text, followed };
+    return { ref, pid, windowHandle: window.handle, element, kind, text, textAtFocus: text, followed };
   }
 }
 
