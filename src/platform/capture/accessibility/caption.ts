@@ -4,11 +4,12 @@ import { centerOf, covers } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf } from './extents';
-import { nameInTooltip, shownName, tidy, withoutGtkFillers } from './names';
+import { isShapeClass, nameInTooltip, shownName, tidy, withoutGtkFillers } from './names';
 import { pathTo } from './pointing';
 import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
 import { shownChildren } from './shownChildren';
 import {
+  childCountOf,
   descriptionOf,
   isBrowser,
   isGtk4,
@@ -89,6 +90,7 @@ async function holdersOf(wrapper: Ref | undefined, search: Search): Promise<Ref[
 /** Composite controls carry their name on the outside, and their field and button have none. */
 export async function wrapperName(ref: Ref): Promise<string> {
   const gtk4 = await isGtk4(ref);
+  const isOffice = await isLibreOffice(ref);
   const wrappers = await wrappersOf(ref);
   const nameOn = async (wrapper: Ref) => {
     const [role, name, tooltip] = await Promise.all([
@@ -96,13 +98,13 @@ export async function wrapperName(ref: Ref): Promise<string> {
       nameOf(wrapper),
       descriptionOf(wrapper),
     ]);
+    if (isOffice && isShapeClass(name)) return '';
     // Such a name is the control's value.
     const usable = isInteractive(role) ? '' : gtk4 ? withoutGtkFillers(name) : name;
     return tidy(shownName(usable)) || nameInTooltip(tooltip);
   };
   const firstName = async (refs: Ref[]) => (await Promise.all(refs.map(nameOn))).find(Boolean) ?? '';
   const holderName = async (search: Search) => firstName(await holdersOf(wrappers.at(-1), search));
-  const isOffice = await isLibreOffice(ref);
   return (await firstName(wrappers)) || (isOffice && (await holderName(byHitTest))) || holderName(byWalk);
 }
 
@@ -155,6 +157,13 @@ export async function textBefore(ref: Ref): Promise<string> {
 export async function plainText(ref: Ref): Promise<string> {
   const text = (await isBrowser(ref)) ? await shortText(ref) : '';
   return text.includes('\ufffc') || !/\p{L}/u.test(text) ? '' : tidy(text);
+}
+
+/** What a placeholder of a slide shows, where that is one short paragraph. */
+export async function textOfShape(ref: Ref): Promise<string> {
+  if (!(await isLibreOffice(ref)) || !isShapeClass(await nameOf(ref))) return '';
+  if ((await childCountOf(ref)) !== 1) return '';
+  return tidy(await shortText(await ask<Ref>(ref, 'Accessible.GetChildAtIndex', 'i', 0)));
 }
 
 async function shortText(ref: Ref): Promise<string> {

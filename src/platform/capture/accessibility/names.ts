@@ -18,6 +18,9 @@ export function withoutGtkFillers(name: string): string {
   return CLASS_NAME.test(name) ? '' : name.replace(/^(.+) \1$/, '$1');
 }
 
+/** Impress names a slide and its placeholders after their classes. */
+export const isShapeClass = (name: string) => /^(?:Presentation[A-Z]|PageShape:)/.test(name);
+
 const LONGEST_NAME = 40;
 
 /** A short tooltip names its control; a long or formatted one explains it. */
