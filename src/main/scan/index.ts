@@ -262,7 +262,10 @@ export class ScanService {
 
   /** A failure is only logged, and the queue goes on. */
   private later(queue: Queue, work: () => Promise<unknown>): void {
-    this.turns.run(queue, work).catch((error) => console.error('[scan] A background scan failed', error));
+    this.turns.run(queue, work).catch((error) => {
+      // What quitting cuts off has not failed: the next start resumes it.
+      if (this.options.steps.db.open) console.error('[scan] A background scan failed', error);
+    });
   }
 
   private recognize(guideId: string, file: string, thorough: boolean): Promise<Recognition> {
