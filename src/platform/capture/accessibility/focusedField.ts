@@ -297,6 +297,7 @@ export class FocusedField {
       () => document,
     );
     this.returnTo(document, ref).catch(() => {});
+    this.enterComboBox(ref).catch(() => {});
     this.finding = look.then(
       (field) => {
         if (this.holder !== ref) return;
@@ -316,6 +317,13 @@ export class FocusedField {
     const role = await roleOf(claimant);
     const isClaim = role === ROLE.rootPane ? ref !== this.sheet?.ref : controlTypeOf(role) === 'Button';
     if (isClaim && this.holder === claimant) this.adopt(ref, false);
+  }
+
+  /** Qt tells that a combo box has the keyboard, while its text field gets the keys. */
+  private async enterComboBox(ref: Ref): Promise<void> {
+    if ((await toolkitOf(ref)) !== 'Qt' || controlTypeOf(await roleOf(ref)) !== 'ComboBox') return;
+    const field = await focusedFieldIn(ref);
+    if (field && this.holder === ref) this.adopt(field, false);
   }
 
   /** The keyboard can be in a field before its window counts as the active one. */
@@ -386,10 +394,14 @@ async function focusedIn(window: DesktopWindow): Promise<Ref | null | undefined>
   // LibreOffice marks the panes around a document as focused too.
   const role = await roleOf(focused);
   const isPane = role === ROLE.rootPane || role === ROLE.panel;
-  const [inner] = isPane
-    ? await visibleControls(focused, { states: [STATE.focused, STATE.editable], limit: 1 })
-    : [];
-  return inner ?? focused;
+  if (isPane) return (await focusedFieldIn(focused)) ?? focused;
+  // So does Qt with the chosen tab of every tab bar.
+  return ((await toolkitOf(focused)) === 'Qt' && (await focusedFieldIn(frame.ref))) || focused;
+}
+
+async function focusedFieldIn(ref: Ref): Promise<Ref | undefined> {
+  const [field] = await visibleControls(ref, { states: [STATE.focused, STATE.editable], limit: 1 });
+  return field;
 }
 
 /** Whether a program says that just now its keys go to something that takes no text. */

@@ -16,6 +16,7 @@ test.each([
   ['Styles (Ctrl+Alt+2)', 'Styles'],
   ['<p>Size</p>', ''],
   ['Opens the last file.', ''],
+  ['Search...', 'Search...'],
 ])('the tooltip “%s” names a control “%s”', (tooltip, name) => {
   expect(nameInTooltip(tooltip)).toBe(name);
 });

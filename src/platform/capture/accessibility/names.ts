@@ -26,5 +26,5 @@ const LONGEST_NAME = 40;
 /** A short tooltip names its control; a long or formatted one explains it. */
 export function nameInTooltip(tooltip: string): string {
   const name = shownName(tooltip);
-  return name.length > LONGEST_NAME || /[<\n]|\.$/.test(name) ? '' : name;
+  return name.length > LONGEST_NAME || /[<\n]|[^.]\.$/.test(name) ? '' : name;
 }
