@@ -9,12 +9,19 @@ async function fieldShowing(shown: string) {
   return { width: 200, height: 30, data };
 }
 
+/** As GTK sets its letters. */
+const onWholePixels = (text: string) =>
+  Array.from(text, (sign, at) => `<tspan x="${5 + at * 10}">${sign}</tspan>`).join('');
+
 test.each([
   ['hunter22', '••••••••', true],
   ['pw', '●●', true],
   ['a.b.c', '●●●●●', true],
+  ['hunter22', onWholePixels('********'), true],
+  ['10000000', onWholePixels('10000000'), false],
   ['hunter22', 'hunter22', false],
   ['oeao', 'oeao', false],
+  ['vwxyz 4727 Kyk', 'vwxyz 4727 Kyk', false],
   ['1.2.3.4.5', '1.2.3.4.5', false],
 ])('“%s” shown as “%s” is hidden: %s', async (text, shown, isHidden) => {
   expect(showsDots(await fieldShowing(shown), text)).toBe(isHidden);

@@ -6,11 +6,15 @@ const SMALLEST = 3;
 /** The share of its box that a disc fills, less what rounding takes. */
 const SOLID = 0.62;
 const ENOUGH = 4;
+/** How many more equal shapes than equal letters prove a mask: "l" and "I" look alike. */
+const MORE_ALIKE = 3;
 
-/** Whether a field with this text shows dots in its place. */
+/** Whether a field with this text shows dots, or one and the same sign, in its place. */
 export function showsDots(pixels: Pixels, text: string): boolean {
   const [letters, periods] = [Array.from(text).length, text.match(/[.:;!?…•·]/g)?.length ?? 0];
-  const dots = blotsIn(pixels).filter(({ isDot }) => isDot).length;
+  const blots = blotsIn(pixels);
+  if (mostAlike(shapesIn(pixels, blots)) >= mostAlike(Array.from(text)) + MORE_ALIKE) return true;
+  const dots = blots.filter(({ isDot }) => isDot).length;
   return letters > 0 && dots >= Math.min(letters, ENOUGH + 2 * periods) && letters > periods;
 }
 
@@ -22,11 +26,36 @@ export function showsLetters(pixels: Pixels): boolean {
   );
 }
 
-function blotsIn({ width, height, data }: Pixels) {
+interface Blot {
+  /** Its pixels, counted row by row. */
+  places: number[];
+  across: number;
+  down: number;
+  isDot: boolean;
+}
+
+/** What stands between blank columns, each as a text that is equal for equal shapes. */
+function shapesIn({ width, height }: Pixels, blots: readonly Blot[]): string[] {
+  const columns = Array.from({ length: width }, () => Array<number>(height).fill(0));
+  for (const { places, across, down } of blots) {
+    if (across >= width / 2 || down >= height) continue;
+    for (const at of places) columns[at % width]![Math.floor(at / width)] = 1;
+  }
+  const drawn = columns.map((rows) => (rows.includes(1) ? rows.join('') : ' ')).join('');
+  return drawn.split(' ').filter((shape) => shape.length >= SMALLEST * height);
+}
+
+function mostAlike(items: readonly string[]): number {
+  const counts = new Map<string, number>();
+  for (const item of items) counts.set(item, (counts.get(item) ?? 0) + 1);
+  return Math.max(0, ...counts.values());
+}
+
+function blotsIn({ width, height, data }: Pixels): Blot[] {
   const greys = Array.from({ length: width * height }, (_, at) => data[at * 4 + 1]!);
   const paper = greys.toSorted((one, other) => one - other)[greys.length >> 1]!;
   const ink = new Set(greys.flatMap((grey, at) => (Math.abs(grey - paper) > CONTRAST ? [at] : [])));
-  const blots: { across: number; down: number; isDot: boolean }[] = [];
+  const blots: Blot[] = [];
   for (const first of ink) {
     ink.delete(first);
     const blot = [first];
@@ -36,7 +65,7 @@ function blotsIn({ width, height, data }: Pixels) {
     const down = new Set(blot.map((at) => Math.floor(at / width))).size;
     const isRound = Math.min(across, down) >= SMALLEST && Math.abs(across - down) <= 1;
     const isDot = isRound && blot.length >= SOLID * across * down && isUnbroken(blot, width);
-    blots.push({ across, down, isDot });
+    blots.push({ places: blot, across, down, isDot });
   }
   return blots;
 }

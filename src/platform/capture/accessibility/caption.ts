@@ -119,14 +119,18 @@ async function columnHeadedBy(ref: Ref): Promise<Ref[]> {
 /** Forms often just put a text beside the field, or above it. */
 export async function captionBeside(ref: Ref): Promise<string> {
   const budget = new Budget(SEARCH_MS);
+  const isField = ['Edit', 'Spinner'].includes(controlTypeOf(await roleOf(ref)));
   const wrapped = [ref, ...(await wrappersOf(ref))];
   for (const inner of [...wrapped, ...(await columnHeadedBy(wrapped.at(-1)!))]) {
     const [field, parent] = await Promise.all([extentsOf(inner), parentOf(inner)]);
     const captions = await budget.map(await childrenInView(parent, budget), async (sibling) => {
       const role = await roleOf(sibling);
-      if ((role !== ROLE.label && role !== ROLE.static) || !(await isShown(sibling))) return [];
+      // A check box that turns a field on is that field's caption.
+      const isSwitch = isField && controlTypeOf(role) === 'CheckBox';
+      if ((role !== ROLE.label && role !== ROLE.static && !isSwitch) || !(await isShown(sibling))) return [];
       if ((await relatedTo(sibling, LABEL_FOR)).length > 0 && (await isBrowser(sibling))) return [];
-      const distance = captionDistance(field, await extentsOf(sibling));
+      const place = await extentsOf(sibling);
+      const distance = isSwitch && place.y + place.height <= field.y ? null : captionDistance(field, place);
       const text = distance === null ? '' : tidy(await nameOf(sibling));
       return distance !== null && /[\p{L}\p{N}]/u.test(text) ? [{ text, distance }] : [];
     });

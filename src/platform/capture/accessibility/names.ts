@@ -21,6 +21,9 @@ export function withoutGtkFillers(name: string): string {
 /** Impress names a slide and its placeholders after their classes. */
 export const isShapeClass = (name: string) => /^(?:Presentation[A-Z]|PageShape:)/.test(name);
 
+/** A button that picks a colour is named after that colour, or after its kind. */
+export const isColorButton = (name: string) => /^(?:#[\dA-F]{6}|Color Selector)$/.test(name);
+
 const LONGEST_NAME = 40;
 
 /** A short tooltip names its control; a long or formatted one explains it. */
