@@ -106,6 +106,18 @@ export const PADDING = 10;
 
 const HIGHEST_WIDGET = 60;
 
+/** A closed drop-down shows its value as the entry of a list. */
+async function dropDownAround(
+  ref: Ref,
+  controls: readonly PlacedControl[],
+  at: PhysicalPoint,
+): Promise<Ref | undefined> {
+  if (controlTypeOf(await roleOf(ref)) !== 'ListItem') return undefined;
+  const around = controls.filter(({ bounds }) => holds(bounds, at));
+  const roles = await Promise.all(around.map(({ control }) => roleOf(control)));
+  return around[roles.map(controlTypeOf).indexOf('ComboBox')]?.control;
+}
+
 /** GTK 4's own hit test misses padding and knows nothing of popovers. */
 export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const at = toProgram(frame.placement, point);
@@ -121,7 +133,7 @@ export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref 
       shown.map(({ control, bounds }) => ({ control, bounds: inset(bounds, -padding) })),
       at,
     );
-    if (found) return found.control;
+    if (found) return (await dropDownAround(found.control, shown, at)) ?? found.control;
   }
   // Libadwaita's tabs, and other widgets that programs build themselves, have no role.
   const focusable = smallestOf(await placedControls(frame, { states: [STATE.focusable], at }), at);
