@@ -18,6 +18,7 @@ test.each([
   ['pw', '●●', true],
   ['a.b.c', '●●●●●', true],
   ['hunter22', onWholePixels('********'), true],
+  ['00000001', onWholePixels('********'), true],
   ['10000000', onWholePixels('10000000'), false],
   ['hunter22', 'hunter22', false],
   ['oeao', 'oeao', false],

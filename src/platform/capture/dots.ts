@@ -13,7 +13,9 @@ const MORE_ALIKE = 3;
 export function showsDots(pixels: Pixels, text: string): boolean {
   const [letters, periods] = [Array.from(text).length, text.match(/[.:;!?…•·]/g)?.length ?? 0];
   const blots = blotsIn(pixels);
-  if (mostAlike(shapesIn(pixels, blots)) >= mostAlike(Array.from(text)) + MORE_ALIKE) return true;
+  const [shapes, equalLetters] = [mostAlike(shapesIn(pixels, blots)), mostAlike(Array.from(text))];
+  const allAlike = shapes >= Math.max(letters, ENOUGH) && shapes > equalLetters;
+  if (allAlike || shapes >= equalLetters + MORE_ALIKE) return true;
   const dots = blots.filter(({ isDot }) => isDot).length;
   return letters > 0 && dots >= Math.min(letters, ENOUGH + 2 * periods) && letters > periods;
 }

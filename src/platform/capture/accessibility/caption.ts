@@ -9,6 +9,7 @@ import { pathTo } from './pointing';
 import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
 import { shownChildren } from './shownChildren';
 import {
+  attributesOf,
   childCountOf,
   descriptionOf,
   isBrowser,
@@ -100,7 +101,9 @@ export async function wrapperName(ref: Ref): Promise<string> {
     ]);
     if (isOffice && isShapeClass(name)) return '';
     // Such a name is the control's value.
-    const usable = isInteractive(role) ? '' : gtk4 ? withoutGtkFillers(name) : name;
+    const isValue =
+      isInteractive(role) || (name !== '' && (await attributesOf(wrapper))['name-from'] === 'contents');
+    const usable = isValue ? '' : gtk4 ? withoutGtkFillers(name) : name;
     return tidy(shownName(usable)) || nameInTooltip(tooltip);
   };
   const firstName = async (refs: Ref[]) => (await Promise.all(refs.map(nameOn))).find(Boolean) ?? '';
@@ -119,13 +122,13 @@ async function columnHeadedBy(ref: Ref): Promise<Ref[]> {
 /** Forms often just put a text beside the field, or above it. */
 export async function captionBeside(ref: Ref): Promise<string> {
   const budget = new Budget(SEARCH_MS);
-  const isField = ['Edit', 'Spinner'].includes(controlTypeOf(await roleOf(ref)));
+  const isField = ['Edit', 'Spinner'].includes(controlTypeOf(await roleOf(ref))) && !(await isBrowser(ref));
   const wrapped = [ref, ...(await wrappersOf(ref))];
   for (const inner of [...wrapped, ...(await columnHeadedBy(wrapped.at(-1)!))]) {
     const [field, parent] = await Promise.all([extentsOf(inner), parentOf(inner)]);
     const captions = await budget.map(await childrenInView(parent, budget), async (sibling) => {
       const role = await roleOf(sibling);
-      // A check box that turns a field on is that field's caption.
+      // In dialogs, a check box that turns a field on is that field's caption.
       const isSwitch = isField && controlTypeOf(role) === 'CheckBox';
       if ((role !== ROLE.label && role !== ROLE.static && !isSwitch) || !(await isShown(sibling))) return [];
       if ((await relatedTo(sibling, LABEL_FOR)).length > 0 && (await isBrowser(sibling))) return [];

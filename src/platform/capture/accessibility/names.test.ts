@@ -4,6 +4,8 @@ import { nameInTooltip, withoutGtkFillers } from './names';
 test.each([
   ['7 7', '7'],
   ['Save as Save as', 'Save as'],
+  ['C_alculate Calculate', 'Calculate'],
+  ['my_file', 'my_file'],
   ['GtkPopoverMenu', ''],
   ['HistoryView', ''],
   ['New Window', 'New Window'],

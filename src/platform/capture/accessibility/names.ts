@@ -15,7 +15,9 @@ export const tidy = (text: string) => text.replace(/\s+/g, ' ').trim().replace(/
 
 /** GTK 4 names a nameless widget after its class, and a button after both its label and its content. */
 export function withoutGtkFillers(name: string): string {
-  return CLASS_NAME.test(name) ? '' : name.replace(/^(.+) \1$/, '$1');
+  if (CLASS_NAME.test(name)) return '';
+  // The label still has the underscore before its access key.
+  return (/^(.+) \1$/.exec(name) ?? /^(.+) \1$/.exec(name.replace('_', '')))?.[1] ?? name;
 }
 
 /** Impress names a slide and its placeholders after their classes. */
