@@ -92,6 +92,19 @@ export class Desktop {
     await this.xdotool('mousemove', String(x), String(y), 'sleep', '0.6', ...press);
   }
 
+  /** Ends a drag. Its source hears only with later moves that the place accepts, and a hand makes many. */
+  async drop(): Promise<void> {
+    const moves = ['1', '-1', '1', '-1', '1', '-1'].flatMap((by) => [
+      'mousemove_relative',
+      '--',
+      by,
+      '0',
+      'sleep',
+      '0.2',
+    ]);
+    await this.xdotool(...moves, 'mouseup', '1');
+  }
+
   async type(text: string): Promise<void> {
     await this.xdotool('type', '--delay', '5', text);
   }

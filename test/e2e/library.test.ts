@@ -35,8 +35,7 @@ async function drag(from: Locator, to: Locator): Promise<void> {
     await desktop.xdotool('mousemove_relative', '1', '0', 'mousemove_relative', '--', '-1', '0');
     expect(await to.getAttribute('data-drop')).not.toBeNull();
   });
-  // The desktop hears that the place accepts with the next move, as a hand makes many.
-  await desktop.xdotool('mousemove_relative', '1', '1', 'mouseup', '1');
+  await desktop.drop();
 }
 
 test('an empty library offers a finished sample guide', async () => {

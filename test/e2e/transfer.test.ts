@@ -42,7 +42,7 @@ async function dropFile(): Promise<void> {
     expect(await welcome.isVisible()).toBe(true);
   });
   await desktop.screenshot('drop-guide-file');
-  await desktop.xdotool('mousemove_relative', '1', '1', 'mouseup', '1');
+  await desktop.drop();
 }
 
 test('a guide is shared as a file', async () => {
