@@ -16,6 +16,7 @@ test('a page is known by its address, though it calls before the engine has told
   void contents.navigate('http://localhost/page');
   await eventually(() => expect(send.mock.calls.map(([method]) => method)).toContain('Page.navigate'));
 
+  session.emit('Page.frameNavigated', { frame: { id: 'main', url: 'file:///engine/blank.html' } });
   const caller = new Promise((resolve) => ipcMain.handle('ask', ({ frame }) => resolve(frame)));
   session.emit('Runtime.executionContextCreated', {
     context: { id: 1, name: SCOPE, auxData: { frameId: 'main' } },

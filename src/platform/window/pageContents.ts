@@ -9,6 +9,7 @@ import { cancellable } from '../cancellable';
 import { Emitter } from '../emitter';
 import type { Session } from '../engine/connection';
 import { fromServed, toServed } from '../engine/pageOrigin';
+import { BLANK_PAGE } from '../engine/profile';
 import { captureSourceFor } from '../session';
 import type {
   Caller,
@@ -251,6 +252,8 @@ export class PageContents extends Emitter<Events> implements WebContents {
     session.on('Page.frameDetached', ({ frameId }) => this.frames.delete(frameId));
     session.on('Page.frameNavigated', ({ frame }) => {
       const isTop = !frame.parentId;
+      // The blank page that the window began with must not pass for a first document that goes unannounced.
+      if (isTop && !this.frames.has(frame.id) && frame.url.endsWith(`/${BLANK_PAGE}`)) return;
       if (isTop) this.refusals.empty();
       if (isTop && this.frames.has(frame.id)) this.emit('page-gone', 'reload');
       this.frames.set(frame.id, { url: fromServed(frame.url) + (frame.urlFragment ?? ''), isTop });

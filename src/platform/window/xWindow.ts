@@ -144,6 +144,8 @@ export class XWindow extends Emitter<XWindowEvents> {
     X.ConfigureWindow(id, { x, y, width, height });
     X.MapWindow(id);
     if (this.unmanaged) X.RaiseWindow(id);
+    // The engine may just have written over our hints, and the window manager then chooses a place itself.
+    else if (options.placed) X.MoveWindow(id, x, y);
     if (options.activate) this.focus();
   }
 
