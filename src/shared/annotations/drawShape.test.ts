@@ -53,6 +53,10 @@ test.each([
     { x: -20, y: 10.4, width: 120, height: 900 },
     { x: 0, y: 10, width: 100, height: 590 },
   ],
+  [
+    { x: 100.5, y: 10, width: 699.5, height: 100 },
+    { x: 101, y: 10, width: 699, height: 100 },
+  ],
   [{ x: -5, y: -5, width: 900, height: 900 }, null],
   [{ x: 10, y: 10, width: 100, height: 7.6 }, null],
 ])('a crop is held on the image: %o', (frame, crop) => {

@@ -181,6 +181,7 @@ export function clampCrop(rect: ImageRect, image: Size): CropRect | null {
   const whole = { x: 0, y: 0, ...image };
   const inside = intersect(rect, whole);
   if (!inside || inside.width < MIN_CROP || inside.height < MIN_CROP) return null;
-  const crop = roundRect(inside);
+  // Rounding can push an edge past the image.
+  const crop = intersect(roundRect(inside), whole);
   return sameRect(crop, whole) ? null : crop;
 }
