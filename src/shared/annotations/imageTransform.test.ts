@@ -45,6 +45,27 @@ test('text stays upright and on the picture', () => {
   expect(turnAnnotation('rotate-right', text, size)).toEqual({ ...text, x: 680, y: 150 });
 });
 
+test('a lens turns with its source', () => {
+  const lens: Annotation = {
+    kind: 'magnify',
+    id: 'm',
+    x: 444,
+    y: 320,
+    width: 640,
+    height: 80,
+    source: { x: 100, y: 340, width: 320, height: 40 },
+    border: '#ef4444',
+  };
+  expect(turnAnnotation('rotate-right', lens, size)).toEqual({
+    ...lens,
+    x: 680,
+    y: 444,
+    width: 80,
+    height: 640,
+    source: { x: 700, y: 100, width: 40, height: 320 },
+  });
+});
+
 test('a mirrored arrow bends the other way', () => {
   const arrow: Annotation = {
     kind: 'arrow',

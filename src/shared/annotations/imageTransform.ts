@@ -59,7 +59,8 @@ export function turnAnnotation(turn: Turn, a: Annotation, size: Size): Annotatio
       return { ...a, ...upright(turn, a, size), tailX: tail.x, tailY: tail.y };
     }
     case 'magnify':
-      return { ...a, ...upright(turn, a, size), source: turnRect(turn, a.source, size) };
+      // Both boxes, so that the lens does not stretch what it shows.
+      return { ...a, ...turnRect(turn, a, size), source: turnRect(turn, a.source, size) };
     case 'text':
     case 'image':
     case 'keys':
