@@ -44,12 +44,16 @@ const steps = () => page.evaluate((id) => api.steps.list(id), guideId);
 const first = async () => (await steps())[0]!;
 const kinds = async () => (await steps()).map((step) => step.annotations.map(({ kind }) => kind).join(' '));
 
-/** Between two points of the uncropped screenshot. */
-async function drag(x1: number, y1: number, x2 = x1, y2 = y1): Promise<void> {
+/** Between two points of the uncropped screenshot, with a key pressed on the way. */
+async function drag(x1: number, y1: number, x2 = x1, y2 = y1, key?: string): Promise<void> {
   const box = (await picture().boundingBox())!;
   const zoom = box.width / 1920;
   await page.mouse.move(box.x + x1 * zoom, box.y + y1 * zoom);
   await page.mouse.down();
+  if (key) {
+    await page.mouse.move(box.x + ((x1 + x2) / 2) * zoom, box.y + ((y1 + y2) / 2) * zoom);
+    await page.keyboard.press(key);
+  }
   await page.mouse.move(box.x + x2 * zoom, box.y + y2 * zoom, { steps: 3 });
   await page.mouse.up();
 }
@@ -83,10 +87,10 @@ test('marks are drawn, typed and copied to other steps, and one undo takes it al
   await expect.poll(kinds).toEqual(['', '', '', '']);
 });
 
-test('a crop turns with the picture', async () => {
+test('a crop is applied after its drag and turns with the picture', async () => {
   const before = await first();
   await page.keyboard.press('c');
-  await drag(100, 200, 400, 600);
+  await drag(100, 200, 400, 600, 'Enter');
   await page.keyboard.press('Enter');
   await button('Rotate right').click();
   await expect.poll(async () => (await first()).crop).toEqual({ x: 480, y: 100, width: 400, height: 300 });

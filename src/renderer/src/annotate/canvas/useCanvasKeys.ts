@@ -8,9 +8,10 @@ export function useCanvasKeys(): boolean {
   const [spaceHeld, setSpaceHeld] = useState(false);
   useWindowEvent('keydown', (event) => {
     if (!isEditorKey(event)) return;
+    const { tool, base, setTool } = annotate();
     if (event.key === ' ') setSpaceHeld(true);
-    else if (event.key === 'Enter' && annotate().tool === 'crop') annotate().setTool('select');
-    else return;
+    else if (event.key !== 'Enter' || tool !== 'crop') return;
+    else if (!base) setTool('select');
     event.preventDefault();
   });
   useWindowEvent('keyup', ({ key }) => key === ' ' && setSpaceHeld(false));

@@ -15,12 +15,16 @@ export function crop(stage: Stage, press: Pointer, mode: 'new' | 'move' | Handle
     return heldInside({ ...start, x: start.x + dx, y: start.y + dy }, stage.image);
   }
 
+  const { begin, end } = annotate();
+  // Keeps keys from leaving the tool, which would apply every further move.
+  begin();
   if (mode === 'new') stage.setPendingCrop(frameAt(press));
   return {
     move: (pointer) => stage.setPendingCrop(frameAt(pointer)),
     release(pointer) {
       const { width, height } = frameAt(pointer);
       if (mode === 'new' && Math.min(width, height) < MIN_CROP) stage.setPendingCrop(null);
+      end();
     },
   };
 }
