@@ -65,4 +65,14 @@ describe('purging', () => {
     steps.create(guide.id, { annotations: [picture] });
     expect([purge(guide, saved), purge(guide, placed)]).toEqual([[], []]);
   });
+
+  it('keeps a file that undo can bring back to a step', () => {
+    const guide = testGuide('');
+    const { steps } = guide;
+    const { id } = steps.create(guide.id, { imagePath: 'upright.png' });
+    const [copy] = steps.duplicate([id]) as [string];
+    steps.refreshImage(id, 'turned.png', { annotations: [], crop: null, click: null, capture: null });
+    expect(purge(guide, copy)).toEqual([]);
+    expect(purge(guide, id)).toEqual(['turned.png']);
+  });
 });

@@ -55,6 +55,20 @@ export function purgeSteps(steps: StepTable, ids: readonly string[]): UnusedFile
   });
 }
 
+/**
+ * Notes which picture files steps give up from now on: undo can bring them back. Table and trigger are
+ * temporary, and so is the undo history.
+ */
+export function watchPictures(db: Db): void {
+  db.exec(`
+    CREATE TEMP TABLE IF NOT EXISTS former_pictures (step_id TEXT, image TEXT, original TEXT);
+    CREATE TEMP TRIGGER IF NOT EXISTS step_picture_changed
+      AFTER UPDATE OF image_path, original_image_path ON steps BEGIN
+        INSERT INTO former_pictures VALUES (OLD.id, OLD.image_path, OLD.original_image_path);
+      END;
+  `);
+}
+
 interface NamedFiles {
   image: string | null;
   original: string | null;
@@ -65,6 +79,8 @@ function unusedFiles(db: Db, guideId: string, files: Set<string>): string[] {
   const rows = db
     .prepare(
       `SELECT image_path AS image, original_image_path AS original, annotations AS json FROM steps WHERE guide_id = @guideId
+       UNION ALL
+       SELECT image, original, '' FROM former_pictures WHERE step_id IN (SELECT id FROM steps WHERE guide_id = @guideId)
        UNION ALL
        SELECT NULL, NULL, data FROM guide_versions WHERE guide_id = @guideId`,
     )

@@ -15,12 +15,12 @@ import {
   shiftSteps,
   type TreeItem,
 } from '@shared/steptree';
-import { transaction } from './database';
+import { type Clock, type Db, transaction } from './database';
 import type { StepFields } from './stepColumns';
 import { duplicateSteps, importSteps, type StepImportResult } from './stepCopies';
 import { applySnapshot, takeSnapshot } from './stepSnapshots';
 import { StepTable } from './stepTable';
-import { purgeSteps, restoreSteps, trashSteps, type UnusedFile } from './stepTrash';
+import { purgeSteps, restoreSteps, trashSteps, type UnusedFile, watchPictures } from './stepTrash';
 
 export interface StepMove {
   ids: readonly string[];
@@ -38,6 +38,11 @@ interface UnreadStep {
  * `applyScan` and `purge`.
  */
 export class StepRepo extends StepTable {
+  constructor(db: Db, clock?: Clock) {
+    super(db, clock);
+    watchPictures(db);
+  }
+
   create(guideId: string, input: StepInput): Step {
     this.requireGuide(guideId);
     const parentId = input.parentId || null;
