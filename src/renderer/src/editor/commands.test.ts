@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { addMarks } from '@/annotate/actions/marks';
+import { annotate } from '@/annotate/store';
 import { useDialogStore } from '@/components/dialogs';
 import { picture, type TestService } from '../../../../src/main/service/testService';
 import { realCore } from '../../../../test/support/realCore';
@@ -195,4 +197,18 @@ test('the palette leads to every step by its number', async () => {
   expect(jumps.map((command) => command.title)).toEqual(['1  A', '2  B', '3  C', '  Untitled step']);
   jumps[1]!.run();
   expect(editor().selected).toEqual([editor().flat[1]!.id]);
+});
+
+test('a palette command neither loses marks of the open image editor nor is overwritten by it', async () => {
+  const [step] = await api.steps.addImages(editor().guideId!, [picture(1)], null);
+  await editor().reload();
+  await editorActions.addStep('end');
+  await annotate().open(step!.id);
+  addMarks([{ kind: 'highlight', id: 'a', x: 0, y: 0, width: 9, height: 9, color: '#fde047' }]);
+  const run = (id: string) => editorCommands(() => {}).find((command) => command.id === id)!.run();
+  const marks = () => editor().steps.find(({ id }) => id === step!.id)!.annotations.length;
+  await run('ed-undo');
+  expect([annotate().stepId, marks(), undoLabel()]).toEqual([null, 0, 'Add step']);
+  await run('ed-redo');
+  expect(marks()).toBe(1);
 });

@@ -1,5 +1,5 @@
 import { useCallback } from 'react';
-import { openImageEditor } from '@/annotate/store';
+import { annotate, openImageEditor } from '@/annotate/store';
 import { shareGuides } from '@/lib/shareGuides';
 import { type PaletteCommand, useRegisterCommands } from '@/stores/commands';
 import { editorActions, targets } from './commands';
@@ -10,6 +10,11 @@ import { replaceInGuide } from './replaceInGuide';
 import { revealStep } from './revealStep';
 import { startGuideMe } from './startGuideMe';
 import { stepById, useEditor } from './store';
+
+/** Commands work on the stored guide. An open image editor would go on with marks that one of them replaced. */
+function withoutImageEditor(run: () => unknown): unknown {
+  return annotate().stepId ? annotate().close().then(run) : run();
+}
 
 /** The editor's commands at this moment, then one for each step. */
 export function editorCommands(openDialog: (dialog: EditorDialog) => void): PaletteCommand[] {
@@ -176,7 +181,7 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
     { id: 'ed-undo', title: 'Undo', hint: 'Ctrl+Z', run: undo },
     { id: 'ed-redo', title: 'Redo', hint: 'Ctrl+Y', run: redo },
   ];
-  return [
+  const offered: PaletteCommand[] = [
     ...commands.map((command) => ({ group: 'Guide', ...command })),
     ...flat.map(({ id, number }) => ({
       id: `jump-${id}`,
@@ -188,6 +193,7 @@ export function editorCommands(openDialog: (dialog: EditorDialog) => void): Pale
       },
     })),
   ];
+  return offered.map((command) => ({ ...command, run: () => withoutImageEditor(command.run) }));
 }
 
 /** Offers them in the palette while the editor page is shown. `openDialog` must stay the same function. */
