@@ -120,6 +120,10 @@ test.each([
     await page.getByLabel('Select all guides').check();
     await check('library');
     for (const button of ['Move to folder', 'Tags', 'Export', 'Website', 'Delete']) await visit(button);
+    await page.getByRole('treeitem', { name: 'Office' }).hover();
+    await press('Folder actions');
+    await check('folder menu');
+    await page.keyboard.press('Escape');
     await page.keyboard.press('Control+k');
     await check('palette');
     await page.keyboard.type('shortcuts');

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import { type ReactNode, type SyntheticEvent, useEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { moveFocus } from '@/lib/moveFocus';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { IconButton } from './IconButton';
@@ -33,6 +34,7 @@ export function Menu({ trigger, items, label, buttonClassName }: MenuProps) {
   const root = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const button = useRef<HTMLButtonElement>(null);
+  const contains = (node: Node) => Boolean(root.current?.contains(node) || list.current?.contains(node));
 
   useEffect(() => {
     if (open === 'by-key') list.current?.querySelector<HTMLElement>('button:enabled')?.focus();
@@ -52,7 +54,7 @@ export function Menu({ trigger, items, label, buttonClassName }: MenuProps) {
         setOpen('by-key');
       }}
       onBlur={({ relatedTarget }) => {
-        if (relatedTarget && !root.current?.contains(relatedTarget)) setOpen(null);
+        if (relatedTarget && !contains(relatedTarget)) setOpen(null);
       }}
     >
       <IconButton
@@ -68,45 +70,52 @@ export function Menu({ trigger, items, label, buttonClassName }: MenuProps) {
       </IconButton>
       {open && (
         <Dismiss
-          inside={root}
+          inside={contains}
           onDismiss={(byKey) => {
             setOpen(null);
             if (byKey) button.current?.focus();
           }}
         >
-          <div ref={list} role="menu" aria-label={label} tabIndex={-1} className="menu-list">
-            {items.map((item, place) =>
-              item === '-' ? (
-                <hr key={place} />
-              ) : (
-                <Entry
-                  key={item.label}
-                  {...item}
-                  onSelect={() => {
-                    setOpen(null);
-                    // What the entry opens gives the focus back to the menu's button.
-                    button.current?.focus();
-                    item.onSelect();
-                  }}
-                />
-              ),
-            )}
-          </div>
+          <BesideTree of={root}>
+            <div ref={list} role="menu" aria-label={label} tabIndex={-1} className="menu-list">
+              {items.map((item, place) =>
+                item === '-' ? (
+                  <hr key={place} />
+                ) : (
+                  <Entry
+                    key={item.label}
+                    {...item}
+                    onSelect={() => {
+                      setOpen(null);
+                      // What the entry opens gives the focus back to the menu's button.
+                      button.current?.focus();
+                      item.onSelect();
+                    }}
+                  />
+                ),
+              )}
+            </div>
+          </BesideTree>
         </Dismiss>
       )}
     </div>
   );
 }
 
+/** Inside a tree, the entries would count as text of the item that the menu belongs to. */
+function BesideTree({ of, children }: { of: { current: HTMLElement | null }; children: ReactNode }) {
+  const place = of.current?.closest('[role="tree"]')?.parentElement;
+  return place ? createPortal(children, place) : children;
+}
+
 interface DismissProps {
-  inside: { current: HTMLElement | null };
+  inside: (node: Node) => boolean;
   onDismiss: (byKey: boolean) => void;
   children: ReactNode;
 }
 
 function Dismiss({ inside, onDismiss, children }: DismissProps) {
-  const outside = (event: Event) => !inside.current?.contains(event.target as Node);
-  useWindowEvent('mousedown', (event) => outside(event) && onDismiss(false), true);
+  useWindowEvent('mousedown', ({ target }) => inside(target as Node) || onDismiss(false), true);
   useWindowEvent(
     'keydown',
     (event) => {
