@@ -205,7 +205,8 @@ test('a palette command neither loses marks of the open image editor nor is over
   await editorActions.addStep('end');
   await annotate().open(step!.id);
   addMarks([{ kind: 'highlight', id: 'a', x: 0, y: 0, width: 9, height: 9, color: '#fde047' }]);
-  const run = (id: string) => editorCommands(() => {}).find((command) => command.id === id)!.run();
+  const commands = editorCommands(() => {});
+  const run = (id: string) => commands.find((command) => command.id === id)!.run();
   const marks = () => editor().steps.find(({ id }) => id === step!.id)!.annotations.length;
   await run('ed-undo');
   expect([annotate().stepId, marks(), undoLabel()]).toEqual([null, 0, 'Add step']);
