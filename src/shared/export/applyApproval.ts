@@ -11,9 +11,9 @@ interface ApprovalFacts {
   change: string;
 }
 
-/** "sign" counts only at the start of a word: a designer or an assignee approves nothing. */
+/** Whoever signs, approves, but not a designer or an assignee. */
 export function isApproverRole(role: string): boolean {
-  return /approv|(?<!\p{L})sign/iu.test(role);
+  return /approv|(?<!de|as)sign/i.test(role);
 }
 
 function isAuthorRole(role: string): boolean {

@@ -81,6 +81,7 @@ describe('applyApproval', () => {
     ['Signed off by', true],
     ['Sign-off', true],
     ['APPROVER', true],
+    ['Countersigned by', true],
     ['Designer', false],
     ['Reviewer', false],
   ])('takes "%s" for an approver: %s', (role, approver) => {
