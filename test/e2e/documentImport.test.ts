@@ -121,10 +121,13 @@ test('a chosen Word file gives sections, steps, a substep, a callout and one fil
 });
 
 test('a PDF loses its page numbers and logo, and keeps the bold heading of its first page', async () => {
-  const screen = await filled('#2255dd');
-  const pages = [1, 2, 3, 4, 5].flatMap((n) => [
-    new Paragraph({ text: `Step ${n}: Open portal.example.com/${n}`, pageBreakBefore: n > 1 }),
-    picture(screen, 300 + 20 * n),
+  const screens = await Promise.all([1, 2, 3, 4, 5].map((n) => filled(`#2255d${n}`)));
+  const pages = screens.flatMap((screen, index) => [
+    new Paragraph({
+      text: `Step ${index + 1}: Open portal.example.com/${index + 1}`,
+      pageBreakBefore: index > 0,
+    }),
+    picture(screen),
   ]);
   const bold = new Paragraph({ children: [new TextRun({ text: 'Getting in', bold: true })] });
   const docx = await howToDocument([bold, ...pages], await filled('#dd2222'));

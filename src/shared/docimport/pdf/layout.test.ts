@@ -73,8 +73,18 @@ test('pictures go between the text by page and height', () => {
 });
 
 test('icons, logos and shadows are not screenshots', () => {
-  const at = (page: number, x: number, width: number, height = width) => ({ page, x, y: x, width, height });
-  const kept = [at(1, 105, 200), at(2, 105, 200), at(3, 100, 400), at(3, 150, 100), at(4, 100, 90)];
+  const at = (page: number, x: number, width: number, digest = '') => {
+    return { page, x, y: x, width, height: width, digest };
+  };
+  const inOnePlace = [6, 7, 8].map((page) => at(page, 0, 80, `screen ${page}`));
+  const kept = [
+    ...inOnePlace,
+    at(1, 105, 200),
+    at(2, 105, 200),
+    at(3, 100, 400),
+    at(3, 150, 100),
+    at(4, 100, 90),
+  ];
   const logos = [1, 2, 3].map((page) => at(page, 0, 80));
   const [shadow, twin, icon] = [at(1, 100, 220), at(4, 100, 90), at(5, 0, 59)];
   expect(screenshotsAmong([...logos, shadow, twin, icon, ...kept])).toEqual(kept);

@@ -4,14 +4,17 @@ import { recurring } from './lines';
 /** Where a page paints a picture, in points from its top-left corner. */
 export interface PagePicture extends Rect {
   page: number;
+  /** Equal for two paintings of the same picture. */
+  digest: string;
 }
 
 /** Points by which a picture may stick out of its shadow. */
 const SLACK = 1;
 
 const area = ({ width, height }: Rect) => width * height;
-const placeKey = ({ x, y, width, height }: Rect) =>
-  [x, y, width, height].map((n) => Math.round(n / 4)).join();
+/** Screenshots of one size at the top of their pages share their place, but are no logos. */
+const logoKey = ({ x, y, width, height, digest }: PagePicture) =>
+  [...[x, y, width, height].map((n) => Math.round(n / 4)), digest].join();
 
 const contains = (outer: Rect, inner: Rect) =>
   inner.x >= outer.x - SLACK &&
@@ -37,6 +40,6 @@ function withoutShadows(pictures: PagePicture[]): PagePicture[] {
 /** Leaves out icons, logos that recur in one place, and shadows. */
 export function screenshotsAmong(pictures: PagePicture[]): PagePicture[] {
   const large = pictures.filter(({ width, height }) => width >= 60 && height >= 40);
-  const logos = new Set(recurring(large, placeKey, 3));
+  const logos = new Set(recurring(large, logoKey, 3));
   return withoutShadows(large.filter((picture) => !logos.has(picture)));
 }

@@ -1,6 +1,7 @@
 import type { TextRun } from '@shared/docimport/pdf/lines';
 import type { PagePicture } from '@shared/docimport/pdf/pictures';
 import { OPS, type PDFPageProxy } from 'pdfjs-dist';
+import { pixelsOf } from './pictures';
 
 type Operators = Awaited<ReturnType<PDFPageProxy['getOperatorList']>>;
 
@@ -35,8 +36,24 @@ async function textRuns(page: PDFPageProxy): Promise<TextRun[]> {
   });
 }
 
-function paintedPictures(page: PDFPageProxy, { fnArray, argsArray }: Operators): PagePicture[] {
-  const pictures: PagePicture[] = [];
+interface PdfImage {
+  bitmap?: ImageBitmap;
+  data?: Uint8Array<ArrayBuffer>;
+}
+
+/** Tells a logo that recurs from different screenshots in one place. */
+async function digestOf(page: PDFPageProxy, image: string | PdfImage): Promise<string> {
+  const objects = typeof image === 'string' && image.startsWith('g_') ? page.commonObjs : page.objs;
+  const loaded =
+    typeof image === 'string'
+      ? await new Promise<PdfImage | null>((resolve) => objects.get(image, resolve))
+      : image;
+  const pixels = loaded?.bitmap ? pixelsOf(loaded.bitmap) : loaded?.data;
+  return pixels ? new Uint8Array(await crypto.subtle.digest('SHA-256', pixels)).join() : '';
+}
+
+function paintedPictures(page: PDFPageProxy, { fnArray, argsArray }: Operators): Promise<PagePicture[]> {
+  const pictures: Promise<PagePicture>[] = [];
   const saved: DOMMatrix[] = [];
   let matrix = new DOMMatrix(page.getViewport({ scale: 1 }).transform);
   const concat = (values: Iterable<number> | null) => {
@@ -51,14 +68,17 @@ function paintedPictures(page: PDFPageProxy, { fnArray, argsArray }: Operators):
     const corners = UNIT_SQUARE.map((corner) => matrix.transformPoint(corner));
     const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
     const [x, y] = [Math.min(...xs), Math.min(...ys)];
-    pictures.push({ page: page.pageNumber, x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y });
+    const place = { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y };
+    pictures.push(
+      digestOf(page, argsArray[at][0]).then((digest) => ({ page: page.pageNumber, ...place, digest })),
+    );
   });
-  return pictures;
+  return Promise.all(pictures);
 }
 
 /** A page's text, and where it paints pictures. */
 export async function readPage(page: PDFPageProxy): Promise<{ runs: TextRun[]; pictures: PagePicture[] }> {
   const operators = await page.getOperatorList();
   await fontsLoaded(page, operators);
-  return { runs: await textRuns(page), pictures: paintedPictures(page, operators) };
+  return { runs: await textRuns(page), pictures: await paintedPictures(page, operators) };
 }

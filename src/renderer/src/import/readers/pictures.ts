@@ -12,6 +12,12 @@ export function newContext(width: number, height: number): OffscreenCanvasRender
   return new OffscreenCanvas(side(width), side(height)).getContext('2d', { willReadFrequently: true })!;
 }
 
+export function pixelsOf(bitmap: ImageBitmap): Uint8ClampedArray<ArrayBuffer> {
+  const context = newContext(bitmap.width, bitmap.height);
+  context.drawImage(bitmap, 0, 0);
+  return context.getImageData(0, 0, bitmap.width, bitmap.height).data;
+}
+
 export async function pngBytes(canvas: OffscreenCanvas): Promise<Uint8Array> {
   const png = await canvas.convertToBlob({ type: 'image/png' }).catch((cause) => {
     throw new Error('Could not save a picture', { cause });
