@@ -3,10 +3,10 @@ import { FileText, Video } from 'lucide-react';
 import { useEffect, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { useAiStatus } from '@/ai/store';
+import { BetaBadge } from '@/components/ui/BetaBadge';
 import { Button } from '@/components/ui/Button';
 import { Modal } from '@/components/ui/Modal';
 import { Notice } from '@/components/ui/Notice';
-import { Pill } from '@/components/ui/Pill';
 import { Select } from '@/components/ui/Select';
 import { Spinner } from '@/components/ui/Spinner';
 import { TextField } from '@/components/ui/TextField';
@@ -57,8 +57,8 @@ export function ImportDocumentDialog({ source, folderId, onClose }: ImportDocume
       <div className="doc-import">
         {isVideo && (
           <p className="doc-import-note">
-            <Pill tone="progress">Beta</Pill> Making a guide from a recording is new. Read through the steps
-            before you share the guide, and send an error report from Settings if something is off.
+            <BetaBadge /> Making a guide from a recording is new. Read through the steps before you share the
+            guide, and send an error report from Settings if something is off.
           </p>
         )}
         <p className="doc-import-file">

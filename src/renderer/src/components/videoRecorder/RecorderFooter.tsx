@@ -1,5 +1,5 @@
+import { BetaBadge } from '@/components/ui/BetaBadge';
 import { Button } from '@/components/ui/Button';
-import { Pill } from '@/components/ui/Pill';
 import type { DocumentSource } from '@/import/documentSource';
 import type { RecorderProps } from './recorderSession';
 
@@ -52,7 +52,7 @@ export function RecorderFooter({ state, session, onMakeGuide }: RecorderFooterPr
             Discard
           </Button>
           <Button disabled={busy} onClick={() => session.makeGuide(onMakeGuide)}>
-            Make a guide… <Pill tone="progress">Beta</Pill>
+            Make a guide… <BetaBadge />
           </Button>
           <Button variant="primary" disabled={busy} onClick={() => session.save()}>
             {saving ? 'Saving…' : 'Save video…'}
