@@ -6,7 +6,6 @@ import {
   type KeyboardEvent,
   useCallback,
   useDeferredValue,
-  useEffect,
   useMemo,
   useRef,
   useState,
@@ -26,7 +25,7 @@ const FIRST_ROWS = 50;
 
 /** The guide's steps as a tree: the way around a long guide, and the place to put them in order. */
 export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
-  const { flat, steps, selected, active, trash } = useEditor();
+  const { flat, steps, selected, trash } = useEditor();
   const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(new Set());
   const tree = useRef<HTMLDivElement>(null);
 
@@ -37,10 +36,6 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
   const entries = rows.some(({ id }) => chosen.has(id)) ? chosen : new Set([rows[0]?.id]);
 
   const whole = useDeferredValue(true, false);
-  const activeRow = rows.findIndex(({ id }) => id === active);
-  useEffect(() => {
-    tree.current?.children[activeRow]?.scrollIntoView({ block: 'nearest' });
-  }, [activeRow, whole]);
 
   const toggle = useCallback((id: string) => {
     setCollapsed((now) => {
@@ -53,7 +48,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
   const focusRow = (place: number) =>
     tree.current?.querySelectorAll<HTMLElement>('[role="treeitem"]')[place]?.focus();
 
-  const keyAction = ({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => {
+  const keyAction = ({ key, altKey, ctrlKey, metaKey, shiftKey, repeat }: KeyboardEvent) => {
     const { select, selected, active } = useEditor.getState();
     const current = active ?? selected[0];
     const at = rows.findIndex(({ id }) => id === current);
@@ -66,12 +61,12 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
     };
     if (key === 'ArrowDown') return altKey ? () => editorActions.rearrange('down') : go(1);
     if (key === 'ArrowUp') return altKey ? () => editorActions.rearrange('up') : go(-1);
-    if (current && parents.has(current) && key === (collapsed.has(current) ? 'ArrowRight' : 'ArrowLeft'))
-      return () => toggle(current);
     // Someone who only comes by with the Tab key goes on.
     if (key === 'Tab' && current) return () => editorActions.rearrange(shiftKey ? 'outdent' : 'indent');
     if (key === 'Delete' || key === 'Backspace')
       return async () => {
+        // A key held too long would go on with the rows that follow.
+        if (repeat) return;
         const going = targets();
         const place = rows.findIndex(({ id }) => going.includes(id));
         await editorActions.trash();
