@@ -60,6 +60,15 @@ test('cover elements are added, dragged, nudged and edited', async () => {
   await page.locator('.vl-cover').getByText('<img src=x onerror=alert(1)> 1.0').waitFor();
 });
 
+test('no key leaves an unsaved design without a question', async () => {
+  for (const keys of ['ctrl+shift+f', 'alt+Left']) {
+    await desktop.press(keys);
+    await page.getByRole('dialog', { name: 'Close the designer?' }).waitFor();
+    await button('Cancel').click();
+    await page.getByText('Unsaved changes').waitFor();
+  }
+});
+
 test('the changed built-in design is previewed and saved as a copy', async () => {
   const builtIn = await page.evaluate(() => api.designs.list());
   await openTab('Header & footer');

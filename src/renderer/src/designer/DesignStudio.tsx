@@ -12,6 +12,7 @@ import { createDesignStore, selectedElement } from './studio/designStore';
 import { createGuideStore, type GuideState } from './studio/guideStore';
 import { SidePanel, type StudioTab } from './studio/SidePanel';
 import { TopBar } from './studio/TopBar';
+import { useAskBeforeLeaving } from './studio/useAskBeforeLeaving';
 import { useCanvasValues } from './studio/useCanvasValues';
 import { useDesignPreview } from './studio/useDesignPreview';
 import './designStudio.css';
@@ -43,6 +44,7 @@ export function DesignStudio(props: DesignStudioProps) {
   const preview = useDesignPreview(design.work, info, showsPreview);
 
   useEffect(() => void loadDesigns(store, templateId), [store, templateId]);
+  useAskBeforeLeaving(design.dirty, actions.mayClose);
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.key === 'Escape') return selectedElement(design) !== undefined;

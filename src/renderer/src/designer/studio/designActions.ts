@@ -36,10 +36,12 @@ export function designActions(store: DesignStore, onClose: (id: string | null) =
   }
 
   const save = () => (now().work.builtIn ? saveAs() : storeWork());
+  const mayClose = () => mayDiscard('Close the designer?', 'Close without saving');
 
   return {
     save,
     saveAs,
+    mayClose,
 
     async choose(id: string) {
       const design = now().designs.find((listed) => listed.id === id);
@@ -81,7 +83,7 @@ export function designActions(store: DesignStore, onClose: (id: string | null) =
       if (use && now().dirty) {
         const stored = await save();
         if (stored) onClose(stored.id);
-      } else if (await mayDiscard('Close the designer?', 'Close without saving')) {
+      } else if (await mayClose()) {
         onClose(use ? now().savedId : null);
       }
     },
