@@ -177,7 +177,8 @@ export class Desktop {
         const text = values('text')
           .join()
           .replace(/<[^>]+>/g, '')
-          .replace(/\s+/g, ' ');
+          .replace(/\s+/g, ' ')
+          .trim();
         const buttons = values('button').map((value) => value.replace(/:\d+$/, ''));
         // The tray icon is shown by the same program.
         return buttons.length > 0 ? [{ pid: Number(pid), text, buttons }] : [];

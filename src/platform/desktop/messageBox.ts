@@ -11,7 +11,8 @@ const CLOSED = 252;
 /** Shows the box and answers the button's place. */
 export async function showMessageBox(owner: AppWindow | null, options: MessageBoxOptions): Promise<number> {
   const { type, title, message, detail, buttons } = options;
-  const text = `<b>${asMarkup(message)}</b>${detail ? `\n\n${asMarkup(detail)}` : ''}`;
+  // The line break keeps the buttons off the text.
+  const text = `<b>${asMarkup(message)}</b>${detail ? `\n\n${asMarkup(detail)}` : ''}\n`;
   const icon = `dialog-${type === 'info' ? 'information' : type}`;
   const above = owner?.isVisible() ? windowIdOf(owner) : null;
   const layout = ['--center', '--fixed', '--borders=12', '--buttons-layout=end', '--print-xid'];
