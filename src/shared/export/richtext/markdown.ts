@@ -10,7 +10,14 @@ const INLINE: ReadonlyMap<string, string> = new Map([
 ]);
 
 /** Levels below share its indent, or a hostile text of nested lists would grow with the square of their number. */
-const DEEPEST_INDENT = 50;
+const DEEPEST_INDENT = 100;
+
+interface OpenList {
+  ordered: boolean;
+  count: number;
+  /** Spaces before its items. */
+  indent: number;
+}
 
 export function htmlToMarkdown(html: string, resolve?: LinkResolver): string {
   return new MarkdownWriter(withoutDropped(tokenize(html)), resolve)
@@ -32,13 +39,17 @@ function mdAddress(href: string): string {
   );
 }
 
+function marker(list: OpenList | undefined): string {
+  return list?.ordered ? `${list.count}. ` : '- ';
+}
+
 class MarkdownWriter {
   private readonly parts: string[] = [];
   /** The last two characters written. */
   private tail = '';
   /** Whether a quote or an item was begun and has no content yet. */
   private afterMarker = false;
-  private readonly lists: { ordered: boolean; count: number }[] = [];
+  private readonly lists: OpenList[] = [];
   private readonly links: (string | null)[] = [];
   /** The code that is open. Inside it every character counts, so no markup may be written. */
   private code: { tag: string; end: string } | null = null;
@@ -106,7 +117,7 @@ class MarkdownWriter {
       this.code = { tag, end: padding + fence };
     } else if (tag === 'ul' || tag === 'ol') {
       if (!this.lists.length) this.separate();
-      this.lists.push({ ordered: tag === 'ol', count: 0 });
+      this.lists.push({ ordered: tag === 'ol', count: 0, indent: this.contentIndent() });
     } else if (tag === 'li') {
       this.item();
     } else if (tag === 'a') {
@@ -150,19 +161,20 @@ class MarkdownWriter {
   /** Inside a list item, an empty line would make the list a loose one: a line break is enough. */
   private startBlock(): void {
     if (!this.lists.length) this.separate();
-    else if (this.tail && !this.tail.endsWith('\n')) this.put(`  \n${this.indent(this.lists.length)}`);
+    else if (this.tail && !this.tail.endsWith('\n')) this.put(`  \n${' '.repeat(this.contentIndent())}`);
   }
 
   private item(): void {
     if (this.tail && !this.tail.endsWith('\n')) this.put('\n');
     const list = this.lists.at(-1);
     if (list) list.count += 1;
-    const indent = this.indent(this.lists.length - 1);
-    this.putMarker(`${indent}${list?.ordered ? `${list.count}.` : '-'} `);
+    this.putMarker(' '.repeat(list?.indent ?? 0) + marker(list));
   }
 
-  private indent(depth: number): string {
-    return '  '.repeat(Math.min(Math.max(depth, 0), DEEPEST_INDENT));
+  /** Markdown takes a list for a nested one only when it stands under the text of the item above, not its marker. */
+  private contentIndent(): number {
+    const list = this.lists.at(-1);
+    return list ? Math.min(list.indent + marker(list).length, DEEPEST_INDENT) : 0;
   }
 
   /** Backticks that outnumber any run of them inside the code that opens at a token. */
