@@ -16,8 +16,8 @@ export function demoCss(options: Pick<ExportOptions, 'accent' | 'theme' | 'font'
 html, body, #app { height: 100%; margin: 0; overflow: hidden; }
 body { background: ${page}; color: ${text}; color-scheme: ${theme}; font: 15px/1.55 ${fontStack(options.font)}; overflow-wrap: anywhere; }
 #app { display: flex; flex-direction: column; }
-a { color: ${readableOn(accent, panel)}; }
-.block a { color: inherit; }
+a[href] { color: ${readableOn(accent, panel)}; }
+.block a[href] { color: inherit; }
 p, ul, ol, pre { margin: 6px 0; }
 pre { white-space: pre-wrap; }
 button { flex: none; padding: 7px 14px; border: 1px solid ${line}; border-radius: 8px; background: ${panel}; color: inherit; font: inherit; cursor: pointer; }

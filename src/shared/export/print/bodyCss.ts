@@ -21,7 +21,7 @@ function pageCss({ title, heading, text, dividers }: TemplateBody, accent: strin
   return `
 * { box-sizing: border-box; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
 body { margin: 0; ${lookCss(text)}; line-height: 1.5; overflow-wrap: break-word; }
-a { color: ${accent}; }
+a[href] { color: ${accent}; }
 p { margin: 0 0 2mm; }
 h1, h2, h3, h4 { break-after: avoid; break-inside: avoid; }
 h1 { ${lookCss(title)}; line-height: 1.2; margin: 0 0 2mm; }
