@@ -70,7 +70,8 @@ export function coverCss(accent: string, print: boolean): string {
   display: flex; flex-direction: column; gap: 6px; padding: ${band}; color: ${ink};
   background: var(--accent); ${print ? 'margin-top: -2px;' : 'border-radius: 14px;'}
 }
-.cover-banner .band .subtitle, .cover-banner .band .meta { color: inherit; }
+.cover-banner .band .subtitle { color: inherit; opacity: 0.85; }
+.cover-banner .band .meta { color: inherit; opacity: 0.75; }
 .cover-banner .rest { padding: ${rest}; }
 .cover-banner .rest:empty { display: none; }`;
 }

@@ -13,10 +13,7 @@ const THEMES = {
 
 /** The style sheet of a guide's web page. */
 export function css(
-  options: Pick<
-    ExportOptions,
-    'accent' | 'font' | 'theme' | 'numbering' | 'checkboxes' | 'stepFlow' | 'landscape'
-  >,
+  options: Pick<ExportOptions, 'accent' | 'font' | 'theme' | 'stepFlow' | 'landscape'>,
   mode: PageMode,
 ): string {
   const theme = mode === 'html' && options.theme === 'dark' ? 'dark' : 'light';
@@ -26,7 +23,6 @@ export function css(
 :root {
   color-scheme: ${theme};
   --fg: ${fg}; --muted: ${muted}; --bg: ${bg}; --line: ${line}; --code: ${code};
-  --indent: ${(options.numbering ? 42 : 0) + (options.checkboxes ? 30 : 0)}px;
   --accent: ${accent}; --on-accent: ${inkOn(accent)}; --link: ${readableOn(accent, bg)};
 }
 * { box-sizing: border-box; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
@@ -45,9 +41,8 @@ ${mode === 'pdf' ? printCss(options) : screenCss}`;
 
 const textCss = `
 h1 { font-size: 30px; line-height: 1.25; margin: 0 0 8px; }
-h1, h2, h3 { text-wrap: balance; }
-a { color: var(--link); }
-li > p, .body li > p { margin: 2px 0; }
+a[href] { color: var(--link); }
+li > p { margin: 2px 0; }
 .meta { color: var(--muted); font-size: 13px; margin: 0; }
 .intro { margin: 20px 0 28px; }
 .intro > p:first-child { margin-top: 0; }
@@ -64,17 +59,18 @@ const contentsCss = `
 }
 .toc ol { list-style: none; margin: 0; padding: 0; }
 .toc li { margin: 3px 0; padding-inline-start: calc(var(--depth, 0) * 18px); }
-.toc a { display: flex; color: var(--fg); text-decoration: none; }
-.toc .group:not(:first-child) { margin-top: 10px; }
-.group { font-weight: 600; }
-.toc a:hover { color: var(--link); }
-.num { flex: none; min-width: 2.6em; padding-inline-end: 0.6em; color: var(--muted); font-variant-numeric: tabular-nums; }`;
+.toc a[href] { color: var(--fg); text-decoration: none; }
+.toc a[href]:hover { color: var(--link); }
+.num {
+  display: inline-block; min-width: 2.6em; padding-inline-end: 0.6em; color: var(--muted);
+  font-variant-numeric: tabular-nums;
+}`;
 
 const stepsCss = `
 .step { margin-bottom: 34px; margin-inline-start: calc(var(--depth, 0) * 28px); }
 .step-head { display: flex; align-items: flex-start; gap: 12px; margin-bottom: 6px; }
 .step-head h2, .step-head h3 { margin: 0; min-width: 0; font-size: 19px; line-height: 1.45; }
-.step-head h3 { font-size: 16px; line-height: 30px; }
+.step-head h3 { font-size: 16px; }
 .content-step .step-head h2 { font-size: 22px; }
 .badge {
   flex: none; min-width: 30px; height: 30px; padding: 0 8px; border-radius: 15px; text-align: center;
@@ -90,7 +86,7 @@ const stepsCss = `
   content: ''; display: block; width: 4px; height: 8px; margin: 0 auto; border: solid var(--on-accent);
   border-width: 0 2px 2px 0; transform: translateY(1px) rotate(45deg);
 }
-.body { margin-inline-start: var(--indent); }
+.body { margin-inline-start: 42px; }
 .content-step .body { margin-inline-start: 0; }
 .body p { margin: 6px 0; }
 .body ul, .body ol { margin: 6px 0; padding-inline-start: 22px; }
@@ -107,7 +103,7 @@ function calloutsCss(theme: keyof typeof THEMES): string {
 .block { border-inline-start: 4px solid; }
 .block > strong, .branches > strong { display: block; margin-bottom: 2px; }
 .block p { margin: 2px 0; }
-.block a { color: inherit; }
+.block a[href] { color: inherit; }
 ${types.join('\n')}
 .branches { margin: 12px 0; border: 1px solid var(--line); border-inline-start: 4px solid var(--accent); }
 .branches ul { margin: 0; padding-inline-start: 18px; }`;
@@ -115,30 +111,14 @@ ${types.join('\n')}
 
 const screenCss = `
 main { max-width: 860px; margin: 0 auto; padding: 48px 24px 80px; }
-.step { scroll-margin-top: 16px; }
 .shot img { cursor: zoom-in; }
 .zoom {
   position: fixed; inset: 0; z-index: 10; display: flex; align-items: center; justify-content: center;
   padding: 24px; background: rgb(2 6 23 / 0.85); cursor: zoom-out;
 }
 .zoom img { max-width: 100%; max-height: 100%; border-radius: 6px; box-shadow: 0 12px 48px rgb(0 0 0 / 0.4); }
-@media (max-width: 600px) {
-  main { padding: 24px 16px 48px; }
-  .cover h1 { font-size: 30px; }
-  .cover-classic { padding-inline-start: 18px; }
-  .cover-banner .band { padding: 36px 20px 24px; }
-  .cover-banner .rest { padding: 16px 20px; }
-  .toc { padding: 16px; }
-  .step { margin-inline-start: calc(var(--depth, 0) * 10px); }
-  :root { --indent: 0; }
-  .zoom { padding: 8px; }
-}
 @media print {
-  main { max-width: none; padding: 0; }
-  .step-head, .content-step { break-after: avoid; }
   pre { white-space: pre-wrap; }
-  .step, .shot, .block, .branches { break-inside: avoid; }
-  .shot img { max-height: 200mm; width: auto; }
   .check { background: none !important; border-color: var(--muted) !important; }
   .check::after { display: none !important; }
 }`;

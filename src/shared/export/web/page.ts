@@ -62,12 +62,12 @@ function contents({ doc, options }: PageInput): string {
   if (!options.toc || doc.steps.length < 2) return '';
   const entries = doc.steps
     .filter((step) => step.title || step.number)
-    .map(({ id, number, title, depth, content }) => {
+    .map(({ id, number, title, depth }) => {
       const shownNumber = options.numbering && number ? `<span class="num">${number}</span>` : '';
       const indent = depth > 0 ? ` style="--depth: ${Math.min(depth, 4)}"` : '';
       return (
-        `<li${content ? ' class="group"' : ''}${indent}><a href="#step-${escapeHtml(id)}">${shownNumber}` +
-        `<span>${escapeHtml(title || 'Untitled step')}</span></a></li>`
+        `<li${indent}><a href="#step-${escapeHtml(id)}">${shownNumber}` +
+        `${escapeHtml(title || 'Untitled step')}</a></li>`
       );
     });
   return `<nav class="toc" aria-label="Contents"><h2>Contents</h2><ol>${entries.join('\n')}</ol></nav>`;
