@@ -57,6 +57,19 @@ it('carries steps, links and pictures, and sends each picture once', async () =>
   expect(service.requests).toHaveLength(2);
 });
 
+it('keeps the steps that were deleted here when a newer version comes in', async () => {
+  const step = addPicture(b, onB, 1);
+  b.steps.trash([step.id]);
+  await b.sync.run();
+  await a.sync.run();
+  addPicture(a, onA, 2);
+  await a.sync.run();
+  expect(await b.sync.run()).toEqual({ ...NOTHING, pulled: 1 });
+  expect(b.steps.listTrash(onB)).toMatchObject([{ id: step.id, imagePath: '1.png' }]);
+  b.steps.restore([step.id]);
+  expect(b.steps.list(onB).map(({ title }) => title)).toEqual(['Step 0', 'Step 2', 'Step 1']);
+});
+
 it('uploads a guide only after its queued scans', async () => {
   a.scanned = async () => {
     await new Promise(setImmediate);

@@ -120,7 +120,7 @@ export class Importer {
         const ids = newStepIds(steps);
         const time = nowIso();
         const content = contentOf(p, ids, time);
-        if (into) this.replaceContent(into, content);
+        if (into) this.replaceContent(into, content, steps.length);
         else this.insertGuide(guideId, p, content, options.folderId);
         insertSteps(this.db, steps, { guideId, ids, pictures: pictures.names, time });
       });
@@ -138,8 +138,10 @@ export class Importer {
     await this.importOne(p, { conflict: 'replace', folderId: null }, { into: guideId, label, check });
   }
 
-  private replaceContent(id: string, content: Row): void {
-    this.db.prepare('DELETE FROM steps WHERE guide_id = ?').run(id);
+  /** Makes room for `count` steps. Deleted ones stay, behind these: no version holds them. */
+  private replaceContent(id: string, content: Row, count: number): void {
+    this.db.prepare('DELETE FROM steps WHERE guide_id = ? AND deleted_at IS NULL').run(id);
+    this.db.prepare('UPDATE steps SET order_index = order_index + ? WHERE guide_id = ?').run(count, id);
     const changes = Object.keys(content).map((column) => `${column} = @${column}`);
     this.db.prepare(`UPDATE guides SET ${changes.join(', ')} WHERE id = @id`).run({ ...content, id });
   }

@@ -18,7 +18,7 @@ interface StepContext {
   time: string;
 }
 
-/** Adds the steps of a package to a guide that has none. Needs a transaction. */
+/** Adds the steps of a package to a guide without live ones. Needs a transaction. */
 export function insertSteps(db: Db, steps: readonly PackageStep[], context: StepContext): void {
   // A step may come before its parent.
   db.pragma('defer_foreign_keys = ON');

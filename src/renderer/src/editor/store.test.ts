@@ -2,7 +2,12 @@ import type { Step, StepState } from '@shared/records';
 import { outlineOf, treeOf } from '@shared/testTree';
 import { beforeEach, expect, test } from 'vitest';
 import { useDialogStore } from '@/components/dialogs';
+import { GuideRepo } from '../../../../src/main/db/guides';
+import { StepRepo } from '../../../../src/main/db/steps';
+import { VersionRepo } from '../../../../src/main/db/versions';
 import { picture, type TestService } from '../../../../src/main/service/testService';
+import { type LoadedPackage, packageFromDb } from '../../../../src/main/transfer/guidePackage';
+import { Importer } from '../../../../src/main/transfer/importer';
 import { realCore } from '../../../../test/support/realCore';
 import { editorActions } from './commands';
 import { stepById, useEditor } from './store';
@@ -283,6 +288,27 @@ test('undoing the return of one linked step does not take its whole copy along',
   await refreshed(() => editorActions.restore([editor().trash[0]!.id]));
   await editor().undo();
   expect(outline()).toBe('B(C) A D');
+});
+
+test('once sync has replaced the steps, only deletions are still undone', async () => {
+  const { db, files } = core;
+  const versions = new VersionRepo(db, new GuideRepo(db), new StepRepo(db));
+  await editorActions.setStatus('done', ids('A'));
+  await editorActions.trash(ids('D'));
+  await editorActions.toggleSkip(ids('A'));
+  const pkg = packageFromDb(db, guideId);
+  const loaded: LoadedPackage = { key: '', source: 'dovra', file: '', pkg, image: async () => null };
+  await new Importer(db, files, versions).replaceGuide(loaded, guideId, 'Before');
+  await editor().reload();
+
+  await editor().undo();
+  expect(lastToast()).toBe('Undid: Delete 1 step');
+  expect(outline()).toBe('D A B(C)');
+  await editor().undo();
+  expect(lastToast()).toBe('Undid: Delete 1 step');
+  expect(labels()).toEqual([]);
+  await editor().redo();
+  expect(outline()).toBe('A B(C)');
 });
 
 test('the history holds the newest 100 changes and drops what was undone after a new one', async () => {

@@ -4,7 +4,7 @@ import { toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
 import { keepSame } from '@/lib/keepSame';
 import { statesToApply } from './statesToApply';
-import { ownOutcome, stillUndoable, type UndoEntry } from './undoEntry';
+import { ownOutcome, stillApplies, stillUndoable, type UndoEntry } from './undoEntry';
 
 interface ChangeOptions<T> {
   /** The change rewrites titles or descriptions: undoing it brings the old ones back. */
@@ -101,12 +101,16 @@ export function undoActions(
     if (!guideId) return;
     const [taken, given] =
       kind === 'undo' ? (['undoStack', 'redoStack'] as const) : (['redoStack', 'undoStack'] as const);
-    const step = async () => {
+    const step = async (): Promise<void> => {
       const entry = get()[taken].at(-1);
       if (!entry || get().guideId !== guideId) return;
       const [from, to] = kind === 'undo' ? [entry.after, entry.before] : [entry.before, entry.after];
       const text = to.some((state) => state.title !== undefined);
       const present = keepSame(from, await api.steps.snapshot(guideId, { text }));
+      if (!stillApplies(entry, present)) {
+        set((now) => ({ [taken]: now[taken].filter((other) => other !== entry) }));
+        return step();
+      }
       const next = keepSame(to, statesToApply(from, to, present));
       await api.steps.applySnapshot(guideId, next);
       if (get().guideId !== guideId) return;

@@ -44,6 +44,23 @@ export function stillUndoable(history: UndoEntry[], before: StepState[], after: 
   return history.slice(history.findLastIndex(isAboutThem) + 1);
 }
 
+/**
+ * Whether a step that the change touched is still in the guide. A sync that brings in a newer version gives the
+ * guide new steps, and only what was deleted before stays.
+ */
+export function stillApplies({ before, after }: UndoEntry, present: StepState[]): boolean {
+  const [start, end] = [ranked(before, after), ranked(after, before)];
+  const same = keepSame(start, end);
+  if (same === start) return true;
+  const [earlier, later] = [new Set(start), new Set(same)];
+  const touched = [
+    ...start.filter((state) => !later.has(state)),
+    ...same.filter((state) => !earlier.has(state)),
+  ];
+  const there = new Set(present.flatMap(namesOf));
+  return touched.flatMap(namesOf).some((name) => there.has(name));
+}
+
 /** A linked copy had other steps before each update of its set. */
 const namesOf = ({ id, settings }: StepState) =>
   settings.sharedFrom ? [id, settings.sharedFrom.insertId] : [id];
