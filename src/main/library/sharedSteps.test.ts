@@ -60,6 +60,22 @@ test('choices and links of other steps lead to the copy that took the place of t
   expect(description).toContain(`"step:${guide.find('C')}"`);
 });
 
+test('choices lead to the same step of a copy after its set has changed', () => {
+  const set = shared.create(guide.id, guide.ids('B'), 'Set');
+  const branches = [{ id: '1', label: '', target: guide.find('C') }];
+  guide.steps.update(guide.find('A'), { settings: { branches } });
+  const target = () => guide.steps.require(guide.find('A')).settings.branches[0]!.target;
+  const [first, second] = guide.steps.list(set.id).map((step) => step.id) as [string, string];
+
+  const added = guide.steps.create(set.id, { title: 'New' });
+  guide.steps.move([added.id], { kind: 'before', id: first });
+  shared.sync();
+  expect([guide.outline, target()]).toEqual(['A New B(C) D', guide.find('C')]);
+  guide.steps.update(second, { title: 'Z' });
+  shared.sync();
+  expect([guide.outline, target()]).toEqual(['A New B(Z) D', guide.find('Z')]);
+});
+
 test('copies follow their set wherever it was inserted, with what was nested under them', () => {
   const set = shared.create(guide.id, guide.ids('B'), 'Set');
   const other = new TestGuide(guide.db, 'X Y');

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Guide, SharedStepLink, Step } from '@shared/records';
 import type { SharedUsage } from '@shared/sharedSteps';
+import type { StepCopies } from '@shared/stepLinks';
 import { selectionRoots, subtree } from '@shared/steptree';
 import { retargetLinks } from '../db/copyStepRows';
 import { type Db, nowIso, transaction } from '../db/database';
@@ -22,6 +23,22 @@ interface StoredLink extends SharedStepLink {
  * edit moves that of the set too.
  */
 const edition = (stamp: unknown) => String(stamp).replace(/\|[^|]*/, '');
+
+/** What each step of an old copy has become in the new one: the step of its title, or else that in its place. */
+function successorsOf(old: readonly Step[], created: readonly Step[]): StepCopies {
+  const successors = new Map<string, string>();
+  const free = new Set(created);
+  const match = (find: (step: Step, place: number) => Step | undefined) => {
+    for (const [place, step] of old.entries()) {
+      const successor = successors.has(step.id) ? undefined : find(step, place);
+      if (successor && free.delete(successor)) successors.set(step.id, successor.id);
+    }
+  };
+  match(({ title }) => [...free].find((step) => step.title === title));
+  // Once steps were added or removed, places tell nothing.
+  if (old.length === created.length) match((_step, place) => created[place]);
+  return successors;
+}
 
 /**
  * Reusable step sets: guides whose steps others take in as linked copies. A copy has one insertion id, by
@@ -89,10 +106,8 @@ export class SharedSteps {
       const taken = roots.flatMap((root) => [...subtree(items, root)]);
       importStepsWithFiles(this.steps, this.files, stepIds, setId, null);
       const copies = this.insert(setId, fromGuideId, roots.at(-1) ?? null);
-      // Other steps of the guide may lead to the taken ones.
-      const all = this.steps.listAll(fromGuideId).map((step) => step.id);
-      retargetLinks(this.db, new Map(taken.map((id, place) => [id, copies[place]!])), all);
-      return this.deleteForGood(fromGuideId, taken);
+      const successors = new Map(taken.map((id, place) => [id, copies[place]!]));
+      return this.deleteForGood(fromGuideId, taken, successors);
     };
     try {
       removeUnusedFiles(this.files, transaction(this.db, take));
@@ -146,10 +161,11 @@ export class SharedSteps {
   /** The new copy stands where the old one ended. */
   private refresh(holder: string, insertId: string, setId: string): void {
     const unused = transaction(this.db, () => {
-      const old = this.copy(holder, insertId).map((step) => step.id);
-      const last = selectionRoots(this.steps.treeItems(holder), old).at(-1) ?? null;
-      const created = this.insert(setId, holder, last, insertId);
-      return this.deleteForGood(holder, old, created);
+      const old = this.copy(holder, insertId);
+      const ids = old.map((step) => step.id);
+      const last = selectionRoots(this.steps.treeItems(holder), ids).at(-1) ?? null;
+      const created = this.insert(setId, holder, last, insertId).map((id) => this.steps.require(id));
+      return this.deleteForGood(holder, ids, successorsOf(old, created));
     });
     removeUnusedFiles(this.files, unused);
   }
@@ -175,18 +191,20 @@ export class SharedSteps {
   }
 
   /**
-   * Deletes these steps without the way through the trash. What the person nested under them stays: under
-   * the step that now stands in the same place, or else behind them.
+   * Deletes these steps without the way through the trash. Choices and links lead to their successors from
+   * then on. What the person nested under them stays: under the successor, or else behind them.
    */
-  private deleteForGood(guideId: string, ids: string[], replacements: string[] = []): UnusedFile[] {
+  private deleteForGood(guideId: string, ids: string[], successors: StepCopies = new Map()): UnusedFile[] {
     if (ids.length === 0) return [];
+    const all = new Map(this.steps.listAll(guideId).map((step) => [step.id, step]));
+    if (successors.size > 0) retargetLinks(this.db, successors, all.keys());
     const going = new Set(ids);
     let behind = selectionRoots(this.steps.treeItems(guideId), ids).at(-1)!;
-    for (const { id, parentId, deletedAt } of this.steps.listAll(guideId)) {
+    for (const { id, parentId, deletedAt } of all.values()) {
       if (!parentId || !going.has(parentId) || going.has(id)) continue;
-      const replacement = replacements[ids.indexOf(parentId)];
+      const successor = successors.get(parentId);
       if (deletedAt) this.steps.write(id, { parentId: null });
-      else if (replacement) this.steps.move([id], { kind: 'inside', id: replacement });
+      else if (successor) this.steps.move([id], { kind: 'inside', id: successor });
       else {
         this.steps.move([id], { kind: 'after', id: behind });
         behind = id;
