@@ -28,7 +28,8 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
     note: '',
     email: true,
     revision: suggestedRevision(approval, sop),
-    change: state === 'review' ? (lastRequest?.note ?? '') : '',
+    // One line, as its field holds it: that would join the words around a line break.
+    change: state === 'review' ? (lastRequest?.note ?? '').replace(/\s+/g, ' ') : '',
   });
 
   /** Closes the dialog when the action succeeds. */
