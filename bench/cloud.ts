@@ -149,7 +149,7 @@ async function syncPass(): Promise<string> {
     computer: 'bench',
     async scanned() {},
     autoEnabled: () => true,
-    refreshing: () => false,
+    takingPictures: () => false,
     changed() {},
   });
   await api.keep(Array.from({ length: GUIDES }, (_, index) => guides.create({ title: `Guide ${index}` }).id));

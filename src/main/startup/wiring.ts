@@ -174,7 +174,10 @@ export function createServices(options: ServicesOptions) {
     computer,
     scanned: (guideId) => scan.scanned(guideId),
     autoEnabled: () => settings.get().backup.cloudSync,
-    refreshing: (id) => guideMe.current().mode === 'refresh' && guideMe.current().guideId === id,
+    takingPictures(id) {
+      const { mode, guideId } = guideMe.current();
+      return capture.state.guideId === id || (mode === 'refresh' && guideId === id);
+    },
     changed: libraryChanged,
   });
 

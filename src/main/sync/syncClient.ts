@@ -17,8 +17,8 @@ export interface SyncUses extends PushUses {
   /** Returns the copy's id. */
   duplicateGuide: (id: string) => string;
   autoEnabled: () => boolean;
-  /** Whether new screenshots are being taken for the guide's steps. */
-  refreshing: (guideId: string) => boolean;
+  /** Whether screenshots are being taken for the guide: what takes them knows its steps by their ids. */
+  takingPictures: (guideId: string) => boolean;
   changed: () => void;
 }
 
@@ -210,7 +210,7 @@ export class SyncClient {
    * every step a new id, which would leave it nowhere to be saved.
    */
   private assertUntouched({ guideId, updatedAt }: SyncLink): void {
-    const inUse = this.held === guideId || this.uses.refreshing(guideId);
+    const inUse = this.held === guideId || this.uses.takingPictures(guideId);
     if (this.links.changeTime(guideId) !== updatedAt || inUse) throw new Changed();
   }
 

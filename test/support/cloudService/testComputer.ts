@@ -33,7 +33,7 @@ export class TestComputer {
       computer: 'office',
       scanned: () => this.scanned(),
       autoEnabled: () => this.auto,
-      refreshing: () => false,
+      takingPictures: () => false,
       changed() {},
     });
     this.sync = api;
