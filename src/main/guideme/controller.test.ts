@@ -203,6 +203,14 @@ test('keeping the old screenshots leaves no version and no file, also of a shot 
   expect(readdirSync(dir)).toEqual([]);
 });
 
+test('a refresh that was stopped before its first screenshot leaves nothing to review', async () => {
+  const { guideMe, guideId } = setUp(clickOn('Save'));
+  await guideMe.start(guideId, null, 'refresh');
+  await guideMe.settle();
+  guideMe.stop();
+  expect(guideMe.pending(guideId)).toBeNull();
+});
+
 test('a walk during a screen recording leaves the click hook to the recording', async () => {
   const { guideMe, guideId, desktop } = setUp(clickOn('Save'));
   const logClick = () => {};

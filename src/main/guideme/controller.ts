@@ -186,8 +186,10 @@ export class GuideMeController {
   }
 
   pending(guideId: string): RefreshSession | null {
-    const session = this.refresh?.session;
-    return !this.state.active && session?.guideId === guideId ? session : null;
+    const { refresh, state } = this;
+    return !state.active && refresh?.needsReview && refresh.session.guideId === guideId
+      ? refresh.session
+      : null;
   }
 
   apply(guideId: string, stepIds: string[]): number {
