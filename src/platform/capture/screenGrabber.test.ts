@@ -1,5 +1,6 @@
+import { spawn } from 'node:child_process';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { startVirtualDisplay, type VirtualDisplay } from '../../../scripts/lib/session.mjs';
 import type { PhysicalRect } from '../types';
 import { closeX11, connectX11, type XConnection } from '../x11/connection';
@@ -112,4 +113,18 @@ it('keeps the size asked for where the area leaves the screen', async () => {
   await expect(new ScreenGrabber().grab({ x: 400, y: 0, width: 10, height: 10 })).rejects.toThrow(
     'Nothing of this area is on the screen',
   );
+});
+
+it('shows the bare desktop under protected windows as the compositor paints it', async () => {
+  const compositor = spawn('xcompmgr');
+  onTestFinished(() => void compositor.kill());
+  const grabber = new ScreenGrabber();
+  const overlay = await paintedWindow({ x: 310, y: 10, width: 40, height: 40 }, 0xff0000);
+  await grabber.protect(overlay);
+  const colours = async () => {
+    const picture = await grabber.grab({ x: 310, y: 10, width: 80, height: 40 });
+    return [colourAt(picture, 20, 20), colourAt(picture, 60, 20)];
+  };
+  await expect.poll(colours).toEqual(['808080', '808080']);
+  await grabber.unprotect(overlay);
 });

@@ -2,6 +2,7 @@ import type { PhysicalRect } from '../types';
 import { askExtension } from '../x11/ask';
 import { hasCompositor } from '../x11/compositor';
 import type { XConnection } from '../x11/connection';
+import { readCardinals } from '../x11/properties';
 import { blankPixels, blendPixels, drawPixels, type Pixels } from './pixels';
 import { covers, intersect } from './rects';
 import { topLevelOf } from './windowTree';
@@ -20,6 +21,7 @@ const MANUAL = 1;
 const PARENT_RELATIVE = 1;
 const Z_PIXMAP = 2;
 const ALL_PLANES = 0xffffffff;
+const PLAIN_GROUND = Buffer.from([0x80, 0x80, 0x80, 0xff]);
 
 interface Geometry {
   depth: number;
@@ -96,7 +98,8 @@ export async function pictureWithout(
   const composited = await hasCompositor(connection);
   const seeThrough = (layer: Layer) => composited && layer.depth === 32;
   const opaque = layers.findLastIndex((layer) => !seeThrough(layer) && covers(layer.bounds, area));
-  const picture = opaque < 0 ? await background(connection, area) : blankPixels(area.width, area.height);
+  const ground = composited ? compositedGround : background;
+  const picture = opaque < 0 ? await ground(connection, area) : blankPixels(area.width, area.height);
   const visible = layers.slice(Math.max(0, opaque)).flatMap((layer) => {
     const part = intersect(layer.bounds, area);
     return part ? [{ layer, part }] : [];
@@ -173,4 +176,12 @@ async function background(connection: XConnection, area: PhysicalRect): Promise<
   } finally {
     X.DestroyWindow(window);
   }
+}
+
+/** Compositors paint the ground by themselves: the wallpaper, or else this grey. */
+async function compositedGround(connection: XConnection, area: PhysicalRect): Promise<Pixels> {
+  const { width, height } = area;
+  const [wallpaper] = await readCardinals(connection, connection.root, '_XROOTPMAP_ID');
+  const picture = wallpaper ? await grabDrawable(connection, wallpaper, area).catch(() => null) : null;
+  return picture ?? { width, height, data: Buffer.alloc(width * height * 4, PLAIN_GROUND) };
 }
