@@ -4,7 +4,8 @@ import { centerOf, covers } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf } from './extents';
-import { isShapeClass, nameInTooltip, shownName, tidy, withoutGtkFillers } from './names';
+import { isShapeClass, nameInTooltip, tidy } from './names';
+import { ownName } from './ownName';
 import { pathTo } from './pointing';
 import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
 import { shownChildren } from './shownChildren';
@@ -13,7 +14,6 @@ import {
   childCountOf,
   descriptionOf,
   isBrowser,
-  isGtk4,
   isLibreOffice,
   isNothing,
   isShown,
@@ -90,57 +90,80 @@ async function holdersOf(wrapper: Ref | undefined, search: Search): Promise<Ref[
 
 /** Composite controls carry their name on the outside, and their field and button have none. */
 export async function wrapperName(ref: Ref): Promise<string> {
-  const gtk4 = await isGtk4(ref);
   const isOffice = await isLibreOffice(ref);
   const wrappers = await wrappersOf(ref);
   const nameOn = async (wrapper: Ref) => {
     const [role, name, tooltip] = await Promise.all([
       roleOf(wrapper),
-      nameOf(wrapper),
+      ownName(wrapper),
       descriptionOf(wrapper),
     ]);
-    if (isOffice && isShapeClass(name)) return '';
     // Such a name is the control's value.
     const isValue =
       isInteractive(role) || (name !== '' && (await attributesOf(wrapper))['name-from'] === 'contents');
-    const usable = isValue ? '' : gtk4 ? withoutGtkFillers(name) : name;
-    return tidy(shownName(usable)) || nameInTooltip(tooltip);
+    return (isValue ? '' : name) || nameInTooltip(tooltip);
   };
   const firstName = async (refs: Ref[]) => (await Promise.all(refs.map(nameOn))).find(Boolean) ?? '';
   const holderName = async (search: Search) => firstName(await holdersOf(wrappers.at(-1), search));
   return (await firstName(wrappers)) || (isOffice && (await holderName(byHitTest))) || holderName(byWalk);
 }
 
-/** The box whose whole first row the control is: a frame's caption stands above that. */
-async function columnHeadedBy(ref: Ref): Promise<Ref[]> {
+/** The box whose whole first row the control is, or that is a row which it begins: captions stand beside the box. */
+async function boxBegunBy(ref: Ref): Promise<Ref[]> {
   if (await isBrowser(ref)) return [];
   const parent = await parentOf(ref);
   const [own, box] = await Promise.all([extentsOf(ref), extentsOf(parent).catch(() => null)]);
-  return box?.y === own.y && box.width === own.width ? [parent] : [];
+  const isFirst = box?.y === own.y && (box.width === own.width || box.x === own.x);
+  return isFirst && (box.width === own.width || box.height === own.height) ? [parent] : [];
+}
+
+interface Caption {
+  /** With its colon. */
+  text: string;
+  distance: number;
+}
+
+/** The texts in the parent of a control that may be its caption, the nearest first. */
+async function captionsBeside(ref: Ref, isField: boolean, budget: Budget): Promise<Caption[]> {
+  const [field, parent] = await Promise.all([extentsOf(ref), parentOf(ref)]);
+  const captions = await budget.map(await childrenInView(parent, budget), async (sibling) => {
+    const role = await roleOf(sibling);
+    // In dialogs, a check box that turns a field on is that field's caption.
+    const isSwitch = isField && controlTypeOf(role) === 'CheckBox';
+    if ((role !== ROLE.label && role !== ROLE.static && !isSwitch) || !(await isShown(sibling))) return [];
+    if ((await relatedTo(sibling, LABEL_FOR)).length > 0 && (await isBrowser(sibling))) return [];
+    const place = await extentsOf(sibling);
+    const distance = isSwitch && place.y + place.height <= field.y ? null : captionDistance(field, place);
+    const text = distance === null ? '' : await nameOf(sibling);
+    return distance !== null && /[\p{L}\p{N}]/u.test(text) ? [{ text, distance }] : [];
+  });
+  return captions.flat().sort((one, other) => one.distance - other.distance);
+}
+
+async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
+  const budget = new Budget(SEARCH_MS);
+  const isField =
+    ['Button', 'ComboBox', 'Edit', 'Slider', 'Spinner'].includes(controlTypeOf(await roleOf(ref))) &&
+    !(await isBrowser(ref));
+  const wrapped = [ref, ...(await wrappersOf(ref))];
+  for (const inner of [...wrapped, ...(await boxBegunBy(wrapped.at(-1)!))]) {
+    const [nearest] = await captionsBeside(inner, isField, budget);
+    if (nearest) return nearest;
+  }
+  return undefined;
 }
 
 /** Forms often just put a text beside the field, or above it. */
 export async function captionBeside(ref: Ref): Promise<string> {
-  const budget = new Budget(SEARCH_MS);
-  const isField = ['Edit', 'Spinner'].includes(controlTypeOf(await roleOf(ref))) && !(await isBrowser(ref));
-  const wrapped = [ref, ...(await wrappersOf(ref))];
-  for (const inner of [...wrapped, ...(await columnHeadedBy(wrapped.at(-1)!))]) {
-    const [field, parent] = await Promise.all([extentsOf(inner), parentOf(inner)]);
-    const captions = await budget.map(await childrenInView(parent, budget), async (sibling) => {
-      const role = await roleOf(sibling);
-      // In dialogs, a check box that turns a field on is that field's caption.
-      const isSwitch = isField && controlTypeOf(role) === 'CheckBox';
-      if ((role !== ROLE.label && role !== ROLE.static && !isSwitch) || !(await isShown(sibling))) return [];
-      if ((await relatedTo(sibling, LABEL_FOR)).length > 0 && (await isBrowser(sibling))) return [];
-      const place = await extentsOf(sibling);
-      const distance = isSwitch && place.y + place.height <= field.y ? null : captionDistance(field, place);
-      const text = distance === null ? '' : tidy(await nameOf(sibling));
-      return distance !== null && /[\p{L}\p{N}]/u.test(text) ? [{ text, distance }] : [];
-    });
-    const [nearest] = captions.flat().sort((one, other) => one.distance - other.distance);
-    if (nearest) return nearest.text;
-  }
-  return '';
+  return tidy((await nearestCaption(ref))?.text ?? '');
+}
+
+/** A caption beside a field that is one for sure: it ends with a colon, or the field's own name has its words. */
+export async function statedCaption(ref: Ref): Promise<string> {
+  const [name, caption] = await Promise.all([nameOf(ref), nearestCaption(ref)]);
+  const text = tidy(caption?.text ?? '');
+  const isStated = /:\s*$/.test(caption?.text ?? '') || name.toLowerCase().includes(text.toLowerCase());
+  return isStated ? text : '';
 }
 
 /** Firefox has no nodes for bare text: it stands in the text of the parent, or of the table cell before. */

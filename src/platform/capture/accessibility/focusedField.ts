@@ -415,6 +415,8 @@ export async function textOf(ref: Ref): Promise<string | null> {
   const length = await read<number>(ref, 'Text.CharacterCount');
   if (length > LONGEST_FIELD) return null;
   const text = await ask<string>(ref, 'Text.GetText', 'ii', 0, (await isGtk4(ref)) ? length : -1);
+  // Letters that came between the two questions would be missing.
+  if ((await isGtk4(ref)) && (await read<number>(ref, 'Text.CharacterCount')) !== length) return textOf(ref);
   if (!text.includes(PART)) return text;
   const parts = await visibleControls(ref, { roles: [ROLE.static] });
   return (await Promise.all(parts.map(nameOf))).join('\n');

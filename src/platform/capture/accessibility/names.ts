@@ -11,7 +11,11 @@ export const shownName = (name: string) => name.trim().replace(SHORTCUT, '').rep
 
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
-export const tidy = (text: string) => text.replace(/\s+/g, ' ').trim().replace(/\s?:$/, '');
+export const tidy = (text: string) =>
+  text
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(/(?<=\S)\s?:$/, '');
 
 /** GTK 4 names a nameless widget after its class, and a button after both its label and its content. */
 export function withoutGtkFillers(name: string): string {
@@ -23,8 +27,8 @@ export function withoutGtkFillers(name: string): string {
 /** Impress names a slide and its placeholders after their classes. */
 export const isShapeClass = (name: string) => /^(?:Presentation[A-Z]|PageShape:)/.test(name);
 
-/** A button that picks a colour is named after that colour, or after its kind. */
-export const isColorButton = (name: string) => /^(?:#[\dA-F]{6}|Color Selector)$/.test(name);
+/** A button that picks something is named after what it has picked, or after its kind: "#FF0000", "(None)". */
+export const isPicked = (name: string) => /^(?:#[\dA-F]{6}|Color Selector|\(.+\))$/.test(name);
 
 const LONGEST_NAME = 40;
 

@@ -1,11 +1,18 @@
 import type { PhysicalRect } from '../../types';
+import type { Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf } from './extents';
-import { type PlacedControl, placedControls } from './pointing';
-import { ROLE } from './roles';
-import { isShown } from './tree';
+import type { PlacedControl } from './pointing';
+import { isShown, parentOf } from './tree';
+import { visibleControls } from './visibleControls';
 
 let last: { key: string; popover: PlacedControl } | null = null;
+/** What was pointed at before the popup opened. */
+let opener: Ref | null = null;
+
+export function noteOpener(control: Ref): void {
+  opener = control;
+}
 
 /** The control of a GTK 4 window that this popup shows. Only its size tells. */
 export async function popoverOf(frame: Frame, popup: PhysicalRect): Promise<PlacedControl | undefined> {
@@ -18,10 +25,12 @@ export async function popoverOf(frame: Frame, popup: PhysicalRect): Promise<Plac
     const bounds = await extentsOf(control).catch(() => null);
     if (bounds && fits(bounds) && (await isShown(control).catch(() => false))) return { control, bounds };
   }
-  // Most are menus, and the search for the first menu ends long before one through the whole window.
-  for (const wanted of [{ roles: [ROLE.menu], limit: 1 }, {}]) {
-    const popover = (await placedControls(frame, wanted)).find(({ bounds }) => fits(bounds));
-    if (!popover) continue;
+  // Most hang from what was pressed, which is found long before a search through the whole window ends.
+  const near = opener?.[0] === frame.ref[0] && (await parentOf(opener).catch(() => null));
+  for (const root of near ? [near, frame.ref] : [frame.ref]) {
+    const [control] = await visibleControls(root, { fits, limit: 1 }).catch(() => []);
+    if (!control) continue;
+    const popover = { control, bounds: await extentsOf(control) };
     last = { key, popover };
     return popover;
   }

@@ -3,7 +3,9 @@ import type { DesktopWindow } from '../windows';
 import { Budget } from './budget';
 import type { Ref } from './bus';
 import { describeElement, frameOf } from './element';
-import { labelOf, ownName } from './label';
+import { labelOf, SHOWING_VALUE } from './label';
+import { tidy } from './names';
+import { ownName } from './ownName';
 import { controlTypeOf, ROLE, rolesOf } from './roles';
 import { cellInView, isAddress, isSheet } from './sheet';
 import { roleOf } from './tree';
@@ -32,13 +34,14 @@ export async function findInWindow(
   ]);
   const controls = [...cells, ...found];
   const named = await budget.map(controls, async (control) => ({ control, name: await ownName(control) }));
-  // A drop-down list is often named after its chosen entry.
-  const mayHaveCaption = named.filter(({ name }) => controlType && (!name || controlType === 'ComboBox'));
+  const mayHaveCaption = named.filter(
+    ({ name }) => controlType && (!name || SHOWING_VALUE.includes(controlType)),
+  );
   const captioned = await budget.map(mayHaveCaption.slice(0, MOST_CAPTIONED), async ({ control }) =>
     (await hasCaption(control, label)) ? [control] : [],
   );
   const matches = new Set([
-    ...named.filter(({ name }) => name === label).map(({ control }) => control),
+    ...named.filter(({ name }) => name === tidy(label)).map(({ control }) => control),
     ...captioned.flat(),
   ]);
   return budget.map([...matches].slice(0, MOST_MATCHES), (control) =>

@@ -1,5 +1,5 @@
 // Searches another program's AT-SPI tree. Every call is bounded, and so is their number.
-import type { PhysicalPoint } from '../../types';
+import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { holds, inset } from '../rects';
 import { within } from '../within';
 import { Budget } from './budget';
@@ -16,6 +16,8 @@ export interface Wanted {
   states?: readonly number[];
   /** Follows only the branches that hold this point, in the program's coordinates. */
   at?: PhysicalPoint;
+  /** Whether a control with this place is one. */
+  fits?: (bounds: PhysicalRect) => boolean;
   /** How far outside a branch that point may lie. */
   reach?: number;
   /** By default those of lists, when their roles are wanted. */
@@ -65,7 +67,7 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     // LibreOffice keeps a second menu bar without height, whose menus lie over the toolbars.
     if (role === ROLE.menuBar && (await budget.spend(() => extentsOf(ref))).height === 0) return;
     const isWanted = states.every((state) => hasState(own, state)) && (!roles.length || roles.includes(role));
-    if (isWanted) add(ref, place);
+    if (isWanted && (!wanted.fits || wanted.fits(await budget.spend(() => extentsOf(ref))))) add(ref, place);
     if (parentRole === ROLE.menuBar && role === ROLE.menu && !browser && !isOpen(own)) return;
     if (browser || !LEAVES.includes(role)) await descend(ref, place, role, isLarge, children);
   }

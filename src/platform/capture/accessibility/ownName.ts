@@ -1,0 +1,56 @@
+import type { Ref } from './bus';
+import { isShapeClass, shownName, tidy, withoutGtkFillers } from './names';
+import { controlTypeOf, ROLE } from './roles';
+import {
+  childrenOf,
+  descriptionOf,
+  isGtk4,
+  isLibreOffice,
+  nameOf,
+  parentOf,
+  relatedTo,
+  roleOf,
+  toolkitOf,
+} from './tree';
+
+export const LABELLED_BY = 2;
+/** Where a program draws a frame around several controls. */
+const FRAMES = ['CheckBox', 'Group'];
+/** These never have their title as a name of their own in Qt. */
+const UNTITLED = ['ComboBox', 'Edit', 'Group', 'Pane', 'Slider', 'Spinner'];
+
+/** The name that the program gives a control, as far as it is meant for people. */
+export async function ownName(ref: Ref): Promise<string> {
+  const name = tidy(shownName(await nameOf(ref)));
+  if (!name) return '';
+  const toolkit = await toolkitOf(ref);
+  if (toolkit === 'Qt') return (await isOfFrame(ref, name)) ? nameWithinFrame(ref, name) : name;
+  const role = await roleOf(ref);
+  if (await isGtk4(ref)) return role === ROLE.label ? name : withoutGtkFillers(name);
+  // GTK calls every button that opens a menu "Menu"; LibreOffice says in a tooltip which one it is.
+  const isFiller = isShapeClass(name) || (name === 'Menu' && role === ROLE.toggle);
+  return isFiller && (await isLibreOffice(ref)) ? '' : name;
+}
+
+/** Qt names whatever has no name of its own after the frame around it. */
+async function isOfFrame(ref: Ref, name: string): Promise<boolean> {
+  const [parent, labels] = await Promise.all([parentOf(ref), relatedTo(ref, LABELLED_BY)]);
+  if (!labels.some((label) => label[1] === parent[1])) return false;
+  const told = tidy(shownName(await nameOf(parent)));
+  if (name === told) return true;
+  // The frame may be named after the next one itself, and then only what it holds tells its title.
+  const isUntitled = labels.length === 1 && UNTITLED.includes(controlTypeOf(await roleOf(ref)));
+  return isUntitled && isOfFrame(parent, told);
+}
+
+async function nameWithinFrame(ref: Ref, told: string): Promise<string> {
+  const controlType = controlTypeOf(await roleOf(ref));
+  // A frame within another one: what it holds has its title.
+  for (const child of FRAMES.includes(controlType) ? await childrenOf(ref) : []) {
+    const name = tidy(shownName(await nameOf(child)));
+    const isUntitled = UNTITLED.includes(controlTypeOf(await roleOf(child)));
+    if (name && isUntitled && (await isOfFrame(child, name))) return name;
+  }
+  // A button may really say the same as its frame, but one with a mere picture has a tooltip.
+  return UNTITLED.includes(controlType) || (await descriptionOf(ref)) ? '' : told;
+}
