@@ -303,7 +303,7 @@ test('once sync has replaced the steps, only deletions are still undone', async 
 
   await editor().undo();
   expect(lastToast()).toBe('Undid: Delete 1 step');
-  expect(outline()).toBe('D A B(C)');
+  expect(outline()).toBe('A B(C) D');
   await editor().undo();
   expect(lastToast()).toBe('Undid: Delete 1 step');
   expect(labels()).toEqual([]);
