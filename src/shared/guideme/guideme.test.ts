@@ -71,6 +71,9 @@ test('edits follow the control to the new screenshot', () => {
     capture: { app: 'shop', element: { name: 'Save', bounds: shot.element } },
   });
   expect(droppedBlurs(step, shot)).toMatchObject([{ id: 'auto', x: 20, y: 5 }]);
+  // An outline around a control that now fills the picture would point nothing out.
+  const wide = refitStep(step, { ...shot, element: rect(20, 55, 700, 30) });
+  expect(wide.annotations[1]).toMatchObject({ id: 'outline', ...rect(106, 51, 88, 38) });
   expect(refitStep({ ...step, crop: rect(773, 0, 27, 100) }, shot).crop).toBeNull();
 });
 

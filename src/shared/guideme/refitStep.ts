@@ -1,10 +1,10 @@
 import { type Annotation, type BlurMark, isAnnotation } from '../annotations';
-import { translate } from '../annotations/geometry';
+import { bounds, translate } from '../annotations/geometry';
 import { OUTLINE_PAD, usableOutline } from '../capture/markers';
 import type { ImageRect, Point, Size } from '../geometry';
 import type { RefitEdits } from '../library';
 import type { Step } from '../records';
-import { growRect } from '../rects';
+import { centerOf, growRect } from '../rects';
 import type { RefreshShot } from './refresh';
 import { anchorShift } from './refreshFrame';
 
@@ -56,8 +56,12 @@ function refitMark(mark: Annotation, shot: Shot, shift: Point): Annotation {
     const control = usableOutline(shot.element, shot);
     if (control) return { ...mark, ...growRect(control, OUTLINE_PAD) };
   }
-  if ((mark.kind === 'click-marker' || mark.kind === 'cursor') && shot.click)
-    return { ...mark, x: shot.click.x, y: shot.click.y };
+  if (mark.kind === 'click-marker' && shot.click) {
+    // An outline's place is its corner.
+    const { x, y } = centerOf(bounds(mark));
+    return translate(mark, shot.click.x - x, shot.click.y - y);
+  }
+  if (mark.kind === 'cursor' && shot.click) return { ...mark, x: shot.click.x, y: shot.click.y };
   const next = translate(mark, shift.x, shift.y);
   return next.kind === 'magnify' && next.source ? { ...next, source: moved(next.source, shift) } : next;
 }
