@@ -13,13 +13,11 @@ import {
   attributesOf,
   childCountOf,
   descriptionOf,
-  isBrowser,
   isLibreOffice,
   isNothing,
   isShown,
   nameOf,
   parentOf,
-  relatedTo,
   roleOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
@@ -27,7 +25,6 @@ import { visibleControls } from './visibleControls';
 /** How far above its field a caption may stand. */
 const CAPTION_GAP = 30;
 const SEARCH_MS = 500;
-const LABEL_FOR = 1;
 const LONGEST_TEXT = 60;
 const MOST_WRAPPERS = 9;
 /** A wrapper has room for a border and for the arrow of a drop-down list. */
@@ -81,7 +78,7 @@ const byWalk: Search = (root, at) =>
 
 /** LibreOffice's widgets do not name their toolbar item as an ancestor: it is found by its place. */
 async function holdersOf(wrapper: Ref | undefined, search: Search): Promise<Ref[]> {
-  if (!wrapper || (await isBrowser(wrapper))) return [];
+  if (!wrapper) return [];
   const [own, parent] = await Promise.all([extentsOf(wrapper), parentOf(wrapper)]);
   const groups = await search(parent, centerOf(own));
   const places = await Promise.all(groups.map(extentsOf));
@@ -110,7 +107,6 @@ export async function wrapperName(ref: Ref): Promise<string> {
 
 /** The box whose whole first row the control is, or that is a row which it begins: captions stand beside the box. */
 async function boxBegunBy(ref: Ref): Promise<Ref[]> {
-  if (await isBrowser(ref)) return [];
   const parent = await parentOf(ref);
   const [own, box] = await Promise.all([extentsOf(ref), extentsOf(parent).catch(() => null)]);
   const isFirst = box?.y === own.y && (box.width === own.width || box.x === own.x);
@@ -131,7 +127,6 @@ async function captionsBeside(ref: Ref, isField: boolean, budget: Budget): Promi
     // In dialogs, a check box that turns a field on is that field's caption.
     const isSwitch = isField && controlTypeOf(role) === 'CheckBox';
     if ((role !== ROLE.label && role !== ROLE.static && !isSwitch) || !(await isShown(sibling))) return [];
-    if ((await relatedTo(sibling, LABEL_FOR)).length > 0 && (await isBrowser(sibling))) return [];
     const place = await extentsOf(sibling);
     const distance = isSwitch && place.y + place.height <= field.y ? null : captionDistance(field, place);
     const text = distance === null ? '' : await nameOf(sibling);
@@ -142,9 +137,9 @@ async function captionsBeside(ref: Ref, isField: boolean, budget: Budget): Promi
 
 async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
   const budget = new Budget(SEARCH_MS);
-  const isField =
-    ['Button', 'ComboBox', 'Edit', 'Slider', 'Spinner'].includes(controlTypeOf(await roleOf(ref))) &&
-    !(await isBrowser(ref));
+  const isField = ['Button', 'ComboBox', 'Edit', 'Slider', 'Spinner'].includes(
+    controlTypeOf(await roleOf(ref)),
+  );
   const wrapped = [ref, ...(await wrappersOf(ref))];
   for (const inner of [...wrapped, ...(await boxBegunBy(wrapped.at(-1)!))]) {
     const [nearest] = await captionsBeside(inner, isField, budget);
@@ -164,29 +159,6 @@ export async function statedCaption(ref: Ref): Promise<string> {
   const text = tidy(caption?.text ?? '');
   const isStated = /:\s*$/.test(caption?.text ?? '') || name.toLowerCase().includes(text.toLowerCase());
   return isStated ? text : '';
-}
-
-/** Firefox has no nodes for bare text: it stands in the text of the parent, or of the table cell before. */
-export async function textBefore(ref: Ref): Promise<string> {
-  if (!(await isBrowser(ref))) return '';
-  const [parent, index] = await Promise.all([parentOf(ref), ask<number>(ref, 'Accessible.GetIndexInParent')]);
-  const parts = (await shortText(parent)).split('\ufffc');
-  if (parts.length !== (await read<number>(parent, 'Accessible.ChildCount')) + 1 && parts.length > 1)
-    return '';
-  const before = parts.length > 1 ? tidy(parts[index] ?? '') : '';
-  if (before || index > 0) return /\p{L}/u.test(before) ? before : '';
-  const place = await ask<number>(parent, 'Accessible.GetIndexInParent');
-  if (place < 1) return '';
-  const neighbour = await ask<Ref>(await parentOf(parent), 'Accessible.GetChildAtIndex', 'i', place - 1);
-  const [field, beside] = await Promise.all([extentsOf(ref), extentsOf(neighbour)]);
-  const isLeft = beside.x + beside.width <= field.x + 1 && captionDistance(field, beside) !== null;
-  return isLeft ? plainText(neighbour) : '';
-}
-
-/** The text of a web element that holds nothing but a few words. */
-export async function plainText(ref: Ref): Promise<string> {
-  const text = (await isBrowser(ref)) ? await shortText(ref) : '';
-  return text.includes('\ufffc') || !/\p{L}/u.test(text) ? '' : tidy(text);
 }
 
 /** What a placeholder of a slide shows, where that is one short paragraph. */

@@ -1,5 +1,5 @@
 /** Some programs read out a control's keys with its name: "Save Ctrl+S" or "Save (Ctrl+S)". */
-const SHORTCUT = /(?<=\S)\s+(?:[([]?(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|\(F\d\d?\))$/;
+const SHORTCUT = /(?<=\S)\s+(?:[([]?(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|\(F\d\d?\)|F1[0-2])$/;
 
 /** As in "GtkMenuButton" or "HistoryView". */
 const CLASS_NAME = /^(?:[A-Z][a-z\d]+){2,}$/;
@@ -11,9 +11,10 @@ export const shownName = (name: string) => name.trim().replace(SHORTCUT, '').rep
 
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
+/** Icon fonts draw their pictures with characters of the private use area. */
 export const tidy = (text: string) =>
   text
-    .replace(/\s+/g, ' ')
+    .replace(/[\s\p{Co}]+/gu, ' ')
     .trim()
     .replace(/(?<=\S)\s?:$/, '');
 

@@ -8,7 +8,7 @@ import { tidy } from './names';
 import { ownName } from './ownName';
 import { controlTypeOf, ROLE, rolesOf } from './roles';
 import { cellInView, isAddress, isSheet } from './sheet';
-import { roleOf } from './tree';
+import { isBrowser, roleOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 /** Working out the caption of a control takes a look at its neighbours. */
@@ -34,8 +34,12 @@ export async function findInWindow(
   ]);
   const controls = [...cells, ...found];
   const named = await budget.map(controls, async (control) => ({ control, name: await ownName(control) }));
+  // A drop-down list is often named after its chosen entry, and a web control is told with more than it shows.
+  const browser = await isBrowser(frame.ref);
   const mayHaveCaption = named.filter(
-    ({ name }) => controlType && (!name || SHOWING_VALUE.includes(controlType)),
+    ({ name }) =>
+      controlType &&
+      (!name || SHOWING_VALUE.includes(controlType) || (browser && name !== label && name.includes(label))),
   );
   const captioned = await budget.map(mayHaveCaption.slice(0, MOST_CAPTIONED), async ({ control }) =>
     (await hasCaption(control, label)) ? [control] : [],

@@ -1,0 +1,103 @@
+// Captions that a page shows with a field without saying that they belong together.
+import type { PhysicalRect } from '../../types';
+import { ask, type Ref } from './bus';
+import { extentsOf } from './extents';
+import { tidy } from './names';
+import { CELL_ROLES, INTERACTIVE_ROLES, ROLE } from './roles';
+import { childCountOf, isNothing, parentOf, roleOf } from './tree';
+import { visibleControls } from './visibleControls';
+import { CHILD, ownText, shownBlocks } from './webText';
+
+/** Captions also stand in cells and lists. */
+const CONTROLS = INTERACTIVE_ROLES.filter((role) => !CELL_ROLES.includes(role));
+const HIGHEST_ABOVE = 7;
+/** How many siblings before or after a field may be its caption. */
+const NEIGHBOURS = 5;
+const SEARCH_MS = 200;
+/** How much higher than its field a part of the page may be that also holds the caption. */
+const ROOM = 60;
+const CAPTION_GAP = 16;
+const LONGEST_CAPTION = 60;
+
+/** The text nearest to the field: after it for a box to tick, else before it in the same line or above it. */
+export async function webCaption(ref: Ref, side: 'before' | 'after' = 'before'): Promise<string> {
+  const field = await extentsOf(ref);
+  let inner = ref;
+  for (let step = 0; step < HIGHEST_ABOVE; step++) {
+    const outer = await parentOf(inner);
+    if (isNothing(outer) || (await roleOf(outer)) === ROLE.documentWeb) return '';
+    const text = (await bareText(outer, inner, side)) || (await captionIn(outer, inner, field, side));
+    if (text) return text.length > LONGEST_CAPTION ? '' : text;
+    if ((await extentsOf(outer)).height > field.height + ROOM) return '';
+    inner = outer;
+  }
+  return '';
+}
+
+/** Firefox has no nodes for bare text: it stands between the children in the text of their parent. */
+async function bareText(outer: Ref, inner: Ref, side: 'before' | 'after'): Promise<string> {
+  const [text, count, index] = await Promise.all([
+    ownText(outer),
+    childCountOf(outer),
+    ask<number>(inner, 'Accessible.GetIndexInParent'),
+  ]);
+  const parts = text.split(CHILD);
+  if (parts.length !== count + 1) return '';
+  const lines = (parts[side === 'before' ? index : index + 1] ?? '').split('\n').map(tidy).filter(Boolean);
+  const nearest = lines.at(side === 'before' ? -1 : 0) ?? '';
+  return /\p{L}/u.test(nearest) ? nearest : '';
+}
+
+async function captionIn(
+  outer: Ref,
+  inner: Ref,
+  field: PhysicalRect,
+  side: 'before' | 'after',
+): Promise<string> {
+  const [count, index] = await Promise.all([
+    childCountOf(outer),
+    ask<number>(inner, 'Accessible.GetIndexInParent'),
+  ]);
+  const near = Array.from({ length: NEIGHBOURS }, (_, step) =>
+    side === 'before' ? index - 1 - step : index + 1 + step,
+  );
+  const others = await Promise.all(
+    near
+      .filter((at) => at >= 0 && at < count)
+      .map((at) => ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at)),
+  );
+  const places = await Promise.all(others.map(extentsOf));
+  const distance = side === 'before' ? distanceBefore : distanceAfter;
+  const captions = others
+    .map((child, index) => ({ child, distance: distance(field, places[index]!) }))
+    .filter(({ distance }) => distance !== null)
+    .sort((one, other) => one.distance! - other.distance!);
+  for (const { child } of captions) {
+    if (await holdsControl(child)) return '';
+    const text = (await shownBlocks(child)).at(side === 'before' ? -1 : 0) ?? '';
+    if (/\p{L}/u.test(text)) return text;
+  }
+  return '';
+}
+
+async function holdsControl(ref: Ref): Promise<boolean> {
+  if (CONTROLS.includes(await roleOf(ref))) return true;
+  const roles = CONTROLS;
+  return (await visibleControls(ref, { roles, cells: false, limit: 1, timeoutMs: SEARCH_MS })).length > 0;
+}
+
+function isBeside(field: PhysicalRect, text: PhysicalRect): boolean {
+  const middle = text.y + text.height / 2;
+  return middle >= field.y - 4 && middle <= field.y + field.height + 4;
+}
+
+/** Null for what does not stand before the field. One in the same line wins over one above. */
+function distanceBefore(field: PhysicalRect, text: PhysicalRect): number | null {
+  if (isBeside(field, text) && text.x + text.width <= field.x + 1) return field.x - text.x - text.width;
+  const gap = field.y - text.y - text.height;
+  const overlaps = text.x < field.x + field.width && text.x + text.width > field.x;
+  return gap >= -1 && gap <= CAPTION_GAP && overlaps ? gap + field.width : null;
+}
+
+const distanceAfter = (box: PhysicalRect, text: PhysicalRect): number | null =>
+  text.x >= box.x + box.width - 1 && isBeside(box, text) ? text.x - box.x - box.width : null;

@@ -1,0 +1,82 @@
+// Names the controls of web pages, and of the browser around them, as somebody who sees the screen would.
+import { covers } from '../rects';
+import type { Ref } from './bus';
+import { extentsOf } from './extents';
+import { isSymbol, nameInTooltip, shownName, tidy } from './names';
+import { attributesOf, descriptionOf, nameOf, relatedTo } from './tree';
+import { webCaption } from './webCaption';
+import { shownBlocks } from './webText';
+
+const LABELLED_BY = 2;
+/** What is higher is a part of the layout, not a control. */
+const HIGHEST_PLAIN = 60;
+const BOXES = ['CheckBox', 'RadioButton'];
+const FIELDS = ['ComboBox', 'Edit', 'Slider', 'Spinner'];
+const PLAIN = ['Group', 'Pane', 'Text'];
+
+type Source = (ref: Ref) => Promise<string>;
+
+export async function webLabelOf(ref: Ref, controlType: string): Promise<string> {
+  for (const source of sourcesFor(controlType)) {
+    const label = await source(ref).catch(() => '');
+    // The value of a slider is not its name.
+    if (FIELDS.includes(controlType) ? /\p{L}/u.test(label) : label) return label;
+  }
+  return '';
+}
+
+function sourcesFor(controlType: string): Source[] {
+  if (FIELDS.includes(controlType)) return [caption, toldName, captionBefore, tooltip];
+  if (BOXES.includes(controlType)) return [caption, shownText, toldName, textAfter, tooltip, captionBefore];
+  if (PLAIN.includes(controlType)) return [plainText];
+  return [shownText, toldName, caption, tooltip];
+}
+
+/** A button that chooses a file is told with the name of the chosen one. */
+const CHOSEN_FILE = /(?<=^Choose Files?): .*|(?<=^Browse…).*/;
+
+const ownPart = (name: string) => tidy(shownName(name).replace(CHOSEN_FILE, ''));
+
+const toldName: Source = async (ref) => ownPart(await nameOf(ref));
+
+const tooltip: Source = async (ref) => nameInTooltip(await descriptionOf(ref));
+
+const captionBefore: Source = (ref) => webCaption(ref);
+
+const textAfter: Source = (ref) => webCaption(ref, 'after');
+
+/** A title comes before what explains it, and a text before the number of what is new there. */
+async function firstBlock(ref: Ref): Promise<string> {
+  const [name, all] = await Promise.all([toldName(ref), shownBlocks(ref)]);
+  const blocks = all.map(ownPart);
+  const block = blocks.find((one) => /\p{L}/u.test(one)) ?? blocks.find((one) => !isSymbol(one)) ?? '';
+  return spacedAs(name, block);
+}
+
+/** Chromium has no nodes for the blanks between texts, but its names have them. */
+function spacedAs(name: string, block: string): string {
+  const letters = Array.from(block.replaceAll(' ', ''), (letter) => letter.replace(/[^\p{L}\p{N}]/u, '\\$&'));
+  return new RegExp(letters.join('\\s*')).exec(name)?.[0] || block;
+}
+
+/** A mere letter or number with a picture says less than the name that it stands for. */
+const shownText: Source = async (ref) => {
+  // The browser's own controls are no web elements, and their names are their texts.
+  if (!(await attributesOf(ref)).tag) return '';
+  const text = await firstBlock(ref);
+  return /^\p{L}?$/u.test(text) ? '' : text;
+};
+
+const caption: Source = async (ref) => {
+  const all = (await relatedTo(ref, LABELLED_BY)).filter((label) => label[1] !== ref[1]);
+  // A form may also have a caption for a box that has its text beside it, and a list may count its value as one.
+  const [box, places] = await Promise.all([extentsOf(ref), Promise.all(all.map(extentsOf))]);
+  const around = all.filter((_, index) => covers(places[index]!, box));
+  const outside = all.filter((_, index) => !covers(box, places[index]!));
+  const labels = around.length > 0 ? around : outside;
+  const texts = await Promise.all(labels.map(async (label) => (await firstBlock(label)) || toldName(label)));
+  return [...new Set(texts.filter(Boolean))].join(' ');
+};
+
+const plainText: Source = async (ref) =>
+  (await extentsOf(ref)).height <= HIGHEST_PLAIN ? (await firstBlock(ref)) || toldName(ref) : '';

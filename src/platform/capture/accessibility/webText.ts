@@ -1,0 +1,56 @@
+// Reads what a web control shows. Browsers also put into its name what only explains it or cannot be seen.
+import { Budget } from './budget';
+import { ask, type Ref, read } from './bus';
+import { extentsOf } from './extents';
+import { tidy } from './names';
+import { controlTypeOf, ROLE } from './roles';
+import { attributesOf, childCountOf, childrenOf, roleOf } from './tree';
+
+const SEARCH_MS = 300;
+const DEEPEST = 8;
+const MOST_CHILDREN = 30;
+const LONGEST_TEXT = 500;
+/** Texts for screen readers alone are made as small as this. */
+const UNSEEN = 2;
+/** Stands in a text for each child that is a node of its own. */
+export const CHILD = '\ufffc';
+const BREAK = '\n';
+const FIELDS = ['CheckBox', 'ComboBox', 'Edit', 'List', 'RadioButton', 'Slider', 'Spinner'];
+/** Fonts that draw a picture in place of a word. */
+const PICTURE_WORDS = /material-(?:icons|symbols)/;
+
+/** The text that a part of a page shows, block by block, without what its fields hold. */
+export async function shownBlocks(ref: Ref): Promise<string[]> {
+  const budget = new Budget(SEARCH_MS);
+  const text = await textIn(ref, budget, 0).catch(() => '');
+  return text.split(BREAK).map(tidy).filter(Boolean);
+}
+
+async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> {
+  const [text, count] = await budget.spend(() => Promise.all([ownText(ref), childCountOf(ref)]));
+  if (count === 0 || count > MOST_CHILDREN || depth === DEEPEST) return text.replaceAll(CHILD, ' ');
+  const children = await budget.spend(() => childrenOf(ref));
+  const inside = await Promise.all(children.map((child) => partOf(child, budget, depth + 1).catch(() => '')));
+  // Firefox has no nodes for bare text, which stands between the children; Chromium has.
+  const between = text.split(CHILD);
+  if (between.length !== children.length + 1) return inside.join('');
+  return between.map((part, index) => part + (inside[index] ?? '')).join('');
+}
+
+async function partOf(ref: Ref, budget: Budget, depth: number): Promise<string> {
+  const [role, { width, height }, about] = await budget.spend(() =>
+    Promise.all([roleOf(ref), extentsOf(ref), attributesOf(ref)]),
+  );
+  const isUnseen = width <= UNSEEN || height <= UNSEEN || PICTURE_WORDS.test(about.class ?? '');
+  // A line break has no width either.
+  if (isUnseen) return (await budget.spend(() => ownText(ref))) === BREAK ? BREAK : '';
+  if (FIELDS.includes(controlTypeOf(role))) return '';
+  const text = await textIn(ref, budget, depth);
+  if (!about.display || about.display === 'inline' || role === ROLE.static) return text;
+  return about.display.startsWith('inline') ? ` ${text} ` : BREAK + text + BREAK;
+}
+
+export async function ownText(ref: Ref): Promise<string> {
+  const length = await read<number>(ref, 'Text.CharacterCount').catch(() => 0);
+  return length > 0 ? ask<string>(ref, 'Text.GetText', 'ii', 0, Math.min(length, LONGEST_TEXT)) : '';
+}
