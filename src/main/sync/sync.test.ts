@@ -5,6 +5,7 @@ import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
 import { Reply } from '../../../test/support/standInServer';
+import { SharedSteps } from '../library/sharedSteps';
 import { picture } from '../service/testService';
 
 const LIST = 'GET /api/v1/sync/guides';
@@ -68,6 +69,29 @@ it('keeps the steps that were deleted here when a newer version comes in', async
   expect(b.steps.listTrash(onB)).toMatchObject([{ id: step.id, imagePath: '1.png' }]);
   b.steps.restore([step.id]);
   expect(b.steps.list(onB).map(({ title }) => title)).toEqual(['Step 0', 'Step 2', 'Step 1']);
+});
+
+it('does not take linked copies of reusable steps for outdated on another computer', async () => {
+  const shared = ({ library: { db, files }, guides, steps }: TestComputer) =>
+    new SharedSteps(db, guides, steps, files);
+  const set = a.guides.create({ title: 'Set' }).id;
+  a.guides.update(set, { settings: { reusable: true } });
+  const step = a.steps.create(set, { title: 'Old' });
+  shared(a).insert(set, onA, null);
+  await a.sync.keep([set]);
+  await a.sync.run();
+  // Restored from a backup of the first, so that both know the set by one id.
+  const second = new TestComputer(service);
+  const copy = ['guides', 'steps', 'guide_sync'].map(
+    (t) => `INSERT INTO main.${t} SELECT * FROM first.${t};`,
+  );
+  second.library.db.exec(`ATTACH '${a.library.db.name}' AS first; ${copy.join(' ')} DETACH first`);
+
+  a.steps.update(step.id, { title: 'New' });
+  expect(shared(a).sync()).toBe(1);
+  expect([await a.sync.run(), await second.sync.run()]).toMatchObject([{ pushed: 2 }, { pulled: 2 }]);
+  expect(shared(second).sync()).toBe(0);
+  expect(second.steps.list(onA).map(({ title }) => title)).toEqual(['Step 0', 'New']);
 });
 
 it('uploads a guide only after its queued scans', async () => {

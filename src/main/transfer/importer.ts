@@ -119,7 +119,10 @@ export class Importer {
         const { steps } = p.pkg;
         const ids = newStepIds(steps);
         const time = nowIso();
-        const content = contentOf(p, ids, time);
+        // Linked copies of a reusable set tell by its change time whether they are up to date. When sync carries
+        // both, another time here would have each computer renew the copies of the other, again and again.
+        const { settings, updatedAt } = p.pkg.guide;
+        const content = contentOf(p, ids, target && settings.reusable ? updatedAt : time);
         if (into) this.replaceContent(into, content, steps.length);
         else this.insertGuide(guideId, p, content, options.folderId);
         insertSteps(this.db, steps, { guideId, ids, pictures: pictures.names, time });
