@@ -28,6 +28,18 @@ test('only a real gap between two runs is a blank', () => {
   ]);
 });
 
+test.each([
+  ['from its right end', ['1', '.', 'שלום', 'Big', 'Top', 'עולם'], [95, 90, 60, 30, 45, 0]],
+  ['from its left end', ['עולם', 'Big', 'Top', ' ', 'שלום', '.', '1'], [0, 30, 45, 58, 60, 90, 95]],
+])('a right-to-left line that is written %s reads the same', (_, texts, places) => {
+  const runs = texts.map((text, at) => run(text, 0, { x: places[at], width: text.length > 1 ? 10 : 5 }));
+  expect(layout(runs)).toEqual(['1. שלום Big Top עולם']);
+});
+
+test('Chinese and Japanese lines join without a blank', () => {
+  expect(layout([run('请点击蓝', 0), run('色按钮。', 12), run('OK', 24)])).toEqual(['请点击蓝色按钮。 OK']);
+});
+
 test('lines join into paragraphs, except at bullets, steps and notes', () => {
   const lines = ['A well-', 'known', 'fact', '• One', 'more', '2. Go', 'Warning:', 'Hot', 'Tip - Wait'];
   expect(layout([...lines.map((text, at) => run(text, at * 12)), run('Far', 200)])).toEqual([

@@ -15,6 +15,8 @@ interface Passage extends TextLine {
   bullet: boolean;
 }
 
+/** Around a line's end: after a hyphen, or within Chinese and Japanese. */
+const NO_BLANK = /^-|^[\u3000-\u30ff\u3400-\u9fff\uff00-\uff60]{2}$/;
 const BULLET = /^\s*[•◦▪▫●○■□‣⁃–-]\s+/;
 
 function headingLevels(lines: TextLine[]): (line: TextLine) => number | null {
@@ -43,7 +45,7 @@ function toPassages(lines: TextLine[]): Passage[] {
     const heading = levelOf(line);
     const open = passages.at(-1);
     if (heading === null && open && continues(open, line)) {
-      open.text += open.text.endsWith('-') ? line.text : ` ${line.text}`;
+      open.text += NO_BLANK.test(`${open.text.at(-1)}${line.text[0]}`) ? line.text : ` ${line.text}`;
       open.lastY = line.y;
     } else passages.push({ ...line, lastY: line.y, heading, bullet: BULLET.test(line.text) });
   }

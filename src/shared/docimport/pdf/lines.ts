@@ -1,5 +1,6 @@
 // Coordinates are points from the page's top-left corner.
 import { cleanText } from '../text';
+import { inReadingOrder } from './rightToLeft';
 
 export interface TextLine {
   page: number;
@@ -19,19 +20,35 @@ const WORD_GAP = 0.15;
 const PAGE_NUMBER = /^(?:page\s*)?\d+(?:\s*(?:of|\/)\s*\d+)?$|\bpage\s+\d+\b/i;
 
 export function toLines(runs: TextRun[]): TextLine[] {
-  const lines: TextLine[] = [];
-  let end = 0;
-  for (const { width, ...run } of runs) {
+  const lines: TextRun[][] = [];
+  for (const run of runs) {
     if (!run.text) continue;
     const line = lines.at(-1);
-    if (line?.page === run.page && Math.abs(line.y - run.y) < Math.max(2, 0.45 * run.size)) {
-      line.text += run.x - end > WORD_GAP * run.size ? ` ${run.text}` : run.text;
-      line.size = Math.max(line.size, run.size);
-      line.bold &&= run.bold || !run.text.trim();
-    } else lines.push(run);
-    end = run.x + width;
+    const first = line?.[0];
+    if (first?.page === run.page && Math.abs(first.y - run.y) < Math.max(2, 0.45 * run.size)) line!.push(run);
+    else lines.push([run]);
   }
-  return lines.map((line) => ({ ...line, text: cleanText(line.text) })).filter(({ text }) => text);
+  return lines.map(toLine).filter(({ text }) => text);
+}
+
+function toLine(runs: TextRun[]): TextLine {
+  const [{ page, x, y, bold }] = runs as [TextRun];
+  return {
+    page,
+    x,
+    y,
+    size: Math.max(...runs.map(({ size }) => size)),
+    text: cleanText(joined(inReadingOrder(runs))),
+    bold: bold && runs.every((run) => run.bold || !run.text.trim()),
+  };
+}
+
+function joined(runs: TextRun[]): string {
+  return runs.reduce((text, run, index) => {
+    const before = runs[index - 1] ?? run;
+    const gap = Math.max(run.x - before.x - before.width, before.x - run.x - run.width);
+    return text + (gap > WORD_GAP * run.size ? ' ' : '') + run.text;
+  }, '');
 }
 
 function edgeKey({ y, text }: TextLine): string {
