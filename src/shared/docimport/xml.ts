@@ -88,18 +88,13 @@ export const childrenNamed = (element: XmlElement, name: string) => element.chil
 
 export const child = (element: XmlElement | undefined, name: string) => element?.children.find(named(name));
 
-/** Visits every element below, in document order. */
-export function walk(element: XmlElement, visit: (element: XmlElement, parent: XmlElement) => void): void {
+/** In document order. */
+export function descendants(element: XmlElement, name: string, found: XmlElement[] = []): XmlElement[] {
   for (const node of element.children) {
     if (!isElement(node)) continue;
-    visit(node, element);
-    walk(node, visit);
+    if (node.name === name) found.push(node);
+    descendants(node, name, found);
   }
-}
-
-export function descendants(element: XmlElement, name: string): XmlElement[] {
-  const found: XmlElement[] = [];
-  walk(element, (node) => node.name === name && found.push(node));
   return found;
 }
 

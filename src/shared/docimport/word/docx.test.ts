@@ -54,6 +54,22 @@ test('text keeps its formatting and reads as if all tracked changes were accepte
   ]);
 });
 
+test('hyphens that do not break and the arrows of AutoCorrect are text', async () => {
+  const arrow = (font: string) => `<w:sym w:font="${font}" w:char="F0E0"/>`;
+  const { blocks } = await read(
+    p(`<w:r><w:t>E</w:t><w:noBreakHyphen/><w:t>mail </w:t>${arrow('Wingdings')}${arrow('Symbol')}</w:r>`),
+  );
+  expect(blocks).toMatchObject([{ text: 'E-mail →' }]);
+});
+
+test('a drawing in versions for new and old programs gives its picture once', async () => {
+  const old = '<v:imagedata r:id="same"/>';
+  const versions = (choice: string) =>
+    `<w:r><mc:AlternateContent><mc:Choice>${choice}</mc:Choice><mc:Fallback>${old}</mc:Fallback></mc:AlternateContent></w:r>`;
+  const { blocks } = await read(p(versions(picture('a'))), p(versions(picture('emf'))));
+  expect(blocks).toEqual([0, 0].map((image) => ({ kind: 'image', image })));
+});
+
 test('a picture is kept once for each crop', async () => {
   const { blocks, images } = await read(
     p(['a', 'same', 'emf', 'constructor'].map((id) => picture(id)).join(''), style('T')),

@@ -1,8 +1,8 @@
-import { escapeHtml } from '../../export/richtext/entities';
 import { type DocumentBlock, DocumentError, type ImportedDocument } from '../document';
 import { child, descendants, isElement, parseXml, textOf, type XmlElement } from '../xml';
 import { readNumbering, readStyles, valueAt } from './definitions';
 import { Pictures } from './pictures';
+import { readRun } from './run';
 import { unpackDocx, XML_PARTS } from './unpack';
 
 const AROUND_PARAGRAPHS = new Set(['w:tbl', 'w:tr', 'w:tc', 'w:sdt', 'w:sdtContent', 'w:body']);
@@ -15,11 +15,6 @@ const AROUND_RUNS = new Set([
   'w:sdt',
   'w:fldSimple',
 ]);
-const MARKS = new Map([
-  ['w:tab', ' '],
-  ['w:br', '\n'],
-  ['w:cr', '\n'],
-]);
 
 /** The elements of a name that are reached through `wrappers` only. */
 function collect(parent: XmlElement, name: string, wrappers: Set<string>, found: XmlElement[] = []) {
@@ -29,25 +24,6 @@ function collect(parent: XmlElement, name: string, wrappers: Set<string>, found:
     else if (wrappers.has(node.name)) collect(node, name, wrappers, found);
   }
   return found;
-}
-
-function isOn(run: XmlElement, format: string): boolean {
-  const setting = child(child(run, 'w:rPr'), format);
-  return !!setting && !['0', 'false', 'off'].includes(valueAt(setting) ?? '');
-}
-
-function readRun(run: XmlElement): { text: string; html: string } {
-  let text = '';
-  let html = '';
-  for (const node of run.children.filter(isElement)) {
-    const mark = MARKS.get(node.name);
-    const piece = mark ?? (node.name === 'w:t' ? textOf(node) : '');
-    text += piece;
-    html += mark === '\n' ? '<br>' : escapeHtml(piece);
-  }
-  if (html && isOn(run, 'w:b')) html = `<strong>${html}</strong>`;
-  if (html && isOn(run, 'w:i')) html = `<em>${html}</em>`;
-  return { text, html };
 }
 
 async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
@@ -75,7 +51,7 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
   const [body] = descendants(part(XML_PARTS.document), 'w:body');
   const blocks = (body ? collect(body, 'w:p', AROUND_PARAGRAPHS) : []).flatMap((paragraph) => {
     const runs = collect(paragraph, 'w:r', AROUND_RUNS);
-    const images = runs.flatMap((run) => pictures.inRun(run));
+    const images = runs.flatMap((run) => pictures.inside(run));
     return [...textBlock(paragraph, runs), ...images.map((image) => ({ kind: 'image', image }) as const)];
   });
   const [title] = descendants(part(XML_PARTS.core), 'dc:title');

@@ -1,6 +1,6 @@
 import type { Crop, ImportedImage } from '../document';
 import { extensionOf } from '../documentFiles';
-import { child, descendants, walk, type XmlElement } from '../xml';
+import { child, descendants, isElement, type XmlElement } from '../xml';
 
 const MIME = new Map([
   ['png', 'image/png'],
@@ -36,19 +36,27 @@ export class Pictures {
     );
   }
 
-  /** The indexes of a run's pictures. */
-  inRun(run: XmlElement): number[] {
-    const found: (number | undefined)[] = [];
-    walk(run, ({ name, attrs }, parent) => {
-      if (name !== 'a:blip') return;
-      const crop = cropOf(child(parent, 'a:srcRect'), ['l', 't', 'r', 'b'], 100_000);
-      found.push(this.resolve(attrs.get('r:embed'), crop));
-    });
-    for (const legacy of descendants(run, 'v:imagedata')) {
-      const crop = cropOf(legacy, ['cropleft', 'croptop', 'cropright', 'cropbottom'], 1);
-      found.push(this.resolve(legacy.attrs.get('r:id'), crop));
+  /** The indexes of the pictures below an element. */
+  inside(element: XmlElement): number[] {
+    const found: number[] = [];
+    for (const node of element.children.filter(isElement)) {
+      const index = this.shownBy(node, element);
+      if (index !== undefined) found.push(index);
+      found.push(...this.inside(node));
+      // The other versions of a drawing repeat its pictures for older programs.
+      if (element.name === 'mc:AlternateContent' && found.length > 0) break;
     }
-    return found.filter((index) => index !== undefined);
+    return found;
+  }
+
+  private shownBy(node: XmlElement, parent: XmlElement): number | undefined {
+    if (node.name === 'a:blip') {
+      const crop = cropOf(child(parent, 'a:srcRect'), ['l', 't', 'r', 'b'], 100_000);
+      return this.resolve(node.attrs.get('r:embed'), crop);
+    }
+    if (node.name !== 'v:imagedata') return undefined;
+    const crop = cropOf(node, ['cropleft', 'croptop', 'cropright', 'cropbottom'], 1);
+    return this.resolve(node.attrs.get('r:id'), crop);
   }
 
   private resolve(id: string | undefined, crop: Crop | undefined): number | undefined {

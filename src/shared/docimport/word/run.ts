@@ -1,0 +1,42 @@
+import { escapeHtml } from '../../export/richtext/entities';
+import { child, isElement, textOf, type XmlElement } from '../xml';
+import { valueAt } from './definitions';
+
+const MARKS = new Map([
+  ['w:tab', ' '],
+  ['w:br', '\n'],
+  ['w:cr', '\n'],
+  ['w:noBreakHyphen', '-'],
+]);
+/** What Word makes of typed arrows such as "-->", by their places in the font Wingdings. */
+const ARROWS = new Map([
+  ['F0DF', '←'],
+  ['F0E0', '→'],
+  ['F0E7', '←'],
+  ['F0E8', '→'],
+  ['F0F3', '⇔'],
+]);
+
+function isOn(run: XmlElement, format: string): boolean {
+  const setting = child(child(run, 'w:rPr'), format);
+  return !!setting && !['0', 'false', 'off'].includes(valueAt(setting) ?? '');
+}
+
+function textIn(node: XmlElement): string {
+  if (node.name === 'w:t') return textOf(node);
+  if (node.attrs.get('w:font') === 'Wingdings') return ARROWS.get(node.attrs.get('w:char') ?? '') ?? '';
+  return MARKS.get(node.name) ?? '';
+}
+
+export function readRun(run: XmlElement): { text: string; html: string } {
+  let text = '';
+  let html = '';
+  for (const node of run.children.filter(isElement)) {
+    const piece = textIn(node);
+    text += piece;
+    html += MARKS.get(node.name) === '\n' ? '<br>' : escapeHtml(piece);
+  }
+  if (html && isOn(run, 'w:b')) html = `<strong>${html}</strong>`;
+  if (html && isOn(run, 'w:i')) html = `<em>${html}</em>`;
+  return { text, html };
+}
