@@ -25,6 +25,12 @@ export function imageInfo(bytes: Uint8Array): ImageInfo | null {
   return null;
 }
 
+/** The same for a picture that the library takes; null for any other. */
+export function usableImage(bytes: Uint8Array): ImageInfo | null {
+  const info = imageInfo(bytes);
+  return info && reasonableSize(info) ? info : null;
+}
+
 type SizeReader = (view: DataView) => Size | null;
 
 const readers: [ImageType, SizeReader][] = [

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readdirSync } from 'node:fs';
 import { readFile, rm, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type ImageType, imageInfo, reasonableSize } from '@shared/imageInfo';
+import { type ImageType, usableImage } from '@shared/imageInfo';
 import { isPlainName, pictureNames } from '@shared/transfer/package/guidePackage';
 import { isDeviceName } from '../export/names';
 import { MAX_IMAGE_BYTES } from '../library/images';
@@ -54,9 +54,7 @@ export async function carryPictures({ pkg, image }: LoadedPackage, folder: strin
 }
 
 function usableType(bytes: Uint8Array): ImageType | null {
-  if (bytes.byteLength > MAX_IMAGE_BYTES) return null;
-  const info = imageInfo(bytes);
-  return info && reasonableSize(info) ? info.type : null;
+  return bytes.byteLength > MAX_IMAGE_BYTES ? null : (usableImage(bytes)?.type ?? null);
 }
 
 const ENDINGS: Record<ImageType, RegExp> = {

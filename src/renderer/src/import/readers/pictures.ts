@@ -1,7 +1,6 @@
 import type { ImportedImage } from '@shared/docimport/document';
 import type { Rect } from '@shared/geometry';
-
-const STORED_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'];
+import { usableImage } from '@shared/imageInfo';
 
 export const blobOf = (bytes: Uint8Array, type: string) =>
   new Blob([bytes as Uint8Array<ArrayBuffer>], { type });
@@ -37,7 +36,7 @@ export async function cutOut(
 
 /** The picture as its document shows it, in a type that the library stores. */
 export async function storable(picture: ImportedImage): Promise<ImportedImage> {
-  if (!picture.crop && STORED_TYPES.includes(picture.mime)) return picture;
+  if (!picture.crop && usableImage(picture.bytes)) return picture;
   const { left = 0, top = 0, right = 0, bottom = 0 } = picture.crop ?? {};
   const bitmap = await createImageBitmap(blobOf(picture.bytes, picture.mime));
   const { width, height } = bitmap;
