@@ -103,6 +103,23 @@ test('opened from disk, the site searches, keeps its theme and passes the access
   expect(errors).toEqual([]);
 });
 
+test('a guide prints with the pictures that were never scrolled to', async () => {
+  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+  onTestFinished(() => browser.close());
+  const visitor = await browser.newPage();
+  const longPage = { contentType: 'text/css', body: '.step { margin-top: 9999px }' };
+  await visitor.route('**/site.css', (route) => route.fulfill(longPage));
+  const withPictures = files().find((path) => path.startsWith('demos/'))!;
+  await visitor.goto(pathToFileURL(join(site, withPictures.replace('demos', 'guides'))).href);
+  await visitor.evaluate(() => {
+    const loaded = () => [...document.images].every(({ complete }) => complete);
+    const before = loaded();
+    window.print = () => Object.assign(document, { title: `${before} ${loaded()}` });
+  });
+  await press(visitor, 'Print');
+  await expect.poll(() => visitor.title()).toBe('false true');
+});
+
 test('a help center made by a failed run is used by the next one, which is remembered', async () => {
   const service = await testCloudService();
   const app = await App.start(await Desktop.start(), { env: { VANTORELLE_ACCOUNT_URL: service.origin } });

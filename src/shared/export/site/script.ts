@@ -90,7 +90,13 @@ document.querySelector('.theme').addEventListener('click', () => {
 document.querySelector('.menu').addEventListener('click', ({ currentTarget }) => {
   currentTarget.setAttribute('aria-expanded', document.body.classList.toggle('nav-open'));
 });
-document.querySelector('.print')?.addEventListener('click', () => print());`;
+// A picture that was never scrolled to is not loaded yet, and would print as an empty frame.
+const loadPictures = () => Promise.allSettled([...document.images].map((picture) => {
+  picture.loading = 'eager';
+  return picture.decode();
+}));
+addEventListener('beforeprint', loadPictures);
+document.querySelector('.print')?.addEventListener('click', () => loadPictures().then(() => print()));`;
 
 const CONTENTS_HIGHLIGHT = `
 const contents = [...document.querySelectorAll('.toc a')];
