@@ -63,6 +63,14 @@ it('leaves out numbers and the introduction on request', () => {
   expect(html).toMatch(/^<h2>Open &lt;it&gt;<\/h2>.*<img src="\/01.png" alt="Open &lt;it&gt;"/s);
 });
 
+it('gives links on a WordPress callout the colour of its text, not of the theme', () => {
+  const linked = testDocument([{ id: 'a' }]);
+  linked.steps[0]!.blocks = [
+    { ...callout('dark', 'after-title'), html: '<p><a href="https://b.c">b</a></p>' },
+  ];
+  expect(toWordpress(linked, () => '', ALL)).toContain('<a style="color:inherit" href="https://b.c">b</a>');
+});
+
 it('gives Notion a callout’s title as a bold line, and web links only', () => {
   expect(toNotion(doc, () => undefined, ALL)[2]).toMatchObject({
     callout: {

@@ -43,7 +43,9 @@ export function toWordpress(
     callout(type, title, html) {
       const { bg, border, text: color } = BLOCK_STYLES[type];
       const style = `background:${bg};border-left:4px solid ${border};color:${color};padding:10px 14px;margin:12px 0;border-radius:6px`;
-      return `<div style="${style}">${title && `<strong>${escapeHtml(title)}</strong>`}${text(html)}</div>`;
+      // The theme's link colour is chosen for its own background, and can vanish on this one.
+      const body = text(html).replaceAll('<a ', '<a style="color:inherit" ');
+      return `<div style="${style}">${title && `<strong>${escapeHtml(title)}</strong>`}${body}</div>`;
     },
     picture: (name, { width, height }, { title }) =>
       `<figure><img src="${escapeHtml(src(name))}" alt="${escapeHtml(title)}" width="${width}" height="${height}" style="max-width:100%;height:auto" /></figure>`,
