@@ -84,8 +84,8 @@ function pictureCss(design: DocumentTemplate): string {
   ${screenshot.border ? frame : ''}
   ${screenshot.shadow ? 'box-shadow: 0 0.8mm 2.5mm rgba(15, 23, 42, 0.22);' : ''}
 }
-/* The shadow of a picture at the top of a page would also fall on the page before. */
-${screenshot.shadow ? '.shot { clip-path: inset(0 -4mm -4mm); }' : ''}
+/* The shadow of a picture at the edge of a page would also fall on the next page or the one before. */
+${screenshot.shadow ? 'main { display: flow-root; overflow-y: clip; }' : ''}
 .columns .shot img { max-width: 100%; }`;
 }
 
