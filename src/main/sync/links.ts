@@ -73,3 +73,15 @@ export class SyncLinks {
     this.db.prepare('DELETE FROM guide_sync WHERE guide_id = ?').run(guideId);
   }
 }
+
+/**
+ * Marks the guides that a restored library takes back behind what the one before it had from the cloud. Sync
+ * would bring that in again at once; now it leaves the choice to the person.
+ */
+export function markTakenBack(restored: Db, before: Db): void {
+  const mark = restored.prepare(
+    "UPDATE guide_sync SET local_updated_at = '' WHERE cloud_id = ? AND revision < ?",
+  );
+  const known = before.prepare('SELECT cloud_id, revision FROM guide_sync').raw().all() as [string, number][];
+  for (const link of known) mark.run(link);
+}

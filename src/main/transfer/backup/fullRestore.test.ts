@@ -100,6 +100,25 @@ test.each([
   expect(folders()).toEqual(['data']);
 });
 
+test('a synced guide that goes back behind its cloud copy counts as changed here', async () => {
+  const synced = (id: string, revision: number) => `
+    INSERT INTO guides (id, title, created_at, updated_at) VALUES ('${id}', '', '', '');
+    INSERT INTO guide_sync VALUES ('${id}', 'cloud ${id}', ${revision}, 'then', '');`;
+  const mine = writeLibrary(dataDir, 'Mine');
+  mine.exec(synced('edited since', 5) + synced('as it was', 3));
+  mine.close();
+  await backUp('Theirs', synced('edited since', 3) + synced('as it was', 3) + synced('unlinked since', 3));
+  expect(await restore()).toBeNull();
+  const db = openDatabase(join(dataDir, DB_FILE));
+  const links = db.prepare('SELECT guide_id, local_updated_at FROM guide_sync ORDER BY rowid').raw().all();
+  db.close();
+  expect(links).toEqual([
+    ['edited since', ''],
+    ['as it was', 'then'],
+    ['unlinked since', 'then'],
+  ]);
+});
+
 test('a restore that was cut off between its two moves is finished by the next start', async () => {
   writeLibrary(dataDir, 'Mine').close();
   await backUp('Theirs');

@@ -3,7 +3,9 @@ import { mkdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { objectOrNull, parseJson, textOr } from '@shared/json';
 import { replaceFile } from '../../atomic';
-import { DB_FILE } from '../../db/database';
+import { checkLibraryFile, openForeign } from '../../db/check';
+import { DB_FILE, openDatabase } from '../../db/database';
+import { markTakenBack } from '../../sync/links';
 import type { Archive } from '../zip/archive';
 import { openBackup, writeLibraryFile } from './backupFile';
 import { PICTURES } from './libraryCopy';
@@ -30,6 +32,7 @@ export async function applyPendingRestore(userData: string, dataDir: string): Pr
   if (!backup) return null;
   try {
     await stage(backup, join(userData, STAGING));
+    holdBackSync(join(userData, STAGING, DB_FILE), join(dataDir, DB_FILE));
     replaceLibrary(userData, dataDir);
     return null;
   } catch (error) {
@@ -77,6 +80,26 @@ async function writePictures(backup: Archive, staging: string): Promise<void> {
     if (!picture) continue;
     mkdirSync(dirname(join(staging, name)), { recursive: true });
     writeFileSync(join(staging, name), picture);
+  }
+}
+
+/** Not in place of a damaged library: whoever lost work wants what is newer in the cloud. */
+function holdBackSync(restored: string, library: string): void {
+  if (!existsSync(library) || checkLibraryFile(library)) return;
+  try {
+    const before = openForeign(library);
+    try {
+      const db = openDatabase(restored);
+      try {
+        markTakenBack(db, before);
+      } finally {
+        db.close();
+      }
+    } finally {
+      before.close();
+    }
+  } catch (error) {
+    console.error('[restore] The synced guides could not be compared', error);
   }
 }
 
