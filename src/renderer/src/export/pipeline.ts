@@ -6,14 +6,15 @@ import type { ExportFile, ExportTarget } from '@shared/export/job';
 import type { ExportOptions } from '@shared/export/options';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import { designValues, placeholderValues } from '@shared/export/placeholderValues';
+import { fillPlaceholders } from '@shared/export/richtext';
 import type { DocumentTemplate } from '@shared/export/template';
 import type { Guide, Step } from '@shared/records';
 import type { AppSettings } from '@shared/settings';
-import { formatDate } from '@/lib/format';
 import { stopIfCancelled } from './cancelled';
 import { describeMissing } from './describeMissing';
 import { exportDesign } from './exportDesign';
 import { toDataUri } from './images';
+import { placeholderSource } from './placeholderSource';
 import { render } from './renderers';
 import { sendJob } from './sendJob';
 import { makePictures, type RasterCache, rasterOptions } from './stepPictures';
@@ -40,6 +41,8 @@ export interface ExportBuildOptions {
 export interface ExportBuild {
   title: string;
   doc: ExportDocument;
+  /** Fills the placeholders of a text as those of the guide were. */
+  fill(text: string): string;
   /** The guide's change time when it was read. */
   guideUpdatedAt: string;
   /** A picture of the export as a data address; empty for one it does not hold. */
@@ -65,13 +68,10 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
   const { settings, limit, cache, signal, onProgress } = build;
   const brand = activeBrand(settings.brand);
   const options = brandOptions(build.options, brand);
-  const now = new Date().toISOString();
   const bare: DocumentInput = {
+    ...placeholderSource(guide, settings),
     guide,
     steps,
-    globalPlaceholders: settings.placeholders,
-    date: formatDate(now, settings.general.dateFormat, false),
-    dateTime: formatDate(now, settings.general.dateFormat),
     image: () => null,
     sourceSize: () => null,
   };
@@ -96,7 +96,8 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
   });
 
   const approval = approvalState(guide);
-  const values = designValues(placeholderValues(bare, outline.filter(({ number }) => number).length), {
+  const own = placeholderValues(bare, outline.filter(({ number }) => number).length);
+  const values = designValues(own, {
     title: doc.title,
     sop: guide.settings.sop,
     approvalStatus: approval === 'none' ? '' : APPROVAL_LABELS[approval],
@@ -124,6 +125,7 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
     ...rendered,
     title: doc.title || 'Guide',
     doc,
+    fill: (text) => fillPlaceholders(text, own),
     guideUpdatedAt: guide.updatedAt,
     imageSrc,
     warnings: lost.size > 0 ? [describeMissing(outline.filter(({ id }) => lost.has(id)))] : [],

@@ -11,7 +11,8 @@ const planOf = (...paths: string[]) =>
   planSite(
     paths.map((path, id) => {
       const parts = path.split('/');
-      return { id: String(id), title: parts.pop()!, folderPath: parts, updated: 'today' };
+      const title = parts.pop()!;
+      return { id: String(id), title, storedTitle: title, folderPath: parts, updated: 'today' };
     }),
   );
 const all = (html: unknown, pattern: RegExp) => [...String(html).matchAll(pattern)].map((match) => match[1]);

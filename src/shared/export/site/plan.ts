@@ -2,7 +2,10 @@ import { slug } from '../imageNames';
 
 export interface PlanInput {
   id: string;
+  /** With its placeholders filled. */
   title: string;
+  /** What the address is made from: a date that is filled in must not change it. */
+  storedTitle: string;
   folderPath: string[];
   /** The change date as the person writes dates. */
   updated: string;
@@ -50,7 +53,7 @@ const byTitle = (a: { title: string }, b: { title: string }) => a.title.localeCo
 export function planSite(inputs: readonly PlanInput[]): SitePlan {
   const guideSlugs = new Set<string>();
   const guides = inputs.map((input) => {
-    const name = unique(guideSlugs, slug(input.title, SLUG_LENGTH));
+    const name = unique(guideSlugs, slug(input.storedTitle, SLUG_LENGTH));
     return { ...input, slug: name, url: `guides/${name}.html` };
   });
 

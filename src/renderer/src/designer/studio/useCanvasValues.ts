@@ -2,19 +2,16 @@ import { APPROVAL_LABELS, approvalState } from '@shared/approval/state';
 import { type PlaceholderTable, placeholderValues, sopPlaceholders } from '@shared/export/placeholderValues';
 import { fillPlaceholders } from '@shared/export/richtext';
 import { useMemo } from 'react';
-import { formatDate } from '@/lib/format';
+import { placeholderSource } from '@/export/placeholderSource';
 import { useSettings } from '@/stores/settings';
 import type { GuideState } from './guideStore';
 
 /** What the cover canvas fills in. The company name comes with the brand kit, which only printing applies. */
 export function useCanvasValues({ guide, sop, stepCount }: GuideState): PlaceholderTable {
-  const globalPlaceholders = useSettings(({ settings }) => settings.placeholders);
-  const dateFormat = useSettings(({ settings }) => settings.general.dateFormat);
+  const settings = useSettings((store) => store.settings);
   return useMemo(() => {
     if (!guide) return sopPlaceholders(sop);
-    const now = new Date().toISOString();
-    const dates = { date: formatDate(now, dateFormat, false), dateTime: formatDate(now, dateFormat) };
-    const own = placeholderValues({ guide, globalPlaceholders, ...dates }, stepCount);
+    const own = placeholderValues(placeholderSource(guide, settings), stepCount);
     const approval = approvalState(guide);
     return {
       ...own,
@@ -23,5 +20,5 @@ export function useCanvasValues({ guide, sop, stepCount }: GuideState): Placehol
       // As it prints: a title may hold placeholders of its own.
       Guide_Title: fillPlaceholders(guide.title, own),
     };
-  }, [guide, sop, stepCount, globalPlaceholders, dateFormat]);
+  }, [guide, sop, stepCount, settings]);
 }

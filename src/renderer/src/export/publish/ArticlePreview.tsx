@@ -26,7 +26,7 @@ export function ArticlePreview({ build, article, images, building, error }: Arti
     const pictures = images ? doc.steps.flatMap(({ image }) => image ?? []) : [];
     const sources = new Map(pictures.map((image) => [pictureName(image), imageSrc(image)]));
     const body = toNinjaOne(doc, (name) => sources.get(name) ?? '', article);
-    return ninjaArticlePreview(body, article.title || doc.title, theme);
+    return ninjaArticlePreview(body, build.fill(article.title) || doc.title, theme);
   }, [build, article, images, theme]);
 
   return (

@@ -40,6 +40,7 @@ beforeEach(() => {
   const files = [{ path: 'guide.docx', data: new Uint8Array([1]) }];
   buildExport.mockResolvedValue({
     doc: testDocument([]),
+    fill: (text: string) => text.replace('[[Client]]', 'Acme'),
     guideUpdatedAt: 'after the scans',
     files,
     main: 'guide.docx',
@@ -60,12 +61,13 @@ test('an update keeps the format and place of the last publication, whatever the
 });
 
 test('a new copy takes nothing from it', async () => {
-  await publishGuide('guide', 'ninjaone', { mode: 'new', format: 'docx', title: ' a/b ' });
+  await publishGuide('guide', 'ninjaone', { mode: 'new', format: 'docx', title: ' a/[[Client]] ' });
   expect(core.publish.publish.mock.lastCall![0]).toMatchObject({
     parentId: undefined,
     folder: undefined,
     folders: ['Finance', 'Expenses'],
-    file: { name: 'a b.docx' },
+    title: 'a/Acme',
+    file: { name: 'a Acme.docx' },
   });
 });
 

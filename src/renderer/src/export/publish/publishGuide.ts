@@ -26,7 +26,7 @@ export interface PublishOptions extends Partial<Pick<PublishJob, JobOptions>> {
   onProgress?: (text: string) => void;
 }
 
-type Content = Pick<PublishJob, 'doc' | 'guideUpdatedAt' | 'images' | 'file'>;
+type Content = Pick<PublishJob, 'title' | 'doc' | 'guideUpdatedAt' | 'images' | 'file'>;
 
 const FILE_TYPES = {
   pdf: 'application/pdf',
@@ -56,21 +56,24 @@ async function fileContent(
 ): Promise<Content> {
   const built = await build(guideId, { ...lastOptions(format), ...options.exportOptions, format }, options);
   const { doc, guideUpdatedAt, files, main, pdf } = built;
+  const filled = built.fill(title);
   const print = () => {
     options.onProgress?.('Making the PDF…');
     return sendJob(api.export.renderPdf, { format, target: { dir: '', name: 'guide' }, files, main, pdf });
   };
   const bytes = format === 'pdf' ? await print() : bytesOf(built, main);
   return {
+    title: filled,
     doc,
     guideUpdatedAt,
     images: [],
-    file: { name: ninjaFileName(title, format), bytes, mime: FILE_TYPES[format] },
+    file: { name: ninjaFileName(filled, format), bytes, mime: FILE_TYPES[format] },
   };
 }
 
 async function pageContent(
   guideId: string,
+  title: string,
   target: PublishTarget,
   options: PublishOptions,
 ): Promise<Content> {
@@ -92,7 +95,8 @@ async function pageContent(
       bytes: bytesOf(built, image.name),
       mime: `image/${imageFormat}`,
     }));
-  return { doc: built.doc, guideUpdatedAt: built.guideUpdatedAt, images };
+  const { doc, guideUpdatedAt } = built;
+  return { title: built.fill(title), doc, guideUpdatedAt, images };
 }
 
 /** The titles of the guide's folder and its ancestors, outermost first. */
@@ -128,7 +132,7 @@ export async function publishGuide(
       : null;
   const content = await (ninja && ninja.format !== 'article'
     ? fileContent(guideId, title, ninja.format, options)
-    : pageContent(guideId, target, options));
+    : pageContent(guideId, title, target, options));
 
   options.onProgress?.(`Publishing to ${targetLabel(target)}…`);
   return api.publish.publish({
@@ -136,7 +140,6 @@ export async function publishGuide(
     ...ninja,
     target,
     guideId,
-    title,
     mode,
     replaceToken: options.replaceToken,
     parentId: options.parentId ?? previous?.destination?.parentId,

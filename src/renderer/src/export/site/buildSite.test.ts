@@ -55,6 +55,13 @@ test('guides are written in reading order, in the brand’s color', async () => 
   expect(site.finish).toHaveBeenCalledWith('token', { name: 'Help center', guides: 3 });
 });
 
+test('titles show their placeholders filled, and the address of a page does not change with them', async () => {
+  guides = [testGuide({ id: 'a', title: '[[Client]] setup' })];
+  await build({ settings: { ...defaultSettings, placeholders: [{ key: 'Client', value: 'Acme' }] } });
+  expect(written.map(({ path }) => path)).toContain('guides/client-setup.html');
+  for (const { data } of written) expect(String(data)).not.toContain('[[Client]]');
+});
+
 test('a cancelled build is never finished, and says so even when the core cannot be told', async () => {
   const controller = new AbortController();
   const onProgress = (done: number) => done === 1 && controller.abort();

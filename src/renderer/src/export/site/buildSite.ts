@@ -1,5 +1,7 @@
 import { activeBrand, brandSite } from '@shared/brand';
 import { defaultExportOptions, type ExportOptions } from '@shared/export/options';
+import { placeholderValues } from '@shared/export/placeholderValues';
+import { fillPlaceholders } from '@shared/export/richtext';
 import { guideFiles, sharedFiles } from '@shared/export/site/files';
 import { planSite, readingOrder, type SitePlan } from '@shared/export/site/plan';
 import { type SiteSearchEntry, searchEntry } from '@shared/export/site/searchIndex';
@@ -9,6 +11,7 @@ import { defaultSiteOptions, type SiteOptions, type SiteScope } from '@shared/si
 import { formatDate } from '@/lib/format';
 import { stopIfCancelled } from '../cancelled';
 import { buildExport } from '../pipeline';
+import { placeholderSource } from '../placeholderSource';
 import { loadLibrary } from './loadLibrary';
 
 export interface SiteBuildInput {
@@ -30,7 +33,7 @@ const GUIDE_OPTIONS: ExportOptions = {
   clickMarkers: true,
 };
 
-async function planScope(scope: SiteScope, dateFormat: string): Promise<SitePlan> {
+async function planScope(scope: SiteScope, settings: AppSettings): Promise<SitePlan> {
   const { guides, folders } = await loadLibrary();
   const { included, keptOff } = siteGuides(scope, guides, folders);
   if (included.length === 0)
@@ -40,12 +43,16 @@ async function planScope(scope: SiteScope, dateFormat: string): Promise<SitePlan
         : 'There are no guides to put on the website',
     );
   return planSite(
-    included.map(({ guide, folderPath }) => ({
-      id: guide.id,
-      title: siteTitle(guide),
-      folderPath,
-      updated: formatDate(guide.updatedAt, dateFormat, false),
-    })),
+    included.map(({ guide, folderPath }) => {
+      const values = placeholderValues(placeholderSource(guide, settings), guide.stepCount);
+      return {
+        id: guide.id,
+        title: siteTitle({ title: fillPlaceholders(guide.title, values) }),
+        storedTitle: siteTitle(guide),
+        folderPath,
+        updated: formatDate(guide.updatedAt, settings.general.dateFormat, false),
+      };
+    }),
   );
 }
 
@@ -59,7 +66,7 @@ export async function buildSite({
   onProgress,
 }: SiteBuildInput): Promise<string> {
   const options = brandSite(site, activeBrand(settings.brand));
-  const plan = await planScope(scope, settings.general.dateFormat);
+  const plan = await planScope(scope, settings);
   const order = readingOrder(plan.categories, plan.rootGuides);
   const name = options.name || defaultSiteOptions.name;
   const token = await (dir === null ? api.site.beginHosted(name) : api.site.begin(dir, name));
