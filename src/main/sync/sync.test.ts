@@ -58,7 +58,9 @@ it('carries steps, links and pictures, and sends each picture once', async () =>
   expect(service.requests).toHaveLength(2);
 });
 
-it('keeps the steps that were deleted here when a newer version comes in', async () => {
+it('keeps what only this computer knows of a guide when a newer version comes in', async () => {
+  const notion = { id: 'page', url: '', at: '', title: 'Printer' };
+  b.guides.update(onB, { settings: { published: { notion } } });
   const step = addPicture(b, onB, 1);
   b.steps.trash([step.id]);
   await b.sync.run();
@@ -66,6 +68,7 @@ it('keeps the steps that were deleted here when a newer version comes in', async
   addPicture(a, onA, 2);
   await a.sync.run();
   expect(await b.sync.run()).toEqual({ ...NOTHING, pulled: 1 });
+  expect(b.guides.require(onB).settings.published).toEqual({ notion });
   expect(b.steps.listTrash(onB)).toMatchObject([{ id: step.id, imagePath: '1.png' }]);
   b.steps.restore([step.id]);
   expect(b.steps.list(onB).map(({ title }) => title)).toEqual(['Step 0', 'Step 2', 'Step 1']);

@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { noApproval } from '@shared/approval';
+import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
 import type { ImportCandidate, ImportOptions, ImportResult } from '@shared/transfer';
 import { type Db, nowIso, transaction } from '../db/database';
 import { insertRow } from '../db/insertRow';
-import type { Row } from '../db/rows';
+import { guideSettings, type Row } from '../db/rows';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
@@ -119,10 +120,7 @@ export class Importer {
         const { steps } = p.pkg;
         const ids = newStepIds(steps);
         const time = nowIso();
-        // Linked copies of a reusable set tell by its change time whether they are up to date. When sync carries
-        // both, another time here would have each computer renew the copies of the other, again and again.
-        const { settings, updatedAt } = p.pkg.guide;
-        const content = contentOf(p, ids, target && settings.reusable ? updatedAt : time);
+        const content = contentOf(p, ids, target ? syncedTime(p, time) : time, this.publishedAs(into));
         if (into) this.replaceContent(into, content, steps.length);
         else this.insertGuide(guideId, p, content, options.folderId);
         insertSteps(this.db, steps, { guideId, ids, pictures: pictures.names, time });
@@ -139,6 +137,12 @@ export class Importer {
     if (!this.db.prepare('SELECT 1 FROM guides WHERE id = ?').get(guideId))
       throw new PlainError('This guide no longer exists');
     await this.importOne(p, { conflict: 'replace', folderId: null }, { into: guideId, label, check });
+  }
+
+  /** No package tells where the guide here was published, and the next time has to update those pages. */
+  private publishedAs(id: string | null): GuideSettings['published'] {
+    const settings = this.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(id);
+    return guideSettings(parseJson(settings)).published;
   }
 
   /** Makes room for `count` steps. Deleted ones stay, behind these: no version holds them. */
@@ -170,10 +174,23 @@ function originOf({ source, pkg }: LoadedPackage): string {
   return settings.importedFrom || `${source === 'folge' ? 'folge' : 'dovra'}:${id}`;
 }
 
+/**
+ * The change time of a guide that sync replaces. Linked copies of a reusable set tell by it whether they are up to
+ * date: when sync carries both, another time here would have each computer renew the copies of the other forever.
+ */
+function syncedTime({ pkg }: LoadedPackage, now: string): string {
+  return pkg.guide.settings.reusable ? pkg.guide.updatedAt : now;
+}
+
 /** What a new guide and a replaced one take over alike, by column. */
-function contentOf(p: LoadedPackage, ids: StepCopies, time: string): Row {
+function contentOf(
+  p: LoadedPackage,
+  ids: StepCopies,
+  time: string,
+  published: GuideSettings['published'],
+): Row {
   const { title, description, tags, settings } = p.pkg.guide;
-  const own: GuideSettings = { ...settings, importedFrom: originOf(p), approval: noApproval };
+  const own: GuideSettings = { ...settings, importedFrom: originOf(p), approval: noApproval, published };
   return {
     title,
     description: relinkText(description, ids),
