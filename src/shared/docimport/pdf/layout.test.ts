@@ -75,13 +75,16 @@ test('a header or footer goes only when enough pages have it', () => {
   expect(layout(runs)).toEqual(['Draft', 'Draft', 'Part 3', 'Part 4', 'Part 5', 'Part 6']);
 });
 
+const picture = (image: number, y: number, page = 1): PlacedImage => ({ page, y, height: 100, image });
+
 test('pictures go between the text by page and height', () => {
-  const images = [
-    { page: 2, y: 0, image: 0 },
-    { page: 1, y: 300, image: 1 },
-    { page: 1, y: 50, image: 2 },
-  ];
+  const images = [picture(0, 0, 2), picture(1, 300), picture(2, 50)];
   expect(layout([run('a', 10), run('b', 200)], images)).toEqual(['a', 2, 'b', 1, 0]);
+});
+
+test('a step in the middle beside its picture comes before it', () => {
+  const images = [picture(0, 50), picture(1, 150)];
+  expect(layout([run('1. Go', 95), run('2. Stop', 195)], images)).toEqual(['1. Go', 0, '2. Stop', 1]);
 });
 
 test('icons, logos and shadows are not screenshots', () => {

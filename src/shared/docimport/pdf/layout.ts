@@ -6,6 +6,7 @@ import { bodySize, type TextLine, type TextRun, toLines, withoutRunningLines } f
 export interface PlacedImage {
   page: number;
   y: number;
+  height: number;
   image: number;
 }
 
@@ -65,7 +66,8 @@ function toBlock(item: Passage | PlacedImage): DocumentBlock {
 }
 
 export function layoutBlocks(runs: TextRun[], images: PlacedImage[]): DocumentBlock[] {
-  const isAbove = (a: PlacedImage, b: Passage) => (a.page - b.page || a.y - b.y) < 0;
+  // By half its height: a step that stands beside its screenshot, as in a table, comes first.
+  const isAbove = (a: PlacedImage, b: Passage) => (a.page - b.page || a.y + a.height / 2 - b.y) < 0;
   const pictures = images.toSorted((a, b) => a.page - b.page || a.y - b.y);
   // A merge rather than a sort: text keeps its reading order, which in columns is not that of its heights.
   const items: (Passage | PlacedImage)[] = [];
