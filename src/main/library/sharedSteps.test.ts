@@ -74,6 +74,11 @@ test('choices lead to the same step of a copy after its set has changed', () => 
   guide.steps.update(second, { title: 'Z' });
   shared.sync();
   expect([guide.outline, target()]).toEqual(['A New B(Z) D', guide.find('Z')]);
+  // It would be a guess which of two steps with one title is meant.
+  const twin = guide.steps.create(set.id, { title: 'Z' });
+  guide.steps.move([twin.id], { kind: 'before', id: first });
+  shared.sync();
+  expect([guide.outline, guide.steps.get(target())]).toEqual(['A New Z B(Z) D', null]);
 });
 
 test('copies follow their set wherever it was inserted, with what was nested under them', () => {

@@ -27,16 +27,18 @@ const edition = (stamp: unknown) => String(stamp).replace(/\|[^|]*/, '');
 /** What each step of an old copy has become in the new one: the step of its title, or else that in its place. */
 function successorsOf(old: readonly Step[], created: readonly Step[]): StepCopies {
   const successors = new Map<string, string>();
-  const free = new Set(created);
-  const match = (find: (step: Step, place: number) => Step | undefined) => {
-    for (const [place, step] of old.entries()) {
-      const successor = successors.has(step.id) ? undefined : find(step, place);
-      if (successor && free.delete(successor)) successors.set(step.id, successor.id);
-    }
-  };
-  match(({ title }) => [...free].find((step) => step.title === title));
+  for (const step of old) {
+    const [before, now] = [old, created].map((copy) => copy.filter(({ title }) => title === step.title));
+    // Nothing tells which of several steps with one title came or went.
+    if (before!.length === now!.length) successors.set(step.id, now![before!.indexOf(step)]!.id);
+  }
   // Once steps were added or removed, places tell nothing.
-  if (old.length === created.length) match((_step, place) => created[place]);
+  if (old.length !== created.length) return successors;
+  const taken = new Set(successors.values());
+  for (const [place, { id }] of old.entries()) {
+    const inPlace = created[place]!.id;
+    if (!successors.has(id) && !taken.has(inPlace)) successors.set(id, inPlace);
+  }
   return successors;
 }
 
