@@ -4,6 +4,7 @@ import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
 import type { ImportCandidate, ImportOptions, ImportResult } from '@shared/transfer';
+import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import { type Db, nowIso, transaction } from '../db/database';
 import { insertRow } from '../db/insertRow';
 import { guideSettings, type Row } from '../db/rows';
@@ -121,7 +122,7 @@ export class Importer {
         const ids = newStepIds(steps);
         const time = nowIso();
         const content = contentOf(p, ids, target ? syncedTime(p, time) : time, this.publishedAs(into));
-        if (into) this.replaceContent(into, content, steps.length);
+        if (into) this.replaceContent(into, content, steps);
         else this.insertGuide(guideId, p, content, options.folderId);
         insertSteps(this.db, steps, { guideId, ids, pictures: pictures.names, time });
       });
@@ -145,10 +146,20 @@ export class Importer {
     return guideSettings(parseJson(settings)).published;
   }
 
-  /** Makes room for `count` steps. Deleted ones stay, behind these: no version holds them. */
-  private replaceContent(id: string, content: Row, count: number): void {
-    this.db.prepare('DELETE FROM steps WHERE guide_id = ? AND deleted_at IS NULL').run(id);
-    this.db.prepare('UPDATE steps SET order_index = order_index + ? WHERE guide_id = ?').run(count, id);
+  /**
+   * Makes way for these steps. What was deleted here stays in the trash, behind them: no version holds it. A
+   * deleted step that the package brings again is known by its creation time.
+   */
+  private replaceContent(id: string, content: Row, steps: readonly PackageStep[]): void {
+    const again = steps.filter((step) => step.deletedAt).map((step) => step.createdAt);
+    this.db
+      .prepare(
+        `DELETE FROM steps WHERE guide_id = ?
+         AND (deleted_at IS NULL OR created_at IN (SELECT value FROM json_each(?)))`,
+      )
+      .run(id, JSON.stringify(again));
+    const move = this.db.prepare('UPDATE steps SET order_index = order_index + ? WHERE guide_id = ?');
+    move.run(steps.length, id);
     const changes = Object.keys(content).map((column) => `${column} = @${column}`);
     this.db.prepare(`UPDATE guides SET ${changes.join(', ')} WHERE id = @id`).run({ ...content, id });
   }

@@ -236,6 +236,16 @@ test('steps come in by their order, deleted ones as deleted', async () => {
   expect(transfer.steps.listTrash(id).map(({ title }) => title)).toEqual(['C']);
 });
 
+test('a guide that is replaced again has its deleted steps once', async () => {
+  const createdAt = '2024-01-01T00:00:00.000Z';
+  const steps = [{ title: 'Live' }, { title: 'Gone', createdAt, deletedAt: '2024-01-02T03:04:05.000Z' }];
+  const file = guideFile({ steps });
+  const id = await importedFrom(file);
+  transfer.steps.trash([transfer.steps.create(id, { title: 'Deleted here' }).id]);
+  await importedFrom(file, replace);
+  expect(transfer.steps.listTrash(id).map(({ title }) => title)).toEqual(['Deleted here', 'Gone']);
+});
+
 test('steps stay linked only to reusable steps that are here', async () => {
   const [set, other] = [1, 2].map(() => transfer.guides.create().id) as [string, string];
   transfer.guides.update(set, { settings: { reusable: true } });
