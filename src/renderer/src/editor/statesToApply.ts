@@ -89,8 +89,8 @@ function arrivals(from: StepState[], to: StepState[], present: StepState[]): Ste
 }
 
 /**
- * Puts each arrived step in the place of one that is gone, as sync gives a guide new steps, or behind the sibling
- * that it follows now; those at the end stay at the end.
+ * Puts each arrived step behind the sibling that it follows now, in the place of one that is gone, as sync gives a
+ * guide new steps. Those at the end stay at the end.
  */
 function settle(states: StepState[], arrived: StepState[], present: StepState[]): StepState[] {
   const isNew = new Set(arrived.map((state) => state.id));
@@ -104,14 +104,11 @@ function settle(states: StepState[], arrived: StepState[], present: StepState[])
     const lastOld = siblings.findLastIndex((id) => !isNew.has(id));
     for (const [place, id] of siblings.entries()) {
       if (!isNew.has(id)) continue;
-      const gap = list.findIndex((sibling) => !existing.has(sibling));
-      if (gap >= 0) {
-        list[gap] = id;
-        continue;
-      }
       const previous = siblings.slice(0, place).findLast((sibling) => list.includes(sibling));
       const at = previous === undefined ? 0 : list.indexOf(previous) + 1;
-      list.splice(place > lastOld ? list.length : at, 0, id);
+      const follower = list[at];
+      if (follower !== undefined && !existing.has(follower)) list[at] = id;
+      else list.splice(place > lastOld ? list.length : at, 0, id);
     }
     lists.set(home, list);
   }

@@ -290,6 +290,19 @@ test('undoing the return of one linked step does not take its whole copy along',
   expect(outline()).toBe('B(C) A D');
 });
 
+test('undo leaves a new step in its place beside a linked copy that was updated since', async () => {
+  const set = await api.shared.create(guideId, ids('B'), 'Set');
+  await editor().reload();
+  await editorActions.setStatus('done', ids('A'));
+  const added = await api.steps.create(guideId, { title: 'X' });
+  await api.steps.move([added.id], { kind: 'before', id: id('A') });
+  const old = id('B');
+  await api.guides.update(set.id, { title: 'Other' });
+  await expect.poll(() => api.steps.list(guideId)).not.toContainEqual(expect.objectContaining({ id: old }));
+  await editor().undo();
+  expect(outline()).toBe('X A B(C) D');
+});
+
 test('once sync has replaced the steps, only deletions are still undone', async () => {
   const { db, files } = core;
   const versions = new VersionRepo(db, new GuideRepo(db), new StepRepo(db));
