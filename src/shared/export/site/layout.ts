@@ -1,5 +1,5 @@
 import { fontStack } from '../../brand';
-import { accentColor } from '../../colors';
+import { accentColor, contrast, inkOn, LARGE_RATIO, readableOn } from '../../colors';
 import { cutText } from '../../json';
 import { GENERATOR_TAG, SITE_HOME, SITE_STYLES } from '../../site/manifest';
 import { escapeHtml } from '../richtext';
@@ -8,6 +8,7 @@ import { siteIcon } from './look';
 import { link, navTree, type SiteContext } from './navigation';
 import { SITE_SCRIPT, THEME_SCRIPT } from './script';
 import { SEARCH_INDEX } from './searchIndex';
+import { PAGE_COLORS } from './siteCss';
 
 interface SitePage {
   title: string;
@@ -35,7 +36,7 @@ export function layout(ctx: SiteContext, page: SitePage): string {
     `<title>${escapeHtml(title)}</title>`,
     `<link rel="icon" href="${siteIcon(options)}">`,
     `<link rel="stylesheet" href="${root}${SITE_STYLES}">`,
-    `<style>:root { --accent: ${accentColor(options.accent)}; --font: ${fontStack(options.font)}; }</style>`,
+    `<style>:root { ${accentProperties(accentColor(options.accent))} --font: ${fontStack(options.font)}; }</style>`,
     `<script>${THEME_SCRIPT}</script>`,
     '</head>',
     `<body data-root="${root}">`,
@@ -53,6 +54,14 @@ export function layout(ctx: SiteContext, page: SitePage): string {
     '</html>',
   ];
   return `${lines.filter(Boolean).join('\n')}\n`;
+}
+
+/** A brand's black or yellow would leave links, numbers and buttons unreadable in one of the themes. */
+function accentProperties(accent: string): string {
+  const linkOn = (page: string) =>
+    contrast(accent, page) >= LARGE_RATIO ? accent : readableOn(accent, page);
+  const { light, dark } = PAGE_COLORS;
+  return `--accent: ${accent}; --on-accent: ${inkOn(accent)}; --link-light: ${linkOn(light)}; --link-dark: ${linkOn(dark)};`;
 }
 
 function header(ctx: SiteContext): string {

@@ -1,14 +1,18 @@
 import { BLOCK_STYLES } from '../callouts';
 import { CODE_FONTS } from '../safeValues';
 
+export const PAGE_COLORS = { light: '#ffffff', dark: '#0b1220' };
+
 const base = `:root {
   color-scheme: light;
-  --fg: #0f172a; --muted: #64748b; --bg: #ffffff; --soft: #f8fafc; --line: #e2e8f0; --card: #ffffff;
+  --fg: #0f172a; --muted: #64748b; --bg: ${PAGE_COLORS.light}; --soft: #f8fafc; --line: #e2e8f0; --card: #ffffff;
+  --link: var(--link-light);
   --accent-soft: color-mix(in srgb, var(--accent) 10%, transparent);
 }
 :root[data-theme="dark"] {
   color-scheme: dark;
-  --fg: #e2e8f0; --muted: #94a3b8; --bg: #0b1220; --soft: #0f1729; --line: #1e293b; --card: #111a2e;
+  --fg: #e2e8f0; --muted: #94a3b8; --bg: ${PAGE_COLORS.dark}; --soft: #0f1729; --line: #1e293b; --card: #111a2e;
+  --link: var(--link-dark);
 }
 * { box-sizing: border-box; }
 html { scroll-padding-top: 76px; -webkit-text-size-adjust: 100%; text-size-adjust: 100%; }
@@ -18,9 +22,9 @@ body {
 }
 button, input { color: inherit; font: inherit; }
 button { cursor: pointer; }
-a { color: var(--accent); text-decoration: none; }
+a { color: var(--link); text-decoration: none; }
 a:hover { text-decoration: underline; }
-:focus-visible { outline: 2px solid var(--accent); outline-offset: 2px; }
+:focus-visible { outline: 2px solid var(--link); outline-offset: 2px; }
 h1 { margin: 0 0 8px; font-size: 30px; line-height: 1.25; letter-spacing: -0.01em; }
 code, pre { font-family: ${CODE_FONTS}; }
 code, pre { border: 1px solid var(--line); border-radius: 5px; background: var(--soft); color: var(--fg); }
@@ -31,7 +35,7 @@ blockquote { margin: 8px 0; padding-left: 12px; border-left: 3px solid var(--lin
 li > p { margin: 2px 0; }
 .skip {
   position: fixed; top: 8px; left: -9999px; z-index: 30; padding: 8px 14px; border-radius: 8px;
-  background: var(--accent); color: #fff;
+  background: var(--accent); color: var(--on-accent);
 }
 .skip:focus { left: 8px; }
 .foot { padding: 24px; border-top: 1px solid var(--line); color: var(--muted); font-size: 13px; text-align: center; }`;
@@ -53,7 +57,7 @@ const header = `
   width: 100%; padding: 6px 12px; border: 1px solid var(--line); border-radius: 8px; background: var(--soft);
   appearance: none;
 }
-.search input:focus, .big-search:focus { border-color: var(--accent); outline: 0; box-shadow: 0 0 0 3px var(--accent-soft); }
+.search input:focus, .big-search:focus { border-color: var(--link); outline: 0; box-shadow: 0 0 0 3px var(--accent-soft); }
 ::placeholder { color: var(--muted); opacity: 1; }
 .results {
   position: absolute; top: calc(100% + 6px); right: 0; left: 0; max-height: min(420px, 100vh - 70px); padding: 6px;
@@ -88,7 +92,7 @@ main { padding: 28px 0 64px; }
 .tree a:hover, .tree summary:hover { background: var(--soft); color: var(--fg); text-decoration: none; }
 .nav-cat { position: relative; }
 .tree .nav-cat-link { margin-right: 30px; color: var(--fg); font-weight: 700; }
-.tree a[aria-current] { background: var(--accent-soft); color: var(--accent); font-weight: 700; }
+.tree a[aria-current] { background: var(--accent-soft); color: var(--link); font-weight: 700; }
 .tree summary {
   position: absolute; top: 2px; right: 0; display: grid; place-items: center; width: 28px; height: 28px;
   border-radius: 6px; color: var(--muted); list-style: none; cursor: pointer;
@@ -104,7 +108,7 @@ main { padding: 28px 0 64px; }
 .toc a { display: flex; margin-left: -1px; padding: 4px 0 4px 12px; border-left: 2px solid transparent; color: var(--fg); }
 .toc .sub a { padding-left: 24px; }
 .toc span:not(:last-child) { flex: none; min-width: 22px; padding-right: 6px; color: var(--muted); }
-.toc a.on { border-color: var(--accent); color: var(--accent); }`;
+.toc a.on { border-color: var(--link); color: var(--link); }`;
 
 const overviews = `
 .hero { padding: 36px 0 12px; text-align: center; }
@@ -117,7 +121,7 @@ h1 + .cats, h1 + .guide-list, .cats + .guide-list { margin-top: 20px; }
 .cat, .guide-list a, .pager a { border: 1px solid var(--line); border-radius: 10px; background: var(--card); color: var(--fg); }
 .cat:hover, .guide-list a:hover, .pager a:hover { border-color: var(--accent); text-decoration: none; }
 .cat-head, .guide-list a { display: flex; align-items: baseline; justify-content: space-between; gap: 16px; padding: 12px 16px; color: var(--fg); }
-.cat-head:hover { color: var(--accent); text-decoration: none; }
+.cat-head:hover { color: var(--link); text-decoration: none; }
 .cat-title { font-size: 16px; font-weight: 700; }
 .cat-count, .g-meta { flex: none; color: var(--muted); font-size: 13px; white-space: nowrap; }
 .cat ul { padding: 0 16px 12px; font-size: 14px; line-height: 1.45; }
@@ -127,7 +131,7 @@ h1 + .cats, h1 + .guide-list, .cats + .guide-list { margin-top: 20px; }
 
 const calloutColors = Object.entries(BLOCK_STYLES).map(([type, { bg, border, text, darkBg, darkText }]) => {
   const light = `.callout-${type} { border-color: ${border}; background: ${bg}; color: ${text}; }`;
-  if (type === 'dark') return light;
+  if (type === 'dark') return `${light}\n.callout-dark { --link: var(--link-dark); }`;
   return `${light}\n[data-theme="dark"] .callout-${type} { background: ${darkBg}; color: ${darkText}; }`;
 });
 
@@ -141,7 +145,7 @@ const guide = `
   font-size: 14px; font-weight: 600;
 }
 .button:hover { border-color: var(--accent); text-decoration: none; }
-.button.primary { border-color: var(--accent); background: var(--accent); color: #fff; }
+.button.primary { border-color: var(--accent); background: var(--accent); color: var(--on-accent); }
 .step { margin-top: 36px; }
 .step.sub { margin-top: 24px; margin-left: 28px; }
 .step > span { display: block; }
@@ -149,7 +153,7 @@ const guide = `
 h3.step-title { font-size: 17px; }
 .badge {
   flex: none; min-width: 30px; height: 30px; padding: 0 8px; border-radius: 15px; background: var(--accent);
-  color: #fff; font-size: 14px; font-weight: 700; text-align: center; print-color-adjust: exact;
+  color: var(--on-accent); font-size: 14px; font-weight: 700; text-align: center; print-color-adjust: exact;
 }
 .step-body { margin-left: 42px; }
 .content .step-body { margin-left: 0; }
@@ -195,7 +199,7 @@ const media = `
   .zoom { padding: 8px; }
 }
 @media print {
-  :root[data-theme="dark"] { color-scheme: light; --fg: #0f172a; --muted: #64748b; --bg: #ffffff; --soft: #f8fafc; --line: #e2e8f0; }
+  :root[data-theme="dark"] { color-scheme: light; --fg: #0f172a; --muted: #64748b; --bg: #ffffff; --soft: #f8fafc; --line: #e2e8f0; --link: var(--link-light); }
   body, .shell { display: block; }
   .skip, .top, .side, .nav-open .side, .toc, .pager, .foot, .actions { display: none; }
   .callout { print-color-adjust: exact; }
@@ -204,5 +208,5 @@ const media = `
 }
 `;
 
-/** The same for every site: each page's head sets `--accent` and `--font`. */
+/** The same for every site: each page's head sets the accent, what is readable with it, and the font. */
 export const SITE_CSS = base + header + columns + overviews + guide + media;
