@@ -17,6 +17,7 @@ function told(followed: FollowedText, ...changes: string[]): void {
 it.each([
   ['letters at the end', 'Ad', 'll', ['+2a', '+3!'], 'Ada!'],
   ['letters over the selected text', 'old', 'll', ['-0:3', '+0n', '+1o'], 'no'],
+  ['letters over a text with the same first one', 'old', 'll', ['-1:2', '+1n'], 'on'],
   ['a letter taken back', '', 'lle', ['+0a', '+1b', '-1:1'], 'a'],
   ['a text that was sent off', '', 'll', ['+0h', '+1i', '-0:2'], 'hi'],
   ['a text that was answered in place', '', 'll', ['+01', '+1!', '-0:2', '+01', '-0:1', '+01'], '1!'],

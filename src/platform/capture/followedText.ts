@@ -21,6 +21,10 @@ export class FollowedText {
   private written = 0;
   private shown = 0;
   private changedAt = 0;
+  /** How many letters had been written when the program last told of a change. */
+  private answered = 0;
+  /** The same when letters began to go over a selected text. */
+  private typedOver: number | null = null;
 
   constructor(
     private readonly field: Ref,
@@ -53,8 +57,18 @@ export class FollowedText {
     } else {
       const before = [...this.letters];
       this.letters.splice(at, length);
+      if (this.lastKey === 'letter') this.typedOver ??= this.answered;
       this.beforeClearing = this.letters.length === 0 ? (this.beforeClearing ?? before) : null;
     }
+    this.answered = this.written;
+  }
+
+  /** Letters that are the same as in the selected text before are told neither as deleted nor as new. */
+  private get showsAll(): boolean {
+    return (
+      this.shown >= this.written ||
+      (this.typedOver !== null && this.letters.length === this.written - this.typedOver)
+    );
   }
 
   /** The program has emptied the field since the last letter, and may have put its answer there. */
@@ -64,7 +78,7 @@ export class FollowedText {
 
   /** Some letters have shown, but not yet all that were typed. */
   get isBehind(): boolean {
-    return this.shown > 0 && this.shown < this.written;
+    return this.shown > 0 && !this.showsAll;
   }
 
   /**
@@ -73,7 +87,7 @@ export class FollowedText {
    */
   async complete(otherwise: string | null): Promise<string | null> {
     for (const start = Date.now(); Date.now() - start < PATIENCE_MS; await setTimeout(LOOK_AGAIN_MS)) {
-      if (this.shown >= this.written && Date.now() - this.changedAt >= QUIET_MS) return this.text;
+      if (this.showsAll && Date.now() - this.changedAt >= QUIET_MS) return this.text;
     }
     return this.isBehind ? null : otherwise;
   }

@@ -1,15 +1,15 @@
 import { setTimeout } from 'node:timers/promises';
-import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { holds, inset } from '../rects';
-import { ask, type Ref } from './bus';
+import type { PhysicalPoint } from '../../types';
+import { centerOf, inset } from '../rects';
+import type { Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf } from './extents';
 import { toProgram, toScreen } from './placement';
 import { deepestAt, type PlacedControl, placedControls, smallestAt, smallestOf } from './pointing';
 import { controlTypeOf, INTERACTIVE_ROLES, isInteractive, isTextField, ROLE, rolesOf } from './roles';
 import {
+  actionOf,
   childCountOf,
-  childrenOf,
   isNothing,
   nameOf,
   parentOf,
@@ -34,7 +34,6 @@ const SEALABLE = [...BOXES, ...['Button', 'MenuItem', 'ListItem', 'TabItem', 'Sl
 const SEARCH_MS = 400;
 /** Any text can stand in one of these, so only those that answer a click are controls. */
 const PLACES = ['ListItem', 'DataItem', 'HeaderItem'].flatMap(rolesOf);
-const MOST_WITHIN = 60;
 /** Actions of what leaves a click to the parts of the page around it. */
 const NOT_ITS_OWN = ['', 'clickAncestor', 'doDefault'];
 const HANDLE = 8;
@@ -44,11 +43,15 @@ const HIGHEST_CLICKABLE = 60;
 
 /** The control of a page, or of the browser around it, that a click at this point means. */
 export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
-  const sealed = (await toolkitOf(frame.ref)) === 'Chromium' ? placedInTime(frame) : [];
-  const answer = await settledAt(frame, point);
+  const isChromium = (await toolkitOf(frame.ref)) === 'Chromium';
+  const placed = isChromium ? placedInTime(frame) : [];
+  const { hit, control } = await settledAt(frame, point);
   return (
-    (await sealedAt(frame, point, await sealed, answer)) ??
-    answer ??
+    (await sealedAt(frame, point, await placed, control)) ??
+    (await sliderIn(hit, toProgram(frame.placement, point), await placed)) ??
+    control ??
+    (await boxLabelledAt(frame, hit, point, await placed)) ??
+    hit ??
     smallestAt(frame, point, INTERACTIVE_ROLES)
   );
 }
@@ -78,64 +81,64 @@ async function sealedAt(
     { x: x + width - 1, y: middle },
   ];
   for (const edge of edges) {
-    if ((await settledAt(frame, edge))?.[1] === nearest.control[1]) return nearest.control;
+    if ((await settledAt(frame, edge)).control?.[1] === nearest.control[1]) return nearest.control;
   }
   return null;
 }
 
-async function settledAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
+async function settledAt(
+  frame: Frame,
+  point: PhysicalPoint,
+): Promise<{ hit: Ref | null; control: Ref | null }> {
   let before: Ref | null = null;
   for (let look = 1; ; look++) {
-    const found = await deepestAt(frame, point);
-    const at = toProgram(frame.placement, point);
-    const control = found && ((await controlWithin(found, at)) ?? (await controlAround(found, frame)));
+    const hit = await deepestAt(frame, point);
+    const control = hit && (await controlAround(hit, frame));
     const settled = control && before?.[1] === control[1];
-    if (settled || look >= (found || frame.menu ? LOOKS : LOOKS_AT_NOTHING)) return control ?? found;
+    if (settled || look >= (hit || frame.menu ? LOOKS : LOOKS_AT_NOTHING)) return { hit, control };
     before = control;
     await setTimeout(LOOK_AGAIN_MS);
   }
 }
 
-/**
- * The control that a part of the page holds at this point although the browser's hit test does not tell it: some pages
- * lay a transparent one under a picture, and Chromium leaves out a label that says nothing but the name of its box.
- */
-async function controlWithin(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
-  const count = await childCountOf(hit);
-  if (count === 0 || count > MOST_WITHIN) return null;
-  const children = await childrenOf(hit);
-  const placed = await Promise.all(
-    children.map(async (control) => {
-      const [role, bounds] = await Promise.all([roleOf(control), extentsOf(control)]);
-      return { control, role, bounds };
-    }),
+/** The handle of a slider is higher than its track, and a click beside that meets the part of the page around it. */
+async function sliderIn(
+  hit: Ref | null,
+  at: PhysicalPoint,
+  placed: readonly PlacedControl[],
+): Promise<Ref | null> {
+  const near = smallestOf(
+    placed.map(({ control, bounds }) => ({ control, bounds: inset(bounds, -HANDLE) })),
+    at,
   );
-  const controls = placed.filter(({ role }) => isInteractive(role) && !PLACES.includes(role));
-  const covered = smallestOf(controls, at) ?? smallestOf(controls.map(withHandle), at);
-  if (covered) return covered.control;
-  const isText = placed.some(({ role, bounds }) => !isInteractive(role) && holds(bounds, at));
-  return isText ? null : boxBeside(controls, at);
+  if (!hit || !near || controlTypeOf(await roleOf(near.control)) !== 'Slider') return null;
+  return (await parentOf(near.control))[1] === hit[1] ? near.control : null;
 }
 
-/** The handle of a slider is higher than its track. */
-const withHandle = <T extends PlacedControl & { role: number }>(control: T): T =>
-  controlTypeOf(control.role) === 'Slider' ? { ...control, bounds: inset(control.bounds, -HANDLE) } : control;
-
-async function boxBeside(
-  controls: readonly (PlacedControl & { role: number })[],
-  at: PhysicalPoint,
+/**
+ * Chromium leaves out a label that says nothing but the name of the box in it. Pointed at there, it answers some part of
+ * the page around.
+ */
+async function boxLabelledAt(
+  frame: Frame,
+  hit: Ref | null,
+  point: PhysicalPoint,
+  placed: readonly PlacedControl[],
 ): Promise<Ref | null> {
-  const gap = ({ x, width }: PhysicalRect) => Math.max(x - at.x, at.x - x - width);
-  const [nearest] = controls
-    .filter(
-      ({ role, bounds: { y, height } }) => BOXES.includes(role) && Math.abs(at.y - y - height / 2) <= height,
-    )
-    .sort((one, other) => gap(one.bounds) - gap(other.bounds));
-  if (!nearest) return null;
-  const { control, bounds } = nearest;
+  if (placed.length === 0 || !hit || (await childCountOf(hit)) === 0) return null;
+  const at = toProgram(frame.placement, point);
+  const gap = ({ bounds: { x, width } }: PlacedControl) => Math.max(x - at.x, at.x - x - width);
+  const inLine = placed
+    .filter(({ bounds: { y, height } }) => Math.abs(at.y - y - height / 2) <= height)
+    .sort((one, other) => gap(one) - gap(other));
+  const nearest = inLine[0];
+  if (!nearest || !BOXES.includes(await roleOf(nearest.control))) return null;
   // Boxes are about as high as the letters beside them.
-  const longest = ((await nameOf(control)).length + 1) * bounds.height * 0.75;
-  return gap(bounds) <= longest ? control : null;
+  const longest = ((await nameOf(nearest.control)).length + 1) * nearest.bounds.height * 0.75;
+  if (gap(nearest) > longest) return null;
+  const middle = centerOf(toScreen(frame.placement, nearest.bounds));
+  const isCovered = (await settledAt(frame, middle)).control?.[1] !== nearest.control[1];
+  return isCovered ? null : nearest.control;
 }
 
 /** What answers a click on this text or picture. */
@@ -145,7 +148,7 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     const [role, states, action, parent] = await Promise.all([
       roleOf(above),
       statesOf(above),
-      ask<string>(above, 'Action.GetName', 'i', 0).catch(() => ''),
+      actionOf(above),
       parentOf(above),
     ]);
     if (role === ROLE.documentWeb) return null;

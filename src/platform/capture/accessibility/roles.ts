@@ -1,6 +1,7 @@
 /** Numbers of the accessibility bus, and the names that steps keep for kinds of controls. */
 
 export const ROLE = {
+  checkBox: 7,
   label: 29,
   menu: 33,
   menuBar: 34,

@@ -41,6 +41,9 @@ export async function isPasswordField(ref: Ref): Promise<boolean> {
   return passwordFields.has(ref.join(' '));
 }
 
+/** What a click does to a part of a web page: "click" where a script waits for it. */
+export const actionOf = (ref: Ref) => ask<string>(ref, 'Action.GetName', 'i', 0).catch(() => '');
+
 export const statesOf = (ref: Ref) => ask<States>(ref, 'Accessible.GetState');
 
 export async function relatedTo(ref: Ref, relation: number): Promise<Ref[]> {

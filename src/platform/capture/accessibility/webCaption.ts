@@ -4,7 +4,7 @@ import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { tidy } from './names';
 import { CELL_ROLES, INTERACTIVE_ROLES, ROLE } from './roles';
-import { childCountOf, isNothing, parentOf, roleOf } from './tree';
+import { childCountOf, isNothing, nameOf, parentOf, roleOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { CHILD, ownText, shownBlocks } from './webText';
 
@@ -73,17 +73,20 @@ async function captionIn(
     .filter(({ distance }) => distance !== null)
     .sort((one, other) => one.distance! - other.distance!);
   for (const { child } of captions) {
-    if (await holdsControl(child)) return '';
+    const [control, another] = await controlsIn(child);
+    // A check box that turns a field on is that field's caption.
+    const isSwitch = side === 'before' && control && !another && (await roleOf(control)) === ROLE.checkBox;
+    if (control) return isSwitch ? tidy(await nameOf(control)) : '';
     const text = (await shownBlocks(child)).at(side === 'before' ? -1 : 0) ?? '';
     if (/\p{L}/u.test(text)) return text;
   }
   return '';
 }
 
-async function holdsControl(ref: Ref): Promise<boolean> {
-  if (CONTROLS.includes(await roleOf(ref))) return true;
-  const roles = CONTROLS;
-  return (await visibleControls(ref, { roles, cells: false, limit: 1, timeoutMs: SEARCH_MS })).length > 0;
+/** At most two. */
+export async function controlsIn(ref: Ref): Promise<Ref[]> {
+  if (CONTROLS.includes(await roleOf(ref))) return [ref];
+  return visibleControls(ref, { roles: CONTROLS, cells: false, limit: 2, timeoutMs: SEARCH_MS });
 }
 
 function isBeside(field: PhysicalRect, text: PhysicalRect): boolean {

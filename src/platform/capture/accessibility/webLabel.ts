@@ -3,8 +3,9 @@ import { covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isSymbol, nameInTooltip, shownName, tidy } from './names';
-import { attributesOf, descriptionOf, nameOf, relatedTo } from './tree';
-import { webCaption } from './webCaption';
+import { controlTypeOf } from './roles';
+import { actionOf, attributesOf, descriptionOf, nameOf, relatedTo, roleOf } from './tree';
+import { controlsIn, webCaption } from './webCaption';
 import { shownBlocks } from './webText';
 
 const LABELLED_BY = 2;
@@ -28,7 +29,7 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
 function sourcesFor(controlType: string): Source[] {
   if (FIELDS.includes(controlType)) return [caption, toldName, captionBefore, tooltip];
   if (BOXES.includes(controlType)) return [caption, shownText, toldName, textAfter, tooltip, captionBefore];
-  if (PLAIN.includes(controlType)) return [plainText];
+  if (PLAIN.includes(controlType)) return [plainText, tooltip, onlyControl];
   return [shownText, toldName, caption, tooltip];
 }
 
@@ -80,3 +81,10 @@ const caption: Source = async (ref) => {
 
 const plainText: Source = async (ref) =>
   (await extentsOf(ref)).height <= HIGHEST_PLAIN ? (await firstBlock(ref)) || toldName(ref) : '';
+
+/** A click anywhere in the row of a switch often turns it. */
+const onlyControl: Source = async (ref) => {
+  const isRow = (await actionOf(ref)) === 'click' && (await extentsOf(ref)).height <= HIGHEST_PLAIN;
+  const [control, another] = isRow ? await controlsIn(ref) : [];
+  return control && !another ? webLabelOf(control, controlTypeOf(await roleOf(control))) : '';
+};
