@@ -75,16 +75,28 @@ test('a header or footer goes only when enough pages have it', () => {
   expect(layout(runs)).toEqual(['Draft', 'Draft', 'Part 3', 'Part 4', 'Part 5', 'Part 6']);
 });
 
-const picture = (image: number, y: number, page = 1): PlacedImage => ({ page, y, height: 100, image });
+const picture = (image: number, y: number, more: Partial<PlacedImage> = {}): PlacedImage => ({
+  page: 1,
+  x: 0,
+  y,
+  width: 100,
+  height: 100,
+  image,
+  ...more,
+});
 
 test('pictures go between the text by page and height', () => {
-  const images = [picture(0, 0, 2), picture(1, 300), picture(2, 50)];
+  const images = [picture(0, 0, { page: 2 }), picture(1, 300), picture(2, 50)];
   expect(layout([run('a', 10), run('b', 200)], images)).toEqual(['a', 2, 'b', 1, 0]);
 });
 
-test('a step in the middle beside its picture comes before it', () => {
-  const images = [picture(0, 50), picture(1, 150)];
-  expect(layout([run('1. Go', 95), run('2. Stop', 195)], images)).toEqual(['1. Go', 0, '2. Stop', 1]);
+test('a step that starts beside its picture comes before it, but not one that is printed over it', () => {
+  const at = (x: number) =>
+    layout([run('1. Go', 95), run('2. Stop', 195)], [picture(0, 50, { x }), picture(1, 150, { x })]);
+  expect([at(60), at(0)]).toEqual([
+    ['1. Go', 0, '2. Stop', 1],
+    [0, '1. Go', 1, '2. Stop'],
+  ]);
 });
 
 test('icons, logos and shadows are not screenshots', () => {

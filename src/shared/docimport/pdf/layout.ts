@@ -1,12 +1,11 @@
 // Rebuilds headings and paragraphs from the positioned text of a PDF.
+import type { Rect } from '../../geometry';
 import type { DocumentBlock } from '../document';
 import { BARE_LABEL, NOTE_RE, paragraph, STEP_START } from '../text';
 import { bodySize, type TextLine, type TextRun, toLines, withoutRunningLines } from './lines';
 
-export interface PlacedImage {
+export interface PlacedImage extends Rect {
   page: number;
-  y: number;
-  height: number;
   image: number;
 }
 
@@ -65,9 +64,13 @@ function toBlock(item: Passage | PlacedImage): DocumentBlock {
   };
 }
 
+/** A step that stands beside its screenshot, as in a table, starts above the middle of it. */
+function isAbove({ x, y, width, height, page }: PlacedImage, text: Passage): boolean {
+  const isBeside = text.x < x || text.x > x + width;
+  return (page - text.page || y + (isBeside ? height / 2 : 0) - text.y) < 0;
+}
+
 export function layoutBlocks(runs: TextRun[], images: PlacedImage[]): DocumentBlock[] {
-  // By half its height: a step that stands beside its screenshot, as in a table, comes first.
-  const isAbove = (a: PlacedImage, b: Passage) => (a.page - b.page || a.y + a.height / 2 - b.y) < 0;
   const pictures = images.toSorted((a, b) => a.page - b.page || a.y - b.y);
   // A merge rather than a sort: text keeps its reading order, which in columns is not that of its heights.
   const items: (Passage | PlacedImage)[] = [];

@@ -61,7 +61,7 @@ export async function readPdf(
       return withPage(number, (page) => cutPictures(page, places));
     });
     const runs = pages.flatMap((page) => page.runs);
-    const placed = pictures.map(({ page, y, height }, image) => ({ page, y, height, image }));
+    const placed = pictures.map((picture, image) => ({ ...picture, image }));
     return { title: await titleOf(pdf), blocks: layoutBlocks(runs, placed), images: images.flat() };
   } finally {
     await task.destroy();
