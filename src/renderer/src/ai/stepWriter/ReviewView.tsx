@@ -17,7 +17,8 @@ export function ReviewView({ rows, intro, stage, mode, update }: ReviewViewProps
   const done = rows.filter(({ state }) => state === 'done').length;
   const progress = stage === 'Writing the steps' ? `Writing ${done} of ${work}…` : `${stage}…`;
   return (
-    <section aria-label="Suggestions" className="ai-dialog">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and holds nothing to focus before an answer
+    <section aria-label="Suggestions" tabIndex={0} className="ai-dialog">
       {work > 0 && (
         <p role="status">
           {stage ? progress : `${plural(done, 'suggestion')} ready. Edit anything before applying.`}

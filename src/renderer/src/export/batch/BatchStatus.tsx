@@ -35,7 +35,8 @@ export function BatchDone({ successes, problems, publishing }: BatchResult & { p
         </span>
       </p>
       {problems.length > 0 && (
-        <ul>
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: a long list scrolls, and holds nothing to focus
+        <ul tabIndex={0}>
           {problems.map((line, place) => (
             <li key={place}>{line}</li>
           ))}
