@@ -1,6 +1,7 @@
 import { isBlur } from '@shared/annotations';
 import type { StepState } from '@shared/records';
 import { childrenOf, placementsFrom } from '@shared/steptree';
+import { keepSame } from '@/lib/keepSame';
 
 /**
  * The steps that undoing or redoing a change leads to: those on its other side, `to`, with what came into
@@ -16,7 +17,7 @@ export function statesToApply(from: StepState[], to: StepState[], present: StepS
           ...state,
           ...pictureKept(before, state, now),
           ...textKept(before, state, now),
-          ...calloutTextKept(before, state, now),
+          ...settingsKept(before, state, now),
         }
       : state;
   });
@@ -47,9 +48,10 @@ const textKept: Kept = (before, state, now) => {
   };
 };
 
-/** Callouts are part of the settings, which every state holds, but their texts are typed too. */
-const calloutTextKept: Kept = (before, state, now) => {
-  if (state.settings.textBlocks.length === 0) return {};
+/** Every state holds all settings, but the texts of callouts are typed, and choices follow an updated linked copy. */
+const settingsKept: Kept = (before, state, now) => {
+  const { branches } = before.settings;
+  const sameChoices = keepSame(branches, state.settings.branches) === branches;
   const textBlocks = state.settings.textBlocks.map((callout) => {
     const twinIn = ({ settings }: StepState) => settings.textBlocks.find(({ id }) => id === callout.id);
     const [start, typed] = [twinIn(before) ?? callout, twinIn(now)];
@@ -57,7 +59,9 @@ const calloutTextKept: Kept = (before, state, now) => {
     const kept = (field: 'title' | 'description') => (typed[field] === start[field] ? callout : typed)[field];
     return { ...callout, title: kept('title'), description: kept('description') };
   });
-  return { settings: { ...state.settings, textBlocks } };
+  return {
+    settings: { ...state.settings, textBlocks, ...(sameChoices && { branches: now.settings.branches }) },
+  };
 };
 
 const insertionOf = (state: StepState) => state.settings.sharedFrom?.insertId ?? '';

@@ -290,9 +290,11 @@ test('undoing the return of one linked step does not take its whole copy along',
   expect(outline()).toBe('B(C) A D');
 });
 
-test('undo leaves a new step in its place beside a linked copy that was updated since', async () => {
+test('undo leaves new steps in place and choices whole after a linked copy was updated', async () => {
   const set = await api.shared.create(guideId, ids('B'), 'Set');
   await editor().reload();
+  const branches = [{ id: 'x', label: '', target: id('C') }];
+  await api.steps.update(id('A'), { settings: { branches } });
   await editorActions.setStatus('done', ids('A'));
   const added = await api.steps.create(guideId, { title: 'X' });
   await api.steps.move([added.id], { kind: 'before', id: id('A') });
@@ -301,6 +303,7 @@ test('undo leaves a new step in its place beside a linked copy that was updated 
   await expect.poll(() => api.steps.list(guideId)).not.toContainEqual(expect.objectContaining({ id: old }));
   await editor().undo();
   expect(outline()).toBe('X A B(C) D');
+  expect(stepById(id('A'))?.settings.branches).toMatchObject([{ target: id('C') }]);
 });
 
 test('once sync has replaced the steps, only deletions are still undone', async () => {
