@@ -1,4 +1,5 @@
 // Reads what a web control shows. Browsers also put into its name what only explains it or cannot be seen.
+import type { PhysicalRect } from '../../types';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf } from './extents';
@@ -6,12 +7,13 @@ import { tidy } from './names';
 import { controlTypeOf, ROLE } from './roles';
 import { attributesOf, childCountOf, childrenOf, roleOf } from './tree';
 
-const SEARCH_MS = 300;
+const SEARCH_MS = 800;
 const DEEPEST = 8;
 const MOST_CHILDREN = 30;
 const LONGEST_TEXT = 500;
 /** Texts for screen readers alone are made as small as this. */
 const UNSEEN = 2;
+const WIDE_GAP = 20;
 /** Stands in a text for each child that is a node of its own. */
 export const CHILD = '\ufffc';
 const BREAK = '\n';
@@ -30,24 +32,44 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   const [text, count] = await budget.spend(() => Promise.all([ownText(ref), childCountOf(ref)]));
   if (count === 0 || count > MOST_CHILDREN || depth === DEEPEST) return text.replaceAll(CHILD, ' ');
   const children = await budget.spend(() => childrenOf(ref));
-  const inside = await Promise.all(children.map((child) => partOf(child, budget, depth + 1).catch(() => '')));
+  const parts = await Promise.all(
+    children.map((child) => partOf(child, budget, depth + 1).catch(() => NOTHING)),
+  );
   // Firefox has no nodes for bare text, which stands between the children; Chromium has.
-  const between = text.split(CHILD);
-  if (between.length !== children.length + 1) return inside.join('');
-  return between.map((part, index) => part + (inside[index] ?? '')).join('');
+  const bare = text.split(CHILD);
+  const between = bare.length === children.length + 1 ? bare : [];
+  const joined = parts.map((part, index) => {
+    const isApart = !between[index]?.trim() && isFarFrom(part, parts[index - 1]);
+    return (between[index] ?? '') + (isApart ? BREAK : '') + part.text;
+  });
+  return joined.join('') + (between.at(-1) ?? '');
 }
 
-async function partOf(ref: Ref, budget: Budget, depth: number): Promise<string> {
-  const [role, { width, height }, about] = await budget.spend(() =>
+interface Part {
+  text: string;
+  bounds: PhysicalRect;
+}
+
+const NOTHING: Part = { text: '', bounds: { x: 0, y: 0, width: 0, height: 0 } };
+
+/** The keys of a menu entry stand at the other end of its line. */
+const isFarFrom = ({ text, bounds }: Part, before: Part | undefined) =>
+  text !== '' && !!before?.text && bounds.x - before.bounds.x - before.bounds.width > WIDE_GAP;
+
+async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
+  const [role, bounds, about] = await budget.spend(() =>
     Promise.all([roleOf(ref), extentsOf(ref), attributesOf(ref)]),
   );
-  const isUnseen = width <= UNSEEN || height <= UNSEEN || PICTURE_WORDS.test(about.class ?? '');
-  // A line break has no width either.
-  if (isUnseen) return (await budget.spend(() => ownText(ref))) === BREAK ? BREAK : '';
-  if (FIELDS.includes(controlTypeOf(role))) return '';
+  const isUnseen = bounds.width <= UNSEEN || bounds.height <= UNSEEN || PICTURE_WORDS.test(about.class ?? '');
+  if (isUnseen) {
+    // A line break has no width either.
+    const isBreak = (await budget.spend(() => ownText(ref))) === BREAK;
+    return isBreak ? { text: BREAK, bounds } : NOTHING;
+  }
+  if (FIELDS.includes(controlTypeOf(role))) return NOTHING;
   const text = await textIn(ref, budget, depth);
-  if (!about.display || about.display === 'inline' || role === ROLE.static) return text;
-  return about.display.startsWith('inline') ? ` ${text} ` : BREAK + text + BREAK;
+  if (!about.display || about.display === 'inline' || role === ROLE.static) return { text, bounds };
+  return { text: about.display.startsWith('inline') ? ` ${text} ` : BREAK + text + BREAK, bounds };
 }
 
 export async function ownText(ref: Ref): Promise<string> {
