@@ -107,7 +107,7 @@ export function NinjaDocumentPicker({ guideId, initialWhere, onSelect, onCancel 
               />
             ))}
             {loading && <PickMessage busy>Loading folder…</PickMessage>}
-            {!loading && matches.length === 0 && (
+            {!loading && !error && matches.length === 0 && (
               <PickMessage>
                 {filter ? 'No matching documents in this folder.' : 'This folder is empty.'}
               </PickMessage>
