@@ -62,6 +62,12 @@ test('hyphens that do not break and the arrows of AutoCorrect are text', async (
   expect(blocks).toMatchObject([{ text: 'E-mail →' }]);
 });
 
+test('of a word with its pronunciation only the word is read', async () => {
+  const ruby = `<w:ruby><w:rt>${run('とうきょう')}</w:rt><w:rubyBase>${run('東京')}</w:rubyBase></w:ruby>`;
+  const { blocks } = await read(p(`<w:r>${ruby}</w:r>${run('を選ぶ')}`));
+  expect(blocks).toMatchObject([{ text: '東京を選ぶ', html: '<p>東京を選ぶ</p>' }]);
+});
+
 test('a drawing in versions for new and old programs gives its picture once', async () => {
   const old = '<v:imagedata r:id="same"/>';
   const versions = (choice: string) =>

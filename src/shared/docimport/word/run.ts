@@ -1,5 +1,5 @@
 import { escapeHtml } from '../../export/richtext/entities';
-import { child, isElement, textOf, type XmlElement } from '../xml';
+import { child, childrenNamed, descendants, isElement, textOf, type XmlElement } from '../xml';
 import { valueAt } from './definitions';
 
 const MARKS = new Map([
@@ -25,6 +25,12 @@ function isOn(run: XmlElement, format: string): boolean {
 function textIn(node: XmlElement): string {
   if (node.name === 'w:t') return textOf(node);
   if (node.attrs.get('w:font') === 'Wingdings') return ARROWS.get(node.attrs.get('w:char') ?? '') ?? '';
+  // A word with its pronunciation above it.
+  if (node.name === 'w:ruby')
+    return childrenNamed(node, 'w:rubyBase')
+      .flatMap((base) => descendants(base, 'w:t'))
+      .map(textOf)
+      .join('');
   return MARKS.get(node.name) ?? '';
 }
 
