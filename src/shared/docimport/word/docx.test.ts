@@ -76,6 +76,12 @@ test('a drawing in versions for new and old programs gives its picture once', as
   expect(blocks).toEqual([0, 0].map((image) => ({ kind: 'image', image })));
 });
 
+test('a caption is read with the picture in its text box, but no other text box', async () => {
+  const box = (...content: string[]) => `<w:r><w:txbxContent>${content.join('')}</w:txbxContent></w:r>`;
+  const { blocks } = await read(p(box(p(picture('a') + run('Figure 1')))), p(box(p(run('Label')))));
+  expect(blocks).toMatchObject([{ text: 'Figure 1' }, { kind: 'image', image: 0 }]);
+});
+
 test('a picture is kept once for each crop', async () => {
   const { blocks, images } = await read(
     p(['a', 'same', 'emf', 'constructor'].map((id) => picture(id)).join(''), style('T')),

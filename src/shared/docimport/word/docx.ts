@@ -48,12 +48,23 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
     return [{ ...block, list: { ordered: isOrdered(numId, level), level } }];
   }
 
+  /** A picture with a caption may stand in a text box together with it. */
+  function drawnBy(run: XmlElement): DocumentBlock[] {
+    const images = pictures.inside(run);
+    const [box] = images.length > 0 ? descendants(run, 'w:txbxContent') : [];
+    if (box && pictures.inside(box).length === images.length) return blocksIn(box);
+    return images.map((image) => ({ kind: 'image', image }));
+  }
+
+  function blocksIn(container: XmlElement): DocumentBlock[] {
+    return collect(container, 'w:p', AROUND_PARAGRAPHS).flatMap((paragraph) => {
+      const runs = collect(paragraph, 'w:r', AROUND_RUNS);
+      return [...textBlock(paragraph, runs), ...runs.flatMap(drawnBy)];
+    });
+  }
+
   const [body] = descendants(part(XML_PARTS.document), 'w:body');
-  const blocks = (body ? collect(body, 'w:p', AROUND_PARAGRAPHS) : []).flatMap((paragraph) => {
-    const runs = collect(paragraph, 'w:r', AROUND_RUNS);
-    const images = runs.flatMap((run) => pictures.inside(run));
-    return [...textBlock(paragraph, runs), ...images.map((image) => ({ kind: 'image', image }) as const)];
-  });
+  const blocks = body ? blocksIn(body) : [];
   const [title] = descendants(part(XML_PARTS.core), 'dc:title');
   return { title: title ? textOf(title).trim() : '', blocks, images: pictures.images };
 }
