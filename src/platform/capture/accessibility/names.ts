@@ -18,6 +18,12 @@ export const tidy = (text: string) =>
     .trim()
     .replace(/(?<=\S)\s?:$/, '');
 
+/** Some buttons explain in a second line what the first one says. */
+export function withoutExplanation(name: string): string {
+  const [first = '', ...rest] = name.trim().split('\n');
+  return rest.join(' ').length > first.length ? first : name;
+}
+
 /** GTK 4 names a nameless widget after its class, and a button after both its label and its content. */
 export function withoutGtkFillers(name: string): string {
   if (CLASS_NAME.test(name)) return '';

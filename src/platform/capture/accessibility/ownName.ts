@@ -1,9 +1,10 @@
 import type { Ref } from './bus';
-import { isShapeClass, shownName, tidy, withoutGtkFillers } from './names';
+import { isShapeClass, shownName, tidy, withoutExplanation, withoutGtkFillers } from './names';
 import { controlTypeOf, ROLE } from './roles';
 import {
   childrenOf,
   descriptionOf,
+  isBrowserToolkit,
   isGtk4,
   isLibreOffice,
   nameOf,
@@ -21,9 +22,9 @@ const UNTITLED = ['ComboBox', 'Edit', 'Group', 'Pane', 'Slider', 'Spinner'];
 
 /** The name that the program gives a control, as far as it is meant for people. */
 export async function ownName(ref: Ref): Promise<string> {
-  const name = tidy(shownName(await nameOf(ref)));
+  const [told, toolkit] = await Promise.all([nameOf(ref), toolkitOf(ref)]);
+  const name = tidy(shownName(isBrowserToolkit(toolkit) ? told : withoutExplanation(told)));
   if (!name) return '';
-  const toolkit = await toolkitOf(ref);
   if (toolkit === 'Qt') return (await isOfFrame(ref, name)) ? nameWithinFrame(ref, name) : name;
   const role = await roleOf(ref);
   if (await isGtk4(ref)) return role === ROLE.label ? name : withoutGtkFillers(name);

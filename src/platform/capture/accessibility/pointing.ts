@@ -106,13 +106,13 @@ export const PADDING = 10;
 
 const HIGHEST_WIDGET = 60;
 
-/** A closed drop-down shows its value as the entry of a list. */
+/** A closed drop-down shows its value in a button, or as the entry of a list. */
 async function dropDownAround(
   ref: Ref,
   controls: readonly PlacedControl[],
   at: PhysicalPoint,
 ): Promise<Ref | undefined> {
-  if (controlTypeOf(await roleOf(ref)) !== 'ListItem') return undefined;
+  if (!['Button', 'ListItem'].includes(controlTypeOf(await roleOf(ref)))) return undefined;
   const around = controls.filter(({ bounds }) => holds(bounds, at));
   const roles = await Promise.all(around.map(({ control }) => roleOf(control)));
   return around[roles.map(controlTypeOf).indexOf('ComboBox')]?.control;

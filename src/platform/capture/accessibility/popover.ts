@@ -6,6 +6,9 @@ import type { PlacedControl } from './pointing';
 import { isShown, parentOf } from './tree';
 import { visibleControls } from './visibleControls';
 
+/** Some are told without their padding. */
+const SAME_SIZE = 8;
+
 let last: { key: string; popover: PlacedControl } | null = null;
 /** What was pointed at before the popup opened. */
 let opener: Ref | null = null;
@@ -18,7 +21,7 @@ export function noteOpener(control: Ref): void {
 export async function popoverOf(frame: Frame, popup: PhysicalRect): Promise<PlacedControl | undefined> {
   const { scale } = frame.placement;
   const fits = ({ width, height }: PhysicalRect) =>
-    Math.hypot(width * scale - popup.width, height * scale - popup.height) <= 4;
+    Math.hypot(width * scale - popup.width, height * scale - popup.height) <= SAME_SIZE;
   const key = JSON.stringify([frame.ref, popup]);
   if (last?.key === key) {
     const { control } = last.popover;
