@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
+import { watchContextMenus } from './accessibility/contextMenu';
 import { elementAt } from './accessibility/element';
 import { shownPasswordsIn } from './accessibility/shownPasswords';
 import { webAddressOf } from './accessibility/webAddress';
@@ -49,6 +50,8 @@ export class LookAhead {
 
   async watch(): Promise<void> {
     this.watching = true;
+    // Without an accessibility bus there is nothing to hear.
+    const unwatchMenus = watchContextMenus().catch(() => () => {});
     let before: Place | null = null;
     let restUntil = 0;
     while (this.watching) {
@@ -70,6 +73,7 @@ export class LookAhead {
       const now = Date.now();
       restUntil = now + Math.max(FRESH_MS, (now - started) / SHARE);
     }
+    (await unwatchMenus)();
   }
 
   stop(): void {

@@ -68,7 +68,8 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     if (role === ROLE.menuBar && (await budget.spend(() => extentsOf(ref))).height === 0) return;
     const isWanted = states.every((state) => hasState(own, state)) && (!roles.length || roles.includes(role));
     if (isWanted && (!wanted.fits || wanted.fits(await budget.spend(() => extentsOf(ref))))) add(ref, place);
-    if (parentRole === ROLE.menuBar && role === ROLE.menu && !browser && !isOpen(own)) return;
+    const isSubmenu = parentRole === ROLE.menuBar || parentRole === ROLE.menu;
+    if (isSubmenu && role === ROLE.menu && !browser && !isOpen(own)) return;
     if (browser || !LEAVES.includes(role)) await descend(ref, place, role, isLarge, children);
   }
 
