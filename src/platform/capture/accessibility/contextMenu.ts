@@ -6,6 +6,8 @@ import { extentsOf } from './extents';
 import { toScreen } from './placement';
 import { parentOf, toolkitOf } from './tree';
 
+const ROUNDING = 3;
+
 let entry: Ref | null = null;
 
 /** Answers the function that stops it. */
@@ -20,5 +22,6 @@ export async function contextMenuIn({ ref, placement }: Frame, popup: PhysicalRe
   if (entry?.[0] !== ref[0] || (await toolkitOf(ref)) !== 'Qt') return null;
   const menu = await parentOf(entry);
   const { width, height } = toScreen(placement, await extentsOf(menu));
-  return width === popup.width && height === popup.height ? menu : null;
+  const miss = Math.hypot(width - popup.width, height - popup.height);
+  return miss <= ROUNDING ? menu : null;
 }

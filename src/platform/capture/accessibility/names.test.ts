@@ -8,6 +8,7 @@ test.each([
   ['my_file', 'my_file'],
   ['GtkPopoverMenu', ''],
   ['HistoryView', ''],
+  ['Gjs_SidebarRow', ''],
   ['New Window', 'New Window'],
 ])('GTK 4’s name “%s” is “%s”', (told, shown) => {
   expect(withoutGtkFillers(told)).toBe(shown);

@@ -1,8 +1,8 @@
 /** Some programs read out a control's keys with its name: "Save Ctrl+S" or "Save (Ctrl+S)". */
 const SHORTCUT = /(?<=\S)\s+(?:[([]?(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|\(F\d\d?\)|F1[0-2])$/;
 
-/** As in "GtkMenuButton" or "HistoryView". */
-const CLASS_NAME = /^(?:[A-Z][a-z\d]+){2,}$/;
+/** As in "GtkMenuButton", "HistoryView" or "Gjs_SidebarRow". */
+const CLASS_NAME = /^(?:[A-Za-z]+_)?(?:[A-Z][a-z\d]+){2,}$/;
 
 /** Firefox reads out the triangle of a section that unfolds, and the bullet of a list item. */
 const MARKER = /^[▸▾•◦▪]\s+/;

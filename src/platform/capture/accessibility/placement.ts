@@ -10,13 +10,23 @@ export interface Placement {
 
 const AS_TOLD: Placement = { scale: 1, x: 0, y: 0 };
 
+const WIDEST_BORDERS = 12;
+const USUAL_BORDERS = 2;
+
+/** `inFractions` for programs that count in units of any size, such as 1.25 pixels. */
+function scaleOf(told: PhysicalRect, real: PhysicalRect, inFractions: boolean): number {
+  const whole = Math.max(1, Math.round(real.width / told.width));
+  const isExact = Math.abs(real.width - told.width * whole) <= WIDEST_BORDERS;
+  return isExact || !inFractions ? whole : Math.max(1, (real.width - USUAL_BORDERS) / told.width);
+}
+
 /**
  * Some programs count from their window's corner, and some in units of more than one pixel on dense screens.
  * Comparing what a program says about its window with where the window stands shows both.
  */
-export function placementOf(told: PhysicalRect, real: PhysicalRect): Placement {
+export function placementOf(told: PhysicalRect, real: PhysicalRect, inFractions = false): Placement {
   if (told.width <= 0 || told.height <= 0) return AS_TOLD;
-  const scale = Math.max(1, Math.round(real.width / told.width));
+  const scale = scaleOf(told, real, inFractions);
   // A window can really stand in the screen's corner, with its title bar above the screen.
   const isInCorner = covers(real, { x: 0, y: 0, width: told.width * scale, height: told.height * scale });
   const fromCorner = told.x === 0 && told.y === 0 && !isInCorner;
@@ -25,10 +35,10 @@ export function placementOf(told: PhysicalRect, real: PhysicalRect): Placement {
 
 export function toScreen({ scale, x, y }: Placement, rect: PhysicalRect): PhysicalRect {
   return {
-    x: rect.x * scale + x,
-    y: rect.y * scale + y,
-    width: rect.width * scale,
-    height: rect.height * scale,
+    x: Math.round(rect.x * scale + x),
+    y: Math.round(rect.y * scale + y),
+    width: Math.round(rect.width * scale),
+    height: Math.round(rect.height * scale),
   };
 }
 
