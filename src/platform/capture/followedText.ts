@@ -56,7 +56,8 @@ export class FollowedText {
       this.letters.splice(this.tellsEarly ? at + added.length : at, 0, ...added);
     } else {
       const before = [...this.letters];
-      this.letters.splice(at, length);
+      // GTK 4 says -1 for all up to the end.
+      this.letters.splice(at, length < 0 ? Infinity : length);
       if (this.lastKey === 'letter') this.typedOver ??= this.answered;
       this.beforeClearing = this.letters.length === 0 ? (this.beforeClearing ?? before) : null;
     }
