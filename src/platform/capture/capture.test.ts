@@ -234,6 +234,8 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <button style="width: 300px; height: 60px">Covered</button>
     <p><select aria-label="Category"><option>Travel<option>Meals</select></p>
     <p><label><input type="checkbox"> I have a receipt</label></p>
+    <p><label><input type="checkbox"> Stay signed in<br><small>Not on shared computers</small></label></p>
+    <p><a href="#" style="display: block"><b style="display: block">Basic plan</b>5 users</a></p>
     <input id="pin" type="password" aria-label="PIN" value="4711">
     <button onclick="pin.type = 'text'">Reveal</button>`,
   );
@@ -259,6 +261,9 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     const [x, y] = centerOf(receipt);
     expect(await at([x + 60, y])).toEqual(['CheckBox', 'I have a receipt']);
     expect(await at([x + 300, y])).not.toContain('I have a receipt');
+    // What only explains a control is no part of its name.
+    expect(await middle('Stay signed in', 'CheckBox')).toEqual(['CheckBox', 'Stay signed in']);
+    expect(await middle('Basic plan', 'Hyperlink')).toEqual(['Hyperlink', 'Basic plan']);
 
     const { bounds } = await find('PIN', 'Edit');
     const { handle, title } = (await capture.windowFromPoint(bounds))!;

@@ -1,5 +1,5 @@
 import { setTimeout } from 'node:timers/promises';
-import type { PhysicalPoint } from '../../types';
+import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { centerOf, inset } from '../rects';
 import type { Ref } from './bus';
 import type { Frame } from './element';
@@ -18,6 +18,7 @@ import {
   statesOf,
   toolkitOf,
 } from './tree';
+import { ownText } from './webText';
 
 /**
  * Browsers answer with a guess at first, which may lie below what is seen, and look for the very control behind
@@ -38,8 +39,8 @@ const PLACES = ['ListItem', 'DataItem', 'HeaderItem'].flatMap(rolesOf);
 const NOT_ITS_OWN = ['', 'clickAncestor', 'doDefault'];
 const HANDLE = 8;
 const HIGHEST_ABOVE = 10;
-/** Scripts that wait for clicks anywhere in a part of the page make no control of it. */
-const HIGHEST_CLICKABLE = 60;
+/** Scripts that wait for clicks anywhere in a part of the page make no control of it: those are rows or cards. */
+const isControlSized = ({ width, height }: PhysicalRect) => height <= 60 || (height <= 200 && width <= 400);
 
 /** The control of a page, or of the browser around it, that a click at this point means. */
 export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
@@ -115,6 +116,9 @@ async function sliderIn(
   return (await parentOf(near.control))[1] === hit[1] ? near.control : null;
 }
 
+/** Boxes are about as high as the letters beside them, but some have room around them. */
+const letterHeight = (box: number) => Math.min(box, 20);
+
 /**
  * Chromium leaves out a label that says nothing but the name of the box in it. Pointed at there, it answers some part of
  * the page around.
@@ -129,12 +133,12 @@ async function boxLabelledAt(
   const at = toProgram(frame.placement, point);
   const gap = ({ bounds: { x, width } }: PlacedControl) => Math.max(x - at.x, at.x - x - width);
   const inLine = placed
-    .filter(({ bounds: { y, height } }) => Math.abs(at.y - y - height / 2) <= height)
+    .filter(({ bounds: { y, height } }) => Math.abs(at.y - y - height / 2) <= letterHeight(height))
     .sort((one, other) => gap(one) - gap(other));
   const nearest = inLine[0];
   if (!nearest || !BOXES.includes(await roleOf(nearest.control))) return null;
-  // Boxes are about as high as the letters beside them.
-  const longest = ((await nameOf(nearest.control)).length + 1) * nearest.bounds.height * 0.75;
+  const letter = letterHeight(nearest.bounds.height) * 0.75;
+  const longest = ((await nameOf(nearest.control)).length + 1) * letter;
   if (gap(nearest) > longest) return null;
   const middle = centerOf(toScreen(frame.placement, nearest.bounds));
   const isCovered = (await settledAt(frame, middle)).control?.[1] !== nearest.control[1];
@@ -144,6 +148,7 @@ async function boxLabelledAt(
 /** What answers a click on this text or picture. */
 async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
   let above = hit;
+  let cover: Ref | null = null;
   for (let step = 0; step <= HIGHEST_ABOVE && !isNothing(above) && above[1] !== frame.ref[1]; step++) {
     const [role, states, action, parent] = await Promise.all([
       roleOf(above),
@@ -151,7 +156,7 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
       actionOf(above),
       parentOf(above),
     ]);
-    if (role === ROLE.documentWeb) return null;
+    if (role === ROLE.documentWeb) return cover;
     if (role === ROLE.label) {
       const [labelled] = await relatedTo(above, LABEL_FOR);
       if (labelled && BOXES.includes(await roleOf(labelled))) return labelled;
@@ -160,8 +165,12 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     if (role === ROLE.menu && controlTypeOf(await roleOf(parent)) === 'ComboBox') return parent;
     const isOwn = !NOT_ITS_OWN.includes(action);
     if (isTextField(states) || (isInteractive(role) && (isOwn || !PLACES.includes(role)))) return above;
-    if (action === 'click' && (await extentsOf(above)).height <= HIGHEST_CLICKABLE) return above;
+    if (action === 'click' && isControlSized(await extentsOf(above))) {
+      if ((await childCountOf(above)) > 0 || (await ownText(above))) return above;
+      // Effects that show a press lie over their control.
+      cover ??= above;
+    }
     above = parent;
   }
-  return null;
+  return cover;
 }

@@ -4,7 +4,7 @@ import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { tidy } from './names';
 import { CELL_ROLES, INTERACTIVE_ROLES, ROLE } from './roles';
-import { childCountOf, isNothing, nameOf, parentOf, roleOf } from './tree';
+import { childCountOf, childrenOf, isNothing, nameOf, parentOf, roleOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { CHILD, ownText, shownBlocks } from './webText';
 
@@ -83,10 +83,14 @@ async function captionIn(
   return '';
 }
 
-/** At most two. */
+/** At most two. Pages hide the box of a switch behind a picture of their own. */
 export async function controlsIn(ref: Ref): Promise<Ref[]> {
   if (CONTROLS.includes(await roleOf(ref))) return [ref];
-  return visibleControls(ref, { roles: CONTROLS, cells: false, limit: 2, timeoutMs: SEARCH_MS });
+  const shown = await visibleControls(ref, { roles: CONTROLS, cells: false, limit: 2, timeoutMs: SEARCH_MS });
+  if (shown.length > 0 || (await childCountOf(ref)) > NEIGHBOURS) return shown;
+  const children = await childrenOf(ref);
+  const roles = await Promise.all(children.map(roleOf));
+  return children.filter((_, index) => CONTROLS.includes(roles[index]!)).slice(0, 2);
 }
 
 function isBeside(field: PhysicalRect, text: PhysicalRect): boolean {

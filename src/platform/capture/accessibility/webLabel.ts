@@ -3,14 +3,27 @@ import { covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isSymbol, nameInTooltip, shownName, tidy } from './names';
-import { controlTypeOf } from './roles';
-import { actionOf, attributesOf, descriptionOf, nameOf, relatedTo, roleOf } from './tree';
+import { controlTypeOf, ROLE } from './roles';
+import {
+  actionOf,
+  attributesOf,
+  childCountOf,
+  childrenOf,
+  descriptionOf,
+  nameOf,
+  relatedTo,
+  roleOf,
+} from './tree';
+import { visibleControls } from './visibleControls';
 import { controlsIn, webCaption } from './webCaption';
 import { shownBlocks } from './webText';
 
 const LABELLED_BY = 2;
+const SEARCH_MS = 200;
+const MOST_PARTS = 10;
 /** What is higher is a part of the layout, not a control. */
 const HIGHEST_PLAIN = 60;
+const WIDEST_LETTER = 14;
 const BOXES = ['CheckBox', 'RadioButton'];
 const FIELDS = ['ComboBox', 'Edit', 'Slider', 'Spinner'];
 const PLAIN = ['Group', 'Pane', 'Text'];
@@ -27,9 +40,9 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
 }
 
 function sourcesFor(controlType: string): Source[] {
-  if (FIELDS.includes(controlType)) return [caption, toldName, captionBefore, tooltip];
+  if (FIELDS.includes(controlType)) return [caption, toldName, labelWithin, captionBefore, tooltip];
   if (BOXES.includes(controlType)) return [caption, shownText, toldName, textAfter, tooltip, captionBefore];
-  if (PLAIN.includes(controlType)) return [plainText, tooltip, onlyControl];
+  if (PLAIN.includes(controlType)) return [fieldWithin, plainText, tooltip, controlWithin];
   return [shownText, toldName, caption, tooltip];
 }
 
@@ -41,6 +54,16 @@ const ownPart = (name: string) => tidy(shownName(name).replace(CHOSEN_FILE, ''))
 const toldName: Source = async (ref) => ownPart(await nameOf(ref));
 
 const tooltip: Source = async (ref) => nameInTooltip(await descriptionOf(ref));
+
+/** Some pages let the caption float in the field. */
+const labelWithin: Source = async (ref) => {
+  const [shown] = await visibleControls(ref, { roles: [ROLE.label], limit: 1, timeoutMs: SEARCH_MS });
+  // Firefox does not count one as showing that moves out of the way.
+  const children = !shown && (await childCountOf(ref)) <= MOST_PARTS ? await childrenOf(ref) : [];
+  const roles = await Promise.all(children.map(roleOf));
+  const label = shown ?? children[roles.indexOf(ROLE.label)];
+  return label ? firstBlock(label) : '';
+};
 
 const captionBefore: Source = (ref) => webCaption(ref);
 
@@ -79,12 +102,26 @@ const caption: Source = async (ref) => {
   return [...new Set(texts.filter(Boolean))].join(' ');
 };
 
-const plainText: Source = async (ref) =>
-  (await extentsOf(ref)).height <= HIGHEST_PLAIN ? (await firstBlock(ref)) || toldName(ref) : '';
+/** What is much wider than its text is a part of the layout too, unless it waits for clicks. */
+const plainText: Source = async (ref) => {
+  const [{ width, height }, action] = await Promise.all([extentsOf(ref), actionOf(ref)]);
+  if (height > HIGHEST_PLAIN && action !== 'click') return '';
+  const text = (await firstBlock(ref)) || (await toldName(ref));
+  return action === 'click' || width <= (text.length + 4) * WIDEST_LETTER ? text : '';
+};
+
+/** The only control in a part of the page that waits for clicks. */
+async function controlIn(clickable: Ref, types?: readonly string[]): Promise<string> {
+  const isRow =
+    (await actionOf(clickable)) === 'click' && (await extentsOf(clickable)).height <= HIGHEST_PLAIN;
+  const [control, another] = isRow ? await controlsIn(clickable) : [];
+  if (!control || another) return '';
+  const type = controlTypeOf(await roleOf(control));
+  return types && !types.includes(type) ? '' : webLabelOf(control, type);
+}
+
+/** Pages build a drop-down list out of a text that shows its value and a field that does not show. */
+const fieldWithin: Source = (ref) => controlIn(ref, FIELDS);
 
 /** A click anywhere in the row of a switch often turns it. */
-const onlyControl: Source = async (ref) => {
-  const isRow = (await actionOf(ref)) === 'click' && (await extentsOf(ref)).height <= HIGHEST_PLAIN;
-  const [control, another] = isRow ? await controlsIn(ref) : [];
-  return control && !another ? webLabelOf(control, controlTypeOf(await roleOf(control))) : '';
-};
+const controlWithin: Source = (ref) => controlIn(ref);

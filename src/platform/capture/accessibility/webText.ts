@@ -18,6 +18,8 @@ const WIDE_GAP = 20;
 export const CHILD = '\ufffc';
 const BREAK = '\n';
 const FIELDS = ['CheckBox', 'ComboBox', 'Edit', 'List', 'RadioButton', 'Slider', 'Spinner'];
+/** In a badge: how much there is to see. */
+const COUNT = /^\s*\d{1,4}\+?\s*$/;
 /** Fonts that draw a picture in place of a word. */
 const PICTURE_WORDS = /material-(?:icons|symbols)/;
 
@@ -69,7 +71,8 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
   if (FIELDS.includes(controlTypeOf(role))) return NOTHING;
   const text = await textIn(ref, budget, depth);
   if (!about.display || about.display === 'inline' || role === ROLE.static) return { text, bounds };
-  return { text: about.display.startsWith('inline') ? ` ${text} ` : BREAK + text + BREAK, bounds };
+  const isInline = about.display.startsWith('inline') && !COUNT.test(text);
+  return { text: isInline ? ` ${text} ` : BREAK + text + BREAK, bounds };
 }
 
 export async function ownText(ref: Ref): Promise<string> {
