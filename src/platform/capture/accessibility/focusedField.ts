@@ -24,6 +24,7 @@ const PATIENCE_MS = 500;
 /** Finding a field's caption takes many calls, which a busy program answers slowly. */
 const DESCRIBING_MS = 1500;
 const WINDOW_LOOKS = 10;
+const EARLY_LOOKS = 20;
 const LOOK_AGAIN_MS = 20;
 
 /** Stands in a text for each part that is a control of its own, such as a paragraph of a rich text. */
@@ -355,12 +356,9 @@ export class FocusedField {
   }
 
   private async describe(ref: Ref): Promise<Field | null> {
-    const [states, role, isPassword, gtk4] = await Promise.all([
-      statesOf(ref),
-      roleOf(ref),
-      isPasswordField(ref),
-      isGtk4(ref),
-    ]);
+    const [states, role, isPassword, gtk4] = await onceThere(() =>
+      Promise.all([statesOf(ref), roleOf(ref), isPasswordField(ref), isGtk4(ref)]),
+    );
     await this.noteSheet(ref, role);
     const isTerminal = role === ROLE.terminal;
     if (!isTerminal && !(await isEditable(ref, role, states))) return null;
@@ -378,6 +376,18 @@ export class FocusedField {
     const kind = isTerminal ? 'terminal' : hasState(states, STATE.multiLine) ? 'page' : 'line';
     return { ref, pid, windowHandle: window.handle, element, kind, text, textAtFocus: text, followed };
   }
+}
+
+/** GTK 4 tells of the first field in a window a moment before it answers questions about it. */
+async function onceThere<T>(ask: () => Promise<T>): Promise<T> {
+  for (let look = 1; look < EARLY_LOOKS; look++) {
+    try {
+      return await ask();
+    } catch {
+      await setTimeout(LOOK_AGAIN_MS);
+    }
+  }
+  return ask();
 }
 
 /** Qt does not say so of its spin boxes. */
