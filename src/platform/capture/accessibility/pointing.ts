@@ -47,7 +47,7 @@ export async function interactiveAbove(ref: Ref, frame: Frame): Promise<Ref | nu
     const isControl = isInteractive(role) || isTextField(states);
     if (isControl && role !== ROLE.menu) return above;
     const parent = await parentOf(above);
-    // Firefox lays the list of a closed drop-down over the drop-down itself.
+    // The list of a closed drop-down can lie over the drop-down itself.
     if (isControl) return controlTypeOf(await roleOf(parent)) === 'ComboBox' ? parent : above;
     above = parent;
   }

@@ -13,10 +13,11 @@ import {
   nameOf,
   relatedTo,
   roleOf,
+  toolkitOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
 import { controlsIn, webCaption } from './webCaption';
-import { shownBlocks } from './webText';
+import { ownText, shownBlocks } from './webText';
 
 const LABELLED_BY = 2;
 const SEARCH_MS = 200;
@@ -107,8 +108,14 @@ const plainText: Source = async (ref) => {
   const [{ width, height }, action] = await Promise.all([extentsOf(ref), actionOf(ref)]);
   if (height > HIGHEST_PLAIN && action !== 'click') return '';
   const text = (await firstBlock(ref)) || (await toldName(ref));
-  return action === 'click' || width <= (text.length + 4) * WIDEST_LETTER ? text : '';
+  const isMeant =
+    action === 'click' || width <= (text.length + 4) * WIDEST_LETTER || (await holdsBareText(ref));
+  return isMeant ? text : '';
 };
+
+/** In Firefox, a click on a text meets the whole line of the page that holds it. */
+const holdsBareText = async (ref: Ref) =>
+  (await toolkitOf(ref)) === 'Gecko' && /[\p{L}\p{N}]/u.test(await ownText(ref));
 
 /** The only control in a part of the page that waits for clicks. */
 async function controlIn(clickable: Ref, types?: readonly string[]): Promise<string> {
