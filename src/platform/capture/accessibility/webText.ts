@@ -31,7 +31,10 @@ export async function shownBlocks(ref: Ref): Promise<string[]> {
 }
 
 async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> {
-  const [text, count] = await budget.spend(() => Promise.all([ownText(ref), childCountOf(ref)]));
+  const [text, count] = await Promise.all([
+    budget.spend(() => ownText(ref)),
+    budget.spend(() => childCountOf(ref)),
+  ]);
   if (count === 0 || count > MOST_CHILDREN || depth === DEEPEST) return text.replaceAll(CHILD, ' ');
   const children = await budget.spend(() => childrenOf(ref));
   const parts = await Promise.all(
@@ -59,9 +62,11 @@ const isFarFrom = ({ text, bounds }: Part, before: Part | undefined) =>
   text !== '' && !!before?.text && bounds.x - before.bounds.x - before.bounds.width > WIDE_GAP;
 
 async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
-  const [role, bounds, about] = await budget.spend(() =>
-    Promise.all([roleOf(ref), extentsOf(ref), attributesOf(ref)]),
-  );
+  const [role, bounds, about] = await Promise.all([
+    budget.spend(() => roleOf(ref)),
+    budget.spend(() => extentsOf(ref)),
+    budget.spend(() => attributesOf(ref)),
+  ]);
   const isUnseen = bounds.width <= UNSEEN || bounds.height <= UNSEEN || PICTURE_WORDS.test(about.class ?? '');
   if (isUnseen) {
     // A line break has no width either.
