@@ -22,6 +22,11 @@ export function covers(outer: PhysicalRect, inner: PhysicalRect): boolean {
   );
 }
 
+/** In place and size together. */
+export function difference(a: PhysicalRect, b: PhysicalRect): number {
+  return Math.hypot(a.x - b.x, a.y - b.y, a.width - b.width, a.height - b.height);
+}
+
 export function inset({ x, y, width, height }: PhysicalRect, by: number): PhysicalRect {
   return { x: x + by, y: y + by, width: width - 2 * by, height: height - 2 * by };
 }

@@ -6,7 +6,15 @@ import type { Frame } from './element';
 import { extentsOf } from './extents';
 import { toProgram, toScreen } from './placement';
 import { deepestAt, type PlacedControl, placedControls, smallestAt, smallestOf } from './pointing';
-import { controlTypeOf, INTERACTIVE_ROLES, isInteractive, isTextField, ROLE, rolesOf } from './roles';
+import {
+  controlTypeOf,
+  INTERACTIVE_ROLES,
+  isInteractive,
+  isTextField,
+  RELATION,
+  ROLE,
+  rolesOf,
+} from './roles';
 import {
   actionOf,
   childCountOf,
@@ -28,7 +36,6 @@ const LOOKS = 6;
 const LOOKS_AT_NOTHING = 15;
 const LOOK_AGAIN_MS = 25;
 
-const LABEL_FOR = 1;
 const BOXES = [...rolesOf('CheckBox'), ...rolesOf('RadioButton'), ROLE.toggle];
 const SEALABLE = [...BOXES, ...['Button', 'MenuItem', 'ListItem', 'TabItem', 'Slider'].flatMap(rolesOf)];
 /** Searching a page of thousands of controls could use up the time for naming any. */
@@ -158,7 +165,7 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     ]);
     if (role === ROLE.documentWeb) return cover;
     if (role === ROLE.label) {
-      const [labelled] = await relatedTo(above, LABEL_FOR);
+      const [labelled] = await relatedTo(above, RELATION.labelFor);
       if (labelled && BOXES.includes(await roleOf(labelled))) return labelled;
     }
     // Firefox lays the list of a closed drop-down over the drop-down itself.

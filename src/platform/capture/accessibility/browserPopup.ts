@@ -1,4 +1,5 @@
 import type { PhysicalRect } from '../../types';
+import { difference } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
@@ -21,7 +22,7 @@ export async function browserPopup(frame: Ref, popup: PhysicalRect): Promise<Ref
     const shown = await budget.map(level, async (ref) =>
       (await isShown(ref)) ? [{ ref, role: await roleOf(ref), bounds: await extentsOf(ref) }] : [],
     );
-    const found = shown.flat().find(({ bounds }) => isSame(bounds, popup));
+    const found = shown.flat().find(({ bounds }) => difference(bounds, popup) <= SAME_PLACE);
     if (found) return found.ref;
     // Pages stand in panels.
     const open = shown.flat().filter(({ role }) => role !== ROLE.panel);
@@ -32,7 +33,3 @@ export async function browserPopup(frame: Ref, popup: PhysicalRect): Promise<Ref
   }
   return null;
 }
-
-const isSame = (one: PhysicalRect, other: PhysicalRect) =>
-  Math.hypot(one.x - other.x, one.y - other.y, one.width - other.width, one.height - other.height) <=
-  SAME_PLACE;

@@ -1,6 +1,6 @@
 import type { Ref } from './bus';
 import { isShapeClass, shownName, tidy, withoutExplanation, withoutGtkFillers } from './names';
-import { controlTypeOf, ROLE } from './roles';
+import { controlTypeOf, RELATION, ROLE } from './roles';
 import {
   childrenOf,
   descriptionOf,
@@ -14,7 +14,6 @@ import {
   toolkitOf,
 } from './tree';
 
-export const LABELLED_BY = 2;
 /** Where a program draws a frame around several controls. */
 const FRAMES = ['CheckBox', 'Group'];
 /** These never have their title as a name of their own in Qt. */
@@ -35,7 +34,7 @@ export async function ownName(ref: Ref): Promise<string> {
 
 /** Qt names whatever has no name of its own after the frame around it. */
 async function isOfFrame(ref: Ref, name: string): Promise<boolean> {
-  const [parent, labels] = await Promise.all([parentOf(ref), relatedTo(ref, LABELLED_BY)]);
+  const [parent, labels] = await Promise.all([parentOf(ref), relatedTo(ref, RELATION.labelledBy)]);
   if (!labels.some((label) => label[1] === parent[1])) return false;
   const told = tidy(shownName(await nameOf(parent)));
   if (name === told) return true;

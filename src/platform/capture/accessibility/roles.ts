@@ -96,6 +96,8 @@ export const showsItsName = (role: number) =>
 
 export const isInteractive = (role: number) => INTERACTIVE_ROLES.includes(role);
 
+export const RELATION = { labelFor: 1, labelledBy: 2 } as const;
+
 export const STATE = {
   active: 1,
   editable: 7,

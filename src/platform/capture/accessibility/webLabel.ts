@@ -3,7 +3,7 @@ import { covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isSymbol, nameInTooltip, shownName, tidy } from './names';
-import { controlTypeOf, ROLE } from './roles';
+import { controlTypeOf, RELATION, ROLE } from './roles';
 import {
   actionOf,
   attributesOf,
@@ -19,7 +19,6 @@ import { visibleControls } from './visibleControls';
 import { controlsIn, webCaption } from './webCaption';
 import { ownText, shownBlocks } from './webText';
 
-const LABELLED_BY = 2;
 const SEARCH_MS = 200;
 const MOST_PARTS = 10;
 /** What is higher is a part of the layout, not a control. */
@@ -93,7 +92,7 @@ const shownText: Source = async (ref) => {
 };
 
 const caption: Source = async (ref) => {
-  const all = (await relatedTo(ref, LABELLED_BY)).filter((label) => label[1] !== ref[1]);
+  const all = (await relatedTo(ref, RELATION.labelledBy)).filter((label) => label[1] !== ref[1]);
   // A form may also have a caption for a box that has its text beside it, and a list may count its value as one.
   const [box, places] = await Promise.all([extentsOf(ref), Promise.all(all.map(extentsOf))]);
   const around = all.filter((_, index) => covers(places[index]!, box));
