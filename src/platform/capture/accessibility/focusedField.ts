@@ -18,6 +18,7 @@ import { visibleControls } from './visibleControls';
 
 /** Longer texts are documents, not something a person types as one step. */
 const LONGEST_FIELD = 20_000;
+const MOST_READINGS = 5;
 
 /** How long to wait for proof of what a program did with its keys. */
 const PATIENCE_MS = 500;
@@ -421,12 +422,14 @@ export async function takesNoText(window: DesktopWindow): Promise<boolean> {
   return !(await isEditable(focused, await roleOf(focused), await statesOf(focused)));
 }
 
-export async function textOf(ref: Ref): Promise<string | null> {
+export async function textOf(ref: Ref, readings = MOST_READINGS): Promise<string | null> {
   const length = await read<number>(ref, 'Text.CharacterCount');
   if (length > LONGEST_FIELD) return null;
-  const text = await ask<string>(ref, 'Text.GetText', 'ii', 0, (await isGtk4(ref)) ? length : -1);
-  // Letters that came between the two questions would be missing.
-  if ((await isGtk4(ref)) && (await read<number>(ref, 'Text.CharacterCount')) !== length) return textOf(ref);
+  const gtk4 = await isGtk4(ref);
+  const text = await ask<string>(ref, 'Text.GetText', 'ii', 0, gtk4 ? length : -1);
+  // Letters that came between the two questions would be missing. A terminal may never come to rest.
+  const isLast = !gtk4 || readings === 1 || (await read<number>(ref, 'Text.CharacterCount')) === length;
+  if (!isLast) return textOf(ref, readings - 1);
   if (!text.includes(PART)) return text;
   const parts = await visibleControls(ref, { roles: [ROLE.static] });
   return (await Promise.all(parts.map(nameOf))).join('\n');
