@@ -8,12 +8,14 @@ import { toProgram, toScreen } from './placement';
 import { deepestAt, type PlacedControl, placedControls, smallestAt, smallestOf } from './pointing';
 import {
   controlTypeOf,
+  hasState,
   INTERACTIVE_ROLES,
   isInteractive,
   isTextField,
   RELATION,
   ROLE,
   rolesOf,
+  STATE,
 } from './roles';
 import {
   actionOf,
@@ -156,13 +158,14 @@ async function boxLabelledAt(
 async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
   let above = hit;
   let cover: Ref | null = null;
-  for (let step = 0; step <= HIGHEST_ABOVE && !isNothing(above) && above[1] !== frame.ref[1]; step++) {
+  for (let step = 0; step <= HIGHEST_ABOVE && !isNothing(above) && above[1] !== frame.ref[1]; ) {
     const [role, states, action, parent] = await Promise.all([
       roleOf(above),
       statesOf(above),
       actionOf(above),
       parentOf(above),
     ]);
+    if (isTextField(states)) return above;
     if (role === ROLE.documentWeb) return cover;
     if (role === ROLE.label) {
       const [labelled] = await relatedTo(above, RELATION.labelFor);
@@ -171,12 +174,14 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     // Firefox lays the list of a closed drop-down over the drop-down itself.
     if (role === ROLE.menu && controlTypeOf(await roleOf(parent)) === 'ComboBox') return parent;
     const isOwn = !NOT_ITS_OWN.includes(action);
-    if (isTextField(states) || (isInteractive(role) && (isOwn || !PLACES.includes(role)))) return above;
+    if (isInteractive(role) && (isOwn || !PLACES.includes(role))) return above;
     if (action === 'click' && isControlSized(await extentsOf(above))) {
       if ((await childCountOf(above)) > 0 || (await ownText(above))) return above;
       // Effects that show a press lie over their control.
       cover ??= above;
     }
+    // What somebody writes can stand any number of levels deep in its field.
+    if (!hasState(states, STATE.editable)) step++;
     above = parent;
   }
   return cover;

@@ -3,8 +3,8 @@ import type { PhysicalRect } from '../../types';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { tidy } from './names';
-import { CELL_ROLES, INTERACTIVE_ROLES, ROLE } from './roles';
-import { childCountOf, childrenOf, isNothing, nameOf, parentOf, roleOf } from './tree';
+import { CELL_ROLES, INTERACTIVE_ROLES, isTextField, ROLE } from './roles';
+import { childCountOf, childrenOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { CHILD, ownText, shownBlocks } from './webText';
 
@@ -85,7 +85,8 @@ async function captionIn(
 
 /** At most two. Pages hide the box of a switch behind a picture of their own. */
 export async function controlsIn(ref: Ref): Promise<Ref[]> {
-  if (CONTROLS.includes(await roleOf(ref))) return [ref];
+  const [role, states] = await Promise.all([roleOf(ref), statesOf(ref)]);
+  if (CONTROLS.includes(role) || isTextField(states)) return [ref];
   const shown = await visibleControls(ref, { roles: CONTROLS, cells: false, limit: 2, timeoutMs: SEARCH_MS });
   if (shown.length > 0 || (await childCountOf(ref)) > NEIGHBOURS) return shown;
   const children = await childrenOf(ref);

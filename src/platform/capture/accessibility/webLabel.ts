@@ -98,7 +98,7 @@ const caption: Source = async (ref) => {
   const around = all.filter((_, index) => covers(places[index]!, box));
   const outside = all.filter((_, index) => !covers(box, places[index]!));
   const labels = around.length > 0 ? around : outside;
-  const texts = await Promise.all(labels.map(async (label) => (await firstBlock(label)) || toldName(label)));
+  const texts = await Promise.all(labels.map(firstBlock));
   return [...new Set(texts.filter(Boolean))].join(' ');
 };
 

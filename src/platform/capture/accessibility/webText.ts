@@ -4,8 +4,8 @@ import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf } from './extents';
 import { tidy } from './names';
-import { controlTypeOf, ROLE } from './roles';
-import { attributesOf, childCountOf, childrenOf, roleOf } from './tree';
+import { controlTypeOf, hasState, ROLE, STATE } from './roles';
+import { attributesOf, childCountOf, childrenOf, roleOf, statesOf } from './tree';
 
 const SEARCH_MS = 800;
 const DEEPEST = 8;
@@ -31,10 +31,12 @@ export async function shownBlocks(ref: Ref): Promise<string[]> {
 }
 
 async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> {
-  const [text, count] = await Promise.all([
+  const [text, count, states] = await Promise.all([
     budget.spend(() => ownText(ref)),
     budget.spend(() => childCountOf(ref)),
+    budget.spend(() => statesOf(ref)),
   ]);
+  if (hasState(states, STATE.editable)) return '';
   if (count === 0 || count > MOST_CHILDREN || depth === DEEPEST) return text.replaceAll(CHILD, ' ');
   const children = await budget.spend(() => childrenOf(ref));
   const parts = await Promise.all(
