@@ -238,11 +238,12 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <div onclick="0"><button>Add note</button>
     <span contenteditable>${'<blockquote style="display: inline; margin: 0">'.repeat(12)}See you at noon</span></div>
     <p><a href="#" style="display: block"><b style="display: block">Basic plan</b>5 users</a></p>
+    Town <input size="9" value="Paris"><br>
     <input id="pin" type="password" aria-label="PIN" value="4711">
     <button onclick="pin.type = 'text'">Reveal</button>`,
   );
   const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
-  const place = ['--window-position=900,100', '--window-size=500,450', `--user-data-dir=${folder}/browser`];
+  const place = ['--window-position=900,100', '--window-size=500,480', `--user-data-dir=${folder}/browser`];
   const address = `file://${page}?password=hunter2`;
   const browser = await openProgram('/usr/bin/chromium', ...options, ...place, `--app=${address}`);
   try {
@@ -266,6 +267,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     // What only explains a control is no part of its name.
     expect(await middle('Stay signed in', 'CheckBox')).toEqual(['CheckBox', 'Stay signed in']);
     expect(await middle('Basic plan', 'Hyperlink')).toEqual(['Hyperlink', 'Basic plan']);
+    expect(await middle('Town', 'Edit')).toEqual(['Edit', 'Town']);
     // What somebody wrote names neither its field nor what stands around.
     const [left, line] = centerOf(await find('Add note', 'Button'));
     expect(await at([left + 80, line])).toEqual(['Edit', '']);

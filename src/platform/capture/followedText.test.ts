@@ -30,6 +30,16 @@ it.each([
   await expect(followed.complete('other')).resolves.toBe(expected);
 });
 
+it('knows a text that was corrected after it had replaced one with the same first letter', async () => {
+  const followed = new FollowedText(FIELD, 'old');
+  const answers = ['-1:2', '+1n', '-1:1', '+1k'];
+  for (const answer of answers) {
+    followed.expect(answer === '-1:1' ? 'eraser' : 'letter');
+    told(followed, answer);
+  }
+  await expect(followed.complete('other')).resolves.toBe('ok');
+});
+
 it('knows a text that was sent off after a button wrote into the field', async () => {
   const followed = new FollowedText(FIELD, '');
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 1000);

@@ -23,7 +23,7 @@ export class FollowedText {
   private changedAt = 0;
   /** How many letters had been written when the program last told of a change. */
   private answered = 0;
-  /** The same when letters began to go over a selected text. */
+  /** The same when letters began to go over a selected text, and how many were taken back since. */
   private typedOver: number | null = null;
 
   constructor(
@@ -57,8 +57,9 @@ export class FollowedText {
     } else {
       const before = [...this.letters];
       // GTK 4 says -1 for all up to the end.
-      this.letters.splice(at, length < 0 ? Infinity : length);
+      const deleted = this.letters.splice(at, length < 0 ? Infinity : length);
       if (this.lastKey === 'letter') this.typedOver ??= this.answered;
+      else if (this.typedOver !== null) this.typedOver += deleted.length;
       this.beforeClearing = this.letters.length === 0 ? (this.beforeClearing ?? before) : null;
     }
     this.answered = this.written;

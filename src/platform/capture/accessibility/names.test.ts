@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nameInTooltip, withoutGtkFillers } from './names';
+import { nameInTooltip, withoutExplanation, withoutGtkFillers } from './names';
 
 test.each([
   ['7 7', '7'],
@@ -22,4 +22,11 @@ test.each([
   ['Search...', 'Search...'],
 ])('the tooltip “%s” names a control “%s”', (tooltip, name) => {
   expect(nameInTooltip(tooltip)).toBe(name);
+});
+
+test.each([
+  ['Archive\nMoves the chosen messages out of sight', 'Archive'],
+  ['Insert rows\nabove', 'Insert rows\nabove'],
+])('of the lines “%s” the name is “%s”', (told, name) => {
+  expect(withoutExplanation(told)).toBe(name);
 });
