@@ -6,7 +6,7 @@ import { tidy } from './names';
 import { CELL_ROLES, INTERACTIVE_ROLES, isTextField, ROLE } from './roles';
 import { childCountOf, childrenOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
-import { CHILD, ownText, shownBlocks } from './webText';
+import { CHILD, isUnseen, ownText, shownBlocks } from './webText';
 
 /** Captions also stand in cells and lists. */
 const CONTROLS = INTERACTIVE_ROLES.filter((role) => !CELL_ROLES.includes(role));
@@ -25,10 +25,11 @@ export async function webCaption(ref: Ref, side: 'before' | 'after' = 'before'):
   let inner = ref;
   for (let step = 0; step < HIGHEST_ABOVE; step++) {
     const outer = await parentOf(inner);
-    if (isNothing(outer) || (await roleOf(outer)) === ROLE.documentWeb) return '';
+    if (isNothing(outer)) return '';
     const text = (await bareText(outer, inner, side)) || (await captionIn(outer, inner, field, side));
     if (text) return text.length > LONGEST_CAPTION ? '' : text;
-    if ((await extentsOf(outer)).height > field.height + ROOM) return '';
+    const isPage = (await roleOf(outer)) === ROLE.documentWeb;
+    if (isPage || (await extentsOf(outer)).height > field.height + ROOM) return '';
     inner = outer;
   }
   return '';
@@ -69,7 +70,8 @@ async function captionIn(
   const places = await Promise.all(others.map(extentsOf));
   const distance = side === 'before' ? distanceBefore : distanceAfter;
   const captions = others
-    .map((child, index) => ({ child, distance: distance(field, places[index]!) }))
+    .filter((_, index) => !isUnseen(places[index]!))
+    .map((child) => ({ child, distance: distance(field, places[others.indexOf(child)]!) }))
     .filter(({ distance }) => distance !== null)
     .sort((one, other) => one.distance! - other.distance!);
   for (const { child } of captions) {

@@ -6,6 +6,7 @@ import { isSymbol, nameInTooltip, shownName, tidy } from './names';
 import { controlTypeOf, RELATION, ROLE } from './roles';
 import {
   actionOf,
+  applicationOf,
   attributesOf,
   childCountOf,
   childrenOf,
@@ -40,7 +41,8 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
 }
 
 function sourcesFor(controlType: string): Source[] {
-  if (FIELDS.includes(controlType)) return [caption, toldName, labelWithin, captionBefore, tooltip];
+  if (FIELDS.includes(controlType))
+    return [caption, nameBesideValue, labelWithin, captionBefore, tooltip, toldName];
   if (BOXES.includes(controlType)) return [caption, shownText, toldName, textAfter, tooltip, captionBefore];
   if (PLAIN.includes(controlType)) return [fieldWithin, plainText, tooltip, controlWithin];
   return [shownText, toldName, caption, tooltip];
@@ -51,7 +53,24 @@ const CHOSEN_FILE = /(?<=^Choose Files?): .*|(?<=^Browse…).*/;
 
 const ownPart = (name: string) => tidy(shownName(name).replace(CHOSEN_FILE, ''));
 
-const toldName: Source = async (ref) => ownPart(await nameOf(ref));
+/** Browsers call the button of their main menu after themselves; its tooltip says more. */
+const toldName: Source = async (ref) => {
+  const name = ownPart(await nameOf(ref));
+  return name && name === (await nameOf(applicationOf(ref))) ? '' : name;
+};
+
+/** Drop-down lists that pages build themselves are often told with what is chosen in them. */
+const nameBesideValue: Source = async (ref) => {
+  const [name, blocks, labels, box] = await Promise.all([
+    toldName(ref),
+    shownBlocks(ref),
+    relatedTo(ref, RELATION.labelledBy),
+    extentsOf(ref),
+  ]);
+  const places = await Promise.all(labels.map(extentsOf));
+  const isValue = blocks.map(ownPart).includes(name) || places.some((place) => covers(box, place));
+  return isValue ? '' : name;
+};
 
 const tooltip: Source = async (ref) => nameInTooltip(await descriptionOf(ref));
 
@@ -97,7 +116,9 @@ const caption: Source = async (ref) => {
   const [box, places] = await Promise.all([extentsOf(ref), Promise.all(all.map(extentsOf))]);
   const around = all.filter((_, index) => covers(places[index]!, box));
   const outside = all.filter((_, index) => !covers(box, places[index]!));
-  const labels = around.length > 0 ? around : outside;
+  // A further label below the control explains it.
+  const first = outside.filter((label) => places[all.indexOf(label)]!.y < box.y + box.height);
+  const labels = [around, first, outside].find(({ length }) => length > 0) ?? [];
   const texts = await Promise.all(labels.map(firstBlock));
   return [...new Set(texts.filter(Boolean))].join(' ');
 };

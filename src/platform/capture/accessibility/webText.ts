@@ -11,7 +11,7 @@ const SEARCH_MS = 800;
 const DEEPEST = 8;
 const MOST_CHILDREN = 30;
 const LONGEST_TEXT = 500;
-/** Texts for screen readers alone are made as small as this. */
+/** Texts and fields for screen readers alone are made as small as this. */
 const UNSEEN = 2;
 const WIDE_GAP = 20;
 /** Stands in a text for each child that is a node of its own. */
@@ -22,6 +22,8 @@ const FIELDS = ['CheckBox', 'ComboBox', 'Edit', 'List', 'RadioButton', 'Slider',
 const COUNT = /^\s*\d{1,4}\+?\s*$/;
 /** Fonts that draw a picture in place of a word. */
 const PICTURE_WORDS = /material-(?:icons|symbols)/;
+
+export const isUnseen = ({ width, height }: PhysicalRect) => width <= UNSEEN || height <= UNSEEN;
 
 /** The text that a part of a page shows, block by block, without what its fields hold. */
 export async function shownBlocks(ref: Ref): Promise<string[]> {
@@ -69,8 +71,7 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
     budget.spend(() => extentsOf(ref)),
     budget.spend(() => attributesOf(ref)),
   ]);
-  const isUnseen = bounds.width <= UNSEEN || bounds.height <= UNSEEN || PICTURE_WORDS.test(about.class ?? '');
-  if (isUnseen) {
+  if (isUnseen(bounds) || PICTURE_WORDS.test(about.class ?? '')) {
     // A line break has no width either.
     const isBreak = (await budget.spend(() => ownText(ref))) === BREAK;
     return isBreak ? { text: BREAK, bounds } : NOTHING;
