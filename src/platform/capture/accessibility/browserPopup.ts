@@ -2,9 +2,9 @@ import type { PhysicalRect } from '../../types';
 import { difference } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
-import { extentsOf } from './extents';
+import { extentsOf, isShown } from './extents';
 import { ROLE } from './roles';
-import { childCountOf, childrenOf, isShown, roleOf } from './tree';
+import { childCountOf, childrenOf, roleOf } from './tree';
 
 const SEARCH_MS = 300;
 const DEEPEST = 6;

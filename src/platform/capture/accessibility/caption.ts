@@ -3,7 +3,7 @@ import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { centerOf, covers } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
-import { extentsOf } from './extents';
+import { extentsOf, isShown } from './extents';
 import { isShapeClass, nameInTooltip, tidy } from './names';
 import { ownName } from './ownName';
 import { pathTo } from './pointing';
@@ -15,7 +15,6 @@ import {
   descriptionOf,
   isLibreOffice,
   isNothing,
-  isShown,
   nameOf,
   parentOf,
   roleOf,

@@ -2,9 +2,9 @@
 // out of time before it has read the document.
 import { centerOf } from '../rects';
 import type { Ref } from './bus';
-import { extentsOf } from './extents';
+import { extentsOf, isShown } from './extents';
 import { rolesOf } from './roles';
-import { isLibreOffice, isShown } from './tree';
+import { isLibreOffice } from './tree';
 import { visibleControls } from './visibleControls';
 
 const documentByFrame = new Map<string, Ref>();

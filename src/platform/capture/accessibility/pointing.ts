@@ -12,7 +12,6 @@ import {
   isTextField,
   MENU_ROLES,
   ROLE,
-  rolesOf,
   STATE,
 } from './roles';
 import { isBrowser, isNothing, parentOf, roleOf, statesOf } from './tree';
@@ -121,12 +120,7 @@ async function dropDownAround(
 /** GTK 4's own hit test misses padding and knows nothing of popovers. */
 export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const at = toProgram(frame.placement, point);
-  const menus = rolesOf('Menu');
-  const controls = await placedControls(frame, {
-    roles: INTERACTIVE_ROLES.filter((role) => !menus.includes(role)),
-    at,
-    reach: 2 * PADDING,
-  });
+  const controls = await placedControls(frame, { roles: INTERACTIVE_ROLES, at, reach: 2 * PADDING });
   for (const padding of [0, PADDING / 2, PADDING]) {
     const shown = controls.filter(({ bounds }) => bounds.width > 0 && bounds.height > 0);
     const found = smallestOf(

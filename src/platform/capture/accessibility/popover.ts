@@ -1,9 +1,9 @@
 import type { PhysicalRect } from '../../types';
 import type { Ref } from './bus';
 import type { Frame } from './element';
-import { extentsOf } from './extents';
+import { extentsOf, isShown } from './extents';
 import type { PlacedControl } from './pointing';
-import { isShown, parentOf } from './tree';
+import { parentOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 /** Some are told without their padding. */

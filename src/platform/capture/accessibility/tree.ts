@@ -1,7 +1,7 @@
 // Reads single nodes of another program's AT-SPI tree.
 import { processName } from '../processes';
 import { ask, processOf, REGISTRY, type Ref, read } from './bus';
-import { hasState, ROLE, STATE, type States } from './roles';
+import { ROLE, type States } from './roles';
 
 const ROOT = '/org/a11y/atspi/accessible/root';
 const DESKTOP: Ref = [REGISTRY, ROOT];
@@ -111,7 +111,3 @@ export async function isLibreOffice([program]: Ref): Promise<boolean> {
 
 /** GTK 3 calls itself "gtk". */
 export const isGtk4 = async (ref: Ref) => (await toolkitOf(ref)) === 'GTK';
-
-/** GTK 4 never says that a control is showing. */
-export const isShown = async (ref: Ref) =>
-  hasState(await statesOf(ref), (await isGtk4(ref)) ? STATE.visible : STATE.showing);

@@ -4,7 +4,7 @@ import { holds, inset } from '../rects';
 import { within } from '../within';
 import { Budget } from './budget';
 import { ask, type Ref } from './bus';
-import { extentsOf } from './extents';
+import { extentsOf, isMapped } from './extents';
 import { bits, CELL_ROLES, hasState, ROLE, rolesOf, STATE, type States } from './roles';
 import { isSheetCell } from './sheet';
 import { type Cells, shownChildren } from './shownChildren';
@@ -43,7 +43,6 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
   const cells = wanted.cells ?? roles.some((role) => CELL_ROLES.includes(role));
   const budget = new Budget(timeoutMs);
   const [view, browser, gtk4] = await Promise.all([extentsOf(root), isBrowser(root), isGtk4(root)]);
-  // GTK 4 never says that a control is showing.
   const shown = gtk4 ? STATE.visible : STATE.showing;
   const matches: { ref: Ref; place: number[] }[] = [];
   const add = (ref: Ref, place: number[]) => {
@@ -66,8 +65,11 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     const role = await budget.spend(() => roleOf(ref));
     // LibreOffice keeps a second menu bar without height, whose menus lie over the toolbars.
     if (role === ROLE.menuBar && (await budget.spend(() => extentsOf(ref))).height === 0) return;
+    // An open menu of GTK 4 is a window of its own, but counts as a part of what it was opened from.
+    if (gtk4 && at && role === ROLE.menu) return;
     const isWanted = states.every((state) => hasState(own, state)) && (!roles.length || roles.includes(role));
-    if (isWanted && (!wanted.fits || wanted.fits(await budget.spend(() => extentsOf(ref))))) add(ref, place);
+    const fits = isWanted && (!wanted.fits || wanted.fits(await budget.spend(() => extentsOf(ref))));
+    if (fits && (!gtk4 || (await budget.spend(() => isMapped(ref))))) add(ref, place);
     const isSubmenu = parentRole === ROLE.menuBar || parentRole === ROLE.menu;
     if (isSubmenu && role === ROLE.menu && !browser && !isOpen(own)) return;
     if (browser || !LEAVES.includes(role)) await descend(ref, place, role, isLarge, children);
