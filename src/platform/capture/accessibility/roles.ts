@@ -105,6 +105,7 @@ export const STATE = {
   focusable: 11,
   focused: 12,
   multiLine: 17,
+  selectable: 22,
   selected: 23,
   showing: 25,
   visible: 30,
