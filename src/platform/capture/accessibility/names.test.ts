@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nameInTooltip, withoutExplanation, withoutGtkFillers } from './names';
+import { nameInTooltip, phraseInTooltip, withoutExplanation, withoutGtkFillers } from './names';
 
 test.each([
   ['7 7', '7'],
@@ -29,4 +29,13 @@ test.each([
   ['Insert rows\nabove', 'Insert rows\nabove'],
 ])('of the lines “%s” the name is “%s”', (told, name) => {
   expect(withoutExplanation(told)).toBe(name);
+});
+
+test.each([
+  ['Search all the logs of the current category', 'Search all the logs of the current category'],
+  ['Opens the last file, or a new one if none is left', ''],
+  ['Choose the columns that are shown in the list of all messages', ''],
+])('the longer tooltip “%s” names a control “%s”', (tooltip, name) => {
+  expect(nameInTooltip(tooltip)).toBe('');
+  expect(phraseInTooltip(tooltip)).toBe(name);
 });

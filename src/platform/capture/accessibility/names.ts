@@ -38,9 +38,16 @@ export const isShapeClass = (name: string) => /^(?:Presentation[A-Z]|PageShape:)
 export const isPicked = (name: string) => /^(?:#[\dA-F]{6}|Color Selector|\(.+\))$/.test(name);
 
 const LONGEST_NAME = 40;
+const LONGEST_PHRASE = 50;
 
 /** A short tooltip names its control; a long or formatted one explains it. */
 export function nameInTooltip(tooltip: string): string {
   const name = shownName(tooltip);
   return name.length > LONGEST_NAME || /[<\n]|[^.]\.$/.test(name) ? '' : name;
+}
+
+/** For a control that nothing else names: a longer tooltip will do if it is a single phrase. */
+export function phraseInTooltip(tooltip: string): string {
+  const phrase = shownName(tooltip);
+  return phrase.length > LONGEST_PHRASE || /[<\n.,:;!?]/.test(phrase) ? '' : phrase;
 }
