@@ -240,7 +240,8 @@ export class FocusedField {
     }
     for (const followed of this.following) followed.hear(event);
     if (this.field && source[0] === this.field.ref[0]) void this.refresh();
-    if (!sameRef(this.holder, source)) void this.adoptIfFocused(event);
+    // GTK 4 tells of all kinds of changes to its windows, whoever listens.
+    if (name === 'TextChanged' && !sameRef(this.holder, source)) void this.adoptIfFocused(event);
   }
 
   private lose(ref: Ref): void {

@@ -60,16 +60,18 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     if (isAway && parentRole !== ROLE.pageTabList) return;
     // GTK 4's trees are deep, so the way down to a point is asked for without waiting.
     const children = gtk4 && at ? shownChildren(ref, view, cells, budget).catch(() => []) : undefined;
-    const own = await budget.spend(() => statesOf(ref));
-    if (!hasState(own, shown)) return;
+    const [own, isThere] = await Promise.all([
+      budget.spend(() => statesOf(ref)),
+      !gtk4 || budget.spend(() => isMapped(ref)),
+    ]);
+    if (!isThere || !hasState(own, shown)) return;
     const role = await budget.spend(() => roleOf(ref));
     // LibreOffice keeps a second menu bar without height, whose menus lie over the toolbars.
     if (role === ROLE.menuBar && (await budget.spend(() => extentsOf(ref))).height === 0) return;
     // An open menu of GTK 4 is a window of its own, but counts as a part of what it was opened from.
     if (gtk4 && at && role === ROLE.menu) return;
     const isWanted = states.every((state) => hasState(own, state)) && (!roles.length || roles.includes(role));
-    const fits = isWanted && (!wanted.fits || wanted.fits(await budget.spend(() => extentsOf(ref))));
-    if (fits && (!gtk4 || (await budget.spend(() => isMapped(ref))))) add(ref, place);
+    if (isWanted && (!wanted.fits || wanted.fits(await budget.spend(() => extentsOf(ref))))) add(ref, place);
     const isSubmenu = parentRole === ROLE.menuBar || parentRole === ROLE.menu;
     if (isSubmenu && role === ROLE.menu && !browser && !isOpen(own)) return;
     if (browser || !LEAVES.includes(role)) await descend(ref, place, role, isLarge, children);
