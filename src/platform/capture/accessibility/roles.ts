@@ -10,6 +10,7 @@ export const ROLE = {
   panel: 39,
   passwordText: 40,
   rootPane: 46,
+  scrollPane: 49,
   spinButton: 52,
   table: 55,
   tableCell: 56,
