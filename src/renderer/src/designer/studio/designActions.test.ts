@@ -58,3 +58,12 @@ test('a change made while the core saves is kept as unsaved', async () => {
   await saving;
   expect(now()).toMatchObject({ work: { id: 'mine', name: 'Changed again' }, dirty: true });
 });
+
+test('a change made before the designs are listed stays', async () => {
+  vi.stubGlobal('api', { designs: { list: async () => [...BUILT_IN_TEMPLATES, own('mine')] } });
+  const store = createDesignStore('builtin-modern');
+  const listed = loadDesigns(store, 'builtin-modern');
+  store.getState().set({ name: 'Changed' });
+  await listed;
+  expect(store.getState()).toMatchObject({ work: { name: 'Changed' }, dirty: true });
+});

@@ -95,5 +95,8 @@ export async function loadDesigns(store: DesignStore, templateId: string): Promi
   const designs = await api.designs.list().catch(() => null);
   if (!designs) return;
   store.setState({ designs });
-  store.getState().open(findDesign(designs, templateId));
+  const design = findDesign(designs, templateId);
+  const { dirty, work } = store.getState();
+  // A built-in design can be changed before the list is there.
+  if (!dirty || work.id !== design.id) store.getState().open(design);
 }
