@@ -240,11 +240,12 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <p><a href="#" style="display: block"><b style="display: block">Basic plan</b>5 users</a></p>
     Town <input size="9" value="Paris"><br>
     <label for="mail">Mail</label> <input id="mail"><br><label for="mail">Only for receipts</label><br>
+    <div><label>Street</label> <input placeholder="Enter street"></div>
     <input id="pin" type="password" aria-label="PIN" value="4711">
     <button onclick="pin.type = 'text'">Reveal</button>`,
   );
   const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
-  const place = ['--window-position=900,100', '--window-size=500,530', `--user-data-dir=${folder}/browser`];
+  const place = ['--window-position=900,100', '--window-size=500,560', `--user-data-dir=${folder}/browser`];
   const address = `file://${page}?password=hunter2`;
   const browser = await openProgram('/usr/bin/chromium', ...options, ...place, `--app=${address}`);
   try {
@@ -270,6 +271,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await middle('Basic plan', 'Hyperlink')).toEqual(['Hyperlink', 'Basic plan']);
     expect(await middle('Town', 'Edit')).toEqual(['Edit', 'Town']);
     expect(await middle('Mail', 'Edit')).toEqual(['Edit', 'Mail']);
+    expect(await middle('Street', 'Edit')).toEqual(['Edit', 'Street']);
     // What somebody wrote names neither its field nor what stands around.
     const [left, line] = centerOf(await find('Add note', 'Button'));
     expect(await at([left + 80, line])).toEqual(['Edit', '']);

@@ -19,8 +19,13 @@ const ROOM = 60;
 const CAPTION_GAP = 16;
 const LONGEST_CAPTION = 60;
 
-/** The text nearest to the field: after it for a box to tick, else before it in the same line or above it. */
-export async function webCaption(ref: Ref, side: 'before' | 'after' = 'before'): Promise<string> {
+type Side = 'label' | 'before' | 'after';
+
+/**
+ * The text nearest to the field: after it for a box to tick, else before it in the same line or above it. "label"
+ * takes only what the page means as a label.
+ */
+export async function webCaption(ref: Ref, side: Side): Promise<string> {
   const field = await extentsOf(ref);
   let inner = ref;
   for (let step = 0; step < HIGHEST_ABOVE; step++) {
@@ -36,7 +41,8 @@ export async function webCaption(ref: Ref, side: 'before' | 'after' = 'before'):
 }
 
 /** Firefox has no nodes for bare text: it stands between the children in the text of their parent. */
-async function bareText(outer: Ref, inner: Ref, side: 'before' | 'after'): Promise<string> {
+async function bareText(outer: Ref, inner: Ref, side: Side): Promise<string> {
+  if (side === 'label') return '';
   const [text, count, index] = await Promise.all([
     ownText(outer),
     childCountOf(outer),
@@ -49,18 +55,13 @@ async function bareText(outer: Ref, inner: Ref, side: 'before' | 'after'): Promi
   return /\p{L}/u.test(nearest) ? nearest : '';
 }
 
-async function captionIn(
-  outer: Ref,
-  inner: Ref,
-  field: PhysicalRect,
-  side: 'before' | 'after',
-): Promise<string> {
+async function captionIn(outer: Ref, inner: Ref, field: PhysicalRect, side: Side): Promise<string> {
   const [count, index] = await Promise.all([
     childCountOf(outer),
     ask<number>(inner, 'Accessible.GetIndexInParent'),
   ]);
   const near = Array.from({ length: NEIGHBOURS }, (_, step) =>
-    side === 'before' ? index - 1 - step : index + 1 + step,
+    side === 'after' ? index + 1 + step : index - 1 - step,
   );
   const others = await Promise.all(
     near
@@ -68,18 +69,26 @@ async function captionIn(
       .map((at) => ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at)),
   );
   const places = await Promise.all(others.map(extentsOf));
-  const distance = side === 'before' ? distanceBefore : distanceAfter;
+  const distance = side === 'after' ? distanceAfter : distanceBefore;
   const captions = others
     .filter((_, index) => !isUnseen(places[index]!))
-    .map((child) => ({ child, distance: distance(field, places[others.indexOf(child)]!) }))
+    .map((child) => ({ child, place: places[others.indexOf(child)]! }))
+    .map((one) => ({ ...one, distance: distance(field, one.place) }))
     .filter(({ distance }) => distance !== null)
     .sort((one, other) => one.distance! - other.distance!);
-  for (const { child } of captions) {
+  let isLineTaken = false;
+  for (const { child, place } of captions) {
+    const isInLine = isBeside(field, place);
+    if (isInLine && isLineTaken) continue;
     const [control, another] = await controlsIn(child);
     // A check box that turns a field on is that field's caption.
     const isSwitch = side === 'before' && control && !another && (await roleOf(control)) === ROLE.checkBox;
-    if (control) return isSwitch ? tidy(await nameOf(control)) : '';
-    const text = (await shownBlocks(child)).at(side === 'before' ? -1 : 0) ?? '';
+    if (isSwitch) return tidy(await nameOf(control));
+    if (control && !isInLine) return '';
+    // What stands before another field belongs to that one, but a caption can still stand above.
+    isLineTaken ||= control !== undefined;
+    if (control || (side === 'label' && (await roleOf(child)) !== ROLE.label)) continue;
+    const text = (await shownBlocks(child)).at(side === 'after' ? 0 : -1) ?? '';
     if (/\p{L}/u.test(text)) return text;
   }
   return '';

@@ -42,7 +42,7 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
 
 function sourcesFor(controlType: string): Source[] {
   if (FIELDS.includes(controlType))
-    return [caption, nameBesideValue, labelWithin, captionBefore, tooltip, toldName];
+    return [caption, labelBefore, nameBesideValue, labelWithin, captionBefore, tooltip, toldName];
   if (BOXES.includes(controlType)) return [caption, shownText, toldName, textAfter, tooltip, captionBefore];
   if (PLAIN.includes(controlType)) return [fieldWithin, plainText, tooltip, controlWithin];
   return [shownText, toldName, caption, tooltip];
@@ -51,7 +51,11 @@ function sourcesFor(controlType: string): Source[] {
 /** A button that chooses a file is told with the name of the chosen one. */
 const CHOSEN_FILE = /(?<=^Choose Files?): .*|(?<=^Browse…).*/;
 
-const ownPart = (name: string) => tidy(shownName(name).replace(CHOSEN_FILE, ''));
+/** Around the header of a column that can be sorted. */
+const SORT_MARKS = /^[↑▲]\s*(.+?)\s*[↓▼]$/;
+
+const ownPart = (name: string) =>
+  tidy(shownName(name).replace(CHOSEN_FILE, '').trim().replace(SORT_MARKS, '$1'));
 
 /** Browsers call the button of their main menu after themselves; its tooltip says more. */
 const toldName: Source = async (ref) => {
@@ -84,7 +88,10 @@ const labelWithin: Source = async (ref) => {
   return label ? firstBlock(label) : '';
 };
 
-const captionBefore: Source = (ref) => webCaption(ref);
+/** Many pages do not tie a label to its field, which is then told with the hint that stands in it. */
+const labelBefore: Source = (ref) => webCaption(ref, 'label');
+
+const captionBefore: Source = (ref) => webCaption(ref, 'before');
 
 const textAfter: Source = (ref) => webCaption(ref, 'after');
 
