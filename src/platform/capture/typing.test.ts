@@ -118,6 +118,8 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
     };
     program.tell({ ...event, source: refOf(program.focused), ...change });
   },
+  /** GTK 4 tells of this after every letter. */
+  caret: () => program.tell({ ...event, source: refOf(program.focused), name: 'TextCaretMoved', value: 1 }),
   silence: (_, field) => program.silent.add(field),
   hide: (_, field) => {
     program.fields[field]!.role = ROLE.passwordText;
@@ -177,6 +179,11 @@ it.each([
     'a key that is heard after its answer',
     'type rome, show rome, focus Name, press Tab, wait, type xy, show xy, focus Code, press Tab',
     ['Town: rome', 'Name: Adaxy'],
+  ],
+  [
+    'a last letter that shows late',
+    'type r, show r, caret, type ome, show om, press Tab, wait, wait, wait, wait, show e',
+    ['Town: rome'],
   ],
 ])('knows what was typed: %s', async (_, script, expected) => {
   expect(await entriesOf(script)).toEqual(expected);

@@ -234,14 +234,15 @@ export class FocusedField {
       else if (detail === 'focused') this.lose(source);
       return;
     }
+    // GTK 4 tells of all kinds of changes, such as a moved caret, whoever listens.
+    if (name !== 'TextChanged') return;
     if (detail.startsWith('insert')) {
       const stay = this.recentStays.findLast(({ holder }) => sameRef(holder, source)) ?? this.stay;
       stay.hear(source, Array.from(String(content).replace(/[\n\t]/g, '')).length);
     }
     for (const followed of this.following) followed.hear(event);
     if (this.field && source[0] === this.field.ref[0]) void this.refresh();
-    // GTK 4 tells of all kinds of changes to its windows, whoever listens.
-    if (name === 'TextChanged' && !sameRef(this.holder, source)) void this.adoptIfFocused(event);
+    if (!sameRef(this.holder, source)) void this.adoptIfFocused(event);
   }
 
   private lose(ref: Ref): void {
