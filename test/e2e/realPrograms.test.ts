@@ -12,7 +12,7 @@ import { findElements } from '../../src/platform/capture/elementSearch';
 import type { Pictured } from '../../src/platform/capture/pictured';
 import { blankPixels } from '../../src/platform/capture/pixels';
 import { Recognition } from '../../src/platform/capture/recognition';
-import { centerOf, covers, inset } from '../../src/platform/capture/rects';
+import { centerOf, covers, holds, inset } from '../../src/platform/capture/rects';
 import { Typing } from '../../src/platform/capture/typing';
 import { activeWindow } from '../../src/platform/capture/windows';
 import type { PhysicalRect } from '../../src/platform/types';
@@ -89,10 +89,13 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   whenFileEnds(() => typing.stop());
   await typing.watch();
   await vi.waitFor(() => expect(typing.bounds).not.toBeNull(), PATIENT);
-  for (const letter of 'here') {
-    typing.key({ keycode: UiohookKey[letter.toUpperCase() as 'A'] } as UiohookKeyboardEvent);
-    await desktop.type(letter);
-  }
+  const type = async (text: string) => {
+    for (const letter of text) {
+      typing.key({ keycode: UiohookKey[letter.toUpperCase() as 'A'] } as UiohookKeyboardEvent);
+      await desktop.type(letter);
+    }
+  };
+  await type('here');
   await vi.waitFor(() => expect(typing.bounds?.height).toBeLessThan(50), PATIENT);
   await vi.waitFor(async () => expect(await textsIn(window, LIMIT_MS)).toContain('here'), PATIENT);
   expect(await typing.end('enter', false)).toMatchObject({
@@ -107,6 +110,17 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   }, PATIENT);
   expect(await elementAt(window, centerOf((await find('Bold', 'Button')).bounds))).toMatchObject({
     label: 'Bold',
+  });
+
+  // The line above the sheet hands what is typed on to an editor over the cell.
+  const line = centerOf((await find('Input line', 'Group')).bounds);
+  typing.click(line);
+  await desktop.click(line);
+  await vi.waitFor(() => expect(typing.bounds && holds(typing.bounds, line)).toBe(true), PATIENT);
+  await type('there');
+  expect(await typing.end('enter', false)).toMatchObject({
+    typedText: 'there',
+    field: { element: { label: 'Input line' } },
   });
 });
 

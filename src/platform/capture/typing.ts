@@ -18,7 +18,7 @@ const LAST_LETTERS_MS = 30;
 const SEND_MS = 100;
 /** How long a program that hangs may hold up the events after it. */
 const PATIENCE_MS = 200;
-const CELL_MS = 1000;
+const DIRECT_MS = 1000;
 /** In programs that say nothing about their fields a single key is more likely a command. */
 const FEWEST_BLIND_KEYS = 2;
 
@@ -110,7 +110,7 @@ export class Typing {
   ) {
     this.focused = new FocusedField(activeWindow, (stay) => {
       // The keys since the last click may have been for what only now tells that it has the keyboard.
-      const isEarly = this.entry?.stay === stay && !stay.owns(stay) && !this.focused.cell?.isOpen;
+      const isEarly = this.entry?.stay === stay && !stay.owns(stay) && !this.focused.direct?.isOpen;
       if (!this.entry || isEarly) return;
       this.left = this.entry;
       onLeave();
@@ -132,8 +132,8 @@ export class Typing {
 
   /** Where the field stands that has the keyboard. */
   get bounds(): PhysicalRect | null {
-    const { cell, current } = this.focused;
-    return cell ? cell.bounds : (current?.element.bounds ?? null);
+    const { direct, current } = this.focused;
+    return direct ? direct.bounds : (current?.element.bounds ?? null);
   }
 
   /** To be called after the entry has ended that the click may end. */
@@ -153,7 +153,7 @@ export class Typing {
       return null;
     }
     if (endKey) {
-      const inPage = endKey === 'enter' && this.focused.current?.kind === 'page';
+      const inPage = endKey === 'enter' && this.focused.isPage;
       if (inPage && this.entry) {
         this.entry.letters++;
         this.entry.breaks++;
@@ -254,14 +254,14 @@ export class Typing {
     endKey: 'enter' | 'tab' | undefined,
     excludeExisting: boolean,
   ): Promise<TypedEntry | null> {
-    const { current, stay, cell } = this.focused;
-    this.focused.cell = null;
+    const { current, stay, direct } = this.focused;
+    this.focused.direct = null;
     this.moveOn(endKey);
     const window = await entry.window;
     if (!window) return null;
     const { wasKnown, address } = entry;
-    const inCell = cell && (await within(CELL_MS, cell.result(entry.letters), null));
-    if (inCell) return { field: inCell, window, address, secret: false, typedText: inCell.text || undefined };
+    const into = direct && (await within(DIRECT_MS, direct.result(entry.letters), null));
+    if (into) return { field: into, window, address, secret: false, typedText: into.text || undefined };
     const field = await this.focused.target(entry.stay, stay, { wasKnown, pid: window.pid });
     // Without proof of its field the text is not told: it may be a password.
     const untold = { field: null, window, address, secret: false };

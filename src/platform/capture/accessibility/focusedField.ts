@@ -7,11 +7,13 @@ import type { NativeElement } from '../types';
 import type { DesktopWindow } from '../windows';
 import { within } from '../within';
 import { type AccessibilityEvent, ask, listen, processOf, type Ref, read } from './bus';
-import { CellEntry } from './cellEntry';
+import { CellEntry, editedCell } from './cellEntry';
+import type { DirectEntry } from './directEntry';
 import { describeElement, frameOf } from './element';
 import { lookForDots } from './hiddenText';
 import type { Placement } from './placement';
 import { controlTypeOf, hasState, ROLE, STATE, type States } from './roles';
+import { type Drawing, drawingAt, isShape, ShapeEntry } from './shapeEntry';
 import { isSheet } from './sheet';
 import { isGtk4, isLibreOffice, isPasswordField, nameOf, roleOf, statesOf, toolkitOf } from './tree';
 import { visibleControls } from './visibleControls';
@@ -27,6 +29,7 @@ const DESCRIBING_MS = 1500;
 const WINDOW_LOOKS = 10;
 const EARLY_LOOKS = 20;
 const LOOK_AGAIN_MS = 20;
+const AFTER_CLICK_MS = 100;
 
 /** Stands in a text for each part that is a control of its own, such as a paragraph of a rich text. */
 const PART = '\ufffc';
@@ -39,6 +42,8 @@ export interface Field {
   element: NativeElement;
   /** Enter finishes a line, starts a new one in a page, and runs what was typed in a terminal. */
   kind: 'line' | 'page' | 'terminal';
+  /** Whether a cell of LibreOffice is edited in it. */
+  isCell: boolean;
   /** Null where it is never read: in password fields and long documents. */
   text: string | null;
   /** The text as it was when the field got the keyboard. */
@@ -86,8 +91,13 @@ export class FocusedField {
   private sheet: { ref: Ref; placement: Promise<Placement | undefined> } | null = null;
   /** Whether it still gets the keys. */
   private isInSheet = false;
-  /** The entry in progress, when it goes straight into that spreadsheet. */
-  cell: CellEntry | null = null;
+  /** The line above it, while a cell is edited there. */
+  private inputLine: Ref | null = null;
+  /** What was clicked last, when it is a drawing: its selected shape gets what no field does. */
+  private drawing: Drawing | null = null;
+  private lastClick: PhysicalPoint | null = null;
+  /** The entry in progress, when it goes straight into a cell or a shape. */
+  direct: DirectEntry | null = null;
   private quit: (() => void) | null = null;
   private stopped = true;
 
@@ -132,21 +142,32 @@ export class FocusedField {
     this.following = [];
     this.document = Promise.resolve(null);
     this.isInSheet = false;
-    this.cell = null;
+    this.direct = null;
   }
 
   /** A key was pressed that changes the text. */
   expect(key: 'letter' | 'eraser' | 'paste'): void {
-    if (this.sheet && this.isInSheet && key === 'letter')
-      this.cell ??= new CellEntry(this.sheet.ref, this.sheet.placement);
-    this.cell?.key();
+    if (key === 'letter') this.direct ??= this.directEntry();
+    this.direct?.key();
     this.typedInto?.expect(key === 'eraser' ? 'eraser' : 'letter');
     if (key !== 'eraser') this.stay.type(key === 'letter');
+  }
+
+  private directEntry(): DirectEntry | null {
+    if (this.sheet && this.isInSheet) return new CellEntry(this.sheet.ref, this.sheet.placement);
+    // The field that had the keyboard before may not tell that it has lost it.
+    const isInField = this.field !== null && this.stay.isCertain;
+    return this.drawing && !isInField ? new ShapeEntry(this.drawing) : null;
   }
 
   /** The field as far as it is known at this very moment; null when what has the keyboard takes no text. */
   get current(): Field | null {
     return this.field;
+  }
+
+  /** Whether Enter starts a new line there. */
+  get isPage(): boolean {
+    return this.direct ? this.direct.isPage : this.field?.kind === 'page';
   }
 
   /** The field once the search that is under way has ended. */
@@ -171,9 +192,21 @@ export class FocusedField {
   /** A click, or a key that moves the keyboard on only in some programs. */
   mayMove(click?: PhysicalPoint): void {
     const { field } = this;
+    this.direct?.settle();
+    if (click) this.noteDrawing(click).catch(() => {});
     if (click && field && this.stay.isCertain && holds(field.element.bounds, click)) return;
     this.stay = this.stay.mayMove(this.holder, click);
     if (field) this.stay.locate(field.element.bounds);
+  }
+
+  private async noteDrawing(click: PhysicalPoint): Promise<void> {
+    this.drawing = null;
+    this.lastClick = click;
+    // The click itself comes first, and may bring its window to the front.
+    await setTimeout(AFTER_CLICK_MS);
+    const window = this.lastClick === click ? await this.activeWindow() : null;
+    const drawing = window && (await drawingAt(window, click));
+    if (this.lastClick === click) this.drawing = drawing;
   }
 
   /**
@@ -205,7 +238,7 @@ export class FocusedField {
   async locate(window: DesktopWindow): Promise<void> {
     const field = await this.found();
     const frame = field && (await frameOf(window));
-    if (frame) field.element = await describeElement(field.ref, frame.placement);
+    if (frame) field.element = (await this.elementOf(field.ref, frame.placement)).element;
   }
 
   /** Many changes in a row cost no more than two readings. */
@@ -285,8 +318,9 @@ export class FocusedField {
   /** `isTold` by the program itself, not found out by asking. */
   private adopt(ref: Ref, isTold: boolean): void {
     const isSheetAgain = this.sheet !== null && sameRef(this.sheet.ref, ref);
-    if (!isSheetAgain && this.cell?.takes(ref)) return;
-    if (this.cell?.isOpen) this.onLeave(this.stay);
+    if (!isSheetAgain && this.direct?.takes(ref)) return;
+    if (this.direct?.isOpen) this.onLeave(this.stay);
+    if (isTold) this.inputLine = null;
     this.isInSheet = isSheetAgain;
     if (sameRef(this.holder, ref)) return;
     if (this.holder) this.onLeave(this.stay);
@@ -297,7 +331,7 @@ export class FocusedField {
     this.looks.set(ref, look);
     const { document } = this;
     this.document = look.then(
-      (field) => (field?.kind === 'page' || this.sheet?.ref === ref ? ref : document),
+      (field) => (field?.kind === 'page' || field?.isCell || this.sheet?.ref === ref ? ref : document),
       () => document,
     );
     this.returnTo(document, ref).catch(() => {});
@@ -314,13 +348,19 @@ export class FocusedField {
     this.focusMoved();
   }
 
-  /** LibreOffice's toolbar buttons tell that they have the keyboard, and after a menu its root pane does, but keys go on to the document. */
+  /**
+   * LibreOffice's toolbar buttons tell that they have the keyboard, and after a menu its root pane does, but keys go on
+   * to the document. What is typed into Calc's input line goes to the cell's editor too.
+   */
   private async returnTo(document: Promise<Ref | null>, claimant: Ref): Promise<void> {
     const ref = await document;
     if (ref?.[0] !== claimant[0] || !(await isLibreOffice(ref))) return;
     const role = await roleOf(claimant);
+    const isInputLine = role === ROLE.panel && (await this.looks.get(ref))?.isCell;
     const isClaim = role === ROLE.rootPane ? ref !== this.sheet?.ref : controlTypeOf(role) === 'Button';
-    if (isClaim && this.holder === claimant) this.adopt(ref, false);
+    if (!(isClaim || isInputLine) || this.holder !== claimant) return;
+    if (isInputLine) this.inputLine = claimant;
+    this.adopt(ref, false);
   }
 
   /** Qt tells that a combo box has the keyboard, while its text field gets the keys. */
@@ -358,6 +398,15 @@ export class FocusedField {
       this.isInSheet = true;
   }
 
+  private async elementOf(ref: Ref, placement: Placement): Promise<Pick<Field, 'element' | 'isCell'>> {
+    const { sheet, inputLine } = this;
+    const cell = sheet?.ref[0] === ref[0] && (await editedCell(ref, sheet.ref, placement).catch(() => null));
+    if (!cell) return { element: await describeElement(ref, placement), isCell: false };
+    if (!inputLine) return { element: cell, isCell: true };
+    const { name, bounds } = await describeElement(inputLine, placement);
+    return { element: { ...cell, name, label: name, bounds }, isCell: true };
+  }
+
   private async describe(ref: Ref): Promise<Field | null> {
     const [states, role, isPassword, gtk4] = await onceThere(() =>
       Promise.all([statesOf(ref), roleOf(ref), isPasswordField(ref), isGtk4(ref)]),
@@ -365,6 +414,7 @@ export class FocusedField {
     await this.noteSheet(ref, role);
     const isTerminal = role === ROLE.terminal;
     if (!isTerminal && !(await isEditable(ref, role, states))) return null;
+    if (await isShape(ref, role, states)) return null;
     // Before anything else, for the first letter may come at any moment.
     const text = isPassword ? null : await textOf(ref).catch(() => null);
     const tellsEarly = gtk4 && hasState(states, STATE.multiLine);
@@ -375,9 +425,20 @@ export class FocusedField {
     const window = await this.windowOf(pid);
     const frame = window && (await frameOf(window));
     if (!frame) throw new Error('The window of the field is gone');
-    const element = await describeElement(ref, frame.placement);
-    const kind = isTerminal ? 'terminal' : hasState(states, STATE.multiLine) ? 'page' : 'line';
-    return { ref, pid, windowHandle: window.handle, element, kind, text, textAtFocus: text, followed };
+    const { element, isCell } = await this.elementOf(ref, frame.placement);
+    const isPage = hasState(states, STATE.multiLine) && !isCell;
+    const kind = isTerminal ? 'terminal' : isPage ? 'page' : 'line';
+    return {
+      ref,
+      pid,
+      windowHandle: window.handle,
+      element,
+      isCell,
+      kind,
+      text,
+      textAtFocus: text,
+      followed,
+    };
   }
 }
 

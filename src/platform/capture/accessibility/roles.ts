@@ -18,6 +18,8 @@ export const ROLE = {
   text: 61,
   toggle: 62,
   paragraph: 73,
+  documentFrame: 82,
+  presentation: 93,
   documentWeb: 95,
   static: 116,
 } as const;
