@@ -229,9 +229,8 @@ test('the person picks a region from the frozen screen', async () => {
   await desktop.screenshot('region-picker');
   // No capture begins beneath it.
   await desktop.press('ctrl+alt+r');
-  await desktop.xdotool('mousemove', '500', '300', 'mousedown', '1', 'mousemove', '900', '400');
-  await desktop.xdotool('mousemove', '1100', '600', 'mouseup', '1');
-  await picker.getByText('600 × 300').waitFor();
+  await desktop.drag({ x: 500, y: 300 }, { x: 1100, y: 600 });
+  await expect.poll(() => picker.locator('.region-picker-size').allTextContents()).toEqual(['600 × 300']);
   await desktop.press('Return');
   expect(await picked).toEqual({ x: 500, y: 300, width: 600, height: 300 });
   expect(await page.evaluate(async () => (await api.capture.state()).status)).toBe('idle');

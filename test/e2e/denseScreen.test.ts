@@ -14,9 +14,8 @@ test('on a dense screen everything is larger and captures exactly what was chose
 
   const picked = page.evaluate(() => api.capture.pickRegion());
   const picker = await app.regionPicker();
-  await desktop.xdotool('mousemove', '500', '300', 'mousedown', '1', 'mousemove', '900', '400');
-  await desktop.xdotool('mousemove', '1100', '600', 'mouseup', '1');
-  await picker.getByText('600 × 300').waitFor();
+  await desktop.drag({ x: 500, y: 300 }, { x: 1100, y: 600 });
+  await expect.poll(() => picker.locator('.region-picker-size').allTextContents()).toEqual(['600 × 300']);
   await desktop.press('Return');
   expect(await picked).toEqual({ x: 500, y: 300, width: 600, height: 300 });
 });

@@ -92,6 +92,14 @@ export class Desktop {
     await this.xdotool('mousemove', String(x), String(y), 'sleep', '0.6', ...press);
   }
 
+  /** Drags as a hand does: from where it rests, and not at once to the end. */
+  async drag(from: Point, to: Point): Promise<void> {
+    const between = { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
+    const move = ({ x, y }: Point, pause: string) => ['mousemove', String(x), String(y), 'sleep', pause];
+    const drag = ['mousedown', '1', ...move(between, '0.1'), ...move(to, '0.1'), 'mouseup', '1'];
+    await this.xdotool(...move(from, '0.6'), ...drag);
+  }
+
   /** Ends a drag. Its source hears only with later moves that the place accepts, and a hand makes many. */
   async drop(): Promise<void> {
     const moves = ['1', '-1', '1', '-1', '1', '-1'].flatMap((by) => [
