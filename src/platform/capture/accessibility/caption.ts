@@ -4,7 +4,7 @@ import { centerOf, covers } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, isShown } from './extents';
-import { isShapeClass, nameInTooltip, tidy } from './names';
+import { isSentence, isShapeClass, nameInTooltip, tidy } from './names';
 import { ownName } from './ownName';
 import { pathTo } from './pointing';
 import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
@@ -18,6 +18,7 @@ import {
   nameOf,
   parentOf,
   roleOf,
+  toolkitOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
 
@@ -26,6 +27,11 @@ const CAPTION_GAP = 30;
 const SEARCH_MS = 500;
 const LONGEST_TEXT = 60;
 const MOST_WRAPPERS = 9;
+const DEEPEST_BOX = 3;
+/** How far above a field its frame may be. */
+const FRAME_ABOVE = 5;
+/** GTK lets the title of a frame reach into it. */
+const OVERLAP = 2;
 /** A wrapper has room for a border and for the arrow of a drop-down list. */
 const WRAPPER_ROOM = { width: 60, height: 12 };
 
@@ -62,6 +68,11 @@ async function hasField(parent: Ref): Promise<boolean> {
 async function childrenInView(parent: Ref, budget: Budget): Promise<Ref[]> {
   return shownChildren(parent, await extentsOf(parent), false, budget);
 }
+
+/** Controls that show a value, and not what it is. */
+const FIELDS = ['ComboBox', 'Edit', 'Slider', 'Spinner'];
+const CAPTIONED = ['Button', ...FIELDS];
+const FRAMES = ['CheckBox', 'Group'];
 
 type Search = (root: Ref, at: PhysicalPoint) => Promise<Ref[]>;
 
@@ -118,30 +129,71 @@ interface Caption {
   distance: number;
 }
 
-/** The texts in the parent of a control that may be its caption, the nearest first. */
-async function captionsBeside(ref: Ref, isField: boolean, budget: Budget): Promise<Caption[]> {
-  const [field, parent] = await Promise.all([extentsOf(ref), parentOf(ref)]);
-  const captions = await budget.map(await childrenInView(parent, budget), async (sibling) => {
-    const role = await roleOf(sibling);
-    // In dialogs, a check box that turns a field on is that field's caption.
-    const isSwitch = isField && controlTypeOf(role) === 'CheckBox';
-    if ((role !== ROLE.label && role !== ROLE.static && !isSwitch) || !(await isShown(sibling))) return [];
-    const place = await extentsOf(sibling);
-    const distance = isSwitch && place.y + place.height <= field.y ? null : captionDistance(field, place);
-    const text = distance === null ? '' : await nameOf(sibling);
-    return distance !== null && /[\p{L}\p{N}]/u.test(text) ? [{ text, distance }] : [];
-  });
-  return captions.flat().sort((one, other) => one.distance - other.distance);
+const isText = (role: number) => role === ROLE.label || role === ROLE.static;
+
+/** What a box begins with, and whether the box holds nothing else. Captions and tool buttons often have one each. */
+async function firstIn(ref: Ref): Promise<{ inner: Ref; role: number; isAlone: boolean }> {
+  let [inner, isAlone] = [ref, true];
+  for (let depth = 0; ; depth++) {
+    const role = await roleOf(inner);
+    const isBox = ['Group', 'Pane'].includes(controlTypeOf(role));
+    const children = isBox && depth < DEEPEST_BOX ? await childCountOf(inner) : 0;
+    if (children === 0) return { inner, role, isAlone };
+    isAlone &&= children === 1;
+    inner = await ask<Ref>(inner, 'Accessible.GetChildAtIndex', 'i', 0);
+  }
 }
+
+/** The texts in the parent of a control that may be its caption, the nearest first. */
+async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Promise<Caption[]> {
+  const [field, parent] = await Promise.all([extentsOf(ref), parentOf(ref)]);
+  const siblings = (await childrenInView(parent, budget)).filter((sibling) => sibling[1] !== ref[1]);
+  const buttons: PhysicalRect[] = [];
+  const fields: PhysicalRect[] = [];
+  const captions = await budget.map(siblings, async (sibling) => {
+    const { inner, role, isAlone } = await firstIn(sibling);
+    const kind = controlTypeOf(role);
+    // In dialogs, a check box that turns a field on is that field's caption.
+    const isSwitch = CAPTIONED.includes(controlType) && inner === sibling && kind === 'CheckBox';
+    const isCaption = isSwitch || (isAlone && isText(role));
+    if ((!isCaption && !CAPTIONED.includes(kind)) || !(await isShown(inner))) return [];
+    const place = await extentsOf(inner);
+    if (!isCaption) {
+      (kind === 'Button' ? buttons : fields).push(place);
+      return [];
+    }
+    const distance = isSwitch && place.y + place.height <= field.y ? null : captionDistance(field, place);
+    const text = distance === null ? '' : await nameOf(inner);
+    return distance !== null && /[\p{L}\p{N}]/u.test(text) && !isSentence(text)
+      ? [{ text, distance, place }]
+      : [];
+  });
+  // A button beside a field has none of its own, and what stands before a button tells about something else.
+  const between = controlType === 'Button' ? [...buttons, ...fields] : buttons;
+  const isOthers = (text: PhysicalRect) =>
+    isInLine(text, field)
+      ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1)
+      : fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
+  return captions
+    .flat()
+    .filter(({ place }) => !isOthers(place))
+    .sort((one, other) => one.distance - other.distance);
+}
+
+function isInLine(text: PhysicalRect, field: PhysicalRect): boolean {
+  const middle = text.y + text.height / 2;
+  return middle >= field.y && middle <= field.y + field.height;
+}
+
+const follows = (text: PhysicalRect, control: PhysicalRect) =>
+  isInLine(text, control) && control.x >= text.x + text.width - 1;
 
 async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
   const budget = new Budget(SEARCH_MS);
-  const isField = ['Button', 'ComboBox', 'Edit', 'Slider', 'Spinner'].includes(
-    controlTypeOf(await roleOf(ref)),
-  );
+  const controlType = controlTypeOf(await roleOf(ref));
   const wrapped = [ref, ...(await wrappersOf(ref))];
   for (const inner of [...wrapped, ...(await boxBegunBy(wrapped.at(-1)!))]) {
-    const [nearest] = await captionsBeside(inner, isField, budget);
+    const [nearest] = await captionsBeside(inner, controlType, budget);
     if (nearest) return nearest;
   }
   return undefined;
@@ -150,6 +202,33 @@ async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
 /** Forms often just put a text beside the field, or above it. */
 export async function captionBeside(ref: Ref): Promise<string> {
   return tidy((await nearestCaption(ref))?.text ?? '');
+}
+
+/** The title of a frame around this field and no other. */
+export async function frameTitle(ref: Ref): Promise<string> {
+  let above = ref;
+  for (let step = 0; step < FRAME_ABOVE; step++) {
+    above = await parentOf(above);
+    const kind = controlTypeOf(await roleOf(above));
+    if (kind === 'Window') return '';
+    const title = FRAMES.includes(kind) ? await ownName(above) : '';
+    if (title) return (await holdsOneField(above, title)) ? title : '';
+  }
+  return '';
+}
+
+async function holdsOneField(frame: Ref, title: string): Promise<boolean> {
+  const fields = await visibleControls(frame, { roles: FIELDS.flatMap(rolesOf), timeoutMs: SEARCH_MS });
+  const places = await Promise.all(fields.map(extentsOf));
+  // The field within a drop-down list is a part of it.
+  const outer = places.filter(
+    (place, index) => !places.some((other, at) => at !== index && covers(other, place)),
+  );
+  if (outer.length > 1) return false;
+  // GTK programs also name panes for themselves.
+  if ((await toolkitOf(frame)) === 'Qt') return true;
+  const texts = await visibleControls(frame, { roles: [ROLE.label], timeoutMs: SEARCH_MS });
+  return (await Promise.all(texts.map(nameOf))).some((text) => tidy(text) === title);
 }
 
 /** A caption beside a field that is one for sure: it ends with a colon, or the field's own name has its words. */
@@ -174,12 +253,15 @@ async function shortText(ref: Ref): Promise<string> {
 
 /** Null for a text that cannot be the field's caption. One in the same line wins over one above. */
 function captionDistance(field: PhysicalRect, text: PhysicalRect): number | null {
-  const middle = text.y + text.height / 2;
-  if (text.x + text.width <= field.x + 1 && middle >= field.y && middle <= field.y + field.height) {
+  if (follows(text, field)) {
     return field.x - text.x - text.width;
   }
   const gap = field.y - text.y - text.height;
+  // Farther right stands what tells about something else.
   const above =
-    gap >= 0 && gap <= CAPTION_GAP && text.x < field.x + field.width && text.x + text.width > field.x;
+    gap >= -OVERLAP &&
+    gap <= CAPTION_GAP &&
+    text.x <= field.x + field.width / 2 &&
+    text.x + text.width > field.x;
   return above ? gap + field.width : null;
 }

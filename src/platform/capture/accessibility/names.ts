@@ -9,6 +9,9 @@ const MARKER = /^[▸▾•◦▪]\s+/;
 
 export const shownName = (name: string) => name.trim().replace(SHORTCUT, '').replace(MARKER, '');
 
+/** An explanation, unlike "Invoice no." */
+export const isSentence = (text: string) => /(?:\S+\s+){3}.*[^.]\.\s*$/s.test(text);
+
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
 /** Icon fonts draw their pictures with characters of the private use area. */

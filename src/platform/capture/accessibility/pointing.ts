@@ -3,7 +3,7 @@ import { holds, inset } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
 import type { Frame } from './element';
-import { childAt, extentsOf } from './extents';
+import { childAt, extentsOf, isShown } from './extents';
 import { toProgram } from './placement';
 import {
   controlTypeOf,
@@ -14,10 +14,20 @@ import {
   ROLE,
   STATE,
 } from './roles';
-import { isBrowser, isNothing, parentOf, roleOf, statesOf } from './tree';
+import {
+  childCountOf,
+  childrenOf,
+  isBrowser,
+  isNothing,
+  parentOf,
+  roleOf,
+  statesOf,
+  toolkitOf,
+} from './tree';
 import { visibleControls, type Wanted } from './visibleControls';
 
 const DEEPEST = 40;
+const MOST_TABS = 50;
 const PLACING_MS = 400;
 /** How far above a text or a picture the control may be on which it is drawn. */
 const CONTROL_ABOVE = 4;
@@ -28,10 +38,23 @@ export async function pathTo(root: Ref, inProgram: PhysicalPoint): Promise<Ref[]
   while (path.length < DEEPEST) {
     const deepest = path.at(-1) ?? root;
     const next = await childAt(deepest, inProgram).catch(() => deepest);
-    if (isNothing(next) || next[1] === deepest[1]) break;
-    path.push(next);
+    const isLast = isNothing(next) || next[1] === deepest[1];
+    const further = isLast ? await pageAt(deepest, inProgram).catch(() => null) : next;
+    if (!further) break;
+    path.push(further);
   }
   return path;
+}
+
+/** GTK 3 places a page where its tab is, so a hit test ends at the tabs. */
+async function pageAt(tabs: Ref, inProgram: PhysicalPoint): Promise<Ref | null> {
+  const isNotebook = (await roleOf(tabs)) === ROLE.pageTabList && (await toolkitOf(tabs)) === 'gtk';
+  if (!isNotebook || (await childCountOf(tabs)) > MOST_TABS) return null;
+  const pages = (await Promise.all((await childrenOf(tabs)).map(childrenOf))).flat();
+  const isThere = await Promise.all(
+    pages.map(async (page) => (await isShown(page)) && holds(await extentsOf(page), inProgram)),
+  );
+  return pages[isThere.indexOf(true)] ?? null;
 }
 
 /** What the program itself says is at a point. */

@@ -6,8 +6,10 @@ import type { PlacedControl } from './pointing';
 import { parentOf } from './tree';
 import { visibleControls } from './visibleControls';
 
-/** Some are told without their padding. */
 const SAME_SIZE = 8;
+/** Some are told without their padding, which is the same on all sides. */
+const WIDEST_PADDING = 24;
+const UNEVEN = 2;
 
 let last: { key: string; popover: PlacedControl } | null = null;
 /** What was pointed at before the popup opened. */
@@ -20,8 +22,12 @@ export function noteOpener(control: Ref): void {
 /** The control of a GTK 4 window that this popup shows. Only its size tells. */
 export async function popoverOf(frame: Frame, popup: PhysicalRect): Promise<PlacedControl | undefined> {
   const { scale } = frame.placement;
-  const fits = ({ width, height }: PhysicalRect) =>
-    Math.hypot(width * scale - popup.width, height * scale - popup.height) <= SAME_SIZE;
+  const fits = (told: PhysicalRect) => {
+    const [width, height] = [popup.width - told.width * scale, popup.height - told.height * scale];
+    const isPadded =
+      width > 0 && width <= WIDEST_PADDING * scale && Math.abs(width - height) <= UNEVEN * scale;
+    return isPadded || Math.hypot(width, height) <= SAME_SIZE;
+  };
   const key = JSON.stringify([frame.ref, popup]);
   if (last?.key === key) {
     const { control } = last.popover;
