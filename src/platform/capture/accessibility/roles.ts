@@ -17,6 +17,7 @@ export const ROLE = {
   terminal: 60,
   text: 61,
   toggle: 62,
+  window: 69,
   paragraph: 73,
   documentFrame: 82,
   presentation: 93,
