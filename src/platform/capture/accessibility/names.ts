@@ -37,6 +37,9 @@ export function withoutGtkFillers(name: string): string {
 /** Impress names a slide and its placeholders after their classes. */
 export const isShapeClass = (name: string) => /^(?:Presentation[A-Z]|PageShape:)/.test(name);
 
+/** LibreOffice adds hints and what is chosen to its buttons' names, as in "Borders (Shift to overwrite)". */
+export const withoutRemark = (name: string) => name.replace(/(?<=\S)\s\([^()]+\)$/, '');
+
 /** A button that picks something is named after what it has picked, or after its kind: "#FF0000", "(None)". */
 export const isPicked = (name: string) => /^(?:#[\dA-F]{6}|Color Selector|\(.+\))$/.test(name);
 

@@ -1,5 +1,13 @@
 import type { Ref } from './bus';
-import { isShapeClass, shownName, tidy, withoutExplanation, withoutGtkFillers } from './names';
+import {
+  isShapeClass,
+  nameInTooltip,
+  shownName,
+  tidy,
+  withoutExplanation,
+  withoutGtkFillers,
+  withoutRemark,
+} from './names';
 import { controlTypeOf, RELATION, ROLE } from './roles';
 import {
   childrenOf,
@@ -27,9 +35,16 @@ export async function ownName(ref: Ref): Promise<string> {
   if (toolkit === 'Qt') return (await isOfFrame(ref, name)) ? nameWithinFrame(ref, name) : name;
   const role = await roleOf(ref);
   if (await isGtk4(ref)) return role === ROLE.label ? name : withoutGtkFillers(name);
+  return (await isLibreOffice(ref)) ? nameInOffice(ref, name, role) : name;
+}
+
+async function nameInOffice(ref: Ref, name: string, role: number): Promise<string> {
   // GTK calls every button that opens a menu "Menu"; LibreOffice says in a tooltip which one it is.
-  const isFiller = isShapeClass(name) || (name === 'Menu' && role === ROLE.toggle);
-  return isFiller && (await isLibreOffice(ref)) ? '' : name;
+  if (isShapeClass(name) || (name === 'Menu' && role === ROLE.toggle)) return '';
+  if (controlTypeOf(role) !== 'Button') return name;
+  // Several buttons of a sidebar are named "Increase", and their tooltips say what they increase.
+  const tooltip = withoutRemark(tidy(await descriptionOf(await parentOf(ref))));
+  return tooltip.startsWith(`${name} `) ? nameInTooltip(tooltip) || name : withoutRemark(name);
 }
 
 /** Qt names whatever has no name of its own after the frame around it. */

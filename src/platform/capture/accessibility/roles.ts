@@ -20,6 +20,7 @@ export const ROLE = {
   window: 69,
   paragraph: 73,
   documentFrame: 82,
+  spreadsheet: 92,
   presentation: 93,
   documentWeb: 95,
   static: 116,
