@@ -241,11 +241,15 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     Town <input size="9" value="Paris"><br>
     <label for="mail">Mail</label> <input id="mail"><br><label for="mail">Only for receipts</label><br>
     <div><label>Street</label> <input placeholder="Enter street"></div>
+    <table><tr><th>Cost centre *<td><input size="9"><button title="Refresh list">↻</button></table>
+    <label><input type="radio"> <span>Team<span style="display: block">Up to ten people</span></span></label>
+    <div><label>Message</label><div role="toolbar"><button>Bold</button><button>Italic</button></div>
+    <div role="textbox" contenteditable style="height: 60px"></div></div>
     <input id="pin" type="password" aria-label="PIN" value="4711">
     <button onclick="pin.type = 'text'">Reveal</button>`,
   );
   const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
-  const place = ['--window-position=900,100', '--window-size=500,560', `--user-data-dir=${folder}/browser`];
+  const place = ['--window-position=900,20', '--window-size=500,940', `--user-data-dir=${folder}/browser`];
   const address = `file://${page}?password=hunter2`;
   const browser = await openProgram('/usr/bin/chromium', ...options, ...place, `--app=${address}`);
   try {
@@ -272,6 +276,10 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await middle('Town', 'Edit')).toEqual(['Edit', 'Town']);
     expect(await middle('Mail', 'Edit')).toEqual(['Edit', 'Mail']);
     expect(await middle('Street', 'Edit')).toEqual(['Edit', 'Street']);
+    expect(await middle('Cost centre', 'Edit')).toEqual(['Edit', 'Cost centre']);
+    expect(await middle('Refresh list', 'Button')).toEqual(['Button', 'Refresh list']);
+    expect(await middle('Team', 'RadioButton')).toEqual(['RadioButton', 'Team']);
+    expect(await middle('Message', 'Edit')).toEqual(['Edit', 'Message']);
     // What somebody wrote names neither its field nor what stands around.
     const [left, line] = centerOf(await find('Add note', 'Button'));
     expect(await at([left + 80, line])).toEqual(['Edit', '']);

@@ -1,9 +1,9 @@
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { centerOf, inset } from '../rects';
-import type { Ref } from './bus';
+import { centerOf, holds, inset } from '../rects';
+import { ask, type Ref } from './bus';
 import type { Frame } from './element';
-import { extentsOf } from './extents';
+import { extentsOf, textOffsetAt } from './extents';
 import { toProgram, toScreen } from './placement';
 import { deepestAt, type PlacedControl, placedControls, smallestAt, smallestOf } from './pointing';
 import {
@@ -20,6 +20,7 @@ import {
 import {
   actionOf,
   childCountOf,
+  childrenOf,
   isNothing,
   nameOf,
   parentOf,
@@ -28,7 +29,7 @@ import {
   statesOf,
   toolkitOf,
 } from './tree';
-import { ownText } from './webText';
+import { CHILD, holdsBareText, ownText } from './webText';
 
 /**
  * Browsers answer with a guess at first, which may lie below what is seen, and look for the very control behind
@@ -48,22 +49,53 @@ const PLACES = ['ListItem', 'DataItem', 'HeaderItem'].flatMap(rolesOf);
 const NOT_ITS_OWN = ['', 'clickAncestor', 'doDefault'];
 const HANDLE = 8;
 const HIGHEST_ABOVE = 10;
+const HIGHEST_LIST = 4;
 /** Scripts that wait for clicks anywhere in a part of the page make no control of it: those are rows or cards. */
-const isControlSized = ({ width, height }: PhysicalRect) => height <= 60 || (height <= 200 && width <= 400);
+const isControlSized = ({ width, height }: PhysicalRect) =>
+  height > 0 && (height <= 60 || (height <= 200 && width <= 400));
 
 /** The control of a page, or of the browser around it, that a click at this point means. */
 export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const isChromium = (await toolkitOf(frame.ref)) === 'Chromium';
   const placed = isChromium ? placedInTime(frame) : [];
   const { hit, control } = await settledAt(frame, point);
-  return (
+  const at = toProgram(frame.placement, point);
+  const found =
     (await sealedAt(frame, point, await placed, control)) ??
-    (await sliderIn(hit, toProgram(frame.placement, point), await placed)) ??
+    (await sliderIn(hit, at, await placed)) ??
     control ??
-    (await boxLabelledAt(frame, hit, point, await placed)) ??
-    hit ??
-    smallestAt(frame, point, INTERACTIVE_ROLES)
+    (await boxLabelledAt(frame, hit, point, await placed));
+  if (found) return found;
+  if (!hit) return smallestAt(frame, point, INTERACTIVE_ROLES);
+  return (
+    (await bodyOfEditor(hit)) ??
+    (await passedText(hit, at).catch(() => null)) ??
+    ((await isBesideText(hit, at)) ? null : hit)
   );
+}
+
+/** A text editor can be a page of its own, which is higher than what has been written in it. */
+async function bodyOfEditor(hit: Ref): Promise<Ref | null> {
+  if ((await roleOf(hit)) !== ROLE.documentWeb || (await childCountOf(hit)) !== 1) return null;
+  const [body] = await childrenOf(hit);
+  return body && isTextField(await statesOf(body)) ? body : null;
+}
+
+/** Clicks pass through some texts, such as the hint of a list, and Firefox then answers the part of the page around. */
+async function passedText(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  const offset = (await toolkitOf(hit)) === 'Gecko' ? await textOffsetAt(hit, at) : -1;
+  if (offset < 0) return null;
+  const before = await ask<string>(hit, 'Text.GetText', 'ii', 0, offset + 1);
+  if (!before.endsWith(CHILD)) return null;
+  const child = await ask<Ref>(hit, 'Accessible.GetChildAtIndex', 'i', before.split(CHILD).length - 2);
+  const [place, states] = await Promise.all([extentsOf(child), statesOf(child)]);
+  return holds(place, at) && !hasState(states, STATE.showing) ? child : null;
+}
+
+/** In Firefox, whatever a page hides from readers is told as the line of text that it stands in. */
+async function isBesideText(hit: Ref, at: PhysicalPoint): Promise<boolean> {
+  if (isInteractive(await roleOf(hit)) || !(await holdsBareText(hit))) return false;
+  return (await textOffsetAt(hit, at).catch(() => 0)) < 0;
 }
 
 const placedInTime = (frame: Frame) =>
@@ -166,13 +198,20 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
       parentOf(above),
     ]);
     if (isTextField(states)) return above;
-    if (role === ROLE.documentWeb) return cover;
+    // A list that waits for clicks leaves them to its entries, which need not say what they are.
+    if (role === ROLE.documentWeb || (step > 0 && rolesOf('List').includes(role))) return cover;
     if (role === ROLE.label) {
       const [labelled] = await relatedTo(above, RELATION.labelFor);
       if (labelled && BOXES.includes(await roleOf(labelled))) return labelled;
     }
+    // Firefox tells about the day, the month and the year of a date one by one.
+    if (role === ROLE.spinButton && (await roleOf(parent)) === ROLE.dateEditor) return parent;
     // Firefox lays the list of a closed drop-down over the drop-down itself.
     if (role === ROLE.menu && controlTypeOf(await roleOf(parent)) === 'ComboBox') return parent;
+    if (controlTypeOf(role) === 'ListItem') {
+      const list = await closedListAround(above);
+      if (list) return list;
+    }
     const isOwn = !NOT_ITS_OWN.includes(action);
     if (isInteractive(role) && (isOwn || !PLACES.includes(role))) return above;
     if (action === 'click' && isControlSized(await extentsOf(above))) {
@@ -185,4 +224,17 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     above = parent;
   }
   return cover;
+}
+
+/** Some pages show the value of a closed drop-down as an entry of a list in it. */
+async function closedListAround(entry: Ref): Promise<Ref | null> {
+  const middle = centerOf(await extentsOf(entry));
+  let above = entry;
+  for (let step = 0; step < HIGHEST_LIST; step++) {
+    above = await parentOf(above);
+    if (isNothing(above)) return null;
+    const type = controlTypeOf(await roleOf(above));
+    if (type === 'ComboBox') return holds(await extentsOf(above), middle) ? above : null;
+  }
+  return null;
 }

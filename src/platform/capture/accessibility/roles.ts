@@ -2,6 +2,7 @@
 
 export const ROLE = {
   checkBox: 7,
+  dateEditor: 12,
   label: 29,
   menu: 33,
   menuBar: 34,
@@ -98,6 +99,9 @@ export const CELL_ROLES: readonly number[] = ['DataItem', 'ListItem', 'TreeItem'
 /** Whether the name of such a control is a text on the screen. A field's name is its caption, which stands elsewhere. */
 export const showsItsName = (role: number) =>
   controlTypeOf(role) === 'Text' || (isInteractive(role) && controlTypeOf(role) !== 'Edit');
+
+/** The first cells of rows, which only name them. */
+export const ROW_HEADERS: readonly number[] = [47, 58];
 
 export const isInteractive = (role: number) => INTERACTIVE_ROLES.includes(role);
 

@@ -4,7 +4,7 @@ import { Budget } from './budget';
 import type { Ref } from './bus';
 import { describeElement, frameOf } from './element';
 import { labelOf, SHOWING_VALUE } from './label';
-import { tidy } from './names';
+import { isSymbol, tidy } from './names';
 import { ownName } from './ownName';
 import { controlTypeOf, ROLE, rolesOf } from './roles';
 import { cellInView, isAddress, isSheet } from './sheet';
@@ -39,7 +39,9 @@ export async function findInWindow(
   const mayHaveCaption = named.filter(
     ({ name }) =>
       controlType &&
-      (!name || SHOWING_VALUE.includes(controlType) || (browser && name !== label && name.includes(label))),
+      (!name ||
+        SHOWING_VALUE.includes(controlType) ||
+        (browser && name !== label && (name.includes(label) || isSymbol(name)))),
   );
   const captioned = await budget.map(mayHaveCaption.slice(0, MOST_CAPTIONED), async ({ control }) =>
     (await hasCaption(control, label)) ? [control] : [],

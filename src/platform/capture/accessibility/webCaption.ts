@@ -1,16 +1,38 @@
 // Captions that a page shows with a field without saying that they belong together.
 import type { PhysicalRect } from '../../types';
+import { union } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { tidy } from './names';
-import { CELL_ROLES, INTERACTIVE_ROLES, isTextField, ROLE } from './roles';
-import { childCountOf, childrenOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
+import {
+  CELL_ROLES,
+  controlTypeOf,
+  INTERACTIVE_ROLES,
+  isTextField,
+  RELATION,
+  ROLE,
+  ROW_HEADERS,
+} from './roles';
+import {
+  attributesOf,
+  childCountOf,
+  childrenOf,
+  isNothing,
+  nameOf,
+  parentOf,
+  relatedTo,
+  roleOf,
+  statesOf,
+} from './tree';
 import { visibleControls } from './visibleControls';
 import { CHILD, isUnseen, ownText, shownBlocks } from './webText';
 
-/** Captions also stand in cells and lists. */
-const CONTROLS = INTERACTIVE_ROLES.filter((role) => !CELL_ROLES.includes(role));
+/** Captions also stand in cells and lists, and in the first cell of a row. */
+const CONTROLS = INTERACTIVE_ROLES.filter(
+  (role) => !CELL_ROLES.includes(role) && !ROW_HEADERS.includes(role),
+);
 const HIGHEST_ABOVE = 7;
+const HIGHEST_BODY = 2;
 /** How many siblings before or after a field may be its caption. */
 const NEIGHBOURS = 5;
 const SEARCH_MS = 200;
@@ -18,6 +40,11 @@ const SEARCH_MS = 200;
 const ROOM = 60;
 const CAPTION_GAP = 16;
 const LONGEST_CAPTION = 60;
+const LOWEST_EDITOR = 50;
+const TOOLBAR_GAP = 8;
+/** Above an editor there may be a heading or a paragraph, which keep a larger distance than labels. */
+const HEADING_GAP = 24;
+const TOOLS = ['Button', 'ComboBox', 'Menu', 'MenuItem'];
 
 type Side = 'label' | 'before' | 'after';
 
@@ -26,18 +53,53 @@ type Side = 'label' | 'before' | 'after';
  * takes only what the page means as a label.
  */
 export async function webCaption(ref: Ref, side: Side): Promise<string> {
-  const field = await extentsOf(ref);
-  let inner = ref;
+  let inner = (await editorFrame(ref)) ?? ref;
+  let field = await extentsOf(inner);
+  const isEditor = side !== 'after' && field.height >= LOWEST_EDITOR;
   for (let step = 0; step < HIGHEST_ABOVE; step++) {
     const outer = await parentOf(inner);
     if (isNothing(outer)) return '';
-    const text = (await bareText(outer, inner, side)) || (await captionIn(outer, inner, field, side));
+    if (isEditor) field = await withToolbars(outer, inner, field);
+    const text = (await bareText(outer, inner, side)) || (await captionIn(ref, outer, inner, field, side));
     if (text) return text.length > LONGEST_CAPTION ? '' : text;
-    const isPage = (await roleOf(outer)) === ROLE.documentWeb;
-    if (isPage || (await extentsOf(outer)).height > field.height + ROOM) return '';
+    const [role, { y, height }] = await Promise.all([roleOf(outer), extentsOf(outer)]);
+    // A text editor may still have room to grow.
+    const room = isEditor ? field.y - y : height - field.height;
+    if (role === ROLE.documentWeb || room > ROOM) return '';
     inner = outer;
   }
   return '';
+}
+
+/** Many text editors are pages of their own within the page. */
+async function editorFrame(ref: Ref): Promise<Ref | null> {
+  let above = ref;
+  for (let step = 0; step < HIGHEST_BODY; step++) {
+    const isPage = (await roleOf(above)) === ROLE.documentWeb;
+    above = await parentOf(above);
+    if (isPage) return (await attributesOf(above)).tag === 'iframe' ? above : null;
+  }
+  return null;
+}
+
+/** The caption of a text editor stands above the menus and buttons for its styles. */
+async function withToolbars(outer: Ref, inner: Ref, field: PhysicalRect): Promise<PhysicalRect> {
+  const index = await ask<number>(inner, 'Accessible.GetIndexInParent');
+  let editor = field;
+  for (let at = index - 1; at >= Math.max(0, index - NEIGHBOURS); at--) {
+    const before = await ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at);
+    const place = await extentsOf(before);
+    if (isUnseen(place)) continue;
+    const gap = Math.abs(editor.y - place.y - place.height);
+    if (gap > TOOLBAR_GAP || place.width < field.width / 2 || !(await holdsTools(before))) break;
+    editor = union(editor, place);
+  }
+  return editor;
+}
+
+async function holdsTools(ref: Ref): Promise<boolean> {
+  const roles = await Promise.all((await controlsIn(ref)).map(roleOf));
+  return roles.length > 1 && roles.every((role) => TOOLS.includes(controlTypeOf(role)));
 }
 
 /** Firefox has no nodes for bare text: it stands between the children in the text of their parent. */
@@ -55,7 +117,7 @@ async function bareText(outer: Ref, inner: Ref, side: Side): Promise<string> {
   return /\p{L}/u.test(nearest) ? nearest : '';
 }
 
-async function captionIn(outer: Ref, inner: Ref, field: PhysicalRect, side: Side): Promise<string> {
+async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, side: Side): Promise<string> {
   const [count, index] = await Promise.all([
     childCountOf(outer),
     ask<number>(inner, 'Accessible.GetIndexInParent'),
@@ -88,6 +150,7 @@ async function captionIn(outer: Ref, inner: Ref, field: PhysicalRect, side: Side
     // What stands before another field belongs to that one, but a caption can still stand above.
     isLineTaken ||= control !== undefined;
     if (control || (side === 'label' && (await roleOf(child)) !== ROLE.label)) continue;
+    if ((await relatedTo(child, RELATION.labelFor)).some((labelled) => labelled[1] !== ref[1])) continue;
     const text = (await shownBlocks(child)).at(side === 'after' ? 0 : -1) ?? '';
     if (/\p{L}/u.test(text)) return text;
   }
@@ -115,7 +178,8 @@ function distanceBefore(field: PhysicalRect, text: PhysicalRect): number | null 
   if (isBeside(field, text) && text.x + text.width <= field.x + 1) return field.x - text.x - text.width;
   const gap = field.y - text.y - text.height;
   const overlaps = text.x < field.x + field.width && text.x + text.width > field.x;
-  return gap >= -1 && gap <= CAPTION_GAP && overlaps ? gap + field.width : null;
+  const reach = field.height >= LOWEST_EDITOR ? HEADING_GAP : CAPTION_GAP;
+  return gap >= -1 && gap <= reach && overlaps ? gap + field.width : null;
 }
 
 const distanceAfter = (box: PhysicalRect, text: PhysicalRect): number | null =>

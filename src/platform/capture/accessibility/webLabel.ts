@@ -3,7 +3,7 @@ import { covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isSymbol, nameInTooltip, shownName, tidy } from './names';
-import { controlTypeOf, RELATION, ROLE } from './roles';
+import { controlTypeOf, isTextField, RELATION, ROLE } from './roles';
 import {
   actionOf,
   applicationOf,
@@ -14,11 +14,11 @@ import {
   nameOf,
   relatedTo,
   roleOf,
-  toolkitOf,
+  statesOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
 import { controlsIn, webCaption } from './webCaption';
-import { ownText, shownBlocks } from './webText';
+import { holdsBareText, shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
 const MOST_PARTS = 10;
@@ -26,26 +26,42 @@ const MOST_PARTS = 10;
 const HIGHEST_PLAIN = 60;
 const WIDEST_LETTER = 14;
 const BOXES = ['CheckBox', 'RadioButton'];
-const FIELDS = ['ComboBox', 'Edit', 'Slider', 'Spinner'];
+const FIELDS = ['Calendar', 'ComboBox', 'Edit', 'Slider', 'Spinner'];
 const PLAIN = ['Group', 'Pane', 'Text'];
+/** A click between the controls in one of these means none of them. */
+const FRAMES = ['MenuBar', 'Tab', 'Table', 'ToolBar', 'Tree'];
 
 type Source = (ref: Ref) => Promise<string>;
 
 export async function webLabelOf(ref: Ref, controlType: string): Promise<string> {
   for (const source of sourcesFor(controlType)) {
-    const label = await source(ref).catch(() => '');
+    const label = withoutStar(await source(ref).catch(() => ''));
     // The value of a slider is not its name.
     if (FIELDS.includes(controlType) ? /\p{L}/u.test(label) : label) return label;
   }
   return '';
 }
 
+/** Marks fields that must be filled in. */
+const withoutStar = (label: string) => label.replace(/^\* ?(?=\p{L})|(?<=[\p{L})]) ?\*$/gu, '');
+
 function sourcesFor(controlType: string): Source[] {
   if (FIELDS.includes(controlType))
-    return [caption, labelBefore, nameBesideValue, labelWithin, captionBefore, tooltip, toldName];
+    return [
+      caption,
+      labelBefore,
+      nameBesideValue,
+      labelWithin,
+      captionBefore,
+      tooltip,
+      toldName,
+      placeholder,
+    ];
   if (BOXES.includes(controlType)) return [caption, shownText, toldName, textAfter, tooltip, captionBefore];
+  if (controlType === 'List') return [caption, toldName];
+  if (FRAMES.includes(controlType)) return [];
   if (PLAIN.includes(controlType)) return [fieldWithin, plainText, tooltip, controlWithin];
-  return [shownText, toldName, caption, tooltip];
+  return [captionOfValue, shownText, toldWords, caption, tooltip, toldName, captionOfInput, closing];
 }
 
 /** A button that chooses a file is told with the name of the chosen one. */
@@ -63,20 +79,37 @@ const toldName: Source = async (ref) => {
   return name && name === (await nameOf(applicationOf(ref))) ? '' : name;
 };
 
+/** What a symbol stands for is often in a tooltip. */
+const toldWords: Source = async (ref) => {
+  const name = await toldName(ref);
+  return isSymbol(name) ? '' : name;
+};
+
 /** Drop-down lists that pages build themselves are often told with what is chosen in them. */
 const nameBesideValue: Source = async (ref) => {
-  const [name, blocks, labels, box] = await Promise.all([
+  const [name, blocks, labels, box, states] = await Promise.all([
     toldName(ref),
     shownBlocks(ref),
     relatedTo(ref, RELATION.labelledBy),
     extentsOf(ref),
+    statesOf(ref),
   ]);
   const places = await Promise.all(labels.map(extentsOf));
-  const isValue = blocks.map(ownPart).includes(name) || places.some((place) => covers(box, place));
+  const isTyped = isTextField(states);
+  const isValue =
+    blocks.map(ownPart).includes(name) || (!isTyped && places.some((place) => covers(box, place)));
   return isValue ? '' : name;
 };
 
 const tooltip: Source = async (ref) => nameInTooltip(await descriptionOf(ref));
+
+/** Chromium does not take the hint for a name where the page gives an empty tooltip. */
+const placeholder: Source = async (ref) => tidy((await attributesOf(ref)).placeholder ?? '');
+
+const CLOSING = /(?:^|[\s_-])close(?:[_-]?(?:btn|button|icon))?(?:\s|$)/i;
+
+/** Pages often hide the × of such a button from readers and say nothing in its place. */
+const closing: Source = async (ref) => (CLOSING.test((await attributesOf(ref)).class ?? '') ? 'Close' : '');
 
 /** Some pages let the caption float in the field. */
 const labelWithin: Source = async (ref) => {
@@ -92,6 +125,17 @@ const labelWithin: Source = async (ref) => {
 const labelBefore: Source = (ref) => webCaption(ref, 'label');
 
 const captionBefore: Source = (ref) => webCaption(ref, 'before');
+
+/** A button with a label of its own shows what is set, such as a date. */
+const captionOfValue: Source = async (ref) => {
+  const labels = await relatedTo(ref, RELATION.labelledBy);
+  const [role, ...others] = await Promise.all(labels.map(roleOf));
+  return role === ROLE.label && others.length === 0 ? caption(ref) : '';
+};
+
+/** Fields for colours are told as buttons. */
+const captionOfInput: Source = async (ref) =>
+  (await attributesOf(ref)).tag === 'input' ? captionBefore(ref) : '';
 
 const textAfter: Source = (ref) => webCaption(ref, 'after');
 
@@ -140,16 +184,12 @@ const plainText: Source = async (ref) => {
   return isMeant ? text : '';
 };
 
-/** In Firefox, a click on a text meets the whole line of the page that holds it. */
-const holdsBareText = async (ref: Ref) =>
-  (await toolkitOf(ref)) === 'Gecko' && /[\p{L}\p{N}]/u.test(await ownText(ref));
-
-/** The only control in a part of the page that waits for clicks. */
-async function controlIn(clickable: Ref, types?: readonly string[]): Promise<string> {
-  const isRow =
-    (await actionOf(clickable)) === 'click' && (await extentsOf(clickable)).height <= HIGHEST_PLAIN;
-  const [control, another] = isRow ? await controlsIn(clickable) : [];
+/** The only control in a part of the page that waits for clicks, or that is no more than its picture. */
+async function controlIn(part: Ref, types?: readonly string[]): Promise<string> {
+  const [place, action] = await Promise.all([extentsOf(part), actionOf(part)]);
+  const [control, another] = place.height <= HIGHEST_PLAIN ? await controlsIn(part) : [];
   if (!control || another) return '';
+  if (action !== 'click' && !covers(await extentsOf(control), place)) return '';
   const type = controlTypeOf(await roleOf(control));
   return types && !types.includes(type) ? '' : webLabelOf(control, type);
 }

@@ -5,7 +5,7 @@ import { ask, type Ref, read } from './bus';
 import { extentsOf } from './extents';
 import { tidy } from './names';
 import { controlTypeOf, hasState, ROLE, STATE } from './roles';
-import { attributesOf, childCountOf, childrenOf, roleOf, statesOf } from './tree';
+import { attributesOf, childCountOf, childrenOf, roleOf, statesOf, toolkitOf } from './tree';
 
 const SEARCH_MS = 800;
 const DEEPEST = 8;
@@ -14,10 +14,13 @@ const LONGEST_TEXT = 500;
 /** Texts and fields for screen readers alone are made as small as this. */
 const UNSEEN = 2;
 const WIDE_GAP = 20;
+/** Lines can touch. */
+const SAME_LINE = 3;
+const WIDEST_LETTER = 11;
 /** Stands in a text for each child that is a node of its own. */
 export const CHILD = '\ufffc';
 const BREAK = '\n';
-const FIELDS = ['CheckBox', 'ComboBox', 'Edit', 'List', 'RadioButton', 'Slider', 'Spinner'];
+const FIELDS = ['Calendar', 'CheckBox', 'ComboBox', 'Edit', 'List', 'RadioButton', 'Slider', 'Spinner'];
 /** In a badge: how much there is to see. */
 const COUNT = /^\s*\d{1,4}\+?\s*$/;
 /** Fonts that draw a picture in place of a word. */
@@ -47,8 +50,11 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   // Firefox has no nodes for bare text, which stands between the children; Chromium has.
   const bare = text.split(CHILD);
   const between = bare.length === children.length + 1 ? bare : [];
+  const place = parts.length > 1 ? await budget.spend(() => extentsOf(ref)) : null;
   const joined = parts.map((part, index) => {
-    const isApart = !between[index]?.trim() && isFarFrom(part, parts[index - 1]);
+    const before = parts[index - 1];
+    const isSplit = place !== null && (isFarFrom(part, before) || isOnOwnLine(part, before, place));
+    const isApart = !between[index]?.trim() && isSplit;
     return (between[index] ?? '') + (isApart ? BREAK : '') + part.text;
   });
   return joined.join('') + (between.at(-1) ?? '');
@@ -64,6 +70,15 @@ const NOTHING: Part = { text: '', bounds: { x: 0, y: 0, width: 0, height: 0 } };
 /** The keys of a menu entry stand at the other end of its line. */
 const isFarFrom = ({ text, bounds }: Part, before: Part | undefined) =>
   text !== '' && !!before?.text && bounds.x - before.bounds.x - before.bounds.width > WIDE_GAP;
+
+/** Chromium leaves out most of the boxes around texts. What begins a line though it had room in the last one had a box. */
+function isOnOwnLine({ text, bounds }: Part, before: Part | undefined, { x, width }: PhysicalRect): boolean {
+  if (text === '' || !before?.text) return false;
+  const [firstWord = ''] = text.trim().split(/\s/);
+  const end = before.bounds.x + before.bounds.width;
+  const isBelow = bounds.y >= before.bounds.y + before.bounds.height - SAME_LINE;
+  return isBelow && end + (firstWord.length + 1) * WIDEST_LETTER <= x + width;
+}
 
 async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
   const [role, bounds, about] = await Promise.all([
@@ -82,6 +97,10 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
   const isInline = about.display.startsWith('inline') && !COUNT.test(text);
   return { text: isInline ? ` ${text} ` : BREAK + text + BREAK, bounds };
 }
+
+/** In Firefox, a click on a text meets the whole line of the page that holds it. */
+export const holdsBareText = async (ref: Ref) =>
+  (await toolkitOf(ref)) === 'Gecko' && /[\p{L}\p{N}]/u.test(await ownText(ref));
 
 export async function ownText(ref: Ref): Promise<string> {
   const length = await read<number>(ref, 'Text.CharacterCount').catch(() => 0);
