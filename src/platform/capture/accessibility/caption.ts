@@ -107,7 +107,10 @@ export async function wrapperName(ref: Ref): Promise<string> {
     ]);
     // Such a name is the control's value.
     const isValue =
-      isInteractive(role) || (name !== '' && (await attributesOf(wrapper))['name-from'] === 'contents');
+      isInteractive(role) ||
+      // People see a toolbar's name only when they take it off.
+      (controlTypeOf(role) === 'ToolBar' && !isOffice) ||
+      (name !== '' && (await attributesOf(wrapper))['name-from'] === 'contents');
     return (isValue ? '' : name) || nameInTooltip(tooltip);
   };
   const firstName = async (refs: Ref[]) => (await Promise.all(refs.map(nameOn))).find(Boolean) ?? '';
@@ -115,12 +118,22 @@ export async function wrapperName(ref: Ref): Promise<string> {
   return (await firstName(wrappers)) || (isOffice && (await holderName(byHitTest))) || holderName(byWalk);
 }
 
-/** The box whose whole first row the control is, or that is a row which it begins: captions stand beside the box. */
-async function boxBegunBy(ref: Ref): Promise<Ref[]> {
-  const parent = await parentOf(ref);
-  const [own, box] = await Promise.all([extentsOf(ref), extentsOf(parent).catch(() => null)]);
-  const isFirst = box?.y === own.y && (box.width === own.width || box.x === own.x);
-  return isFirst && (box.width === own.width || box.height === own.height) ? [parent] : [];
+/**
+ * The box whose whole first row the control is, or that is a row which it begins, and those around it that hold nothing
+ * else: captions stand beside them.
+ */
+async function boxesBegunBy(ref: Ref): Promise<Ref[]> {
+  let [own, above] = await Promise.all([extentsOf(ref), parentOf(ref)]);
+  const boxes: Ref[] = [];
+  while (boxes.length < DEEPEST_BOX) {
+    const box = await extentsOf(above).catch(() => null);
+    if (box?.y !== own.y || (box.x !== own.x && box.width !== own.width)) break;
+    const sameSides = Number(box.width === own.width) + Number(box.height === own.height);
+    if (sameSides < (boxes.length === 0 ? 1 : 2)) break;
+    boxes.push(above);
+    [own, above] = [box, await parentOf(above)];
+  }
+  return boxes;
 }
 
 interface Caption {
@@ -148,13 +161,15 @@ async function firstIn(ref: Ref): Promise<{ inner: Ref; role: number; isAlone: b
 async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Promise<Caption[]> {
   const [field, parent] = await Promise.all([extentsOf(ref), parentOf(ref)]);
   const siblings = (await childrenInView(parent, budget)).filter((sibling) => sibling[1] !== ref[1]);
+  const inStatusBar = controlTypeOf(await roleOf(parent)) === 'StatusBar';
   const buttons: PhysicalRect[] = [];
   const fields: PhysicalRect[] = [];
   const captions = await budget.map(siblings, async (sibling) => {
     const { inner, role, isAlone } = await firstIn(sibling);
     const kind = controlTypeOf(role);
-    // In dialogs, a check box that turns a field on is that field's caption.
-    const isSwitch = CAPTIONED.includes(controlType) && inner === sibling && kind === 'CheckBox';
+    // In dialogs, a check box or radio button that turns a field on is that field's caption.
+    const isSwitch =
+      CAPTIONED.includes(controlType) && inner === sibling && ['CheckBox', 'RadioButton'].includes(kind);
     const isCaption = isSwitch || (isAlone && isText(role));
     if ((!isCaption && !CAPTIONED.includes(kind)) || !(await isShown(inner))) return [];
     const place = await extentsOf(inner);
@@ -164,20 +179,21 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     }
     const distance = isSwitch && place.y + place.height <= field.y ? null : captionDistance(field, place);
     const text = distance === null ? '' : await nameOf(inner);
-    return distance !== null && /[\p{L}\p{N}]/u.test(text) && !isSentence(text)
-      ? [{ text, distance, place }]
-      : [];
+    const mayBe = inStatusBar || (/[\p{L}\p{N}]/u.test(text) && !isSentence(text));
+    return distance !== null && mayBe ? [{ text, distance, place }] : [];
   });
   // A button beside a field has none of its own, and what stands before a button tells about something else.
-  const between = controlType === 'Button' ? [...buttons, ...fields] : buttons;
+  const between = FIELDS.includes(controlType) ? buttons : [...buttons, ...fields];
   const isOthers = (text: PhysicalRect) =>
     isInLine(text, field)
       ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1)
       : fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
-  return captions
+  const found = captions
     .flat()
     .filter(({ place }) => !isOthers(place))
     .sort((one, other) => one.distance - other.distance);
+  // Most texts of a status bar tell how things are.
+  return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;
 }
 
 function isInLine(text: PhysicalRect, field: PhysicalRect): boolean {
@@ -192,7 +208,7 @@ async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
   const budget = new Budget(SEARCH_MS);
   const controlType = controlTypeOf(await roleOf(ref));
   const wrapped = [ref, ...(await wrappersOf(ref))];
-  for (const inner of [...wrapped, ...(await boxBegunBy(wrapped.at(-1)!))]) {
+  for (const inner of [...wrapped, ...(await boxesBegunBy(wrapped.at(-1)!))]) {
     const [nearest] = await captionsBeside(inner, controlType, budget);
     if (nearest) return nearest;
   }
