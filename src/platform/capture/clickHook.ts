@@ -189,7 +189,9 @@ export class ClickHook {
           this.inTime(config, () => window && elementAt(window, point)),
           this.inTime(config, () => window && webAddressOf(window)),
         ]);
-    const isLate = named && patch && Date.now() - moment.timestamp > UNCHANGED_MS;
+    const toldAt = seen?.element ? seen.toldAt : Date.now();
+    // A context menu covers what it was opened on.
+    const isLate = named && patch && button !== 'right' && toldAt - moment.timestamp > UNCHANGED_MS;
     const element = isLate && (await wasCovered(named, point, patch).catch(() => false)) ? null : named;
     const passwords = seen?.passwords ?? (await this.passwordsIn(config, window));
     return { ...event, kind: 'click', button, secret: false, element: element ?? undefined, url, passwords };

@@ -1,15 +1,17 @@
-// A quick press closes a web menu before the browser has said what was pressed, and it then names what lay beneath.
+// A quick press takes a control away before its program has said what was pressed, and it then names what lay beneath.
 // That control was not on the screen at the press, which its pixels show.
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
 import { isBrowserToolkit } from './accessibility/tree';
 import type { Pixels } from './pixels';
-import { intersect } from './rects';
+import { inset, intersect } from './rects';
 import type { NativeElement } from './types';
 import { grabDrawable } from './underlay';
 
 const REACH = { x: 160, y: 24 };
 const EDGE = 48;
+/** Where toolkits draw a frame around a button while it is pressed. */
+const FRAME = 4;
 /** Fewer changed edge pixels are a caret or a focus ring. */
 const FEWEST_CHANGED = 40;
 /** A press changes their look, or takes them away. */
@@ -32,14 +34,15 @@ export async function patchOf(wanted: PhysicalRect): Promise<Patch | null> {
   return area && { area, pixels: await grabDrawable(connection, connection.root, area) };
 }
 
-/** Whether something else stood in the place of this web control when the patch was taken. */
+/** Whether something else stood in the place of this control when the patch was taken. */
 export async function wasCovered(
   element: NativeElement,
   point: PhysicalPoint,
   before: Patch,
 ): Promise<boolean> {
-  if (!isBrowserToolkit(element.frameworkId) || CHANGING.includes(element.controlType)) return false;
-  const [now, face] = [await patchAround(point), intersect(element.bounds, before.area)];
+  if (CHANGING.includes(element.controlType)) return false;
+  const frame = isBrowserToolkit(element.frameworkId) ? 0 : FRAME;
+  const [now, face] = [await patchAround(point), intersect(inset(element.bounds, frame), before.area)];
   return now !== null && face !== null && differs(before, now, face);
 }
 

@@ -24,6 +24,8 @@ const SHARE = 0.1;
 export interface Sight {
   window: DesktopWindow;
   element: NativeElement | null;
+  /** When the program had told about the element. */
+  toldAt: number;
   url?: string;
   /** Those that can be read. */
   passwords: PhysicalRect[];
@@ -106,10 +108,13 @@ async function pointerPlace(): Promise<Place> {
 async function sightAt(point: PhysicalPoint): Promise<Sight | null> {
   const window = await windowAt(await connectX11(), point);
   if (!window || isOwnProcess(window.pid)) return null;
-  const [element, url, passwords] = await Promise.all([
-    elementAt(window, point).catch(() => null),
+  const [[element, toldAt], url, passwords] = await Promise.all([
+    elementAt(window, point).then(
+      (found) => [found, Date.now()] as const,
+      () => [null, Date.now()] as const,
+    ),
     webAddressOf(window).catch(() => undefined),
     shownPasswordsIn(window).catch(() => []),
   ]);
-  return { window, element, url, passwords };
+  return { window, element, toldAt, url, passwords };
 }
