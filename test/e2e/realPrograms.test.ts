@@ -111,6 +111,9 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   expect(await elementAt(window, centerOf((await find('Bold', 'Button')).bounds))).toMatchObject({
     label: 'Bold',
   });
+  // LibreOffice draws the headings itself and tells nothing of them.
+  const heading = { x: centerOf(bounds).x, y: cell.bounds.y - 8 };
+  expect(await elementAt(window, heading)).toMatchObject({ label: 'B', bounds: { x: bounds.x } });
 
   // The line above the sheet hands what is typed on to an editor over the cell.
   const line = centerOf((await find('Input line', 'Group')).bounds);

@@ -4,6 +4,7 @@ import { connectX11 } from '../x11/connection';
 import { watchContextMenus } from './accessibility/contextMenu';
 import { elementAt } from './accessibility/element';
 import { shownPasswordsIn } from './accessibility/shownPasswords';
+import { isOffice, labelWithTooltip, watchTooltips } from './accessibility/tooltips';
 import { webAddressOf } from './accessibility/webAddress';
 import { isOwnProcess } from './processes';
 import type { NativeElement } from './types';
@@ -15,6 +16,8 @@ const GLANCE_MS = 40;
 const SLOW = 12;
 /** A press this near is meant for the same control. */
 const NEAR = 3;
+/** Few controls with a tooltip are wider. */
+const WIDEST = 150;
 /** Nobody reacts faster to what appears under a resting pointer. */
 const FRESH_MS = 250;
 /** Other programs have better things to do than to answer: looking takes at most this part of the time. */
@@ -48,6 +51,11 @@ export class LookAhead {
   /** What was seen last, wherever the pointer was: a press often takes a whole page away. */
   private last: Sight | null = null;
 
+  /** What came up for the control under the pointer. */
+  private tooltip = '';
+  private lastTooltip = { text: '', place: { x: 0, y: 0 } };
+  private office: { pid: number; unwatch: Promise<() => void> } | null = null;
+
   constructor(private readonly timeoutMs: number) {}
 
   async watch(): Promise<void> {
@@ -69,13 +77,18 @@ export class LookAhead {
       const started = Date.now();
       const look = { place, sight: within(this.timeoutMs, sightAt(place), null).catch(() => null) };
       // Until there is a newer answer, the one from a moment ago holds.
-      if (!same) this.latest = look;
+      if (!same) {
+        this.latest = look;
+        this.tooltip = '';
+      }
       this.last = (await look.sight) ?? this.last;
+      this.watchOffice(this.last);
       if (this.latest === known) this.latest = look;
       const now = Date.now();
       restUntil = now + Math.max(FRESH_MS, (now - started) / SHARE);
     }
     (await unwatchMenus)();
+    (await this.office?.unwatch)?.();
   }
 
   stop(): void {
@@ -84,8 +97,26 @@ export class LookAhead {
 
   /** What the pointer rested on at this point; null when it did not. */
   async at(point: PhysicalPoint): Promise<Sight | null> {
-    const { latest } = this;
-    return latest && distance(latest.place, point) <= NEAR ? latest.sight : null;
+    const { latest, tooltip } = this;
+    const sight = latest && distance(latest.place, point) <= NEAR ? await latest.sight : null;
+    if (!sight?.element || !tooltip) return sight;
+    return { ...sight, element: { ...sight.element, label: labelWithTooltip(sight.element, tooltip) } };
+  }
+
+  private watchOffice(sight: Sight | null): void {
+    if (!sight?.element || !isOffice(sight.element) || this.office?.pid === sight.window.pid) return;
+    const { pid } = sight.window;
+    this.office?.unwatch.then((unwatch) => unwatch());
+    this.office = { pid, unwatch: watchTooltips(pid, (text) => this.heed(text)).catch(() => () => {}) };
+  }
+
+  private heed(text: string): void {
+    const { latest, lastTooltip } = this;
+    // LibreOffice shows the last one again over a control that has none.
+    const isStale = text === lastTooltip.text && latest && distance(latest.place, lastTooltip.place) > WIDEST;
+    if (!latest || isStale) return;
+    this.tooltip = text;
+    this.lastTooltip = { text, place: latest.place };
   }
 
   /** Where this window showed passwords a moment ago. */
@@ -96,6 +127,7 @@ export class LookAhead {
   /** The mouse was used, which may have changed what is under it. */
   forget(): void {
     this.latest = null;
+    this.tooltip = '';
   }
 }
 

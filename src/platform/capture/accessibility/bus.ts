@@ -117,16 +117,24 @@ export interface AccessibilityEvent {
   content: unknown;
 }
 
-/** Hears events, each named as in "object:text-changed"; answers the function that stops listening. */
+/**
+ * Hears events, each named as in "object:text-changed"; answers the function that stops listening. Some are so many that
+ * only one program should send them.
+ */
 export async function listen(
   events: readonly string[],
   listener: (event: AccessibilityEvent) => void,
+  program = '',
 ): Promise<() => void> {
   const bus = await accessibilityBus();
   const registry: Ref = [REGISTRY, '/org/a11y/atspi/registry'];
   const rule = `type='signal',interface='${PREFIX}Event.Object'`;
   await askBus('AddMatch', rule);
-  await Promise.all(events.map((event) => ask(registry, 'Registry.RegisterEvent', 's', event)));
+  const register = (event: string) =>
+    program
+      ? ask(registry, 'Registry.RegisterEvent', 'sass', event, [], program)
+      : ask(registry, 'Registry.RegisterEvent', 's', event);
+  await Promise.all(events.map(register));
   const hear = ({ interface: iface, sender, path, member, body }: Message) => {
     if (iface !== `${PREFIX}Event.Object`) return;
     const [detail, value, length, content] = body;

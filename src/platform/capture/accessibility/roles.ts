@@ -18,6 +18,7 @@ export const ROLE = {
   terminal: 60,
   text: 61,
   toggle: 62,
+  toolTip: 64,
   window: 69,
   paragraph: 73,
   documentFrame: 82,

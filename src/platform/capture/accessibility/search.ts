@@ -8,7 +8,7 @@ import { isSymbol, tidy } from './names';
 import { ownName } from './ownName';
 import { controlTypeOf, ROLE, rolesOf } from './roles';
 import { cellInView, isAddress, isSheet } from './sheet';
-import { isBrowser, roleOf } from './tree';
+import { isBrowser, isLibreOffice, roleOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 /** Working out the caption of a control takes a look at its neighbours. */
@@ -50,6 +50,11 @@ export async function findInWindow(
     ...named.filter(({ name }) => name === tidy(label)).map(({ control }) => control),
     ...captioned.flat(),
   ]);
+  if (matches.size === 0 && (await isLibreOffice(frame.ref))) {
+    // A tooltip may have added the last words.
+    const isBegun = ({ name }: { name: string }) => name !== '' && label.startsWith(`${name} `);
+    for (const { control } of named.filter(isBegun)) matches.add(control);
+  }
   return budget.map([...matches].slice(0, MOST_MATCHES), (control) =>
     describeElement(control, frame.placement),
   );
