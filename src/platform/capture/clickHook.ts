@@ -3,10 +3,11 @@ import { setTimeout } from 'node:timers/promises';
 import { type UiohookKeyboardEvent, type UiohookMouseEvent, uIOhook } from 'uiohook-napi';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
-import { elementAt } from './accessibility/element';
+import { findElementAt } from './accessibility/element';
 import { shownPasswordsIn } from './accessibility/shownPasswords';
+import { isBrowserToolkit } from './accessibility/tree';
 import { webAddressOf } from './accessibility/webAddress';
-import { patchAround, wasCovered } from './controlFace';
+import { type Patch, patchAround, wasCovered } from './controlFace';
 import { hookArea } from './hookArea';
 import { LookAhead, type Sight } from './lookAhead';
 import { monitorAt } from './monitors';
@@ -15,7 +16,7 @@ import { isOwnProcess } from './processes';
 import { centerOf, holds } from './rects';
 import type { ThreadCalls } from './threadCalls';
 import type { TypedFields } from './typedFields';
-import type { HookConfig, HookEvent } from './types';
+import type { HookConfig, HookEvent, NativeElement } from './types';
 import { type EndKey, Typing } from './typing';
 import { activeWindow, type DesktopWindow, toNativeWindow, windowAt } from './windows';
 import { within } from './within';
@@ -25,7 +26,7 @@ const BUTTONS = new Map<unknown, HookEvent['button']>([
   [2, 'right'],
 ]);
 const DRAIN_MS = 15;
-/** A name that is known this soon after the press was found before the press had any effect. */
+/** What is found this soon after the press was there before a page could answer it. */
 const UNCHANGED_MS = 25;
 /** How long the last events may still look for names once the hook is stopped. */
 const FINISH_MS = 250;
@@ -52,6 +53,7 @@ export class ClickHook {
   private line: Promise<void> = Promise.resolve();
   private discarded = false;
   private lastClick: PhysicalPoint | null = null;
+  private releasedAt = 0;
   private readonly lookAhead: LookAhead;
   private hurry = () => {};
   private readonly hurried = new Promise<undefined>((resolve) => {
@@ -134,7 +136,10 @@ export class ClickHook {
     this.report(looked, this.click(point, button, looked, ahead));
   };
 
-  private readonly mouseUp = (): void => this.lookAhead.forget();
+  private readonly mouseUp = (): void => {
+    this.releasedAt = Date.now();
+    this.lookAhead.forget();
+  };
 
   private readonly keyDown = (event: UiohookKeyboardEvent): void => {
     if (!this.wantsTyping()) return;
@@ -183,18 +188,40 @@ export class ClickHook {
     const window = seen?.window ?? found;
     const event = this.begin(config, point, moment, window);
     if (!event) return null;
-    const [named, url] = seen?.element
-      ? [seen.element, seen.url]
-      : await Promise.all([
-          this.inTime(config, () => window && elementAt(window, point)),
-          this.inTime(config, () => window && webAddressOf(window)),
-        ]);
-    const toldAt = seen?.element ? seen.toldAt : Date.now();
+    const [known, url] =
+      seen?.element || seen?.isGone
+        ? [seen, seen.url]
+        : await Promise.all([
+            this.inTime(config, () => window && findElementAt(window, point, () => true)),
+            this.inTime(config, () => window && webAddressOf(window)),
+          ]);
+    const named = known?.element;
     // A context menu covers what it was opened on.
-    const isLate = named && patch && button !== 'right' && toldAt - moment.timestamp > UNCHANGED_MS;
-    const element = isLate && (await wasCovered(named, point, patch).catch(() => false)) ? null : named;
+    const isLate = named && button !== 'right' && this.mayHaveChanged(named, known.foundAt, moment.timestamp);
+    const isAnother =
+      isLate && patch && (await this.isInstead(named, point, patch, window).catch(() => false));
+    const element = isAnother || !named ? undefined : named;
     const passwords = seen?.passwords ?? (await this.passwordsIn(config, window));
-    return { ...event, kind: 'click', button, secret: false, element: element ?? undefined, url, passwords };
+    return { ...event, kind: 'click', button, secret: false, element, url, passwords };
+  }
+
+  /** Whether a control was found only after the click could take effect: on a page at once, else with the release. */
+  private mayHaveChanged({ frameworkId }: NativeElement, foundAt: number, pressedAt: number): boolean {
+    if (isBrowserToolkit(frameworkId)) return foundAt > pressedAt + UNCHANGED_MS;
+    return this.releasedAt >= pressedAt && foundAt > this.releasedAt;
+  }
+
+  /** Whether this control has taken the place of the one that was clicked, not a window that hides both. */
+  private async isInstead(
+    element: NativeElement,
+    point: PhysicalPoint,
+    before: Patch,
+    window: DesktopWindow | null,
+  ): Promise<boolean> {
+    const covered = await wasCovered(element, point, before);
+    if (!covered || window?.popup) return covered;
+    const now = await this.windowAt(point);
+    return now?.handle === window?.handle && !now?.popup;
   }
 
   private endTyping(endKey?: EndKey): void {

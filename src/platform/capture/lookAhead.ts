@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
 import { watchContextMenus } from './accessibility/contextMenu';
-import { elementAt } from './accessibility/element';
+import { findElementAt } from './accessibility/element';
 import { shownPasswordsIn } from './accessibility/shownPasswords';
 import { isOffice, labelWithTooltip, watchTooltips } from './accessibility/tooltips';
 import { webAddressOf } from './accessibility/webAddress';
@@ -27,8 +27,9 @@ const SHARE = 0.1;
 export interface Sight {
   window: DesktopWindow;
   element: NativeElement | null;
-  /** When the program had told about the element. */
-  toldAt: number;
+  foundAt: number;
+  /** The press took the element away before it was named. */
+  isGone: boolean;
   url?: string;
   /** Those that can be read. */
   passwords: PhysicalRect[];
@@ -48,6 +49,7 @@ const distance = (a: PhysicalPoint, b: PhysicalPoint) => Math.hypot(a.x - b.x, a
 export class LookAhead {
   private latest: { place: Place; sight: Promise<Sight | null> } | null = null;
   private watching = false;
+  private usedAt = 0;
   /** What was seen last, wherever the pointer was: a press often takes a whole page away. */
   private last: Sight | null = null;
 
@@ -75,7 +77,8 @@ export class LookAhead {
       if (same && Date.now() < restUntil) continue;
 
       const started = Date.now();
-      const look = { place, sight: within(this.timeoutMs, sightAt(place), null).catch(() => null) };
+      const sight = sightAt(place, () => this.usedAt >= started);
+      const look = { place, sight: within(this.timeoutMs, sight, null).catch(() => null) };
       // Until there is a newer answer, the one from a moment ago holds.
       if (!same) {
         this.latest = look;
@@ -128,6 +131,7 @@ export class LookAhead {
   forget(): void {
     this.latest = null;
     this.tooltip = '';
+    this.usedAt = Date.now();
   }
 }
 
@@ -137,16 +141,19 @@ async function pointerPlace(): Promise<Place> {
   return { x: rootX, y: rootY, topLevel: child };
 }
 
-async function sightAt(point: PhysicalPoint): Promise<Sight | null> {
+async function sightAt(point: PhysicalPoint, isPressed: () => boolean): Promise<Sight | null> {
   const window = await windowAt(await connectX11(), point);
   if (!window || isOwnProcess(window.pid)) return null;
-  const [[element, toldAt], url, passwords] = await Promise.all([
-    elementAt(window, point).then(
-      (found) => [found, Date.now()] as const,
-      () => [null, Date.now()] as const,
-    ),
+  let isGone = false;
+  const found = findElementAt(window, point, isPressed).catch(() => {
+    isGone = isPressed();
+    return null;
+  });
+  const [control, url, passwords] = await Promise.all([
+    found,
     webAddressOf(window).catch(() => undefined),
     shownPasswordsIn(window).catch(() => []),
   ]);
-  return { window, element, toldAt, url, passwords };
+  const { element, foundAt } = control ?? { element: null, foundAt: 0 };
+  return { window, element, foundAt, isGone, url, passwords };
 }
