@@ -59,11 +59,16 @@ test('a change made while the core saves is kept as unsaved', async () => {
   expect(now()).toMatchObject({ work: { id: 'mine', name: 'Changed again' }, dirty: true });
 });
 
-test('a change made before the designs are listed stays', async () => {
+test('what is changed or chosen before the designs are listed stays', async () => {
   vi.stubGlobal('api', { designs: { list: async () => [...BUILT_IN_TEMPLATES, own('mine')] } });
   const store = createDesignStore('builtin-modern');
-  const listed = loadDesigns(store, 'builtin-modern');
+  const changed = loadDesigns(store, 'builtin-modern');
   store.getState().set({ name: 'Changed' });
-  await listed;
+  await changed;
   expect(store.getState()).toMatchObject({ work: { name: 'Changed' }, dirty: true });
+
+  const chosen = loadDesigns(store, 'builtin-modern');
+  store.getState().open(BUILT_IN_TEMPLATES[1]!);
+  await chosen;
+  expect(store.getState().work.id).toBe(BUILT_IN_TEMPLATES[1]!.id);
 });

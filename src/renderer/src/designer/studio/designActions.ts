@@ -96,7 +96,8 @@ export async function loadDesigns(store: DesignStore, templateId: string): Promi
   if (!designs) return;
   store.setState({ designs });
   const design = findDesign(designs, templateId);
-  const { dirty, work } = store.getState();
-  // A built-in design can be changed before the list is there.
-  if (!dirty || work.id !== design.id) store.getState().open(design);
+  const { dirty, work, savedId } = store.getState();
+  // Before the list is there, a built-in design can be changed and another one be chosen.
+  const isUsed = savedId !== templateId || (dirty && work.id === design.id);
+  if (!isUsed) store.getState().open(design);
 }
