@@ -32,6 +32,8 @@ const DEEPEST_BOX = 3;
 const FRAME_ABOVE = 5;
 /** GTK lets the title of a frame reach into it. */
 const OVERLAP = 2;
+/** How much wider than high a control is that shows a text in one line. */
+const TEXT_SHAPE = 1.5;
 /** A wrapper has room for a border and for the arrow of a drop-down list. */
 const WRAPPER_ROOM = { width: 60, height: 12 };
 
@@ -100,22 +102,23 @@ export async function wrapperName(ref: Ref): Promise<string> {
   const isOffice = await isLibreOffice(ref);
   const wrappers = await wrappersOf(ref);
   const nameOn = async (wrapper: Ref) => {
-    const [role, name, tooltip] = await Promise.all([
-      roleOf(wrapper),
-      ownName(wrapper),
-      descriptionOf(wrapper),
-    ]);
+    const [role, name] = await Promise.all([roleOf(wrapper), ownName(wrapper)]);
     // Such a name is the control's value.
     const isValue =
       isInteractive(role) ||
       // People see a toolbar's name only when they take it off.
       (controlTypeOf(role) === 'ToolBar' && !isOffice) ||
       (name !== '' && (await attributesOf(wrapper))['name-from'] === 'contents');
-    return (isValue ? '' : name) || nameInTooltip(tooltip);
+    return (isValue ? '' : name) || (isOffice ? nameInTooltip(await descriptionOf(wrapper)) : '');
   };
   const firstName = async (refs: Ref[]) => (await Promise.all(refs.map(nameOn))).find(Boolean) ?? '';
   const holderName = async (search: Search) => firstName(await holdersOf(wrappers.at(-1), search));
   return (await firstName(wrappers)) || (isOffice && (await holderName(byHitTest))) || holderName(byWalk);
+}
+
+export async function wrapperTooltip(ref: Ref): Promise<string> {
+  const tooltips = await Promise.all((await wrappersOf(ref)).map(descriptionOf));
+  return tooltips.map(nameInTooltip).find(Boolean) ?? '';
 }
 
 /**
@@ -140,6 +143,9 @@ interface Caption {
   /** With its colon. */
   text: string;
   distance: number;
+  /** Before its field, not above it. */
+  isInLine: boolean;
+  place: PhysicalRect;
 }
 
 const isText = (role: number) => role === ROLE.label || role === ROLE.static;
@@ -177,10 +183,13 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
       (kind === 'Button' ? buttons : fields).push(place);
       return [];
     }
-    const distance = isSwitch && place.y + place.height <= field.y ? null : captionDistance(field, place);
+    // A tool button that stays pressed counts as a check box too, but shows no text.
+    const isNoCaption =
+      isSwitch && (place.y + place.height <= field.y || place.width < TEXT_SHAPE * place.height);
+    const distance = isNoCaption ? null : captionDistance(field, place);
     const text = distance === null ? '' : await nameOf(inner);
-    const mayBe = inStatusBar || (/[\p{L}\p{N}]/u.test(text) && !isSentence(text));
-    return distance !== null && mayBe ? [{ text, distance, place }] : [];
+    const mayBe = inStatusBar || (/\p{L}/u.test(text) && !isSentence(text));
+    return distance !== null && mayBe ? [{ text, distance, place, isInLine: isInLine(place, field) }] : [];
   });
   // A button beside a field has none of its own, and what stands before a button tells about something else.
   const between = FIELDS.includes(controlType) ? buttons : [...buttons, ...fields];
@@ -218,6 +227,12 @@ async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
 /** Forms often just put a text beside the field, or above it. */
 export async function captionBeside(ref: Ref): Promise<string> {
   return tidy((await nearestCaption(ref))?.text ?? '');
+}
+
+/** Surer than a hint in the field, which may be an example. */
+export async function captionInLine(ref: Ref): Promise<string> {
+  const caption = await nearestCaption(ref);
+  return caption?.isInLine ? tidy(caption.text) : '';
 }
 
 /** The title of a frame around this field and no other. */
