@@ -277,7 +277,7 @@ export async function textOfShape(ref: Ref): Promise<string> {
   return tidy(await shortText(await ask<Ref>(ref, 'Accessible.GetChildAtIndex', 'i', 0)));
 }
 
-async function shortText(ref: Ref): Promise<string> {
+export async function shortText(ref: Ref): Promise<string> {
   const length = await read<number>(ref, 'Text.CharacterCount');
   return length > LONGEST_TEXT ? '' : ask<string>(ref, 'Text.GetText', 'ii', 0, length);
 }

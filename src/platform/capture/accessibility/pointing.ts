@@ -28,6 +28,7 @@ import { visibleControls, type Wanted } from './visibleControls';
 
 const DEEPEST = 40;
 const MOST_TABS = 50;
+const TAB_PADDING = 6;
 const PLACING_MS = 400;
 /** How far above a text or a picture the control may be on which it is drawn. */
 const CONTROL_ABOVE = 4;
@@ -64,7 +65,8 @@ export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref
 
 export async function interactiveAbove(ref: Ref, frame: Frame): Promise<Ref | null> {
   let above = ref;
-  for (let step = 0; step <= CONTROL_ABOVE && above[1] !== frame.ref[1]; step++) {
+  // LibreOffice's own controls stand under a second frame, which has no parent.
+  for (let step = 0; step <= CONTROL_ABOVE && above[1] !== frame.ref[1] && !isNothing(above); step++) {
     const [role, states] = await Promise.all([roleOf(above), statesOf(above)]);
     const isControl = isInteractive(role) || isTextField(states);
     if (isControl && role !== ROLE.menu) return above;
@@ -96,6 +98,25 @@ export function smallestOf(
 ): PlacedControl | undefined {
   const area = ({ bounds }: PlacedControl) => bounds.width * bounds.height;
   return controls.filter(({ bounds }) => holds(bounds, inProgram)).sort((a, b) => area(a) - area(b))[0];
+}
+
+/**
+ * GTK 3 tells of a tab only where its text stands. Where tabs stand one above the other, the pictures above their texts
+ * belong to them too.
+ */
+export async function stackedTabAt(list: Ref, inProgram: PhysicalPoint): Promise<PlacedControl | undefined> {
+  if ((await childCountOf(list)) > MOST_TABS) return undefined;
+  const tabs = await childrenOf(list);
+  const texts = await Promise.all(tabs.map(extentsOf));
+  const isStack = texts.length > 1 && texts.every(({ x, width }) => x === texts[0]!.x && width > 0);
+  if (!isStack) return undefined;
+  const { y: top } = await extentsOf(list);
+  const ends = [top, ...texts.map(({ y, height }) => y + height + TAB_PADDING)];
+  const placed = tabs.map((control, index) => {
+    const y = ends[index]!;
+    return { control, bounds: { ...texts[index]!, y, height: ends[index + 1]! - y } };
+  });
+  return placed.find(({ bounds }) => holds(bounds, inProgram));
 }
 
 /** For programs that cannot tell what is at a point. */
