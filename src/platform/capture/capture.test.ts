@@ -246,7 +246,8 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <div><label>Message</label><div role="toolbar"><button>Bold</button><button>Italic</button></div>
     <div role="textbox" contenteditable style="height: 60px"></div></div>
     <input id="pin" type="password" aria-label="PIN" value="4711">
-    <button onclick="pin.type = 'text'">Reveal</button>`,
+    <button onclick="pin.type = 'text'">Reveal</button>
+    <span contenteditable aria-label="Reply">Hi</span>`,
   );
   const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
   const place = ['--window-position=900,20', '--window-size=500,940', `--user-data-dir=${folder}/browser`];
@@ -280,6 +281,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await middle('Refresh list', 'Button')).toEqual(['Button', 'Refresh list']);
     expect(await middle('Team', 'RadioButton')).toEqual(['RadioButton', 'Team']);
     expect(await middle('Message', 'Edit')).toEqual(['Edit', 'Message']);
+    expect(await middle('Reply', 'Edit')).toEqual(['Edit', 'Reply']);
     // What somebody wrote names neither its field nor what stands around.
     const [left, line] = centerOf(await find('Add note', 'Button'));
     expect(await at([left + 80, line])).toEqual(['Edit', '']);

@@ -6,7 +6,7 @@ import { describeElement, frameOf } from './element';
 import { labelOf, SHOWING_VALUE } from './label';
 import { isSymbol, tidy } from './names';
 import { ownName } from './ownName';
-import { controlTypeOf, ROLE, rolesOf } from './roles';
+import { isInteractive, ROLE, rolesOf, STATE } from './roles';
 import { cellInView, isAddress, isSheet } from './sheet';
 import { isBrowser, isLibreOffice, roleOf } from './tree';
 import { visibleControls } from './visibleControls';
@@ -28,14 +28,15 @@ export async function findInWindow(
   const frame = await frameOf(window);
   if (!frame) return [];
   const wanted = { roles: rolesOf(controlType), timeoutMs: budget.left * FOR_SEARCH };
-  const [found, cells] = await Promise.all([
+  const browser = await isBrowser(frame.ref);
+  const [found, fields, cells] = await Promise.all([
     visibleControls(frame.ref, wanted),
+    controlType === 'Edit' && browser ? richFields(frame.ref, wanted.timeoutMs) : [],
     controlType === 'DataItem' && isAddress(label) ? cellsAddressed(frame.ref, label, wanted.timeoutMs) : [],
   ]);
-  const controls = [...cells, ...found];
+  const controls = [...cells, ...found, ...fields];
   const named = await budget.map(controls, async (control) => ({ control, name: await ownName(control) }));
   // A drop-down list is often named after its chosen entry, and a web control is told with more than it shows.
-  const browser = await isBrowser(frame.ref);
   const mayHaveCaption = named.filter(
     ({ name }) =>
       controlType &&
@@ -44,7 +45,7 @@ export async function findInWindow(
         (browser && name !== label && (name.includes(label) || isSymbol(name)))),
   );
   const captioned = await budget.map(mayHaveCaption.slice(0, MOST_CAPTIONED), async ({ control }) =>
-    (await hasCaption(control, label)) ? [control] : [],
+    (await labelOf(control, controlType)) === label ? [control] : [],
   );
   const matches = new Set([
     ...named.filter(({ name }) => name === tidy(label)).map(({ control }) => control),
@@ -60,14 +61,17 @@ export async function findInWindow(
   );
 }
 
+/** The fields that a page has made out of other parts of it. */
+async function richFields(frame: Ref, timeoutMs: number): Promise<Ref[]> {
+  const fields = await visibleControls(frame, { states: [STATE.editable, STATE.focusable], timeoutMs });
+  const roles = await Promise.all(fields.map(roleOf));
+  return fields.filter((_, index) => !isInteractive(roles[index]!));
+}
+
 async function cellsAddressed(frame: Ref, address: string, timeoutMs: number): Promise<Ref[]> {
   const tables = await visibleControls(frame, { roles: [ROLE.table], timeoutMs });
   const cells = tables.map(async (table) => (await isSheet(table)) && cellInView(table, address));
   return (await Promise.all(cells.map((cell) => cell.catch(() => null)))).flatMap((cell) =>
     cell ? [cell] : [],
   );
-}
-
-async function hasCaption(control: Ref, label: string): Promise<boolean> {
-  return (await labelOf(control, controlTypeOf(await roleOf(control)))) === label;
 }
