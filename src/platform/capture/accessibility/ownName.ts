@@ -1,4 +1,5 @@
 import type { Ref } from './bus';
+import { extentsOf } from './extents';
 import {
   isShapeClass,
   nameInTooltip,
@@ -26,6 +27,8 @@ import {
 const FRAMES = ['CheckBox', 'Group'];
 /** These never have their title as a name of their own in Qt. */
 const UNTITLED = ['ComboBox', 'Edit', 'Group', 'Pane', 'Slider', 'Spinner'];
+
+const NARROW_LETTER = 6;
 
 /** The name that the program gives a control, as far as it is meant for people. */
 export async function ownName(ref: Ref): Promise<string> {
@@ -67,5 +70,7 @@ async function nameWithinFrame(ref: Ref, told: string): Promise<string> {
     if (name && isUntitled && (await isOfFrame(child, name))) return name;
   }
   // A button may really say the same as its frame, but one with a mere picture has a tooltip.
-  return UNTITLED.includes(controlType) || (await descriptionOf(ref)) ? '' : told;
+  if (UNTITLED.includes(controlType) || (await descriptionOf(ref))) return '';
+  // One that shows a colour often has no room for that text.
+  return (await extentsOf(ref)).width < told.length * NARROW_LETTER ? '' : told;
 }
