@@ -9,7 +9,7 @@ import { within } from '../within';
 import { type AccessibilityEvent, ask, listen, processOf, type Ref, read } from './bus';
 import { CellEntry, editedCell } from './cellEntry';
 import type { DirectEntry } from './directEntry';
-import { describeElement, frameOf } from './element';
+import { describeElement, frameOf, placementAround } from './element';
 import { lookForDots } from './hiddenText';
 import type { Placement } from './placement';
 import { controlTypeOf, hasState, ROLE, STATE, type States } from './roles';
@@ -237,8 +237,8 @@ export class FocusedField {
   /** Finds out anew where the field stands: its window may have moved since it got the keyboard. */
   async locate(window: DesktopWindow): Promise<void> {
     const field = await this.found();
-    const frame = field && (await frameOf(window));
-    if (frame) field.element = (await this.elementOf(field.ref, frame.placement)).element;
+    const placement = field && (await placementAround(field.ref, window));
+    if (placement) field.element = (await this.elementOf(field.ref, placement)).element;
   }
 
   /** Many changes in a row cost no more than two readings. */
@@ -423,9 +423,9 @@ export class FocusedField {
     if (this.holder === ref) this.typedInto = followed;
     const pid = await processOf(ref[0]);
     const window = await this.windowOf(pid);
-    const frame = window && (await frameOf(window));
-    if (!frame) throw new Error('The window of the field is gone');
-    const { element, isCell } = await this.elementOf(ref, frame.placement);
+    const placement = window && (await placementAround(ref, window));
+    if (!placement) throw new Error('The window of the field is gone');
+    const { element, isCell } = await this.elementOf(ref, placement);
     const isPage = hasState(states, STATE.multiLine) && !isCell;
     const kind = isTerminal ? 'terminal' : isPage ? 'page' : 'line';
     return {

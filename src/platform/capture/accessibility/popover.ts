@@ -2,14 +2,16 @@ import type { PhysicalRect } from '../../types';
 import type { Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf, isShown } from './extents';
+import type { Placement } from './placement';
 import type { PlacedControl } from './pointing';
-import { parentOf } from './tree';
+import { isNothing, nameOf, parentOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 const SAME_SIZE = 8;
 /** Some are told without their padding, which is the same on all sides. */
 const WIDEST_PADDING = 24;
 const UNEVEN = 2;
+const DEEPEST = 20;
 
 let last: { key: string; popover: PlacedControl } | null = null;
 /** What was pointed at before the popup opened. */
@@ -19,15 +21,45 @@ export function noteOpener(control: Ref): void {
   opener = control;
 }
 
+const fitsInto = (popup: PhysicalRect, scale: number) => (told: PhysicalRect) => {
+  const [width, height] = [popup.width - told.width * scale, popup.height - told.height * scale];
+  const isPadded = width > 0 && width <= WIDEST_PADDING * scale && Math.abs(width - height) <= UNEVEN * scale;
+  return isPadded || Math.hypot(width, height) <= SAME_SIZE;
+};
+
+/** How what stands in a popover lies on the screen: GTK 4 places it at the button that opened it. */
+export const placementIn = ({ bounds: { x, y } }: PlacedControl, popup: PhysicalRect, scale: number) => ({
+  scale,
+  x: popup.x - x * scale,
+  y: popup.y - y * scale,
+});
+
+/** The same for a field that stands in one of these popups of its GTK 4 window; null for any other. */
+export async function placementOfField(
+  field: Ref,
+  popups: readonly PhysicalRect[],
+  scale: number,
+): Promise<Placement | null> {
+  if (popups.length === 0) return null;
+  const control = await popoverAround(field);
+  const popover = control && { control, bounds: await extentsOf(control) };
+  const popup = popover && popups.find((one) => fitsInto(one, scale)(popover.bounds));
+  return popup ? placementIn(popover, popup, scale) : null;
+}
+
+async function popoverAround(ref: Ref): Promise<Ref | null> {
+  let above = ref;
+  for (let step = 0; step < DEEPEST && !isNothing(above); step++) {
+    const [name, parent] = await Promise.all([nameOf(above), parentOf(above)]);
+    if (name === 'GtkPopoverContent') return parent;
+    above = parent;
+  }
+  return null;
+}
+
 /** The control of a GTK 4 window that this popup shows. Only its size tells. */
 export async function popoverOf(frame: Frame, popup: PhysicalRect): Promise<PlacedControl | undefined> {
-  const { scale } = frame.placement;
-  const fits = (told: PhysicalRect) => {
-    const [width, height] = [popup.width - told.width * scale, popup.height - told.height * scale];
-    const isPadded =
-      width > 0 && width <= WIDEST_PADDING * scale && Math.abs(width - height) <= UNEVEN * scale;
-    return isPadded || Math.hypot(width, height) <= SAME_SIZE;
-  };
+  const fits = fitsInto(popup, frame.placement.scale);
   const key = JSON.stringify([frame.ref, popup]);
   if (last?.key === key) {
     const { control } = last.popover;
