@@ -17,6 +17,7 @@ test.each([
 test.each([
   ['Undo [Ctrl+Z]', 'Undo'],
   ['Styles (Ctrl+Alt+2)', 'Styles'],
+  ['Edit paths by nodes (N)', 'Edit paths by nodes'],
   ['<p>Size</p>', ''],
   ['Opens the last file.', ''],
   ['Search...', 'Search...'],
@@ -27,6 +28,7 @@ test.each([
 test.each([
   ['Archive\nMoves the chosen messages out of sight', 'Archive'],
   ['Insert rows\nabove', 'Insert rows\nabove'],
+  ['Learn how to\nhelp the project', 'Learn how to\nhelp the project'],
 ])('of the lines “%s” the name is “%s”', (told, name) => {
   expect(withoutExplanation(told)).toBe(name);
 });

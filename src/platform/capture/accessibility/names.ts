@@ -22,10 +22,13 @@ export const tidy = (text: string) =>
     .trim()
     .replace(/(?<=\S)\s?:$/, '');
 
+/** How much longer an explanation is than what it explains. Two lines of one text are about as long. */
+const EXPLAINING = 1.5;
+
 /** Some buttons explain in a second line what the first one says. */
 export function withoutExplanation(name: string): string {
   const [first = '', ...rest] = name.trim().split('\n');
-  return rest.join(' ').length > first.length ? first : name;
+  return rest.join(' ').length > EXPLAINING * first.length ? first : name;
 }
 
 /** GTK 4 names a nameless widget after its class, and a button after both its label and its content. */
@@ -47,14 +50,17 @@ export const isPicked = (name: string) => /^(?:#[\dA-F]{6}|Color Selector|\(.+\)
 const LONGEST_NAME = 40;
 const LONGEST_PHRASE = 50;
 
+/** The tools of drawing programs have single letters as their keys: "Edit paths (N)". */
+const textOfTooltip = (tooltip: string) => shownName(tooltip).replace(/(?<=\S)\s+\(\S\)$/, '');
+
 /** A short tooltip names its control; a long or formatted one explains it. */
 export function nameInTooltip(tooltip: string): string {
-  const name = shownName(tooltip);
+  const name = textOfTooltip(tooltip);
   return name.length > LONGEST_NAME || /[<\n]|[^.]\.$/.test(name) ? '' : name;
 }
 
 /** For a control that nothing else names: a longer tooltip will do if it is a single phrase. */
 export function phraseInTooltip(tooltip: string): string {
-  const phrase = shownName(tooltip);
+  const phrase = textOfTooltip(tooltip);
   return phrase.length > LONGEST_PHRASE || /[<\n.,:;!?]/.test(phrase) ? '' : phrase;
 }
