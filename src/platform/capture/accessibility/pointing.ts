@@ -12,6 +12,7 @@ import {
   isTextField,
   MENU_ROLES,
   ROLE,
+  rolesOf,
   STATE,
 } from './roles';
 import {
@@ -26,6 +27,7 @@ import {
 } from './tree';
 import { visibleControls, type Wanted } from './visibleControls';
 
+const LIST_ROLES = ['Table', 'Tree'].flatMap(rolesOf);
 const DEEPEST = 40;
 const MOST_TABS = 50;
 const TAB_PADDING = 6;
@@ -127,6 +129,13 @@ export async function smallestAt(
 ): Promise<Ref | null> {
   const controls = await placedControls(frame, { roles });
   return smallestOf(controls, toProgram(frame.placement, point))?.control ?? null;
+}
+
+/** GTK 3 tells the entries of a tree too far to the right, but a hit test in the tree finds them. */
+export async function entryAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
+  const list = await smallestAt(frame, point, LIST_ROLES);
+  const entry = list && (await pathTo(list, toProgram(frame.placement, point))).at(-1);
+  return entry && isInteractive(await roleOf(entry)) ? entry : null;
 }
 
 /** The open menus of a menu bar are found long before a walk over the whole window ends. */

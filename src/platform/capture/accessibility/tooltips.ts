@@ -35,9 +35,9 @@ export async function watchTooltips(pid: number, heed: (text: string) => void): 
   );
 }
 
-/** Texts in a document have tooltips that tell other things. */
+/** Of GTK's buttons a longer name would be told, and a document's texts have tooltips that tell other things. */
 export function labelWithTooltip(element: NativeElement, tooltip: string): string {
   const name = withoutSecrets(nameInTooltip(withoutRemark(shownName(tooltip))));
-  if (!element.label) return isWidget(element) ? name : '';
-  return name.startsWith(`${element.label} `) ? name : element.label;
+  if (isWidget(element)) return element.label || name;
+  return element.label && name.startsWith(`${element.label} `) ? name : element.label;
 }
