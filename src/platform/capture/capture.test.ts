@@ -300,6 +300,25 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
   }
 }, 60_000);
 
+it('names the check boxes of a list after their rows', async () => {
+  const rows = ['FALSE', 'Apple', 'FALSE', 'Pear'];
+  const columns = ['--checklist', '--column=Pick', '--column=Fruit'];
+  const list = await openProgram('yad', '--list', '--title=Fruit', ...columns, ...rows);
+  try {
+    const pears = await eventually(async () => {
+      const found = await capture.findElements('Pear', 'DataItem', 5, 1500);
+      expect(found).toHaveLength(2);
+      return found;
+    });
+    const labels = pears.map(async ({ bounds: { x, y } }) =>
+      capture.elementFromPoint({ x: x + 5, y: y + 5 }, 1500),
+    );
+    expect(await Promise.all(labels)).toMatchObject([{ label: 'Pear' }, { label: 'Pear' }]);
+  } finally {
+    process.kill(list);
+  }
+});
+
 it('finds the texts of a window and where they stand', async () => {
   const window = await capture.windowFromPoint({ x: 300, y: 200 });
   const query = { window: window!.handle, point: { x: 300, y: 200 }, timeoutMs: 1500 };
