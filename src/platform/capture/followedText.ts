@@ -1,5 +1,6 @@
 import { setTimeout } from 'node:timers/promises';
 import type { AccessibilityEvent, Ref } from './accessibility/bus';
+import { CHILD } from './accessibility/names';
 
 /** Programs answer keys late on a busy machine. One that takes fewer letters than were typed is not waited for. */
 const PATIENCE_MS = 500;
@@ -25,6 +26,8 @@ export class FollowedText {
   private answered = 0;
   /** The same when letters began to go over a selected text, and how many were taken back since. */
   private typedOver: number | null = null;
+  /** Rich texts consist of others, which tell of their own changes. */
+  private hasParts = false;
 
   constructor(
     private readonly field: Ref,
@@ -47,6 +50,7 @@ export class FollowedText {
   hear({ source, detail, value: at, length, content }: AccessibilityEvent): void {
     if (source[0] !== this.field[0] || source[1] !== this.field[1]) return;
     this.changedAt = Date.now();
+    this.hasParts ||= String(content).includes(CHILD);
     if (detail.startsWith('insert')) {
       const added = Array.from(String(content));
       // With every letter shown, this is the program's answer to what was sent off.
@@ -80,7 +84,7 @@ export class FollowedText {
 
   /** Some letters have shown, but not yet all that were typed. */
   get isBehind(): boolean {
-    return this.shown > 0 && !this.showsAll;
+    return this.shown > 0 && !this.showsAll && !this.hasParts;
   }
 
   /**
@@ -89,6 +93,7 @@ export class FollowedText {
    */
   async complete(otherwise: string | null): Promise<string | null> {
     for (const start = Date.now(); Date.now() - start < PATIENCE_MS; await setTimeout(LOOK_AGAIN_MS)) {
+      if (this.hasParts) return otherwise;
       if (this.showsAll && Date.now() - this.changedAt >= QUIET_MS) return this.text;
     }
     return this.isBehind ? null : otherwise;

@@ -4,8 +4,9 @@ import { centerOf, holds, inset } from '../rects';
 import { ask, type Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf, textOffsetAt } from './extents';
+import { CHILD } from './names';
 import { toProgram, toScreen } from './placement';
-import { deepestAt, type PlacedControl, placedControls, smallestAt, smallestOf } from './pointing';
+import { allAt, deepestAt, type PlacedControl, placedControls, smallestAt, smallestOf } from './pointing';
 import {
   controlTypeOf,
   hasState,
@@ -29,7 +30,7 @@ import {
   statesOf,
   toolkitOf,
 } from './tree';
-import { CHILD, holdsBareText, ownText } from './webText';
+import { holdsBareText, ownText } from './webText';
 
 /**
  * Browsers answer with a guess at first, which may lie below what is seen, and look for the very control behind
@@ -38,8 +39,11 @@ import { CHILD, holdsBareText, ownText } from './webText';
 const LOOKS = 6;
 const LOOKS_AT_NOTHING = 15;
 const LOOK_AGAIN_MS = 25;
+/** Of a text or picture that belongs to no control. */
+const SAME_HITS = 3;
 
 const BOXES = [...rolesOf('CheckBox'), ...rolesOf('RadioButton'), ROLE.toggle];
+const MOST_SEALED = 2;
 const SEALABLE = [...BOXES, ...['Button', 'MenuItem', 'ListItem', 'TabItem', 'Slider'].flatMap(rolesOf)];
 /** Searching a page of thousands of controls could use up the time for naming any. */
 const SEARCH_MS = 400;
@@ -111,21 +115,29 @@ async function sealedAt(
   controls: readonly PlacedControl[],
   answer: Ref | null,
 ): Promise<Ref | null> {
-  const nearest = smallestOf(controls, toProgram(frame.placement, point));
-  if (!nearest || nearest.control[1] === answer?.[1]) return null;
-  if ((await childCountOf(nearest.control)) > 0) return null;
-  const { x, y, width, height } = toScreen(frame.placement, nearest.bounds);
+  const around = allAt(controls, toProgram(frame.placement, point));
+  const roles = await Promise.all(around.map(({ control }) => roleOf(control)));
+  // Beneath an open list there may be smaller controls than its entries. A slider has no text.
+  const nearest = around
+    .filter((_, index) => controlTypeOf(roles[index]!) !== 'Slider')
+    .slice(0, MOST_SEALED);
+  for (const { control, bounds } of nearest) {
+    if (control[1] === answer?.[1]) return null;
+    if ((await childCountOf(control)) > 0) continue;
+    for (const edge of edgesOf(toScreen(frame.placement, bounds)))
+      if ((await settledAt(frame, edge)).control?.[1] === control[1]) return control;
+  }
+  return null;
+}
+
+/** Without padding, the text reaches one edge or two. */
+function edgesOf({ x, y, width, height }: PhysicalRect): PhysicalPoint[] {
   const middle = y + Math.floor(height / 2);
-  // Without padding, the text reaches one edge or two.
-  const edges = [
+  return [
     { x: x + (width >> 1), y },
     { x: x + Math.min(2, width - 1), y: middle },
     { x: x + width - 1, y: middle },
   ];
-  for (const edge of edges) {
-    if ((await settledAt(frame, edge)).control?.[1] === nearest.control[1]) return nearest.control;
-  }
-  return null;
 }
 
 async function settledAt(
@@ -133,10 +145,13 @@ async function settledAt(
   point: PhysicalPoint,
 ): Promise<{ hit: Ref | null; control: Ref | null }> {
   let before: Ref | null = null;
+  let [lastHit, times] = ['', 0];
   for (let look = 1; ; look++) {
     const hit = await deepestAt(frame, point);
     const control = hit && (await controlAround(hit, frame));
-    const settled = control && before?.[1] === control[1];
+    times = hit && hit[1] === lastHit ? times + 1 : 1;
+    lastHit = hit?.[1] ?? '';
+    const settled = (control && before?.[1] === control[1]) || times === SAME_HITS;
     if (settled || look >= (hit || frame.menu ? LOOKS : LOOKS_AT_NOTHING)) return { hit, control };
     before = control;
     await setTimeout(LOOK_AGAIN_MS);
@@ -197,6 +212,12 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
       actionOf(above),
       parentOf(above),
     ]);
+    const isWritten = hasState(states, STATE.editable);
+    // What somebody writes, such as a link, belongs to its field, and can stand any number of levels deep in it.
+    if (isWritten && hasState(await statesOf(parent), STATE.editable)) {
+      above = parent;
+      continue;
+    }
     if (isTextField(states)) return above;
     // A list that waits for clicks leaves them to its entries, which need not say what they are.
     if (role === ROLE.documentWeb || (step > 0 && rolesOf('List').includes(role))) return cover;
@@ -219,8 +240,7 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
       // Effects that show a press lie over their control.
       cover ??= above;
     }
-    // What somebody writes can stand any number of levels deep in its field.
-    if (!hasState(states, STATE.editable)) step++;
+    step++;
     above = parent;
   }
   return cover;

@@ -11,12 +11,23 @@ import { CellEntry, editedCell } from './cellEntry';
 import type { DirectEntry } from './directEntry';
 import { describeElement, frameOf, placementAround } from './element';
 import { lookForDots } from './hiddenText';
+import { CHILD } from './names';
 import type { Placement } from './placement';
 import { controlTypeOf, hasState, ROLE, STATE, type States } from './roles';
 import { type Drawing, drawingAt, isShape, ShapeEntry } from './shapeEntry';
 import { isSheet } from './sheet';
-import { isGtk4, isLibreOffice, isPasswordField, nameOf, roleOf, statesOf, toolkitOf } from './tree';
+import {
+  isGtk4,
+  isKnownBrowser,
+  isLibreOffice,
+  isPasswordField,
+  nameOf,
+  roleOf,
+  statesOf,
+  toolkitOf,
+} from './tree';
 import { visibleControls } from './visibleControls';
+import { textOfParts } from './webText';
 
 /** Longer texts are documents, not something a person types as one step. */
 const LONGEST_FIELD = 20_000;
@@ -30,9 +41,6 @@ const WINDOW_LOOKS = 10;
 const EARLY_LOOKS = 20;
 const LOOK_AGAIN_MS = 20;
 const AFTER_CLICK_MS = 100;
-
-/** Stands in a text for each part that is a control of its own, such as a paragraph of a rich text. */
-const PART = '\ufffc';
 
 export interface Field {
   ref: Ref;
@@ -83,6 +91,7 @@ export class FocusedField {
   private reading: Promise<void> | null = null;
   private readAgain = false;
   private checking = false;
+  private claims: Promise<void> = Promise.resolve();
   /** The text of the field, and of the one before it: its last changes may still be on their way. */
   private following: FollowedText[] = [];
   /** Whose text the next key changes. */
@@ -263,7 +272,7 @@ export class FocusedField {
   private hear(event: AccessibilityEvent): void {
     const { name, source, detail, value, content } = event;
     if (name === 'StateChanged') {
-      if (detail === 'focused' && value === 1) this.adopt(source, true);
+      if (detail === 'focused' && value === 1) this.claim(source);
       else if (detail === 'focused') this.lose(source);
       return;
     }
@@ -276,6 +285,24 @@ export class FocusedField {
     for (const followed of this.following) followed.hear(event);
     if (this.field && source[0] === this.field.ref[0]) void this.refresh();
     if (!sameRef(this.holder, source)) void this.adoptIfFocused(event);
+  }
+
+  /**
+   * Web pages mark the entry of a list that Enter would choose, which browsers tell like a move of the keyboard. What is
+   * typed goes on to the text field above.
+   */
+  private claim(ref: Ref): void {
+    const isAnother = () => this.holder?.[0] !== ref[0];
+    if (isAnother() || !isKnownBrowser(ref)) {
+      this.adopt(ref, true);
+      return;
+    }
+    this.claims = this.claims.then(async () => {
+      const isEntry = controlTypeOf(await roleOf(ref).catch(() => 0)) === 'ListItem';
+      const field = isEntry && this.holder ? this.looks.get(this.holder) : undefined;
+      if ((await field?.catch(() => null)) || isAnother()) return;
+      this.adopt(ref, true);
+    });
   }
 
   private lose(ref: Ref): void {
@@ -493,7 +520,8 @@ export async function textOf(ref: Ref, readings = MOST_READINGS): Promise<string
   // Letters that came between the two questions would be missing. A terminal may never come to rest.
   const isLast = !gtk4 || readings === 1 || (await read<number>(ref, 'Text.CharacterCount')) === length;
   if (!isLast) return textOf(ref, readings - 1);
-  if (!text.includes(PART)) return text;
+  if (!text.includes(CHILD)) return text;
+  if ((await toolkitOf(ref)) === 'Gecko') return textOfParts(ref, text);
   const parts = await visibleControls(ref, { roles: [ROLE.static] });
   return (await Promise.all(parts.map(nameOf))).join('\n');
 }

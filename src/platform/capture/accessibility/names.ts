@@ -1,3 +1,6 @@
+/** Stands in a text for each part that is a control of its own, such as a paragraph of a rich text. */
+export const CHILD = '\ufffc';
+
 /** Some programs read out a control's keys with its name: "Save Ctrl+S", "Save (Ctrl+S)" or "Save ⌘S". */
 const SHORTCUT =
   /(?<=\S)\s+(?:[([]?(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|[⌃⌥⇧⌘]+ ?\S+|\(F\d\d?\)|F1[0-2])$/;

@@ -94,13 +94,16 @@ export async function placedControls({ ref }: Frame, wanted: Wanted): Promise<Pl
   }));
 }
 
-export function smallestOf(
+/** Those that hold the point, the smallest first. */
+export function allAt(controls: readonly PlacedControl[], inProgram: PhysicalPoint): PlacedControl[] {
+  const area = ({ bounds }: PlacedControl) => bounds.width * bounds.height;
+  return controls.filter(({ bounds }) => holds(bounds, inProgram)).sort((a, b) => area(a) - area(b));
+}
+
+export const smallestOf = (
   controls: readonly PlacedControl[],
   inProgram: PhysicalPoint,
-): PlacedControl | undefined {
-  const area = ({ bounds }: PlacedControl) => bounds.width * bounds.height;
-  return controls.filter(({ bounds }) => holds(bounds, inProgram)).sort((a, b) => area(a) - area(b))[0];
-}
+): PlacedControl | undefined => allAt(controls, inProgram)[0];
 
 /**
  * GTK 3 tells of a tab only where its text stands. Where tabs stand one above the other, the pictures above their texts

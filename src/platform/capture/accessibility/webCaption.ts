@@ -3,7 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { union } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { tidy } from './names';
+import { CHILD, tidy } from './names';
 import {
   CELL_ROLES,
   controlTypeOf,
@@ -25,7 +25,7 @@ import {
   statesOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
-import { CHILD, isUnseen, ownText, shownBlocks } from './webText';
+import { isUnseen, ownText, shownBlocks } from './webText';
 
 /** Captions also stand in cells and lists, and in the first cell of a row. */
 const CONTROLS = INTERACTIVE_ROLES.filter(
@@ -39,7 +39,11 @@ const SEARCH_MS = 200;
 /** How much higher than its field a part of the page may be that also holds the caption. */
 const ROOM = 60;
 const CAPTION_GAP = 16;
+/** A line between a label and its field may explain it. */
+const LABEL_GAP = 32;
 const LONGEST_CAPTION = 60;
+/** Explains a field, unlike "Invoice no." */
+const SENTENCE = /^\S+ \S+ .*\.$/;
 const LOWEST_EDITOR = 50;
 const TOOLBAR_GAP = 8;
 /** Above an editor there may be a heading or a paragraph, which keep a larger distance than labels. */
@@ -131,11 +135,12 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
       .map((at) => ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at)),
   );
   const places = await Promise.all(others.map(extentsOf));
-  const distance = side === 'after' ? distanceAfter : distanceBefore;
+  const distance = (text: PhysicalRect) =>
+    side === 'after' ? distanceAfter(field, text) : distanceBefore(field, text, reachOf(field, side));
   const captions = others
     .filter((_, index) => !isUnseen(places[index]!))
     .map((child) => ({ child, place: places[others.indexOf(child)]! }))
-    .map((one) => ({ ...one, distance: distance(field, one.place) }))
+    .map((one) => ({ ...one, distance: distance(one.place) }))
     .filter(({ distance }) => distance !== null)
     .sort((one, other) => one.distance! - other.distance!);
   let isLineTaken = false;
@@ -144,17 +149,33 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     if (isInLine && isLineTaken) continue;
     const [control, another] = await controlsIn(child);
     // A check box that turns a field on is that field's caption.
-    const isSwitch = side === 'before' && control && !another && (await roleOf(control)) === ROLE.checkBox;
-    if (isSwitch) return tidy(await nameOf(control));
+    const isAlone = side === 'before' && isInLine && control && !another;
+    if (isAlone && (await roleOf(control)) === ROLE.checkBox) return tidy(await nameOf(control));
     if (control && !isInLine) return '';
     // What stands before another field belongs to that one, but a caption can still stand above.
     isLineTaken ||= control !== undefined;
-    if (control || (side === 'label' && (await roleOf(child)) !== ROLE.label)) continue;
-    if ((await relatedTo(child, RELATION.labelFor)).some((labelled) => labelled[1] !== ref[1])) continue;
+    if (control || (side === 'label' && !(await isLabel(child))) || (await isOfAnother(child, ref))) continue;
+    // Labels side by side that stand above one field are tabs.
+    const isTab = ({ place: { y } }: { place: PhysicalRect }) => !isInLine && y === place.y;
+    if (side === 'label' && captions.filter(isTab).length > 1) continue;
     const text = (await shownBlocks(child)).at(side === 'after' ? 0 : -1) ?? '';
-    if (/\p{L}/u.test(text)) return text;
+    if (/\p{L}/u.test(text) && !SENTENCE.test(text)) return text;
   }
   return '';
+}
+
+/** Forms put labels into columns. */
+async function isLabel(ref: Ref): Promise<boolean> {
+  if ((await roleOf(ref)) === ROLE.label) return true;
+  const labels = await visibleControls(ref, { roles: [ROLE.label], limit: 2, timeoutMs: SEARCH_MS });
+  return labels.length === 1 && (await shownBlocks(ref)).length === 1;
+}
+
+/** Whether a text is the label of another field. That of a drop-down list may be tied to one that does not show. */
+async function isOfAnother(text: Ref, field: Ref): Promise<boolean> {
+  const labelled = await relatedTo(text, RELATION.labelFor);
+  const places = await Promise.all(labelled.map(extentsOf));
+  return labelled.some(([, path], index) => path !== field[1] && !isUnseen(places[index]!));
 }
 
 /** At most two. Pages hide the box of a switch behind a picture of their own. */
@@ -173,12 +194,17 @@ function isBeside(field: PhysicalRect, text: PhysicalRect): boolean {
   return middle >= field.y - 4 && middle <= field.y + field.height + 4;
 }
 
+/** How far above the field its caption may stand. */
+function reachOf({ height }: PhysicalRect, side: Side): number {
+  if (side === 'label') return LABEL_GAP;
+  return height >= LOWEST_EDITOR ? HEADING_GAP : CAPTION_GAP;
+}
+
 /** Null for what does not stand before the field. One in the same line wins over one above. */
-function distanceBefore(field: PhysicalRect, text: PhysicalRect): number | null {
+function distanceBefore(field: PhysicalRect, text: PhysicalRect, reach: number): number | null {
   if (isBeside(field, text) && text.x + text.width <= field.x + 1) return field.x - text.x - text.width;
   const gap = field.y - text.y - text.height;
   const overlaps = text.x < field.x + field.width && text.x + text.width > field.x;
-  const reach = field.height >= LOWEST_EDITOR ? HEADING_GAP : CAPTION_GAP;
   return gap >= -1 && gap <= reach && overlaps ? gap + field.width : null;
 }
 

@@ -29,7 +29,7 @@ const BOXES = ['CheckBox', 'RadioButton'];
 const FIELDS = ['Calendar', 'ComboBox', 'Edit', 'Slider', 'Spinner'];
 const PLAIN = ['Group', 'Pane', 'Text'];
 /** A click between the controls in one of these means none of them. */
-const FRAMES = ['MenuBar', 'Tab', 'Table', 'ToolBar', 'Tree'];
+const FRAMES = ['List', 'MenuBar', 'Tab', 'Table', 'ToolBar', 'Tree'];
 
 type Source = (ref: Ref) => Promise<string>;
 
@@ -49,6 +49,7 @@ function sourcesFor(controlType: string): Source[] {
   if (FIELDS.includes(controlType))
     return [
       caption,
+      statedName,
       labelBefore,
       nameBesideValue,
       labelWithin,
@@ -58,7 +59,6 @@ function sourcesFor(controlType: string): Source[] {
       placeholder,
     ];
   if (BOXES.includes(controlType)) return [caption, shownText, toldName, textAfter, tooltip, captionBefore];
-  if (controlType === 'List') return [caption, toldName];
   if (FRAMES.includes(controlType)) return [];
   if (PLAIN.includes(controlType)) return [fieldWithin, plainText, tooltip, controlWithin];
   return [captionOfValue, shownText, toldWords, caption, tooltip, toldName, captionOfInput, closing];
@@ -78,6 +78,10 @@ const toldName: Source = async (ref) => {
   const name = ownPart(await nameOf(ref));
   return name && name === (await nameOf(applicationOf(ref))) ? '' : name;
 };
+
+/** A name that the page gives the field by itself, as far as the browser tells where names are from. */
+const statedName: Source = async (ref) =>
+  (await attributesOf(ref))['name-from'] === 'attribute' ? nameBesideValue(ref) : '';
 
 /** What a symbol stands for is often in a tooltip. */
 const toldWords: Source = async (ref) => {
@@ -166,7 +170,9 @@ const caption: Source = async (ref) => {
   // A form may also have a caption for a box that has its text beside it, and a list may count its value as one.
   const [box, places] = await Promise.all([extentsOf(ref), Promise.all(all.map(extentsOf))]);
   const around = all.filter((_, index) => covers(places[index]!, box));
-  const outside = all.filter((_, index) => !covers(box, places[index]!));
+  // Only a drop-down list shows its value in an element that can count as its label.
+  const isList = controlTypeOf(await roleOf(ref)) === 'ComboBox';
+  const outside = all.filter((_, index) => !isList || !covers(box, places[index]!));
   // A further label below the control explains it.
   const first = outside.filter((label) => places[all.indexOf(label)]!.y < box.y + box.height);
   const labels = [around, first, outside].find(({ length }) => length > 0) ?? [];

@@ -3,7 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf } from './extents';
-import { tidy } from './names';
+import { CHILD, tidy } from './names';
 import { controlTypeOf, hasState, ROLE, STATE } from './roles';
 import { attributesOf, childCountOf, childrenOf, roleOf, statesOf, toolkitOf } from './tree';
 
@@ -17,8 +17,6 @@ const WIDE_GAP = 20;
 /** Lines can touch. */
 const SAME_LINE = 3;
 const WIDEST_LETTER = 11;
-/** Stands in a text for each child that is a node of its own. */
-export const CHILD = '\ufffc';
 const BREAK = '\n';
 const FIELDS = ['Calendar', 'CheckBox', 'ComboBox', 'Edit', 'List', 'RadioButton', 'Slider', 'Spinner'];
 /** In a badge: how much there is to see. */
@@ -105,4 +103,19 @@ export const holdsBareText = async (ref: Ref) =>
 export async function ownText(ref: Ref): Promise<string> {
   const length = await read<number>(ref, 'Text.CharacterCount').catch(() => 0);
   return length > 0 ? ask<string>(ref, 'Text.GetText', 'ii', 0, Math.min(length, LONGEST_TEXT)) : '';
+}
+
+/** The text of a part of a page that holds others. In Firefox, each of them tells its own text, and no node just that. */
+export async function textOfParts(ref: Ref, text: string, depth = 0): Promise<string> {
+  if (depth === DEEPEST || !text.includes(CHILD)) return text;
+  const children = await childrenOf(ref);
+  const texts = await Promise.all(
+    children.map(async (child) => {
+      const own = await ask<string>(child, 'Text.GetText', 'ii', 0, -1).catch(() => '');
+      return textOfParts(child, own, depth + 1);
+    }),
+  );
+  const between = text.split(CHILD);
+  const isBreak = (index: number) => index > 0 && index < texts.length && between[index] === '';
+  return between.map((part, index) => (isBreak(index) ? BREAK : part) + (texts[index] ?? '')).join('');
 }
