@@ -224,14 +224,25 @@ async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
   return undefined;
 }
 
+type Nearest = () => Promise<Caption | undefined>;
+
+/** Looks only once, however often it is asked. */
+export function nearestTo(ref: Ref): Nearest {
+  let found: Promise<Caption | undefined> | null = null;
+  return () => {
+    found ??= nearestCaption(ref);
+    return found;
+  };
+}
+
 /** Forms often just put a text beside the field, or above it. */
-export async function captionBeside(ref: Ref): Promise<string> {
-  return tidy((await nearestCaption(ref))?.text ?? '');
+export async function captionBeside(ref: Ref, nearest: Nearest = nearestTo(ref)): Promise<string> {
+  return tidy((await nearest())?.text ?? '');
 }
 
 /** Surer than a hint in the field, which may be an example. */
-export async function captionInLine(ref: Ref): Promise<string> {
-  const caption = await nearestCaption(ref);
+export async function captionInLine(_ref: Ref, nearest: Nearest): Promise<string> {
+  const caption = await nearest();
   return caption?.isInLine ? tidy(caption.text) : '';
 }
 
@@ -263,8 +274,8 @@ async function holdsOneField(frame: Ref, title: string): Promise<boolean> {
 }
 
 /** A caption beside a field that is one for sure: it ends with a colon, or the field's own name has its words. */
-export async function statedCaption(ref: Ref): Promise<string> {
-  const [name, caption] = await Promise.all([nameOf(ref), nearestCaption(ref)]);
+export async function statedCaption(ref: Ref, nearest: Nearest = nearestTo(ref)): Promise<string> {
+  const [name, caption] = await Promise.all([nameOf(ref), nearest()]);
   const text = tidy(caption?.text ?? '');
   const isStated = /:\s*$/.test(caption?.text ?? '') || name.toLowerCase().includes(text.toLowerCase());
   return isStated ? text : '';
