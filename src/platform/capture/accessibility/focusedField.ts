@@ -73,6 +73,7 @@ const EVENTS = ['object:state-changed:focused', 'object:text-changed'];
 
 /** Stays in which letters may still show. */
 const MOST_STAYS = 5;
+const MOST_DOCUMENTS = 3;
 
 const sameRef = (a: Ref | null, b: Ref) => a !== null && a[0] === b[0] && a[1] === b[1];
 
@@ -84,8 +85,8 @@ export class FocusedField {
   private recentStays: KeyboardStay[] = [];
   /** What was found out about each holder; null for one that takes no text. */
   private readonly looks = new WeakMap<Ref, Promise<Field | null>>();
-  /** The paragraph or sheet that had the keyboard last, until it tells that it has lost it. */
-  private document: Promise<Ref | null> = Promise.resolve(null);
+  /** The paragraphs and sheets that have told of the keyboard and not yet that they have lost it, the last one at the end. */
+  private documents: Promise<readonly Ref[]> = Promise.resolve([]);
   private finding: Promise<void> = Promise.resolve();
   private focusMoved = () => {};
   private reading: Promise<void> | null = null;
@@ -100,7 +101,7 @@ export class FocusedField {
   private sheet: { ref: Ref; placement: Promise<Placement | undefined> } | null = null;
   /** Whether it still gets the keys. */
   private isInSheet = false;
-  /** The line above it, while a cell is edited there. */
+  /** A pane whose keys go on to the document: the line above the sheet, while a cell is edited. */
   private inputLine: Ref | null = null;
   /** What was clicked last, when it is a drawing: its selected shape gets what no field does. */
   private drawing: Drawing | null = null;
@@ -149,7 +150,7 @@ export class FocusedField {
     this.field = null;
     this.stay = new KeyboardStay();
     this.following = [];
-    this.document = Promise.resolve(null);
+    this.documents = Promise.resolve([]);
     this.isInSheet = false;
     this.direct = null;
   }
@@ -306,7 +307,7 @@ export class FocusedField {
   }
 
   private lose(ref: Ref): void {
-    this.document = this.document.then((document) => (sameRef(document, ref) ? null : document));
+    this.documents = this.documents.then((documents) => documents.filter((one) => !sameRef(one, ref)));
     // GTK 4 may never tell what has got the keyboard instead.
     if (this.field?.element.frameworkId === 'GTK' && sameRef(this.holder, ref)) this.onLeave(this.stay);
   }
@@ -356,12 +357,12 @@ export class FocusedField {
     this.stay = this.stay.moveTo(ref, isTold);
     const look = this.describe(ref);
     this.looks.set(ref, look);
-    const { document } = this;
-    this.document = look.then(
-      (field) => (field?.kind === 'page' || field?.isCell || this.sheet?.ref === ref ? ref : document),
-      () => document,
+    const { documents } = this;
+    this.documents = isDocument(ref).then(
+      async (isOne) => (isOne ? [...(await documents).slice(1 - MOST_DOCUMENTS), ref] : documents),
+      () => documents,
     );
-    this.returnTo(document, ref).catch(() => {});
+    this.returnTo(documents, ref).catch(() => {});
     this.enterComboBox(ref).catch(() => {});
     this.finding = look.then(
       (field) => {
@@ -377,16 +378,16 @@ export class FocusedField {
 
   /**
    * LibreOffice's toolbar buttons tell that they have the keyboard, and after a menu its root pane does, but keys go on
-   * to the document. What is typed into Calc's input line goes to the cell's editor too.
+   * to the document. So do the panes around a comment, and Calc's input line, whose keys go to the cell's editor.
    */
-  private async returnTo(document: Promise<Ref | null>, claimant: Ref): Promise<void> {
-    const ref = await document;
+  private async returnTo(documents: Promise<readonly Ref[]>, claimant: Ref): Promise<void> {
+    const ref = (await documents).at(-1);
     if (ref?.[0] !== claimant[0] || !(await isLibreOffice(ref))) return;
     const role = await roleOf(claimant);
-    const isInputLine = role === ROLE.panel && (await this.looks.get(ref))?.isCell;
-    const isClaim = role === ROLE.rootPane ? ref !== this.sheet?.ref : controlTypeOf(role) === 'Button';
-    if (!(isClaim || isInputLine) || this.holder !== claimant) return;
-    if (isInputLine) this.inputLine = claimant;
+    const isPane = role === ROLE.panel && !(await this.looks.get(claimant));
+    const isClaim = isPane || controlTypeOf(role) === 'Button';
+    if (!(role === ROLE.rootPane ? ref !== this.sheet?.ref : isClaim) || this.holder !== claimant) return;
+    if (isPane) this.inputLine = claimant;
     this.adopt(ref, false);
   }
 
@@ -467,6 +468,13 @@ export class FocusedField {
       followed,
     };
   }
+}
+
+/** A paragraph or a sheet, as far as a quick look tells. */
+async function isDocument(ref: Ref): Promise<boolean> {
+  const [states, role] = await Promise.all([statesOf(ref), roleOf(ref)]);
+  if (role === ROLE.table) return isSheet(ref);
+  return role !== ROLE.panel && hasState(states, STATE.editable) && hasState(states, STATE.multiLine);
 }
 
 /** GTK 4 tells of the first field in a window a moment before it answers questions about it. */

@@ -28,6 +28,8 @@ const FRAMES = ['CheckBox', 'Group'];
 /** These never have their title as a name of their own in Qt. */
 const UNTITLED = ['ComboBox', 'Edit', 'Group', 'Pane', 'Slider', 'Spinner'];
 
+const AREAS = ['Group', 'List', 'Pane', 'Table'];
+
 const NARROW_LETTER = 6;
 
 /** The name that the program gives a control, as far as it is meant for people. */
@@ -44,7 +46,10 @@ export async function ownName(ref: Ref): Promise<string> {
 async function nameInOffice(ref: Ref, name: string, role: number): Promise<string> {
   // GTK calls every button that opens a menu "Menu"; LibreOffice says in a tooltip which one it is.
   if (isShapeClass(name) || (name === 'Menu' && role === ROLE.toggle)) return '';
-  if (controlTypeOf(role) !== 'Button') return name;
+  const controlType = controlTypeOf(role);
+  // Its drawing areas explain themselves.
+  if (AREAS.includes(controlType)) return /\s\S+\.$/.test(name) ? '' : name;
+  if (controlType !== 'Button') return name;
   // Several buttons of a sidebar are named "Increase", and their tooltips say what they increase.
   const tooltip = withoutRemark(tidy(await descriptionOf(await parentOf(ref))));
   return tooltip.startsWith(`${name} `) ? nameInTooltip(tooltip) || name : withoutRemark(name);
