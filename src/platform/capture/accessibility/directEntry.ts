@@ -21,6 +21,8 @@ export abstract class DirectEntry {
   protected shown = '';
   private keys = 0;
   private readKeys = 0;
+  private isDue = false;
+  private reading: Promise<void> | null = null;
 
   /** Whether Enter starts a new line. */
   readonly isPage: boolean = false;
@@ -46,12 +48,23 @@ export abstract class DirectEntry {
 
   protected abstract textNow(): Promise<string | null>;
 
-  protected async read(): Promise<void> {
-    const { keys } = this;
-    const text = await this.textNow().catch(() => null);
-    if (!text) return;
-    this.shown = text;
-    this.readKeys = keys;
+  /** One reading at a time, and another one after it where more was asked for: they must not hold up the typing. */
+  protected read(): Promise<void> {
+    this.isDue = true;
+    this.reading ??= this.readWhileDue();
+    return this.reading;
+  }
+
+  private async readWhileDue(): Promise<void> {
+    while (this.isDue) {
+      this.isDue = false;
+      const { keys } = this;
+      const text = await this.textNow().catch(() => null);
+      if (!text) continue;
+      this.shown = text;
+      this.readKeys = keys;
+    }
+    this.reading = null;
   }
 
   /** A busy program shows its letters after the readings that the keys set off. */

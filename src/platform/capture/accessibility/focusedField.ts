@@ -346,8 +346,14 @@ export class FocusedField {
   /** `isTold` by the program itself, not found out by asking. */
   private adopt(ref: Ref, isTold: boolean): void {
     const isSheetAgain = this.sheet !== null && sameRef(this.sheet.ref, ref);
-    if (!isSheetAgain && this.direct?.takes(ref)) return;
+    if (!isSheetAgain && this.direct?.takes(ref)) {
+      // The editor may stay open when the entry ends.
+      this.noteDocument(ref);
+      return;
+    }
     if (this.direct?.isOpen) this.onLeave(this.stay);
+    // It tells so twice, but its keys go on to the cell's editor all the same.
+    if (isTold && sameRef(this.inputLine, ref)) return;
     if (isTold) this.inputLine = null;
     this.isInSheet = isSheetAgain;
     if (sameRef(this.holder, ref)) return;
@@ -357,12 +363,8 @@ export class FocusedField {
     this.stay = this.stay.moveTo(ref, isTold);
     const look = this.describe(ref);
     this.looks.set(ref, look);
-    const { documents } = this;
-    this.documents = isDocument(ref).then(
-      async (isOne) => (isOne ? [...(await documents).slice(1 - MOST_DOCUMENTS), ref] : documents),
-      () => documents,
-    );
-    this.returnTo(documents, ref).catch(() => {});
+    this.returnTo(this.documents, ref).catch(() => {});
+    this.noteDocument(ref);
     this.enterComboBox(ref).catch(() => {});
     this.finding = look.then(
       (field) => {
@@ -374,6 +376,14 @@ export class FocusedField {
       () => {},
     );
     this.focusMoved();
+  }
+
+  private noteDocument(ref: Ref): void {
+    const { documents } = this;
+    this.documents = isDocument(ref).then(
+      async (isOne) => (isOne ? [...(await documents).slice(1 - MOST_DOCUMENTS), ref] : documents),
+      () => documents,
+    );
   }
 
   /**
