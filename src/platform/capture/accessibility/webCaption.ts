@@ -1,6 +1,6 @@
 // Captions that a page shows with a field without saying that they belong together.
 import type { PhysicalRect } from '../../types';
-import { union } from '../rects';
+import { covers, union } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { CHILD, tidy } from './names';
@@ -171,11 +171,14 @@ async function isLabel(ref: Ref): Promise<boolean> {
   return labels.length === 1 && (await shownBlocks(ref)).length === 1;
 }
 
-/** Whether a text is the label of another field. That of a drop-down list may be tied to one that does not show. */
+/**
+ * Whether a text is the label of another field, not of a group around this one. The label of a drop-down list may be
+ * tied to one that does not show.
+ */
 async function isOfAnother(text: Ref, field: Ref): Promise<boolean> {
-  const labelled = await relatedTo(text, RELATION.labelFor);
-  const places = await Promise.all(labelled.map(extentsOf));
-  return labelled.some(([, path], index) => path !== field[1] && !isUnseen(places[index]!));
+  const labelled = (await relatedTo(text, RELATION.labelFor)).filter(([, path]) => path !== field[1]);
+  const [own, ...places] = await Promise.all([field, ...labelled].map(extentsOf));
+  return places.some((place) => !isUnseen(place) && !covers(place, own!));
 }
 
 /** At most two. Pages hide the box of a switch behind a picture of their own. */

@@ -79,9 +79,15 @@ const toldName: Source = async (ref) => {
   return name && name === (await nameOf(applicationOf(ref))) ? '' : name;
 };
 
-/** A name that the page gives the field by itself, as far as the browser tells where names are from. */
-const statedName: Source = async (ref) =>
-  (await attributesOf(ref))['name-from'] === 'attribute' ? nameBesideValue(ref) : '';
+/** A name that was given to the field itself, as far as the browser tells where names are from. */
+const statedName: Source = async (ref) => {
+  const about = await attributesOf(ref);
+  if (about['name-from'] !== 'attribute') return '';
+  const name = await nameBesideValue(ref);
+  // In its own dialogs, the browser tells more words than it shows.
+  const shown = about.tag ? '' : await captionBefore(ref);
+  return shown && name.toLowerCase().includes(shown.toLowerCase()) ? shown : name;
+};
 
 /** What a symbol stands for is often in a tooltip. */
 const toldWords: Source = async (ref) => {
