@@ -22,6 +22,7 @@ it.each([
   ['a text that was sent off', '', 'll', ['+0h', '+1i', '-0:2'], 'hi'],
   ['a text that was answered in place', '', 'll', ['+01', '+1!', '-0:2', '+01', '-0:1', '+01'], '1!'],
   ['a number that a button of its field changed', '', 'll', ['+08', '+10', '-0:-1', '+081'], '80'],
+  ['a text whose parts tell of their own letters', '', 'll', ['+0\ufffc'], 'other'],
   ['a text that was taken back whole', '', 'le', ['+0h', '-0:1'], ''],
 ])('%s', async (_, before, keys, changes, expected) => {
   const followed = new FollowedText(FIELD, before);
