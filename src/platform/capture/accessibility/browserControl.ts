@@ -13,6 +13,7 @@ import {
   INTERACTIVE_ROLES,
   isInteractive,
   isTextField,
+  MENU_ROLES,
   RELATION,
   ROLE,
   rolesOf,
@@ -73,6 +74,7 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
   if (!hit) return smallestAt(frame, point, INTERACTIVE_ROLES);
   return (
     (await bodyOfEditor(hit)) ??
+    (await entryBeyond(frame, hit, at).catch(() => null)) ??
     (await passedText(hit, at).catch(() => null)) ??
     ((await isBesideText(hit, at)) ? null : hit)
   );
@@ -83,6 +85,18 @@ async function bodyOfEditor(hit: Ref): Promise<Ref | null> {
   if ((await roleOf(hit)) !== ROLE.documentWeb || (await childCountOf(hit)) !== 1) return null;
   const [body] = await childrenOf(hit);
   return body && isTextField(await statesOf(body)) ? body : null;
+}
+
+/** Firefox does not find the entries of an open list that reaches beyond the part of the page around it. */
+async function entryBeyond(frame: Frame, hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  if ((await toolkitOf(hit)) !== 'Gecko' || (await roleOf(hit)) !== ROLE.documentWeb) return null;
+  const entries = await placedControls({ ...frame, ref: hit }, { roles: MENU_ROLES, timeoutMs: SEARCH_MS });
+  const entry = smallestOf(entries, at)?.control;
+  for (let above = entry, step = 0; above && step < HIGHEST_ABOVE && above[1] !== hit[1]; step++) {
+    if (!holds(await extentsOf(above), at)) return entry!;
+    above = await parentOf(above);
+  }
+  return null;
 }
 
 /** Clicks pass through some texts, such as the hint of a list, and Firefox then answers the part of the page around. */
@@ -220,7 +234,8 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     }
     if (isTextField(states)) return above;
     // A list that waits for clicks leaves them to its entries, which need not say what they are.
-    if (role === ROLE.documentWeb || (step > 0 && rolesOf('List').includes(role))) return cover;
+    const isOfEntries = step > 0 && action === 'click' && rolesOf('List').includes(role);
+    if (role === ROLE.documentWeb || isOfEntries) return cover;
     if (role === ROLE.label) {
       const [labelled] = await relatedTo(above, RELATION.labelFor);
       if (labelled && BOXES.includes(await roleOf(labelled))) return labelled;

@@ -2,7 +2,7 @@
 import type { PhysicalRect } from '../../types';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
-import { extentsOf } from './extents';
+import { extentsOf, textExtents } from './extents';
 import { CHILD, tidy } from './names';
 import { controlTypeOf, hasState, ROLE, STATE } from './roles';
 import { attributesOf, childCountOf, childrenOf, roleOf, statesOf, toolkitOf } from './tree';
@@ -40,7 +40,8 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
     budget.spend(() => statesOf(ref)),
   ]);
   if (hasState(states, STATE.editable)) return '';
-  if (count === 0 || count > MOST_CHILDREN || depth === DEEPEST) return text.replaceAll(CHILD, ' ');
+  if (count === 0) return budget.spend(() => splitText(ref, text.replaceAll(CHILD, ' ')));
+  if (count > MOST_CHILDREN || depth === DEEPEST) return text.replaceAll(CHILD, ' ');
   const children = await budget.spend(() => childrenOf(ref));
   const parts = await Promise.all(
     children.map((child) => partOf(child, budget, depth + 1).catch(() => NOTHING)),
@@ -56,6 +57,18 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
     return (between[index] ?? '') + (isApart ? BREAK : '') + part.text;
   });
   return joined.join('') + (between.at(-1) ?? '');
+}
+
+/** Firefox tells what a style sheet adds to a text as a part of it, which can stand far away: "RomePress to select". */
+async function splitText(ref: Ref, text: string): Promise<string> {
+  const seam = /(?<=\p{Ll})\p{Lu}/u.exec(text)?.index;
+  if (!seam || (await toolkitOf(ref)) !== 'Gecko') return text;
+  const [last, first] = await Promise.all([
+    textExtents(ref, seam - 1, seam),
+    textExtents(ref, seam, seam + 1),
+  ]);
+  const isApart = first.x - last.x - last.width > WIDE_GAP;
+  return isApart ? text.slice(0, seam) + BREAK + text.slice(seam) : text;
 }
 
 interface Part {
