@@ -4,15 +4,17 @@ import { centerOf, covers } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, isShown } from './extents';
-import { isSentence, isShapeClass, nameInTooltip, tidy } from './names';
+import { isJoining, isSentence, isShapeClass, nameInTooltip, tidy } from './names';
 import { ownName } from './ownName';
-import { pathTo } from './pointing';
+import { PADDING, pathTo } from './pointing';
 import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
 import { shownChildren } from './shownChildren';
 import {
   attributesOf,
   childCountOf,
+  childrenOf,
   descriptionOf,
+  isGtk4,
   isLibreOffice,
   isNothing,
   nameOf,
@@ -28,6 +30,7 @@ const SEARCH_MS = 500;
 const LONGEST_TEXT = 60;
 const MOST_WRAPPERS = 9;
 const DEEPEST_BOX = 3;
+const MOST_IN_ROW = 4;
 /** How far above a field its frame may be. */
 const FRAME_ABOVE = 5;
 /** GTK lets the title of a frame reach into it. */
@@ -41,6 +44,7 @@ const WRAPPER_ROOM = { width: 60, height: 12 };
 async function wrappersOf(ref: Ref): Promise<Ref[]> {
   let [own, above] = await Promise.all([extentsOf(ref), parentOf(ref)]);
   const isToggle = (await roleOf(ref)) === ROLE.toggle;
+  const gtk4 = await isGtk4(ref);
   const wrappers: Ref[] = [];
   while (wrappers.length < MOST_WRAPPERS && !isNothing(above)) {
     const [role, { width, height }, next] = await Promise.all([
@@ -54,7 +58,8 @@ async function wrappersOf(ref: Ref): Promise<Ref[]> {
     const isArrow =
       own.width <= own.height * 1.2 && (isToggle || width <= own.width * 8) && (await hasField(above));
     const isWider = width > own.width + WRAPPER_ROOM.width && !isComboBox && !isArrow;
-    if (isWider || height > own.height + WRAPPER_ROOM.height) break;
+    const padding = gtk4 && height > own.height && (await childCountOf(above)) === 1 ? 2 * PADDING : 0;
+    if (isWider || height > own.height + WRAPPER_ROOM.height + padding) break;
     if (isComboBox || isArrow) own = { ...own, width };
     wrappers.push(above);
     above = next;
@@ -117,8 +122,19 @@ export async function wrapperName(ref: Ref): Promise<string> {
 }
 
 export async function wrapperTooltip(ref: Ref): Promise<string> {
-  const tooltips = await Promise.all((await wrappersOf(ref)).map(descriptionOf));
-  return tooltips.map(nameInTooltip).find(Boolean) ?? '';
+  const wrappers = await wrappersOf(ref);
+  const tooltips = await Promise.all(wrappers.map(descriptionOf));
+  return tooltips.map(nameInTooltip).find(Boolean) ?? tooltipWithTexts(wrappers.at(-1) ?? ref);
+}
+
+/** That of a row which holds nothing but texts besides the control, such as "of 12". */
+async function tooltipWithTexts(ref: Ref): Promise<string> {
+  const row = await parentOf(ref);
+  const tooltip = nameInTooltip(await descriptionOf(row));
+  if (!tooltip || (await childCountOf(row)) > MOST_IN_ROW) return '';
+  const [own, { height }, children] = await Promise.all([extentsOf(ref), extentsOf(row), childrenOf(row)]);
+  const others = await Promise.all(children.filter((child) => child[1] !== ref[1]).map(roleOf));
+  return height <= own.height + WRAPPER_ROOM.height && others.every(isText) ? tooltip : '';
 }
 
 /**
@@ -127,11 +143,15 @@ export async function wrapperTooltip(ref: Ref): Promise<string> {
  */
 async function boxesBegunBy(ref: Ref): Promise<Ref[]> {
   let [own, above] = await Promise.all([extentsOf(ref), parentOf(ref)]);
+  const padding = (await isGtk4(ref)) ? PADDING : 0;
+  const isSame = (one: number, other: number, spare = padding) => Math.abs(one - other) <= spare;
   const boxes: Ref[] = [];
   while (boxes.length < DEEPEST_BOX) {
     const box = await extentsOf(above).catch(() => null);
-    if (box?.y !== own.y || (box.x !== own.x && box.width !== own.width)) break;
-    const sameSides = Number(box.width === own.width) + Number(box.height === own.height);
+    if (!box || !isSame(box.y, own.y)) break;
+    const isSameWidth = isSame(box.width, own.width, 2 * padding);
+    if (!isSame(box.x, own.x) && !isSameWidth) break;
+    const sameSides = Number(isSameWidth) + Number(isSame(box.height, own.height, 2 * padding));
     if (sameSides < (boxes.length === 0 ? 1 : 2)) break;
     boxes.push(above);
     [own, above] = [box, await parentOf(above)];
@@ -200,6 +220,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   const found = captions
     .flat()
     .filter(({ place }) => !isOthers(place))
+    .filter(({ text, place }) => !isJoining(text) || !fields.some((other) => follows(other, place)))
     .sort((one, other) => one.distance - other.distance);
   // Most texts of a status bar tell how things are.
   return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;

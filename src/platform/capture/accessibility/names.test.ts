@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { nameInTooltip, phraseInTooltip, withoutExplanation, withoutGtkFillers } from './names';
+import {
+  isIdentifier,
+  isJoining,
+  nameInTooltip,
+  phraseInTooltip,
+  withoutExplanation,
+  withoutGtkFillers,
+} from './names';
 
 test.each([
   ['7 7', '7'],
@@ -40,4 +47,13 @@ test.each([
 ])('the longer tooltip “%s” names a control “%s”', (tooltip, name) => {
   expect(nameInTooltip(tooltip)).toBe('');
   expect(phraseInTooltip(tooltip)).toBe(name);
+});
+
+test('words that join two fields are no captions', () => {
+  expect(['x', 'X', 'of', 'bis', 'Y', 'Height', 'to:'].filter(isJoining)).toEqual(['x', 'X', 'of', 'bis']);
+});
+
+test('names for the program alone are told from captions', () => {
+  const names = ['page-label-entry', 'user_name2', 'name', 'E-mail', 'Sign-in name', 'zip code'];
+  expect(names.filter(isIdentifier)).toEqual(['page-label-entry', 'user_name2']);
 });

@@ -16,6 +16,12 @@ export const shownName = (name: string) => name.trim().replace(SHORTCUT, '').rep
 /** An explanation, unlike "Invoice no." */
 export const isSentence = (text: string) => /(?:\S+\s+){3}.*[^.]\.\s*$/s.test(text);
 
+/** Stands between two fields that belong together: "400 x 300", "1 of 12", "from 3 to 5". */
+export const isJoining = (text: string) => /^(?:X|\p{Ll}{1,3})$/u.test(text.trim());
+
+/** Such as "page-label-entry". */
+export const isIdentifier = (name: string) => /^[a-z\d]+(?:[-_][a-z\d]+)+$/.test(name);
+
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
 /** Icon fonts draw their pictures with characters of the private use area. */

@@ -1,6 +1,7 @@
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import {
+  isIdentifier,
   isShapeClass,
   nameInTooltip,
   shownName,
@@ -28,6 +29,9 @@ const FRAMES = ['CheckBox', 'Group'];
 /** These never have their title as a name of their own in Qt. */
 const UNTITLED = ['ComboBox', 'Edit', 'Group', 'Pane', 'Slider', 'Spinner'];
 
+/** Their names are captions, not texts that they show. */
+const CAPTIONED = ['Edit', 'Slider', 'Spinner'];
+
 const AREAS = ['Group', 'List', 'Pane', 'Table'];
 
 const NARROW_LETTER = 6;
@@ -39,6 +43,7 @@ export async function ownName(ref: Ref): Promise<string> {
   if (!name) return '';
   if (toolkit === 'Qt') return (await isOfFrame(ref, name)) ? nameWithinFrame(ref, name) : name;
   const role = await roleOf(ref);
+  if (!isBrowserToolkit(toolkit) && CAPTIONED.includes(controlTypeOf(role)) && isIdentifier(name)) return '';
   if (await isGtk4(ref)) return role === ROLE.label ? name : withoutGtkFillers(name);
   return (await isLibreOffice(ref)) ? nameInOffice(ref, name, role) : name;
 }
