@@ -3,7 +3,9 @@
 export const ROLE = {
   checkBox: 7,
   dateEditor: 12,
+  icon: 26,
   label: 29,
+  list: 31,
   menu: 33,
   menuBar: 34,
   pageTab: 37,
@@ -19,6 +21,7 @@ export const ROLE = {
   text: 61,
   toggle: 62,
   toolTip: 64,
+  unknown: 67,
   window: 69,
   paragraph: 73,
   documentFrame: 82,
