@@ -1,19 +1,27 @@
 // Qt leaves context menus out of its tree. Only the entry under the pointer tells that it has the keyboard.
-import type { PhysicalRect } from '../../types';
+import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { listen, type Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf } from './extents';
 import { toScreen } from './placement';
-import { parentOf, toolkitOf } from './tree';
+import { controlTypeOf } from './roles';
+import { parentOf, roleOf, toolkitOf } from './tree';
 
 const ROUNDING = 3;
+const ROW_HEIGHT = 24;
 
 let entry: Ref | null = null;
+/** Whether it was heard of since the pointer last rested outside of all menus. */
+let isRecent = false;
+
+export function leaveMenus(): void {
+  isRecent = false;
+}
 
 /** Answers the function that stops it. */
 export function watchContextMenus(): Promise<() => void> {
   return listen(['object:state-changed:focused'], ({ name, detail, value, source }) => {
-    if (name === 'StateChanged' && detail === 'focused' && value === 1) entry = source;
+    if (name === 'StateChanged' && detail === 'focused' && value === 1) [entry, isRecent] = [source, true];
   });
 }
 
@@ -24,4 +32,28 @@ export async function contextMenuIn({ ref, placement }: Frame, popup: PhysicalRe
   const { width, height } = toScreen(placement, await extentsOf(menu));
   const miss = Math.hypot(width - popup.width, height - popup.height);
   return miss <= ROUNDING ? menu : null;
+}
+
+export interface PointedEntry {
+  entry: Ref;
+  /** On the screen. */
+  row: PhysicalRect;
+}
+
+/**
+ * An entry that stands in two menus is told as a part of one of them only, often of a hidden menu bar. In the other one
+ * it has no place.
+ */
+export async function pointedEntryIn(
+  { ref, placement: { scale } }: Frame,
+  popup: PhysicalRect,
+  point: PhysicalPoint,
+): Promise<PointedEntry | null> {
+  const pointed = entry;
+  if (!pointed || !isRecent || pointed[0] !== ref[0] || (await toolkitOf(ref)) !== 'Qt') return null;
+  const [role, menu] = await Promise.all([roleOf(pointed), parentOf(pointed)]);
+  const isElsewhere = controlTypeOf(role) === 'MenuItem' && (await extentsOf(menu)).width === 0;
+  if (!isElsewhere || entry !== pointed) return null;
+  const height = ROW_HEIGHT * scale;
+  return { entry: pointed, row: { ...popup, y: Math.round(point.y - height / 2), height } };
 }

@@ -19,6 +19,7 @@ import {
   childCountOf,
   childrenOf,
   isBrowser,
+  isLibreOffice,
   isNothing,
   parentOf,
   roleOf,
@@ -30,7 +31,10 @@ import { visibleControls, type Wanted } from './visibleControls';
 const LIST_ROLES = ['Table', 'Tree'].flatMap(rolesOf);
 const DEEPEST = 40;
 const MOST_TABS = 50;
+const MOST_LAYERS = 12;
 const TAB_PADDING = 6;
+/** Of a group. */
+const TITLE_HEIGHT = 24;
 const PLACING_MS = 400;
 /** How far above a text or a picture the control may be on which it is drawn. */
 const CONTROL_ABOVE = 4;
@@ -60,9 +64,32 @@ async function pageAt(tabs: Ref, inProgram: PhysicalPoint): Promise<Ref | null> 
   return pages[isThere.indexOf(true)] ?? null;
 }
 
+/** GTK 3 tells popovers after the content over which they lie, but its hit test ends in the content. */
+async function popoverAt({ ref }: Frame, inProgram: PhysicalPoint): Promise<Ref | null> {
+  if ((await toolkitOf(ref)) !== 'gtk' || (await isLibreOffice(ref))) return null;
+  const count = await childCountOf(ref);
+  const [, ...above] = count > 1 && count <= MOST_LAYERS ? await childrenOf(ref) : [];
+  const isThere = await Promise.all(
+    above.map(async (layer) => (await isShown(layer)) && holds(await extentsOf(layer), inProgram)),
+  );
+  return above[isThere.lastIndexOf(true)] ?? null;
+}
+
 /** What the program itself says is at a point. */
 export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
-  return (await pathTo(frame.ref, toProgram(frame.placement, point))).at(-1) ?? null;
+  const inProgram = toProgram(frame.placement, point);
+  const popover = await popoverAt(frame, inProgram);
+  return (await pathTo(popover ?? frame.ref, inProgram)).at(-1) ?? popover;
+}
+
+/** GTK 3 counts the page of a tab as a part of it, and Qt a whole group as the check box that is its title. */
+export async function isBeside(control: Ref, { placement }: Frame, point: PhysicalPoint): Promise<boolean> {
+  const role = await roleOf(control);
+  if (role !== ROLE.pageTab && role !== ROLE.checkBox) return false;
+  const [toolkit, bounds] = await Promise.all([toolkitOf(control), extentsOf(control)]);
+  const at = toProgram(placement, point);
+  if (role === ROLE.pageTab) return toolkit === 'gtk' && !holds(bounds, at);
+  return toolkit === 'Qt' && at.y > bounds.y + TITLE_HEIGHT && (await childCountOf(control)) > 0;
 }
 
 export async function interactiveAbove(ref: Ref, frame: Frame): Promise<Ref | null> {

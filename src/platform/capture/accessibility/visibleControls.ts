@@ -33,6 +33,7 @@ const TIMEOUT_MS = 1000;
 /** A browser searches a branch of fewer nodes by itself within a few milliseconds. */
 const SMALL_BRANCH = 300;
 const LEAVES = ['ScrollBar', 'Separator'].flatMap(rolesOf);
+const WITHOUT_HEIGHT: readonly number[] = [ROLE.menuBar, ROLE.list];
 const MATCH_ALL = 1;
 const MATCH_ANY = 2;
 const DOCUMENT_ORDER = 1;
@@ -66,8 +67,9 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     ]);
     if (!isThere || !hasState(own, shown)) return;
     const role = await budget.spend(() => roleOf(ref));
-    // LibreOffice keeps a second menu bar without height, whose menus lie over the toolbars.
-    if (role === ROLE.menuBar && (await budget.spend(() => extentsOf(ref))).height === 0) return;
+    // LibreOffice keeps a second menu bar without height, whose menus lie over the toolbars, and Qt tells the entries
+    // of closed drop-down lists in the window's corner.
+    if (WITHOUT_HEIGHT.includes(role) && (await budget.spend(() => extentsOf(ref))).height === 0) return;
     // An open menu of GTK 4 is a window of its own, but counts as a part of what it was opened from.
     if (gtk4 && at && role === ROLE.menu) return;
     const isWanted = states.every((state) => hasState(own, state)) && (!roles.length || roles.includes(role));
