@@ -42,6 +42,8 @@ const CAPTION_GAP = 16;
 /** A line between a label and its field may explain it. */
 const LABEL_GAP = 32;
 const LONGEST_CAPTION = 60;
+/** Ends what the page means as a caption, tied to its field or not. */
+const COLON = /\p{L}.*:\s*$/u;
 /** Explains a field, unlike "Invoice no." */
 const SENTENCE = /^\S+ \S+ .*\.$/;
 const LOWEST_EDITOR = 50;
@@ -69,7 +71,9 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     const [role, { y, height }] = await Promise.all([roleOf(outer), extentsOf(outer)]);
     // A text editor may still have room to grow.
     const room = isEditor ? field.y - y : height - field.height;
-    if (role === ROLE.documentWeb || room > ROOM) return '';
+    // The text in the next cell of a table says something else.
+    const isCell = side === 'after' && role === ROLE.tableCell;
+    if (role === ROLE.documentWeb || isCell || room > ROOM) return '';
     inner = outer;
   }
   return '';
@@ -108,7 +112,6 @@ async function holdsTools(ref: Ref): Promise<boolean> {
 
 /** Firefox has no nodes for bare text: it stands between the children in the text of their parent. */
 async function bareText(outer: Ref, inner: Ref, side: Side): Promise<string> {
-  if (side === 'label') return '';
   const [text, count, index] = await Promise.all([
     ownText(outer),
     childCountOf(outer),
@@ -116,9 +119,9 @@ async function bareText(outer: Ref, inner: Ref, side: Side): Promise<string> {
   ]);
   const parts = text.split(CHILD);
   if (parts.length !== count + 1) return '';
-  const lines = (parts[side === 'before' ? index : index + 1] ?? '').split('\n').map(tidy).filter(Boolean);
-  const nearest = lines.at(side === 'before' ? -1 : 0) ?? '';
-  return /\p{L}/u.test(nearest) ? nearest : '';
+  const lines = (parts[side === 'after' ? index + 1 : index] ?? '').split('\n').filter((line) => tidy(line));
+  const nearest = lines.at(side === 'after' ? 0 : -1) ?? '';
+  return (side === 'label' ? COLON : /\p{L}/u).test(nearest) ? tidy(nearest) : '';
 }
 
 async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, side: Side): Promise<string> {
@@ -166,7 +169,7 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
 
 /** Forms put labels into columns. */
 async function isLabel(ref: Ref): Promise<boolean> {
-  if ((await roleOf(ref)) === ROLE.label) return true;
+  if ((await roleOf(ref)) === ROLE.label || COLON.test(await ownText(ref))) return true;
   const labels = await visibleControls(ref, { roles: [ROLE.label], limit: 2, timeoutMs: SEARCH_MS });
   return labels.length === 1 && (await shownBlocks(ref)).length === 1;
 }

@@ -18,6 +18,7 @@ import {
 } from './tree';
 import { visibleControls } from './visibleControls';
 import { controlsIn, webCaption } from './webCaption';
+import { cellsBeside, columnHeaderOf } from './webTable';
 import { holdsBareText, shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
@@ -51,14 +52,17 @@ function sourcesFor(controlType: string): Source[] {
       caption,
       statedName,
       labelBefore,
+      cellBefore,
       nameBesideValue,
+      columnHeader,
       labelWithin,
       captionBefore,
       tooltip,
       toldName,
       placeholder,
     ];
-  if (BOXES.includes(controlType)) return [caption, shownText, toldName, textAfter, tooltip, captionBefore];
+  if (BOXES.includes(controlType))
+    return [caption, shownText, toldName, textAfter, columnHeader, textOfRow, tooltip, captionBefore];
   if (FRAMES.includes(controlType)) return [];
   if (PLAIN.includes(controlType)) return [fieldWithin, plainText, tooltip, controlWithin];
   return [captionOfValue, shownText, toldWords, caption, tooltip, toldName, captionOfInput, closing];
@@ -95,8 +99,12 @@ const toldWords: Source = async (ref) => {
   return isSymbol(name) ? '' : name;
 };
 
-/** Drop-down lists that pages build themselves are often told with what is chosen in them. */
+/**
+ * Drop-down lists that pages build themselves are often told with what is chosen in them. A tooltip counts only where
+ * there is no caption.
+ */
 const nameBesideValue: Source = async (ref) => {
+  if ((await attributesOf(ref))['name-from'] === 'tooltip') return '';
   const [name, blocks, labels, box, states] = await Promise.all([
     toldName(ref),
     shownBlocks(ref),
@@ -116,10 +124,20 @@ const tooltip: Source = async (ref) => nameInTooltip(await descriptionOf(ref));
 /** Chromium does not take the hint for a name where the page gives an empty tooltip. */
 const placeholder: Source = async (ref) => tidy((await attributesOf(ref)).placeholder ?? '');
 
-const CLOSING = /(?:^|[\s_-])close(?:[_-]?(?:btn|button|icon))?(?:\s|$)/i;
+const CLOSING = /(?<!^is)[_-]close$|close[_-]?(?:btn|button|icon)$/i;
+/** Say how a button looks or where it stands. */
+const STYLES = /^(?:btn|button|icon|text-|float-|pull-|[a-z]{1,2}-)/i;
+
+/** The bare word beside the name of a thing says how that is, as in "hamburger close". */
+function isClosing(classes: readonly string[]): boolean {
+  const others = classes.filter((one) => one.toLowerCase() !== 'close');
+  const isBare = others.length < classes.length && others.every((one) => STYLES.test(one));
+  return isBare || others.some((one) => CLOSING.test(one));
+}
 
 /** Pages often hide the × of such a button from readers and say nothing in its place. */
-const closing: Source = async (ref) => (CLOSING.test((await attributesOf(ref)).class ?? '') ? 'Close' : '');
+const closing: Source = async (ref) =>
+  isClosing(((await attributesOf(ref)).class ?? '').split(/\s+/)) ? 'Close' : '';
 
 /** Some pages let the caption float in the field. */
 const labelWithin: Source = async (ref) => {
@@ -148,6 +166,25 @@ const captionOfInput: Source = async (ref) =>
   (await attributesOf(ref)).tag === 'input' ? captionBefore(ref) : '';
 
 const textAfter: Source = (ref) => webCaption(ref, 'after');
+
+const columnHeader: Source = async (ref) => {
+  const header = await columnHeaderOf(ref);
+  return header ? firstBlock(header) : '';
+};
+
+/** Forms are also laid out as tables with a caption and a field in each row. */
+const cellBefore: Source = async (ref) => {
+  const { before, after } = await cellsBeside(ref);
+  const isPair = before.length === 1 && after.length === 0 && !(await columnHeader(ref));
+  return isPair ? captionBefore(ref) : '';
+};
+
+/** A box before all the texts of its row stands for the row. */
+const textOfRow: Source = async (ref) => {
+  const { before, after } = await cellsBeside(ref);
+  const [told, texts] = await Promise.all([before, after].map((cells) => Promise.all(cells.map(firstBlock))));
+  return told!.some(Boolean) ? '' : (texts!.find(Boolean) ?? '');
+};
 
 /** A title comes before what explains it, and a text before the number of what is new there. */
 async function firstBlock(ref: Ref): Promise<string> {
