@@ -11,12 +11,14 @@ import { CellEntry, editedCell } from './cellEntry';
 import type { DirectEntry } from './directEntry';
 import { describeElement, frameOf, placementAround } from './element';
 import { lookForDots } from './hiddenText';
+import { mainDocumentOf } from './mainDocument';
 import { CHILD } from './names';
 import type { Placement } from './placement';
 import { controlTypeOf, hasState, ROLE, STATE, type States } from './roles';
 import { type Drawing, drawingAt, isShape, ShapeEntry } from './shapeEntry';
 import { isSheet } from './sheet';
 import {
+  childrenOf,
   isGtk4,
   isKnownBrowser,
   isLibreOffice,
@@ -37,6 +39,7 @@ const MOST_READINGS = 5;
 const PATIENCE_MS = 500;
 /** Finding a field's caption takes many calls, which a busy program answers slowly. */
 const DESCRIBING_MS = 1500;
+const DOCUMENT_MS = 500;
 const WINDOW_LOOKS = 10;
 const EARLY_LOOKS = 20;
 const LOOK_AGAIN_MS = 20;
@@ -396,7 +399,8 @@ export class FocusedField {
     const role = await roleOf(claimant);
     const isPane = role === ROLE.panel && !(await this.looks.get(claimant));
     const isClaim = isPane || controlTypeOf(role) === 'Button';
-    if (!(role === ROLE.rootPane ? ref !== this.sheet?.ref : isClaim) || this.holder !== claimant) return;
+    const isToReturn = role === ROLE.rootPane ? !sameRef(this.sheet?.ref ?? null, ref) : isClaim;
+    if (!isToReturn || this.holder !== claimant) return;
     if (isPane) this.inputLine = claimant;
     this.adopt(ref, false);
   }
@@ -418,19 +422,26 @@ export class FocusedField {
   }
 
   private async noteSheet(ref: Ref, role: number): Promise<void> {
-    if (role === ROLE.table && (await isSheet(ref))) {
-      const frame = processOf(ref[0])
-        .then((pid) => this.windowOf(pid))
-        .then((window) => window && frameOf(window));
-      this.sheet = {
-        ref,
-        placement: frame.then(
-          (found) => found?.placement,
-          () => undefined,
-        ),
-      };
-    } else if (role !== ROLE.rootPane) return;
-    // When its window is activated, Calc tells of the sheet and then of the root pane, but keys go to the sheet.
+    const isPane = role === ROLE.rootPane;
+    if (!isPane && (role !== ROLE.table || !(await isSheet(ref)))) return;
+    if (isPane) await this.enterSheet(ref);
+    // Of a window that has just opened, Calc tells the root pane alone.
+    const sheet = isPane ? await sheetIn(ref) : ref;
+    const frame = processOf(ref[0])
+      .then((pid) => this.windowOf(pid))
+      .then((window) => window && frameOf(window));
+    this.sheet = sheet && {
+      ref: sheet,
+      placement: frame.then(
+        (found) => found?.placement,
+        () => undefined,
+      ),
+    };
+    await this.enterSheet(ref);
+  }
+
+  /** When its window is activated, Calc tells of the sheet and then of the root pane, but keys go to the sheet. */
+  private async enterSheet(ref: Ref): Promise<void> {
     const isNear = this.holder && this.sheet?.ref[0] === this.holder[0];
     if (isNear && (this.holder === ref || (await roleOf(this.holder!)) === ROLE.rootPane))
       this.isInSheet = true;
@@ -485,6 +496,13 @@ async function isDocument(ref: Ref): Promise<boolean> {
   const [states, role] = await Promise.all([statesOf(ref), roleOf(ref)]);
   if (role === ROLE.table) return isSheet(ref);
   return role !== ROLE.panel && hasState(states, STATE.editable) && hasState(states, STATE.multiLine);
+}
+
+/** The one that a window shows. */
+async function sheetIn(rootPane: Ref): Promise<Ref | null> {
+  const document = await mainDocumentOf(rootPane, DOCUMENT_MS);
+  const isTable = document !== null && (await roleOf(document)) === ROLE.spreadsheet;
+  return (isTable && (await childrenOf(document))[0]) || null;
 }
 
 /** GTK 4 tells of the first field in a window a moment before it answers questions about it. */
