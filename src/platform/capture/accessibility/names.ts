@@ -53,6 +53,10 @@ export const isShapeClass = (name: string) => /^(?:Presentation[A-Z]|PageShape:)
 /** LibreOffice adds hints and what is chosen to its buttons' names, as in "Borders (Shift to overwrite)". */
 export const withoutRemark = (name: string) => name.replace(/(?<=\S)\s\([^()]+\)$/, '');
 
+/** Its buttons' tooltips add words to the name, as in "Increase Indent" and "Align Center". */
+export const isShortFor = (name: string, tooltip: string) =>
+  name !== '' && (tooltip.startsWith(`${name} `) || tooltip.endsWith(` ${name}`));
+
 /** A button that picks something is named after what it has picked, or after its kind: "#FF0000", "(None)". */
 export const isPicked = (name: string) => /^(?:#[\dA-F]{6}|Color Selector|\(.+\))$/.test(name);
 

@@ -4,7 +4,7 @@ import { Budget } from './budget';
 import type { Ref } from './bus';
 import { describeElement, frameOf } from './element';
 import { labelOf, SHOWING_VALUE } from './label';
-import { isSymbol, tidy } from './names';
+import { isShortFor, isSymbol, tidy } from './names';
 import { ownName } from './ownName';
 import { isInteractive, ROLE, rolesOf, STATE } from './roles';
 import { cellInView, isAddress, isSheet } from './sheet';
@@ -52,9 +52,7 @@ export async function findInWindow(
     ...captioned.flat(),
   ]);
   if (matches.size === 0 && (await isLibreOffice(frame.ref))) {
-    // A tooltip may have added the last words.
-    const isBegun = ({ name }: { name: string }) => name !== '' && label.startsWith(`${name} `);
-    for (const { control } of named.filter(isBegun)) matches.add(control);
+    for (const { control } of named.filter(({ name }) => isShortFor(name, label))) matches.add(control);
   }
   return budget.map([...matches].slice(0, MOST_MATCHES), (control) =>
     describeElement(control, frame.placement),

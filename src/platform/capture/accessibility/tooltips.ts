@@ -4,7 +4,7 @@ import { withoutSecrets } from '../addressSecrets';
 import type { NativeElement } from '../types';
 import { listen, type Ref } from './bus';
 import { isWidget } from './element';
-import { nameInTooltip, shownName, withoutRemark } from './names';
+import { isShortFor, nameInTooltip, shownName, withoutRemark } from './names';
 import { ROLE } from './roles';
 import { applicationsOf, nameOf, roleOf } from './tree';
 
@@ -39,5 +39,5 @@ export async function watchTooltips(pid: number, heed: (text: string) => void): 
 export function labelWithTooltip(element: NativeElement, tooltip: string): string {
   const name = withoutSecrets(nameInTooltip(withoutRemark(shownName(tooltip))));
   if (isWidget(element)) return element.label || name;
-  return element.label && name.startsWith(`${element.label} `) ? name : element.label;
+  return isShortFor(element.label, name) ? name : element.label;
 }
