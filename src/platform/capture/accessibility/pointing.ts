@@ -92,12 +92,17 @@ export async function isBeside(control: Ref, { placement }: Frame, point: Physic
   return toolkit === 'Qt' && at.y > bounds.y + TITLE_HEIGHT && (await childCountOf(control)) > 0;
 }
 
-export async function interactiveAbove(ref: Ref, frame: Frame): Promise<Ref | null> {
+/** The control at a point on which this text or picture is drawn. */
+export async function interactiveAbove(ref: Ref, frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
+  const at = toProgram(frame.placement, point);
   let above = ref;
   // LibreOffice's own controls stand under a second frame, which has no parent.
   for (let step = 0; step <= CONTROL_ABOVE && above[1] !== frame.ref[1] && !isNothing(above); step++) {
     const [role, states] = await Promise.all([roleOf(above), statesOf(above)]);
     const isControl = isInteractive(role) || isTextField(states);
+    // What a button has opened may count as a part of it.
+    const isOpener = above !== ref && controlTypeOf(role) === 'Button' && !holds(await extentsOf(above), at);
+    if (isOpener) return null;
     if (isControl && role !== ROLE.menu) return above;
     const parent = await parentOf(above);
     // The list of a closed drop-down can lie over the drop-down itself.
