@@ -19,8 +19,10 @@ import {
   rolesOf,
   STATE,
 } from './roles';
+import { toggleAt } from './toggleGroup';
 import {
   actionOf,
+  attributesOf,
   childCountOf,
   childrenOf,
   isNothing,
@@ -187,7 +189,12 @@ async function sliderIn(
 }
 
 /** Boxes are about as high as the letters beside them, but some have room around them. */
-const letterHeight = (box: number) => Math.min(box, 20);
+const HIGHEST_LETTER = 20;
+const letterHeight = (box: number) => Math.min(box, HIGHEST_LETTER);
+
+/** Whether the page has taken a box out of its line, to show the label in its place as a button. */
+const isUnderLabel = async (control: Ref) =>
+  BOXES.includes(await roleOf(control)) && (await attributesOf(control)).display === 'block';
 
 /**
  * Chromium leaves out a label that says nothing but the name of the box in it. Pointed at there, it answers some part of
@@ -201,12 +208,22 @@ async function boxLabelledAt(
 ): Promise<Ref | null> {
   if (placed.length === 0 || !hit || (await childCountOf(hit)) === 0) return null;
   const at = toProgram(frame.placement, point);
+  const toggle = await toggleAt(hit, at).catch(() => null);
+  if (toggle) return toggle;
   const gap = ({ bounds: { x, width } }: PlacedControl) => Math.max(x - at.x, at.x - x - width);
-  const inLine = placed
-    .filter(({ bounds: { y, height } }) => Math.abs(at.y - y - height / 2) <= letterHeight(height))
+  const near = placed.filter(
+    ({ bounds: { y, height } }) => Math.abs(at.y - y - height / 2) <= HIGHEST_LETTER,
+  );
+  const areOver = await Promise.all(near.map(({ control }) => isUnderLabel(control)));
+  const inLine = near
+    .filter(({ bounds: { x, y, height } }, index) =>
+      areOver[index] ? x <= at.x : Math.abs(at.y - y - height / 2) <= letterHeight(height),
+    )
     .sort((one, other) => gap(one) - gap(other));
-  const nearest = inLine[0];
+  const [nearest, next] = inLine;
   if (!nearest || !BOXES.includes(await roleOf(nearest.control))) return null;
+  // Boxes in the same corner are hidden, and their labels stand elsewhere.
+  if (next && next.bounds.x === nearest.bounds.x && next.bounds.y === nearest.bounds.y) return null;
   const letter = letterHeight(nearest.bounds.height) * 0.75;
   const longest = ((await nameOf(nearest.control)).length + 1) * letter;
   if (gap(nearest) > longest) return null;

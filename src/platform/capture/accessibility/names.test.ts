@@ -6,6 +6,7 @@ import {
   phraseInTooltip,
   withoutExplanation,
   withoutGtkFillers,
+  withoutPictures,
 } from './names';
 
 test.each([
@@ -56,4 +57,16 @@ test('words that join two fields are no captions', () => {
 test('names for the program alone are told from captions', () => {
   const names = ['page-label-entry', 'user_name2', 'name', 'E-mail', 'Sign-in name', 'zip code'];
   expect(names.filter(isIdentifier)).toEqual(['page-label-entry', 'user_name2']);
+});
+
+test.each([
+  ['📥 Inbox', 'Inbox'],
+  ['Advanced ▶', 'Advanced'],
+  ['« Back', 'Back'],
+  ['Rate « Paris »', 'Rate « Paris »'],
+  ['Dovra™', 'Dovra™'],
+  ['⚙️ 👍🏽', '⚙️ 👍🏽'],
+  ['# 7', '# 7'],
+])('the text “%s” names a control “%s”', (text, name) => {
+  expect(withoutPictures(text)).toBe(name);
 });

@@ -24,6 +24,17 @@ export const isIdentifier = (name: string) => /^[a-z\d]+(?:[-_][a-z\d]+)+$/.test
 
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
+const PICTURE =
+  '(?:[\\p{Emoji_Presentation}\\p{Emoji_Modifier}\\u200d\\ufe0f▲△▴▼▽▾▶▷▸►◀◁◂◄←→«»‹›]|\\p{Extended_Pictographic}\\ufe0f)+';
+const EDGE_PICTURES = new RegExp(
+  `^(?:${PICTURE}\\s+)+(?=.*[\\p{L}\\p{N}])|(?<=[\\p{L}\\p{N}].*)(?:\\s+${PICTURE})+$`,
+  'gu',
+);
+
+/** Without the arrows and small pictures before and after a text, but with its quotation marks. */
+export const withoutPictures = (text: string) =>
+  /[«‹].*[»›]/.test(text) ? text : text.replace(EDGE_PICTURES, '');
+
 /** Icon fonts draw their pictures with characters of the private use area. */
 export const tidy = (text: string) =>
   text

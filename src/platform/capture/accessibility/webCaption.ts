@@ -7,11 +7,13 @@ import { CHILD, tidy } from './names';
 import {
   CELL_ROLES,
   controlTypeOf,
+  hasState,
   INTERACTIVE_ROLES,
   isTextField,
   RELATION,
   ROLE,
   ROW_HEADERS,
+  STATE,
 } from './roles';
 import {
   attributesOf,
@@ -181,7 +183,10 @@ async function isLabel(ref: Ref): Promise<boolean> {
 async function isOfAnother(text: Ref, field: Ref): Promise<boolean> {
   const labelled = (await relatedTo(text, RELATION.labelFor)).filter(([, path]) => path !== field[1]);
   const [own, ...places] = await Promise.all([field, ...labelled].map(extentsOf));
-  return places.some((place) => !isUnseen(place) && !covers(place, own!));
+  const states = await Promise.all(labelled.map(statesOf));
+  const isSeen = (place: PhysicalRect, index: number) =>
+    hasState(states[index]!, STATE.showing) && !isUnseen(place);
+  return places.some((place, index) => isSeen(place, index) && !covers(place, own!));
 }
 
 /** At most two. Pages hide the box of a switch behind a picture of their own. */

@@ -1,9 +1,9 @@
 // Names the controls of web pages, and of the browser around them, as somebody who sees the screen would.
 import { covers } from '../rects';
-import type { Ref } from './bus';
+import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { isSymbol, nameInTooltip, shownName, tidy } from './names';
-import { controlTypeOf, isTextField, RELATION, ROLE } from './roles';
+import { isSymbol, nameInTooltip, shownName, tidy, withoutPictures } from './names';
+import { controlTypeOf, hasState, isTextField, RELATION, ROLE, STATE } from './roles';
 import {
   actionOf,
   applicationOf,
@@ -60,12 +60,23 @@ function sourcesFor(controlType: string): Source[] {
       tooltip,
       toldName,
       placeholder,
+      firstChoice,
     ];
   if (BOXES.includes(controlType))
     return [caption, shownText, toldName, textAfter, columnHeader, textOfRow, tooltip, captionBefore];
   if (FRAMES.includes(controlType)) return [];
   if (PLAIN.includes(controlType)) return [fieldWithin, plainText, tooltip, controlWithin];
-  return [captionOfValue, shownText, toldWords, caption, tooltip, toldName, captionOfInput, closing];
+  return [
+    captionOfValue,
+    shownText,
+    toldWords,
+    caption,
+    tooltip,
+    tooltipWithin,
+    toldName,
+    captionOfInput,
+    closing,
+  ];
 }
 
 /** A button that chooses a file is told with the name of the chosen one. */
@@ -75,7 +86,7 @@ const CHOSEN_FILE = /(?<=^Choose Files?): .*|(?<=^Browse…).*/;
 const SORT_MARKS = /^[↑▲]\s*(.+?)\s*[↓▼]$/;
 
 const ownPart = (name: string) =>
-  tidy(shownName(name).replace(CHOSEN_FILE, '').trim().replace(SORT_MARKS, '$1'));
+  withoutPictures(tidy(shownName(name).replace(CHOSEN_FILE, '').trim().replace(SORT_MARKS, '$1')));
 
 /** Browsers call the button of their main menu after themselves; its tooltip says more. */
 const toldName: Source = async (ref) => {
@@ -120,6 +131,20 @@ const nameBesideValue: Source = async (ref) => {
 };
 
 const tooltip: Source = async (ref) => nameInTooltip(await descriptionOf(ref));
+
+/** Of the picture that a button shows. */
+const tooltipWithin: Source = async (ref) => {
+  const [picture, another] = (await childCountOf(ref)) <= 2 ? await childrenOf(ref) : [];
+  return picture && !another ? tooltip(picture) : '';
+};
+
+/** A drop-down list that nothing else names shows there what it is for: "Add field…". */
+const firstChoice: Source = async (ref) => {
+  if ((await attributesOf(ref)).tag !== 'select' || (await childCountOf(ref)) !== 1) return '';
+  const [list] = await childrenOf(ref);
+  const first = await ask<Ref>(list!, 'Accessible.GetChildAtIndex', 'i', 0);
+  return hasState(await statesOf(first), STATE.selected) ? toldName(first) : '';
+};
 
 /** Chromium does not take the hint for a name where the page gives an empty tooltip. */
 const placeholder: Source = async (ref) => tidy((await attributesOf(ref)).placeholder ?? '');
@@ -227,7 +252,9 @@ const caption: Source = async (ref) => {
 const plainText: Source = async (ref) => {
   const [{ width, height }, action] = await Promise.all([extentsOf(ref), actionOf(ref)]);
   if (height > HIGHEST_PLAIN && action !== 'click') return '';
-  const text = (await firstBlock(ref)) || (await toldName(ref));
+  // What a group of controls is told as does not show.
+  const isGroup = async () => action !== 'click' && (await controlsIn(ref)).length > 1;
+  const text = (await firstBlock(ref)) || ((await isGroup()) ? '' : await toldName(ref));
   const isMeant =
     action === 'click' || width <= (text.length + 4) * WIDEST_LETTER || (await holdsBareText(ref));
   return isMeant ? text : '';

@@ -50,13 +50,25 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   const bare = text.split(CHILD);
   const between = bare.length === children.length + 1 ? bare : [];
   const place = parts.length > 1 ? await budget.spend(() => extentsOf(ref)) : null;
+  const badges = await Promise.all(
+    parts.map(({ text }, index) => index > 0 && COUNT.test(text) && isBadge(children[index]!, ref, budget)),
+  );
   const joined = parts.map((part, index) => {
     const before = parts[index - 1];
     const isSplit = place !== null && (isFarFrom(part, before) || isOnOwnLine(part, before, place));
-    const isApart = !between[index]?.trim() && isSplit;
+    const isApart = !between[index]?.trim() && (isSplit || badges[index]);
     return (between[index] ?? '') + (isApart ? BREAK : '') + part.text;
   });
   return joined.join('') + (between.at(-1) ?? '');
+}
+
+/** Chromium leaves out the badge around a number, but tells its colour. */
+async function isBadge(count: Ref, around: Ref, budget: Budget): Promise<boolean> {
+  const runs = [count, around].map((ref) =>
+    budget.spend(() => ask<Record<string, string>>(ref, 'Text.GetAttributeRun', 'ib', 0, true)),
+  );
+  const [own, other] = await Promise.all(runs).catch(() => []);
+  return own?.['bg-color'] !== other?.['bg-color'];
 }
 
 /** Firefox tells what a style sheet adds to a text as a part of it, which can stand far away: "RomePress to select". */

@@ -1,0 +1,43 @@
+import type { PhysicalPoint } from '../../types';
+import { ask, type Ref } from './bus';
+import { extentsOf } from './extents';
+import { rolesOf } from './roles';
+import { childCountOf, childrenOf, nameOf, roleOf } from './tree';
+
+const BOXES = [...rolesOf('CheckBox'), ...rolesOf('RadioButton')];
+const MOST_BOXES = 8;
+const LEAST_PADDING = 5;
+/** Around the place where one label seems to end and the next one to begin. */
+const UNSURE = 8;
+const PIXELS_PER_POINT = 4 / 3;
+
+/** In shares of the size of the letters. */
+const widthOf = (letter: string) =>
+  /[\sfijlrtI.,:;'!|()]/.test(letter) ? 0.3 : /[mwA-Z]/.test(letter) ? 0.72 : 0.54;
+const lengthOf = (text: string) => Array.from(text).reduce((sum, letter) => sum + widthOf(letter), 0);
+
+/**
+ * Some pages make a row of buttons out of the labels of hidden boxes. Chromium tells nothing of the labels, and of the
+ * boxes that they all stand in the same corner. But the labels fill the row with equal room around their texts.
+ */
+export async function toggleAt(group: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  const count = await childCountOf(group);
+  if (count < 2 || count > MOST_BOXES) return null;
+  const boxes = await childrenOf(group);
+  const [row, ...places] = await Promise.all([group, ...boxes].map(extentsOf));
+  const [corner] = places;
+  if (!places.every(({ x, y }) => x === corner!.x && y === corner!.y)) return null;
+  const [roles, names] = await Promise.all([Promise.all(boxes.map(roleOf)), Promise.all(boxes.map(nameOf))]);
+  if (!roles.every((role) => BOXES.includes(role)) || names.includes('')) return null;
+  const { size = '' } = await ask<Record<string, string>>(group, 'Text.GetAttributeRun', 'ib', 0, true);
+  const texts = names.map((name) => lengthOf(name) * Number.parseFloat(size) * PIXELS_PER_POINT);
+  const room = (row!.width - texts.reduce((sum, text) => sum + text, 0)) / count;
+  if (!(room >= 2 * LEAST_PADDING)) return null;
+  let end = row!.x;
+  for (const [index, text] of texts.entries()) {
+    const start = end;
+    end += text + room;
+    if (at.x >= start + (index && UNSURE) && at.x < end - UNSURE) return boxes[index]!;
+  }
+  return null;
+}
