@@ -80,7 +80,11 @@ export async function wakeApplications(isOwn: (pid: number) => boolean): Promise
   );
 }
 
-export const nameOf = (ref: Ref) => read<string>(ref, 'Accessible.Name').catch(() => '');
+export async function nameOf(ref: Ref): Promise<string> {
+  const name = await read<string>(ref, 'Accessible.Name').catch(() => '');
+  // GTK 4 names an empty text after its class.
+  return name === 'GtkLabel' && (await isGtk4(ref)) ? '' : name;
+}
 
 export const descriptionOf = (ref: Ref) => read<string>(ref, 'Accessible.Description').catch(() => '');
 
