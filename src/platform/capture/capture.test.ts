@@ -241,6 +241,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     Town <input size="9" value="Paris"><br>
     <label for="mail">Mail</label> <input id="mail"><br><label for="mail">Only for receipts</label><br>
     <div><label>Street</label> <input placeholder="Enter street"></div>
+    <button>Filters <b style="background: red; color: white">2</b></button>
     <table><tr><th>Server<td><input title="host[:port]"><tr><th>Cost centre *<td><input size="9"><button title="Refresh list">↻</button></table>
     <label><input type="radio"> <span>Team<span style="display: block">Up to ten people</span></span></label>
     <div><label>Message</label><div role="toolbar"><button>Bold</button><button>Italic</button></div>
@@ -278,6 +279,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await middle('Mail', 'Edit')).toEqual(['Edit', 'Mail']);
     expect(await middle('Street', 'Edit')).toEqual(['Edit', 'Street']);
     expect(await middle('Cost centre', 'Edit')).toEqual(['Edit', 'Cost centre']);
+    expect(await middle('Filters', 'Button')).toEqual(['Button', 'Filters']);
     expect(await middle('host[:port]', 'Edit')).toEqual(['Edit', 'Server']);
     expect(await middle('Refresh list', 'Button')).toEqual(['Button', 'Refresh list']);
     expect(await middle('Team', 'RadioButton')).toEqual(['RadioButton', 'Team']);

@@ -68,7 +68,7 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
   const { hit, control } = await settledAt(frame, point);
   const at = toProgram(frame.placement, point);
   const found =
-    (await sealedAt(frame, point, await placed, control)) ??
+    (await sealedAt(frame, point, await placed, control, hit)) ??
     (await sliderIn(hit, at, await placed)) ??
     control ??
     (await boxLabelledAt(frame, hit, point, await placed));
@@ -130,7 +130,10 @@ async function sealedAt(
   point: PhysicalPoint,
   controls: readonly PlacedControl[],
   answer: Ref | null,
+  hit: Ref | null,
 ): Promise<Ref | null> {
+  // So does the whole page for a blank between two texts of a control.
+  const isLost = !answer && hit !== null && (await roleOf(hit)) === ROLE.documentWeb;
   const around = allAt(controls, toProgram(frame.placement, point));
   const roles = await Promise.all(around.map(({ control }) => roleOf(control)));
   // Beneath an open list there may be smaller controls than its entries. A slider has no text.
@@ -139,7 +142,7 @@ async function sealedAt(
     .slice(0, MOST_SEALED);
   for (const { control, bounds } of nearest) {
     if (control[1] === answer?.[1]) return null;
-    if ((await childCountOf(control)) > 0) continue;
+    if (!isLost && (await childCountOf(control)) > 0) continue;
     for (const edge of edgesOf(toScreen(frame.placement, bounds)))
       if ((await settledAt(frame, edge)).control?.[1] === control[1]) return control;
   }

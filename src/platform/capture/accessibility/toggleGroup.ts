@@ -1,8 +1,9 @@
 import type { PhysicalPoint } from '../../types';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { rolesOf } from './roles';
 import { childCountOf, childrenOf, nameOf, roleOf } from './tree';
+import { lookOf } from './webText';
 
 const BOXES = [...rolesOf('CheckBox'), ...rolesOf('RadioButton')];
 const MOST_BOXES = 8;
@@ -29,7 +30,7 @@ export async function toggleAt(group: Ref, at: PhysicalPoint): Promise<Ref | nul
   if (!places.every(({ x, y }) => x === corner!.x && y === corner!.y)) return null;
   const [roles, names] = await Promise.all([Promise.all(boxes.map(roleOf)), Promise.all(boxes.map(nameOf))]);
   if (!roles.every((role) => BOXES.includes(role)) || names.includes('')) return null;
-  const { size = '' } = await ask<Record<string, string>>(group, 'Text.GetAttributeRun', 'ib', 0, true);
+  const { size = '' } = await lookOf(group);
   const texts = names.map((name) => lengthOf(name) * Number.parseFloat(size) * PIXELS_PER_POINT);
   const room = (row!.width - texts.reduce((sum, text) => sum + text, 0)) / count;
   if (!(room >= 2 * LEAST_PADDING)) return null;

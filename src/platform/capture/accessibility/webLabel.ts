@@ -19,7 +19,7 @@ import {
 import { visibleControls } from './visibleControls';
 import { controlsIn, webCaption } from './webCaption';
 import { cellsBeside, columnHeaderOf } from './webTable';
-import { holdsBareText, shownBlocks } from './webText';
+import { holdsBareText, pictureWords, shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
 const MOST_PARTS = 10;
@@ -88,9 +88,14 @@ const SORT_MARKS = /^[↑▲]\s*(.+?)\s*[↓▼]$/;
 const ownPart = (name: string) =>
   withoutPictures(tidy(shownName(name).replace(CHOSEN_FILE, '').trim().replace(SORT_MARKS, '$1')));
 
+/** May begin with a word that is drawn as a picture. */
+const PICTURE_FIRST = /^[a-z][a-z_\d]{2,}(?: |$)/;
+
 /** Browsers call the button of their main menu after themselves; its tooltip says more. */
 const toldName: Source = async (ref) => {
-  const name = ownPart(await nameOf(ref));
+  const told = ownPart(await nameOf(ref));
+  const drawn = PICTURE_FIRST.test(told) ? await pictureWords(ref) : [];
+  const name = drawn.includes(told.split(' ')[0]!) ? told.split(' ').slice(1).join(' ') : told;
   return name && name === (await nameOf(applicationOf(ref))) ? '' : name;
 };
 

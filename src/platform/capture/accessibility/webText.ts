@@ -10,6 +10,7 @@ import { attributesOf, childCountOf, childrenOf, roleOf, statesOf, toolkitOf } f
 const SEARCH_MS = 800;
 const DEEPEST = 8;
 const MOST_CHILDREN = 30;
+const MOST_PICTURES = 5;
 const LONGEST_TEXT = 500;
 /** Texts and fields for screen readers alone are made as small as this. */
 const UNSEEN = 2;
@@ -22,7 +23,9 @@ const FIELDS = ['Calendar', 'CheckBox', 'ComboBox', 'Edit', 'List', 'RadioButton
 /** In a badge: how much there is to see. */
 const COUNT = /^\s*\d{1,4}\+?\s*$/;
 /** Fonts that draw a picture in place of a word. */
-const PICTURE_WORDS = /material-(?:icons|symbols)/;
+const PICTURE_FONTS = /material[ -](?:icons|symbols)/i;
+const PICTURE_WORD = /^[a-z][a-z_\d]{2,}$/;
+const NARROW_LETTER = /[fijlrt]/g;
 
 export const isUnseen = ({ width, height }: PhysicalRect) => width <= UNSEEN || height <= UNSEEN;
 
@@ -40,6 +43,7 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
     budget.spend(() => statesOf(ref)),
   ]);
   if (hasState(states, STATE.editable)) return '';
+  if (count === 0 && (await budget.spend(() => isPictureWord(ref, text)))) return '';
   if (count === 0) return budget.spend(() => splitText(ref, text.replaceAll(CHILD, ' ')));
   if (count > MOST_CHILDREN || depth === DEEPEST) return text.replaceAll(CHILD, ' ');
   const children = await budget.spend(() => childrenOf(ref));
@@ -62,13 +66,39 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   return joined.join('') + (between.at(-1) ?? '');
 }
 
+/** The font and the colours of a text, where it begins. */
+export const lookOf = (ref: Ref): Promise<Record<string, string>> =>
+  ask<Record<string, string>>(ref, 'Text.GetAttributeRun', 'ib', 0, true).catch(() => ({}));
+
 /** Chromium leaves out the badge around a number, but tells its colour. */
 async function isBadge(count: Ref, around: Ref, budget: Budget): Promise<boolean> {
-  const runs = [count, around].map((ref) =>
-    budget.spend(() => ask<Record<string, string>>(ref, 'Text.GetAttributeRun', 'ib', 0, true)),
-  );
+  const runs = [count, around].map((ref) => budget.spend(() => lookOf(ref)));
   const [own, other] = await Promise.all(runs).catch(() => []);
   return own?.['bg-color'] !== other?.['bg-color'];
+}
+
+/** Whether a font draws this word as a picture: no word of more than two letters fits into a square. */
+async function isPictureWord(ref: Ref, text: string): Promise<boolean> {
+  const word = text.trim();
+  if (!PICTURE_WORD.test(word) || word.replace(NARROW_LETTER, '').length < 2) return false;
+  const isText = (await roleOf(ref)) === ROLE.static;
+  const { width, height } = await (isText ? extentsOf(ref) : textExtents(ref, 0, text.length));
+  if (width > UNSEEN) return width <= height + 1;
+  // Chromium tells no places of letters.
+  const { 'family-name': font = '' } = await lookOf(ref);
+  return PICTURE_FONTS.test(font);
+}
+
+/** The words that a part of a page shows as pictures. Its name has them too. */
+export async function pictureWords(ref: Ref, depth = 0): Promise<string[]> {
+  const count = await childCountOf(ref);
+  if (count === 0) {
+    const text = await ownText(ref);
+    return (await isPictureWord(ref, text)) ? [text.trim()] : [];
+  }
+  if (count > MOST_PICTURES || depth === DEEPEST) return [];
+  const children = await childrenOf(ref);
+  return (await Promise.all(children.map((child) => pictureWords(child, depth + 1)))).flat();
 }
 
 /** Firefox tells what a style sheet adds to a text as a part of it, which can stand far away: "RomePress to select". */
@@ -109,7 +139,7 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
     budget.spend(() => extentsOf(ref)),
     budget.spend(() => attributesOf(ref)),
   ]);
-  if (isUnseen(bounds) || PICTURE_WORDS.test(about.class ?? '')) {
+  if (isUnseen(bounds) || PICTURE_FONTS.test(about.class ?? '')) {
     // A line break has no width either.
     const isBreak = (await budget.spend(() => ownText(ref))) === BREAK;
     return isBreak ? { text: BREAK, bounds } : NOTHING;
