@@ -25,6 +25,7 @@ export const ROLE = {
   window: 69,
   paragraph: 73,
   documentFrame: 82,
+  heading: 83,
   spreadsheet: 92,
   presentation: 93,
   documentWeb: 95,

@@ -27,7 +27,7 @@ import {
   statesOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
-import { isUnseen, ownText, shownBlocks } from './webText';
+import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
 
 /** Captions also stand in cells and lists, and in the first cell of a row. */
 const CONTROLS = INTERACTIVE_ROLES.filter(
@@ -43,9 +43,18 @@ const ROOM = 60;
 const CAPTION_GAP = 16;
 /** A line between a label and its field may explain it. */
 const LABEL_GAP = 32;
+const LINE_GAP = 10;
+/** Of a field in its frame. */
+const WIDEST_INDENT = 24;
+/** How much larger than those in the field the letters of a title are. */
+const TITLE_SIZE = 1.25;
+/** Such a field is known by its hint, and what stands above it is searched. */
+const SEARCHING = /search|filter|find/i;
 const LONGEST_CAPTION = 60;
 /** Ends what the page means as a caption, tied to its field or not. */
 const COLON = /\p{L}.*:\s*$/u;
+/** Before a link. */
+const OPEN_BRACKET = /(?<=\S)\s*\($/;
 /** Explains a field, unlike "Invoice no." */
 const SENTENCE = /^\S+ \S+ .*\.$/;
 const LOWEST_EDITOR = 50;
@@ -69,7 +78,7 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     if (isNothing(outer)) return '';
     if (isEditor) field = await withToolbars(outer, inner, field);
     const text = (await bareText(outer, inner, side)) || (await captionIn(ref, outer, inner, field, side));
-    if (text) return text.length > LONGEST_CAPTION ? '' : text;
+    if (text) return text.length > LONGEST_CAPTION ? '' : text.replace(OPEN_BRACKET, '');
     const [role, { y, height }] = await Promise.all([roleOf(outer), extentsOf(outer)]);
     // A text editor may still have room to grow.
     const room = isEditor ? field.y - y : height - field.height;
@@ -159,7 +168,8 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     if (control && !isInLine) return '';
     // What stands before another field belongs to that one, but a caption can still stand above.
     isLineTaken ||= control !== undefined;
-    if (control || (side === 'label' && !(await isLabel(child))) || (await isOfAnother(child, ref))) continue;
+    const isMeant = side !== 'label' || (await isLabel(child)) || (await isOnTop(child, place, ref, field));
+    if (control || !isMeant || (await isOfAnother(child, ref))) continue;
     // Labels side by side that stand above one field are tabs.
     const isTab = ({ place: { y } }: { place: PhysicalRect }) => !isInLine && y === place.y;
     if (side === 'label' && captions.filter(isTab).length > 1) continue;
@@ -167,6 +177,20 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     if (/\p{L}/u.test(text) && !SENTENCE.test(text)) return text;
   }
   return '';
+}
+
+/** Whether a text stands right above its field, in letters as small. The hint in a field says less than that. */
+async function isOnTop(text: Ref, place: PhysicalRect, field: Ref, box: PhysicalRect): Promise<boolean> {
+  const gap = box.y - place.y - place.height;
+  const indent = box.x - place.x;
+  if (gap < -1 || gap > LINE_GAP || indent < -1 || indent > WIDEST_INDENT) return false;
+  const [role, name, ...looks] = await Promise.all([
+    roleOf(text),
+    nameOf(field),
+    ...[text, field].map(lookOf),
+  ]);
+  const [size, own] = looks.map((look) => Number.parseFloat(look.size ?? ''));
+  return role !== ROLE.heading && size! <= own! * TITLE_SIZE && !SEARCHING.test(name);
 }
 
 /** Forms put labels into columns. */

@@ -19,6 +19,10 @@ const WIDE_GAP = 20;
 const SAME_LINE = 3;
 const WIDEST_LETTER = 11;
 const BREAK = '\n';
+/** Stands around the text of a link. */
+const LINK = '\u0001';
+/** Behind a caption: "(FAQ)". */
+const HELP = /(?<=\S)\s*\(\s*\u0001[^\u0001]*\u0001\s*\)/g;
 const FIELDS = ['Calendar', 'CheckBox', 'ComboBox', 'Edit', 'List', 'RadioButton', 'Slider', 'Spinner'];
 /** In a badge: how much there is to see. */
 const COUNT = /^\s*\d{1,4}\+?\s*$/;
@@ -33,7 +37,7 @@ export const isUnseen = ({ width, height }: PhysicalRect) => width <= UNSEEN || 
 export async function shownBlocks(ref: Ref): Promise<string[]> {
   const budget = new Budget(SEARCH_MS);
   const text = await textIn(ref, budget, 0).catch(() => '');
-  return text.split(BREAK).map(tidy).filter(Boolean);
+  return text.replace(HELP, '').replaceAll(LINK, '').split(BREAK).map(tidy).filter(Boolean);
 }
 
 async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> {
@@ -145,7 +149,8 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
     return isBreak ? { text: BREAK, bounds } : NOTHING;
   }
   if (FIELDS.includes(controlTypeOf(role))) return NOTHING;
-  const text = await textIn(ref, budget, depth);
+  const shown = await textIn(ref, budget, depth);
+  const text = controlTypeOf(role) === 'Hyperlink' ? LINK + shown + LINK : shown;
   if (!about.display || about.display === 'inline' || role === ROLE.static) return { text, bounds };
   const isInline = about.display.startsWith('inline') && !COUNT.test(text);
   return { text: isInline ? ` ${text} ` : BREAK + text + BREAK, bounds };
