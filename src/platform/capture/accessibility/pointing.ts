@@ -156,19 +156,21 @@ export async function stackedTabAt(list: Ref, inProgram: PhysicalPoint): Promise
   return placed.find(({ bounds }) => holds(bounds, inProgram));
 }
 
-/** For programs that cannot tell what is at a point. */
+/** For programs that cannot tell what is at a point. `isNested` where each control lies within those around it. */
 export async function smallestAt(
   frame: Frame,
   point: PhysicalPoint,
   roles: readonly number[],
+  isNested = false,
 ): Promise<Ref | null> {
-  const controls = await placedControls(frame, { roles });
-  return smallestOf(controls, toProgram(frame.placement, point))?.control ?? null;
+  const at = toProgram(frame.placement, point);
+  const controls = await placedControls(frame, isNested ? { roles, at } : { roles });
+  return smallestOf(controls, at)?.control ?? null;
 }
 
 /** GTK 3 tells the entries of a tree too far to the right, but a hit test in the tree finds them. */
-export async function entryAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
-  const list = await smallestAt(frame, point, LIST_ROLES);
+export async function entryAt(frame: Frame, point: PhysicalPoint, isNested: boolean): Promise<Ref | null> {
+  const list = await smallestAt(frame, point, LIST_ROLES, isNested);
   const entry = list && (await pathTo(list, toProgram(frame.placement, point))).at(-1);
   return entry && isInteractive(await roleOf(entry)) ? entry : null;
 }
@@ -183,10 +185,8 @@ export async function menuEntryAt(frame: Frame, point: PhysicalPoint): Promise<R
 }
 
 /** Panes overlap, and a program's hit test may end in the wrong one: a control that can be pressed wins. */
-export async function pressableAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
-  const at = toProgram(frame.placement, point);
-  return smallestOf(await placedControls(frame, { roles: INTERACTIVE_ROLES, at }), at)?.control ?? null;
-}
+export const pressableAt = (frame: Frame, point: PhysicalPoint): Promise<Ref | null> =>
+  smallestAt(frame, point, INTERACTIVE_ROLES, true);
 
 /** GTK 4 tells a widget's place without its padding. */
 export const PADDING = 10;
