@@ -41,6 +41,8 @@ export async function wasCovered(
   before: Patch,
 ): Promise<boolean> {
   if (CHANGING.includes(element.controlType)) return false;
+  // Too plain to show whether it was there.
+  if (element.controlType === 'ScrollBar') return true;
   const frame = isBrowserToolkit(element.frameworkId) ? 0 : FRAME;
   const [now, face] = [await patchAround(point), intersect(inset(element.bounds, frame), before.area)];
   return now !== null && face !== null && differs(before, now, face);
