@@ -77,6 +77,7 @@ export class ClickHook {
   start(): void {
     uIOhook.on('mousedown', this.mouseDown);
     uIOhook.on('mouseup', this.mouseUp);
+    uIOhook.on('wheel', this.wheel);
     uIOhook.on('keydown', this.keyDown);
     try {
       uIOhook.start();
@@ -113,6 +114,7 @@ export class ClickHook {
     this.lookAhead.stop();
     uIOhook.off('mousedown', this.mouseDown);
     uIOhook.off('mouseup', this.mouseUp);
+    uIOhook.off('wheel', this.wheel);
     uIOhook.off('keydown', this.keyDown);
   }
 
@@ -140,6 +142,8 @@ export class ClickHook {
     this.releasedAt = Date.now();
     this.lookAhead.forget();
   };
+
+  private readonly wheel = (): void => unawaited(this.typing.scroll());
 
   private readonly keyDown = (event: UiohookKeyboardEvent): void => {
     if (!this.wantsTyping()) return;

@@ -19,6 +19,8 @@ const SEND_MS = 100;
 /** How long a program that hangs may hold up the events after it. */
 const PATIENCE_MS = 200;
 const DIRECT_MS = 1000;
+/** Pages glide to where they are scrolled to. */
+const SCROLL_MS = 250;
 /** In programs that say nothing about their fields a single key is more likely a command. */
 const FEWEST_BLIND_KEYS = 2;
 
@@ -100,6 +102,7 @@ export class Typing {
   /** Ended because the keyboard went elsewhere, and no key or click has been heard since. */
   private left: Entry | null = null;
   private onInput = () => {};
+  private scrolls = 0;
   /** The right Alt key writes letters on many keyboards. */
   private writesWithAlt = false;
 
@@ -140,6 +143,13 @@ export class Typing {
   click(point: PhysicalPoint): void {
     this.takeLeft();
     this.focused.mayMove(point);
+  }
+
+  /** The wheel may have moved the field away from where a click would be in it. */
+  async scroll(): Promise<void> {
+    const latest = ++this.scrolls;
+    await setTimeout(SCROLL_MS);
+    if (this.entry && latest === this.scrolls) await this.usedWindow();
   }
 
   /** Takes note of a key; answers what it does to the entry when it may end it. */

@@ -73,6 +73,11 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
     control ??
     (await boxLabelledAt(frame, hit, point, await placed));
   if (found) return found;
+  // In its own lists, Chromium answers no more than the frame around the entries.
+  if (frame.menu === 'own') {
+    const entry = await smallestAt(frame, point, MENU_ROLES);
+    if (entry) return entry;
+  }
   if (!hit) return smallestAt(frame, point, INTERACTIVE_ROLES);
   return (
     (await bodyOfEditor(hit)) ??
@@ -268,7 +273,8 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
       const list = await closedListAround(above);
       if (list) return list;
     }
-    const isOwn = !NOT_ITS_OWN.includes(action);
+    // The browser's own lists, such as suggestions for a field, do not say what a click does.
+    const isOwn = !NOT_ITS_OWN.includes(action) || frame.menu === 'own';
     if (isInteractive(role) && (isOwn || !PLACES.includes(role))) return above;
     if (action === 'click' && isControlSized(await extentsOf(above))) {
       if ((await childCountOf(above)) > 0 || (await ownText(above))) return above;
