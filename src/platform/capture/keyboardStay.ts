@@ -15,6 +15,8 @@ interface Stretch {
   countable: boolean;
 }
 
+/** What a program has not answered by then did not move its keyboard: Escape, for one, mostly does not. */
+const ANSWER_MS = 500;
 /** Older ones no longer matter to what is being typed. */
 const MOST_STRETCHES = 50;
 
@@ -34,6 +36,7 @@ export class KeyboardStay {
   next: KeyboardStay | null = null;
   private readonly stretch: Stretch = { typed: 0, owner: null, told: new Map(), toldAt: 0, countable: true };
   private readonly stretches: readonly Stretch[];
+  private lastMoveAt = Date.now();
 
   constructor(
     /** What has the keyboard as far as its program has told; null when that is not known. */
@@ -58,7 +61,8 @@ export class KeyboardStay {
       for (const stretch of this.stretches) stretch.owner ??= keyOf(this.holder);
     }
     this.settleEarlier();
-    const unanswered = this.isCertain ? 1 : this.unanswered + 1;
+    const isSettled = this.isCertain || Date.now() - this.lastMoveAt > ANSWER_MS;
+    const unanswered = isSettled ? 1 : this.unanswered + 1;
     return this.follow(new KeyboardStay(holder, unanswered, this.stretches, click));
   }
 
@@ -66,7 +70,9 @@ export class KeyboardStay {
   moveTo(holder: Ref, isAnswer: boolean): KeyboardStay {
     if (this.isCertain) return this.follow(new KeyboardStay(holder, 0));
     const unanswered = Math.max(0, this.unanswered - (isAnswer ? 1 : 0));
-    return this.follow(new KeyboardStay(holder, unanswered, this.stretches, this.click));
+    const next = new KeyboardStay(holder, unanswered, this.stretches, this.click);
+    next.lastMoveAt = this.lastMoveAt;
+    return this.follow(next);
   }
 
   /** Where the holder stands: when the last click was on it, it has the keyboard whatever happened before. */

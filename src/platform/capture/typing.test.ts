@@ -128,6 +128,7 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
     program.fields[field]!.role = ENTRY;
   },
   wait: () => new Promise((resolve) => setTimeout(resolve, 20)),
+  rest: () => new Promise((resolve) => setTimeout(resolve, 600)),
 };
 
 async function play(script: string) {
@@ -184,6 +185,11 @@ it.each([
     'a last letter that shows late',
     'type r, show r, caret, type ome, show om, press Tab, wait, wait, wait, wait, show e',
     ['Town: rome'],
+  ],
+  [
+    'a field that completes it, after a key that moved nothing',
+    'press Escape, rest, ctrl L, focus Name, wait, type ro, show rome, press Tab',
+    ['Name: Adarome'],
   ],
 ])('knows what was typed: %s', async (_, script, expected) => {
   expect(await entriesOf(script)).toEqual(expected);
