@@ -112,8 +112,16 @@ const statedName: Source = async (ref) => {
 /** What a symbol stands for is often in a tooltip. */
 const toldWords: Source = async (ref) => {
   const name = await toldName(ref);
-  return isSymbol(name) ? '' : name;
+  return isSymbol(name) ? '' : withoutOthers(ref, name);
 };
+
+/** Some buttons are told with their own words and with what they belong to, such as the button beside them. */
+async function withoutOthers(ref: Ref, name: string): Promise<string> {
+  const labels = await relatedTo(ref, RELATION.labelledBy);
+  const others = await Promise.all(labels.filter(([, path]) => path !== ref[1]).map(toldName));
+  const own = tidy(others.reduce((rest, other) => rest.replace(other, ''), name));
+  return isSymbol(own) ? name : own;
+}
 
 /**
  * Drop-down lists that pages build themselves are often told with what is chosen in them. A tooltip counts only where
