@@ -75,6 +75,7 @@ function sourcesFor(controlType: string): Source[] {
     tooltipWithin,
     toldName,
     captionOfInput,
+    captionOfSwitch,
     closing,
   ];
 }
@@ -202,6 +203,10 @@ const captionOfValue: Source = async (ref) => {
 /** Fields for colours are told as buttons. */
 const captionOfInput: Source = async (ref) =>
   (await attributesOf(ref)).tag === 'input' ? captionBefore(ref) : '';
+
+/** Told as buttons too, but captioned like boxes. */
+const captionOfSwitch: Source = async (ref) =>
+  (await attributesOf(ref))['xml-roles'] === 'switch' ? (await textAfter(ref)) || captionBefore(ref) : '';
 
 const textAfter: Source = (ref) => webCaption(ref, 'after');
 

@@ -37,7 +37,9 @@ export const isUnseen = ({ width, height }: PhysicalRect) => width <= UNSEEN || 
 export async function shownBlocks(ref: Ref): Promise<string[]> {
   const budget = new Budget(SEARCH_MS);
   const text = await textIn(ref, budget, 0).catch(() => '');
-  return text.replace(HELP, '').replaceAll(LINK, '').split(BREAK).map(tidy).filter(Boolean);
+  const blocks = text.replace(HELP, '').replaceAll(LINK, '').split(BREAK).map(tidy);
+  // A style sheet may add the colon after a caption.
+  return blocks.filter((block) => block && block !== ':');
 }
 
 async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> {
