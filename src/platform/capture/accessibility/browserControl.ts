@@ -263,7 +263,8 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     if (role === ROLE.documentWeb || isOfEntries) return cover;
     if (role === ROLE.label) {
       const [labelled] = await relatedTo(above, RELATION.labelFor);
-      if (labelled && BOXES.includes(await roleOf(labelled))) return labelled;
+      if (labelled && (BOXES.includes(await roleOf(labelled)) || (await isOver(above, labelled))))
+        return labelled;
     }
     // Firefox tells about the day, the month and the year of a date one by one.
     if (role === ROLE.spinButton && (await roleOf(parent)) === ROLE.dateEditor) return parent;
@@ -285,6 +286,12 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     above = parent;
   }
   return cover;
+}
+
+/** Some pages let a caption lie in its field until something is written there. */
+async function isOver(label: Ref, field: Ref): Promise<boolean> {
+  const [above, below] = await Promise.all([label, field].map(extentsOf));
+  return holds(below!, centerOf(above!)) || holds(above!, centerOf(below!));
 }
 
 /** Some pages show the value of a closed drop-down as an entry of a list in it. */

@@ -126,9 +126,13 @@ interface Part {
 
 const NOTHING: Part = { text: '', bounds: { x: 0, y: 0, width: 0, height: 0 } };
 
-/** The keys of a menu entry stand at the other end of its line. */
-const isFarFrom = ({ text, bounds }: Part, before: Part | undefined) =>
-  text !== '' && !!before?.text && bounds.x - before.bounds.x - before.bounds.width > WIDE_GAP;
+/** The keys of a menu entry stand at the other end of its line, and so do some numbers that come before its text. */
+function isFarFrom({ text, bounds }: Part, before: Part | undefined): boolean {
+  if (text === '' || !before?.text) return false;
+  const isAfter = bounds.x - before.bounds.x - before.bounds.width > WIDE_GAP;
+  const isBefore = COUNT.test(before.text) && before.bounds.x - bounds.x - bounds.width > WIDE_GAP;
+  return isAfter || isBefore;
+}
 
 /** Chromium leaves out most of the boxes around texts. What begins a line though it had room in the last one had a box. */
 function isOnOwnLine({ text, bounds }: Part, before: Part | undefined, { x, width }: PhysicalRect): boolean {
