@@ -83,7 +83,7 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   // A real click proves that the cell is where the module says.
   await desktop.click(centerOf((await find('B3', 'DataItem')).bounds));
   const typing = new Typing(
-    async () => window,
+    async () => activeWindow(await connectX11()),
     () => {},
   );
   whenFileEnds(() => typing.stop());
@@ -124,6 +124,19 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   expect(await typing.end('enter', false)).toMatchObject({
     typedText: 'there',
     field: { element: { label: 'Input line' } },
+  });
+  await desktop.press('Return');
+
+  // Of a new window, LibreOffice tells nothing of the sheet.
+  await desktop.press('ctrl+n');
+  await vi.waitFor(async () => {
+    expect((await activeWindow(await connectX11()))?.title).toContain('Untitled');
+  }, PATIENT);
+  await find('A1', 'DataItem');
+  await type('first');
+  expect(await typing.end('enter', false)).toMatchObject({
+    typedText: 'first',
+    field: { element: { label: 'A1' } },
   });
 });
 

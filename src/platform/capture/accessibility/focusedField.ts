@@ -359,7 +359,11 @@ export class FocusedField {
     if (isTold && sameRef(this.inputLine, ref)) return;
     if (isTold) this.inputLine = null;
     this.isInSheet = isSheetAgain;
-    if (sameRef(this.holder, ref)) return;
+    if (sameRef(this.holder, ref)) {
+      // It may have told that it had lost it.
+      this.noteDocument(ref);
+      return;
+    }
     if (this.holder) this.onLeave(this.stay);
     this.field = null;
     this.typedInto = null;
@@ -384,7 +388,10 @@ export class FocusedField {
   private noteDocument(ref: Ref): void {
     const { documents } = this;
     this.documents = isDocument(ref).then(
-      async (isOne) => (isOne ? [...(await documents).slice(1 - MOST_DOCUMENTS), ref] : documents),
+      async (isOne) => {
+        const others = (await documents).filter((one) => !sameRef(one, ref));
+        return isOne ? [...others.slice(1 - MOST_DOCUMENTS), ref] : documents;
+      },
       () => documents,
     );
   }
@@ -393,8 +400,10 @@ export class FocusedField {
    * LibreOffice's toolbar buttons tell that they have the keyboard, and after a menu its root pane does, but keys go on
    * to the document. So do the panes around a comment, and Calc's input line, whose keys go to the cell's editor.
    */
-  private async returnTo(documents: Promise<readonly Ref[]>, claimant: Ref): Promise<void> {
-    const ref = (await documents).at(-1);
+  private async returnTo(noted: Promise<readonly Ref[]>, claimant: Ref): Promise<void> {
+    const documents = await noted;
+    const isThere = await Promise.all(documents.map(isAlive));
+    const ref = documents[isThere.lastIndexOf(true)];
     if (ref?.[0] !== claimant[0] || !(await isLibreOffice(ref))) return;
     const role = await roleOf(claimant);
     const isPane = role === ROLE.panel && !(await this.looks.get(claimant));
@@ -497,6 +506,10 @@ async function isDocument(ref: Ref): Promise<boolean> {
   if (role === ROLE.table) return isSheet(ref);
   return role !== ROLE.panel && hasState(states, STATE.editable) && hasState(states, STATE.multiLine);
 }
+
+/** The editor of a cell may go without a word. */
+const isAlive = async (document: Ref) =>
+  hasState(await statesOf(document).catch(() => [0, 0]), STATE.focusable);
 
 /** The one that a window shows. */
 async function sheetIn(rootPane: Ref): Promise<Ref | null> {
