@@ -31,7 +31,8 @@ import { visibleControls, type Wanted } from './visibleControls';
 const LIST_ROLES = ['Table', 'Tree'].flatMap(rolesOf);
 const DEEPEST = 40;
 const MOST_TABS = 50;
-const MOST_LAYERS = 12;
+/** GTK 3 keeps the closed popovers of a window beside its content. */
+const MOST_LAYERS = 50;
 const TAB_PADDING = 6;
 /** Of a group. */
 const TITLE_HEIGHT = 24;
