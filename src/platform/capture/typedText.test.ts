@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { insertedText, isTypedOn, typedOnLine } from './typedText';
+import { insertedText, isTypedOn, typedOnLine, withoutUnit } from './typedText';
 
 it.each([
   ['', 'Ada', 'Ada', true],
@@ -32,4 +32,16 @@ it.each([
 it('tells a pasted command from a pasted password', () => {
   expect(typedOnLine('$ ', '$ ls notes', 1, true)).toBe('ls notes');
   expect(typedOnLine('Password: ', 'Password: \n$ ', 1, true)).toBe('');
+});
+
+it.each([
+  ['5 min', '10 min', '10'],
+  ['1 minute', '-2.5 minutes', '-2.5'],
+  ['Page 1 of 17', 'Page 12 of 17', '12'],
+  ['12 / 17', '2 / 17', '2'],
+  ['12:30', '13:30', '13:30'],
+  ['03.04.2026 12:30', '05.04.2026 12:30', '05.04.2026 12:30'],
+  ['1F', '2F', '2F'],
+])('a number in place of %j, then %j', (before, after, number) => {
+  expect(withoutUnit(before, after)).toBe(number);
 });

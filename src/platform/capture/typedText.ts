@@ -42,3 +42,16 @@ export function typedOnLine(before: string, after: string, typed: number, isPast
 
 /** Some pages turn the letters of an ordinary field into dots. */
 export const isDots = (text: string | null) => text !== null && /^[•●◦■]+$/.test(text);
+
+/** A number and what stands around it in its field: "5 min", "Page 3 of 17". */
+const WITH_UNIT = /^(?<lead>\D*?)(?<number>[-+]?\d+(?:[.,]\d+)*)(?<rest>\D.*)?$/s;
+
+/** Hexadecimal digits are no units. Only a rest that was there before may have digits, unlike a time's. */
+export function withoutUnit(before: string | null, after: string): string {
+  const parts = /^[\dA-F]+$/i.test(after) ? null : WITH_UNIT.exec(after)?.groups;
+  if (!parts) return after;
+  const { lead, number = after, rest = '' } = parts;
+  const old = before === null ? undefined : WITH_UNIT.exec(before)?.groups;
+  const isKept = /^\s\D/.test(rest) && old?.lead === lead && old?.rest === rest;
+  return isKept || !/\d/.test(rest) ? number : after;
+}

@@ -7,7 +7,7 @@ import { isPasswordField } from './accessibility/tree';
 import { webAddressOf } from './accessibility/webAddress';
 import { KEY_LAG_MS } from './followedText';
 import type { KeyboardStay } from './keyboardStay';
-import { insertedText, isDots, isTypedOn, typedOnLine } from './typedText';
+import { insertedText, isDots, isTypedOn, typedOnLine, withoutUnit } from './typedText';
 import type { HookEvent } from './types';
 import type { DesktopWindow } from './windows';
 import { within } from './within';
@@ -306,7 +306,7 @@ export class Typing {
     const whole = field.kind === 'line' && !excludeExisting;
     // Where each paragraph is a field of its own, Enter writes nothing into it.
     const letters = entry.letters - (text?.includes('\n') ? 0 : entry.breaks);
-    const typedText = whole ? text : partTyped(before, text, letters);
+    const typedText = whole ? writtenIn(field, before, text) : partTyped(before, text, letters);
     return {
       field: { ...field, text },
       window,
@@ -365,6 +365,12 @@ const asPasswordField = (field: Field): Field => ({
   ...field,
   element: { ...field.element, isPassword: true },
 });
+
+/** Qt counts what a spin box shows around its number as a part of the text. */
+function writtenIn({ element }: Field, before: string | null, text: string | null): string | null {
+  const isQtNumber = element.controlType === 'Spinner' && element.frameworkId === 'Qt';
+  return isQtNumber && text !== null ? withoutUnit(before, text) : text;
+}
 
 /** From the first text that tells it: what a program writes in answer may come before the last letters show. */
 function typedInTerminal(
