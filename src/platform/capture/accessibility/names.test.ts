@@ -6,6 +6,7 @@ import {
   phraseInTooltip,
   withoutExplanation,
   withoutGtkFillers,
+  withoutMarkup,
   withoutPictures,
 } from './names';
 
@@ -48,6 +49,14 @@ test.each([
 ])('the longer tooltip “%s” names a control “%s”', (tooltip, name) => {
   expect(nameInTooltip(tooltip)).toBe('');
   expect(phraseInTooltip(tooltip)).toBe(name);
+});
+
+test.each([
+  ['<b><i>One match</i></b> in &quot;a&amp;b&quot;', 'One match in "a&b"'],
+  ['2:&nbsp;<span style="color:#fff;">two</span><br/>three', '2: two three'],
+  ['map<int, text> &amp;', 'map<int, text> &amp;'],
+])('Qt’s text “%s” shows as “%s”', (told, shown) => {
+  expect(withoutMarkup(told)).toBe(shown);
 });
 
 test('words that join two fields are no captions', () => {

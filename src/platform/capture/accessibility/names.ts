@@ -42,6 +42,17 @@ export const tidy = (text: string) =>
     .trim()
     .replace(/(?<=\S)\s?:$/, '');
 
+const ENTITIES: Record<string, string> = { amp: '&', gt: '>', lt: '<', nbsp: ' ', quot: '"' };
+
+/** Qt programs draw formatted texts in their lists, and tell them as they are written. */
+export const withoutMarkup = (name: string) =>
+  /<\/[a-z]\w*>|<br\b/i.test(name)
+    ? name
+        .replace(/<br\b[^>]*>/gi, ' ')
+        .replace(/<\/?[a-z][^<>]*>/gi, '')
+        .replace(/&(\w+);/g, (entity, letters: string) => ENTITIES[letters] ?? entity)
+    : name;
+
 /** How much longer an explanation is than what it explains. Two lines of one text are about as long. */
 const EXPLAINING = 1.5;
 

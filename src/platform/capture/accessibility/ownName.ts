@@ -8,6 +8,7 @@ import {
   tidy,
   withoutExplanation,
   withoutGtkFillers,
+  withoutMarkup,
   withoutRemark,
 } from './names';
 import { controlTypeOf, RELATION, ROLE } from './roles';
@@ -38,7 +39,8 @@ const NARROW_LETTER = 6;
 
 /** The name that the program gives a control, as far as it is meant for people. */
 export async function ownName(ref: Ref): Promise<string> {
-  const [told, toolkit] = await Promise.all([nameOf(ref), toolkitOf(ref)]);
+  const [raw, toolkit] = await Promise.all([nameOf(ref), toolkitOf(ref)]);
+  const told = toolkit === 'Qt' ? withoutMarkup(raw) : raw;
   const name = tidy(shownName(isBrowserToolkit(toolkit) ? told : withoutExplanation(told)));
   if (!name) return '';
   if (toolkit === 'Qt') return (await isOfFrame(ref, name)) ? nameWithinFrame(ref, name) : name;
