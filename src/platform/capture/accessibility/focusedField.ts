@@ -19,10 +19,11 @@ import { type Drawing, drawingAt, isShape, ShapeEntry } from './shapeEntry';
 import { isSheet } from './sheet';
 import {
   childrenOf,
+  isBrowserToolkit,
   isGtk4,
-  isKnownBrowser,
   isLibreOffice,
   isPasswordField,
+  knownToolkitOf,
   nameOf,
   roleOf,
   statesOf,
@@ -71,6 +72,8 @@ interface Typed {
   /** Of the program whose window was in use. */
   pid: number;
 }
+
+const QT_ENTRIES = ['DataItem', 'ListItem', 'TreeItem'];
 
 const EVENTS = ['object:state-changed:focused', 'object:text-changed'];
 
@@ -292,17 +295,20 @@ export class FocusedField {
   }
 
   /**
-   * Web pages mark the entry of a list that Enter would choose, which browsers tell like a move of the keyboard. What is
-   * typed goes on to the text field above.
+   * Web pages mark the entry of a list that Enter would choose, which browsers tell like a move of the keyboard. So does
+   * Qt with the current row of any list, but names the list itself first where the keyboard is in it. What is typed goes
+   * on to the text field.
    */
   private claim(ref: Ref): void {
     const isAnother = () => this.holder?.[0] !== ref[0];
-    if (isAnother() || !isKnownBrowser(ref)) {
+    const toolkit = knownToolkitOf(ref);
+    const entries = toolkit === 'Qt' ? QT_ENTRIES : isBrowserToolkit(toolkit) ? ['ListItem'] : [];
+    if (isAnother() || entries.length === 0) {
       this.adopt(ref, true);
       return;
     }
     this.claims = this.claims.then(async () => {
-      const isEntry = controlTypeOf(await roleOf(ref).catch(() => 0)) === 'ListItem';
+      const isEntry = entries.includes(controlTypeOf(await roleOf(ref).catch(() => 0)));
       const field = isEntry && this.holder ? this.looks.get(this.holder) : undefined;
       if ((await field?.catch(() => null)) || isAnother()) return;
       this.adopt(ref, true);

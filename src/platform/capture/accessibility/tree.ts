@@ -104,7 +104,7 @@ export async function toolkitOf([program]: Ref): Promise<string> {
 export const isBrowserToolkit = (toolkit: string) => /chromium|gecko|webkit/i.test(toolkit);
 
 /** As far as somebody has asked before. */
-export const isKnownBrowser = ([program]: Ref) => isBrowserToolkit(toolkits.get(program) ?? '');
+export const knownToolkitOf = ([program]: Ref) => toolkits.get(program) ?? '';
 
 export const isBrowser = async (ref: Ref) => isBrowserToolkit(await toolkitOf(ref));
 
