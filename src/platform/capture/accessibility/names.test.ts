@@ -76,6 +76,7 @@ test.each([
   ['Dovra™', 'Dovra™'],
   ['⚙️ 👍🏽', '⚙️ 👍🏽'],
   ['# 7', '# 7'],
+  ['⭐️'.repeat(40), '⭐️'.repeat(40)],
 ])('the text “%s” names a control “%s”', (text, name) => {
   expect(withoutPictures(text)).toBe(name);
 });

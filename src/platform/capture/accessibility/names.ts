@@ -24,10 +24,11 @@ export const isIdentifier = (name: string) => /^[a-z\d]+(?:[-_][a-z\d]+)+$/.test
 
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
-const PICTURE =
-  '(?:[\\p{Emoji_Presentation}\\p{Emoji_Modifier}\\u200d\\ufe0f▲△▴▼▽▾▶▷▸►◀◁◂◄←→«»‹›]|\\p{Extended_Pictographic}\\ufe0f)+';
+const SIGN = '[\\p{Emoji_Presentation}\\p{Emoji_Modifier}\\u200d\\ufe0f▲△▴▼▽▾▶▷▸►◀◁◂◄←→«»‹›]';
+/** Only one way to read each character, or a long row of stars would take for ever. */
+const PICTURE = `(?:${SIGN}|(?!${SIGN})\\p{Extended_Pictographic}\\ufe0f)+`;
 const EDGE_PICTURES = new RegExp(
-  `^(?:${PICTURE}\\s+)+(?=.*[\\p{L}\\p{N}])|(?<=[\\p{L}\\p{N}].*)(?:\\s+${PICTURE})+$`,
+  `^(?:${PICTURE}\\s+)+(?=.*[\\p{L}\\p{N}])|(?=\\s+${PICTURE})(?<=[\\p{L}\\p{N}].*)(?:\\s+${PICTURE})+$`,
   'gu',
 );
 
