@@ -235,12 +235,15 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <p><select aria-label="Category"><option>Travel<option>Meals</select></p>
     <p><label><input type="checkbox"> I have a receipt</label></p>
     <p><label><input type="checkbox"> Stay signed in<br><small>Not on shared computers</small></label></p>
+    <label style="display: flex"><input type="checkbox">Train</label>
+    <label style="display: flex"><input type="checkbox">Hotel</label>
     <div onclick="0"><button>Add note</button>
     <span contenteditable>${'<blockquote style="display: inline; margin: 0">'.repeat(12)}See you at noon</span></div>
     <p><a href="#" style="display: block"><b style="display: block">Basic plan</b>5 users</a></p>
     Town <input size="9" value="Paris"><br>
     <label for="mail">Mail</label> <input id="mail"><br><label for="mail">Only for receipts</label><br>
     <div><label>Street</label> <input placeholder="Enter street"></div>
+    <ul style="margin: 0"><li>Ada: Hello<li>Bob: Hi</ul><div><input placeholder="Write to Bob"></div>
     <button>Filters <b style="background: red; color: white">2</b></button>
     <table><tr><th>Server<td><input title="host[:port]"><tr><th>Cost centre *<td><input size="9"><button title="Refresh list">↻</button></table>
     <label><input type="radio"> <span>Team<span style="display: block">Up to ten people</span></span></label>
@@ -274,6 +277,8 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await at([x + 300, y])).not.toContain('I have a receipt');
     // What only explains a control is no part of its name.
     expect(await middle('Stay signed in', 'CheckBox')).toEqual(['CheckBox', 'Stay signed in']);
+    const [left, hotel] = centerOf(await find('Hotel', 'CheckBox'));
+    expect(await at([left + 25, hotel - 6])).toEqual(['CheckBox', 'Hotel']);
     expect(await middle('Basic plan', 'Hyperlink')).toEqual(['Hyperlink', 'Basic plan']);
     expect(await middle('Town', 'Edit')).toEqual(['Edit', 'Town']);
     expect(await middle('Mail', 'Edit')).toEqual(['Edit', 'Mail']);
@@ -286,9 +291,10 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await middle('Message', 'Edit')).toEqual(['Edit', 'Message']);
     expect(await middle('Reply', 'Edit')).toEqual(['Edit', 'Reply']);
     // What somebody wrote names neither its field nor what stands around.
-    const [left, line] = centerOf(await find('Add note', 'Button'));
-    expect(await at([left + 80, line])).toEqual(['Edit', '']);
-    expect(await at([left + 350, line])).toEqual(['Group', 'Add note']);
+    expect(await middle('Write to Bob', 'Edit')).toEqual(['Edit', 'Write to Bob']);
+    const [note, line] = centerOf(await find('Add note', 'Button'));
+    expect(await at([note + 80, line])).toEqual(['Edit', '']);
+    expect(await at([note + 350, line])).toEqual(['Group', 'Add note']);
 
     const { bounds } = await find('PIN', 'Edit');
     const { handle, title } = (await capture.windowFromPoint(bounds))!;

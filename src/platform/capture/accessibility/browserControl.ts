@@ -219,15 +219,16 @@ async function boxLabelledAt(
   const toggle = await toggleAt(hit, at).catch(() => null);
   if (toggle) return toggle;
   const gap = ({ bounds: { x, width } }: PlacedControl) => Math.max(x - at.x, at.x - x - width);
-  const near = placed.filter(
-    ({ bounds: { y, height } }) => Math.abs(at.y - y - height / 2) <= HIGHEST_LETTER,
-  );
+  const rise = ({ bounds: { y, height } }: PlacedControl) => Math.abs(at.y - y - height / 2);
+  const isLevel = (one: PlacedControl) => rise(one) <= letterHeight(one.bounds.height);
+  const near = placed.filter((one) => rise(one) <= HIGHEST_LETTER);
   const areOver = await Promise.all(near.map(({ control }) => isUnderLabel(control)));
+  const isBefore = ({ bounds: { x } }: PlacedControl) => x <= at.x;
+  // Lists of boxes take them out of their lines too.
+  const isList = near.some((one, index) => areOver[index] && isBefore(one) && isLevel(one));
   const inLine = near
-    .filter(({ bounds: { x, y, height } }, index) =>
-      areOver[index] ? x <= at.x : Math.abs(at.y - y - height / 2) <= letterHeight(height),
-    )
-    .sort((one, other) => gap(one) - gap(other));
+    .filter((one, index) => (areOver[index] ? isBefore(one) && (!isList || isLevel(one)) : isLevel(one)))
+    .sort((one, other) => gap(one) - gap(other) || rise(one) - rise(other));
   const [nearest, next] = inLine;
   if (!nearest || !BOXES.includes(await roleOf(nearest.control))) return null;
   // Boxes in the same corner are hidden, and their labels stand elsewhere.

@@ -179,7 +179,10 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
   return '';
 }
 
-/** Whether a text stands right above its field, in letters as small. The hint in a field says less than that. */
+/**
+ * Whether a text stands right above its field, in letters as small. The hint in a field says less than that, but more
+ * than the last one of several texts, such as the messages of a chat.
+ */
 async function isOnTop(text: Ref, place: PhysicalRect, field: Ref, box: PhysicalRect): Promise<boolean> {
   const gap = box.y - place.y - place.height;
   const indent = box.x - place.x;
@@ -190,7 +193,8 @@ async function isOnTop(text: Ref, place: PhysicalRect, field: Ref, box: Physical
     ...[text, field].map(lookOf),
   ]);
   const [size, own] = looks.map((look) => Number.parseFloat(look.size ?? ''));
-  return role !== ROLE.heading && size! <= own! * TITLE_SIZE && !SEARCHING.test(name);
+  const isCaption = role !== ROLE.heading && size! <= own! * TITLE_SIZE && !SEARCHING.test(name);
+  return isCaption && (await shownBlocks(text)).length === 1;
 }
 
 /** Forms put labels into columns. */
