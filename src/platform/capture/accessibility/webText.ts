@@ -96,15 +96,15 @@ async function isPictureWord(ref: Ref, text: string): Promise<boolean> {
 }
 
 /** The words that a part of a page shows as pictures. Its name has them too. */
-export async function pictureWords(ref: Ref, depth = 0): Promise<string[]> {
-  const count = await childCountOf(ref);
+export async function pictureWords(ref: Ref, budget = new Budget(SEARCH_MS), depth = 0): Promise<string[]> {
+  const count = await budget.spend(() => childCountOf(ref));
   if (count === 0) {
-    const text = await ownText(ref);
-    return (await isPictureWord(ref, text)) ? [text.trim()] : [];
+    const text = await budget.spend(() => ownText(ref));
+    return (await budget.spend(() => isPictureWord(ref, text))) ? [text.trim()] : [];
   }
   if (count > MOST_PICTURES || depth === DEEPEST) return [];
-  const children = await childrenOf(ref);
-  return (await Promise.all(children.map((child) => pictureWords(child, depth + 1)))).flat();
+  const children = await budget.spend(() => childrenOf(ref));
+  return (await Promise.all(children.map((child) => pictureWords(child, budget, depth + 1)))).flat();
 }
 
 /** Firefox tells what a style sheet adds to a text as a part of it, which can stand far away: "RomePress to select". */
