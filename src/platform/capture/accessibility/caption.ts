@@ -4,7 +4,7 @@ import { centerOf, covers } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, isShown } from './extents';
-import { isJoining, isSentence, isShapeClass, nameInTooltip, tidy } from './names';
+import { isJoining, isMeasure, isSentence, isShapeClass, nameInTooltip, tidy } from './names';
 import { ownName } from './ownName';
 import { PADDING, pathTo } from './pointing';
 import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
@@ -208,7 +208,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
       isSwitch && (place.y + place.height <= field.y || place.width < TEXT_SHAPE * place.height);
     const distance = isNoCaption ? null : captionDistance(field, place);
     const text = distance === null ? '' : await nameOf(inner);
-    const mayBe = inStatusBar || (/\p{L}/u.test(text) && !isSentence(text));
+    const mayBe = inStatusBar || (/\p{L}/u.test(text) && !isSentence(text) && !isMeasure(text));
     return distance !== null && mayBe ? [{ text, distance, place, isInLine: isInLine(place, field) }] : [];
   });
   // A button beside a field has none of its own, and what stands before a button tells about something else.

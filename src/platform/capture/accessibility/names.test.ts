@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   isIdentifier,
   isJoining,
+  isMeasure,
   nameInTooltip,
   phraseInTooltip,
   withoutExplanation,
@@ -61,6 +62,10 @@ test.each([
 
 test('words that join two fields are no captions', () => {
   expect(['x', 'X', 'of', 'bis', 'Y', 'Height', 'to:'].filter(isJoining)).toEqual(['x', 'X', 'of', 'bis']);
+});
+
+test('values are told from captions', () => {
+  expect(['800 px', '2.5 GB', '3 fields', 'Size'].filter(isMeasure)).toEqual(['800 px', '2.5 GB']);
 });
 
 test('names for the program alone are told from captions', () => {
