@@ -31,6 +31,7 @@ test.each([
   ['<p>Size</p>', ''],
   ['Opens the last file.', ''],
   ['Search...', 'Search...'],
+  ['Search (for more ways click the gear icon to the left)', 'Search'],
 ])('the tooltip “%s” names a control “%s”', (tooltip, name) => {
   expect(nameInTooltip(tooltip)).toBe(name);
 });

@@ -94,7 +94,8 @@ const textOfTooltip = (tooltip: string) => shownName(tooltip).replace(/(?<=\S)\s
 
 /** A short tooltip names its control; a long or formatted one explains it. */
 export function nameInTooltip(tooltip: string): string {
-  const name = textOfTooltip(tooltip);
+  const told = textOfTooltip(tooltip);
+  const name = told.length > LONGEST_NAME ? withoutRemark(told) : told;
   return name.length > LONGEST_NAME || /[<\n]|[^.]\.$/.test(name) ? '' : name;
 }
 
