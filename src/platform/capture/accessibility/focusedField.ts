@@ -412,7 +412,11 @@ export class FocusedField {
     const ref = documents[isThere.lastIndexOf(true)];
     if (ref?.[0] !== claimant[0] || !(await isLibreOffice(ref))) return;
     const role = await roleOf(claimant);
-    const isPane = role === ROLE.panel && !(await this.looks.get(claimant));
+    // Selected shapes and the frames around cells can be edited, and keep it.
+    const isPane =
+      role === ROLE.panel &&
+      !(await this.looks.get(claimant)) &&
+      !hasState(await statesOf(claimant), STATE.editable);
     const isClaim = isPane || controlTypeOf(role) === 'Button';
     const isToReturn = role === ROLE.rootPane ? !sameRef(this.sheet?.ref ?? null, ref) : isClaim;
     if (!isToReturn || this.holder !== claimant) return;
