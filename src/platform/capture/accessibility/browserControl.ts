@@ -33,7 +33,7 @@ import {
   statesOf,
   toolkitOf,
 } from './tree';
-import { holdsBareText, ownText } from './webText';
+import { holdsBareText, ownText, shownBlocks } from './webText';
 
 /**
  * Browsers answer with a guess at first, which may lie below what is seen, and look for the very control behind
@@ -260,12 +260,15 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     }
     if (isTextField(states)) return above;
     // A list that waits for clicks leaves them to its entries, which need not say what they are.
-    const isOfEntries = step > 0 && action === 'click' && rolesOf('List').includes(role);
+    const isOfEntries =
+      step > 0 && action === 'click' && (rolesOf('List').includes(role) || (await holdsEntries(above)));
     if (role === ROLE.documentWeb || isOfEntries) return cover;
     if (role === ROLE.label) {
       const [labelled] = await relatedTo(above, RELATION.labelFor);
       if (labelled && (BOXES.includes(await roleOf(labelled)) || (await isOver(above, labelled))))
         return labelled;
+      const drawn = labelled ? null : await boxDrawnBy(above, parent);
+      if (drawn) return drawn;
     }
     // Firefox tells about the day, the month and the year of a date one by one.
     if (role === ROLE.spinButton && (await roleOf(parent)) === ROLE.dateEditor) return parent;
@@ -287,6 +290,23 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     above = parent;
   }
   return cover;
+}
+
+/** Some pages build each entry of a list as a description list of its own. */
+async function holdsEntries(part: Ref): Promise<boolean> {
+  const count = await childCountOf(part);
+  if (count < 2) return false;
+  const ends = [0, count - 1].map((at) => ask<Ref>(part, 'Accessible.GetChildAtIndex', 'i', at));
+  const about = await Promise.all((await Promise.all(ends)).map(attributesOf));
+  return about.every(({ tag }) => tag === 'dl');
+}
+
+/** Style sheets draw switches as empty labels right after their boxes. Chromium does not tie those to each other. */
+async function boxDrawnBy(label: Ref, parent: Ref): Promise<Ref | null> {
+  const index = await ask<number>(label, 'Accessible.GetIndexInParent');
+  if (index < 1 || (await shownBlocks(label)).length > 0) return null;
+  const before = await ask<Ref>(parent, 'Accessible.GetChildAtIndex', 'i', index - 1);
+  return BOXES.includes(await roleOf(before)) ? before : null;
 }
 
 /** Some pages let a caption lie in its field until something is written there. */

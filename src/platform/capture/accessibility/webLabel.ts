@@ -2,7 +2,7 @@
 import { covers } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { isSymbol, nameInTooltip, shownName, tidy, withoutPictures } from './names';
+import { CHILD, isSymbol, nameInTooltip, shownName, tidy, withoutPictures } from './names';
 import { controlTypeOf, hasState, isTextField, RELATION, ROLE, STATE } from './roles';
 import {
   actionOf,
@@ -12,6 +12,7 @@ import {
   childrenOf,
   descriptionOf,
   nameOf,
+  parentOf,
   relatedTo,
   roleOf,
   statesOf,
@@ -19,7 +20,7 @@ import {
 import { visibleControls } from './visibleControls';
 import { controlsIn, webCaption } from './webCaption';
 import { cellsBeside, columnHeaderOf } from './webTable';
-import { holdsBareText, pictureWords, shownBlocks } from './webText';
+import { holdsBareText, ownText, pictureWords, shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
 const MOST_PARTS = 10;
@@ -63,9 +64,19 @@ function sourcesFor(controlType: string): Source[] {
       firstChoice,
     ];
   if (BOXES.includes(controlType))
-    return [caption, shownText, toldName, textAfter, columnHeader, textOfRow, tooltip, captionBefore];
+    return [
+      captionOfBox,
+      shownText,
+      toldName,
+      textAfter,
+      columnHeader,
+      textOfRow,
+      tooltip,
+      numberBeside,
+      captionBefore,
+    ];
   if (FRAMES.includes(controlType)) return [];
-  if (PLAIN.includes(controlType)) return [fieldWithin, plainText, tooltip, controlWithin];
+  if (PLAIN.includes(controlType)) return [fieldWithin, boxOfNumber, plainText, tooltip, controlWithin];
   return [
     captionOfValue,
     shownText,
@@ -210,6 +221,27 @@ const captionOfSwitch: Source = async (ref) =>
 
 const textAfter: Source = (ref) => webCaption(ref, 'after');
 
+/** The number in the corner of a tool is the key for it. */
+const captionOfBox: Source = async (ref) => {
+  const text = await caption(ref);
+  if (!text || /\p{L}/u.test(text)) return text;
+  const name = await toldName(ref);
+  return /\p{L}/u.test(name) ? name : text;
+};
+
+/** Where there are only boxes, each with its text after it: "2×". */
+const numberBeside: Source = async (ref) => {
+  const around = await parentOf(ref);
+  if ((await childCountOf(around)) > MOST_PARTS) return '';
+  const children = await childrenOf(around);
+  const roles = await Promise.all(children.map(roleOf));
+  const boxes = children.filter((_, index) => BOXES.includes(controlTypeOf(roles[index]!)));
+  const [before, ...texts] = (await ownText(around)).split(CHILD).map(tidy);
+  if (before || texts.length !== boxes.length) return '';
+  const text = texts[boxes.findIndex(([, path]) => path === ref[1])] ?? '';
+  return /\p{N}/u.test(text) ? text : '';
+};
+
 const columnHeader: Source = async (ref) => {
   const header = await columnHeaderOf(ref);
   return header ? firstBlock(header) : '';
@@ -290,6 +322,12 @@ async function controlIn(part: Ref, types?: readonly string[]): Promise<string> 
 
 /** Pages build a drop-down list out of a text that shows its value and a field that does not show. */
 const fieldWithin: Source = (ref) => controlIn(ref, FIELDS);
+
+/** Of a label that shows a picture and a number. */
+const boxOfNumber: Source = async (ref) => {
+  if ((await roleOf(ref)) !== ROLE.label) return '';
+  return /^\P{L}*\p{N}\P{L}*$/u.test(await firstBlock(ref)) ? controlIn(ref, BOXES) : '';
+};
 
 /** A click anywhere in the row of a switch often turns it. */
 const controlWithin: Source = (ref) => controlIn(ref);
