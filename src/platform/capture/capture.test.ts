@@ -251,7 +251,13 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <div role="textbox" contenteditable style="height: 60px"></div></div>
     <input id="pin" type="password" aria-label="PIN" value="4711">
     <button onclick="pin.type = 'text'">Reveal</button>
-    <span contenteditable aria-label="Reply">Hi</span>`,
+    <span contenteditable aria-label="Reply">Hi</span>
+    <div style="position: fixed; right: 0; bottom: 0; width: 150px">
+    <div onclick="0"><dl style="margin: 0"><dt>Downloads</dl><dl style="margin: 0"><dt>Bandwidth</dl></div>
+    <label style="display: block"><input type="radio" aria-label="Rectangle"> <small>2</small></label>
+    <div><input type="radio" name="scale">2×</div>
+    <input type="checkbox" id="beta" aria-label="Beta versions" style="position: absolute; opacity: 0">
+    <label for="beta" style="display: block; width: 50px; height: 24px; background: silver"></label></div>`,
   );
   const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
   const place = ['--window-position=900,20', '--window-size=500,940', `--user-data-dir=${folder}/browser`];
@@ -290,6 +296,12 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await middle('Team', 'RadioButton')).toEqual(['RadioButton', 'Team']);
     expect(await middle('Message', 'Edit')).toEqual(['Edit', 'Message']);
     expect(await middle('Reply', 'Edit')).toEqual(['Edit', 'Reply']);
+    const [tool, corner] = centerOf(await find('Rectangle', 'RadioButton'));
+    expect(await at([tool + 15, corner])).toEqual(['RadioButton', 'Rectangle']);
+    expect(await at([tool + 15, corner - 20])).toEqual(['Text', 'Bandwidth']);
+    expect(await at([tool, corner + 20])).toEqual(['RadioButton', '2×']);
+    const [beta, drawn] = centerOf(await find('Beta versions', 'CheckBox'));
+    expect(await at([beta + 30, drawn + 5])).toEqual(['CheckBox', 'Beta versions']);
     // What somebody wrote names neither its field nor what stands around.
     expect(await middle('Write to Bob', 'Edit')).toEqual(['Edit', 'Write to Bob']);
     const [note, line] = centerOf(await find('Add note', 'Button'));

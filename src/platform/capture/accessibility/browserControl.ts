@@ -33,6 +33,7 @@ import {
   statesOf,
   toolkitOf,
 } from './tree';
+import { controlsIn } from './webCaption';
 import { holdsBareText, ownText, shownBlocks } from './webText';
 
 /**
@@ -301,12 +302,17 @@ async function holdsEntries(part: Ref): Promise<boolean> {
   return about.every(({ tag }) => tag === 'dl');
 }
 
-/** Style sheets draw switches as empty labels right after their boxes. Chromium does not tie those to each other. */
+/**
+ * Chromium ties no label to a box that has a name of its own. Style sheets draw switches as empty labels right after
+ * their boxes, and tools as labels with a picture, the number of their key and a hidden box.
+ */
 async function boxDrawnBy(label: Ref, parent: Ref): Promise<Ref | null> {
-  const index = await ask<number>(label, 'Accessible.GetIndexInParent');
-  if (index < 1 || (await shownBlocks(label)).length > 0) return null;
-  const before = await ask<Ref>(parent, 'Accessible.GetChildAtIndex', 'i', index - 1);
-  return BOXES.includes(await roleOf(before)) ? before : null;
+  const text = (await shownBlocks(label)).join(' ');
+  if (/\p{L}/u.test(text)) return null;
+  const [within, another] = await controlsIn(label);
+  const index = within || text ? 0 : await ask<number>(label, 'Accessible.GetIndexInParent');
+  const box = index > 0 ? await ask<Ref>(parent, 'Accessible.GetChildAtIndex', 'i', index - 1) : within;
+  return box && !another && BOXES.includes(await roleOf(box)) ? box : null;
 }
 
 /** Some pages let a caption lie in its field until something is written there. */

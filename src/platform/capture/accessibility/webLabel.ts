@@ -76,7 +76,7 @@ function sourcesFor(controlType: string): Source[] {
       captionBefore,
     ];
   if (FRAMES.includes(controlType)) return [];
-  if (PLAIN.includes(controlType)) return [fieldWithin, boxOfNumber, plainText, tooltip, controlWithin];
+  if (PLAIN.includes(controlType)) return [fieldWithin, plainText, tooltip, controlWithin];
   return [
     captionOfValue,
     shownText,
@@ -322,12 +322,6 @@ async function controlIn(part: Ref, types?: readonly string[]): Promise<string> 
 
 /** Pages build a drop-down list out of a text that shows its value and a field that does not show. */
 const fieldWithin: Source = (ref) => controlIn(ref, FIELDS);
-
-/** Of a label that shows a picture and a number. */
-const boxOfNumber: Source = async (ref) => {
-  if ((await roleOf(ref)) !== ROLE.label) return '';
-  return /^\P{L}*\p{N}\P{L}*$/u.test(await firstBlock(ref)) ? controlIn(ref, BOXES) : '';
-};
 
 /** A click anywhere in the row of a switch often turns it. */
 const controlWithin: Source = (ref) => controlIn(ref);
