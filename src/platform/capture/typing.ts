@@ -1,8 +1,11 @@
 import { setTimeout } from 'node:timers/promises';
 import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
 import type { PhysicalPoint, PhysicalRect } from '../types';
-import { type Field, FocusedField, takesNoText, textOf } from './accessibility/focusedField';
+import type { Field } from './accessibility/field';
+import { textOf } from './accessibility/fieldText';
+import { FocusedField } from './accessibility/focusedField';
 import { isUnseen, lookForDots } from './accessibility/hiddenText';
+import { takesNoText } from './accessibility/keyboardFocus';
 import { isPasswordField } from './accessibility/tree';
 import { webAddressOf } from './accessibility/webAddress';
 import { KEY_LAG_MS } from './followedText';
@@ -272,7 +275,7 @@ export class Typing {
     const { wasKnown, address } = entry;
     const into = direct && (await within(DIRECT_MS, direct.result(entry.letters), null));
     if (into) return { field: into, window, address, secret: false, typedText: into.text || undefined };
-    const field = await this.focused.target(entry.stay, stay, { wasKnown, pid: window.pid });
+    const field = await this.focused.holders.target(entry.stay, stay, { wasKnown, pid: window.pid });
     // Without proof of its field the text is not told: it may be a password.
     const untold = { field: null, window, address, secret: false };
     if (field === 'unknown') return (await this.isCommand(entry, window, endKey)) ? null : untold;

@@ -1,87 +1,39 @@
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint } from '../../types';
-import { FollowedText } from '../followedText';
 import { KeyboardStay } from '../keyboardStay';
 import { holds } from '../rects';
-import type { NativeElement } from '../types';
 import type { DesktopWindow } from '../windows';
-import { within } from '../within';
-import { type AccessibilityEvent, ask, listen, processOf, type Ref, read } from './bus';
-import { CellEntry, editedCell } from './cellEntry';
+import { type AccessibilityEvent, listen, processOf, type Ref } from './bus';
+import { ClickedDrawing } from './clickedDrawing';
 import type { DirectEntry } from './directEntry';
-import { describeElement, frameOf, placementAround } from './element';
+import type { Field } from './field';
+import { FieldReader } from './fieldReader';
+import { textOf } from './fieldText';
 import { lookForDots } from './hiddenText';
-import { mainDocumentOf } from './mainDocument';
-import { CHILD } from './names';
-import type { Placement } from './placement';
-import { controlTypeOf, hasState, ROLE, STATE, type States } from './roles';
-import { type Drawing, drawingAt, isShape, ShapeEntry } from './shapeEntry';
-import { isSheet } from './sheet';
+import { focusedFieldIn, focusedIn } from './keyboardFocus';
+import { KnownHolders } from './knownHolders';
+import { OpenDocuments } from './openDocuments';
+import { controlTypeOf, hasState, ROLE, STATE } from './roles';
+import { SheetInUse } from './sheetInUse';
 import {
-  childrenOf,
   isBrowserToolkit,
   isGtk4,
   isLibreOffice,
-  isPasswordField,
   knownToolkitOf,
-  nameOf,
   roleOf,
+  sameRef,
   statesOf,
   toolkitOf,
 } from './tree';
-import { visibleControls } from './visibleControls';
-import { textOfParts } from './webText';
 
-/** Longer texts are documents, not something a person types as one step. */
-const LONGEST_FIELD = 20_000;
-const MOST_READINGS = 5;
-
-/** How long to wait for proof of what a program did with its keys. */
-const PATIENCE_MS = 500;
-/** Finding a field's caption takes many calls, which a busy program answers slowly. */
-const DESCRIBING_MS = 1500;
-const DOCUMENT_MS = 500;
 const WINDOW_LOOKS = 10;
-const EARLY_LOOKS = 20;
 const LOOK_AGAIN_MS = 20;
-const AFTER_CLICK_MS = 100;
-
-export interface Field {
-  ref: Ref;
-  /** Of its program. */
-  pid: number;
-  windowHandle: number;
-  element: NativeElement;
-  /** Enter finishes a line, starts a new one in a page, and runs what was typed in a terminal. */
-  kind: 'line' | 'page' | 'terminal';
-  /** Whether a cell of LibreOffice is edited in it. */
-  isCell: boolean;
-  /** Null where it is never read: in password fields and long documents. */
-  text: string | null;
-  /** The text as it was when the field got the keyboard. */
-  textAtFocus: string | null;
-  /** Null where the text is not read, and in terminals, which write as much as the person. */
-  followed: FollowedText | null;
-}
-
-type Target = Field | null | 'unknown';
-
-interface Typed {
-  /** Whether the field was known when the first key was pressed. */
-  wasKnown: boolean;
-  /** Of the program whose window was in use. */
-  pid: number;
-}
-
 const QT_ENTRIES = ['DataItem', 'ListItem', 'TreeItem'];
 
 const EVENTS = ['object:state-changed:focused', 'object:text-changed'];
 
 /** Stays in which letters may still show. */
 const MOST_STAYS = 5;
-const MOST_DOCUMENTS = 3;
-
-const sameRef = (a: Ref | null, b: Ref) => a !== null && a[0] === b[0] && a[1] === b[1];
 
 /** Knows the text field that has the keyboard, and keeps its text current while somebody types. */
 export class FocusedField {
@@ -89,29 +41,20 @@ export class FocusedField {
   /** Its holder may be a text field or not. */
   private latestStay = new KeyboardStay();
   private recentStays: KeyboardStay[] = [];
-  /** What was found out about each holder; null for one that takes no text. */
-  private readonly looks = new WeakMap<Ref, Promise<Field | null>>();
-  /** The paragraphs and sheets that have told of the keyboard and not yet that they have lost it, the last one at the end. */
-  private documents: Promise<readonly Ref[]> = Promise.resolve([]);
+  readonly holders = new KnownHolders();
+  private readonly documents = new OpenDocuments();
   private finding: Promise<void> = Promise.resolve();
   private focusMoved = () => {};
   private reading: Promise<void> | null = null;
   private readAgain = false;
   private checking = false;
   private claims: Promise<void> = Promise.resolve();
-  /** The text of the field, and of the one before it: its last changes may still be on their way. */
-  private following: FollowedText[] = [];
-  /** Whose text the next key changes. */
-  private typedInto: FollowedText | null = null;
-  /** The spreadsheet that had the keyboard last. */
-  private sheet: { ref: Ref; placement: Promise<Placement | undefined> } | null = null;
-  /** Whether it still gets the keys. */
-  private isInSheet = false;
-  /** A pane whose keys go on to the document: the line above the sheet, while a cell is edited. */
-  private inputLine: Ref | null = null;
-  /** What was clicked last, when it is a drawing: its selected shape gets what no field does. */
-  private drawing: Drawing | null = null;
-  private lastClick: PhysicalPoint | null = null;
+  private readonly sheet = new SheetInUse(
+    (pid) => this.windowOf(pid),
+    () => this.holder,
+  );
+  private readonly fields = new FieldReader(this.sheet, (pid) => this.windowOf(pid));
+  private readonly drawing: ClickedDrawing;
   /** The entry in progress, when it goes straight into a cell or a shape. */
   direct: DirectEntry | null = null;
   private quit: (() => void) | null = null;
@@ -121,7 +64,9 @@ export class FocusedField {
     private readonly activeWindow: () => Promise<DesktopWindow | null>,
     /** The keyboard left what had it in this stay. */
     private readonly onLeave: (stay: KeyboardStay) => void,
-  ) {}
+  ) {
+    this.drawing = new ClickedDrawing(activeWindow);
+  }
 
   get stay(): KeyboardStay {
     return this.latestStay;
@@ -155,9 +100,9 @@ export class FocusedField {
     this.quit = null;
     this.field = null;
     this.stay = new KeyboardStay();
-    this.following = [];
-    this.documents = Promise.resolve([]);
-    this.isInSheet = false;
+    this.fields.clear();
+    this.documents.clear();
+    this.sheet.hasKeys = false;
     this.direct = null;
   }
 
@@ -165,15 +110,16 @@ export class FocusedField {
   expect(key: 'letter' | 'eraser' | 'paste'): void {
     if (key === 'letter') this.direct ??= this.directEntry();
     this.direct?.key();
-    this.typedInto?.expect(key === 'eraser' ? 'eraser' : 'letter');
+    this.fields.expect(this.holder, key === 'eraser' ? 'eraser' : 'letter');
     if (key !== 'eraser') this.stay.type(key === 'letter');
   }
 
   private directEntry(): DirectEntry | null {
-    if (this.sheet && this.isInSheet) return new CellEntry(this.sheet.ref, this.sheet.placement);
+    const cell = this.sheet.newEntry();
+    if (cell) return cell;
     // The field that had the keyboard before may not tell that it has lost it.
     const isInField = this.field !== null && this.stay.isCertain;
-    return this.drawing && !isInField ? new ShapeEntry(this.drawing) : null;
+    return isInField ? null : this.drawing.newEntry();
   }
 
   /** The field as far as it is known at this very moment; null when what has the keyboard takes no text. */
@@ -198,7 +144,6 @@ export class FocusedField {
   /** A key was pressed that moves the keyboard on: the next letter belongs to another field. */
   expectMove(): void {
     this.field = null;
-    this.typedInto = null;
     this.stay = this.stay.mayMove(null);
     this.finding = new Promise((resolve) => {
       this.focusMoved = resolve;
@@ -209,52 +154,16 @@ export class FocusedField {
   mayMove(click?: PhysicalPoint): void {
     const { field } = this;
     this.direct?.settle();
-    if (click) this.noteDrawing(click).catch(() => {});
+    if (click) this.drawing.note(click).catch(() => {});
     if (click && field && this.stay.isCertain && holds(field.element.bounds, click)) return;
     this.stay = this.stay.mayMove(this.holder, click);
     if (field) this.stay.locate(field.element.bounds);
   }
 
-  private async noteDrawing(click: PhysicalPoint): Promise<void> {
-    this.drawing = null;
-    this.lastClick = click;
-    // The click itself comes first, and may bring its window to the front.
-    await setTimeout(AFTER_CLICK_MS);
-    const window = this.lastClick === click ? await this.activeWindow() : null;
-    const drawing = window && (await drawingAt(window, click));
-    if (this.lastClick === click) this.drawing = drawing;
-  }
-
-  /**
-   * Where everything went that was typed into a window from one stay to another. Without proof that is unknown, but for
-   * a password field that may have got some of it. Null when it went to something that takes no text.
-   */
-  async target(first: KeyboardStay, last: KeyboardStay, { wasKnown, pid }: Typed): Promise<Target> {
-    for (const start = Date.now(); Date.now() - start < PATIENCE_MS; await setTimeout(LOOK_AGAIN_MS)) {
-      for (let stay: KeyboardStay | null = last; stay?.continues(first); stay = stay.next) {
-        if (stay.accountsFor(first)) return this.fieldOf(stay);
-        if (!stay.owns(first)) continue;
-        const field = await this.fieldOf(stay);
-        if (field === null || (field !== 'unknown' && wasKnown && field.pid === pid)) return field;
-      }
-    }
-    for (let stay: KeyboardStay | null = first; stay?.continues(first); stay = stay.next) {
-      const field = await this.fieldOf(stay);
-      if (field !== 'unknown' && field?.element.isPassword) return field;
-    }
-    return 'unknown';
-  }
-
-  private async fieldOf({ holder }: KeyboardStay): Promise<Target> {
-    const look = holder && this.looks.get(holder);
-    return look ? within(DESCRIBING_MS, look, 'unknown' as const).catch(() => 'unknown' as const) : 'unknown';
-  }
-
   /** Finds out anew where the field stands: its window may have moved since it got the keyboard. */
   async locate(window: DesktopWindow): Promise<void> {
     const field = await this.found();
-    const placement = field && (await placementAround(field.ref, window));
-    if (placement) field.element = (await this.elementOf(field.ref, placement)).element;
+    if (field) await this.fields.locate(field, window);
   }
 
   /** Many changes in a row cost no more than two readings. */
@@ -289,7 +198,7 @@ export class FocusedField {
       const stay = this.recentStays.findLast(({ holder }) => sameRef(holder, source)) ?? this.stay;
       stay.hear(source, Array.from(String(content).replace(/[\n\t]/g, '')).length);
     }
-    for (const followed of this.following) followed.hear(event);
+    this.fields.hear(event);
     if (this.field && source[0] === this.field.ref[0]) void this.refresh();
     if (!sameRef(this.holder, source)) void this.adoptIfFocused(event);
   }
@@ -309,14 +218,14 @@ export class FocusedField {
     }
     this.claims = this.claims.then(async () => {
       const isEntry = entries.includes(controlTypeOf(await roleOf(ref).catch(() => 0)));
-      const field = isEntry && this.holder ? this.looks.get(this.holder) : undefined;
+      const field = isEntry && this.holder ? this.holders.look(this.holder) : undefined;
       if ((await field?.catch(() => null)) || isAnother()) return;
       this.adopt(ref, true);
     });
   }
 
   private lose(ref: Ref): void {
-    this.documents = this.documents.then((documents) => documents.filter((one) => !sameRef(one, ref)));
+    this.documents.forget(ref);
     // GTK 4 may never tell what has got the keyboard instead.
     if (this.field?.element.frameworkId === 'GTK' && sameRef(this.holder, ref)) this.onLeave(this.stay);
   }
@@ -354,30 +263,29 @@ export class FocusedField {
 
   /** `isTold` by the program itself, not found out by asking. */
   private adopt(ref: Ref, isTold: boolean): void {
-    const isSheetAgain = this.sheet !== null && sameRef(this.sheet.ref, ref);
+    const isSheetAgain = this.sheet.is(ref);
     if (!isSheetAgain && this.direct?.takes(ref)) {
       // The editor may stay open when the entry ends.
-      this.noteDocument(ref);
+      this.documents.note(ref);
       return;
     }
     if (this.direct?.isOpen) this.onLeave(this.stay);
     // It tells so twice, but its keys go on to the cell's editor all the same.
-    if (isTold && sameRef(this.inputLine, ref)) return;
-    if (isTold) this.inputLine = null;
-    this.isInSheet = isSheetAgain;
+    if (isTold && sameRef(this.sheet.inputLine, ref)) return;
+    if (isTold) this.sheet.inputLine = null;
+    this.sheet.hasKeys = isSheetAgain;
     if (sameRef(this.holder, ref)) {
       // It may have told that it had lost it.
-      this.noteDocument(ref);
+      this.documents.note(ref);
       return;
     }
     if (this.holder) this.onLeave(this.stay);
     this.field = null;
-    this.typedInto = null;
     this.stay = this.stay.moveTo(ref, isTold);
-    const look = this.describe(ref);
-    this.looks.set(ref, look);
-    this.returnTo(this.documents, ref).catch(() => {});
-    this.noteDocument(ref);
+    const look = this.fields.read(ref);
+    this.holders.note(ref, look);
+    this.returnTo(this.documents.latest(), ref).catch(() => {});
+    this.documents.note(ref);
     this.enterComboBox(ref).catch(() => {});
     this.finding = look.then(
       (field) => {
@@ -391,36 +299,23 @@ export class FocusedField {
     this.focusMoved();
   }
 
-  private noteDocument(ref: Ref): void {
-    const { documents } = this;
-    this.documents = isDocument(ref).then(
-      async (isOne) => {
-        const others = (await documents).filter((one) => !sameRef(one, ref));
-        return isOne ? [...others.slice(1 - MOST_DOCUMENTS), ref] : documents;
-      },
-      () => documents,
-    );
-  }
-
   /**
    * LibreOffice's toolbar buttons tell that they have the keyboard, and after a menu its root pane does, but keys go on
    * to the document. So do the panes around a comment, and Calc's input line, whose keys go to the cell's editor.
    */
-  private async returnTo(noted: Promise<readonly Ref[]>, claimant: Ref): Promise<void> {
-    const documents = await noted;
-    const isThere = await Promise.all(documents.map(isAlive));
-    const ref = documents[isThere.lastIndexOf(true)];
+  private async returnTo(latest: Promise<Ref | undefined>, claimant: Ref): Promise<void> {
+    const ref = await latest;
     if (ref?.[0] !== claimant[0] || !(await isLibreOffice(ref))) return;
     const role = await roleOf(claimant);
     // Selected shapes and the frames around cells can be edited, and keep it.
     const isPane =
       role === ROLE.panel &&
-      !(await this.looks.get(claimant)) &&
+      !(await this.holders.look(claimant)) &&
       !hasState(await statesOf(claimant), STATE.editable);
     const isClaim = isPane || controlTypeOf(role) === 'Button';
-    const isToReturn = role === ROLE.rootPane ? !sameRef(this.sheet?.ref ?? null, ref) : isClaim;
+    const isToReturn = role === ROLE.rootPane ? !this.sheet.is(ref) : isClaim;
     if (!isToReturn || this.holder !== claimant) return;
-    if (isPane) this.inputLine = claimant;
+    if (isPane) this.sheet.inputLine = claimant;
     this.adopt(ref, false);
   }
 
@@ -439,148 +334,4 @@ export class FocusedField {
       await setTimeout(LOOK_AGAIN_MS);
     }
   }
-
-  private async noteSheet(ref: Ref, role: number): Promise<void> {
-    const isPane = role === ROLE.rootPane;
-    if (!isPane && (role !== ROLE.table || !(await isSheet(ref)))) return;
-    if (isPane) await this.enterSheet(ref);
-    // Of a window that has just opened, Calc tells the root pane alone.
-    const sheet = isPane ? await sheetIn(ref) : ref;
-    const frame = processOf(ref[0])
-      .then((pid) => this.windowOf(pid))
-      .then((window) => window && frameOf(window));
-    this.sheet = sheet && {
-      ref: sheet,
-      placement: frame.then(
-        (found) => found?.placement,
-        () => undefined,
-      ),
-    };
-    await this.enterSheet(ref);
-  }
-
-  /** When its window is activated, Calc tells of the sheet and then of the root pane, but keys go to the sheet. */
-  private async enterSheet(ref: Ref): Promise<void> {
-    const isNear = this.holder && this.sheet?.ref[0] === this.holder[0];
-    if (isNear && (this.holder === ref || (await roleOf(this.holder!)) === ROLE.rootPane))
-      this.isInSheet = true;
-  }
-
-  private async elementOf(ref: Ref, placement: Placement): Promise<Pick<Field, 'element' | 'isCell'>> {
-    const { sheet, inputLine } = this;
-    const cell = sheet?.ref[0] === ref[0] && (await editedCell(ref, sheet.ref, placement).catch(() => null));
-    if (!cell) return { element: await describeElement(ref, placement), isCell: false };
-    if (!inputLine) return { element: cell, isCell: true };
-    const { name, bounds } = await describeElement(inputLine, placement);
-    return { element: { ...cell, name, label: name, bounds }, isCell: true };
-  }
-
-  private async describe(ref: Ref): Promise<Field | null> {
-    const [states, role, isPassword, gtk4] = await onceThere(() =>
-      Promise.all([statesOf(ref), roleOf(ref), isPasswordField(ref), isGtk4(ref)]),
-    );
-    await this.noteSheet(ref, role);
-    const isTerminal = role === ROLE.terminal;
-    if (!isTerminal && !(await isEditable(ref, role, states))) return null;
-    if (await isShape(ref, role, states)) return null;
-    // Before anything else, for the first letter may come at any moment.
-    const text = isPassword ? null : await textOf(ref).catch(() => null);
-    const tellsEarly = gtk4 && hasState(states, STATE.multiLine);
-    const followed = text === null || isTerminal ? null : new FollowedText(ref, text, tellsEarly);
-    if (followed) this.following = [...this.following.slice(-1), followed];
-    if (this.holder === ref) this.typedInto = followed;
-    const pid = await processOf(ref[0]);
-    const window = await this.windowOf(pid);
-    const placement = window && (await placementAround(ref, window));
-    if (!placement) throw new Error('The window of the field is gone');
-    const { element, isCell } = await this.elementOf(ref, placement);
-    const isPage = hasState(states, STATE.multiLine) && !isCell;
-    const kind = isTerminal ? 'terminal' : isPage ? 'page' : 'line';
-    return {
-      ref,
-      pid,
-      windowHandle: window.handle,
-      element,
-      isCell,
-      kind,
-      text,
-      textAtFocus: text,
-      followed,
-    };
-  }
-}
-
-/** A paragraph or a sheet, as far as a quick look tells. */
-async function isDocument(ref: Ref): Promise<boolean> {
-  const [states, role] = await Promise.all([statesOf(ref), roleOf(ref)]);
-  if (role === ROLE.table) return isSheet(ref);
-  return role !== ROLE.panel && hasState(states, STATE.editable) && hasState(states, STATE.multiLine);
-}
-
-/** The editor of a cell may go without a word. */
-const isAlive = async (document: Ref) =>
-  hasState(await statesOf(document).catch(() => [0, 0]), STATE.focusable);
-
-/** The one that a window shows. */
-async function sheetIn(rootPane: Ref): Promise<Ref | null> {
-  const document = await mainDocumentOf(rootPane, DOCUMENT_MS);
-  const isTable = document !== null && (await roleOf(document)) === ROLE.spreadsheet;
-  return (isTable && (await childrenOf(document))[0]) || null;
-}
-
-/** GTK 4 tells of the first field in a window a moment before it answers questions about it. */
-async function onceThere<T>(ask: () => Promise<T>): Promise<T> {
-  for (let look = 1; look < EARLY_LOOKS; look++) {
-    try {
-      return await ask();
-    } catch {
-      await setTimeout(LOOK_AGAIN_MS);
-    }
-  }
-  return ask();
-}
-
-/** Qt does not say so of its spin boxes. */
-async function isEditable(ref: Ref, role: number, states: States): Promise<boolean> {
-  return hasState(states, STATE.editable) || (role === ROLE.spinButton && (await toolkitOf(ref)) === 'Qt');
-}
-
-/** The control that has the keyboard, as the program says when it is asked; undefined where it says nothing. */
-async function focusedIn(window: DesktopWindow): Promise<Ref | null | undefined> {
-  const frame = await frameOf(window);
-  if (!frame) return undefined;
-  const [focused] = await visibleControls(frame.ref, { states: [STATE.focused], limit: 1 });
-  if (!focused) return null;
-  // LibreOffice marks the panes around a document as focused too.
-  const role = await roleOf(focused);
-  const isPane = role === ROLE.rootPane || role === ROLE.panel;
-  if (isPane) return (await focusedFieldIn(focused)) ?? focused;
-  // So does Qt with the chosen tab of every tab bar.
-  return ((await toolkitOf(focused)) === 'Qt' && (await focusedFieldIn(frame.ref))) || focused;
-}
-
-async function focusedFieldIn(ref: Ref): Promise<Ref | undefined> {
-  const [field] = await visibleControls(ref, { states: [STATE.focused, STATE.editable], limit: 1 });
-  return field;
-}
-
-/** Whether a program says that just now its keys go to something that takes no text. */
-export async function takesNoText(window: DesktopWindow): Promise<boolean> {
-  const focused = await focusedIn(window);
-  if (!focused) return focused === null;
-  return !(await isEditable(focused, await roleOf(focused), await statesOf(focused)));
-}
-
-export async function textOf(ref: Ref, readings = MOST_READINGS): Promise<string | null> {
-  const length = await read<number>(ref, 'Text.CharacterCount');
-  if (length > LONGEST_FIELD) return null;
-  const gtk4 = await isGtk4(ref);
-  const text = await ask<string>(ref, 'Text.GetText', 'ii', 0, gtk4 ? length : -1);
-  // Letters that came between the two questions would be missing. A terminal may never come to rest.
-  const isLast = !gtk4 || readings === 1 || (await read<number>(ref, 'Text.CharacterCount')) === length;
-  if (!isLast) return textOf(ref, readings - 1);
-  if (!text.includes(CHILD)) return text;
-  if ((await toolkitOf(ref)) === 'Gecko') return textOfParts(ref, text);
-  const parts = await visibleControls(ref, { roles: [ROLE.static] });
-  return (await Promise.all(parts.map(nameOf))).join('\n');
 }

@@ -7,6 +7,8 @@ const ROOT = '/org/a11y/atspi/accessible/root';
 const DESKTOP: Ref = [REGISTRY, ROOT];
 const NOTHING = '/org/a11y/atspi/null';
 
+export const sameRef = (a: Ref | null, b: Ref) => a !== null && a[0] === b[0] && a[1] === b[1];
+
 export const isNothing = (ref: Ref) => ref[1] === NOTHING;
 
 export const applicationOf = ([program]: Ref): Ref => [program, ROOT];

@@ -1,0 +1,91 @@
+import { setTimeout } from 'node:timers/promises';
+import { FollowedText } from '../followedText';
+import type { DesktopWindow } from '../windows';
+import { type AccessibilityEvent, processOf, type Ref } from './bus';
+import { describeElement, placementAround } from './element';
+import type { Field } from './field';
+import { textOf } from './fieldText';
+import { isEditable } from './keyboardFocus';
+import { hasState, ROLE, STATE } from './roles';
+import { isShape } from './shapeEntry';
+import type { SheetInUse } from './sheetInUse';
+import { isGtk4, isPasswordField, roleOf, statesOf } from './tree';
+
+const EARLY_LOOKS = 20;
+const LOOK_AGAIN_MS = 20;
+
+/** Finds out about controls that have got the keyboard, and follows what is written into them. */
+export class FieldReader {
+  /** The text of the field, and of the one before it: its last changes may still be on their way. */
+  private following: { ref: Ref; text: FollowedText }[] = [];
+
+  constructor(
+    private readonly sheet: SheetInUse,
+    private readonly windowOf: (pid: number) => Promise<DesktopWindow | null>,
+  ) {}
+
+  clear(): void {
+    this.following = [];
+  }
+
+  /** A key was pressed that changes the text of what has the keyboard. */
+  expect(holder: Ref | null, key: 'letter' | 'eraser'): void {
+    this.following.findLast(({ ref }) => ref === holder)?.text.expect(key);
+  }
+
+  hear(event: AccessibilityEvent): void {
+    for (const { text } of this.following) text.hear(event);
+  }
+
+  /** Null for a control that takes no text. */
+  async read(ref: Ref): Promise<Field | null> {
+    const [states, role, isPassword, gtk4] = await onceThere(() =>
+      Promise.all([statesOf(ref), roleOf(ref), isPasswordField(ref), isGtk4(ref)]),
+    );
+    await this.sheet.note(ref, role);
+    const isTerminal = role === ROLE.terminal;
+    if (!isTerminal && !(await isEditable(ref, role, states))) return null;
+    if (await isShape(ref, role, states)) return null;
+    // Before anything else, for the first letter may come at any moment.
+    const text = isPassword ? null : await textOf(ref).catch(() => null);
+    const tellsEarly = gtk4 && hasState(states, STATE.multiLine);
+    const followed = text === null || isTerminal ? null : new FollowedText(ref, text, tellsEarly);
+    if (followed) this.following = [...this.following.slice(-1), { ref, text: followed }];
+    const pid = await processOf(ref[0]);
+    const window = await this.windowOf(pid);
+    const placement = window && (await placementAround(ref, window));
+    if (!placement) throw new Error('The window of the field is gone');
+    const cell = await this.sheet.cellIn(ref, placement);
+    const isPage = hasState(states, STATE.multiLine) && !cell;
+    return {
+      ref,
+      pid,
+      windowHandle: window.handle,
+      element: cell ?? (await describeElement(ref, placement)),
+      kind: isTerminal ? 'terminal' : isPage ? 'page' : 'line',
+      text,
+      textAtFocus: text,
+      followed,
+    };
+  }
+
+  /** Finds out anew where the field stands. */
+  async locate(field: Field, window: DesktopWindow): Promise<void> {
+    const placement = await placementAround(field.ref, window);
+    if (!placement) return;
+    field.element =
+      (await this.sheet.cellIn(field.ref, placement)) ?? (await describeElement(field.ref, placement));
+  }
+}
+
+/** GTK 4 tells of the first field in a window a moment before it answers questions about it. */
+async function onceThere<T>(ask: () => Promise<T>): Promise<T> {
+  for (let look = 1; look < EARLY_LOOKS; look++) {
+    try {
+      return await ask();
+    } catch {
+      await setTimeout(LOOK_AGAIN_MS);
+    }
+  }
+  return ask();
+}
