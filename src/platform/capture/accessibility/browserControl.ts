@@ -34,7 +34,7 @@ import {
   toolkitOf,
 } from './tree';
 import { controlsIn } from './webCaption';
-import { holdsBareText, ownText, shownBlocks } from './webText';
+import { holdsBareText, lookOf, ownText, shownBlocks } from './webText';
 
 /**
  * Browsers answer with a guess at first, which may lie below what is seen, and look for the very control behind
@@ -58,6 +58,9 @@ const NOT_ITS_OWN = ['', 'clickAncestor', 'doDefault'];
 const HANDLE = 8;
 const HIGHEST_ABOVE = 10;
 const HIGHEST_LIST = 4;
+const MOST_ENTRIES = 15;
+/** What tells a title from other texts. */
+const STYLES = ['size', 'weight', 'fg-color', 'family-name'];
 /** Scripts that wait for clicks anywhere in a part of the page make no control of it: those are rows or cards. */
 const isControlSized = ({ width, height }: PhysicalRect) =>
   height > 0 && (height <= 60 || (height <= 200 && width <= 400));
@@ -245,6 +248,7 @@ async function boxLabelledAt(
 /** What answers a click on this text or picture. */
 async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
   let above = hit;
+  let inner: Ref | null = null;
   let cover: Ref | null = null;
   for (let step = 0; step <= HIGHEST_ABOVE && !isNothing(above) && above[1] !== frame.ref[1]; ) {
     const [role, states, action, parent] = await Promise.all([
@@ -261,8 +265,7 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     }
     if (isTextField(states)) return above;
     // A list that waits for clicks leaves them to its entries, which need not say what they are.
-    const isOfEntries =
-      step > 0 && action === 'click' && (rolesOf('List').includes(role) || (await holdsEntries(above)));
+    const isOfEntries = inner !== null && action === 'click' && rolesOf('List').includes(role);
     if (role === ROLE.documentWeb || isOfEntries) return cover;
     if (role === ROLE.label) {
       const [labelled] = await relatedTo(above, RELATION.labelFor);
@@ -283,23 +286,35 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     const isOwn = !NOT_ITS_OWN.includes(action) || frame.menu === 'own';
     if (isInteractive(role) && (isOwn || !PLACES.includes(role))) return above;
     if (action === 'click' && isControlSized(await extentsOf(above))) {
+      if (inner && (await isEntryIn(above, inner))) return cover;
       if ((await childCountOf(above)) > 0 || (await ownText(above))) return above;
       // Effects that show a press lie over their control.
       cover ??= above;
     }
     step++;
-    above = parent;
+    [inner, above] = [above, parent];
   }
   return cover;
 }
 
-/** Some pages build each entry of a list as a description list of its own. */
-async function holdsEntries(part: Ref): Promise<boolean> {
-  const count = await childCountOf(part);
-  if (count < 2) return false;
-  const ends = [0, count - 1].map((at) => ask<Ref>(part, 'Accessible.GetChildAtIndex', 'i', at));
-  const about = await Promise.all((await Promise.all(ends)).map(attributesOf));
-  return about.every(({ tag }) => tag === 'dl');
+/**
+ * Whether a part of the page that waits for clicks is a list of which this child is an entry. Entries stand one below the
+ * other and look alike, unlike the title of a card and what follows it.
+ */
+async function isEntryIn(part: Ref, child: Ref): Promise<boolean> {
+  if ((await childCountOf(part)) > MOST_ENTRIES) return false;
+  const others = (await childrenOf(part)).filter(([, path]) => path !== child[1]);
+  const [role, ...roles] = await Promise.all([child, ...others].map(roleOf));
+  const other = others[roles.indexOf(role!)];
+  if (!other) return false;
+  const [own, first] = await Promise.all([extentsOf(child), extentsOf(other)]);
+  const isInLine = own.y < first.y + first.height && first.y < own.y + own.height;
+  const [look, firstLook] = await Promise.all([lookOf(child), lookOf(other)]);
+  if (isInLine || own.x !== first.x || STYLES.some((style) => look[style] !== firstLook[style])) return false;
+  const [[text = ''], { display = 'inline' }] = await Promise.all([shownBlocks(child), attributesOf(child)]);
+  // A text may go on in the next line.
+  const isBlock = !display.startsWith('inline') || (await shownBlocks(part)).includes(text);
+  return isBlock && /\p{L}/u.test(text);
 }
 
 /**

@@ -66,7 +66,17 @@ test('words that join two fields are no captions', () => {
 });
 
 test('values are told from captions', () => {
-  expect(['800 px', '2.5 GB', '3 fields', 'Size'].filter(isMeasure)).toEqual(['800 px', '2.5 GB']);
+  const texts = [
+    '800 px',
+    '2.5 GB',
+    '1920 x 1080',
+    'Size',
+    '1. URL',
+    '3D view',
+    '2-factor code',
+    '3 latest:',
+  ];
+  expect(texts.filter(isMeasure)).toEqual(['800 px', '2.5 GB', '1920 x 1080']);
 });
 
 test('names for the program alone are told from captions', () => {

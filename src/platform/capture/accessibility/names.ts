@@ -19,8 +19,8 @@ export const isSentence = (text: string) => /(?:\S+\s+){3}.*[^.]\.\s*$/s.test(te
 /** Stands between two fields that belong together: "400 x 300", "1 of 12", "from 3 to 5". */
 export const isJoining = (text: string) => /^(?:X|\p{Ll}{1,3})$/u.test(text.trim());
 
-/** A value, such as "800 px". */
-export const isMeasure = (text: string) => /^[\d.,]+\s\p{L}{1,3}$/u.test(text.trim());
+/** A value, such as "800 px" or "1920 x 1080", unlike "1. Address", "2-factor code" and "3 latest:". */
+export const isMeasure = (text: string) => /^\d+(?:[.,:]\d+)*(?:$|[\s%].*$)(?<!:)/s.test(text.trim());
 
 /** Such as "page-label-entry". */
 export const isIdentifier = (name: string) => /^[a-z\d]+(?:[-_][a-z\d]+)+$/.test(name);

@@ -229,15 +229,15 @@ const captionOfBox: Source = async (ref) => {
   return /\p{L}/u.test(name) ? name : text;
 };
 
-/** Where there are only boxes, each with its text after it: "2×". */
+/** Where each box has its text after it: "2×". */
 const numberBeside: Source = async (ref) => {
   const around = await parentOf(ref);
   if ((await childCountOf(around)) > MOST_PARTS) return '';
   const children = await childrenOf(around);
   const roles = await Promise.all(children.map(roleOf));
   const boxes = children.filter((_, index) => BOXES.includes(controlTypeOf(roles[index]!)));
-  const [before, ...texts] = (await ownText(around)).split(CHILD).map(tidy);
-  if (before || texts.length !== boxes.length) return '';
+  const [, ...texts] = (await ownText(around)).split(CHILD).map(tidy);
+  if (texts.length !== boxes.length || texts.includes('')) return '';
   const text = texts[boxes.findIndex(([, path]) => path === ref[1])] ?? '';
   return /\p{N}/u.test(text) ? text : '';
 };
