@@ -34,17 +34,24 @@ export const placementIn = ({ bounds: { x, y } }: PlacedControl, popup: Physical
   y: popup.y - y * scale,
 });
 
-/** The same for a field that stands in one of these popups of its GTK 4 window; null for any other. */
+const popovers = new WeakMap<Ref, Promise<Ref | null>>();
+
+/**
+ * The same for a field that stands in one of these popups of its GTK 4 window. Null for one that stands in none, and
+ * 'unknown' while its popover opens or changes its size.
+ */
 export async function placementOfField(
   field: Ref,
   popups: readonly PhysicalRect[],
   scale: number,
-): Promise<Placement | null> {
-  if (popups.length === 0) return null;
-  const control = await popoverAround(field);
-  const popover = control && { control, bounds: await extentsOf(control) };
-  const popup = popover && popups.find((one) => fitsInto(one, scale)(popover.bounds));
-  return popup ? placementIn(popover, popup, scale) : null;
+): Promise<Placement | null | 'unknown'> {
+  const around = popovers.get(field) ?? popoverAround(field);
+  popovers.set(field, around);
+  const control = await around;
+  if (!control) return null;
+  const popover = { control, bounds: await extentsOf(control) };
+  const popup = popups.find((one) => fitsInto(one, scale)(popover.bounds));
+  return popup ? placementIn(popover, popup, scale) : 'unknown';
 }
 
 async function popoverAround(ref: Ref): Promise<Ref | null> {
