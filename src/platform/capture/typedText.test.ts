@@ -41,6 +41,8 @@ it.each([
   ['12 / 17', '2 / 17', '2'],
   ['12:30', '13:30', '13:30'],
   ['03.04.2026 12:30', '05.04.2026 12:30', '05.04.2026 12:30'],
+  ['March 2026', 'April 2026', 'April 2026'],
+  ['Mar 2026', 'Mar 2027', 'Mar 2027'],
   ['1F', '2F', '2F'],
 ])('a number in place of %j, then %j', (before, after, number) => {
   expect(withoutUnit(before, after)).toBe(number);

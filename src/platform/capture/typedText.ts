@@ -46,9 +46,12 @@ export const isDots = (text: string | null) => text !== null && /^[•●◦■]
 /** A number and what stands around it in its field: "5 min", "Page 3 of 17". */
 const WITH_UNIT = /^(?<lead>\D*?)(?<number>[-+]?\d+(?:[.,]\d+)*)(?<rest>\D.*)?$/s;
 
+/** Such as "March 2026". */
+const MONTH = /\p{L}\.?\s\d{4}$/u;
+
 /** Hexadecimal digits are no units. Only a rest that was there before may have digits, unlike a time's. */
 export function withoutUnit(before: string | null, after: string): string {
-  const parts = /^[\dA-F]+$/i.test(after) ? null : WITH_UNIT.exec(after)?.groups;
+  const parts = /^[\dA-F]+$/i.test(after) || MONTH.test(after) ? null : WITH_UNIT.exec(after)?.groups;
   if (!parts) return after;
   const { lead, number = after, rest = '' } = parts;
   const old = before === null ? undefined : WITH_UNIT.exec(before)?.groups;

@@ -5,6 +5,7 @@ import {
   isMeasure,
   nameInTooltip,
   phraseInTooltip,
+  withoutAccessKey,
   withoutExplanation,
   withoutGtkFillers,
   withoutMarkup,
@@ -59,6 +60,16 @@ test.each([
   ['map<int, text> &amp;', 'map<int, text> &amp;'],
 ])('Qt’s text “%s” shows as “%s”', (told, shown) => {
   expect(withoutMarkup(told)).toBe(shown);
+});
+
+test.each([
+  ['&Save', 'Save'],
+  ['Save &As...', 'Save As...'],
+  ['F&ind', 'Find'],
+  ['Cut & paste', 'Cut & paste'],
+  ['R&D', 'R&D'],
+])('Qt’s control “%s” shows “%s”', (told, shown) => {
+  expect(withoutAccessKey(told)).toBe(shown);
 });
 
 test('words that join two fields are no captions', () => {

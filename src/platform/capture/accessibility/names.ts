@@ -57,6 +57,10 @@ export const withoutMarkup = (name: string) =>
         .replace(/&(\w+);/g, (entity, letters: string) => ENTITIES[letters] ?? entity)
     : name;
 
+/** Qt Quick tells the sign before an access key too, as in "&Save" and "F&ind", but "R&D" has none. */
+export const withoutAccessKey = (name: string) =>
+  name.replace(/(?<!\S)&(?=\p{L})|(?<=\p{L})&(?=\p{Ll})/u, '');
+
 /** How much longer an explanation is than what it explains. Two lines of one text are about as long. */
 const EXPLAINING = 1.5;
 

@@ -6,6 +6,7 @@ import {
   nameInTooltip,
   shownName,
   tidy,
+  withoutAccessKey,
   withoutExplanation,
   withoutGtkFillers,
   withoutMarkup,
@@ -35,12 +36,15 @@ const CAPTIONED = ['Edit', 'Slider', 'Spinner'];
 
 const AREAS = ['Group', 'List', 'Pane', 'Table'];
 
+/** Unlike entries of lists, which may be anything. */
+const WITH_KEYS = ['Button', 'CheckBox', 'Menu', 'MenuItem', 'RadioButton', 'TabItem'];
+
 const NARROW_LETTER = 6;
 
 /** The name that the program gives a control, as far as it is meant for people. */
 export async function ownName(ref: Ref): Promise<string> {
   const [raw, toolkit] = await Promise.all([nameOf(ref), toolkitOf(ref)]);
-  const told = toolkit === 'Qt' ? withoutMarkup(raw) : raw;
+  const told = toolkit === 'Qt' ? await shownByQt(ref, raw) : raw;
   const name = tidy(shownName(isBrowserToolkit(toolkit) ? told : withoutExplanation(told)));
   if (!name) return '';
   if (toolkit === 'Qt') return (await isOfFrame(ref, name)) ? nameWithinFrame(ref, name) : name;
@@ -48,6 +52,12 @@ export async function ownName(ref: Ref): Promise<string> {
   if (!isBrowserToolkit(toolkit) && CAPTIONED.includes(controlTypeOf(role)) && isIdentifier(name)) return '';
   if (await isGtk4(ref)) return role === ROLE.label ? name : withoutGtkFillers(name);
   return (await isLibreOffice(ref)) ? nameInOffice(ref, name, role) : name;
+}
+
+async function shownByQt(ref: Ref, name: string): Promise<string> {
+  const hasKey = name.includes('&') && WITH_KEYS.includes(controlTypeOf(await roleOf(ref)));
+  const text = withoutMarkup(name);
+  return hasKey ? withoutAccessKey(text) : text;
 }
 
 async function nameInOffice(ref: Ref, name: string, role: number): Promise<string> {

@@ -36,6 +36,7 @@ const MOST_LAYERS = 50;
 const TAB_PADDING = 6;
 /** Of a group. */
 const TITLE_HEIGHT = 24;
+const LARGEST_TAB = 100;
 const PLACING_MS = 400;
 /** How far above a text or a picture the control may be on which it is drawn. */
 const CONTROL_ABOVE = 4;
@@ -83,14 +84,19 @@ export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref
   return (await pathTo(popover ?? frame.ref, inProgram)).at(-1) ?? popover;
 }
 
-/** GTK 3 counts the page of a tab as a part of it, and Qt a whole group as the check box that is its title. */
+/**
+ * GTK 3 counts the page of a tab as a part of it, Qt Quick any page as a tab, and Qt a whole group as the check box that
+ * is its title.
+ */
 export async function isBeside(control: Ref, { placement }: Frame, point: PhysicalPoint): Promise<boolean> {
   const role = await roleOf(control);
   if (role !== ROLE.pageTab && role !== ROLE.checkBox) return false;
   const [toolkit, bounds] = await Promise.all([toolkitOf(control), extentsOf(control)]);
   const at = toProgram(placement, point);
-  if (role === ROLE.pageTab) return toolkit === 'gtk' && !holds(bounds, at);
-  return toolkit === 'Qt' && at.y > bounds.y + TITLE_HEIGHT && (await childCountOf(control)) > 0;
+  const isPage = toolkit === 'Qt' && Math.min(bounds.width, bounds.height) > LARGEST_TAB;
+  if (role === ROLE.pageTab) return isPage || (toolkit === 'gtk' && !holds(bounds, at));
+  const isGroup = toolkit === 'Qt' && bounds.height > 2 * TITLE_HEIGHT && (await childCountOf(control)) > 0;
+  return isGroup && at.y > bounds.y + TITLE_HEIGHT;
 }
 
 /** The control at a point on which this text or picture is drawn. */

@@ -8,7 +8,7 @@ import { extentsOf, isMapped } from './extents';
 import { bits, CELL_ROLES, hasState, ROLE, rolesOf, STATE, type States } from './roles';
 import { isSheetCell } from './sheet';
 import { type Cells, shownChildren } from './shownChildren';
-import { isBrowser, isGtk4, roleOf, statesOf } from './tree';
+import { isBrowser, isGtk4, roleOf, statesOf, toolkitOf } from './tree';
 
 export interface Wanted {
   /** Any of these; all kinds when left out. */
@@ -43,7 +43,12 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
   const { roles = [], states = [], at, reach = 0, limit = Infinity, timeoutMs = TIMEOUT_MS } = wanted;
   const cells = wanted.cells ?? roles.some((role) => CELL_ROLES.includes(role));
   const budget = new Budget(timeoutMs);
-  const [view, browser, gtk4] = await Promise.all([extentsOf(root), isBrowser(root), isGtk4(root)]);
+  const [view, browser, gtk4, scene] = await Promise.all([
+    extentsOf(root),
+    isBrowser(root),
+    isGtk4(root),
+    isInScene(root),
+  ]);
   const shown = gtk4 ? STATE.visible : STATE.showing;
   const matches: { ref: Ref; place: number[] }[] = [];
   const add = (ref: Ref, place: number[]) => {
@@ -65,7 +70,7 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
       budget.spend(() => statesOf(ref)),
       !gtk4 || budget.spend(() => isMapped(ref)),
     ]);
-    if (!isThere || !hasState(own, shown)) return;
+    if (!isThere || !(scene || hasState(own, shown))) return;
     const role = await budget.spend(() => roleOf(ref));
     // LibreOffice keeps a second menu bar without height, whose menus lie over the toolbars, and Qt tells the entries
     // of closed drop-down lists in the window's corner.
@@ -104,6 +109,11 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     .toSorted((one, other) => inDocumentOrder(one.place, other.place))
     .slice(0, limit)
     .map(({ ref }) => ref);
+}
+
+/** Nothing that Qt Quick draws within a widget counts as shown. Hidden parts have no size. */
+async function isInScene(root: Ref): Promise<boolean> {
+  return (await toolkitOf(root)) === 'Qt' && !hasState(await statesOf(root), STATE.showing);
 }
 
 const isOpen = (menu: States) => [STATE.selected, STATE.expanded].some((state) => hasState(menu, state));
