@@ -18,6 +18,7 @@ import {
   ROLE,
   rolesOf,
   STATE,
+  type States,
 } from './roles';
 import { toggleAt } from './toggleGroup';
 import {
@@ -284,7 +285,8 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     }
     // The browser's own lists, such as suggestions for a field, do not say what a click does.
     const isOwn = !NOT_ITS_OWN.includes(action) || frame.menu === 'own';
-    if (isInteractive(role) && (isOwn || !PLACES.includes(role))) return above;
+    if (isInteractive(role) && (isOwn || !PLACES.includes(role) || (await isChoice(above, role, states))))
+      return above;
     if (action === 'click' && isControlSized(await extentsOf(above))) {
       if (inner && (await isEntryIn(above, inner))) return cover;
       if ((await childCountOf(above)) > 0 || (await ownText(above))) return above;
@@ -296,6 +298,10 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
   }
   return cover;
 }
+
+/** An entry that can be selected. Of a row, a click means one of its cells. */
+const isChoice = async (entry: Ref, role: number, states: States) =>
+  hasState(states, STATE.selectable) && (role !== ROLE.tableRow || (await childCountOf(entry)) === 1);
 
 /**
  * Whether a part of the page that waits for clicks is a list of which this child is an entry. Entries stand one below the

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   isIdentifier,
+  isInitials,
   isJoining,
   isMeasure,
   nameInTooltip,
@@ -29,6 +30,8 @@ test.each([
   ['Undo [Ctrl+Z]', 'Undo'],
   ['Styles (Ctrl+Alt+2)', 'Styles'],
   ['Edit paths by nodes (N)', 'Edit paths by nodes'],
+  ['Move Tool: Move layers, selections, and other objects', 'Move Tool'],
+  ['Zoom: 100 %', 'Zoom: 100 %'],
   ['<p>Size</p>', ''],
   ['Opens the last file.', ''],
   ['Search...', 'Search...'],
@@ -88,6 +91,12 @@ test('values are told from captions', () => {
     '3 latest:',
   ];
   expect(texts.filter(isMeasure)).toEqual(['800 px', '2.5 GB', '1920 x 1080']);
+});
+
+test('initials are told from short texts', () => {
+  const names = { AL: 'Ada Lovelace', G: 'grace@example.org', OK: 'Save', B: '', To: 'Town of birth' };
+  const initials = Object.entries(names).filter(([text, name]) => isInitials(text, name));
+  expect(initials.map(([text]) => text)).toEqual(['AL', 'G']);
 });
 
 test('names for the program alone are told from captions', () => {

@@ -27,6 +27,11 @@ export const isIdentifier = (name: string) => /^[a-z\d]+(?:[-_][a-z\d]+)+$/.test
 
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
+/** Lists draw them in place of a photo: "AL" before "Ada Lovelace". */
+export const isInitials = (text: string, name: string) =>
+  /^\p{Lu}{1,3}$/u.test(text) &&
+  (name.match(/(?<!\p{L})\p{L}/gu) ?? []).join('').toUpperCase().startsWith(text);
+
 const SIGN = '[\\p{Emoji_Presentation}\\p{Emoji_Modifier}\\u200d\\ufe0f▲△▴▼▽▾▶▷▸►◀◁◂◄←→«»‹›]';
 /** Only one way to read each character, or a long row of stars would take for ever. */
 const PICTURE = `(?:${SIGN}|(?!${SIGN})\\p{Extended_Pictographic}\\ufe0f)+`;
@@ -93,8 +98,14 @@ export const isPicked = (name: string) => /^(?:#[\dA-F]{6}|Color Selector|\(.+\)
 const LONGEST_NAME = 40;
 const LONGEST_PHRASE = 50;
 
+/** Before a colon stands what the words after it explain: "Text Tool: Create or edit text layers". */
+const EXPLAINED = /^([^:\n]+): (?:\S+ ){2,}\S+/;
+
 /** The tools of drawing programs have single letters as their keys: "Edit paths (N)". */
-const textOfTooltip = (tooltip: string) => shownName(tooltip).replace(/(?<=\S)\s+\(\S\)$/, '');
+const textOfTooltip = (tooltip: string) =>
+  shownName(tooltip)
+    .replace(/(?<=\S)\s+\(\S\)$/, '')
+    .replace(EXPLAINED, '$1');
 
 /** A short tooltip names its control; a long or formatted one explains it. */
 export function nameInTooltip(tooltip: string): string {

@@ -4,6 +4,7 @@ import { Budget } from './budget';
 import type { Ref } from './bus';
 import type { Frame } from './element';
 import { childAt, extentsOf, isShown } from './extents';
+import { chosenEntryAt } from './gtk2Menu';
 import { toProgram } from './placement';
 import {
   controlTypeOf,
@@ -187,6 +188,7 @@ export async function menuEntryAt(frame: Frame, point: PhysicalPoint): Promise<R
   const [bar] = (await isBrowser(frame.ref))
     ? []
     : await visibleControls(frame.ref, { roles: [ROLE.menuBar], limit: 1 });
+  if (bar && (await toolkitOf(bar)) === 'GAIL') return chosenEntryAt(bar, toProgram(frame.placement, point));
   const entry = bar && (await smallestAt({ ...frame, ref: bar }, point, MENU_ROLES));
   return entry ?? smallestAt(frame, point, MENU_ROLES);
 }

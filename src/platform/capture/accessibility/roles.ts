@@ -26,6 +26,7 @@ export const ROLE = {
   paragraph: 73,
   documentFrame: 82,
   heading: 83,
+  tableRow: 90,
   spreadsheet: 92,
   presentation: 93,
   documentWeb: 95,

@@ -2,7 +2,7 @@
 import { covers } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { CHILD, isSymbol, nameInTooltip, shownName, tidy, withoutPictures } from './names';
+import { CHILD, isInitials, isSymbol, nameInTooltip, shownName, tidy, withoutPictures } from './names';
 import { controlTypeOf, hasState, isTextField, RELATION, ROLE, STATE } from './roles';
 import {
   actionOf,
@@ -264,7 +264,7 @@ const textOfRow: Source = async (ref) => {
 /** A title comes before what explains it, and a text before the number of what is new there. */
 async function firstBlock(ref: Ref): Promise<string> {
   const [name, all] = await Promise.all([toldName(ref), shownBlocks(ref)]);
-  const blocks = all.map(ownPart);
+  const blocks = all.map(ownPart).filter((one, index, { [index + 1]: next = '' }) => !isInitials(one, next));
   const block = blocks.find((one) => /\p{L}/u.test(one)) ?? blocks.find((one) => !isSymbol(one)) ?? '';
   return spacedAs(name, block);
 }
@@ -283,18 +283,24 @@ const shownText: Source = async (ref) => {
   return /^\p{L}?$/u.test(text) ? '' : text;
 };
 
+/** The check box that turns a field on can be its label, and Firefox's own boxes tell no text but their name. */
+const textOfLabel: Source = async (label) =>
+  (await firstBlock(label)) || (BOXES.includes(controlTypeOf(await roleOf(label))) ? toldName(label) : '');
+
 const caption: Source = async (ref) => {
   const all = (await relatedTo(ref, RELATION.labelledBy)).filter((label) => label[1] !== ref[1]);
   // A form may also have a caption for a box that has its text beside it, and a list may count its value as one.
   const [box, places] = await Promise.all([extentsOf(ref), Promise.all(all.map(extentsOf))]);
   const around = all.filter((_, index) => covers(places[index]!, box));
+  const type = controlTypeOf(await roleOf(ref));
   // Only a drop-down list shows its value in an element that can count as its label.
-  const isList = controlTypeOf(await roleOf(ref)) === 'ComboBox';
-  const outside = all.filter((_, index) => !isList || !covers(box, places[index]!));
-  // A further label below the control explains it.
+  const outside = all.filter((_, index) => type !== 'ComboBox' || !covers(box, places[index]!));
+  // A further label below the control explains it, and one behind a field is its unit.
   const first = outside.filter((label) => places[all.indexOf(label)]!.y < box.y + box.height);
-  const labels = [around, first, outside].find(({ length }) => length > 0) ?? [];
-  const texts = await Promise.all(labels.map(firstBlock));
+  const before = first.filter((label) => places[all.indexOf(label)]!.x < box.x + box.width);
+  const ofField = FIELDS.includes(type) ? before : [];
+  const labels = [around, ofField, first, outside].find(({ length }) => length > 0) ?? [];
+  const texts = await Promise.all(labels.map(textOfLabel));
   return [...new Set(texts.filter(Boolean))].join(' ');
 };
 
