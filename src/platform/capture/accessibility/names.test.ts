@@ -9,6 +9,8 @@ import {
   withoutAccessKey,
   withoutExplanation,
   withoutGtkFillers,
+  withoutIdentifier,
+  withoutInitials,
   withoutMarkup,
   withoutPictures,
 } from './names';
@@ -104,10 +106,16 @@ test('names for the program alone are told from captions', () => {
   expect(names.filter(isIdentifier)).toEqual(['page-label-entry', 'user_name2']);
 });
 
+test('identifiers after names are left out', () => {
+  const names = ['Editor, editor1', 'Rich Text Editor, edit-body', 'Paris, 2026', 'Paris, Rome'];
+  expect(names.map(withoutIdentifier)).toEqual(['Editor', 'Rich Text Editor', 'Paris, 2026', 'Paris, Rome']);
+});
+
 test.each([
   ['📥 Inbox', 'Inbox'],
   ['Advanced ▶', 'Advanced'],
   ['« Back', 'Back'],
+  ['Editor ✓', 'Editor'],
   ['Rate « Paris »', 'Rate « Paris »'],
   ['Dovra™', 'Dovra™'],
   ['⚙️ 👍🏽', '⚙️ 👍🏽'],
@@ -115,4 +123,16 @@ test.each([
   ['⭐️'.repeat(40), '⭐️'.repeat(40)],
 ])('the text “%s” names a control “%s”', (text, name) => {
   expect(withoutPictures(text)).toBe(name);
+});
+
+test.each([
+  ['AL Ada Lovelace', 'Ada Lovelace'],
+  ['A Ada Lovelace', 'Ada Lovelace'],
+  ['DT Design Team (4)', 'Design Team (4)'],
+  ['PDF Export', 'PDF Export'],
+  ['A', 'A'],
+  ['A new day', 'A new day'],
+  ['IT Support', 'IT Support'],
+])('the text “%s” names somebody “%s”', (text, name) => {
+  expect(withoutInitials(text)).toBe(name);
 });

@@ -25,6 +25,9 @@ export const isMeasure = (text: string) => /^\d+(?:[.,:]\d+)*(?:$|[\s%].*$)(?<!:
 /** Such as "page-label-entry". */
 export const isIdentifier = (name: string) => /^[a-z\d]+(?:[-_][a-z\d]+)+$/.test(name);
 
+/** Text editors add the one of their field to their name: "Editor, editor1". */
+export const withoutIdentifier = (name: string) => name.replace(/(?<=\p{L}), [a-z]+[-_\d][-\w]*$/u, '');
+
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
 /** Lists draw them in place of a photo: "AL" before "Ada Lovelace". */
@@ -32,13 +35,19 @@ export const isInitials = (text: string, name: string) =>
   /^\p{Lu}{1,3}$/u.test(text) &&
   (name.match(/(?<!\p{L})\p{L}/gu) ?? []).join('').toUpperCase().startsWith(text);
 
-const SIGN = '[\\p{Emoji_Presentation}\\p{Emoji_Modifier}\\u200d\\ufe0f▲△▴▼▽▾▶▷▸►◀◁◂◄←→«»‹›]';
+const SIGN = '[\\p{Emoji_Presentation}\\p{Emoji_Modifier}\\u200d\\ufe0f▲△▴▼▽▾▶▷▸►◀◁◂◄←→«»‹›✓✔]';
 /** Only one way to read each character, or a long row of stars would take for ever. */
 const PICTURE = `(?:${SIGN}|(?!${SIGN})\\p{Extended_Pictographic}\\ufe0f)+`;
 const EDGE_PICTURES = new RegExp(
   `^(?:${PICTURE}\\s+)+(?=.*[\\p{L}\\p{N}])|(?=\\s+${PICTURE})(?<=[\\p{L}\\p{N}].*)(?:\\s+${PICTURE})+$`,
   'gu',
 );
+
+export function withoutInitials(text: string): string {
+  const [letters = '', ...words] = text.split(' ');
+  const name = words.join(' ');
+  return isInitials(letters, name) ? name : text;
+}
 
 /** Without the arrows and small pictures before and after a text, but with its quotation marks. */
 export const withoutPictures = (text: string) =>

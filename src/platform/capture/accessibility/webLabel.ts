@@ -2,7 +2,17 @@
 import { covers } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { CHILD, isInitials, isSymbol, nameInTooltip, shownName, tidy, withoutPictures } from './names';
+import {
+  CHILD,
+  isInitials,
+  isSymbol,
+  nameInTooltip,
+  shownName,
+  tidy,
+  withoutIdentifier,
+  withoutInitials,
+  withoutPictures,
+} from './names';
 import { controlTypeOf, hasState, isTextField, RELATION, ROLE, STATE } from './roles';
 import {
   actionOf,
@@ -98,14 +108,16 @@ const CHOSEN_FILE = /(?<=^Choose Files?): .*|(?<=^Browse…).*/;
 const SORT_MARKS = /^[↑▲]\s*(.+?)\s*[↓▼]$/;
 
 const ownPart = (name: string) =>
-  withoutPictures(tidy(shownName(name).replace(CHOSEN_FILE, '').trim().replace(SORT_MARKS, '$1')));
+  withoutInitials(
+    withoutPictures(tidy(shownName(name).replace(CHOSEN_FILE, '').trim().replace(SORT_MARKS, '$1'))),
+  );
 
 /** May begin with a word that is drawn as a picture. */
 const PICTURE_FIRST = /^[a-z][a-z_\d]{2,}(?: |$)/;
 
 /** Browsers call the button of their main menu after themselves; its tooltip says more. */
 const toldName: Source = async (ref) => {
-  const told = ownPart(await nameOf(ref));
+  const told = ownPart(withoutIdentifier(await nameOf(ref)));
   const drawn = PICTURE_FIRST.test(told) ? await pictureWords(ref) : [];
   const name = drawn.includes(told.split(' ')[0]!) ? told.split(' ').slice(1).join(' ') : told;
   return name && name === (await nameOf(applicationOf(ref))) ? '' : name;
@@ -115,6 +127,9 @@ const toldName: Source = async (ref) => {
 const statedName: Source = async (ref) => {
   const about = await attributesOf(ref);
   if (about['name-from'] !== 'attribute') return '';
+  const told = await nameOf(ref);
+  // Libraries give their fields names that suit any of them: "Chips input.", "Editor, editor1".
+  if (/\.$/.test(told) || withoutIdentifier(told) !== told) return '';
   const name = await nameBesideValue(ref);
   // In its own dialogs, the browser tells more words than it shows.
   const shown = about.tag ? '' : await captionBefore(ref);

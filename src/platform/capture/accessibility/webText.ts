@@ -5,7 +5,7 @@ import { ask, type Ref, read } from './bus';
 import { extentsOf, textExtents } from './extents';
 import { CHILD, tidy } from './names';
 import { controlTypeOf, hasState, ROLE, STATE } from './roles';
-import { attributesOf, childCountOf, childrenOf, roleOf, statesOf, toolkitOf } from './tree';
+import { attributesOf, childCountOf, childrenOf, nameOf, roleOf, statesOf, toolkitOf } from './tree';
 
 const SEARCH_MS = 800;
 const DEEPEST = 8;
@@ -61,26 +61,40 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   const between = bare.length === children.length + 1 ? bare : [];
   const place = parts.length > 1 ? await budget.spend(() => extentsOf(ref)) : null;
   const badges = await Promise.all(
-    parts.map(({ text }, index) => index > 0 && COUNT.test(text) && isBadge(children[index]!, ref, budget)),
+    parts.map((part, index) => {
+      const before = between[index] || parts[index - 1]?.text;
+      if (!before || !COUNT.test(part.text)) return false;
+      const end = index === parts.length - 1 && text.endsWith(CHILD) ? text.length - 2 : 0;
+      return isBadge(children[index]!, ref, end, /\s$/.test(before), budget);
+    }),
   );
   const joined = parts.map((part, index) => {
     const before = parts[index - 1];
     const isSplit = place !== null && (isFarFrom(part, before) || isOnOwnLine(part, before, place));
-    const isApart = !between[index]?.trim() && (isSplit || badges[index]);
+    const isApart = badges[index] || (isSplit && !between[index]?.trim());
     return (between[index] ?? '') + (isApart ? BREAK : '') + part.text;
   });
   return joined.join('') + (between.at(-1) ?? '');
 }
 
-/** The font and the colours of a text, where it begins. */
-export const lookOf = (ref: Ref): Promise<Record<string, string>> =>
-  ask<Record<string, string>>(ref, 'Text.GetAttributeRun', 'ib', 0, true).catch(() => ({}));
+/** The font and the colours of a text, where it begins or at another letter. */
+export const lookOf = (ref: Ref, at = 0): Promise<Record<string, string>> =>
+  ask<Record<string, string>>(ref, 'Text.GetAttributeRun', 'ib', at, true).catch(() => ({}));
 
-/** Chromium leaves out the badge around a number, but tells its colour. */
-async function isBadge(count: Ref, around: Ref, budget: Budget): Promise<boolean> {
-  const runs = [count, around].map((ref) => budget.spend(() => lookOf(ref)));
-  const [own, other] = await Promise.all(runs).catch(() => []);
-  return own?.['bg-color'] !== other?.['bg-color'];
+/** Browsers leave out the badge around a number, but tell its colour and the size of its letters. */
+async function isBadge(
+  count: Ref,
+  around: Ref,
+  before: number,
+  isApart: boolean,
+  budget: Budget,
+): Promise<boolean> {
+  const [own, other] = await Promise.all([
+    budget.spend(() => lookOf(count)),
+    budget.spend(() => lookOf(around, before)),
+  ]).catch(() => []);
+  const isSmaller = Number.parseFloat(own?.size ?? '') < Number.parseFloat(other?.size ?? '');
+  return own?.['bg-color'] !== other?.['bg-color'] || (isApart && isSmaller);
 }
 
 /** Whether a font draws this word as a picture: no word of more than two letters fits into a square. */
@@ -95,11 +109,18 @@ async function isPictureWord(ref: Ref, text: string): Promise<boolean> {
   return PICTURE_FONTS.test(font);
 }
 
+/** Some libraries hide the word from readers, but name the picture after it. */
+async function wordOfPicture(ref: Ref): Promise<string[]> {
+  const [name, about] = await Promise.all([nameOf(ref), attributesOf(ref)]);
+  return PICTURE_WORD.test(name) && PICTURE_FONTS.test(about.class ?? '') ? [name] : [];
+}
+
 /** The words that a part of a page shows as pictures. Its name has them too. */
 export async function pictureWords(ref: Ref, budget = new Budget(SEARCH_MS), depth = 0): Promise<string[]> {
   const count = await budget.spend(() => childCountOf(ref));
   if (count === 0) {
     const text = await budget.spend(() => ownText(ref));
+    if (text === '') return budget.spend(() => wordOfPicture(ref));
     return (await budget.spend(() => isPictureWord(ref, text))) ? [text.trim()] : [];
   }
   if (count > MOST_PICTURES || depth === DEEPEST) return [];
