@@ -31,6 +31,7 @@ const LONGEST_TEXT = 60;
 const MOST_WRAPPERS = 9;
 const DEEPEST_BOX = 3;
 const MOST_IN_ROW = 4;
+const DEEPEST_CONTROL = 30;
 /** How far above a field its frame may be. */
 const FRAME_ABOVE = 5;
 /** GTK lets the title of a frame reach into it. */
@@ -240,9 +241,19 @@ async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
   const wrapped = [ref, ...(await wrappersOf(ref))];
   for (const inner of [...wrapped, ...(await boxesBegunBy(wrapped.at(-1)!))]) {
     const [nearest] = await captionsBeside(inner, controlType, budget);
-    if (nearest) return nearest;
+    if (nearest) return controlType === 'Button' && (await isTitle(nearest.text, ref)) ? undefined : nearest;
   }
   return undefined;
+}
+
+/** Programs that draw their own title bars put buttons beside the title. */
+async function isTitle(text: string, control: Ref): Promise<boolean> {
+  let above = control;
+  for (let step = 0; step < DEEPEST_CONTROL && !isNothing(above); step++) {
+    above = await parentOf(above);
+    if (controlTypeOf(await roleOf(above)) === 'Window') return (await nameOf(above)) === text;
+  }
+  return false;
 }
 
 type Nearest = () => Promise<Caption | undefined>;
@@ -259,6 +270,22 @@ export function nearestTo(ref: Ref): Nearest {
 /** Forms often just put a text beside the field, or above it. */
 export async function captionBeside(ref: Ref, nearest: Nearest = nearestTo(ref)): Promise<string> {
   return tidy((await nearest())?.text ?? '');
+}
+
+/** Some buttons are a mere picture, and their text stands under it. */
+export async function textBeneath(ref: Ref): Promise<string> {
+  const parent = await parentOf(ref);
+  if ((await childCountOf(parent)) !== 2) return '';
+  const text = (await childrenOf(parent)).find((child) => child[1] !== ref[1]);
+  if (!text || !isText(await roleOf(text))) return '';
+  const [name, own, place] = await Promise.all([nameOf(text), extentsOf(ref), extentsOf(text)]);
+  return isBeneath(place, own) && !isSentence(name) ? tidy(name) : '';
+}
+
+function isBeneath(text: PhysicalRect, picture: PhysicalRect): boolean {
+  const gap = text.y - picture.y - picture.height;
+  const isCentred = Math.abs(centerOf(text).x - centerOf(picture).x) <= OVERLAP;
+  return isCentred && gap >= -OVERLAP && gap <= CAPTION_GAP;
 }
 
 /** Surer than a hint in the field, which may be an example. */
