@@ -301,7 +301,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await middle('Reply', 'Edit')).toEqual(['Edit', 'Reply']);
     const [tool, corner] = centerOf(await find('Rectangle', 'RadioButton'));
     expect(await at([tool + 15, corner])).toEqual(['RadioButton', 'Rectangle']);
-    expect(await at([tool + 15, corner - 20])).toEqual(['Text', 'Bandwidth']);
+    expect(await at([tool + 15, corner - 20])).toEqual(['Pane', 'Bandwidth']);
     expect(await at([tool, corner + 20])).toEqual(['RadioButton', '2×']);
     const [beta, drawn] = centerOf(await find('Beta versions', 'CheckBox'));
     expect(await at([beta + 30, drawn + 5])).toEqual(['CheckBox', 'Beta versions']);

@@ -8,6 +8,7 @@ import { CHILD } from './names';
 import { toProgram, toScreen } from './placement';
 import { allAt, deepestAt, type PlacedControl, placedControls, smallestAt, smallestOf } from './pointing';
 import {
+  BOX_ROLES,
   controlTypeOf,
   hasState,
   INTERACTIVE_ROLES,
@@ -35,7 +36,8 @@ import {
   toolkitOf,
 } from './tree';
 import { controlsIn } from './webCaption';
-import { holdsBareText, lookOf, ownText, shownBlocks } from './webText';
+import { entryAround, isEntry } from './webEntries';
+import { holdsBareText, ownText, shownBlocks } from './webText';
 
 /**
  * Browsers answer with a guess at first, which may lie below what is seen, and look for the very control behind
@@ -47,7 +49,7 @@ const LOOK_AGAIN_MS = 25;
 /** Of a text or picture that belongs to no control. */
 const SAME_HITS = 3;
 
-const BOXES = [...rolesOf('CheckBox'), ...rolesOf('RadioButton'), ROLE.toggle];
+const BOXES = [...BOX_ROLES, ROLE.toggle];
 const MOST_SEALED = 2;
 const SEALABLE = [...BOXES, ...['Button', 'MenuItem', 'ListItem', 'TabItem', 'Slider'].flatMap(rolesOf)];
 /** Searching a page of thousands of controls could use up the time for naming any. */
@@ -59,9 +61,7 @@ const NOT_ITS_OWN = ['', 'clickAncestor', 'doDefault'];
 const HANDLE = 8;
 const HIGHEST_ABOVE = 10;
 const HIGHEST_LIST = 4;
-const MOST_ENTRIES = 15;
-/** What tells a title from other texts. */
-const STYLES = ['size', 'weight', 'fg-color', 'family-name'];
+const MOST_CELLS = 30;
 /** Scripts that wait for clicks anywhere in a part of the page make no control of it: those are rows or cards. */
 const isControlSized = ({ width, height }: PhysicalRect) =>
   height > 0 && (height <= 60 || (height <= 200 && width <= 400));
@@ -69,9 +69,12 @@ const isControlSized = ({ width, height }: PhysicalRect) =>
 /** The control of a page, or of the browser around it, that a click at this point means. */
 export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const isChromium = (await toolkitOf(frame.ref)) === 'Chromium';
-  const placed = isChromium ? placedInTime(frame) : [];
+  const placed = isChromium ? placedInTime(frame, SEALABLE) : [];
+  const entries = isChromium ? [] : placedInTime(frame, MENU_ROLES);
   const { hit, control } = await settledAt(frame, point);
   const at = toProgram(frame.placement, point);
+  const beyond = hit && (await entryBeyond(await entries, hit, at).catch(() => null));
+  if (beyond) return beyond;
   const found =
     (await sealedAt(frame, point, await placed, control, hit)) ??
     (await sliderIn(hit, at, await placed)) ??
@@ -86,8 +89,8 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
   if (!hit) return smallestAt(frame, point, INTERACTIVE_ROLES);
   return (
     (await bodyOfEditor(hit)) ??
-    (await entryBeyond(frame, hit, at).catch(() => null)) ??
     (await passedText(hit, at).catch(() => null)) ??
+    (await cellIn(hit, at).catch(() => null)) ??
     ((await isBesideText(hit, at)) ? null : hit)
   );
 }
@@ -99,16 +102,34 @@ async function bodyOfEditor(hit: Ref): Promise<Ref | null> {
   return body && isTextField(await statesOf(body)) ? body : null;
 }
 
-/** Firefox does not find the entries of an open list that reaches beyond the part of the page around it. */
-async function entryBeyond(frame: Frame, hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
-  if ((await toolkitOf(hit)) !== 'Gecko' || (await roleOf(hit)) !== ROLE.documentWeb) return null;
-  const entries = await placedControls({ ...frame, ref: hit }, { roles: MENU_ROLES, timeoutMs: SEARCH_MS });
+/**
+ * Firefox does not find the entries of an open list that reaches beyond the part of the page around it, but what lies
+ * beneath.
+ */
+async function entryBeyond(
+  entries: readonly PlacedControl[],
+  hit: Ref,
+  at: PhysicalPoint,
+): Promise<Ref | null> {
   const entry = smallestOf(entries, at)?.control;
-  for (let above = entry, step = 0; above && step < HIGHEST_ABOVE && above[1] !== hit[1]; step++) {
-    if (!holds(await extentsOf(above), at)) return entry!;
+  if (!entry || (await isWithin(hit, entry))) return null;
+  for (let above = entry, step = 0; step < HIGHEST_ABOVE && above[1] !== hit[1]; step++) {
+    const place = await extentsOf(above);
+    // A folded section has no height, and what it holds does not show.
+    if (!holds(place, at)) return place.height > 0 ? entry : null;
     above = await parentOf(above);
+    if ((await roleOf(above)) === ROLE.documentWeb) return null;
   }
   return null;
+}
+
+async function isWithin(part: Ref, whole: Ref): Promise<boolean> {
+  let above = part;
+  for (let step = 0; step < HIGHEST_ABOVE && !isNothing(above); step++) {
+    if (above[1] === whole[1]) return true;
+    above = await parentOf(above);
+  }
+  return false;
 }
 
 /** Clicks pass through some texts, such as the hint of a list, and Firefox then answers the part of the page around. */
@@ -122,14 +143,22 @@ async function passedText(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
   return holds(place, at) && !hasState(states, STATE.showing) ? child : null;
 }
 
+/** Firefox answers the whole row for a click beside the text of some cells. */
+async function cellIn(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  if ((await roleOf(hit)) !== ROLE.tableRow || (await childCountOf(hit)) > MOST_CELLS) return null;
+  const cells = await childrenOf(hit);
+  const places = await Promise.all(cells.map(extentsOf));
+  return cells[places.findIndex((place) => holds(place, at))] ?? null;
+}
+
 /** In Firefox, whatever a page hides from readers is told as the line of text that it stands in. */
 async function isBesideText(hit: Ref, at: PhysicalPoint): Promise<boolean> {
-  if (isInteractive(await roleOf(hit)) || !(await holdsBareText(hit))) return false;
+  if (isInteractive(await roleOf(hit)) || !(await holdsBareText(hit)) || (await isEntry(hit))) return false;
   return (await textOffsetAt(hit, at).catch(() => 0)) < 0;
 }
 
-const placedInTime = (frame: Frame) =>
-  placedControls(frame, { roles: SEALABLE, timeoutMs: SEARCH_MS }).catch(() => []);
+const placedInTime = (frame: Frame, roles: readonly number[]) =>
+  placedControls(frame, { roles, timeoutMs: SEARCH_MS }).catch(() => []);
 
 /**
  * Chromium leaves out the text in some controls. Pointed at there, it never gets past its guess, so it is asked about
@@ -249,7 +278,7 @@ async function boxLabelledAt(
 /** What answers a click on this text or picture. */
 async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
   let above = hit;
-  let inner: Ref | null = null;
+  let below = hit;
   let cover: Ref | null = null;
   for (let step = 0; step <= HIGHEST_ABOVE && !isNothing(above) && above[1] !== frame.ref[1]; ) {
     const [role, states, action, parent] = await Promise.all([
@@ -265,9 +294,8 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
       continue;
     }
     if (isTextField(states)) return above;
-    // A list that waits for clicks leaves them to its entries, which need not say what they are.
-    const isOfEntries = inner !== null && action === 'click' && rolesOf('List').includes(role);
-    if (role === ROLE.documentWeb || isOfEntries) return cover;
+    const isList = step > 0 && action === 'click' && rolesOf('List').includes(role);
+    if (role === ROLE.documentWeb || isList) return cover;
     if (role === ROLE.label) {
       const [labelled] = await relatedTo(above, RELATION.labelFor);
       if (labelled && (BOXES.includes(await roleOf(labelled)) || (await isOver(above, labelled))))
@@ -288,13 +316,15 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     if (isInteractive(role) && (isOwn || !PLACES.includes(role) || (await isChoice(above, role, states))))
       return above;
     if (action === 'click' && isControlSized(await extentsOf(above))) {
-      if (inner && (await isEntryIn(above, inner))) return cover;
+      const entry = step > 0 ? await entryAround(above, below) : null;
+      if (entry) return entry;
       if ((await childCountOf(above)) > 0 || (await ownText(above))) return above;
       // Effects that show a press lie over their control.
       cover ??= above;
     }
     step++;
-    [inner, above] = [above, parent];
+    below = above;
+    above = parent;
   }
   return cover;
 }
@@ -302,26 +332,6 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
 /** An entry that can be selected. Of a row, a click means one of its cells. */
 const isChoice = async (entry: Ref, role: number, states: States) =>
   hasState(states, STATE.selectable) && (role !== ROLE.tableRow || (await childCountOf(entry)) === 1);
-
-/**
- * Whether a part of the page that waits for clicks is a list of which this child is an entry. Entries stand one below the
- * other and look alike, unlike the title of a card and what follows it.
- */
-async function isEntryIn(part: Ref, child: Ref): Promise<boolean> {
-  if ((await childCountOf(part)) > MOST_ENTRIES) return false;
-  const others = (await childrenOf(part)).filter(([, path]) => path !== child[1]);
-  const [role, ...roles] = await Promise.all([child, ...others].map(roleOf));
-  const other = others[roles.indexOf(role!)];
-  if (!other) return false;
-  const [own, first] = await Promise.all([extentsOf(child), extentsOf(other)]);
-  const isInLine = own.y < first.y + first.height && first.y < own.y + own.height;
-  const [look, firstLook] = await Promise.all([lookOf(child), lookOf(other)]);
-  if (isInLine || own.x !== first.x || STYLES.some((style) => look[style] !== firstLook[style])) return false;
-  const [[text = ''], { display = 'inline' }] = await Promise.all([shownBlocks(child), attributesOf(child)]);
-  // A text may go on in the next line.
-  const isBlock = !display.startsWith('inline') || (await shownBlocks(part)).includes(text);
-  return isBlock && /\p{L}/u.test(text);
-}
 
 /**
  * Chromium ties no label to a box that has a name of its own. Style sheets draw switches as empty labels right after

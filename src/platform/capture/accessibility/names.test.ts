@@ -116,6 +116,8 @@ test.each([
   ['Advanced ▶', 'Advanced'],
   ['« Back', 'Back'],
   ['Editor ✓', 'Editor'],
+  ['☰ Name ↕', 'Name'],
+  ['🗑 Delete', 'Delete'],
   ['Rate « Paris »', 'Rate « Paris »'],
   ['Dovra™', 'Dovra™'],
   ['⚙️ 👍🏽', '⚙️ 👍🏽'],

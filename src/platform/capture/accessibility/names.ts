@@ -35,7 +35,9 @@ export const isInitials = (text: string, name: string) =>
   /^\p{Lu}{1,3}$/u.test(text) &&
   (name.match(/(?<!\p{L})\p{L}/gu) ?? []).join('').toUpperCase().startsWith(text);
 
-const SIGN = '[\\p{Emoji_Presentation}\\p{Emoji_Modifier}\\u200d\\ufe0f▲△▴▼▽▾▶▷▸►◀◁◂◄←→«»‹›✓✔]';
+/** Arrows, simple shapes and small pictures, whichever way they are drawn. */
+const SIGN =
+  '[\\p{Emoji_Presentation}\\p{Emoji_Modifier}\\u200d\\ufe0f\\u2190-\\u21ff\\u25a0-\\u27bf\\u2b00-\\u2bff\\u{1f300}-\\u{1faff}«»‹›]';
 /** Only one way to read each character, or a long row of stars would take for ever. */
 const PICTURE = `(?:${SIGN}|(?!${SIGN})\\p{Extended_Pictographic}\\ufe0f)+`;
 const EDGE_PICTURES = new RegExp(

@@ -26,9 +26,9 @@ export const ROLE = {
   paragraph: 73,
   documentFrame: 82,
   heading: 83,
-  tableRow: 90,
   spreadsheet: 92,
   presentation: 93,
+  tableRow: 90,
   documentWeb: 95,
   static: 116,
 } as const;
@@ -96,6 +96,14 @@ export const INTERACTIVE_ROLES: readonly number[] = [
   ],
   ...['Menu', 'MenuItem', 'RadioButton', 'ScrollBar', 'Slider', 'Spinner', 'TabItem', 'TreeItem'],
 ].flatMap(rolesOf);
+
+/** What they show is a value, and a caption stands elsewhere. */
+export const FIELD_TYPES: readonly string[] = ['Calendar', 'ComboBox', 'Edit', 'Slider', 'Spinner'];
+export const FIELD_ROLES: readonly number[] = FIELD_TYPES.flatMap(rolesOf);
+
+/** Clicking the text beside one ticks it too. */
+export const BOX_TYPES: readonly string[] = ['CheckBox', 'RadioButton'];
+export const BOX_ROLES: readonly number[] = BOX_TYPES.flatMap(rolesOf);
 
 export const MENU_ROLES: readonly number[] = ['Menu', 'MenuItem', 'ListItem'].flatMap(rolesOf);
 

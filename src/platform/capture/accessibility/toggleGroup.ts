@@ -1,11 +1,10 @@
 import type { PhysicalPoint } from '../../types';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
-import { rolesOf } from './roles';
+import { BOX_ROLES } from './roles';
 import { childCountOf, childrenOf, nameOf, roleOf } from './tree';
 import { lookOf } from './webText';
 
-const BOXES = [...rolesOf('CheckBox'), ...rolesOf('RadioButton')];
 const MOST_BOXES = 8;
 const LEAST_PADDING = 5;
 /** Around the place where one label seems to end and the next one to begin. */
@@ -29,7 +28,7 @@ export async function toggleAt(group: Ref, at: PhysicalPoint): Promise<Ref | nul
   const [corner] = places;
   if (!places.every(({ x, y }) => x === corner!.x && y === corner!.y)) return null;
   const [roles, names] = await Promise.all([Promise.all(boxes.map(roleOf)), Promise.all(boxes.map(nameOf))]);
-  if (!roles.every((role) => BOXES.includes(role)) || names.includes('')) return null;
+  if (!roles.every((role) => BOX_ROLES.includes(role)) || names.includes('')) return null;
   const { size = '' } = await lookOf(group);
   const texts = names.map((name) => lengthOf(name) * Number.parseFloat(size) * PIXELS_PER_POINT);
   const room = (row!.width - texts.reduce((sum, text) => sum + text, 0)) / count;

@@ -7,6 +7,7 @@ import { CHILD, tidy } from './names';
 import {
   CELL_ROLES,
   controlTypeOf,
+  FIELD_ROLES,
   hasState,
   INTERACTIVE_ROLES,
   isTextField,
@@ -27,7 +28,7 @@ import {
   statesOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
-import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
+import { isUnseen, lookOf, ownText, shownBlocks, UNSEEN } from './webText';
 
 /** Captions also stand in cells and lists, and in the first cell of a row. */
 const CONTROLS = INTERACTIVE_ROLES.filter(
@@ -35,6 +36,7 @@ const CONTROLS = INTERACTIVE_ROLES.filter(
 );
 const HIGHEST_ABOVE = 7;
 const HIGHEST_BODY = 2;
+const HIGHEST_PART = 3;
 /** How many siblings before or after a field may be its caption. */
 const NEIGHBOURS = 5;
 const SEARCH_MS = 200;
@@ -57,6 +59,7 @@ const COLON = /\p{L}.*:\s*$/u;
 const OPEN_BRACKET = /(?<=\S)\s*\($/;
 /** Explains a field, unlike "Invoice no." */
 const SENTENCE = /^\S+ \S+ .*\.$/;
+const TWO_LINES = 28;
 const LOWEST_EDITOR = 50;
 const TOOLBAR_GAP = 8;
 /** Above an editor there may be a heading or a paragraph, which keep a larger distance than labels. */
@@ -70,7 +73,7 @@ type Side = 'label' | 'before' | 'after';
  * takes only what the page means as a label.
  */
 export async function webCaption(ref: Ref, side: Side): Promise<string> {
-  let inner = (await editorFrame(ref)) ?? ref;
+  let inner = (await editorFrame(ref)) ?? (await shownPartOf(ref));
   let field = await extentsOf(inner);
   const isEditor = side !== 'after' && field.height >= LOWEST_EDITOR;
   for (let step = 0; step < HIGHEST_ABOVE; step++) {
@@ -88,6 +91,12 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     inner = outer;
   }
   return '';
+}
+
+/** Switches are drawn around boxes that do not show. */
+async function shownPartOf(ref: Ref): Promise<Ref> {
+  const isShown = hasState(await statesOf(ref), STATE.showing) && !isUnseen(await extentsOf(ref));
+  return isShown ? ref : parentOf(ref);
 }
 
 /** Many text editors are pages of their own within the page. */
@@ -156,7 +165,7 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     .map((child) => ({ child, place: places[others.indexOf(child)]! }))
     .map((one) => ({ ...one, distance: distance(one.place) }))
     .filter(({ distance }) => distance !== null)
-    .sort((one, other) => one.distance! - other.distance!);
+    .sort((one, other) => one.distance! - other.distance! || one.place.y - other.place.y);
   let isLineTaken = false;
   for (const { child, place } of captions) {
     const isInLine = isBeside(field, place);
@@ -173,7 +182,13 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     // Labels side by side that stand above one field are tabs.
     const isTab = ({ place: { y } }: { place: PhysicalRect }) => !isInLine && y === place.y;
     if (side === 'label' && captions.filter(isTab).length > 1) continue;
-    const text = (await shownBlocks(child)).at(side === 'after' ? 0 : -1) ?? '';
+    const isLabelled = (await roleOf(child)) === ROLE.label;
+    const texts =
+      isInLine || isLabelled ? [] : others.map((other, at) => ({ child: other, place: places[at]! }));
+    if (await isLastOf(texts, { child, place }, field)) return '';
+    // In the row of a setting, its title stands above what explains it.
+    const isTitled = isInLine && place.height >= TWO_LINES;
+    const text = (await shownBlocks(child)).at(side === 'after' || isTitled ? 0 : -1) ?? '';
     if (/\p{L}/u.test(text) && !SENTENCE.test(text)) return text;
   }
   return '';
@@ -197,6 +212,27 @@ async function isOnTop(text: Ref, place: PhysicalRect, field: Ref, box: Physical
   return isCaption && (await shownBlocks(text)).length === 1;
 }
 
+interface Text {
+  child: Ref;
+  place: PhysicalRect;
+}
+
+/** Whether a text follows others that look the same, no farther away than the field: then they say something by themselves. */
+async function isLastOf(
+  texts: readonly Text[],
+  { child, place }: Text,
+  field: PhysicalRect,
+): Promise<boolean> {
+  const gap = field.y - place.y - place.height;
+  const above = texts.find(({ place: { x, y, height } }) => {
+    const rise = place.y - y - height;
+    return height > UNSEEN && x === place.x && rise >= -1 && rise <= gap + 1;
+  });
+  if (!above || (await controlsIn(above.child)).length > 0) return false;
+  const [role, ...looks] = await Promise.all([roleOf(above.child), ...[child, above.child].map(lookOf)]);
+  return role !== ROLE.heading && looks[0]!.size === looks[1]!.size && looks[0]!.weight === looks[1]!.weight;
+}
+
 /** Forms put labels into columns. */
 async function isLabel(ref: Ref): Promise<boolean> {
   if ((await roleOf(ref)) === ROLE.label || COLON.test(await ownText(ref))) return true;
@@ -215,6 +251,45 @@ async function isOfAnother(text: Ref, field: Ref): Promise<boolean> {
   const isSeen = (place: PhysicalRect, index: number) =>
     hasState(states[index]!, STATE.showing) && !isUnseen(place);
   return places.some((place, index) => isSeen(place, index) && !covers(place, own!));
+}
+
+/** The label of a part of the page that is no field by itself: it stands right before it, and no further part after it. */
+export async function soleLabelBefore(part: Ref): Promise<string> {
+  const place = await extentsOf(part);
+  let inner = part;
+  for (let step = 0; step < HIGHEST_PART; step++) {
+    const outer = await parentOf(inner);
+    const [count, index] = await Promise.all([
+      childCountOf(outer),
+      ask<number>(inner, 'Accessible.GetIndexInParent'),
+    ]);
+    const [before, after] = await Promise.all(
+      [index - 1, index + 1].map(async (at) =>
+        at >= 0 && at < count ? ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at) : null,
+      ),
+    );
+    if (after && (await roleOf(after)) !== ROLE.label && (await shownBlocks(after)).length > 0) return '';
+    if (before) {
+      const isMeant = (await roleOf(before)) === ROLE.label && !(await isOfAnother(before, part));
+      const isNear = distanceBefore(place, await extentsOf(before), CAPTION_GAP) !== null;
+      return isMeant && isNear ? ((await shownBlocks(before)).at(-1) ?? '') : '';
+    }
+    inner = outer;
+  }
+  return '';
+}
+
+/** The title of a frame around the field, where that is the only one in it. */
+export async function frameTitle(field: Ref): Promise<string> {
+  let above = field;
+  for (let step = 0; step < HIGHEST_ABOVE; step++) {
+    above = await parentOf(above);
+    if (isNothing(above)) return '';
+    if ((await attributesOf(above)).tag !== 'fieldset') continue;
+    const fields = await visibleControls(above, { roles: FIELD_ROLES, limit: 2, timeoutMs: SEARCH_MS });
+    return fields.length === 1 ? tidy(await nameOf(above)) : '';
+  }
+  return '';
 }
 
 /** At most two. Pages hide the box of a switch behind a picture of their own. */

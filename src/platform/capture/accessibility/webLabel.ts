@@ -13,7 +13,7 @@ import {
   withoutInitials,
   withoutPictures,
 } from './names';
-import { controlTypeOf, hasState, isTextField, RELATION, ROLE, STATE } from './roles';
+import { BOX_TYPES, controlTypeOf, FIELD_TYPES, hasState, isTextField, RELATION, ROLE, STATE } from './roles';
 import {
   actionOf,
   applicationOf,
@@ -28,7 +28,8 @@ import {
   statesOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
-import { controlsIn, webCaption } from './webCaption';
+import { controlsIn, frameTitle, soleLabelBefore, webCaption } from './webCaption';
+import { isColumnOfEntries, isEntry } from './webEntries';
 import { cellsBeside, columnHeaderOf } from './webTable';
 import { holdsBareText, ownText, pictureWords, shownBlocks } from './webText';
 
@@ -37,8 +38,6 @@ const MOST_PARTS = 10;
 /** What is higher is a part of the layout, not a control. */
 const HIGHEST_PLAIN = 60;
 const WIDEST_LETTER = 14;
-const BOXES = ['CheckBox', 'RadioButton'];
-const FIELDS = ['Calendar', 'ComboBox', 'Edit', 'Slider', 'Spinner'];
 const PLAIN = ['Group', 'Pane', 'Text'];
 /** A click between the controls in one of these means none of them. */
 const FRAMES = ['List', 'MenuBar', 'Tab', 'Table', 'ToolBar', 'Tree'];
@@ -49,7 +48,7 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
   for (const source of sourcesFor(controlType)) {
     const label = withoutStar(await source(ref).catch(() => ''));
     // The value of a slider is not its name.
-    if (FIELDS.includes(controlType) ? /\p{L}/u.test(label) : label) return label;
+    if (FIELD_TYPES.includes(controlType) ? /\p{L}/u.test(label) : label) return label;
   }
   return '';
 }
@@ -58,8 +57,9 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
 const withoutStar = (label: string) => label.replace(/^\* ?(?=\p{L})|(?<=[\p{L})]) ?\*$/gu, '');
 
 function sourcesFor(controlType: string): Source[] {
-  if (FIELDS.includes(controlType))
+  if (FIELD_TYPES.includes(controlType))
     return [
+      captionOfWhole,
       caption,
       statedName,
       labelBefore,
@@ -68,12 +68,13 @@ function sourcesFor(controlType: string): Source[] {
       columnHeader,
       labelWithin,
       captionBefore,
+      frameTitle,
       tooltip,
       toldName,
       placeholder,
       firstChoice,
     ];
-  if (BOXES.includes(controlType))
+  if (BOX_TYPES.includes(controlType))
     return [
       captionOfBox,
       shownText,
@@ -86,9 +87,10 @@ function sourcesFor(controlType: string): Source[] {
       captionBefore,
     ];
   if (FRAMES.includes(controlType)) return [];
-  if (PLAIN.includes(controlType)) return [fieldWithin, plainText, tooltip, controlWithin];
+  if (PLAIN.includes(controlType)) return [fieldWithin, labelOfPart, plainText, tooltip, controlWithin];
   return [
     captionOfValue,
+    captionOfList,
     shownText,
     toldWords,
     caption,
@@ -136,10 +138,13 @@ const statedName: Source = async (ref) => {
   return shown && name.toLowerCase().includes(shown.toLowerCase()) ? shown : name;
 };
 
+/** Stands for a word, as the B of a button for bold letters. */
+const LETTER = /^\p{L}$/u;
+
 /** What a symbol stands for is often in a tooltip. */
 const toldWords: Source = async (ref) => {
   const name = await toldName(ref);
-  return isSymbol(name) ? '' : withoutOthers(ref, name);
+  return isSymbol(name) || LETTER.test(name) ? '' : withoutOthers(ref, name);
 };
 
 /** Some buttons are told with their own words and with what they belong to, such as the button beside them. */
@@ -226,6 +231,16 @@ const captionOfValue: Source = async (ref) => {
   return role === ROLE.label && others.length === 0 ? caption(ref) : '';
 };
 
+/** A button that opens a list of choices shows the chosen one. */
+const captionOfList: Source = async (ref) =>
+  (await attributesOf(ref)).haspopup === 'listbox' ? captionBefore(ref) : '';
+
+/** Firefox tells about the hours and the minutes of a time one by one. */
+const captionOfWhole: Source = async (ref) => {
+  const whole = await parentOf(ref);
+  return (await attributesOf(whole)).tag === 'input' ? webLabelOf(whole, 'Edit') : '';
+};
+
 /** Fields for colours are told as buttons. */
 const captionOfInput: Source = async (ref) =>
   (await attributesOf(ref)).tag === 'input' ? captionBefore(ref) : '';
@@ -250,7 +265,7 @@ const numberBeside: Source = async (ref) => {
   if ((await childCountOf(around)) > MOST_PARTS) return '';
   const children = await childrenOf(around);
   const roles = await Promise.all(children.map(roleOf));
-  const boxes = children.filter((_, index) => BOXES.includes(controlTypeOf(roles[index]!)));
+  const boxes = children.filter((_, index) => BOX_TYPES.includes(controlTypeOf(roles[index]!)));
   const [, ...texts] = (await ownText(around)).split(CHILD).map(tidy);
   if (texts.length !== boxes.length || texts.includes('')) return '';
   const text = texts[boxes.findIndex(([, path]) => path === ref[1])] ?? '';
@@ -300,7 +315,8 @@ const shownText: Source = async (ref) => {
 
 /** The check box that turns a field on can be its label, and Firefox's own boxes tell no text but their name. */
 const textOfLabel: Source = async (label) =>
-  (await firstBlock(label)) || (BOXES.includes(controlTypeOf(await roleOf(label))) ? toldName(label) : '');
+  (await firstBlock(label)) ||
+  (BOX_TYPES.includes(controlTypeOf(await roleOf(label))) ? toldName(label) : '');
 
 const caption: Source = async (ref) => {
   const all = (await relatedTo(ref, RELATION.labelledBy)).filter((label) => label[1] !== ref[1]);
@@ -313,21 +329,26 @@ const caption: Source = async (ref) => {
   // A further label below the control explains it, and one behind a field is its unit.
   const first = outside.filter((label) => places[all.indexOf(label)]!.y < box.y + box.height);
   const before = first.filter((label) => places[all.indexOf(label)]!.x < box.x + box.width);
-  const ofField = FIELDS.includes(type) ? before : [];
+  const ofField = FIELD_TYPES.includes(type) ? before : [];
   const labels = [around, ofField, first, outside].find(({ length }) => length > 0) ?? [];
   const texts = await Promise.all(labels.map(textOfLabel));
   return [...new Set(texts.filter(Boolean))].join(' ');
 };
 
+/** Pages also build drop-down lists out of parts that do not say what they are. */
+const labelOfPart: Source = async (ref) => ((await actionOf(ref)) === 'click' ? soleLabelBefore(ref) : '');
+
 /** What is much wider than its text is a part of the layout too, unless it waits for clicks. */
 const plainText: Source = async (ref) => {
   const [{ width, height }, action] = await Promise.all([extentsOf(ref), actionOf(ref)]);
   if (height > HIGHEST_PLAIN && action !== 'click') return '';
+  if (action === 'click' && (await isColumnOfEntries(ref))) return '';
   // What a group of controls is told as does not show.
   const isGroup = async () => action !== 'click' && (await controlsIn(ref)).length > 1;
   const text = (await firstBlock(ref)) || ((await isGroup()) ? '' : await toldName(ref));
-  const isMeant =
-    action === 'click' || width <= (text.length + 4) * WIDEST_LETTER || (await holdsBareText(ref));
+  const isWide = action !== 'click' && width > (text.length + 4) * WIDEST_LETTER;
+  const isMeant = !isWide || (await holdsBareText(ref)) || (await isEntry(ref));
+  if (isMeant && LETTER.test(text)) return (await tooltip(ref)) || (await toldName(ref)) || text;
   return isMeant ? text : '';
 };
 
@@ -342,7 +363,7 @@ async function controlIn(part: Ref, types?: readonly string[]): Promise<string> 
 }
 
 /** Pages build a drop-down list out of a text that shows its value and a field that does not show. */
-const fieldWithin: Source = (ref) => controlIn(ref, FIELDS);
+const fieldWithin: Source = (ref) => controlIn(ref, FIELD_TYPES);
 
 /** A click anywhere in the row of a switch often turns it. */
 const controlWithin: Source = (ref) => controlIn(ref);

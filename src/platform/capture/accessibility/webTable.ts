@@ -1,22 +1,31 @@
 // What a table says about a control that stands alone in one of its cells.
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { ROLE, ROW_HEADERS } from './roles';
+import { FIELD_ROLES, ROLE, ROW_HEADERS } from './roles';
 import { childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
+import { visibleControls } from './visibleControls';
 import { controlsIn } from './webCaption';
 
 const HIGHEST_CELL = 3;
 const MOST_CELLS = 30;
 const SAME_PLACE = 4;
+const SEARCH_MS = 200;
 
 async function cellAround(ref: Ref): Promise<Ref | null> {
   let above = ref;
   for (let step = 0; step < HIGHEST_CELL; step++) {
     above = await parentOf(above);
     if (isNothing(above)) return null;
-    if ((await roleOf(above)) === ROLE.tableCell) return (await controlsIn(above)).length > 1 ? null : above;
+    if ((await roleOf(above)) === ROLE.tableCell) return (await isAloneIn(above, ref)) ? above : null;
   }
   return null;
+}
+
+/** Buttons beside a field change its value. */
+async function isAloneIn(cell: Ref, control: Ref): Promise<boolean> {
+  if ((await controlsIn(cell)).length <= 1) return true;
+  if (!FIELD_ROLES.includes(await roleOf(control))) return false;
+  return (await visibleControls(cell, { roles: FIELD_ROLES, limit: 2, timeoutMs: SEARCH_MS })).length === 1;
 }
 
 /** Not one that stands above several columns, as the title of a form does. */

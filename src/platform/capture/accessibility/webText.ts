@@ -4,7 +4,7 @@ import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, textExtents } from './extents';
 import { CHILD, tidy } from './names';
-import { controlTypeOf, hasState, ROLE, STATE } from './roles';
+import { BOX_TYPES, controlTypeOf, FIELD_TYPES, hasState, ROLE, STATE } from './roles';
 import { attributesOf, childCountOf, childrenOf, nameOf, roleOf, statesOf, toolkitOf } from './tree';
 
 const SEARCH_MS = 800;
@@ -13,7 +13,7 @@ const MOST_CHILDREN = 30;
 const MOST_PICTURES = 5;
 const LONGEST_TEXT = 500;
 /** Texts and fields for screen readers alone are made as small as this. */
-const UNSEEN = 2;
+export const UNSEEN = 2;
 const WIDE_GAP = 20;
 /** Lines can touch. */
 const SAME_LINE = 3;
@@ -23,9 +23,10 @@ const BREAK = '\n';
 const LINK = '\u0001';
 /** Behind a caption: "(FAQ)". */
 const HELP = /(?<=\S)\s*\(\s*\u0001[^\u0001]*\u0001\s*\)/g;
-const FIELDS = ['Calendar', 'CheckBox', 'ComboBox', 'Edit', 'List', 'RadioButton', 'Slider', 'Spinner'];
+const FIELDS = [...FIELD_TYPES, ...BOX_TYPES, 'List'];
 /** In a badge: how much there is to see. */
 const COUNT = /^\s*\d{1,4}\+?\s*$/;
+const BADGE = /(?<=\p{L}.*\s)\d{1,4}\+?(?=\s*$)|(?<=^\s*)\d{1,4}(?=\s.*\p{L})/u;
 /** Fonts that draw a picture in place of a word. */
 const PICTURE_FONTS = /material[ -](?:icons|symbols)/i;
 const PICTURE_WORD = /^[a-z][a-z_\d]{2,}$/;
@@ -44,7 +45,7 @@ export async function shownBlocks(ref: Ref): Promise<string[]> {
 
 async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> {
   const [text, count, states] = await Promise.all([
-    budget.spend(() => ownText(ref)),
+    budget.spend(() => ownText(ref).then((text) => withoutBadge(ref, text))),
     budget.spend(() => childCountOf(ref)),
     budget.spend(() => statesOf(ref)),
   ]);
@@ -61,17 +62,20 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   const between = bare.length === children.length + 1 ? bare : [];
   const place = parts.length > 1 ? await budget.spend(() => extentsOf(ref)) : null;
   const badges = await Promise.all(
-    parts.map((part, index) => {
+    parts.map(async (part, index) => {
       const before = between[index] || parts[index - 1]?.text;
-      if (!before || !COUNT.test(part.text)) return false;
+      if (!COUNT.test(part.text) || (!before && parts.length === 1)) return false;
       const end = index === parts.length - 1 && text.endsWith(CHILD) ? text.length - 2 : 0;
-      return isBadge(children[index]!, ref, end, /\s$/.test(before), budget);
+      const beside = () => (before ? lookOf(ref, end) : lookOf(children[index === 0 ? 1 : index - 1]!));
+      const looks = [() => lookOf(children[index]!), beside].map((look) => budget.spend(look));
+      const [own = {}, other = {}] = await Promise.all(looks).catch(() => []);
+      return isBadge(own, other, /\s$/.test(before ?? ''));
     }),
   );
   const joined = parts.map((part, index) => {
     const before = parts[index - 1];
     const isSplit = place !== null && (isFarFrom(part, before) || isOnOwnLine(part, before, place));
-    const isApart = badges[index] || (isSplit && !between[index]?.trim());
+    const isApart = badges[index] || ((isSplit || badges[index - 1]) && !between[index]?.trim());
     return (between[index] ?? '') + (isApart ? BREAK : '') + part.text;
   });
   return joined.join('') + (between.at(-1) ?? '');
@@ -81,20 +85,20 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
 export const lookOf = (ref: Ref, at = 0): Promise<Record<string, string>> =>
   ask<Record<string, string>>(ref, 'Text.GetAttributeRun', 'ib', at, true).catch(() => ({}));
 
+/** Firefox tells a number in a badge as a part of the text beside it. */
+async function withoutBadge(ref: Ref, text: string): Promise<string> {
+  const { 0: number = '', index: at = 0 } = BADGE.exec(text) ?? {};
+  if (!number || (await toolkitOf(ref)) !== 'Gecko') return text;
+  const [own, other] = await Promise.all([at, text.search(/\p{L}/u)].map((offset) => lookOf(ref, offset)));
+  return isBadge(own!, other!, at > 0)
+    ? text.slice(0, at) + BREAK + number + BREAK + text.slice(at + number.length)
+    : text;
+}
+
 /** Browsers leave out the badge around a number, but tell its colour and the size of its letters. */
-async function isBadge(
-  count: Ref,
-  around: Ref,
-  before: number,
-  isApart: boolean,
-  budget: Budget,
-): Promise<boolean> {
-  const [own, other] = await Promise.all([
-    budget.spend(() => lookOf(count)),
-    budget.spend(() => lookOf(around, before)),
-  ]).catch(() => []);
-  const isSmaller = Number.parseFloat(own?.size ?? '') < Number.parseFloat(other?.size ?? '');
-  return own?.['bg-color'] !== other?.['bg-color'] || (isApart && isSmaller);
+function isBadge(own: Record<string, string>, other: Record<string, string>, isAfter: boolean): boolean {
+  const isSmaller = Number.parseFloat(own.size ?? '') < Number.parseFloat(other.size ?? '');
+  return own['bg-color'] !== other['bg-color'] || (isAfter && isSmaller);
 }
 
 /** Whether a font draws this word as a picture: no word of more than two letters fits into a square. */
