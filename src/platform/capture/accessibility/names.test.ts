@@ -34,6 +34,10 @@ test.each([
   ['Edit paths by nodes (N)', 'Edit paths by nodes'],
   ['Move Tool: Move layers, selections, and other objects', 'Move Tool'],
   ['Zoom: 100 %', 'Zoom: 100 %'],
+  ['Stop (Space)', 'Stop'],
+  ['Play (Space) / Play Once (Shift+Space)', 'Play'],
+  ['Play\nIf the list is empty, open a file', 'Play'],
+  ['Shows all messages\nof this week', ''],
   ['<p>Size</p>', ''],
   ['Opens the last file.', ''],
   ['Search...', 'Search...'],
@@ -52,6 +56,7 @@ test.each([
 
 test.each([
   ['Search all the logs of the current category', 'Search all the logs of the current category'],
+  ['Open the Site Manager. Right-click for a list of sites.', 'Open the Site Manager'],
   ['Opens the last file, or a new one if none is left', ''],
   ['Choose the columns that are shown in the list of all messages', ''],
 ])('the longer tooltip “%s” names a control “%s”', (tooltip, name) => {

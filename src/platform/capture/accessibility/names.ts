@@ -3,7 +3,7 @@ export const CHILD = '\ufffc';
 
 /** Some programs read out a control's keys with its name: "Save Ctrl+S", "Save (Ctrl+S)" or "Save ⌘S". */
 const SHORTCUT =
-  /(?<=\S)\s+(?:[([]?(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|[⌃⌥⇧⌘]+ ?\S+|\(F\d\d?\)|F1[0-2])$/;
+  /(?<=\S)\s+(?:[([]?(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|[⌃⌥⇧⌘]+ ?\S+|\((?:F\d\d?|Space|Home|End|Del(?:ete)?|Enter|Esc(?:ape)?|Tab)\)|F1[0-2])$/;
 
 /** As in "GtkMenuButton", "HistoryView" or "Gjs_SidebarRow". */
 const CLASS_NAME = /^(?:[A-Za-z]+_)?(?:[A-Z][a-z\d]+){2,}$/;
@@ -112,9 +112,12 @@ const LONGEST_PHRASE = 50;
 /** Before a colon stands what the words after it explain: "Text Tool: Create or edit text layers". */
 const EXPLAINED = /^([^:\n]+): (?:\S+ ){2,}\S+/;
 
+/** With a key held, a button can do something else: "Play (Space) / Play Once (Shift+Space)". */
+const OTHER_USE = /\s\([^()]+\) \/ .+\([^()]+\)$/;
+
 /** The tools of drawing programs have single letters as their keys: "Edit paths (N)". */
 const textOfTooltip = (tooltip: string) =>
-  shownName(tooltip)
+  shownName(withoutExplanation(tooltip).replace(OTHER_USE, ''))
     .replace(/(?<=\S)\s+\(\S\)$/, '')
     .replace(EXPLAINED, '$1');
 
@@ -125,8 +128,8 @@ export function nameInTooltip(tooltip: string): string {
   return name.length > LONGEST_NAME || /[<\n]|[^.]\.$/.test(name) ? '' : name;
 }
 
-/** For a control that nothing else names: a longer tooltip will do if it is a single phrase. */
+/** For a control that nothing else names: a longer tooltip will do if it begins with a single phrase. */
 export function phraseInTooltip(tooltip: string): string {
-  const phrase = textOfTooltip(tooltip);
+  const [phrase = ''] = textOfTooltip(tooltip).split(/(?<!\.)\.(?:\s(?=\p{Lu})|$)/u);
   return phrase.length > LONGEST_PHRASE || /[<\n.,:;!?]/.test(phrase) ? '' : phrase;
 }
