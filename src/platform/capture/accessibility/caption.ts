@@ -7,7 +7,7 @@ import { extentsOf, isShown } from './extents';
 import { isJoining, isMeasure, isSentence, isShapeClass, nameInTooltip, tidy } from './names';
 import { ownName } from './ownName';
 import { PADDING, pathTo } from './pointing';
-import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
+import { controlTypeOf, isInteractive, RELATION, ROLE, rolesOf } from './roles';
 import { shownChildren } from './shownChildren';
 import {
   attributesOf,
@@ -19,6 +19,7 @@ import {
   isNothing,
   nameOf,
   parentOf,
+  relatedTo,
   roleOf,
   toolkitOf,
 } from './tree';
@@ -161,6 +162,7 @@ async function boxesBegunBy(ref: Ref): Promise<Ref[]> {
 }
 
 interface Caption {
+  ref: Ref;
   /** With its colon. */
   text: string;
   distance: number;
@@ -169,6 +171,7 @@ interface Caption {
   place: PhysicalRect;
 }
 
+const isBox = (role: number) => ['Group', 'Pane'].includes(controlTypeOf(role));
 const isText = (role: number) => role === ROLE.label || role === ROLE.static;
 
 /** What a box begins with, and whether the box holds nothing else. Captions and tool buttons often have one each. */
@@ -176,11 +179,15 @@ async function firstIn(ref: Ref): Promise<{ inner: Ref; role: number; isAlone: b
   let [inner, isAlone] = [ref, true];
   for (let depth = 0; ; depth++) {
     const role = await roleOf(inner);
-    const isBox = ['Group', 'Pane'].includes(controlTypeOf(role));
-    const children = isBox && depth < DEEPEST_BOX ? await childCountOf(inner) : 0;
+    const children = isBox(role) && depth < DEEPEST_BOX ? await childCountOf(inner) : 0;
     if (children === 0) return { inner, role, isAlone };
-    isAlone &&= children === 1;
-    inner = await ask<Ref>(inner, 'Accessible.GetChildAtIndex', 'i', 0);
+    const box = inner;
+    const child = (index: number) => ask<Ref>(box, 'Accessible.GetChildAtIndex', 'i', index);
+    const first = await child(0);
+    // An empty box indents what follows.
+    const isIndented = children > 1 && isBox(await roleOf(first)) && (await childCountOf(first)) === 0;
+    isAlone &&= children === (isIndented ? 2 : 1);
+    inner = isIndented ? await child(1) : first;
   }
 }
 
@@ -210,7 +217,9 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     const distance = isNoCaption ? null : captionDistance(field, place);
     const text = distance === null ? '' : await nameOf(inner);
     const mayBe = inStatusBar || (/\p{L}/u.test(text) && !isSentence(text) && !isMeasure(text));
-    return distance !== null && mayBe ? [{ text, distance, place, isInLine: isInLine(place, field) }] : [];
+    return distance !== null && mayBe
+      ? [{ ref: inner, text, distance, place, isInLine: isInLine(place, field) }]
+      : [];
   });
   // A button beside a field has none of its own, and what stands before a button tells about something else.
   const between = FIELDS.includes(controlType) ? buttons : [...buttons, ...fields];
@@ -218,10 +227,13 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     isInLine(text, field)
       ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1)
       : fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
-  const found = captions
-    .flat()
+  const all = captions.flat();
+  const [first] = all.filter(({ isInLine }) => isInLine).sort((one, other) => one.place.x - other.place.x);
+  const found = all
     .filter(({ place }) => !isOthers(place))
-    .filter(({ text, place }) => !isJoining(text) || !fields.some((other) => follows(other, place)))
+    .filter(
+      ({ text, place }) => !isJoining(text, first?.text) || !fields.some((other) => follows(other, place)),
+    )
     .sort((one, other) => one.distance - other.distance);
   // Most texts of a status bar tell how things are.
   return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;
@@ -326,7 +338,14 @@ export async function statedCaption(ref: Ref, nearest: Nearest = nearestTo(ref))
   const [name, caption] = await Promise.all([nameOf(ref), nearest()]);
   const text = tidy(caption?.text ?? '');
   const isStated = /:\s*$/.test(caption?.text ?? '') || name.toLowerCase().includes(text.toLowerCase());
-  return isStated ? text : '';
+  return caption && isStated && !(await isTiedToOther(caption.ref, ref)) ? text : '';
+}
+
+/** Behind a field with its caption, others may follow that have names of their own. */
+async function isTiedToOther(label: Ref, field: Ref): Promise<boolean> {
+  const [own, tied] = await Promise.all([extentsOf(field), relatedTo(label, RELATION.labelFor)]);
+  const places = await Promise.all(tied.map(extentsOf));
+  return places.length > 0 && !places.some((place) => covers(place, own) || covers(own, place));
 }
 
 /** What a placeholder of a slide shows, where that is one short paragraph. */

@@ -83,7 +83,14 @@ test.each([
 });
 
 test('words that join two fields are no captions', () => {
-  expect(['x', 'X', 'of', 'bis', 'Y', 'Height', 'to:'].filter(isJoining)).toEqual(['x', 'X', 'of', 'bis']);
+  expect(['x', 'X', 'of', 'bis', 'Y', 'Height', 'to:'].filter((text) => isJoining(text))).toEqual([
+    'x',
+    'X',
+    'of',
+    'bis',
+  ]);
+  expect(['days', 'Height', 'to date:'].filter((text) => isJoining(text, 'Remove after'))).toEqual(['days']);
+  expect(isJoining('height', 'width')).toBe(false);
 });
 
 test('values are told from captions', () => {
