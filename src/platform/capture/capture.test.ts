@@ -246,6 +246,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <ul style="margin: 0"><li>Ada: Hello<li>Bob: Hi</ul><div><input placeholder="Write to Bob"></div>
     <button>Filters <b style="background: red; color: white">2</b></button>
     <button>Drafts <small>3</small></button> <label>Guests</label> <input size="9" aria-label="Chips input.">
+    <button id="sort" aria-haspopup="listbox" aria-label="Sort by" aria-labelledby="sort date"><i id="date">Date</i></button>
     <table><tr><th>Server<td><input title="host[:port]"><tr><th>Cost centre *<td><input size="9"><button title="Refresh list">↻</button></table>
     <label><input type="radio"> <span>Team<span style="display: block">Up to ten people</span></span></label>
     <div><label>Message</label><div role="toolbar"><button>Bold</button><button>Italic</button></div>
@@ -293,6 +294,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await middle('Cost centre', 'Edit')).toEqual(['Edit', 'Cost centre']);
     expect(await middle('Filters', 'Button')).toEqual(['Button', 'Filters']);
     expect(await middle('Drafts', 'Button')).toEqual(['Button', 'Drafts']);
+    expect(await middle('Sort by Date', 'Button')).toEqual(['Button', 'Sort by']);
     expect(await middle('Chips input.', 'Edit')).toEqual(['Edit', 'Guests']);
     expect(await middle('host[:port]', 'Edit')).toEqual(['Edit', 'Server']);
     expect(await middle('Refresh list', 'Button')).toEqual(['Button', 'Refresh list']);

@@ -90,6 +90,7 @@ function sourcesFor(controlType: string): Source[] {
   if (PLAIN.includes(controlType)) return [fieldWithin, labelOfPart, plainText, tooltip, controlWithin];
   return [
     captionOfValue,
+    captionOfChoice,
     captionOfList,
     shownText,
     toldWords,
@@ -239,6 +240,14 @@ const captionOfList: Source = async (ref) =>
 const captionOfWhole: Source = async (ref) => {
   const whole = await parentOf(ref);
   return (await attributesOf(whole)).tag === 'input' ? webLabelOf(whole, 'Edit') : '';
+};
+
+/** A button that opens a list to choose from shows the choice, and is told with its caption before that. */
+const captionOfChoice: Source = async (ref) => {
+  if ((await attributesOf(ref)).haspopup !== 'listbox') return '';
+  const [name, blocks] = await Promise.all([toldName(ref), shownBlocks(ref)]);
+  const choice = spacedAs(name, blocks.join(' '));
+  return name.endsWith(` ${choice}`) ? name.slice(0, -choice.length).trim() : '';
 };
 
 /** Fields for colours are told as buttons. */
