@@ -12,6 +12,8 @@ const program = vi.hoisted(() => ({
   fields: {} as Record<string, { role: number; text: string; y: number }>,
   focused: '',
   silent: new Set<string>(),
+  /** Letters that it shows right after it was asked for a text. */
+  hurried: '',
   tell: (_: AccessibilityEvent) => {},
 }));
 
@@ -51,7 +53,13 @@ vi.mock('./accessibility/bus', () => {
     'Application.ToolkitName': () => 'gtk',
     'Component.GetExtents': (path) => [0, program.fields[path]?.y ?? 0, 400, program.fields[path] ? 20 : 400],
     'Text.CharacterCount': (path) => program.fields[path]?.text.length,
-    'Text.GetText': (path) => program.fields[path]?.text,
+    'Text.GetText': (path) => {
+      const text = program.fields[path]?.text;
+      const { hurried } = program;
+      program.hurried = '';
+      happen.show!(null!, hurried);
+      return text;
+    },
   };
   const ask = async ([, path]: Ref, method: string) => {
     if (program.silent.has(path)) await new Promise(() => {});
@@ -83,6 +91,7 @@ beforeEach(() => {
   };
   program.focused = 'Town';
   program.silent.clear();
+  program.hurried = '';
 });
 
 const event = { source: refOf(''), detail: '', value: 0, length: 0, content: undefined };
@@ -120,6 +129,9 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
   },
   /** GTK 4 tells of this after every letter. */
   caret: () => program.tell({ ...event, source: refOf(program.focused), name: 'TextCaretMoved', value: 1 }),
+  hurry: (_, letters) => {
+    program.hurried = letters;
+  },
   silence: (_, field) => program.silent.add(field),
   hide: (_, field) => {
     program.fields[field]!.role = ROLE.passwordText;
@@ -185,6 +197,16 @@ it.each([
     'a last letter that shows late',
     'type r, show r, caret, type ome, show om, press Tab, wait, wait, wait, wait, show e',
     ['Town: rome'],
+  ],
+  [
+    'letters that show while its field is first read',
+    'click Name, type xyz, hurry xy, focus Name, wait, show z, press Tab',
+    ['Name: Adaxyz'],
+  ],
+  [
+    'no password, though the next field is for one and both tell of the keyboard too late',
+    'press Tab, type rome, press Tab, focus Name, focus Code, wait',
+    ['?: untold'],
   ],
   [
     'a field that completes it, after a key that moved nothing',

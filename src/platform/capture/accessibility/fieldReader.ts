@@ -9,15 +9,19 @@ import { isEditable } from './keyboardFocus';
 import { hasState, ROLE, STATE } from './roles';
 import { isShape } from './shapeEntry';
 import type { SheetInUse } from './sheetInUse';
-import { isGtk4, isPasswordField, roleOf, statesOf } from './tree';
+import { isGtk4, isPasswordField, roleOf, sameRef, statesOf } from './tree';
 
 const EARLY_LOOKS = 20;
 const LOOK_AGAIN_MS = 20;
+const MOST_READINGS = 10;
 
 /** Finds out about controls that have got the keyboard, and follows what is written into them. */
 export class FieldReader {
   /** The text of the field, and of the one before it: its last changes may still be on their way. */
   private following: { ref: Ref; text: FollowedText }[] = [];
+
+  /** The fields whose text is being read, and whether it has changed meanwhile. */
+  private readonly unread = new Map<Ref, boolean>();
 
   constructor(
     private readonly sheet: SheetInUse,
@@ -34,6 +38,7 @@ export class FieldReader {
   }
 
   hear(event: AccessibilityEvent): void {
+    for (const ref of this.unread.keys()) if (sameRef(ref, event.source)) this.unread.set(ref, true);
     for (const { text } of this.following) text.hear(event);
   }
 
@@ -47,7 +52,7 @@ export class FieldReader {
     if (!isTerminal && !(await isEditable(ref, role, states))) return null;
     if (await isShape(ref, role, states)) return null;
     // Before anything else, for the first letter may come at any moment.
-    const text = isPassword ? null : await textOf(ref).catch(() => null);
+    const text = isPassword ? null : await this.textAtRest(ref).catch(() => null);
     const tellsEarly = gtk4 && hasState(states, STATE.multiLine);
     const followed = text === null || isTerminal ? null : new FollowedText(ref, text, tellsEarly);
     if (followed) this.following = [...this.following.slice(-1), { ref, text: followed }];
@@ -67,6 +72,17 @@ export class FieldReader {
       textAtFocus: text,
       followed,
     };
+  }
+
+  /** A change that is told while the text is on its way may be in it or not. */
+  private async textAtRest(ref: Ref): Promise<string | null> {
+    for (let reading = 1; ; reading++) {
+      this.unread.set(ref, false);
+      const text = await textOf(ref);
+      const isAtRest = !this.unread.get(ref);
+      this.unread.delete(ref);
+      if (isAtRest || reading === MOST_READINGS) return text;
+    }
   }
 
   /** Finds out anew where the field stands. */
