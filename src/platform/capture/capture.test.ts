@@ -225,6 +225,18 @@ describe('the hook', () => {
   });
 });
 
+function openBrowser(address: string): Promise<number> {
+  const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
+  const place = ['--window-position=900,20', '--window-size=500,940', `--user-data-dir=${folder}/browser`];
+  return openProgram('/usr/bin/chromium', ...options, ...place, `--app=${address}`);
+}
+
+/** It writes its profile until it is gone. */
+async function closeBrowser(pid: number): Promise<void> {
+  process.kill(pid);
+  await eventually(() => expect(() => process.kill(pid, 0)).toThrow());
+}
+
 it('names what is seen on a web page, not what lies below or is hidden in it', async () => {
   const page = join(folder, 'page.html');
   await writeFile(
@@ -261,10 +273,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <input type="checkbox" id="beta" aria-label="Beta versions" style="position: absolute; opacity: 0">
     <label for="beta" style="display: block; width: 50px; height: 24px; background: silver"></label></div>`,
   );
-  const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
-  const place = ['--window-position=900,20', '--window-size=500,940', `--user-data-dir=${folder}/browser`];
-  const address = `file://${page}?password=hunter2`;
-  const browser = await openProgram('/usr/bin/chromium', ...options, ...place, `--app=${address}`);
+  const browser = await openBrowser(`file://${page}?password=hunter2`);
   try {
     const receipt = await eventually(async () => {
       const box = await find('I have a receipt', 'CheckBox');
@@ -322,7 +331,45 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     await clickOn('Reveal', 'Button');
     await eventually(async () => expect(await passwords()).toEqual([bounds]));
   } finally {
-    process.kill(browser);
+    await closeBrowser(browser);
+  }
+}, 60_000);
+
+it('names the fields of web forms as they are laid out', async () => {
+  const row = 'display: flex; justify-content: space-between; align-items: center';
+  const forms = [
+    [
+      'Notes',
+      'Edit',
+      '<fieldset><legend>Notes</legend><a href="#">Preview</a><p><textarea></textarea></fieldset>',
+    ],
+    [
+      'Amount',
+      'Edit',
+      '<table><tr><th>Item<th>Amount<tr><td>Tea<td><button>-</button><input size="2"><button>+</button></table>',
+    ],
+    [
+      'Weekly report',
+      'CheckBox',
+      `<div style="${row}"><div><div>Weekly report</div><div>By mail</div></div><input type="checkbox"></div>`,
+    ],
+    ['Currency', 'Button', '<div>Currency</div><button aria-haspopup="listbox">Euro</button>'],
+    ['Write to Ada', 'Edit', '<div>Hello</div><div>See you</div><input placeholder="Write to Ada">'],
+    [
+      'Nickname',
+      'Edit',
+      '<input value="a"><div style="margin-bottom: 8px">Too short</div><input placeholder="Nickname">',
+    ],
+  ] as const;
+  const page = join(folder, 'forms.html');
+  const parts = forms.map(([, , html]) => `<section style="margin: 24px 0">${html}</section>`);
+  await writeFile(page, `<!doctype html>${parts.join('')}`);
+  const browser = await openBrowser(`file://${page}`);
+  try {
+    for (const [name, type] of forms)
+      await eventually(async () => expect(await find(name, type), name).toBeDefined());
+  } finally {
+    await closeBrowser(browser);
   }
 }, 60_000);
 

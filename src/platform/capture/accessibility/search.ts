@@ -36,21 +36,21 @@ export async function findInWindow(
   ]);
   const controls = [...cells, ...found, ...fields];
   const named = await budget.map(controls, async (control) => ({ control, name: await ownName(control) }));
-  // A drop-down list is often named after its chosen entry, and a web control is told with more than it shows.
+  const exact = named.filter(({ name }) => name === tidy(label)).map(({ control }) => control);
+  // A drop-down list is often named after its chosen entry, also where it is told as a button, and a web control is told
+  // with more than it shows.
   const mayHaveCaption = named.filter(
     ({ name }) =>
       controlType &&
       (!name ||
         SHOWING_VALUE.includes(controlType) ||
+        (browser && controlType === 'Button' && exact.length === 0) ||
         (browser && name !== label && (name.includes(label) || isSymbol(name)))),
   );
   const captioned = await budget.map(mayHaveCaption.slice(0, MOST_CAPTIONED), async ({ control }) =>
     (await labelOf(control, controlType)) === label ? [control] : [],
   );
-  const matches = new Set([
-    ...named.filter(({ name }) => name === tidy(label)).map(({ control }) => control),
-    ...captioned.flat(),
-  ]);
+  const matches = new Set([...exact, ...captioned.flat()]);
   if (matches.size === 0 && (await isLibreOffice(frame.ref))) {
     for (const { control } of named.filter(({ name }) => isShortFor(name, label))) matches.add(control);
   }

@@ -28,7 +28,7 @@ import {
   statesOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
-import { isUnseen, lookOf, ownText, shownBlocks, UNSEEN } from './webText';
+import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
 
 /** Captions also stand in cells and lists, and in the first cell of a row. */
 const CONTROLS = INTERACTIVE_ROLES.filter(
@@ -60,6 +60,7 @@ const OPEN_BRACKET = /(?<=\S)\s*\($/;
 /** Explains a field, unlike "Invoice no." */
 const SENTENCE = /^\S+ \S+ .*\.$/;
 const TWO_LINES = 28;
+const CLEARLY_NEARER = 4;
 const LOWEST_EDITOR = 50;
 const TOOLBAR_GAP = 8;
 /** Above an editor there may be a heading or a paragraph, which keep a larger distance than labels. */
@@ -185,7 +186,7 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     const isLabelled = (await roleOf(child)) === ROLE.label;
     const texts =
       isInLine || isLabelled ? [] : others.map((other, at) => ({ child: other, place: places[at]! }));
-    if (await isLastOf(texts, { child, place }, field)) return '';
+    if (await isOfAbove(texts, { child, place }, field)) return '';
     // In the row of a setting, its title stands above what explains it.
     const isTitled = isInLine && place.height >= TWO_LINES;
     const text = (await shownBlocks(child)).at(side === 'after' || isTitled ? 0 : -1) ?? '';
@@ -205,7 +206,7 @@ async function isOnTop(text: Ref, place: PhysicalRect, field: Ref, box: Physical
   const [role, name, ...looks] = await Promise.all([
     roleOf(text),
     nameOf(field),
-    ...[text, field].map(lookOf),
+    ...[text, field].map((ref) => lookOf(ref)),
   ]);
   const [size, own] = looks.map((look) => Number.parseFloat(look.size ?? ''));
   const isCaption = role !== ROLE.heading && size! <= own! * TITLE_SIZE && !SEARCHING.test(name);
@@ -217,20 +218,29 @@ interface Text {
   place: PhysicalRect;
 }
 
-/** Whether a text follows others that look the same, no farther away than the field: then they say something by themselves. */
-async function isLastOf(
+/**
+ * Whether a text belongs to what stands above it, not to the field: to another field that is nearer, or to texts that look
+ * the same and are no farther away, such as the messages of a chat.
+ */
+async function isOfAbove(
   texts: readonly Text[],
   { child, place }: Text,
   field: PhysicalRect,
 ): Promise<boolean> {
   const gap = field.y - place.y - place.height;
-  const above = texts.find(({ place: { x, y, height } }) => {
-    const rise = place.y - y - height;
-    return height > UNSEEN && x === place.x && rise >= -1 && rise <= gap + 1;
-  });
-  if (!above || (await controlsIn(above.child)).length > 0) return false;
-  const [role, ...looks] = await Promise.all([roleOf(above.child), ...[child, above.child].map(lookOf)]);
-  return role !== ROLE.heading && looks[0]!.size === looks[1]!.size && looks[0]!.weight === looks[1]!.weight;
+  const riseOf = ({ place: { y, height } }: Text) => place.y - y - height;
+  const above = texts.find(
+    (text) =>
+      !isUnseen(text.place) && text.place.x === place.x && riseOf(text) >= -1 && riseOf(text) <= gap + 1,
+  );
+  if (!above) return false;
+  if ((await controlsIn(above.child)).length > 0) return riseOf(above) + CLEARLY_NEARER <= gap;
+  const [role, ...looks] = await Promise.all([
+    roleOf(above.child),
+    ...[child, above.child].map((ref) => lookOf(ref)),
+  ]);
+  const [own, other] = looks;
+  return role !== ROLE.heading && own!.size === other!.size && own!.weight === other!.weight;
 }
 
 /** Forms put labels into columns. */

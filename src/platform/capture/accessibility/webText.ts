@@ -13,7 +13,7 @@ const MOST_CHILDREN = 30;
 const MOST_PICTURES = 5;
 const LONGEST_TEXT = 500;
 /** Texts and fields for screen readers alone are made as small as this. */
-export const UNSEEN = 2;
+const UNSEEN = 2;
 const WIDE_GAP = 20;
 /** Lines can touch. */
 const SAME_LINE = 3;
