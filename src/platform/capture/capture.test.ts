@@ -252,7 +252,8 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <div onclick="0"><button>Add note</button>
     <span contenteditable>${'<blockquote style="display: inline; margin: 0">'.repeat(12)}See you at noon</span></div>
     <p><a href="#" style="display: block"><b style="display: block">Basic plan</b>5 users</a></p>
-    Town <input size="9" value="Paris"><br>
+    Town <input size="9" value="Paris"> <span style="position: relative"><input id="topic" size="9">
+    <i style="position: absolute; left: 9px">Topic</i></span><br>
     <label for="mail">Mail</label> <input id="mail"><br><label for="mail">Only for receipts</label><br>
     <div><label>Street</label> <input placeholder="Enter street"></div>
     <ul style="margin: 0"><li>Ada: Hello<li>Bob: Hi</ul><div><input placeholder="Write to Bob"></div>
@@ -298,6 +299,8 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await at([left + 25, hotel - 6])).toEqual(['CheckBox', 'Hotel']);
     expect(await middle('Basic plan', 'Hyperlink')).toEqual(['Hyperlink', 'Basic plan']);
     expect(await middle('Town', 'Edit')).toEqual(['Edit', 'Town']);
+    const [town, first] = centerOf(await find('Town', 'Edit'));
+    expect(await at([town + 125, first])).toEqual(['Edit', 'Topic']);
     expect(await middle('Mail', 'Edit')).toEqual(['Edit', 'Mail']);
     expect(await middle('Street', 'Edit')).toEqual(['Edit', 'Street']);
     expect(await middle('Cost centre', 'Edit')).toEqual(['Edit', 'Cost centre']);

@@ -89,8 +89,11 @@ export class FieldReader {
   async locate(field: Field, window: DesktopWindow): Promise<void> {
     const placement = await placementAround(field.ref, window);
     if (!placement) return;
-    field.element =
+    const found =
       (await this.sheet.cellIn(field.ref, placement)) ?? (await describeElement(field.ref, placement));
+    // The hint that named an empty field may be gone.
+    const { name, label } = found.label ? found : field.element;
+    field.element = { ...found, name, label };
   }
 }
 

@@ -1,6 +1,6 @@
 // Captions that a page shows with a field without saying that they belong together.
 import type { PhysicalRect } from '../../types';
-import { covers, union } from '../rects';
+import { centerOf, covers, holds, union } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { CHILD, tidy } from './names';
@@ -98,6 +98,29 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
 async function shownPartOf(ref: Ref): Promise<Ref> {
   const isShown = hasState(await statesOf(ref), STATE.showing) && !isUnseen(await extentsOf(ref));
   return isShown ? ref : parentOf(ref);
+}
+
+/** Some pages draw the hint of an empty field as a text of their own, which lies over it. */
+export async function hintOver(ref: Ref): Promise<string> {
+  const [field, text] = await Promise.all([extentsOf(ref), ownText(ref)]);
+  let inner = ref;
+  for (let step = 0; step < HIGHEST_BODY && !tidy(text); step++) {
+    const [outer, index] = await Promise.all([
+      parentOf(inner),
+      ask<number>(inner, 'Accessible.GetIndexInParent'),
+    ]);
+    const count = await childCountOf(outer);
+    for (const at of [index - 1, index + 1].filter((at) => at >= 0 && at < count)) {
+      const beside = await ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at);
+      const place = await extentsOf(beside);
+      const isOver =
+        !isUnseen(place) && holds(field, centerOf(place)) && (await controlsIn(beside)).length === 0;
+      const hint = isOver ? (await shownBlocks(beside))[0] : '';
+      if (hint && /\p{L}/u.test(hint)) return hint;
+    }
+    inner = outer;
+  }
+  return '';
 }
 
 /** Many text editors are pages of their own within the page. */

@@ -28,7 +28,7 @@ import {
   statesOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
-import { controlsIn, frameTitle, soleLabelBefore, webCaption } from './webCaption';
+import { controlsIn, frameTitle, hintOver, soleLabelBefore, webCaption } from './webCaption';
 import { isColumnOfEntries, isEntry } from './webEntries';
 import { cellsBeside, columnHeaderOf } from './webTable';
 import { holdsBareText, ownText, pictureWords, shownBlocks } from './webText';
@@ -72,6 +72,7 @@ function sourcesFor(controlType: string): Source[] {
       tooltip,
       toldName,
       placeholder,
+      hintOver,
       firstChoice,
     ];
   if (BOX_TYPES.includes(controlType))
@@ -337,8 +338,9 @@ const caption: Source = async (ref) => {
   const outside = all.filter((_, index) => type !== 'ComboBox' || !covers(box, places[index]!));
   // A further label below the control explains it, and one behind a field is its unit.
   const first = outside.filter((label) => places[all.indexOf(label)]!.y < box.y + box.height);
-  const before = first.filter((label) => places[all.indexOf(label)]!.x < box.x + box.width);
-  const ofField = FIELD_TYPES.includes(type) ? before : [];
+  const isAfter = (label: Ref) => places[all.indexOf(label)]!.x >= box.x + box.width;
+  const own = first.filter((label) => isAfter(label) === BOX_TYPES.includes(type));
+  const ofField = [...FIELD_TYPES, ...BOX_TYPES].includes(type) ? own : [];
   const labels = [around, ofField, first, outside].find(({ length }) => length > 0) ?? [];
   const texts = await Promise.all(labels.map(textOfLabel));
   return [...new Set(texts.filter(Boolean))].join(' ');
