@@ -80,9 +80,10 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
     (await sliderIn(hit, at, await placed)) ??
     control ??
     (await boxLabelledAt(frame, hit, point, await placed));
-  if (found) return found;
-  // In its own lists, Chromium answers no more than the frame around the entries.
-  if (frame.menu === 'own') {
+  // In its own lists, Chromium may answer no more than the frame around the entries.
+  const isFrame = frame.menu === 'own' && (!found || (await roleOf(found)) === ROLE.menu);
+  if (found && !isFrame) return found;
+  if (isFrame) {
     const entry = await smallestAt(frame, point, MENU_ROLES);
     if (entry) return entry;
   }

@@ -354,6 +354,8 @@ const plainText: Source = async (ref) => {
   const [{ width, height }, action] = await Promise.all([extentsOf(ref), actionOf(ref)]);
   if (height > HIGHEST_PLAIN && action !== 'click') return '';
   if (action === 'click' && (await isColumnOfEntries(ref))) return '';
+  // The browser's own panes tell the names of all that stands in them as one text.
+  if (!(await attributesOf(ref)).tag && (await childCountOf(ref)) > 0) return '';
   // What a group of controls is told as does not show.
   const isGroup = async () => action !== 'click' && (await controlsIn(ref)).length > 1;
   const text = (await firstBlock(ref)) || ((await isGroup()) ? '' : await toldName(ref));
