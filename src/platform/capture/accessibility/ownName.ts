@@ -39,6 +39,9 @@ const AREAS = ['Group', 'List', 'Pane', 'Table'];
 /** Unlike entries of lists, which may be anything. */
 const WITH_KEYS = ['Button', 'CheckBox', 'Menu', 'MenuItem', 'RadioButton', 'TabItem'];
 
+/** Qt's form designer writes this into each new tool button. It shows where the button has no picture. */
+export const UNNAMED_TOOL = '...';
+
 const NARROW_LETTER = 6;
 
 /** The name that the program gives a control, as far as it is meant for people. */
@@ -47,7 +50,10 @@ export async function ownName(ref: Ref): Promise<string> {
   const told = toolkit === 'Qt' ? await shownByQt(ref, raw) : raw;
   const name = tidy(shownName(isBrowserToolkit(toolkit) ? told : withoutExplanation(told)));
   if (!name) return '';
-  if (toolkit === 'Qt') return (await isOfFrame(ref, name)) ? nameWithinFrame(ref, name) : name;
+  if (toolkit === 'Qt') {
+    if (name === UNNAMED_TOOL) return nameInTooltip(await descriptionOf(ref)) || name;
+    return (await isOfFrame(ref, name)) ? nameWithinFrame(ref, name) : name;
+  }
   const role = await roleOf(ref);
   if (!isBrowserToolkit(toolkit) && CAPTIONED.includes(controlTypeOf(role)) && isIdentifier(name)) return '';
   if (await isGtk4(ref)) return role === ROLE.label ? name : withoutGtkFillers(name);
