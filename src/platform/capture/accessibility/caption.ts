@@ -37,6 +37,8 @@ const DEEPEST_CONTROL = 30;
 const FRAME_ABOVE = 5;
 /** GTK lets the title of a frame reach into it. */
 const OVERLAP = 2;
+/** Controls of one row may differ by this much. */
+const UNEVEN = 1;
 /** How much wider than high a control is that shows a text in one line. */
 const TEXT_SHAPE = 1.5;
 /** A wrapper has room for a border and for the arrow of a drop-down list. */
@@ -145,7 +147,7 @@ async function tooltipWithTexts(ref: Ref): Promise<string> {
  */
 async function boxesBegunBy(ref: Ref): Promise<Ref[]> {
   let [own, above] = await Promise.all([extentsOf(ref), parentOf(ref)]);
-  const padding = (await isGtk4(ref)) ? PADDING : 0;
+  const padding = (await isGtk4(ref)) ? PADDING : UNEVEN;
   const isSame = (one: number, other: number, spare = padding) => Math.abs(one - other) <= spare;
   const boxes: Ref[] = [];
   while (boxes.length < DEEPEST_BOX) {

@@ -42,7 +42,7 @@ const WITH_KEYS = ['Button', 'CheckBox', 'Menu', 'MenuItem', 'RadioButton', 'Tab
 /** Qt's form designer writes this into each new tool button. It shows where the button has no picture. */
 export const UNNAMED_TOOL = '...';
 
-const NARROW_LETTER = 6;
+export const NARROW_LETTER = 6;
 
 /** The name that the program gives a control, as far as it is meant for people. */
 export async function ownName(ref: Ref): Promise<string> {
