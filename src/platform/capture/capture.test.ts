@@ -268,6 +268,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <button onclick="pin.type = 'text'">Reveal</button>
     <span contenteditable aria-label="Reply">Hi</span>
     <div style="position: fixed; right: 0; bottom: 0; width: 150px">
+    <div style="display: flex; align-items: center"><div>Alerts<br><small>Once a day</small></div><select></select></div>
     <div onclick="0"><dl style="margin: 0"><dt>Downloads</dl><dl style="margin: 0"><dt>Bandwidth</dl></div>
     <label style="display: block"><input type="radio" aria-label="Rectangle"> <small>2</small></label>
     <div><input type="radio" name="scale">2×</div>
@@ -313,6 +314,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await middle('Team', 'RadioButton')).toEqual(['RadioButton', 'Team']);
     expect(await middle('Message', 'Edit')).toEqual(['Edit', 'Message']);
     expect(await middle('Reply', 'Edit')).toEqual(['Edit', 'Reply']);
+    expect(await middle('Alerts', 'ComboBox')).toEqual(['ComboBox', 'Alerts']);
     const [tool, corner] = centerOf(await find('Rectangle', 'RadioButton'));
     expect(await at([tool + 15, corner])).toEqual(['RadioButton', 'Rectangle']);
     expect(await at([tool + 15, corner - 20])).toEqual(['Pane', 'Bandwidth']);

@@ -295,7 +295,7 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
       continue;
     }
     if (isTextField(states)) return above;
-    const isList = step > 0 && action === 'click' && rolesOf('List').includes(role);
+    const isList = step > 0 && action === 'click' && (await leavesClicks(above, role));
     if (role === ROLE.documentWeb || isList) return cover;
     if (role === ROLE.label) {
       const [labelled] = await relatedTo(above, RELATION.labelFor);
@@ -329,6 +329,10 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
   }
   return cover;
 }
+
+/** Lists and tables that wait for clicks leave them to their entries and cells. */
+const leavesClicks = async (ref: Ref, role: number) =>
+  rolesOf('List').includes(role) || (await attributesOf(ref)).tag === 'table';
 
 /** An entry that can be selected. Of a row, a click means one of its cells. */
 const isChoice = async (entry: Ref, role: number, states: States) =>

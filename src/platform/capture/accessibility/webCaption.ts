@@ -57,17 +57,22 @@ const LONGEST_CAPTION = 60;
 const COLON = /\p{L}.*:\s*$/u;
 /** Before a link. */
 const OPEN_BRACKET = /(?<=\S)\s*\($/;
-/** Explains a field, unlike "Invoice no." */
-const SENTENCE = /^\S+ \S+ .*\.$/;
-const TWO_LINES = 28;
+/** Explains a field, unlike "Invoice no.", or is a part of what is written there: "https://". */
+const NO_CAPTION = /^\S+ \S+ .*\.$|\/$/;
 const CLEARLY_NEARER = 4;
 const LOWEST_EDITOR = 50;
+const WIDEST_PICTURE = 60;
 const TOOLBAR_GAP = 8;
 /** Above an editor there may be a heading or a paragraph, which keep a larger distance than labels. */
 const HEADING_GAP = 24;
 const TOOLS = ['Button', 'ComboBox', 'Menu', 'MenuItem'];
 
 type Side = 'label' | 'before' | 'after';
+
+interface Text {
+  child: Ref;
+  place: PhysicalRect;
+}
 
 /**
  * The text nearest to the field: after it for a box to tick, else before it in the same line or above it. "label"
@@ -184,14 +189,17 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
   const places = await Promise.all(others.map(extentsOf));
   const distance = (text: PhysicalRect) =>
     side === 'after' ? distanceAfter(field, text) : distanceBefore(field, text, reachOf(field, side));
-  const captions = others
-    .filter((_, index) => !isUnseen(places[index]!))
-    .map((child) => ({ child, place: places[others.indexOf(child)]! }))
-    .map((one) => ({ ...one, distance: distance(one.place) }))
-    .filter(({ distance }) => distance !== null)
-    .sort((one, other) => one.distance! - other.distance! || one.place.y - other.place.y);
+  const shown = others
+    .map((child, index) => ({ child, place: places[index]! }))
+    .filter(({ place }) => !isUnseen(place));
+  // What comes right before a field may stand at the other end of its line.
+  const rank = (one: Text) => (one === shown[0] && isBeside(field, one.place) ? 0 : distance(one.place)!);
+  const captions = shown
+    .filter(({ place }) => distance(place) !== null)
+    .sort((one, other) => rank(one) - rank(other) || one.place.y - other.place.y);
   let isLineTaken = false;
-  for (const { child, place } of captions) {
+  for (const caption of captions) {
+    const { child, place } = caption;
     const isInLine = isBeside(field, place);
     if (isInLine && isLineTaken) continue;
     const [control, another] = await controlsIn(child);
@@ -207,15 +215,22 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     const isTab = ({ place: { y } }: { place: PhysicalRect }) => !isInLine && y === place.y;
     if (side === 'label' && captions.filter(isTab).length > 1) continue;
     const isLabelled = (await roleOf(child)) === ROLE.label;
-    const texts =
-      isInLine || isLabelled ? [] : others.map((other, at) => ({ child: other, place: places[at]! }));
-    if (await isOfAbove(texts, { child, place }, field)) return '';
-    // In the row of a setting, its title stands above what explains it.
-    const isTitled = isInLine && place.height >= TWO_LINES;
-    const text = (await shownBlocks(child)).at(side === 'after' || isTitled ? 0 : -1) ?? '';
-    if (/\p{L}/u.test(text) && !SENTENCE.test(text)) return text;
+    if (!isInLine && !isLabelled && (await isOfAbove(shown, caption, field))) return '';
+    const upper = isInLine && side !== 'after' ? shown[shown.indexOf(caption) + 1] : undefined;
+    const isTitled = upper !== undefined && (await isTitleOf(caption, upper, field));
+    const blocks = await shownBlocks(isTitled ? upper.child : child);
+    const text = blocks.at(side === 'after' || isInLine ? 0 : -1) ?? '';
+    if (/\p{L}/u.test(text) && !NO_CAPTION.test(text)) return text;
   }
   return '';
+}
+
+/** Whether a text beside a field only explains it, below a title. Together they stand beside the field's middle. */
+async function isTitleOf(text: Text, upper: Text, field: PhysicalRect): Promise<boolean> {
+  const gap = text.place.y - upper.place.y - upper.place.height;
+  const offset = ({ y, height }: PhysicalRect) => Math.abs(y + height / 2 - field.y - field.height / 2);
+  const isPair = gap >= -1 && gap <= LINE_GAP && offset(union(upper.place, text.place)) < offset(text.place);
+  return isPair && (await controlsIn(upper.child)).length === 0;
 }
 
 /**
@@ -234,11 +249,6 @@ async function isOnTop(text: Ref, place: PhysicalRect, field: Ref, box: Physical
   const [size, own] = looks.map((look) => Number.parseFloat(look.size ?? ''));
   const isCaption = role !== ROLE.heading && size! <= own! * TITLE_SIZE && !SEARCHING.test(name);
   return isCaption && (await shownBlocks(text)).length === 1;
-}
-
-interface Text {
-  child: Ref;
-  place: PhysicalRect;
 }
 
 /**
@@ -352,8 +362,12 @@ function distanceBefore(field: PhysicalRect, text: PhysicalRect, reach: number):
   if (isBeside(field, text) && text.x + text.width <= field.x + 1) return field.x - text.x - text.width;
   const gap = field.y - text.y - text.height;
   const overlaps = text.x < field.x + field.width && text.x + text.width > field.x;
-  return gap >= -1 && gap <= reach && overlaps ? gap + field.width : null;
+  return gap >= -1 && gap <= reach && overlaps && isAligned(field, text) ? gap + field.width : null;
 }
+
+/** Unlike the heading above a whole line. There may be a picture before the field. */
+const isAligned = (field: PhysicalRect, text: PhysicalRect) =>
+  [0, 0.5].some((share) => Math.abs(field.x - text.x + share * (field.width - text.width)) <= WIDEST_PICTURE);
 
 const distanceAfter = (box: PhysicalRect, text: PhysicalRect): number | null =>
   text.x >= box.x + box.width - 1 && isBeside(box, text) ? text.x - box.x - box.width : null;

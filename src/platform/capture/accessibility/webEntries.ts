@@ -2,10 +2,12 @@
 import type { PhysicalRect } from '../../types';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { actionOf, attributesOf, childCountOf, childrenOf, parentOf } from './tree';
+import { rolesOf } from './roles';
+import { actionOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf } from './tree';
 import { lookOf, shownBlocks } from './webText';
 
-const MOST_ENTRIES = 30;
+/** A month has up to 42 days in a calendar. */
+const MOST_ENTRIES = 42;
 const LEAST_GAP = 8;
 
 interface Kind {
@@ -17,13 +19,14 @@ interface Kind {
 }
 
 async function kindOf(ref: Ref): Promise<Kind> {
-  const [{ tag = '', class: names = '', display = 'inline' }, { size, weight }, place] = await Promise.all([
+  const [{ tag = '', class: names = '', display = 'inline' }, look, place] = await Promise.all([
     attributesOf(ref),
     lookOf(ref),
     extentsOf(ref),
   ]);
   const classes = names.split(/\s+/).filter(Boolean);
-  return { tag, classes, letters: `${size} ${weight}`, isInline: display === 'inline', place };
+  const letters = [look.size, look.weight, look['fg-color']].join();
+  return { tag, classes, letters, isInline: display === 'inline', place };
 }
 
 /** Whether a text is a part of the phrase before it, such as a word in bold letters. */
@@ -32,13 +35,15 @@ function goesOn({ isInline, place: { x, y, height } }: Kind, { place: before }: 
   return isInline && isInLine && Math.abs(x - before.x - before.width) < LEAST_GAP;
 }
 
-/** The chosen entry may look different, but is of the same class. */
+/** The chosen entry may look different, but then has a class more than the others. */
 function isAlike(one: Kind, other: Kind): boolean {
-  const isPlain = one.classes.length === 0 && other.classes.length === 0;
-  const isSame = isPlain
-    ? one.letters === other.letters
-    : one.classes.some((name) => other.classes.includes(name));
-  return one.tag === other.tag && isSame;
+  const [few, many] = [one.classes, other.classes].sort((a, b) => a.length - b.length) as [
+    string[],
+    string[],
+  ];
+  const isSubset = few.every((name) => many.includes(name));
+  const isMarked = few.length > 0 && few.length < many.length;
+  return one.tag === other.tag && isSubset && (isMarked || one.letters === other.letters);
 }
 
 /** What begins each entry; nothing for a card or a row, whose texts all say something about one thing. */
@@ -47,7 +52,7 @@ async function beginningsIn(list: Ref): Promise<Ref[]> {
   if (count < 2 || count > MOST_ENTRIES) return [];
   const children = await childrenOf(list);
   const texts = await Promise.all(children.map(shownBlocks));
-  const named = children.filter((_, index) => /\p{L}/u.test(texts[index]![0] ?? ''));
+  const named = children.filter((_, index) => /[\p{L}\p{N}]/u.test(texts[index]![0] ?? ''));
   const [first, ...others] = await Promise.all(named.map(kindOf));
   if (others.some((one, index) => goesOn(one, index === 0 ? first! : others[index - 1]!))) return [];
   const alike = named.slice(1).filter((_, index) => isAlike(others[index]!, first!));
@@ -61,7 +66,10 @@ export async function entryAround(list: Ref, child: Ref): Promise<Ref | null> {
     [child, ...beginnings].map((ref) => ask<number>(ref, 'Accessible.GetIndexInParent')),
   );
   const [own, ...starts] = places;
-  return beginnings[starts.findLastIndex((start) => start <= own!)] ?? null;
+  const entry = beginnings[starts.findLastIndex((start) => start <= own!)] ?? null;
+  // Each may be a list by itself.
+  const isList = entry && rolesOf('List').includes(await roleOf(entry)) && (await childCountOf(entry)) === 1;
+  return isList ? (await childrenOf(entry))[0]! : entry;
 }
 
 /** Whether a click between its texts means none of them. */
