@@ -199,6 +199,11 @@ it.each([
     ['Town: rome'],
   ],
   [
+    'the same again, over what stood there',
+    'focus Name, wait, type ada, erase Ada, show Ada, press Tab',
+    ['Name: Ada'],
+  ],
+  [
     'letters that show while its field is first read',
     'click Name, type xyz, hurry xy, focus Name, wait, show z, press Tab',
     ['Name: Adaxyz'],

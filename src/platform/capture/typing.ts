@@ -303,7 +303,8 @@ export class Typing {
       };
     }
     // A text that was first read after the first letters may hold them already.
-    const isOld = known !== null || entry.letters === 0;
+    const isRetyped = told !== null && entry.letters === Array.from(told).length;
+    const isOld = entry.letters === 0 || (known !== null && !isRetyped);
     if (isOld && text === before && text !== null) return null;
     if (isUnseen({ ...field, text })) return { ...untold, field: { ...field, text: null } };
     const whole = field.kind === 'line' && !excludeExisting;

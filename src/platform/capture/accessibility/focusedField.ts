@@ -29,6 +29,7 @@ import {
 const WINDOW_LOOKS = 10;
 const LOOK_AGAIN_MS = 20;
 const QT_ENTRIES = ['DataItem', 'ListItem', 'TreeItem'];
+const CLAIMANTS = ['Button', 'Separator'];
 
 const EVENTS = ['object:state-changed:focused', 'object:text-changed'];
 
@@ -300,8 +301,8 @@ export class FocusedField {
   }
 
   /**
-   * LibreOffice's toolbar buttons tell that they have the keyboard, and after a menu its root pane does, but keys go on
-   * to the document. So do the panes around a comment, and Calc's input line, whose keys go to the cell's editor.
+   * LibreOffice's toolbar buttons and the lines between them tell that they have the keyboard, and after a menu its root
+   * pane does, but keys go on to the document. So do the panes around a comment, and Calc's input line, whose keys go to the cell's editor.
    */
   private async returnTo(latest: Promise<Ref | undefined>, claimant: Ref): Promise<void> {
     const ref = await latest;
@@ -312,7 +313,7 @@ export class FocusedField {
       role === ROLE.panel &&
       !(await this.holders.look(claimant)) &&
       !hasState(await statesOf(claimant), STATE.editable);
-    const isClaim = isPane || controlTypeOf(role) === 'Button';
+    const isClaim = isPane || CLAIMANTS.includes(controlTypeOf(role));
     const isToReturn = role === ROLE.rootPane ? !this.sheet.is(ref) : isClaim;
     if (!isToReturn || this.holder !== claimant) return;
     if (isPane) this.sheet.inputLine = claimant;
