@@ -70,7 +70,8 @@ const isControlSized = ({ width, height }: PhysicalRect) =>
 export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const isChromium = (await toolkitOf(frame.ref)) === 'Chromium';
   const placed = isChromium ? placedInTime(frame, SEALABLE) : [];
-  const entries = isChromium ? [] : placedInTime(frame, MENU_ROLES);
+  // The entries of a closed list keep their places, but are not visible any more.
+  const entries = isChromium ? [] : placedInTime(frame, MENU_ROLES, [STATE.visible]);
   const { hit, control } = await settledAt(frame, point);
   const at = toProgram(frame.placement, point);
   const beyond = hit && (await entryBeyond(await entries, hit, at).catch(() => null));
@@ -158,8 +159,8 @@ async function isBesideText(hit: Ref, at: PhysicalPoint): Promise<boolean> {
   return (await textOffsetAt(hit, at).catch(() => 0)) < 0;
 }
 
-const placedInTime = (frame: Frame, roles: readonly number[]) =>
-  placedControls(frame, { roles, timeoutMs: SEARCH_MS }).catch(() => []);
+const placedInTime = (frame: Frame, roles: readonly number[], states?: readonly number[]) =>
+  placedControls(frame, { roles, states, timeoutMs: SEARCH_MS }).catch(() => []);
 
 /**
  * Chromium leaves out the text in some controls. Pointed at there, it never gets past its guess, so it is asked about
