@@ -379,8 +379,8 @@ it('names the fields of web forms as they are laid out', async () => {
 }, 60_000);
 
 it('names the check boxes of a list after their rows', async () => {
-  const rows = ['FALSE', 'Apple', 'FALSE', 'Pear'];
-  const columns = ['--checklist', '--column=Pick', '--column=Fruit'];
+  const rows = ['FALSE', '1', 'Apple', 'FALSE', '2', 'Pear'];
+  const columns = ['--checklist', '--column=Pick', '--column=No.', '--column=Fruit'];
   const list = await openProgram('yad', '--list', '--title=Fruit', ...columns, ...rows);
   try {
     const pears = await eventually(async () => {
