@@ -258,6 +258,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <div><label>Street</label> <input placeholder="Enter street"></div>
     <ul style="margin: 0"><li>Ada: Hello<li>Bob: Hi</ul><div><input placeholder="Write to Bob"></div>
     <button>Filters <b style="background: red; color: white">2</b></button>
+    <a href="#" style="position: relative"><b style="position: absolute; left: 0">New</b><svg role="img" width="40" height="20"></svg> Shoes</a>
     <button>Drafts <small>3</small></button> <label>Guests</label> <input size="9" aria-label="Chips input.">
     <button id="sort" aria-haspopup="listbox" aria-label="Sort by" aria-labelledby="sort date"><i id="date">Date</i></button>
     <table><tr><th>Server<td><input title="host[:port]"><tr><th>Cost centre *<td><input size="9"><button title="Refresh list">↻</button></table>
@@ -306,6 +307,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await middle('Street', 'Edit')).toEqual(['Edit', 'Street']);
     expect(await middle('Cost centre', 'Edit')).toEqual(['Edit', 'Cost centre']);
     expect(await middle('Filters', 'Button')).toEqual(['Button', 'Filters']);
+    expect(await middle('New Shoes', 'Hyperlink')).toEqual(['Hyperlink', 'Shoes']);
     expect(await middle('Drafts', 'Button')).toEqual(['Button', 'Drafts']);
     expect(await middle('Sort by Date', 'Button')).toEqual(['Button', 'Sort by']);
     expect(await middle('Chips input.', 'Edit')).toEqual(['Edit', 'Guests']);

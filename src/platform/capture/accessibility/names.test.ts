@@ -108,9 +108,16 @@ test('values are told from captions', () => {
 });
 
 test('initials are told from short texts', () => {
-  const names = { AL: 'Ada Lovelace', G: 'grace@example.org', OK: 'Save', B: '', To: 'Town of birth' };
+  const names = {
+    AL: 'Ada Lovelace',
+    G: 'grace@example.org',
+    OK: 'Save',
+    B: '',
+    To: 'Town of birth',
+    PDF: 'Plan.pdf',
+  };
   const initials = Object.entries(names).filter(([text, name]) => isInitials(text, name));
-  expect(initials.map(([text]) => text)).toEqual(['AL', 'G']);
+  expect(initials.map(([text]) => text)).toEqual(['AL', 'G', 'PDF']);
 });
 
 test('names for the program alone are told from captions', () => {

@@ -34,10 +34,11 @@ export const withoutIdentifier = (name: string) => name.replace(/(?<=\p{L}), [a-
 
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
-/** Lists draw them in place of a photo: "AL" before "Ada Lovelace". */
+/** Lists draw them in place of a photo: "AL" before "Ada Lovelace", and "PDF" before "plan.pdf". */
 export const isInitials = (text: string, name: string) =>
-  /^\p{Lu}{1,3}$/u.test(text) &&
-  (name.match(/(?<!\p{L})\p{L}/gu) ?? []).join('').toUpperCase().startsWith(text);
+  (/^\p{Lu}{1,3}$/u.test(text) &&
+    (name.match(/(?<!\p{L})\p{L}/gu) ?? []).join('').toUpperCase().startsWith(text)) ||
+  (/^\w{2,5}$/.test(text) && name.toLowerCase().endsWith(`.${text.toLowerCase()}`));
 
 /** Arrows, simple shapes and small pictures, whichever way they are drawn. */
 const SIGN =

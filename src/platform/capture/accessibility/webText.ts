@@ -1,5 +1,6 @@
 // Reads what a web control shows. Browsers also put into its name what only explains it or cannot be seen.
 import type { PhysicalRect } from '../../types';
+import { covers } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, textExtents } from './extents';
@@ -21,6 +22,8 @@ const WIDEST_LETTER = 11;
 const BREAK = '\n';
 /** Stands around the text of a link. */
 const LINK = '\u0001';
+/** Before a text that lies over a picture, as "Sale" does over that of a product. */
+const OVER = '\u0002';
 /** Behind a caption: "(FAQ)". */
 const HELP = /(?<=\S)\s*\(\s*\u0001[^\u0001]*\u0001\s*\)/g;
 const FIELDS = [...FIELD_TYPES, ...BOX_TYPES, 'List'];
@@ -34,11 +37,14 @@ const NARROW_LETTER = /[fijlrt]/g;
 
 export const isUnseen = ({ width, height }: PhysicalRect) => width <= UNSEEN || height <= UNSEEN;
 
-/** The text that a part of a page shows, block by block, without what its fields hold. */
+/** The text that a part of a page shows, block by block, without what its fields hold. What lies over pictures comes last. */
 export async function shownBlocks(ref: Ref): Promise<string[]> {
   const budget = new Budget(SEARCH_MS);
   const text = await textIn(ref, budget, 0).catch(() => '');
-  const blocks = text.replace(HELP, '').replaceAll(LINK, '').split(BREAK).map(tidy);
+  const lines = text.replace(HELP, '').replaceAll(LINK, '').split(BREAK);
+  const isOver = (line: string) => line.includes(OVER);
+  const ordered = [...lines.filter((line) => !isOver(line)), ...lines.filter(isOver)];
+  const blocks = ordered.map((line) => tidy(line.replaceAll(OVER, '')));
   // A style sheet may add the colon after a caption.
   return blocks.filter((block) => block && block !== ':');
 }
@@ -72,11 +78,14 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
       return isBadge(own, other, /\s$/.test(before ?? ''));
     }),
   );
+  const pictures = parts.filter(({ isPicture }) => isPicture);
   const joined = parts.map((part, index) => {
     const before = parts[index - 1];
     const isSplit = place !== null && (isFarFrom(part, before) || isOnOwnLine(part, before, place));
     const isApart = badges[index] || ((isSplit || badges[index - 1]) && !between[index]?.trim());
-    return (between[index] ?? '') + (isApart ? BREAK : '') + part.text;
+    const isOver = part.text !== '' && pictures.some(({ bounds }) => covers(bounds, part.bounds));
+    const own = isOver ? BREAK + part.text.replace(/^(?=.)/gm, OVER) + BREAK : part.text;
+    return (between[index] ?? '') + (isApart ? BREAK : '') + own;
   });
   return joined.join('') + (between.at(-1) ?? '');
 }
@@ -147,6 +156,7 @@ async function splitText(ref: Ref, text: string): Promise<string> {
 interface Part {
   text: string;
   bounds: PhysicalRect;
+  isPicture?: boolean;
 }
 
 const NOTHING: Part = { text: '', bounds: { x: 0, y: 0, width: 0, height: 0 } };
@@ -181,6 +191,7 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
   }
   if (FIELDS.includes(controlTypeOf(role))) return NOTHING;
   const shown = await textIn(ref, budget, depth);
+  if (shown === '') return { text: shown, bounds, isPicture: controlTypeOf(role) === 'Image' };
   const text = controlTypeOf(role) === 'Hyperlink' ? LINK + shown + LINK : shown;
   if (!about.display || about.display === 'inline' || role === ROLE.static) return { text, bounds };
   const isInline = about.display.startsWith('inline') && !COUNT.test(text);
