@@ -6,6 +6,7 @@ import {
   isMeasure,
   nameInTooltip,
   phraseInTooltip,
+  shownName,
   withoutAccessKey,
   withoutExplanation,
   withoutGtkFillers,
@@ -44,6 +45,11 @@ test.each([
   ['Search (for more ways click the gear icon to the left)', 'Search'],
 ])('the tooltip “%s” names a control “%s”', (tooltip, name) => {
   expect(nameInTooltip(tooltip)).toBe(name);
+});
+
+test('what a name has in brackets belongs to it, unlike its keys', () => {
+  const names = ['Phone (Home)', 'Save (Ctrl+S)', 'Reload (F5)'];
+  expect(names.map(shownName)).toEqual(['Phone (Home)', 'Save', 'Reload']);
 });
 
 test.each([

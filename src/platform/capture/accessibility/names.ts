@@ -3,7 +3,7 @@ export const CHILD = '\ufffc';
 
 /** Some programs read out a control's keys with its name: "Save Ctrl+S", "Save (Ctrl+S)" or "Save ⌘S". */
 const SHORTCUT =
-  /(?<=\S)\s+(?:[([]?(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|[⌃⌥⇧⌘]+ ?\S+|\((?:F\d\d?|Space|Home|End|Del(?:ete)?|Enter|Esc(?:ape)?|Tab)\)|F1[0-2])$/;
+  /(?<=\S)\s+(?:[([]?(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|[⌃⌥⇧⌘]+ ?\S+|\(F\d\d?\)|F1[0-2])$/;
 
 /** As in "GtkMenuButton", "HistoryView" or "Gjs_SidebarRow". */
 const CLASS_NAME = /^(?:[A-Za-z]+_)?(?:[A-Z][a-z\d]+){2,}$/;
@@ -120,11 +120,11 @@ const EXPLAINED = /^([^:\n]+): (?:\S+ ){2,}\S+/;
 /** With a key held, a button can do something else: "Play (Space) / Play Once (Shift+Space)". */
 const OTHER_USE = /\s\([^()]+\) \/ .+\([^()]+\)$/;
 
-/** The tools of drawing programs have single letters as their keys: "Edit paths (N)". */
+/** In tooltips also "Edit paths (N)" and "Stop (Space)", but a field can be named "Phone (Home)". */
+const KEY = /(?<=\S)\s+\((?:\S|Space|Home|End|Del(?:ete)?|Enter|Esc(?:ape)?|Tab)\)$/;
+
 const textOfTooltip = (tooltip: string) =>
-  shownName(withoutExplanation(tooltip).replace(OTHER_USE, ''))
-    .replace(/(?<=\S)\s+\(\S\)$/, '')
-    .replace(EXPLAINED, '$1');
+  shownName(withoutExplanation(tooltip).replace(OTHER_USE, '')).replace(KEY, '').replace(EXPLAINED, '$1');
 
 /** A short tooltip names its control; a long or formatted one explains it. */
 export function nameInTooltip(tooltip: string): string {

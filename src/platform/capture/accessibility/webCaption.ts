@@ -120,12 +120,19 @@ export async function hintOver(ref: Ref): Promise<string> {
       const place = await extentsOf(beside);
       const isOver =
         !isUnseen(place) && holds(field, centerOf(place)) && (await controlsIn(beside)).length === 0;
-      const hint = isOver ? (await shownBlocks(beside))[0] : '';
+      const hint = isOver && !(await isValueOf(ref, beside)) ? (await shownBlocks(beside))[0] : '';
       if (hint && /\p{L}/u.test(hint)) return hint;
     }
     inner = outer;
   }
   return '';
+}
+
+/** Drop-down lists that can be searched draw their value in the same way, but not as pale as a hint. */
+async function isValueOf(field: Ref, text: Ref): Promise<boolean> {
+  if (controlTypeOf(await roleOf(field)) !== 'ComboBox') return false;
+  const [own, other] = await Promise.all([lookOf(field), lookOf(text)]);
+  return own['fg-color'] === other['fg-color'];
 }
 
 /** Many text editors are pages of their own within the page. */
