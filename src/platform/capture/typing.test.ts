@@ -199,6 +199,16 @@ it.each([
     ['Town: rome'],
   ],
   [
+    'a cell whose editor the first letter opens',
+    'click Bold, focus Bold, wait, type o, focus Town, show o, wait, type ne, show ne, press Enter',
+    ['Town: one'],
+  ],
+  [
+    'a single digit in such a cell',
+    'focus Bold, wait, type a, focus Town, show a, wait, press Enter',
+    ['Town: a'],
+  ],
+  [
     'the same again, over what stood there',
     'focus Name, wait, type ada, erase Ada, show Ada, press Tab',
     ['Name: Ada'],

@@ -69,6 +69,10 @@ interface Entry {
   stay: KeyboardStay;
   /** Whether the field was known by then. */
   wasKnown: boolean;
+  /** The key went to something that takes no text, and may have opened the field: tables do so in their cells. */
+  opensField?: boolean;
+  /** How many letters opened it. A page does not show them, a cell does. */
+  opening: number;
   /** What stood in the field before; null when the field was not known yet. */
   before: string | null;
   keys: number;
@@ -118,6 +122,10 @@ export class Typing {
       // The keys since the last click may have been for what only now tells that it has the keyboard.
       const isEarly = this.entry?.stay === stay && !stay.owns(stay) && !this.focused.direct?.isOpen;
       if (!this.entry || isEarly) return;
+      if (this.focused.holders.takesNoText(stay.holder) && !this.focused.direct) {
+        this.entry.opensField = true;
+        return;
+      }
       this.left = this.entry;
       onLeave();
     });
@@ -180,6 +188,7 @@ export class Typing {
       return null;
     }
     this.entry ??= this.begin();
+    this.enterOpened(this.entry);
     this.entry.keys++;
     this.entry.isPasted ||= isPaste(event);
     const erases = ERASERS.has(event.keycode);
@@ -212,6 +221,15 @@ export class Typing {
     if (!stays) this.focused.mayMove();
   }
 
+  private enterOpened(entry: Entry): void {
+    if (!entry.opensField) return;
+    entry.opensField = false;
+    entry.stay = this.focused.stay;
+    entry.wasKnown = true;
+    entry.before = null;
+    entry.opening = entry.letters;
+  }
+
   private moveOn(endKey: EndKey | undefined): void {
     if (endKey === 'tab') this.focused.expectMove();
     else if (endKey === 'enter' && this.focused.current?.kind !== 'terminal') this.focused.mayMove();
@@ -228,6 +246,7 @@ export class Typing {
       before,
       keys: 0,
       letters: 0,
+      opening: 0,
       breaks: 0,
       isPasted: false,
       isMiscounted: false,
@@ -249,6 +268,7 @@ export class Typing {
     const entry = this.entry;
     this.entry = null;
     if (!entry) return null;
+    this.enterOpened(entry);
     const lateKey = this.left === entry && this.nextInput();
     const [ended] = await Promise.all([this.finish(entry, endKey, excludeExisting), lateKey]);
     return ended && { ...ended, endKey: endKey ?? entry.endKey };
@@ -288,8 +308,9 @@ export class Typing {
     await lookForDots({ ...field, text });
     const hidesText = await isHidden(field);
     if (hidesText || isDots(text)) return secret;
-    // Letters that the field did not show may have gone elsewhere.
-    if (field.followed?.isBehind || (hidesText === null && told === null)) return untold;
+    // Letters that the field did not show may have gone elsewhere, but dates and numbers refuse what does not fit them.
+    const isBehind = field.followed?.isBehind && field.element.controlType !== 'Spinner';
+    if (isBehind || (hidesText === null && told === null)) return untold;
     const known = entry.stay.holder === field.ref ? entry.before : null;
     const before = known ?? field.textAtFocus;
     if (field.kind === 'terminal') {
@@ -309,7 +330,7 @@ export class Typing {
     if (isUnseen({ ...field, text })) return { ...untold, field: { ...field, text: null } };
     const whole = field.kind === 'line' && !excludeExisting;
     // Where each paragraph is a field of its own, Enter writes nothing into it.
-    const letters = entry.letters - (text?.includes('\n') ? 0 : entry.breaks);
+    const letters = entry.letters - entry.opening - (text?.includes('\n') ? 0 : entry.breaks);
     const typedText = whole ? writtenIn(field, before, text) : partTyped(before, text, letters);
     return {
       field: { ...field, text },
