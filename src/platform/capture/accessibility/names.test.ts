@@ -13,6 +13,7 @@ import {
   withoutIdentifier,
   withoutInitials,
   withoutMarkup,
+  withoutOfficeKey,
   withoutPictures,
 } from './names';
 
@@ -86,6 +87,11 @@ test.each([
   ['R&D', 'R&D'],
 ])('Qt’s control “%s” shows “%s”', (told, shown) => {
   expect(withoutAccessKey(told)).toBe(shown);
+});
+
+test('LibreOffice’s signs for access keys are no part of names', () => {
+  const told = ['~Queries', 'For~ms', 'notes.txt~', '~/Documents'];
+  expect(told.map(withoutOfficeKey)).toEqual(['Queries', 'Forms', 'notes.txt~', '~/Documents']);
 });
 
 test('words that join two fields are no captions', () => {

@@ -10,6 +10,7 @@ import {
   withoutExplanation,
   withoutGtkFillers,
   withoutMarkup,
+  withoutOfficeKey,
   withoutRemark,
 } from './names';
 import { controlTypeOf, RELATION, ROLE } from './roles';
@@ -57,7 +58,7 @@ export async function ownName(ref: Ref): Promise<string> {
   const role = await roleOf(ref);
   if (!isBrowserToolkit(toolkit) && CAPTIONED.includes(controlTypeOf(role)) && isIdentifier(name)) return '';
   if (await isGtk4(ref)) return role === ROLE.label ? name : withoutGtkFillers(name);
-  return (await isLibreOffice(ref)) ? nameInOffice(ref, name, role) : name;
+  return (await isLibreOffice(ref)) ? nameInOffice(ref, withoutOfficeKey(name), role) : name;
 }
 
 async function shownByQt(ref: Ref, name: string): Promise<string> {
