@@ -4,6 +4,7 @@ import { centerOf, holds, inset } from '../rects';
 import { ask, type Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf, textOffsetAt } from './extents';
+import { entryBeyond, floatingPartAt } from './floatingPart';
 import { CHILD } from './names';
 import { toProgram, toScreen } from './placement';
 import { allAt, deepestAt, type PlacedControl, placedControls, smallestAt, smallestOf } from './pointing';
@@ -27,6 +28,7 @@ import {
   attributesOf,
   childCountOf,
   childrenOf,
+  descriptionOf,
   isNothing,
   nameOf,
   parentOf,
@@ -37,7 +39,7 @@ import {
 } from './tree';
 import { controlsIn } from './webCaption';
 import { entryAround, isEntry } from './webEntries';
-import { holdsBareText, ownText, shownBlocks } from './webText';
+import { holdsBareText, shownBlocks } from './webText';
 
 /**
  * Browsers answer with a guess at first, which may lie below what is seen, and look for the very control behind
@@ -74,8 +76,10 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
   const entries = isChromium ? [] : placedInTime(frame, MENU_ROLES, [STATE.visible]);
   const { hit, control } = await settledAt(frame, point);
   const at = toProgram(frame.placement, point);
-  const beyond = hit && (await entryBeyond(await entries, hit, at).catch(() => null));
-  if (beyond) return beyond;
+  const entry = hit && (await entryBeyond(await entries, hit, at).catch(() => null));
+  if (entry) return entry;
+  const floating = hit && !isChromium ? await floatingPartAt(hit, at).catch(() => null) : null;
+  if (floating) return (await controlAround(floating, frame)) ?? floating;
   const found =
     (await sealedAt(frame, point, await placed, control, hit)) ??
     (await sliderIn(hit, at, await placed)) ??
@@ -102,36 +106,6 @@ async function bodyOfEditor(hit: Ref): Promise<Ref | null> {
   if ((await roleOf(hit)) !== ROLE.documentWeb || (await childCountOf(hit)) !== 1) return null;
   const [body] = await childrenOf(hit);
   return body && isTextField(await statesOf(body)) ? body : null;
-}
-
-/**
- * Firefox does not find the entries of an open list that reaches beyond the part of the page around it, but what lies
- * beneath.
- */
-async function entryBeyond(
-  entries: readonly PlacedControl[],
-  hit: Ref,
-  at: PhysicalPoint,
-): Promise<Ref | null> {
-  const entry = smallestOf(entries, at)?.control;
-  if (!entry || (await isWithin(hit, entry))) return null;
-  for (let above = entry, step = 0; step < HIGHEST_ABOVE && above[1] !== hit[1]; step++) {
-    const place = await extentsOf(above);
-    // A folded section has no height, and what it holds does not show.
-    if (!holds(place, at)) return place.height > 0 ? entry : null;
-    above = await parentOf(above);
-    if ((await roleOf(above)) === ROLE.documentWeb) return null;
-  }
-  return null;
-}
-
-async function isWithin(part: Ref, whole: Ref): Promise<boolean> {
-  let above = part;
-  for (let step = 0; step < HIGHEST_ABOVE && !isNothing(above); step++) {
-    if (above[1] === whole[1]) return true;
-    above = await parentOf(above);
-  }
-  return false;
 }
 
 /** Clicks pass through some texts, such as the hint of a list, and Firefox then answers the part of the page around. */
@@ -279,9 +253,35 @@ async function boxLabelledAt(
 
 /** What answers a click on this text or picture. */
 async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
+  const control = await clickedAbove(hit, frame);
+  if (!control || isInteractive(await roleOf(control)) || (await saysAnything(control))) return control;
+  // Effects that show a press lie over their control, and a switch is drawn with parts that wait for clicks themselves.
+  const around = await controlAround(await parentOf(control), frame);
+  return around && (await isDrawnOn(control, around)) ? around : control;
+}
+
+async function saysAnything(part: Ref): Promise<boolean> {
+  if (isTextField(await statesOf(part))) return true;
+  const [name, tooltip, texts, controls] = await Promise.all([
+    nameOf(part),
+    descriptionOf(part),
+    shownBlocks(part),
+    controlsIn(part),
+  ]);
+  return Boolean(name || tooltip) || texts.length + controls.length > 0;
+}
+
+/** Not an icon in a row or on a card, which does something else than these. */
+async function isDrawnOn(part: Ref, control: Ref): Promise<boolean> {
+  const role = await roleOf(control);
+  if (role === ROLE.label || (isInteractive(role) && !PLACES.includes(role))) return true;
+  const [own, whole] = await Promise.all([part, control].map(extentsOf));
+  return own!.width * own!.height > (whole!.width * whole!.height) / 2;
+}
+
+async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
   let above = hit;
   let below = hit;
-  let cover: Ref | null = null;
   for (let step = 0; step <= HIGHEST_ABOVE && !isNothing(above) && above[1] !== frame.ref[1]; ) {
     const [role, states, action, parent] = await Promise.all([
       roleOf(above),
@@ -297,7 +297,7 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     }
     if (isTextField(states)) return above;
     const isList = step > 0 && action === 'click' && (await leavesClicks(above, role));
-    if (role === ROLE.documentWeb || isList) return cover;
+    if (role === ROLE.documentWeb || isList) return null;
     if (role === ROLE.label) {
       const [labelled] = await relatedTo(above, RELATION.labelFor);
       if (labelled && (BOXES.includes(await roleOf(labelled)) || (await isOver(above, labelled))))
@@ -318,17 +318,13 @@ async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
     if (isInteractive(role) && (isOwn || !PLACES.includes(role) || (await isChoice(above, role, states))))
       return above;
     if (action === 'click' && isControlSized(await extentsOf(above))) {
-      const entry = step > 0 ? await entryAround(above, below) : null;
-      if (entry) return entry;
-      if ((await childCountOf(above)) > 0 || (await ownText(above))) return above;
-      // Effects that show a press lie over their control.
-      cover ??= above;
+      return (step > 0 ? await entryAround(above, below) : null) ?? above;
     }
     step++;
     below = above;
     above = parent;
   }
-  return cover;
+  return null;
 }
 
 /** Lists and tables that wait for clicks leave them to their entries and cells. */

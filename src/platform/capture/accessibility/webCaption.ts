@@ -3,7 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { centerOf, covers, holds, union } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { CHILD, tidy } from './names';
+import { CHILD, isSymbol, tidy } from './names';
 import {
   CELL_ROLES,
   controlTypeOf,
@@ -59,6 +59,8 @@ const COLON = /\p{L}.*:\s*$/u;
 const OPEN_BRACKET = /(?<=\S)\s*\($/;
 /** Explains a field, unlike "Invoice no.", or is a part of what is written there: "https://". */
 const NO_CAPTION = /^\S+ \S+ .*\.$|\/$/;
+/** Of the lines of a caption and its field. */
+const OVERLAP = 5;
 const CLEARLY_NEARER = 4;
 const LOWEST_EDITOR = 50;
 const WIDEST_PICTURE = 60;
@@ -185,9 +187,10 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     childCountOf(outer),
     ask<number>(inner, 'Accessible.GetIndexInParent'),
   ]);
-  const near = Array.from({ length: NEIGHBOURS }, (_, step) =>
-    side === 'after' ? index + 1 + step : index - 1 - step,
-  );
+  const steps = Array.from({ length: NEIGHBOURS }, (_, step) => step + 1);
+  const after = steps.map((step) => index + step);
+  // A label can come after its field and be moved above it.
+  const near = side === 'after' ? after : [...steps.map((step) => index - step), ...after];
   const others = await Promise.all(
     near
       .filter((at) => at >= 0 && at < count)
@@ -215,7 +218,7 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     if (isAlone && (await roleOf(control)) === ROLE.checkBox) return tidy(await nameOf(control));
     if (control && !isInLine) return '';
     // What stands before another field belongs to that one, but a caption can still stand above.
-    isLineTaken ||= control !== undefined;
+    isLineTaken ||= control !== undefined && !(await isStepButton(control));
     const isMeant = side !== 'label' || (await isLabel(child)) || (await isOnTop(child, place, ref, field));
     if (control || !isMeant || (await isOfAnother(child, ref))) continue;
     // Labels side by side that stand above one field are tabs.
@@ -257,6 +260,10 @@ async function isOnTop(text: Ref, place: PhysicalRect, field: Ref, box: Physical
   const isCaption = role !== ROLE.heading && size! <= own! * TITLE_SIZE && !SEARCHING.test(name);
   return isCaption && (await shownBlocks(text)).length === 1;
 }
+
+/** Lowers the number in the field after it. */
+const isStepButton = async (control: Ref) =>
+  controlTypeOf(await roleOf(control)) === 'Button' && isSymbol(await nameOf(control));
 
 /**
  * Whether a text belongs to what stands above it, not to the field: to another field that is nearer, or to texts that look
@@ -320,7 +327,7 @@ export async function soleLabelBefore(part: Ref): Promise<string> {
     );
     if (after && (await roleOf(after)) !== ROLE.label && (await shownBlocks(after)).length > 0) return '';
     if (before) {
-      const isMeant = (await roleOf(before)) === ROLE.label && !(await isOfAnother(before, part));
+      const isMeant = (await isLabel(before)) && !(await isOfAnother(before, part));
       const isNear = distanceBefore(place, await extentsOf(before), CAPTION_GAP) !== null;
       return isMeant && isNear ? ((await shownBlocks(before)).at(-1) ?? '') : '';
     }
@@ -369,7 +376,7 @@ function distanceBefore(field: PhysicalRect, text: PhysicalRect, reach: number):
   if (isBeside(field, text) && text.x + text.width <= field.x + 1) return field.x - text.x - text.width;
   const gap = field.y - text.y - text.height;
   const overlaps = text.x < field.x + field.width && text.x + text.width > field.x;
-  return gap >= -1 && gap <= reach && overlaps && isAligned(field, text) ? gap + field.width : null;
+  return gap >= -OVERLAP && gap <= reach && overlaps && isAligned(field, text) ? gap + field.width : null;
 }
 
 /** Unlike the heading above a whole line. There may be a picture before the field. */

@@ -2,8 +2,8 @@
 import type { PhysicalRect } from '../../types';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { rolesOf } from './roles';
-import { actionOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf } from './tree';
+import { hasState, rolesOf, STATE } from './roles';
+import { actionOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf, statesOf } from './tree';
 import { lookOf, shownBlocks } from './webText';
 
 /** A month has up to 42 days in a calendar. */
@@ -79,5 +79,7 @@ export async function isColumnOfEntries(part: Ref): Promise<boolean> {
 }
 
 /** An entry is clicked beside its text too. */
-export const isEntry = async (ref: Ref) =>
-  (await actionOf(ref)) === 'clickAncestor' && (await actionOf(await parentOf(ref))) === 'click';
+export async function isEntry(ref: Ref): Promise<boolean> {
+  if ((await actionOf(ref)) !== 'clickAncestor') return false;
+  return hasState(await statesOf(ref), STATE.focusable) || (await actionOf(await parentOf(ref))) === 'click';
+}

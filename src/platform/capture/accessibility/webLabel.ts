@@ -88,7 +88,8 @@ function sourcesFor(controlType: string): Source[] {
       captionBefore,
     ];
   if (FRAMES.includes(controlType)) return [];
-  if (PLAIN.includes(controlType)) return [fieldWithin, labelOfPart, plainText, tooltip, controlWithin];
+  if (PLAIN.includes(controlType))
+    return [fieldWithin, labelOfPart, plainText, tooltip, pictureWithin, controlWithin];
   return [
     captionOfValue,
     captionOfChoice,
@@ -97,7 +98,7 @@ function sourcesFor(controlType: string): Source[] {
     toldWords,
     caption,
     tooltip,
-    tooltipWithin,
+    pictureWithin,
     toldName,
     captionOfInput,
     captionOfSwitch,
@@ -180,9 +181,11 @@ const nameBesideValue: Source = async (ref) => {
 const tooltip: Source = async (ref) => nameInTooltip(await descriptionOf(ref));
 
 /** Of the picture that a button shows. */
-const tooltipWithin: Source = async (ref) => {
+const pictureWithin: Source = async (ref) => {
   const [picture, another] = (await childCountOf(ref)) <= 2 ? await childrenOf(ref) : [];
-  return picture && !another ? tooltip(picture) : '';
+  if (!picture || another) return '';
+  const isImage = controlTypeOf(await roleOf(picture)) === 'Image';
+  return (await tooltip(picture)) || (isImage ? toldName(picture) : '');
 };
 
 /** A drop-down list that nothing else names shows there what it is for: "Add field…". */

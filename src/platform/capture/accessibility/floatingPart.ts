@@ -1,0 +1,93 @@
+// Firefox looks for what is at a point only within the parts of a page that hold it, and finds what lies beneath an open
+// menu that reaches beyond them.
+import type { PhysicalPoint } from '../../types';
+import { holds } from '../rects';
+import { ask, type Ref } from './bus';
+import { extentsOf, isShown } from './extents';
+import { type PlacedControl, smallestOf } from './pointing';
+import { hasState, ROLE, STATE } from './roles';
+import { childCountOf, childrenOf, isNothing, parentOf, roleOf, statesOf } from './tree';
+
+const HIGHEST_ABOVE = 10;
+const DEEPEST_PAGE = 60;
+const MOST_LAYERS = 12;
+const MOST_CHILDREN = 12;
+const MOST_ENTRIES = 100;
+const DEEPEST = 3;
+
+/** The entry of an open list that reaches beyond the part of the page around it. */
+export async function entryBeyond(
+  entries: readonly PlacedControl[],
+  hit: Ref,
+  at: PhysicalPoint,
+): Promise<Ref | null> {
+  const entry = smallestOf(entries, at)?.control;
+  if (!entry || (await isWithin(hit, entry))) return null;
+  for (let above = entry, step = 0; step < HIGHEST_ABOVE && above[1] !== hit[1]; step++) {
+    const place = await extentsOf(above);
+    // A folded section has no height, and what it holds does not show.
+    if (!holds(place, at)) return place.height > 0 ? entry : null;
+    above = await parentOf(above);
+    if ((await roleOf(above)) === ROLE.documentWeb) return null;
+  }
+  return null;
+}
+
+async function isWithin(part: Ref, whole: Ref): Promise<boolean> {
+  let above = part;
+  for (let step = 0; step < HIGHEST_ABOVE && !isNothing(above); step++) {
+    if (above[1] === whole[1]) return true;
+    above = await parentOf(above);
+  }
+  return false;
+}
+
+/**
+ * What stands at this point in a menu or list that a library has opened at the end of the page. Firefox may find it there by itself, but
+ * not in a layer of no height, of which it also says that nothing shows.
+ */
+export async function floatingPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  const [page, found] = await pageAround(hit);
+  const count = page ? await childCountOf(page) : 0;
+  for (let index = count - 1; index > 0 && index >= count - MOST_LAYERS; index--) {
+    const layer = await ask<Ref>(page!, 'Accessible.GetChildAtIndex', 'i', index);
+    if (layer[1] === found[1]) return null;
+    const isSearched = holds(await extentsOf(layer), at) && (await isShown(layer));
+    const part = isSearched ? null : await partAt(layer, at, 0);
+    if (part) return hasState(await statesOf(part), STATE.visible) ? part : null;
+  }
+  return null;
+}
+
+/** With the child of the page that holds the part. */
+async function pageAround(part: Ref): Promise<[page: Ref | null, child: Ref]> {
+  let [child, above] = [part, part];
+  for (let step = 0; step < DEEPEST_PAGE && !isNothing(above); step++) {
+    if ((await roleOf(above)) === ROLE.documentWeb) return [above, child];
+    [child, above] = [above, await parentOf(above)];
+  }
+  return [null, child];
+}
+
+async function topmostAt(parts: readonly Ref[], at: PhysicalPoint): Promise<Ref | undefined> {
+  const places = await Promise.all(parts.map(extentsOf));
+  return parts[places.findLastIndex((place) => holds(place, at))];
+}
+
+async function deepestIn(part: Ref, at: PhysicalPoint): Promise<Ref> {
+  const isSmall = (await childCountOf(part)) <= MOST_ENTRIES;
+  const child = isSmall ? await topmostAt(await childrenOf(part), at) : undefined;
+  return child ? deepestIn(child, at) : part;
+}
+
+async function partAt(layer: Ref, at: PhysicalPoint, depth: number): Promise<Ref | null> {
+  if (depth === DEEPEST || (await childCountOf(layer)) > MOST_CHILDREN) return null;
+  const children = await childrenOf(layer);
+  const found = await topmostAt(children, at);
+  if (found) return deepestIn(found, at);
+  for (const child of children) {
+    const part = await partAt(child, at, depth + 1);
+    if (part) return part;
+  }
+  return null;
+}
