@@ -41,6 +41,7 @@ test.each([
   ['Play\nIf the list is empty, open a file', 'Play'],
   ['Shows all messages\nof this week', ''],
   ['<p>Size</p>', ''],
+  ['<b>New Project</b> (Ctrl+N)', 'New Project'],
   ['Opens the last file.', ''],
   ['Search...', 'Search...'],
   ['Search (for more ways click the gear icon to the left)', 'Search'],

@@ -126,8 +126,13 @@ const OTHER_USE = /\s\([^()]+\) \/ .+\([^()]+\)$/;
 /** In tooltips also "Edit paths (N)" and "Stop (Space)", but a field can be named "Phone (Home)". */
 const KEY = /(?<=\S)\s+\((?:\S|Space|Home|End|Del(?:ete)?|Enter|Esc(?:ape)?|Tab)\)$/;
 
+/** Some of Qt's programs print the name bold: "<b>New Project</b> (Ctrl+N)". */
+const EMPHASIS = /<\/?(?:b|em|i|strong)>/g;
+
 const textOfTooltip = (tooltip: string) =>
-  shownName(withoutExplanation(tooltip).replace(OTHER_USE, '')).replace(KEY, '').replace(EXPLAINED, '$1');
+  shownName(withoutExplanation(tooltip).replace(EMPHASIS, '').replace(OTHER_USE, ''))
+    .replace(KEY, '')
+    .replace(EXPLAINED, '$1');
 
 /** A short tooltip names its control; a long or formatted one explains it. */
 export function nameInTooltip(tooltip: string): string {
