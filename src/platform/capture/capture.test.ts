@@ -247,6 +247,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <p><select aria-label="Category"><option>Travel<option>Meals</select></p>
     <p><label><input type="checkbox"> I have a receipt</label></p>
     <p><label><input type="checkbox"> Stay signed in<br><small>Not on shared computers</small></label></p>
+    <ul style="margin: 0; list-style: none"><li title="Explains it"><label><input type="checkbox"> Pay later</label></ul>
     <label style="display: flex"><input type="checkbox">Train</label>
     <label style="display: flex"><input type="checkbox">Hotel</label>
     <div onclick="0"><button>Add note</button>
@@ -260,6 +261,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <button>Filters <b style="background: red; color: white">2</b></button>
     <a href="#" style="position: relative"><b style="position: absolute; left: 0">New</b><svg role="img" width="40" height="20"></svg> Shoes</a>
     <button>Drafts <small>3</small></button> <label>Guests</label> <input size="9" aria-label="Chips input.">
+    <div><label>Day &amp; time</label> <input size="9" aria-label="Day and time"></div>
     <button id="sort" aria-haspopup="listbox" aria-label="Sort by" aria-labelledby="sort date"><i id="date">Date</i></button>
     <table><tr><th>Server<td><input title="host[:port]"><tr><th>Cost centre *<td><input size="9"><button title="Refresh list">↻</button></table>
     <label><input type="radio"> <span>Team<span style="display: block">Up to ten people</span></span></label>
@@ -295,6 +297,8 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     const [x, y] = centerOf(receipt);
     expect(await at([x + 60, y])).toEqual(['CheckBox', 'I have a receipt']);
     expect(await at([x + 300, y])).not.toContain('I have a receipt');
+    const [later, list] = centerOf(await find('Pay later', 'CheckBox'));
+    expect(await at([later + 40, list])).toEqual(['CheckBox', 'Pay later']);
     // What only explains a control is no part of its name.
     expect(await middle('Stay signed in', 'CheckBox')).toEqual(['CheckBox', 'Stay signed in']);
     const [left, hotel] = centerOf(await find('Hotel', 'CheckBox'));
@@ -310,6 +314,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await middle('New Shoes', 'Hyperlink')).toEqual(['Hyperlink', 'Shoes']);
     expect(await middle('Drafts', 'Button')).toEqual(['Button', 'Drafts']);
     expect(await middle('Sort by Date', 'Button')).toEqual(['Button', 'Sort by']);
+    expect(await middle('Day and time', 'Edit')).toEqual(['Edit', 'Day & time']);
     expect(await middle('Chips input.', 'Edit')).toEqual(['Edit', 'Guests']);
     expect(await middle('host[:port]', 'Edit')).toEqual(['Edit', 'Server']);
     expect(await middle('Refresh list', 'Button')).toEqual(['Button', 'Refresh list']);

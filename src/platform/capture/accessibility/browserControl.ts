@@ -231,7 +231,10 @@ async function boxLabelledAt(
   const gap = ({ bounds: { x, width } }: PlacedControl) => Math.max(x - at.x, at.x - x - width);
   const rise = ({ bounds: { y, height } }: PlacedControl) => Math.abs(at.y - y - height / 2);
   const isLevel = (one: PlacedControl) => rise(one) <= letterHeight(one.bounds.height);
-  const near = placed.filter((one) => rise(one) <= HIGHEST_LETTER);
+  const level = placed.filter((one) => rise(one) <= HIGHEST_LETTER);
+  const roles = await Promise.all(level.map(({ control }) => roleOf(control)));
+  // A box and its label can stand in an entry of a list.
+  const near = level.filter((_, index) => !PLACES.includes(roles[index]!));
   const areOver = await Promise.all(near.map(({ control }) => isUnderLabel(control)));
   const isBefore = ({ bounds: { x } }: PlacedControl) => x <= at.x;
   // Lists of boxes take them out of their lines too.

@@ -136,9 +136,10 @@ const statedName: Source = async (ref) => {
   // Libraries give their fields names that suit any of them: "Chips input.", "Editor, editor1".
   if (/\.$/.test(told) || withoutIdentifier(told) !== told) return '';
   const name = await nameBesideValue(ref);
-  // In its own dialogs, the browser tells more words than it shows.
-  const shown = about.tag ? '' : await captionBefore(ref);
-  return shown && name.toLowerCase().includes(shown.toLowerCase()) ? shown : name;
+  // Some tell more words than they show, or "and" for "&".
+  const shown = await (about.tag ? labelBefore(ref) : captionBefore(ref));
+  const words = shown.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+  return words.length > 0 && words.every((word) => name.toLowerCase().includes(word)) ? shown : name;
 };
 
 /** Stands for a word, as the B of a button for bold letters. */
