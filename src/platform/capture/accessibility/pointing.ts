@@ -86,12 +86,12 @@ export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref
 }
 
 /**
- * GTK 3 counts the page of a tab as a part of it, Qt Quick any page as a tab, and Qt a whole group as the check box that
- * is its title.
+ * GTK 3 counts the page of a tab as a part of it, and Qt Quick any page as a tab. Of a group in Qt, which may count as
+ * the check box in its title, only the title is meant.
  */
 export async function isBeside(control: Ref, { placement }: Frame, point: PhysicalPoint): Promise<boolean> {
   const role = await roleOf(control);
-  if (role !== ROLE.pageTab && role !== ROLE.checkBox) return false;
+  if (![ROLE.pageTab, ROLE.checkBox, ROLE.panel].some((one) => one === role)) return false;
   const [toolkit, bounds] = await Promise.all([toolkitOf(control), extentsOf(control)]);
   const at = toProgram(placement, point);
   const isPage = toolkit === 'Qt' && Math.min(bounds.width, bounds.height) > LARGEST_TAB;
