@@ -87,6 +87,11 @@ export class FollowedText {
     return this.shown > 0 && !this.showsAll && !this.hasParts;
   }
 
+  /** GTK 3 tells letters as new that a full field refuses. */
+  correct(text: string): void {
+    if (!this.hasParts && this.letters.length > 0) this.letters = Array.from(text);
+  }
+
   /**
    * The text once all letters have shown. Of a program that does not tell of every letter `otherwise` is known;
    * null where the text is known in part only.

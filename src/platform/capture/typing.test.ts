@@ -127,6 +127,13 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
     };
     program.tell({ ...event, source: refOf(program.focused), ...change });
   },
+  /** GTK 3 tells of them all the same. */
+  refuse: (_, letters) => {
+    const { text } = program.fields[program.focused]!;
+    const change = { name: 'TextChanged', detail: 'insert', value: text.length - 1, length: 1 };
+    for (const content of letters)
+      program.tell({ ...event, source: refOf(program.focused), ...change, content });
+  },
   /** GTK 4 tells of this after every letter. */
   caret: () => program.tell({ ...event, source: refOf(program.focused), name: 'TextCaretMoved', value: 1 }),
   hurry: (_, letters) => {
@@ -208,6 +215,7 @@ it.each([
     'focus Bold, wait, type a, focus Town, show a, wait, press Enter',
     ['Town: a'],
   ],
+  ['a full field', 'type rome, show rom, refuse m, wait, press Tab', ['Town: rom']],
   [
     'the same again, over what stood there',
     'focus Name, wait, type ada, erase Ada, show Ada, press Tab',

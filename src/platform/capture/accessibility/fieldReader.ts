@@ -76,12 +76,14 @@ export class FieldReader {
 
   /** A change that is told while the text is on its way may be in it or not. */
   private async textAtRest(ref: Ref): Promise<string | null> {
-    for (let reading = 1; ; reading++) {
-      this.unread.set(ref, false);
-      const text = await textOf(ref);
-      const isAtRest = !this.unread.get(ref);
+    try {
+      for (let reading = 1; ; reading++) {
+        this.unread.set(ref, false);
+        const text = await textOf(ref);
+        if (!this.unread.get(ref) || reading === MOST_READINGS) return text;
+      }
+    } finally {
       this.unread.delete(ref);
-      if (isAtRest || reading === MOST_READINGS) return text;
     }
   }
 

@@ -182,6 +182,7 @@ export class FocusedField {
       const { field } = this;
       if (!field || field.element.isPassword) return;
       field.text = await textOf(field.ref).catch(() => field.text);
+      if (field.text && !this.readAgain) field.followed?.correct(field.text);
       void lookForDots(field);
     }
   }
