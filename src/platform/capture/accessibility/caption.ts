@@ -230,12 +230,13 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
       ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1)
       : fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
   const all = captions.flat();
-  const [first] = all.filter(({ isInLine }) => isInLine).sort((one, other) => one.place.x - other.place.x);
+  const isBehindField = ({ place }: Caption) => fields.some((other) => follows(other, place));
+  const [ofFirst] = all
+    .filter((caption) => caption.isInLine && !isBehindField(caption))
+    .sort((one, other) => other.place.x - one.place.x);
   const found = all
     .filter(({ place }) => !isOthers(place))
-    .filter(
-      ({ text, place }) => !isJoining(text, first?.text) || !fields.some((other) => follows(other, place)),
-    )
+    .filter((caption) => !isJoining(caption.text, ofFirst?.text) || !isBehindField(caption))
     .sort((one, other) => one.distance - other.distance);
   // Most texts of a status bar tell how things are.
   return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;

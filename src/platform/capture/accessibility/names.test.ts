@@ -103,7 +103,7 @@ test('words that join two fields are no captions', () => {
     'bis',
   ]);
   expect(['days', 'Height', 'to date:'].filter((text) => isJoining(text, 'Remove after'))).toEqual(['days']);
-  expect(isJoining('height', 'width')).toBe(false);
+  expect(['x', 'height', 'top'].filter((text) => isJoining(text, 'left'))).toEqual(['x']);
 });
 
 test('values are told from captions', () => {

@@ -18,10 +18,10 @@ export const isSentence = (text: string) => /(?:\S+\s+){3}.*[^.]\.\s*$/s.test(te
 
 /**
  * Stands between two fields that belong together: "400 x 300", "1 of 12", "from 3 to 5", "Remove after 7 days 0 hours".
- * `first` is what their line begins with: some programs write all captions in small letters.
+ * `first` is the caption of the first field: some programs write all captions in small letters.
  */
 export const isJoining = (text: string, first = '') =>
-  /^(?:X|\p{Ll}{1,3})$/u.test(text.trim()) || (/^\p{Lu}/u.test(first) && /^\p{Ll}[^:]*$/u.test(text.trim()));
+  /^(?:X|\p{Ll}{1,2})$/u.test(text.trim()) || (!/^\p{Ll}/u.test(first) && /^\p{Ll}[^:]*$/u.test(text.trim()));
 
 /** A value, such as "800 px" or "1920 x 1080", unlike "1. Address", "2-factor code" and "3 latest:". */
 export const isMeasure = (text: string) => /^\d+(?:[.,:]\d+)*(?:$|[\s%].*$)(?<!:)/s.test(text.trim());
