@@ -372,6 +372,17 @@ it('names the fields of web forms as they are laid out', async () => {
       'Edit',
       '<input value="a"><div style="margin-bottom: 8px">Too short</div><input placeholder="Nickname">',
     ],
+    [
+      'Look for mail every',
+      'Spinner',
+      `<input type="checkbox" id="look" aria-label="Look for mail every">
+      <input type="number" aria-labelledby="look unit"> <span id="unit">minutes</span>`,
+    ],
+    [
+      'Grace Hopper',
+      'ListItem',
+      '<div role="listbox"><div role="option"><div>GH</div><div>Grace Hopper</div></div></div>',
+    ],
   ] as const;
   const page = join(folder, 'forms.html');
   const parts = forms.map(([, , html]) => `<section style="margin: 24px 0">${html}</section>`);
