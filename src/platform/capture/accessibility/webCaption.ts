@@ -190,7 +190,8 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
   const steps = Array.from({ length: NEIGHBOURS }, (_, step) => step + 1);
   const after = steps.map((step) => index + step);
   // A label can come after its field and be moved above it.
-  const near = side === 'after' ? after : [...steps.map((step) => index - step), ...after];
+  const before = steps.map((step) => index - step);
+  const near = { after, before, label: [...before, ...after] }[side];
   const others = await Promise.all(
     near
       .filter((at) => at >= 0 && at < count)
