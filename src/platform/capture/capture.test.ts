@@ -261,7 +261,9 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <button>Filters <b style="background: red; color: white">2</b></button>
     <a href="#" style="position: relative"><b style="position: absolute; left: 0">New</b><svg role="img" width="40" height="20"></svg> Shoes</a>
     <button>Drafts <small>3</small></button> <label>Guests</label> <input size="9" aria-label="Chips input.">
-    <div><label>Day &amp; time</label> <input size="9" aria-label="Day and time"></div>
+    <div><label>Day &amp; time</label> <input size="9" aria-label="Day and time">
+    <span role="group"><button aria-label="home Start" style="width: 60px; height: 20px"></button>
+    <i role="img" class="material-icons" aria-label="home" style="display: inline-block; width: 9px; height: 9px"></i></span></div>
     <button id="sort" aria-haspopup="listbox" aria-label="Sort by" aria-labelledby="sort date"><i id="date">Date</i></button>
     <table><tr><th>Server<td><input title="host[:port]"><tr><th>Cost centre *<td><input size="9"><button title="Refresh list">↻</button></table>
     <label><input type="radio"> <span>Team<span style="display: block">Up to ten people</span></span></label>
@@ -314,6 +316,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await middle('New Shoes', 'Hyperlink')).toEqual(['Hyperlink', 'Shoes']);
     expect(await middle('Drafts', 'Button')).toEqual(['Button', 'Drafts']);
     expect(await middle('Sort by Date', 'Button')).toEqual(['Button', 'Sort by']);
+    expect(await middle('home Start', 'Button')).toEqual(['Button', 'Start']);
     expect(await middle('Day and time', 'Edit')).toEqual(['Edit', 'Day & time']);
     expect(await middle('Chips input.', 'Edit')).toEqual(['Edit', 'Guests']);
     expect(await middle('host[:port]', 'Edit')).toEqual(['Edit', 'Server']);

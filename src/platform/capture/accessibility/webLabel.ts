@@ -123,7 +123,9 @@ const PICTURE_FIRST = /^[a-z][a-z_\d]{2,}(?: |$)/;
 /** Browsers call the button of their main menu after themselves; its tooltip says more. */
 const toldName: Source = async (ref) => {
   const told = ownPart(withoutIdentifier(await nameOf(ref)));
-  const drawn = PICTURE_FIRST.test(told) ? await pictureWords(ref) : [];
+  // An empty button can lie over what it shows.
+  const shown = async () => ((await childCountOf(ref)) > 0 ? ref : parentOf(ref));
+  const drawn = PICTURE_FIRST.test(told) ? await pictureWords(await shown()) : [];
   const name = drawn.includes(told.split(' ')[0]!) ? told.split(' ').slice(1).join(' ') : told;
   return name && name === (await nameOf(applicationOf(ref))) ? '' : name;
 };
