@@ -4,6 +4,7 @@ import { type UiohookKeyboardEvent, type UiohookMouseEvent, uIOhook } from 'uioh
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
 import { findElementAt } from './accessibility/element';
+import { selectedIcon } from './accessibility/selectedIcon';
 import { shownPasswordsIn } from './accessibility/shownPasswords';
 import { isBrowserToolkit } from './accessibility/tree';
 import { webAddressOf } from './accessibility/webAddress';
@@ -204,7 +205,9 @@ export class ClickHook {
     const isLate = named && button !== 'right' && this.mayHaveChanged(named, known.foundAt, moment.timestamp);
     const isAnother =
       isLate && patch && (await this.isInstead(named, point, patch, window).catch(() => false));
-    const element = isAnother || !named ? undefined : named;
+    const control = isAnother || !named ? null : named;
+    const icon = await this.inTime(config, () => control && window && selectedIcon(control, window, point));
+    const element = icon ?? control ?? undefined;
     const passwords = seen?.passwords ?? (await this.passwordsIn(config, window));
     return { ...event, kind: 'click', button, secret: false, element, url, passwords };
   }

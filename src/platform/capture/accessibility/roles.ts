@@ -5,6 +5,7 @@ export const ROLE = {
   dateEditor: 12,
   icon: 26,
   label: 29,
+  layeredPane: 30,
   list: 31,
   menu: 33,
   menuBar: 34,
