@@ -87,7 +87,7 @@ export class FollowedText {
     return this.shown > 0 && !this.showsAll && !this.hasParts;
   }
 
-  /** GTK 3 tells letters as new that a full field refuses. */
+  /** GTK tells letters as new that a full field refuses. */
   correct(text: string): void {
     if (!this.hasParts && this.letters.length > 0) this.letters = Array.from(text);
   }

@@ -116,6 +116,13 @@ export class KeyboardStay {
     );
   }
 
+  /** Whether the holder has told of any letters since `first`. */
+  hasShown(first: KeyboardStay): boolean {
+    const holder = this.holder && keyOf(this.holder);
+    const since = this.stretches.slice(this.stretches.indexOf(first.stretch));
+    return holder !== null && since.some(({ told }) => (told.get(holder) ?? 0) > 0);
+  }
+
   /** A holder that was found only after its last letter owns them all the same, or they would be missed in the next field. */
   private settleEarlier(): void {
     const holder = this.holder && keyOf(this.holder);

@@ -127,7 +127,7 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
     };
     program.tell({ ...event, source: refOf(program.focused), ...change });
   },
-  /** GTK 3 tells of them all the same. */
+  /** GTK tells of them all the same. */
   refuse: (_, letters) => {
     const { text } = program.fields[program.focused]!;
     const change = { name: 'TextChanged', detail: 'insert', value: text.length - 1, length: 1 };
@@ -225,6 +225,11 @@ it.each([
     'letters that show while its field is first read',
     'click Name, type xyz, hurry xy, focus Name, wait, show z, press Tab',
     ['Name: Adaxyz'],
+  ],
+  [
+    'no password, though some letters were refused and the next field is for one',
+    'press Escape, type rome, show rom, press Tab, focus Code, wait',
+    ['?: untold'],
   ],
   [
     'no password, though the next field is for one and both tell of the keyboard too late',
