@@ -2,9 +2,10 @@
 import type { PhysicalRect } from '../../types';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
+import { CHILD } from './names';
 import { hasState, rolesOf, STATE } from './roles';
 import { actionOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf, statesOf } from './tree';
-import { lookOf, shownBlocks } from './webText';
+import { lookOf, ownText, shownBlocks } from './webText';
 
 /** A month has up to 42 days in a calendar. */
 const MOST_ENTRIES = 42;
@@ -46,13 +47,21 @@ function isAlike(one: Kind, other: Kind): boolean {
   return one.tag === other.tag && isSubset && (isMarked || one.letters === other.letters);
 }
 
+/** Takes few questions for most, as there may be many. */
+async function beginsWithText(ref: Ref): Promise<boolean> {
+  const text = await ownText(ref);
+  // A word in small letters may be drawn as a picture.
+  const isPlain = !text.includes(CHILD) && /[\p{Lu}\p{N}]/u.test(text);
+  return isPlain || /[\p{L}\p{N}]/u.test((await shownBlocks(ref))[0] ?? '');
+}
+
 /** What begins each entry; nothing for a card or a row, whose texts all say something about one thing. */
 async function beginningsIn(list: Ref): Promise<Ref[]> {
   const count = await childCountOf(list);
   if (count < 2 || count > MOST_ENTRIES) return [];
   const children = await childrenOf(list);
-  const texts = await Promise.all(children.map(shownBlocks));
-  const named = children.filter((_, index) => /[\p{L}\p{N}]/u.test(texts[index]![0] ?? ''));
+  const haveText = await Promise.all(children.map(beginsWithText));
+  const named = children.filter((_, index) => haveText[index]);
   const [first, ...others] = await Promise.all(named.map(kindOf));
   if (others.some((one, index) => goesOn(one, index === 0 ? first! : others[index - 1]!))) return [];
   const alike = named.slice(1).filter((_, index) => isAlike(others[index]!, first!));
