@@ -130,6 +130,8 @@ const toldName: Source = async (ref) => {
   return name && name === (await nameOf(applicationOf(ref))) ? '' : name;
 };
 
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+
 /** A name that was given to the field itself, as far as the browser tells where names are from. */
 const statedName: Source = async (ref) => {
   const about = await attributesOf(ref);
@@ -140,8 +142,8 @@ const statedName: Source = async (ref) => {
   const name = await nameBesideValue(ref);
   // Some tell more words than they show, or "and" for "&".
   const shown = await (about.tag ? labelBefore(ref) : captionBefore(ref));
-  const words = shown.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
-  return words.length > 0 && words.every((word) => name.toLowerCase().includes(word)) ? shown : name;
+  const words = wordsOf(name);
+  return shown && wordsOf(shown).every((word) => words.includes(word)) ? shown : name;
 };
 
 /** Stands for a word, as the B of a button for bold letters. */
