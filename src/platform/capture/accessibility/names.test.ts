@@ -32,6 +32,7 @@ test.each([
 
 test.each([
   ['Undo [Ctrl+Z]', 'Undo'],
+  ['Apply a display filter … <Ctrl-/>', 'Apply a display filter …'],
   ['Styles (Ctrl+Alt+2)', 'Styles'],
   ['Edit paths by nodes (N)', 'Edit paths by nodes'],
   ['Move Tool: Move layers, selections, and other objects', 'Move Tool'],
