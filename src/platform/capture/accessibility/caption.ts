@@ -33,6 +33,7 @@ const MOST_WRAPPERS = 9;
 const DEEPEST_BOX = 3;
 const MOST_IN_ROW = 4;
 const DEEPEST_CONTROL = 30;
+const BEHIND_BOX = 14;
 /** How far above a field its frame may be. */
 const FRAME_ABOVE = 5;
 /** GTK lets the title of a frame reach into it. */
@@ -285,6 +286,27 @@ export function nearestTo(ref: Ref): Nearest {
 /** Forms often just put a text beside the field, or above it. */
 export async function captionBeside(ref: Ref, nearest: Nearest = nearestTo(ref)): Promise<string> {
   return tidy((await nearest())?.text ?? '');
+}
+
+/** Some boxes to tick are told without the text behind them. */
+export async function textBehindBox(ref: Ref): Promise<string> {
+  if (!['CheckBox', 'RadioButton'].includes(controlTypeOf(await roleOf(ref)))) return '';
+  const own = await extentsOf(ref);
+  const budget = new Budget(SEARCH_MS);
+  let above = ref;
+  for (let step = 0; step < DEEPEST_BOX; step++) {
+    above = await parentOf(above);
+    const texts = await budget.map(await childrenInView(above, budget), async (child) => {
+      const { inner, role } = await firstIn(child);
+      if (!isText(role) || !(await isShown(inner))) return [];
+      const place = await extentsOf(inner);
+      const gap = place.x - own.x - own.width;
+      return isInLine(place, own) && gap >= 0 && gap <= BEHIND_BOX ? [tidy(await nameOf(inner))] : [];
+    });
+    const [text] = texts.flat();
+    if (text) return text;
+  }
+  return '';
 }
 
 /** Some buttons are a mere picture, and their text stands under it. */
