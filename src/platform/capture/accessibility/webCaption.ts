@@ -58,7 +58,7 @@ const COLON = /\p{L}.*:\s*$/u;
 /** Before a link. */
 const OPEN_BRACKET = /(?<=\S)\s*\($/;
 /** Explains a field, unlike "Invoice no.", or is a part of what is written there: "https://". */
-const NO_CAPTION = /^\S+ \S+ .*\.$|\/$/;
+const NO_CAPTION = /^(?:\S+ \S+|\p{Ll}\S*) .*\.$|\/$/u;
 /** Of the lines of a caption and its field. */
 const OVERLAP = 5;
 const CLEARLY_NEARER = 4;
@@ -179,7 +179,8 @@ async function bareText(outer: Ref, inner: Ref, side: Side): Promise<string> {
   if (parts.length !== count + 1) return '';
   const lines = (parts[side === 'after' ? index + 1 : index] ?? '').split('\n').filter((line) => tidy(line));
   const nearest = lines.at(side === 'after' ? 0 : -1) ?? '';
-  return (side === 'label' ? COLON : /\p{L}/u).test(nearest) ? tidy(nearest) : '';
+  const isMeant = (side === 'label' ? COLON : /\p{L}/u).test(nearest);
+  return isMeant && (side === 'after' || !NO_CAPTION.test(tidy(nearest))) ? tidy(nearest) : '';
 }
 
 async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, side: Side): Promise<string> {

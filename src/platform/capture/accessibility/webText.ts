@@ -29,7 +29,7 @@ const HELP = /(?<=\S)\s*\(\s*\u0001[^\u0001]*\u0001\s*\)/g;
 const FIELDS = [...FIELD_TYPES, ...BOX_TYPES, 'List'];
 /** In a badge: how much there is to see. */
 const COUNT = /^\s*\d{1,4}\+?\s*$/;
-const BADGE = /(?<=\p{L}.*\s)\d{1,4}\+?(?=\s*$)|(?<=^\s*)\d{1,4}(?=\s.*\p{L})/u;
+const BADGE = /(?<=\p{L}(?:.*\D)?)\d{1,4}\+?(?=\s*$)|(?<=^\s*)\d{1,4}(?=\s.*\p{L})/u;
 /** Fonts that draw a picture in place of a word. */
 const PICTURE_FONTS = /material[ -](?:icons|symbols)/i;
 const PICTURE_WORD = /^[a-z][a-z_\d]{2,}$/;
