@@ -210,10 +210,12 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     .filter(({ place }) => distance(place) !== null)
     .sort((one, other) => rank(one) - rank(other) || one.place.y - other.place.y);
   let isLineTaken = false;
+  let sentence: PhysicalRect | undefined;
   for (const caption of captions) {
     const { child, place } = caption;
     const isInLine = isBeside(field, place);
-    if (isInLine && isLineTaken) continue;
+    // A word in bold letters is a part of its sentence.
+    if ((isInLine && isLineTaken) || (sentence && isBeside(sentence, place))) continue;
     const [control, another] = await controlsIn(child);
     // A check box that turns a field on is that field's caption.
     const isAlone = side === 'before' && isInLine && control && !another;
@@ -232,7 +234,8 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     const isTitled = upper !== undefined && (await isTitleOf(caption, upper, field));
     const blocks = await shownBlocks(isTitled ? upper.child : child);
     const text = blocks.at(side === 'after' || isInLine ? 0 : -1) ?? '';
-    if (/\p{L}/u.test(text) && !NO_CAPTION.test(text)) return text;
+    if (NO_CAPTION.test(text)) sentence = place;
+    else if (/\p{L}/u.test(text)) return text;
   }
   return '';
 }

@@ -16,6 +16,7 @@ const LONGEST_TEXT = 500;
 /** Texts and fields for screen readers alone are made as small as this. */
 const UNSEEN = 2;
 const WIDE_GAP = 20;
+const NARROWEST_BLANK = 4;
 /** Lines can touch. */
 const SAME_LINE = 3;
 const WIDEST_LETTER = 11;
@@ -85,7 +86,8 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
     const isApart = badges[index] || ((isSplit || badges[index - 1]) && !between[index]?.trim());
     const isOver = part.text !== '' && pictures.some(({ bounds }) => covers(bounds, part.bounds));
     const own = isOver ? BREAK + part.text.replace(/^(?=.)/gm, OVER) + BREAK : part.text;
-    return (between[index] ?? '') + (isApart ? BREAK : '') + own;
+    const isSpaced = before?.text && part.text && gapAfter(before, part) >= NARROWEST_BLANK;
+    return (between[index] ?? '') + (isApart ? BREAK : isSpaced ? ' ' : '') + own;
   });
   return joined.join('') + (between.at(-1) ?? '');
 }
@@ -161,10 +163,13 @@ interface Part {
 
 const NOTHING: Part = { text: '', bounds: { x: 0, y: 0, width: 0, height: 0 } };
 
+const gapAfter = (before: Part, { bounds }: Part) => bounds.x - before.bounds.x - before.bounds.width;
+
 /** The keys of a menu entry stand at the other end of its line, and so do some numbers that come before its text. */
-function isFarFrom({ text, bounds }: Part, before: Part | undefined): boolean {
+function isFarFrom(part: Part, before: Part | undefined): boolean {
+  const { text, bounds } = part;
   if (text === '' || !before?.text) return false;
-  const isAfter = bounds.x - before.bounds.x - before.bounds.width > WIDE_GAP;
+  const isAfter = gapAfter(before, part) > WIDE_GAP;
   const isBefore = COUNT.test(before.text) && before.bounds.x - bounds.x - bounds.width > WIDE_GAP;
   return isAfter || isBefore;
 }
