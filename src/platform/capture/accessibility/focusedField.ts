@@ -5,7 +5,9 @@ import { holds } from '../rects';
 import type { DesktopWindow } from '../windows';
 import { type AccessibilityEvent, listen, processOf, type Ref } from './bus';
 import { ClickedDrawing } from './clickedDrawing';
+import { DateEntry, type DateField, dateFieldAround } from './dateEntry';
 import type { DirectEntry } from './directEntry';
+import { placementAround } from './element';
 import type { Field } from './field';
 import { FieldReader } from './fieldReader';
 import { textOf } from './fieldText';
@@ -16,6 +18,7 @@ import { OpenDocuments } from './openDocuments';
 import { controlTypeOf, hasState, ROLE, STATE } from './roles';
 import { SheetInUse } from './sheetInUse';
 import {
+  isBrowser,
   isBrowserToolkit,
   isGtk4,
   isLibreOffice,
@@ -56,6 +59,7 @@ export class FocusedField {
   );
   private readonly fields = new FieldReader(this.sheet, (pid) => this.windowOf(pid));
   private readonly drawing: ClickedDrawing;
+  private date: DateField | null = null;
   /** The entry in progress, when it goes straight into a cell or a shape. */
   direct: DirectEntry | null = null;
   private quit: (() => void) | null = null;
@@ -118,6 +122,7 @@ export class FocusedField {
   private directEntry(): DirectEntry | null {
     const cell = this.sheet.newEntry();
     if (cell) return cell;
+    if (this.date && this.date.part === this.holder) return new DateEntry(this.date);
     // The field that had the keyboard before may not tell that it has lost it.
     const isInField = this.field !== null && this.stay.isCertain;
     return isInField ? null : this.drawing.newEntry();
@@ -289,6 +294,7 @@ export class FocusedField {
     this.returnTo(this.documents.latest(), ref).catch(() => {});
     this.documents.note(ref);
     this.enterComboBox(ref).catch(() => {});
+    this.enterDate(ref).catch(() => {});
     this.finding = look.then(
       (field) => {
         if (this.holder !== ref) return;
@@ -319,6 +325,14 @@ export class FocusedField {
     if (!isToReturn || this.holder !== claimant) return;
     if (isPane) this.sheet.inputLine = claimant;
     this.adopt(ref, false);
+  }
+
+  /** In a web page, the keyboard is in one of the numbers of a date, and those take no text. */
+  private async enterDate(ref: Ref): Promise<void> {
+    if ((await roleOf(ref)) !== ROLE.spinButton || !(await isBrowser(ref))) return;
+    const window = await this.activeWindow();
+    const placement = window && (await placementAround(ref, window));
+    if (placement) this.date = (await dateFieldAround(ref, placement)) ?? this.date;
   }
 
   /** Qt tells that a combo box has the keyboard, while its text field gets the keys. */
