@@ -101,10 +101,11 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
   return '';
 }
 
-/** Switches are drawn around boxes that do not show. */
+/** Switches are drawn around boxes that do not show, and some sliders are told as their handles. */
 async function shownPartOf(ref: Ref): Promise<Ref> {
-  const isShown = hasState(await statesOf(ref), STATE.showing) && !isUnseen(await extentsOf(ref));
-  return isShown ? ref : parentOf(ref);
+  const [role, states, place] = await Promise.all([roleOf(ref), statesOf(ref), extentsOf(ref)]);
+  const isHandle = controlTypeOf(role) === 'Slider' && place.width < 2 * place.height;
+  return hasState(states, STATE.showing) && !isUnseen(place) && !isHandle ? ref : parentOf(ref);
 }
 
 /** Some pages draw the hint of an empty field as a text of their own, which lies over it. */
@@ -325,11 +326,13 @@ export async function soleLabelBefore(part: Ref): Promise<string> {
       childCountOf(outer),
       ask<number>(inner, 'Accessible.GetIndexInParent'),
     ]);
-    const [before, after] = await Promise.all(
-      [index - 1, index + 1].map(async (at) =>
+    const [nearest, next, after] = await Promise.all(
+      [index - 1, index - 2, index + 1].map(async (at) =>
         at >= 0 && at < count ? ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at) : null,
       ),
     );
+    // There may be a line break between the two.
+    const before = nearest && next && (await shownBlocks(nearest)).length === 0 ? next : nearest;
     if (after && (await roleOf(after)) !== ROLE.label && (await shownBlocks(after)).length > 0) return '';
     if (before) {
       const isMeant = (await isLabel(before)) && !(await isOfAnother(before, part));
