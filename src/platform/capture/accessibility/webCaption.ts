@@ -3,7 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { centerOf, covers, holds, union } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { CHILD, isSymbol, tidy } from './names';
+import { CHILD, tidy } from './names';
 import {
   CELL_ROLES,
   controlTypeOf,
@@ -206,7 +206,9 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     .map((child, index) => ({ child, place: places[index]! }))
     .filter(({ place }) => !isUnseen(place));
   // What comes right before a field may stand at the other end of its line.
-  const rank = (one: Text) => (one === shown[0] && isBeside(field, one.place) ? 0 : distance(one.place)!);
+  const beyond = shown.findIndex(({ place }) => !isBeside(field, place));
+  const line = beyond < 0 ? shown : shown.slice(0, beyond);
+  const rank = (one: Text) => (line.includes(one) ? line.indexOf(one) : line.length + distance(one.place)!);
   const captions = shown
     .filter(({ place }) => distance(place) !== null)
     .sort((one, other) => rank(one) - rank(other) || one.place.y - other.place.y);
@@ -267,9 +269,9 @@ async function isOnTop(text: Ref, place: PhysicalRect, field: Ref, box: Physical
   return isCaption && (await shownBlocks(text)).length === 1;
 }
 
-/** Lowers the number in the field after it. */
+/** Lowers the number in the field after it, unlike the × that takes away what was chosen before. */
 const isStepButton = async (control: Ref) =>
-  controlTypeOf(await roleOf(control)) === 'Button' && isSymbol(await nameOf(control));
+  controlTypeOf(await roleOf(control)) === 'Button' && /^[-−–]$/.test(await nameOf(control));
 
 /**
  * Whether a text belongs to what stands above it, not to the field: to another field that is nearer, or to texts that look
