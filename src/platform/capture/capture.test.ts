@@ -450,12 +450,11 @@ it('reads the text of a picture, dark or light', async () => {
   const result = await capture.recognizeText(path, true);
   expect(result).toMatchObject({ width: 600, height: 200 });
   expect(result.extraLines?.length).toBeGreaterThan(0);
-  const words = result.lines.flatMap((line) => line.words);
   expect(result.lines.map((line) => line.text.replaceAll(' ', ''))).toEqual([
     'Dashboard',
     'Card4111111111111111',
   ]);
-  const card = words.find((word) => word.text === 'Card')!;
+  const card = result.lines[1]!.words[0]!;
   expect(Math.abs(card.x - 300)).toBeLessThan(5);
   expect(Math.abs(card.y + card.height - 120)).toBeLessThan(5);
 });
