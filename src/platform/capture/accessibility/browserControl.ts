@@ -11,6 +11,7 @@ import { allAt, deepestAt, type PlacedControl, placedControls, smallestAt, small
 import {
   BOX_ROLES,
   controlTypeOf,
+  DATE_PARTS,
   hasState,
   INTERACTIVE_ROLES,
   isInteractive,
@@ -29,6 +30,7 @@ import {
   childCountOf,
   childrenOf,
   descriptionOf,
+  isDateField,
   isNothing,
   nameOf,
   parentOf,
@@ -298,6 +300,8 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
       above = parent;
       continue;
     }
+    // Firefox tells about the day, the month and the year of a date one by one.
+    if (DATE_PARTS.includes(controlTypeOf(role)) && (await isDateField(parent))) return parent;
     if (isTextField(states)) return above;
     const isList = step > 0 && action === 'click' && (await leavesClicks(above, role));
     if (role === ROLE.documentWeb || isList) return null;
@@ -308,8 +312,6 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
       const drawn = labelled ? null : await boxDrawnBy(above, parent);
       if (drawn) return drawn;
     }
-    // Firefox tells about the day, the month and the year of a date one by one.
-    if (role === ROLE.spinButton && (await roleOf(parent)) === ROLE.dateEditor) return parent;
     // Firefox lays the list of a closed drop-down over the drop-down itself.
     if (role === ROLE.menu && controlTypeOf(await roleOf(parent)) === 'ComboBox') return parent;
     if (controlTypeOf(role) === 'ListItem') {

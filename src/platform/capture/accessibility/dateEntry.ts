@@ -1,35 +1,43 @@
 import type { PhysicalRect } from '../../types';
 import type { NativeElement } from '../types';
-import type { Ref } from './bus';
+import { ask, type Ref } from './bus';
 import { DirectEntry, type DirectText } from './directEntry';
 import { describeElement } from './element';
+import { CHILD, tidy } from './names';
 import type { Placement } from './placement';
-import { ROLE } from './roles';
-import { attributesOf, childrenOf, nameOf, parentOf, roleOf, sameRef } from './tree';
+import { controlTypeOf, DATE_PARTS } from './roles';
+import { attributesOf, childrenOf, isDateField, parentOf, roleOf, sameRef } from './tree';
 
 /** Between a part of the date and its field. */
 const DEEPEST = 4;
 /** The number nought has two digits. */
-const NOT_FILLED = '0';
-const SEPARATED = /^\d+[^\d\p{L}]/u;
+const NOT_FILLED = ['', '0', '--'];
 
 export interface DateField {
-  /** The number that has the keyboard. */
+  /** What has the keyboard. */
   part: Ref;
   element: NativeElement;
-  /** Its numbers and what stands between them. */
   parts: readonly Ref[];
+  /** What stands around each of them. */
+  signs: readonly string[];
 }
 
 /** The date or time field of a web page in which this number stands. */
 export async function dateFieldAround(part: Ref, placement: Placement): Promise<DateField | null> {
   const row = await parentOf(part);
   let field = row;
-  for (let step = 0; (await roleOf(field)) !== ROLE.dateEditor; step++) {
+  for (let step = 0; !(await isDateField(field)); step++) {
     if (step === DEEPEST) return null;
     field = await parentOf(field);
   }
-  return { part, element: await describeElement(field, placement), parts: await childrenOf(row) };
+  const [element, children, text] = await Promise.all([
+    describeElement(field, placement),
+    childrenOf(row),
+    textOf(row),
+  ]);
+  const roles = await Promise.all(children.map(roleOf));
+  const parts = children.filter((_, index) => DATE_PARTS.includes(controlTypeOf(roles[index]!)));
+  return { part, element, parts, signs: text.split(CHILD) };
 }
 
 /** Typing into such a field. The keyboard moves on from number to number by itself. */
@@ -52,11 +60,13 @@ export class DateEntry extends DirectEntry {
   }
 
   protected async textNow(): Promise<string | null> {
-    const shown = await Promise.all(this.field.parts.map(shownBy));
-    const text = shown.join('');
-    // Firefox does not tell what stands between the numbers.
-    return shown.includes(NOT_FILLED) || !SEPARATED.test(text) ? null : text;
+    const { parts, signs } = this.field;
+    const shown = await Promise.all(parts.map(shownBy));
+    if (shown.some((text) => NOT_FILLED.includes(text))) return null;
+    return tidy(signs.map((sign, index) => sign + (shown[index] ?? '')).join(''));
   }
 }
 
-const shownBy = async (part: Ref) => (await attributesOf(part)).valuetext ?? (await nameOf(part));
+const textOf = (ref: Ref) => ask<string>(ref, 'Text.GetText', 'ii', 0, -1);
+
+const shownBy = async (part: Ref) => (await attributesOf(part)).valuetext ?? (await textOf(part));

@@ -15,7 +15,7 @@ import { lookForDots } from './hiddenText';
 import { focusedFieldIn, focusedIn } from './keyboardFocus';
 import { KnownHolders } from './knownHolders';
 import { OpenDocuments } from './openDocuments';
-import { controlTypeOf, hasState, ROLE, STATE } from './roles';
+import { controlTypeOf, DATE_PARTS, hasState, ROLE, STATE } from './roles';
 import { SheetInUse } from './sheetInUse';
 import {
   isBrowser,
@@ -327,9 +327,9 @@ export class FocusedField {
     this.adopt(ref, false);
   }
 
-  /** In a web page, the keyboard is in one of the numbers of a date, and those take no text. */
+  /** In a web page, the keyboard is in one of the parts of a date. */
   private async enterDate(ref: Ref): Promise<void> {
-    if ((await roleOf(ref)) !== ROLE.spinButton || !(await isBrowser(ref))) return;
+    if (!DATE_PARTS.includes(controlTypeOf(await roleOf(ref))) || !(await isBrowser(ref))) return;
     const window = await this.activeWindow();
     const placement = window && (await placementAround(ref, window));
     if (placement) this.date = (await dateFieldAround(ref, placement)) ?? this.date;

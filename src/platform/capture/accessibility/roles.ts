@@ -98,6 +98,9 @@ export const INTERACTIVE_ROLES: readonly number[] = [
   ...['Menu', 'MenuItem', 'RadioButton', 'ScrollBar', 'Slider', 'Spinner', 'TabItem', 'TreeItem'],
 ].flatMap(rolesOf);
 
+/** Firefox tells "AM" and "PM" as a text, and the rest of a date or time as numbers. */
+export const DATE_PARTS: readonly string[] = ['Edit', 'Spinner'];
+
 /** What they show is a value, and a caption stands elsewhere. */
 export const FIELD_TYPES: readonly string[] = ['Calendar', 'ComboBox', 'Edit', 'Slider', 'Spinner'];
 export const FIELD_ROLES: readonly number[] = FIELD_TYPES.flatMap(rolesOf);

@@ -93,6 +93,12 @@ export const descriptionOf = (ref: Ref) => read<string>(ref, 'Accessible.Descrip
 export const attributesOf = (ref: Ref): Promise<Record<string, string>> =>
   ask<Record<string, string>>(ref, 'Accessible.GetAttributes').catch(() => ({}));
 
+/** Firefox tells a field for a time as a mere group. */
+export const isTime = (attributes: Record<string, string>) => attributes['text-input-type'] === 'time';
+
+export const isDateField = async (ref: Ref) =>
+  (await roleOf(ref)) === ROLE.dateEditor || isTime(await attributesOf(ref));
+
 const toolkits = new Map<string, string>();
 
 export async function toolkitOf([program]: Ref): Promise<string> {

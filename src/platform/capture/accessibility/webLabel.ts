@@ -59,7 +59,6 @@ const withoutStar = (label: string) => label.replace(/^\* ?(?=\p{L})|(?<=[\p{L})
 function sourcesFor(controlType: string): Source[] {
   if (FIELD_TYPES.includes(controlType))
     return [
-      captionOfWhole,
       caption,
       statedName,
       labelBefore,
@@ -244,12 +243,6 @@ const captionOfValue: Source = async (ref) => {
 /** A button that opens a list of choices shows the chosen one. */
 const captionOfList: Source = async (ref) =>
   (await attributesOf(ref)).haspopup === 'listbox' ? captionBefore(ref) : '';
-
-/** Firefox tells about the hours and the minutes of a time one by one. */
-const captionOfWhole: Source = async (ref) => {
-  const whole = await parentOf(ref);
-  return (await attributesOf(whole)).tag === 'input' ? webLabelOf(whole, 'Edit') : '';
-};
 
 /** A button that opens a list to choose from shows the choice, and is told with its caption before that. */
 const captionOfChoice: Source = async (ref) => {
