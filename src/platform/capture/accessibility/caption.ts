@@ -3,8 +3,18 @@ import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { centerOf, covers } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
+import {
+  CAPTION_GAP,
+  captionDistance,
+  captionsOf,
+  FIELDS,
+  isInLine,
+  OVERLAP,
+  type PlacedCaption,
+  type PlacedControl,
+} from './captionPlace';
 import { extentsOf, isShown } from './extents';
-import { isJoining, isMeasure, isSentence, isShapeClass, nameInTooltip, tidy } from './names';
+import { isMeasure, isSentence, isShapeClass, nameInTooltip, tidy } from './names';
 import { ownName } from './ownName';
 import { PADDING, pathTo } from './pointing';
 import { controlTypeOf, isInteractive, RELATION, ROLE, rolesOf } from './roles';
@@ -25,8 +35,6 @@ import {
 } from './tree';
 import { visibleControls } from './visibleControls';
 
-/** How far above its field a caption may stand. */
-const CAPTION_GAP = 30;
 const SEARCH_MS = 500;
 const LONGEST_TEXT = 60;
 const MOST_WRAPPERS = 9;
@@ -36,8 +44,6 @@ const DEEPEST_CONTROL = 30;
 const BEHIND_BOX = 14;
 /** How far above a field its frame may be. */
 const FRAME_ABOVE = 5;
-/** GTK lets the title of a frame reach into it. */
-const OVERLAP = 2;
 /** Controls of one row may differ by this much. */
 const UNEVEN = 1;
 /** How much wider than high a control is that shows a text in one line. */
@@ -81,8 +87,6 @@ async function childrenInView(parent: Ref, budget: Budget): Promise<Ref[]> {
   return shownChildren(parent, await extentsOf(parent), false, budget);
 }
 
-/** Controls that show a value, and not what it is. */
-const FIELDS = ['ComboBox', 'Edit', 'Slider', 'Spinner'];
 const CAPTIONED = ['Button', ...FIELDS];
 const FRAMES = ['CheckBox', 'Group'];
 
@@ -164,14 +168,8 @@ async function boxesBegunBy(ref: Ref): Promise<Ref[]> {
   return boxes;
 }
 
-interface Caption {
+interface Caption extends PlacedCaption {
   ref: Ref;
-  /** With its colon. */
-  text: string;
-  distance: number;
-  /** Before its field, not above it. */
-  isInLine: boolean;
-  place: PhysicalRect;
 }
 
 const isBox = (role: number) => ['Group', 'Pane'].includes(controlTypeOf(role));
@@ -196,11 +194,10 @@ async function firstIn(ref: Ref): Promise<{ inner: Ref; role: number; isAlone: b
 
 /** The texts in the parent of a control that may be its caption, the nearest first. */
 async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Promise<Caption[]> {
-  const [field, parent] = await Promise.all([extentsOf(ref), parentOf(ref)]);
+  const [field, parent, ownRole] = await Promise.all([extentsOf(ref), parentOf(ref), roleOf(ref)]);
   const siblings = (await childrenInView(parent, budget)).filter((sibling) => sibling[1] !== ref[1]);
   const inStatusBar = controlTypeOf(await roleOf(parent)) === 'StatusBar';
-  const buttons: PhysicalRect[] = [];
-  const fields: PhysicalRect[] = [];
+  const others: PlacedControl[] = [];
   const captions = await budget.map(siblings, async (sibling) => {
     const { inner, role, isAlone } = await firstIn(sibling);
     const kind = controlTypeOf(role);
@@ -211,7 +208,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     if ((!isCaption && !CAPTIONED.includes(kind)) || !(await isShown(inner))) return [];
     const place = await extentsOf(inner);
     if (!isCaption) {
-      (kind === 'Button' ? buttons : fields).push(place);
+      others.push({ kind, place });
       return [];
     }
     // A tool button that stays pressed counts as a check box too, but shows no text.
@@ -224,32 +221,13 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
       ? [{ ref: inner, text, distance, place, isInLine: isInLine(place, field) }]
       : [];
   });
-  // A button beside a field has none of its own, and what stands before a button tells about something else.
-  const between = FIELDS.includes(controlType) ? buttons : [...buttons, ...fields];
-  const isOthers = (text: PhysicalRect) =>
-    isInLine(text, field)
-      ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1)
-      : fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
-  const all = captions.flat();
-  const isBehindField = ({ place }: Caption) => fields.some((other) => follows(other, place));
-  const [ofFirst] = all
-    .filter((caption) => caption.isInLine && !isBehindField(caption))
-    .sort((one, other) => other.place.x - one.place.x);
-  const found = all
-    .filter(({ place }) => !isOthers(place))
-    .filter((caption) => !isJoining(caption.text, ofFirst?.text) || !isBehindField(caption))
-    .sort((one, other) => one.distance - other.distance);
+  // The field within a drop-down list stands for the whole.
+  const ownKind = controlTypeOf(ownRole);
+  const kind = FIELDS.includes(ownKind) ? ownKind : controlType;
+  const found = captionsOf({ kind, place: field }, captions.flat(), others);
   // Most texts of a status bar tell how things are.
   return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;
 }
-
-function isInLine(text: PhysicalRect, field: PhysicalRect): boolean {
-  const middle = text.y + text.height / 2;
-  return middle >= field.y && middle <= field.y + field.height;
-}
-
-const follows = (text: PhysicalRect, control: PhysicalRect) =>
-  isInLine(text, control) && control.x >= text.x + text.width - 1;
 
 async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
   const budget = new Budget(SEARCH_MS);
@@ -272,7 +250,7 @@ async function isTitle(text: string, control: Ref): Promise<boolean> {
   return false;
 }
 
-type Nearest = () => Promise<Caption | undefined>;
+export type Nearest = () => Promise<Caption | undefined>;
 
 /** Looks only once, however often it is asked. */
 export function nearestTo(ref: Ref): Nearest {
@@ -383,19 +361,4 @@ export async function textOfShape(ref: Ref): Promise<string> {
 export async function shortText(ref: Ref): Promise<string> {
   const length = await read<number>(ref, 'Text.CharacterCount');
   return length > LONGEST_TEXT ? '' : ask<string>(ref, 'Text.GetText', 'ii', 0, length);
-}
-
-/** Null for a text that cannot be the field's caption. One in the same line wins over one above. */
-function captionDistance(field: PhysicalRect, text: PhysicalRect): number | null {
-  if (follows(text, field)) {
-    return field.x - text.x - text.width;
-  }
-  const gap = field.y - text.y - text.height;
-  // Farther right stands what tells about something else.
-  const above =
-    gap >= -OVERLAP &&
-    gap <= CAPTION_GAP &&
-    text.x <= field.x + field.width / 2 &&
-    text.x + text.width > field.x;
-  return above ? gap + field.width : null;
 }

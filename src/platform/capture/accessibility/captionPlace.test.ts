@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { captionDistance, captionsOf, isInLine } from './captionPlace';
+
+const KINDS: Record<string, string> = { '[]': 'Edit', '[0]': 'Spinner', '[v]': 'ComboBox', '[ok]': 'Button' };
+
+/** The caption of the last control in a line such as "Name []", whose words are ten pixels wide for each letter. */
+function captionIn(line: string): string {
+  let x = 0;
+  const parts = line.split(/ (?=\[)|(?<=\]) /).map((text) => {
+    const place = { x, y: 0, width: 10 * text.length, height: 20 };
+    x += place.width + 5;
+    return { text, place, kind: KINDS[text] };
+  });
+  const control = parts.pop()!;
+  const texts = parts
+    .filter(({ kind }) => !kind)
+    .map(({ text, place }) => ({
+      text,
+      place,
+      distance: captionDistance(control.place, place)!,
+      isInLine: isInLine(place, control.place),
+    }));
+  const others = parts.flatMap(({ kind, place }) => (kind ? [{ kind, place }] : []));
+  return captionsOf({ kind: control.kind!, place: control.place }, texts, others)[0]?.text ?? '';
+}
+
+test.each([
+  ['Name []', 'Name'],
+  ['Size: [0] x [0]', 'Size:'],
+  ['Remove after [0] days [0]', 'Remove after'],
+  ['Repeat every [0] [v]', 'Repeat every'],
+  ['Given: [] Surname: []', 'Surname:'],
+  ['Search [] in [v]', ''],
+  ['File [] [ok]', ''],
+])('in the line “%s” the caption of the last control is “%s”', (line, caption) => {
+  expect(captionIn(line)).toBe(caption);
+});

@@ -1,0 +1,78 @@
+// Tells by their places which texts around a control may be its caption.
+import type { PhysicalRect } from '../../types';
+import { isJoining } from './names';
+
+/** How far above its field a caption may stand. */
+export const CAPTION_GAP = 30;
+/** GTK lets the title of a frame reach into it. */
+export const OVERLAP = 2;
+
+/** Controls that show a value, and not what it is. */
+export const FIELDS = ['ComboBox', 'Edit', 'Slider', 'Spinner'];
+
+export interface PlacedControl {
+  /** Its control type. */
+  kind: string;
+  place: PhysicalRect;
+}
+
+export interface PlacedCaption {
+  /** With its colon. */
+  text: string;
+  distance: number;
+  /** Before its field, not above it. */
+  isInLine: boolean;
+  place: PhysicalRect;
+}
+
+export function isInLine(text: PhysicalRect, field: PhysicalRect): boolean {
+  const middle = text.y + text.height / 2;
+  return middle >= field.y && middle <= field.y + field.height;
+}
+
+const follows = (text: PhysicalRect, control: PhysicalRect) =>
+  isInLine(text, control) && control.x >= text.x + text.width - 1;
+
+/** Those of the texts that are not the captions of other controls, the nearest first. */
+export function captionsOf<T extends PlacedCaption>(
+  { kind, place: field }: PlacedControl,
+  texts: readonly T[],
+  others: readonly PlacedControl[],
+): T[] {
+  const fields = others.filter((other) => other.kind !== 'Button').map(({ place }) => place);
+  const isBehindField = ({ place }: PlacedCaption) => fields.some((other) => follows(other, place));
+  const [ofFirst] = texts
+    .filter((caption) => caption.isInLine && !isBehindField(caption))
+    .sort((one, other) => other.place.x - one.place.x);
+  const isJoint = (text: T) => isJoining(text.text, ofFirst?.text) && isBehindField(text);
+  const hasJoint = texts.some((text) => text.isInLine && isJoint(text));
+  const endsCaption = (other: PlacedControl) => {
+    // What stands before a button tells about something else, and a button beside a field has no caption of its own.
+    if (other.kind === 'Button' || !FIELDS.includes(kind)) return true;
+    // Unlike the numbers of "Size: 400 x 300", those of "Search [text] in [column]" have only one for the first.
+    return hasJoint && other.kind !== kind;
+  };
+  const between = others.filter(endsCaption).map(({ place }) => place);
+  const isOthers = (text: PhysicalRect) =>
+    isInLine(text, field)
+      ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1)
+      : fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
+  return texts
+    .filter((text) => !isOthers(text.place) && !isJoint(text))
+    .sort((one, other) => one.distance - other.distance);
+}
+
+/** Null for a text that cannot be the field's caption. One in the same line wins over one above. */
+export function captionDistance(field: PhysicalRect, text: PhysicalRect): number | null {
+  if (follows(text, field)) {
+    return field.x - text.x - text.width;
+  }
+  const gap = field.y - text.y - text.height;
+  // Farther right stands what tells about something else.
+  const above =
+    gap >= -OVERLAP &&
+    gap <= CAPTION_GAP &&
+    text.x <= field.x + field.width / 2 &&
+    text.x + text.width > field.x;
+  return above ? gap + field.width : null;
+}
