@@ -78,7 +78,7 @@ async function wrappersOf(ref: Ref): Promise<Ref[]> {
   return wrappers;
 }
 
-async function hasField(parent: Ref): Promise<boolean> {
+export async function hasField(parent: Ref): Promise<boolean> {
   const children = await childrenInView(parent, new Budget(SEARCH_MS));
   return children.length <= 3 && (await Promise.all(children.map(roleOf))).includes(ROLE.text);
 }

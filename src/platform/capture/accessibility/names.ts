@@ -69,9 +69,11 @@ export const tidy = (text: string) =>
 
 const ENTITIES: Record<string, string> = { amp: '&', gt: '>', lt: '<', nbsp: ' ', quot: '"' };
 
+const MARKUP = /<\/[a-z]\w*>|<br\b/i;
+
 /** Qt programs draw formatted texts in their lists, and tell them as they are written. */
 export const withoutMarkup = (name: string) =>
-  /<\/[a-z]\w*>|<br\b/i.test(name)
+  MARKUP.test(name)
     ? name
         .replace(/<br\b[^>]*>/gi, ' ')
         .replace(/<\/?[a-z][^<>]*>/gi, '')
@@ -126,15 +128,20 @@ const OTHER_USE = /\s\([^()]+\) \/ .+\([^()]+\)$/;
 /** In tooltips also "Edit paths (N)" and "Stop (Space)", but a field can be named "Phone (Home)". */
 const KEY = /(?<=\S)\s+\((?:\S|Space|Home|End|Del(?:ete)?|Enter|Esc(?:ape)?|Tab)\)$/;
 
-/** Some of Qt's programs print the name bold: "<b>New Project</b> (Ctrl+N)". */
-const EMPHASIS = /<\/?(?:b|em|i|strong)>/g;
+const LINE_ENDS = /<br\b[^>]*>|<\/(?:div|h\d|li|p|tr)>/gi;
+
+/** Some of Qt's programs print the name bold, or the keys grey: "<b>New Project</b> (Ctrl+N)". */
+const linesOf = (tooltip: string) =>
+  MARKUP.test(tooltip)
+    ? withoutMarkup(tooltip.replace(/\s+/g, ' ').replace(LINE_ENDS, '$&\n')).trim()
+    : tooltip;
 
 const textOfTooltip = (tooltip: string) =>
-  shownName(withoutExplanation(tooltip).replace(EMPHASIS, '').replace(OTHER_USE, ''))
+  shownName(withoutExplanation(linesOf(tooltip)).replace(OTHER_USE, ''))
     .replace(KEY, '')
     .replace(EXPLAINED, '$1');
 
-/** A short tooltip names its control; a long or formatted one explains it. */
+/** A short tooltip names its control; a long one explains it. */
 export function nameInTooltip(tooltip: string): string {
   const told = textOfTooltip(tooltip);
   const name = told.length > LONGEST_NAME ? withoutRemark(told) : told;
