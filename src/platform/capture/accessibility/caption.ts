@@ -309,7 +309,7 @@ export async function captionInLine(_ref: Ref, nearest: Nearest): Promise<string
   return caption?.isInLine ? tidy(caption.text) : '';
 }
 
-/** The title of a frame around this field and no other. */
+/** The title of a frame that begins with this field and has no other line of fields. */
 export async function frameTitle(ref: Ref): Promise<string> {
   let above = ref;
   for (let step = 0; step < FRAME_ABOVE; step++) {
@@ -317,19 +317,22 @@ export async function frameTitle(ref: Ref): Promise<string> {
     const kind = controlTypeOf(await roleOf(above));
     if (kind === 'Window') return '';
     const title = FRAMES.includes(kind) ? await ownName(above) : '';
-    if (title) return (await holdsOneField(above, title)) ? title : '';
+    if (title) return (await isFirstIn(above, title, ref)) ? title : '';
   }
   return '';
 }
 
-async function holdsOneField(frame: Ref, title: string): Promise<boolean> {
-  const fields = await visibleControls(frame, { roles: FIELDS.flatMap(rolesOf), timeoutMs: SEARCH_MS });
+async function isFirstIn(frame: Ref, title: string, ref: Ref): Promise<boolean> {
+  const roles = [...FIELDS.flatMap(rolesOf), ROLE.toggle];
+  const [own, fields] = await Promise.all([
+    extentsOf(ref),
+    visibleControls(frame, { roles, timeoutMs: SEARCH_MS }),
+  ]);
   const places = await Promise.all(fields.map(extentsOf));
-  // The field within a drop-down list is a part of it.
-  const outer = places.filter(
-    (place, index) => !places.some((other, at) => at !== index && covers(other, place)),
-  );
-  if (outer.length > 1) return false;
+  const isBehind = (place: PhysicalRect) => isInLine(place, own) && place.x > own.x;
+  if (!places.every((place) => covers(place, own) || covers(own, place) || isBehind(place))) return false;
+  // The title of several fields says less than a hint in one of them.
+  if (places.some(isBehind) && (await descriptionOf(ref))) return false;
   // GTK programs also name panes for themselves.
   if ((await toolkitOf(frame)) === 'Qt') return true;
   const texts = await visibleControls(frame, { roles: [ROLE.label], timeoutMs: SEARCH_MS });

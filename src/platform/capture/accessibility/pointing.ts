@@ -16,6 +16,7 @@ import {
   rolesOf,
   STATE,
 } from './roles';
+import { placesOfTabs } from './tabPlace';
 import {
   childCountOf,
   childrenOf,
@@ -34,7 +35,6 @@ const DEEPEST = 40;
 const MOST_TABS = 50;
 /** GTK 3 keeps the closed popovers of a window beside its content. */
 const MOST_LAYERS = 50;
-const TAB_PADDING = 6;
 /** Of a group. */
 const TITLE_HEIGHT = 24;
 const LARGEST_TAB = 100;
@@ -145,23 +145,12 @@ export const smallestOf = (
   inProgram: PhysicalPoint,
 ): PlacedControl | undefined => allAt(controls, inProgram)[0];
 
-/**
- * GTK 3 tells of a tab only where its text stands. Where tabs stand one above the other, the pictures above their texts
- * belong to them too.
- */
-export async function stackedTabAt(list: Ref, inProgram: PhysicalPoint): Promise<PlacedControl | undefined> {
+export async function tabAt(list: Ref, inProgram: PhysicalPoint): Promise<PlacedControl | undefined> {
   if ((await childCountOf(list)) > MOST_TABS) return undefined;
-  const tabs = await childrenOf(list);
-  const texts = await Promise.all(tabs.map(extentsOf));
-  const isStack = texts.length > 1 && texts.every(({ x, width }) => x === texts[0]!.x && width > 0);
-  if (!isStack) return undefined;
-  const { y: top } = await extentsOf(list);
-  const ends = [top, ...texts.map(({ y, height }) => y + height + TAB_PADDING)];
-  const placed = tabs.map((control, index) => {
-    const y = ends[index]!;
-    return { control, bounds: { ...texts[index]!, y, height: ends[index + 1]! - y } };
-  });
-  return placed.find(({ bounds }) => holds(bounds, inProgram));
+  const [{ y: top }, tabs] = await Promise.all([extentsOf(list), childrenOf(list)]);
+  const places = placesOfTabs(top, await Promise.all(tabs.map(extentsOf)));
+  const index = places.findIndex((bounds) => holds(bounds, inProgram));
+  return index < 0 ? undefined : { control: tabs[index]!, bounds: places[index]! };
 }
 
 /** For programs that cannot tell what is at a point. `isNested` where each control lies within those around it. */
