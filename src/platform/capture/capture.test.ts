@@ -386,6 +386,18 @@ it('names the fields of web forms as they are laid out', async () => {
       'ListItem',
       '<div role="listbox"><div role="option"><div>GH</div><div>Grace Hopper</div></div></div>',
     ],
+    [
+      'Category',
+      'List',
+      `<label>Category</label> <span role="listbox" aria-haspopup="menu" onclick="0">
+      <span role="option" style="display: inline-block">None</span></span>`,
+    ],
+    [
+      'Manual',
+      'RadioButton',
+      `<ul><li><input type="radio" id="manual" style="position: absolute; width: 1px; height: 1px; opacity: 0">
+      <label for="manual" style="display: block">Manual</label></ul>`,
+    ],
   ] as const;
   const page = join(folder, 'forms.html');
   const parts = forms.map(([, , html]) => `<section style="margin: 24px 0">${html}</section>`);
@@ -394,6 +406,13 @@ it('names the fields of web forms as they are laid out', async () => {
   try {
     for (const [name, type] of forms)
       await eventually(async () => expect(await find(name, type), name).toBeDefined());
+    const besideCorner = async (name: string, type: string) => {
+      const { x, y } = (await find(name, type)).bounds;
+      return (await capture.elementFromPoint({ x: x + 15, y: y + 8 }, 10_000))?.label;
+    };
+    // The value of a closed drop-down, and the label that is drawn in place of a box.
+    expect(await besideCorner('None', 'ListItem')).toBe('Category');
+    expect(await besideCorner('Manual', 'RadioButton')).toBe('Manual');
   } finally {
     await closeBrowser(browser);
   }

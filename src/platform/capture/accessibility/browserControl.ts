@@ -23,7 +23,7 @@ import {
   STATE,
   type States,
 } from './roles';
-import { toggleAt } from './toggleGroup';
+import { hiddenBoxAt, toggleAt } from './toggleGroup';
 import {
   actionOf,
   attributesOf,
@@ -33,6 +33,7 @@ import {
   isDateField,
   isNothing,
   nameOf,
+  opensPopup,
   parentOf,
   relatedTo,
   roleOf,
@@ -226,8 +227,10 @@ async function boxLabelledAt(
   point: PhysicalPoint,
   placed: readonly PlacedControl[],
 ): Promise<Ref | null> {
-  if (placed.length === 0 || !hit || (await childCountOf(hit)) === 0) return null;
+  if (placed.length === 0 || !hit) return null;
   const at = toProgram(frame.placement, point);
+  const hidden = await hiddenBoxAt(hit, at).catch(() => null);
+  if (hidden || (await childCountOf(hit)) === 0) return hidden;
   const toggle = await toggleAt(hit, at).catch(() => null);
   if (toggle) return toggle;
   const gap = ({ bounds: { x, width } }: PlacedControl) => Math.max(x - at.x, at.x - x - width);
@@ -359,7 +362,7 @@ async function isOver(label: Ref, field: Ref): Promise<boolean> {
   return holds(below!, centerOf(above!)) || holds(above!, centerOf(below!));
 }
 
-/** Some pages show the value of a closed drop-down as an entry of a list in it. */
+/** Some pages show the value of a closed drop-down as an entry of a list in it, or of one that opens another list. */
 async function closedListAround(entry: Ref): Promise<Ref | null> {
   const middle = centerOf(await extentsOf(entry));
   let above = entry;
@@ -367,7 +370,8 @@ async function closedListAround(entry: Ref): Promise<Ref | null> {
     above = await parentOf(above);
     if (isNothing(above)) return null;
     const type = controlTypeOf(await roleOf(above));
-    if (type === 'ComboBox') return holds(await extentsOf(above), middle) ? above : null;
+    const isDropDown = type === 'ComboBox' || (type === 'List' && (await opensPopup(above)));
+    if (isDropDown) return holds(await extentsOf(above), middle) ? above : null;
   }
   return null;
 }

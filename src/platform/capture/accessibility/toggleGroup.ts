@@ -2,14 +2,19 @@ import type { PhysicalPoint } from '../../types';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { BOX_ROLES } from './roles';
-import { childCountOf, childrenOf, nameOf, roleOf } from './tree';
-import { lookOf } from './webText';
+import { childCountOf, childrenOf, nameOf, parentOf, roleOf } from './tree';
+import { isUnseen, lookOf } from './webText';
 
 const MOST_BOXES = 8;
+const MOST_PARTS = 3;
 const LEAST_PADDING = 5;
 /** Around the place where one label seems to end and the next one to begin. */
 const UNSURE = 8;
 const PIXELS_PER_POINT = 4 / 3;
+const HIGHEST_LABEL = 60;
+/** Of a label with room around its text, and in front of it for the picture of a box. */
+const PADDING = 40;
+const WIDEST_LETTER = 11;
 
 /** In shares of the size of the letters. */
 const widthOf = (letter: string) =>
@@ -40,4 +45,21 @@ export async function toggleAt(group: Ref, at: PhysicalPoint): Promise<Ref | nul
     if (at.x >= start + (index && UNSURE) && at.x < end - UNSURE) return boxes[index]!;
   }
   return null;
+}
+
+/**
+ * The only box in a part of the page, where it does not show: its label, of which Chromium tells nothing either, is drawn
+ * in its place.
+ */
+export async function hiddenBoxAt(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  const part = (await childCountOf(hit)) > 0 ? hit : await parentOf(hit);
+  const [count, place] = await Promise.all([childCountOf(part), extentsOf(part)]);
+  if (count > MOST_PARTS || place.height > HIGHEST_LABEL) return null;
+  const children = await childrenOf(part);
+  const roles = await Promise.all(children.map(roleOf));
+  const [box, another] = children.filter((_, index) => BOX_ROLES.includes(roles[index]!));
+  if (!box || another) return null;
+  const [bounds, name] = await Promise.all([extentsOf(box), nameOf(box)]);
+  const isWithin = at.x < bounds.x + PADDING + name.length * WIDEST_LETTER;
+  return isUnseen(bounds) && name && isWithin ? box : null;
 }

@@ -99,6 +99,10 @@ export const isTime = (attributes: Record<string, string>) => attributes['text-i
 export const isDateField = async (ref: Ref) =>
   (await roleOf(ref)) === ROLE.dateEditor || isTime(await attributesOf(ref));
 
+/** Whether a part of a web page opens a menu or a list. */
+export const opensPopup = async (ref: Ref) =>
+  !['false', undefined].includes((await attributesOf(ref)).haspopup);
+
 const toolkits = new Map<string, string>();
 
 export async function toolkitOf([program]: Ref): Promise<string> {

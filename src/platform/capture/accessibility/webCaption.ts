@@ -76,6 +76,13 @@ interface Text {
   place: PhysicalRect;
 }
 
+/** The field that needs a caption, with the tools of a text editor. */
+interface Target {
+  ref: Ref;
+  place: PhysicalRect;
+  side: Side;
+}
+
 /**
  * The text nearest to the field: after it for a box to tick, else before it in the same line or above it. "label"
  * takes only what the page means as a label.
@@ -88,7 +95,8 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     const outer = await parentOf(inner);
     if (isNothing(outer)) return '';
     if (isEditor) field = await withToolbars(outer, inner, field);
-    const text = (await bareText(outer, inner, side)) || (await captionIn(ref, outer, inner, field, side));
+    const text =
+      (await bareText(outer, inner, side)) || (await captionIn(outer, inner, { ref, place: field, side }));
     if (text) return text.length > LONGEST_CAPTION ? '' : text.replace(OPEN_BRACKET, '');
     const [role, { y, height }] = await Promise.all([roleOf(outer), extentsOf(outer)]);
     // A text editor may still have room to grow.
@@ -184,38 +192,15 @@ async function bareText(outer: Ref, inner: Ref, side: Side): Promise<string> {
   return isMeant && (side === 'after' || !NO_CAPTION.test(tidy(nearest))) ? tidy(nearest) : '';
 }
 
-async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, side: Side): Promise<string> {
-  const [count, index] = await Promise.all([
-    childCountOf(outer),
-    ask<number>(inner, 'Accessible.GetIndexInParent'),
-  ]);
-  const steps = Array.from({ length: NEIGHBOURS }, (_, step) => step + 1);
-  const after = steps.map((step) => index + step);
-  // A label can come after its field and be moved above it.
-  const before = steps.map((step) => index - step);
-  const near = { after, before, label: [...before, ...after] }[side];
-  const others = await Promise.all(
-    near
-      .filter((at) => at >= 0 && at < count)
-      .map((at) => ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at)),
-  );
-  const places = await Promise.all(others.map(extentsOf));
-  const distance = (text: PhysicalRect) =>
-    side === 'after' ? distanceAfter(field, text) : distanceBefore(field, text, reachOf(field, side));
-  const shown = others
-    .map((child, index) => ({ child, place: places[index]! }))
-    .filter(({ place }) => !isUnseen(place));
-  // What comes right before a field may stand at the other end of its line.
-  const beyond = shown.findIndex(({ place }) => !isBeside(field, place));
-  const line = beyond < 0 ? shown : shown.slice(0, beyond);
-  const rank = (one: Text) => (line.includes(one) ? line.indexOf(one) : line.length + distance(one.place)!);
-  const captions = shown
-    .filter(({ place }) => distance(place) !== null)
-    .sort((one, other) => rank(one) - rank(other) || one.place.y - other.place.y);
+/** The nearest text in this part of the page, in reading order from the field. */
+async function captionIn(outer: Ref, inner: Ref, target: Target): Promise<string> {
+  const { place: field, side } = target;
+  const shown = await neighboursOf(outer, inner, side);
+  const candidates = candidatesAmong(shown, field, side);
   let isLineTaken = false;
   let sentence: PhysicalRect | undefined;
-  for (const caption of captions) {
-    const { child, place } = caption;
+  for (const text of candidates) {
+    const { child, place } = text;
     const isInLine = isBeside(field, place);
     // A word in bold letters is a part of its sentence.
     if ((isInLine && isLineTaken) || (sentence && isBeside(sentence, place))) continue;
@@ -226,21 +211,65 @@ async function captionIn(ref: Ref, outer: Ref, inner: Ref, field: PhysicalRect, 
     if (control && !isInLine) return '';
     // What stands before another field belongs to that one, but a caption can still stand above.
     isLineTaken ||= control !== undefined && !(await isStepButton(control));
-    const isMeant = side !== 'label' || (await isLabel(child)) || (await isOnTop(child, place, ref, field));
-    if (control || !isMeant || (await isOfAnother(child, ref))) continue;
-    // Labels side by side that stand above one field are tabs.
-    const isTab = ({ place: { y } }: { place: PhysicalRect }) => !isInLine && y === place.y;
-    if (side === 'label' && captions.filter(isTab).length > 1) continue;
-    const isLabelled = (await roleOf(child)) === ROLE.label;
-    if (!isInLine && !isLabelled && (await isOfAbove(shown, caption, field))) return '';
-    const upper = isInLine && side !== 'after' ? shown[shown.indexOf(caption) + 1] : undefined;
-    const isTitled = upper !== undefined && (await isTitleOf(caption, upper, field));
-    const blocks = await shownBlocks(isTitled ? upper.child : child);
-    const text = blocks.at(side === 'after' || isInLine ? 0 : -1) ?? '';
-    if (NO_CAPTION.test(text)) sentence = place;
-    else if (/\p{L}/u.test(text)) return text;
+    if (control || !(await isMeantFor(target, text, candidates))) continue;
+    if (await isOfAbove(shown, text, field)) return '';
+    const caption = await wordsOf(text, shown, target);
+    if (NO_CAPTION.test(caption)) sentence = place;
+    else if (/\p{L}/u.test(caption)) return caption;
   }
   return '';
+}
+
+/** What shows on this side of a part of the page, the nearest first. */
+async function neighboursOf(outer: Ref, inner: Ref, side: Side): Promise<Text[]> {
+  const [count, index] = await Promise.all([
+    childCountOf(outer),
+    ask<number>(inner, 'Accessible.GetIndexInParent'),
+  ]);
+  const steps = Array.from({ length: NEIGHBOURS }, (_, step) => step + 1);
+  const after = steps.map((step) => index + step);
+  // A label can come after its field and be moved above it.
+  const before = steps.map((step) => index - step);
+  const near = { after, before, label: [...before, ...after] }[side];
+  const texts = near
+    .filter((at) => at >= 0 && at < count)
+    .map(async (at) => {
+      const child = await ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at);
+      return { child, place: await extentsOf(child) };
+    });
+  return (await Promise.all(texts)).filter(({ place }) => !isUnseen(place));
+}
+
+/** Those that stand where a caption can: first the ones in the field's line, in the page's order. */
+function candidatesAmong(shown: readonly Text[], field: PhysicalRect, side: Side): Text[] {
+  const distance = (text: PhysicalRect) =>
+    side === 'after' ? distanceAfter(field, text) : distanceBefore(field, text, reachOf(field, side));
+  // What comes right before a field may stand at the other end of its line.
+  const beyond = shown.findIndex(({ place }) => !isBeside(field, place));
+  const line = beyond < 0 ? shown : shown.slice(0, beyond);
+  const rank = (one: Text) => (line.includes(one) ? line.indexOf(one) : line.length + distance(one.place)!);
+  return shown
+    .filter(({ place }) => distance(place) !== null)
+    .sort((one, other) => rank(one) - rank(other) || one.place.y - other.place.y);
+}
+
+/** Whether the page can mean a text for this field, and not for another one. */
+async function isMeantFor(target: Target, text: Text, candidates: readonly Text[]): Promise<boolean> {
+  const { ref, place: field, side } = target;
+  const isMeant = side !== 'label' || (await isLabel(text.child)) || (await isOnTop(text, target));
+  if (!isMeant || (await isOfAnother(text.child, ref))) return false;
+  // Labels side by side that stand above one field are tabs.
+  const isBesideAnother = candidates.some((one) => one !== text && one.place.y === text.place.y);
+  return side !== 'label' || isBeside(field, text.place) || !isBesideAnother;
+}
+
+/** What a caption says. In the field's line, that may be the title above an explanation. */
+async function wordsOf(text: Text, shown: readonly Text[], { place, side }: Target): Promise<string> {
+  const isInLine = isBeside(place, text.place);
+  const upper = isInLine && side !== 'after' ? shown[shown.indexOf(text) + 1] : undefined;
+  const isTitled = upper !== undefined && (await isTitleOf(text, upper, place));
+  const blocks = await shownBlocks(isTitled ? upper.child : text.child);
+  return blocks.at(side === 'after' || isInLine ? 0 : -1) ?? '';
 }
 
 /** Whether a text beside a field only explains it, below a title. Together they stand beside the field's middle. */
@@ -255,18 +284,18 @@ async function isTitleOf(text: Text, upper: Text, field: PhysicalRect): Promise<
  * Whether a text stands right above its field, in letters as small. The hint in a field says less than that, but more
  * than the last one of several texts, such as the messages of a chat.
  */
-async function isOnTop(text: Ref, place: PhysicalRect, field: Ref, box: PhysicalRect): Promise<boolean> {
-  const gap = box.y - place.y - place.height;
-  const indent = box.x - place.x;
+async function isOnTop({ child, place }: Text, { ref, place: field }: Target): Promise<boolean> {
+  const gap = field.y - place.y - place.height;
+  const indent = field.x - place.x;
   if (gap < -1 || gap > LINE_GAP || indent < -1 || indent > WIDEST_INDENT) return false;
   const [role, name, ...looks] = await Promise.all([
-    roleOf(text),
-    nameOf(field),
-    ...[text, field].map((ref) => lookOf(ref)),
+    roleOf(child),
+    nameOf(ref),
+    ...[child, ref].map((one) => lookOf(one)),
   ]);
   const [size, own] = looks.map((look) => Number.parseFloat(look.size ?? ''));
   const isCaption = role !== ROLE.heading && size! <= own! * TITLE_SIZE && !SEARCHING.test(name);
-  return isCaption && (await shownBlocks(text)).length === 1;
+  return isCaption && (await shownBlocks(child)).length === 1;
 }
 
 /** Lowers the number in the field after it, unlike the × that takes away what was chosen before. */
@@ -282,11 +311,11 @@ async function isOfAbove(
   { child, place }: Text,
   field: PhysicalRect,
 ): Promise<boolean> {
+  if (isBeside(field, place) || (await roleOf(child)) === ROLE.label) return false;
   const gap = field.y - place.y - place.height;
   const riseOf = ({ place: { y, height } }: Text) => place.y - y - height;
   const above = texts.find(
-    (text) =>
-      !isUnseen(text.place) && text.place.x === place.x && riseOf(text) >= -1 && riseOf(text) <= gap + 1,
+    (text) => text.place.x === place.x && riseOf(text) >= -1 && riseOf(text) <= gap + 1,
   );
   if (!above) return false;
   if ((await controlsIn(above.child)).length > 0) return riseOf(above) + CLEARLY_NEARER <= gap;

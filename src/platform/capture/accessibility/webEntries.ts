@@ -1,6 +1,7 @@
 // Lists that wait for clicks themselves and leave them to their entries, which need not say what they are.
 import type { PhysicalRect } from '../../types';
 import { ask, type Ref } from './bus';
+import { beginningsAmong, type EntryText, entryWith } from './entryTexts';
 import { extentsOf } from './extents';
 import { CHILD } from './names';
 import { hasState, rolesOf, STATE } from './roles';
@@ -11,40 +12,32 @@ import { lookOf, ownText, shownBlocks } from './webText';
 const MOST_ENTRIES = 42;
 const LEAST_GAP = 8;
 
-interface Kind {
-  tag: string;
-  classes: string[];
-  letters: string;
+interface Text extends EntryText {
+  ref: Ref;
   isInline: boolean;
   place: PhysicalRect;
 }
 
-async function kindOf(ref: Ref): Promise<Kind> {
-  const [{ tag = '', class: names = '', display = 'inline' }, look, place] = await Promise.all([
-    attributesOf(ref),
-    lookOf(ref),
-    extentsOf(ref),
-  ]);
-  const classes = names.split(/\s+/).filter(Boolean);
-  const letters = [look.size, look.weight, look['fg-color']].join();
-  return { tag, classes, letters, isInline: display === 'inline', place };
+async function textOf(ref: Ref, index: number): Promise<Text> {
+  const [about, look, place] = await Promise.all([attributesOf(ref), lookOf(ref), extentsOf(ref)]);
+  return {
+    ref,
+    index,
+    role: about['xml-roles'] ?? '',
+    tag: about.tag ?? '',
+    classes: about.class?.split(/\s+/).filter(Boolean) ?? [],
+    size: look.size ?? '',
+    weight: look.weight ?? '',
+    colour: look['fg-color'] ?? '',
+    isInline: (about.display ?? 'inline') === 'inline',
+    place,
+  };
 }
 
 /** Whether a text is a part of the phrase before it, such as a word in bold letters. */
-function goesOn({ isInline, place: { x, y, height } }: Kind, { place: before }: Kind): boolean {
+function goesOn({ isInline, place: { x, y, height } }: Text, { place: before }: Text): boolean {
   const isInLine = y < before.y + before.height && y + height > before.y;
   return isInline && isInLine && Math.abs(x - before.x - before.width) < LEAST_GAP;
-}
-
-/** The chosen entry may look different, but then has a class more than the others. */
-function isAlike(one: Kind, other: Kind): boolean {
-  const [few, many] = [one.classes, other.classes].sort((a, b) => a.length - b.length) as [
-    string[],
-    string[],
-  ];
-  const isSubset = few.every((name) => many.includes(name));
-  const isMarked = few.length > 0 && few.length < many.length;
-  return one.tag === other.tag && isSubset && (isMarked || one.letters === other.letters);
 }
 
 /** Takes few questions for most, as there may be many. */
@@ -55,36 +48,31 @@ async function beginsWithText(ref: Ref): Promise<boolean> {
   return isPlain || /[\p{L}\p{N}]/u.test((await shownBlocks(ref))[0] ?? '');
 }
 
-/** What begins each entry; nothing for a card or a row, whose texts all say something about one thing. */
-async function beginningsIn(list: Ref): Promise<Ref[]> {
-  const count = await childCountOf(list);
+/** Those that begin a child of this part of a page; none where they are the words of one phrase. */
+async function textsIn(part: Ref): Promise<Text[]> {
+  const count = await childCountOf(part);
   if (count < 2 || count > MOST_ENTRIES) return [];
-  const children = await childrenOf(list);
-  const haveText = await Promise.all(children.map(beginsWithText));
-  const named = children.filter((_, index) => haveText[index]);
-  const [first, ...others] = await Promise.all(named.map(kindOf));
-  if (others.some((one, index) => goesOn(one, index === 0 ? first! : others[index - 1]!))) return [];
-  const alike = named.slice(1).filter((_, index) => isAlike(others[index]!, first!));
-  return alike.length > 0 ? [named[0]!, ...alike] : [];
+  const children = await childrenOf(part);
+  const told = children.map(async (ref, index) =>
+    (await beginsWithText(ref)) ? [await textOf(ref, index)] : [],
+  );
+  const texts = (await Promise.all(told)).flat();
+  return texts.some((text, index) => index > 0 && goesOn(text, texts[index - 1]!)) ? [] : texts;
 }
 
 /** The entry of a list that holds one of the list's children. A page need not tell of the boxes around its texts. */
 export async function entryAround(list: Ref, child: Ref): Promise<Ref | null> {
-  const beginnings = await beginningsIn(list);
-  const places = await Promise.all(
-    [child, ...beginnings].map((ref) => ask<number>(ref, 'Accessible.GetIndexInParent')),
-  );
-  const [own, ...starts] = places;
-  const entry = beginnings[starts.findLastIndex((start) => start <= own!)] ?? null;
+  const [texts, at] = await Promise.all([textsIn(list), ask<number>(child, 'Accessible.GetIndexInParent')]);
+  const entry = entryWith(at, texts)?.ref;
   // Each may be a list by itself.
   const isList = entry && rolesOf('List').includes(await roleOf(entry)) && (await childCountOf(entry)) === 1;
-  return isList ? (await childrenOf(entry))[0]! : entry;
+  return isList ? (await childrenOf(entry))[0]! : (entry ?? null);
 }
 
 /** Whether a click between its texts means none of them. */
 export async function isColumnOfEntries(part: Ref): Promise<boolean> {
-  const [first, second] = await Promise.all((await beginningsIn(part)).map(extentsOf));
-  return second !== undefined && second.y >= first!.y + first!.height;
+  const [first, second] = beginningsAmong(await textsIn(part));
+  return second !== undefined && second.place.y >= first!.place.y + first!.place.height;
 }
 
 /** An entry is clicked beside its text too. */

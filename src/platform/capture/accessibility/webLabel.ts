@@ -22,6 +22,7 @@ import {
   childrenOf,
   descriptionOf,
   nameOf,
+  opensPopup,
   parentOf,
   relatedTo,
   roleOf,
@@ -45,10 +46,11 @@ const FRAMES = ['List', 'MenuBar', 'Tab', 'Table', 'ToolBar', 'Tree'];
 type Source = (ref: Ref) => Promise<string>;
 
 export async function webLabelOf(ref: Ref, controlType: string): Promise<string> {
-  for (const source of sourcesFor(controlType)) {
+  const type = controlType === 'List' && (await opensPopup(ref)) ? 'ComboBox' : controlType;
+  for (const source of sourcesFor(type)) {
     const label = withoutStar(await source(ref).catch(() => ''));
     // The value of a slider is not its name.
-    if (FIELD_TYPES.includes(controlType) ? /\p{L}/u.test(label) : label) return label;
+    if (FIELD_TYPES.includes(type) ? /\p{L}/u.test(label) : label) return label;
   }
   return '';
 }
