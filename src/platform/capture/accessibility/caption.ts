@@ -68,8 +68,9 @@ async function wrappersOf(ref: Ref): Promise<Ref[]> {
     // The arrow of a drop-down list belongs to the field beside it.
     const isArrow =
       own.width <= own.height * 1.2 && (isToggle || width <= own.width * 8) && (await hasField(above));
-    const isWider = width > own.width + WRAPPER_ROOM.width && !isComboBox && !isArrow;
-    const padding = gtk4 && height > own.height && (await childCountOf(above)) === 1 ? 2 * PADDING : 0;
+    const isAlone = (await childCountOf(above)) === 1;
+    const isWider = width > own.width + WRAPPER_ROOM.width && !isComboBox && !isArrow && !isAlone;
+    const padding = gtk4 && height > own.height && isAlone ? 2 * PADDING : 0;
     if (isWider || height > own.height + WRAPPER_ROOM.height + padding) break;
     if (isComboBox || isArrow) own = { ...own, width };
     wrappers.push(above);
@@ -172,7 +173,8 @@ interface Caption extends PlacedCaption {
   ref: Ref;
 }
 
-const isBox = (role: number) => ['Group', 'Pane'].includes(controlTypeOf(role));
+const isEntry = (role: number) => controlTypeOf(role) === 'ListItem';
+const isBox = (role: number) => ['Group', 'Pane'].includes(controlTypeOf(role)) || isEntry(role);
 const isText = (role: number) => role === ROLE.label || role === ROLE.static;
 
 /** What a box begins with, and whether the box holds nothing else. Captions and tool buttons often have one each. */
@@ -216,7 +218,9 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
       isSwitch && (place.y + place.height <= field.y || place.width < TEXT_SHAPE * place.height);
     const distance = isNoCaption ? null : captionDistance(field, place);
     const text = distance === null ? '' : await nameOf(inner);
-    const mayBe = inStatusBar || (/\p{L}/u.test(text) && !isSentence(text) && !isMeasure(text));
+    // GTK 3 tells what it lays out line by line as entries of a list, but those of other lists are no captions.
+    const isOther = isEntry(await roleOf(sibling)) && !/:\s*$/.test(text);
+    const mayBe = inStatusBar || (/\p{L}/u.test(text) && !isSentence(text) && !isMeasure(text) && !isOther);
     return distance !== null && mayBe
       ? [{ ref: inner, text, distance, place, isInLine: isInLine(place, field) }]
       : [];
@@ -323,12 +327,14 @@ export async function frameTitle(ref: Ref): Promise<string> {
 }
 
 async function isFirstIn(frame: Ref, title: string, ref: Ref): Promise<boolean> {
-  const roles = [...FIELDS.flatMap(rolesOf), ROLE.toggle];
-  const [own, fields] = await Promise.all([
+  const isDropDown = ({ width, height }: PhysicalRect) => width > TEXT_SHAPE * height;
+  const [own, ...fields] = await Promise.all([
     extentsOf(ref),
-    visibleControls(frame, { roles, timeoutMs: SEARCH_MS }),
+    visibleControls(frame, { roles: FIELDS.flatMap(rolesOf), timeoutMs: SEARCH_MS }),
+    // LibreOffice's drop-downs are told as buttons that stay pressed.
+    visibleControls(frame, { roles: [ROLE.toggle], fits: isDropDown, timeoutMs: SEARCH_MS }),
   ]);
-  const places = await Promise.all(fields.map(extentsOf));
+  const places = await Promise.all(fields.flat().map(extentsOf));
   const isBehind = (place: PhysicalRect) => isInLine(place, own) && place.x > own.x;
   if (!places.every((place) => covers(place, own) || covers(own, place) || isBehind(place))) return false;
   // The title of several fields says less than a hint in one of them.

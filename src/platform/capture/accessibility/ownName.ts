@@ -35,6 +35,8 @@ const UNTITLED = ['ComboBox', 'Edit', 'Group', 'Pane', 'Slider', 'Spinner'];
 /** Their names are captions, not texts that they show. */
 const CAPTIONED = ['Edit', 'Slider', 'Spinner'];
 
+const ENTRIES = ['DataItem', 'ListItem', 'TreeItem'];
+
 const AREAS = ['Group', 'List', 'Pane', 'Table'];
 
 /** Unlike entries of lists, which may be anything. */
@@ -49,7 +51,7 @@ export const NARROW_LETTER = 6;
 export async function ownName(ref: Ref): Promise<string> {
   const [raw, toolkit] = await Promise.all([nameOf(ref), toolkitOf(ref)]);
   const told = toolkit === 'Qt' ? await shownByQt(ref, raw) : raw;
-  const name = tidy(shownName(isBrowserToolkit(toolkit) ? told : withoutExplanation(told)));
+  const name = tidy(shownName(isBrowserToolkit(toolkit) ? told : await firstText(ref, told)));
   if (!name) return '';
   if (toolkit === 'Qt') {
     if (name === UNNAMED_TOOL) return nameInTooltip(await descriptionOf(ref)) || name;
@@ -59,6 +61,12 @@ export async function ownName(ref: Ref): Promise<string> {
   if (!isBrowserToolkit(toolkit) && CAPTIONED.includes(controlTypeOf(role)) && isIdentifier(name)) return '';
   if (await isGtk4(ref)) return role === ROLE.label ? name : withoutGtkFillers(name);
   return (await isLibreOffice(ref)) ? nameInOffice(ref, withoutOfficeKey(name), role) : name;
+}
+
+/** Some entries of lists have a remark in a second line, however short. */
+async function firstText(ref: Ref, told: string): Promise<string> {
+  const isEntry = told.includes('\n') && ENTRIES.includes(controlTypeOf(await roleOf(ref)));
+  return isEntry ? told.trim().split('\n')[0]! : withoutExplanation(told);
 }
 
 async function shownByQt(ref: Ref, name: string): Promise<string> {
