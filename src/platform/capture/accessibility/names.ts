@@ -128,16 +128,17 @@ const OTHER_USE = /\s\([^()]+\) \/ .+\([^()]+\)$/;
 /** In tooltips also "Edit paths (N)" and "Stop (Space)", but a field can be named "Phone (Home)". */
 const KEY = /(?<=\S)\s+\((?:\S|Space|Home|End|Del(?:ete)?|Enter|Esc(?:ape)?|Tab)\)$/;
 
-const LINE_ENDS = /<br\b[^>]*>|<\/(?:div|h\d|li|p|tr)>/gi;
+const PARAGRAPH_END = /<\/(?:div|h\d|li|p|tr)>/gi;
 
 /** Some of Qt's programs print the name bold, or the keys grey: "<b>New Project</b> (Ctrl+N)". */
-const linesOf = (tooltip: string) =>
-  MARKUP.test(tooltip)
-    ? withoutMarkup(tooltip.replace(/\s+/g, ' ').replace(LINE_ENDS, '$&\n')).trim()
-    : tooltip;
+function firstParagraph(tooltip: string): string {
+  if (!MARKUP.test(tooltip)) return tooltip;
+  const lines = tooltip.replace(/\s+/g, ' ').replace(/<br\b[^>]*>/gi, '$&\n');
+  return withoutMarkup(lines.replace(PARAGRAPH_END, '$&\n\n')).trim().split('\n\n')[0]!;
+}
 
 const textOfTooltip = (tooltip: string) =>
-  shownName(withoutExplanation(linesOf(tooltip)).replace(OTHER_USE, ''))
+  shownName(withoutExplanation(firstParagraph(tooltip)).replace(OTHER_USE, ''))
     .replace(KEY, '')
     .replace(EXPLAINED, '$1');
 
