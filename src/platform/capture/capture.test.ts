@@ -398,10 +398,25 @@ it('names the fields of web forms as they are laid out', async () => {
       `<ul><li><input type="radio" id="manual" style="position: absolute; width: 1px; height: 1px; opacity: 0">
       <label for="manual" style="display: block">Manual</label></ul>`,
     ],
+    [
+      'Heading',
+      'Edit',
+      `<label for="none" style="${row}">Heading <button>More</button></label><div><input title="node.heading"></div>`,
+    ],
+    ['Channel', 'Edit', '<input title="The name of a channel may not have blanks" placeholder="Channel">'],
+    ['Sort', 'Button', '3 selected <button aria-haspopup="listbox">Sort</button>'],
+    ['Help', 'Button', '<span aria-label="Help" style="display: inline-block"><button style="width: 30px; height: 30px"></button></span>'],
+    [
+      'First step',
+      'Button',
+      '<div style="width: 70px; text-align: center"><button style="height: 50px"></button><div>First step</div></div>',
+    ],
   ] as const;
   const page = join(folder, 'forms.html');
-  const parts = forms.map(([, , html]) => `<section style="margin: 24px 0">${html}</section>`);
-  await writeFile(page, `<!doctype html>${parts.join('')}`);
+  const parts = forms.map(
+    ([, , html]) => `<section style="break-inside: avoid; padding: 12px 0">${html}</section>`,
+  );
+  await writeFile(page, `<!doctype html><body style="columns: 2">${parts.join('')}`);
   const browser = await openBrowser(`file://${page}`);
   try {
     for (const [name, type] of forms)

@@ -42,7 +42,7 @@ import {
 } from './tree';
 import { controlsIn } from './webCaption';
 import { entryAround, isEntry } from './webEntries';
-import { holdsBareText, shownBlocks } from './webText';
+import { holdsBareText, ownText, shownBlocks } from './webText';
 
 /**
  * Browsers answer with a guess at first, which may lie below what is seen, and look for the very control behind
@@ -67,9 +67,10 @@ const HANDLE = 8;
 const HIGHEST_ABOVE = 10;
 const HIGHEST_LIST = 4;
 const MOST_CELLS = 30;
+const HIGHEST_LINE = 60;
 /** Scripts that wait for clicks anywhere in a part of the page make no control of it: those are rows or cards. */
 const isControlSized = ({ width, height }: PhysicalRect) =>
-  height > 0 && (height <= 60 || (height <= 200 && width <= 400));
+  height > 0 && (height <= HIGHEST_LINE || (height <= 200 && width <= 400));
 
 /** The control of a page, or of the browser around it, that a click at this point means. */
 export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
@@ -217,6 +218,24 @@ const letterHeight = (box: number) => Math.min(box, HIGHEST_LETTER);
 const isUnderLabel = async (control: Ref) =>
   BOXES.includes(await roleOf(control)) && (await attributesOf(control)).display === 'block';
 
+/** Clicks pass through the place that many pages keep free for messages, but Chromium answers it beside controls. */
+async function isEmptyLayer(part: Ref): Promise<boolean> {
+  const [count, text, { height }] = await Promise.all([childCountOf(part), ownText(part), extentsOf(part)]);
+  return count === 0 && text === '' && height > HIGHEST_LINE;
+}
+
+/** What holds the box nearest to this point, and the point too. */
+async function boxGroupAt(at: PhysicalPoint, placed: readonly PlacedControl[]): Promise<Ref | null> {
+  const gap = ({ bounds: { x } }: PlacedControl) => Math.abs(at.x - x);
+  const near = placed
+    .filter(({ bounds }) => Math.abs(at.y - centerOf(bounds).y) <= HIGHEST_LETTER)
+    .sort((one, other) => gap(one) - gap(other));
+  const roles = await Promise.all(near.map(({ control }) => roleOf(control)));
+  const box = near[roles.findIndex((role) => BOXES.includes(role))];
+  const group = box && (await parentOf(box.control));
+  return group && holds(await extentsOf(group), at) ? group : null;
+}
+
 /**
  * Chromium leaves out a label that says nothing but the name of the box in it. Pointed at there, it answers some part of
  * the page around.
@@ -229,9 +248,10 @@ async function boxLabelledAt(
 ): Promise<Ref | null> {
   if (placed.length === 0 || !hit) return null;
   const at = toProgram(frame.placement, point);
-  const hidden = await hiddenBoxAt(hit, at).catch(() => null);
-  if (hidden || (await childCountOf(hit)) === 0) return hidden;
-  const toggle = await toggleAt(hit, at).catch(() => null);
+  const part = (await isEmptyLayer(hit)) ? await boxGroupAt(at, placed) : hit;
+  const hidden = part && (await hiddenBoxAt(part, at).catch(() => null));
+  if (!part || hidden || (await childCountOf(part)) === 0) return hidden;
+  const toggle = await toggleAt(part, at).catch(() => null);
   if (toggle) return toggle;
   const gap = ({ bounds: { x, width } }: PlacedControl) => Math.max(x - at.x, at.x - x - width);
   const rise = ({ bounds: { y, height } }: PlacedControl) => Math.abs(at.y - y - height / 2);

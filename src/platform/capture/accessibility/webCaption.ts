@@ -3,7 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { centerOf, covers, holds, union } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { CHILD, tidy } from './names';
+import { CHILD, isMeasure, tidy } from './names';
 import {
   CELL_ROLES,
   controlTypeOf,
@@ -22,6 +22,7 @@ import {
   childrenOf,
   isNothing,
   nameOf,
+  opensPopup,
   parentOf,
   relatedTo,
   roleOf,
@@ -97,7 +98,9 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     if (isEditor) field = await withToolbars(outer, inner, field);
     const text =
       (await bareText(outer, inner, side)) || (await captionIn(outer, inner, { ref, place: field, side }));
-    if (text) return text.length > LONGEST_CAPTION ? '' : text.replace(OPEN_BRACKET, '');
+    // "24 results" says how much there is.
+    const isCaption = text.length <= LONGEST_CAPTION && (side === 'after' || !isMeasure(text));
+    if (text) return isCaption ? text.replace(OPEN_BRACKET, '') : '';
     const [role, { y, height }] = await Promise.all([roleOf(outer), extentsOf(outer)]);
     // A text editor may still have room to grow.
     const room = isEditor ? field.y - y : height - field.height;
@@ -194,7 +197,7 @@ async function bareText(outer: Ref, inner: Ref, side: Side): Promise<string> {
 
 /** The nearest text in this part of the page, in reading order from the field. */
 async function captionIn(outer: Ref, inner: Ref, target: Target): Promise<string> {
-  const { place: field, side } = target;
+  const { ref, place: field, side } = target;
   const shown = await neighboursOf(outer, inner, side);
   const candidates = candidatesAmong(shown, field, side);
   let isLineTaken = false;
@@ -208,7 +211,8 @@ async function captionIn(outer: Ref, inner: Ref, target: Target): Promise<string
     // A check box that turns a field on is that field's caption.
     const isAlone = side === 'before' && isInLine && control && !another;
     if (isAlone && (await roleOf(control)) === ROLE.checkBox) return tidy(await nameOf(control));
-    if (control && !isInLine) return '';
+    if (control && !isInLine)
+      return (await isLabelWithTools(text, ref)) ? ((await shownBlocks(child))[0] ?? '') : '';
     // What stands before another field belongs to that one, but a caption can still stand above.
     isLineTaken ||= control !== undefined && !(await isStepButton(control));
     if (control || !(await isMeantFor(target, text, candidates))) continue;
@@ -218,6 +222,18 @@ async function captionIn(outer: Ref, inner: Ref, target: Target): Promise<string
     else if (/\p{L}/u.test(caption)) return caption;
   }
   return '';
+}
+
+/** A label above its field can have buttons at the other end of its line, unlike the label of a box to tick. */
+async function isLabelWithTools({ child, place }: Text, field: Ref): Promise<boolean> {
+  if ((await roleOf(child)) !== ROLE.label || (await isOfAnother(child, field))) return false;
+  const tools = await controlsIn(child);
+  const [roles, places] = await Promise.all([
+    Promise.all(tools.map(roleOf)),
+    Promise.all(tools.map(extentsOf)),
+  ]);
+  const isField = roles.some((role) => FIELD_ROLES.includes(role));
+  return !isField && places.every(({ x }) => x > place.x + place.width / 2);
 }
 
 /** What shows on this side of a part of the page, the nearest first. */
@@ -257,10 +273,28 @@ function candidatesAmong(shown: readonly Text[], field: PhysicalRect, side: Side
 async function isMeantFor(target: Target, text: Text, candidates: readonly Text[]): Promise<boolean> {
   const { ref, place: field, side } = target;
   const isMeant = side !== 'label' || (await isLabel(text.child)) || (await isOnTop(text, target));
-  if (!isMeant || (await isOfAnother(text.child, ref))) return false;
+  if (!isMeant || (await isOfAnother(text.child, ref)) || (await isTitleBefore(text, target))) return false;
   // Labels side by side that stand above one field are tabs.
   const isBesideAnother = candidates.some((one) => one !== text && one.place.y === text.place.y);
   return side !== 'label' || isBeside(field, text.place) || !isBesideAnother;
+}
+
+/** A drop-down in the line of a title sorts or filters what follows, and so does a button that opens a list below it. */
+async function isTitleBefore({ child, place }: Text, { ref, place: field, side }: Target): Promise<boolean> {
+  if (side !== 'before') return false;
+  const type = controlTypeOf(await roleOf(ref));
+  const isButton = type === 'Button' && (await opensPopup(ref));
+  if (!isButton && (type !== 'ComboBox' || !isBeside(field, place))) return false;
+  const [role, size] = await Promise.all([roleOf(child), sizeBeside(child, ref)]);
+  // Firefox doesn't tell the letters of drop-downs.
+  return size > TITLE_SIZE || (role === ROLE.heading && (isButton || Number.isNaN(size)));
+}
+
+/** How much larger a text is than the letters in the field, as far as the browser tells both. */
+async function sizeBeside(text: Ref, field: Ref): Promise<number> {
+  const looks = await Promise.all([text, field].map((ref) => lookOf(ref)));
+  const [size, own] = looks.map((look) => Number.parseFloat(look.size ?? ''));
+  return size! / own!;
 }
 
 /** What a caption says. In the field's line, that may be the title above an explanation. */
@@ -288,13 +322,8 @@ async function isOnTop({ child, place }: Text, { ref, place: field }: Target): P
   const gap = field.y - place.y - place.height;
   const indent = field.x - place.x;
   if (gap < -1 || gap > LINE_GAP || indent < -1 || indent > WIDEST_INDENT) return false;
-  const [role, name, ...looks] = await Promise.all([
-    roleOf(child),
-    nameOf(ref),
-    ...[child, ref].map((one) => lookOf(one)),
-  ]);
-  const [size, own] = looks.map((look) => Number.parseFloat(look.size ?? ''));
-  const isCaption = role !== ROLE.heading && size! <= own! * TITLE_SIZE && !SEARCHING.test(name);
+  const [role, name, size] = await Promise.all([roleOf(child), nameOf(ref), sizeBeside(child, ref)]);
+  const isCaption = role !== ROLE.heading && size <= TITLE_SIZE && !SEARCHING.test(name);
   return isCaption && (await shownBlocks(child)).length === 1;
 }
 

@@ -1,6 +1,7 @@
 // Names the controls of web pages, and of the browser around them, as somebody who sees the screen would.
-import { covers } from '../rects';
+import { centerOf, covers, inset } from '../rects';
 import { ask, type Ref } from './bus';
+import { isDrawnDropDown } from './drawnDropDown';
 import { extentsOf } from './extents';
 import {
   CHILD,
@@ -32,13 +33,18 @@ import { visibleControls } from './visibleControls';
 import { controlsIn, frameTitle, hintOver, soleLabelBefore, webCaption } from './webCaption';
 import { isColumnOfEntries, isEntry } from './webEntries';
 import { cellsBeside, columnHeaderOf } from './webTable';
-import { holdsBareText, ownText, pictureWords, shownBlocks } from './webText';
+import { holdsBareText, isUnseen, ownText, pictureWords, shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
 const MOST_PARTS = 10;
 /** What is higher is a part of the layout, not a control. */
 const HIGHEST_PLAIN = 60;
 const WIDEST_LETTER = 14;
+/** Of the edge of a part around a control. */
+const NARROW = 4;
+const HIGHEST_NAME = 2;
+/** Of the name of a field. */
+const MOST_WORDS = 5;
 const PLAIN = ['Group', 'Pane', 'Text'];
 /** A click between the controls in one of these means none of them. */
 const FRAMES = ['List', 'MenuBar', 'Tab', 'Table', 'ToolBar', 'Tree'];
@@ -103,6 +109,8 @@ function sourcesFor(controlType: string): Source[] {
     toldName,
     captionOfInput,
     captionOfSwitch,
+    nameAround,
+    captionBelow,
     closing,
   ];
 }
@@ -164,12 +172,18 @@ async function withoutOthers(ref: Ref, name: string): Promise<string> {
   return isSymbol(own) ? name : own;
 }
 
+/** Firefox doesn't tell where names are from, but many words explain something. */
+async function isNamedByTooltip(ref: Ref): Promise<boolean> {
+  const { 'name-from': from, 'placeholder-text': hint } = await attributesOf(ref);
+  return from === 'tooltip' || (hint !== undefined && wordsOf(await nameOf(ref)).length > MOST_WORDS);
+}
+
 /**
  * Drop-down lists that pages build themselves are often told with what is chosen in them. A tooltip counts only where
  * there is no caption.
  */
 const nameBesideValue: Source = async (ref) => {
-  if ((await attributesOf(ref))['name-from'] === 'tooltip') return '';
+  if (await isNamedByTooltip(ref)) return hintBesideTooltip(ref);
   const [name, blocks, labels, box, states] = await Promise.all([
     toldName(ref),
     shownBlocks(ref),
@@ -202,8 +216,41 @@ const firstChoice: Source = async (ref) => {
   return hasState(await statesOf(first), STATE.selected) ? toldName(first) : '';
 };
 
-/** Chromium does not take the hint for a name where the page gives an empty tooltip. */
-const placeholder: Source = async (ref) => tidy((await attributesOf(ref)).placeholder ?? '');
+/** Chromium does not take the hint for a name where the page gives a tooltip, be it an empty one. */
+const placeholder: Source = async (ref) => {
+  const about = await attributesOf(ref);
+  return tidy(about.placeholder ?? about['placeholder-text'] ?? '');
+};
+
+/** What a field shows says more than its tooltip, unless that is an example: "e.g. Ada", "name@example.com". */
+const hintBesideTooltip: Source = async (ref) => {
+  const hint = await placeholder(ref);
+  return /^e\.? ?g\b|[\d@/]/i.test(hint) ? '' : hint;
+};
+
+/** Some pages state the name of a button on the part around it, which is no larger. */
+const nameAround: Source = async (ref) => {
+  const place = await extentsOf(ref);
+  let above = ref;
+  for (let step = 0; step < HIGHEST_NAME; step++) {
+    above = await parentOf(above);
+    const [about, around] = await Promise.all([attributesOf(above), extentsOf(above)]);
+    if (!about.tag || !covers(inset(place, -NARROW), around)) return '';
+    if (about['name-from'] === 'attribute' || about['explicit-name']) return toldName(above);
+  }
+  return '';
+};
+
+/** Pages with little to show draw large buttons with their words beneath. */
+const captionBelow: Source = async (ref) => {
+  const around = await parentOf(ref);
+  const [first, text] = (await childCountOf(around)) === 2 ? await childrenOf(around) : [];
+  if (!text || first![1] !== ref[1] || (await controlsIn(text)).length > 0) return '';
+  const [button, below] = await Promise.all([ref, text].map(extentsOf));
+  const gap = below!.y - button!.y - button!.height;
+  const offset = centerOf(below!).x - centerOf(button!).x;
+  return gap >= -1 && gap <= WIDEST_LETTER && Math.abs(offset) <= NARROW ? firstBlock(text) : '';
+};
 
 const CLOSING = /(?<!^is)[_-]close$|close[_-]?(?:btn|button|icon)$/i;
 /** Say how a button looks or where it stands. */
@@ -350,7 +397,11 @@ const caption: Source = async (ref) => {
 };
 
 /** Pages also build drop-down lists out of parts that do not say what they are. */
-const labelOfPart: Source = async (ref) => ((await actionOf(ref)) === 'click' ? soleLabelBefore(ref) : '');
+const labelOfPart: Source = async (ref) => {
+  if ((await actionOf(ref)) !== 'click') return '';
+  const label = await soleLabelBefore(ref);
+  return label && (await isDrawnDropDown(ref)) ? label : '';
+};
 
 /** What is much wider than its text is a part of the layout too, unless it waits for clicks. */
 const plainText: Source = async (ref) => {
@@ -382,4 +433,13 @@ async function controlIn(part: Ref, types?: readonly string[]): Promise<string> 
 const fieldWithin: Source = (ref) => controlIn(ref, FIELD_TYPES);
 
 /** A click anywhere in the row of a switch often turns it. */
-const controlWithin: Source = (ref) => controlIn(ref);
+const controlWithin: Source = async (ref) => (await controlIn(ref)) || hiddenSwitch(ref);
+
+/** Firefox tells no place of a box that does not show, and nothing of what holds it together with its picture. */
+const hiddenSwitch: Source = async (ref) => {
+  const around = await parentOf(ref);
+  const [box, picture] = (await childCountOf(around)) === 2 ? await childrenOf(around) : [];
+  if (!picture || picture[1] !== ref[1] || !isUnseen(await extentsOf(box!))) return '';
+  const type = controlTypeOf(await roleOf(box!));
+  return [...BOX_TYPES, 'Button'].includes(type) ? webLabelOf(box!, type) : '';
+};
