@@ -405,7 +405,11 @@ it('names the fields of web forms as they are laid out', async () => {
     ],
     ['Channel', 'Edit', '<input title="The name of a channel may not have blanks" placeholder="Channel">'],
     ['Sort', 'Button', '3 selected <button aria-haspopup="listbox">Sort</button>'],
-    ['Help', 'Button', '<span aria-label="Help" style="display: inline-block"><button style="width: 30px; height: 30px"></button></span>'],
+    [
+      'Help',
+      'Button',
+      '<span aria-label="Help" style="display: inline-block"><button style="width: 30px; height: 30px"></button></span>',
+    ],
     [
       'First step',
       'Button',
