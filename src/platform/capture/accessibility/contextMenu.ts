@@ -2,7 +2,7 @@
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { listen, type Ref } from './bus';
 import type { Frame } from './element';
-import { extentsOf } from './extents';
+import { extentsOf, isShown } from './extents';
 import { toScreen } from './placement';
 import { controlTypeOf } from './roles';
 import { parentOf, roleOf, toolkitOf } from './tree';
@@ -41,8 +41,7 @@ export interface PointedEntry {
 }
 
 /**
- * An entry that stands in two menus is told as a part of one of them only, often of a hidden menu bar. In the other one
- * it has no place.
+ * An entry that stands in two menus is told as a part of one of them only, often of a closed one.
  */
 export async function pointedEntryIn(
   { ref, placement: { scale } }: Frame,
@@ -52,7 +51,8 @@ export async function pointedEntryIn(
   const pointed = entry;
   if (!pointed || !isRecent || pointed[0] !== ref[0] || (await toolkitOf(ref)) !== 'Qt') return null;
   const [role, menu] = await Promise.all([roleOf(pointed), parentOf(pointed)]);
-  const isElsewhere = controlTypeOf(role) === 'MenuItem' && (await extentsOf(menu)).width === 0;
+  if (controlTypeOf(role) !== 'MenuItem') return null;
+  const isElsewhere = (await extentsOf(menu)).width === 0 || !(await isShown(menu));
   if (!isElsewhere || entry !== pointed) return null;
   const height = ROW_HEIGHT * scale;
   return { entry: pointed, row: { ...popup, y: Math.round(point.y - height / 2), height } };
