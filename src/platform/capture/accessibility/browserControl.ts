@@ -1,10 +1,11 @@
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { centerOf, holds, inset } from '../rects';
+import { centerOf, holds, inset, intersect } from '../rects';
 import { ask, type Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf, textOffsetAt } from './extents';
 import { entryBeyond, floatingPartAt } from './floatingPart';
+import { movedEntryAt } from './movedList';
 import { CHILD } from './names';
 import { toProgram, toScreen } from './placement';
 import { allAt, deepestAt, type PlacedControl, placedControls, smallestAt, smallestOf } from './pointing';
@@ -80,7 +81,8 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
   const entries = isChromium ? [] : placedInTime(frame, MENU_ROLES, [STATE.visible]);
   const { hit, control } = await settledAt(frame, point);
   const at = toProgram(frame.placement, point);
-  const entry = hit && (await entryBeyond(await entries, hit, at).catch(() => null));
+  const moved = hit && (await movedEntryAt(hit, control, await entries, at).catch(() => null));
+  const entry = moved ?? (hit && (await entryBeyond(await entries, hit, at).catch(() => null)));
   if (entry) return entry;
   const floating = hit && !isChromium ? await floatingPartAt(hit, at).catch(() => null) : null;
   if (floating) return (await controlAround(floating, frame)) ?? floating;
@@ -344,7 +346,7 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
     // The browser's own lists, such as suggestions for a field, do not say what a click does.
     const isOwn = !NOT_ITS_OWN.includes(action) || frame.menu === 'own';
     if (isInteractive(role) && (isOwn || !PLACES.includes(role) || (await isChoice(above, role, states))))
-      return above;
+      return step > 0 && (await hasOpened(above, hit)) ? null : above;
     if (action === 'click' && isControlSized(await extentsOf(above))) {
       return (step > 0 ? await entryAround(above, below) : null) ?? above;
     }
@@ -353,6 +355,13 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
     above = parent;
   }
   return null;
+}
+
+/** What a button or a drop-down has opened may count as a part of it, but stands elsewhere. */
+async function hasOpened(control: Ref, part: Ref): Promise<boolean> {
+  if (!['Button', 'ComboBox'].includes(controlTypeOf(await roleOf(control)))) return false;
+  const [own, other] = await Promise.all([control, part].map(extentsOf));
+  return own!.height > 0 && other!.height > 0 && !intersect(own!, other!);
 }
 
 /** Lists and tables that wait for clicks leave them to their entries and cells. */

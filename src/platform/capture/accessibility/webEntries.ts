@@ -77,6 +77,9 @@ export async function isColumnOfEntries(part: Ref): Promise<boolean> {
 
 /** An entry is clicked beside its text too. */
 export async function isEntry(ref: Ref): Promise<boolean> {
-  if ((await actionOf(ref)) !== 'clickAncestor') return false;
+  const [action, about] = await Promise.all([actionOf(ref), attributesOf(ref)]);
+  // Browsers give some of them no other role.
+  if (about['xml-roles'] === 'option') return true;
+  if (action !== 'clickAncestor') return false;
   return hasState(await statesOf(ref), STATE.focusable) || (await actionOf(await parentOf(ref))) === 'click';
 }

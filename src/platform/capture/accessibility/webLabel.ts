@@ -56,9 +56,25 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
   for (const source of sourcesFor(type)) {
     const label = withoutStar(await source(ref).catch(() => ''));
     // The value of a slider is not its name.
-    if (FIELD_TYPES.includes(type) ? /\p{L}/u.test(label) : label) return label;
+    const isName = FIELD_TYPES.includes(type) ? /\p{L}/u.test(label) : label !== '';
+    if (isName && !(type === 'ComboBox' && (await isCoveredHint(ref, label)))) return label;
   }
   return '';
+}
+
+/** What a drop-down says before something is chosen. */
+const CHOOSE = /^(?:please )?(?:choose|select)(?:\.{3}|…)?$/i;
+
+/** Whether a name is a hint that does not show, as something is chosen. Firefox doesn't tell where names are from. */
+async function isCoveredHint(ref: Ref, name: string): Promise<boolean> {
+  const [{ 'name-from': from }, told, value, states] = await Promise.all([
+    attributesOf(ref),
+    nameOf(ref),
+    ownText(ref),
+    statesOf(ref),
+  ]);
+  const isHint = from ? from === 'placeholder' && tidy(told) === name : CHOOSE.test(name);
+  return isHint && value !== '' && value !== name && !isTextField(states);
 }
 
 /** Marks fields that must be filled in. */

@@ -1,0 +1,59 @@
+// Firefox hangs a list that belongs to a drop-down below that, and then forgets that the page has moved the list's box.
+import type { PhysicalPoint } from '../../types';
+import { covers, holds } from '../rects';
+import { ask, type Ref } from './bus';
+import { extentsOf } from './extents';
+import { type PlacedControl, smallestOf } from './pointing';
+import { controlTypeOf, MENU_ROLES } from './roles';
+import { childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
+import { ownText } from './webText';
+
+const HIGHEST_ABOVE = 6;
+const MOST_CHILDREN = 10;
+
+const isDropDown = async (ref: Ref) => controlTypeOf(await roleOf(ref)) === 'ComboBox';
+
+async function siblingOf(ref: Ref, step: number): Promise<Ref | null> {
+  const [outer, index] = await Promise.all([parentOf(ref), ask<number>(ref, 'Accessible.GetIndexInParent')]);
+  const at = index + step;
+  const isThere = at >= 0 && at < (await childCountOf(outer));
+  return isThere ? ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at) : null;
+}
+
+/** The drop-down to which an entry belongs. */
+async function dropDownAbove(entry: Ref): Promise<Ref | null> {
+  let above = entry;
+  for (let step = 0; step < HIGHEST_ABOVE && !isNothing(above); step++) {
+    if (await isDropDown(above)) return above;
+    above = await parentOf(above);
+  }
+  return null;
+}
+
+/** The box of the list stands right behind the drop-down, and is told as an empty one. */
+async function besideBox(hit: Ref, control: Ref | null): Promise<[dropDown: Ref, box: Ref] | null> {
+  const isEntry = control !== null && MENU_ROLES.includes(await roleOf(control));
+  if (!isEntry && ((await childCountOf(hit)) > 0 || (await ownText(hit)))) return null;
+  const dropDown = isEntry ? await dropDownAbove(control) : await siblingOf(hit, -1);
+  const box = isEntry && dropDown ? await siblingOf(dropDown, 1) : hit;
+  if (!dropDown || !box || !(await isDropDown(dropDown))) return null;
+  return (await childCountOf(box)) === 0 ? [dropDown, box] : null;
+}
+
+/** The entry that shows at this point, where Firefox finds another one or none. */
+export async function movedEntryAt(
+  hit: Ref,
+  control: Ref | null,
+  entries: readonly PlacedControl[],
+  at: PhysicalPoint,
+): Promise<Ref | null> {
+  const [dropDown, box] = (entries.length > 0 && (await besideBox(hit, control))) || [];
+  if (!dropDown || !box || (await childCountOf(dropDown)) > MOST_CHILDREN) return null;
+  const [own, whole] = [await extentsOf(dropDown), await extentsOf(box)];
+  if (!holds(whole, at)) return null;
+  const parts = await childrenOf(dropDown);
+  const roles = await Promise.all(parts.map(roleOf));
+  const list = parts[roles.findIndex((role) => ['List', 'Menu'].includes(controlTypeOf(role)))];
+  if (!list || covers(whole, await extentsOf(list))) return null;
+  return smallestOf(entries, { x: at.x - whole.x + own.x, y: at.y - whole.y + own.y })?.control ?? null;
+}
