@@ -1,4 +1,5 @@
 // AT-SPI 2, the accessibility protocol, on its own D-Bus.
+import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Message, MessageBus } from 'dbus-next';
 import { dbus } from '../../dbus';
 import { callBus } from '../../sessionBus';
@@ -50,12 +51,25 @@ async function open(): Promise<MessageBus> {
   });
 }
 
-async function send<T extends unknown[]>(
-  [destination, path]: Ref,
-  iface: string,
-  member: string,
-  signature: string,
-  body: unknown[],
+type Answers = Map<string, Promise<unknown[]>>;
+const remembered = new AsyncLocalStorage<Answers>();
+
+/** During this work, no question is asked twice: only for what stands still and answers the same each time. */
+export const askingOnce = <T>(work: () => Promise<T>): Promise<T> => remembered.run(new Map(), work);
+
+function send<T extends unknown[]>(...question: Question): Promise<T> {
+  const answers = remembered.getStore();
+  if (!answers) return call<T>(...question);
+  const key = JSON.stringify(question);
+  const answer = answers.get(key) ?? call<T>(...question);
+  answers.set(key, answer);
+  return answer as Promise<T>;
+}
+
+type Question = [ref: Ref, iface: string, member: string, signature: string, body: unknown[]];
+
+async function call<T extends unknown[]>(
+  ...[[destination, path], iface, member, signature, body]: Question
 ): Promise<T> {
   const bus = await accessibilityBus();
   const reply = await bus.call(
