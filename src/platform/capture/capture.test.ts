@@ -187,6 +187,7 @@ describe('the hook', () => {
 
     await watch();
     await clickOn('Name');
+    await arrived(3);
     await xdotool('type', 'x');
     events = [];
     await capture.stopClickHook(true);

@@ -4,7 +4,7 @@ import type { Pixels } from './pixels';
 const CONTRAST = 60;
 const SMALLEST = 3;
 /** The share of its box that a disc fills, less what rounding takes. */
-const SOLID = 0.62;
+const SOLID = 0.6;
 const ENOUGH = 4;
 /** How many more equal shapes than equal letters prove a mask: "l" and "I" look alike. */
 const MORE_ALIKE = 3;
