@@ -35,7 +35,9 @@ import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
 const CONTROLS = INTERACTIVE_ROLES.filter(
   (role) => !CELL_ROLES.includes(role) && !ROW_HEADERS.includes(role),
 );
-const HIGHEST_ABOVE = 7;
+/** Libraries wrap their fields into many parts of the same size. */
+const MOST_WRAPPERS = 12;
+const HIGHEST_FRAME = 7;
 const HIGHEST_BODY = 2;
 const HIGHEST_PART = 3;
 /** How many siblings before or after a field may be its caption. */
@@ -92,7 +94,7 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
   let inner = (await editorFrame(ref)) ?? (await shownPartOf(ref));
   let field = await extentsOf(inner);
   const isEditor = side !== 'after' && field.height >= LOWEST_EDITOR;
-  for (let step = 0; step < HIGHEST_ABOVE; step++) {
+  for (let step = 0; step < MOST_WRAPPERS; step++) {
     const outer = await parentOf(inner);
     if (isNothing(outer)) return '';
     if (isEditor) field = await withToolbars(outer, inner, field);
@@ -407,7 +409,7 @@ export async function soleLabelBefore(part: Ref): Promise<string> {
 /** The title of a frame around the field, where that is the only one in it. */
 export async function frameTitle(field: Ref): Promise<string> {
   let above = field;
-  for (let step = 0; step < HIGHEST_ABOVE; step++) {
+  for (let step = 0; step < HIGHEST_FRAME; step++) {
     above = await parentOf(above);
     if (isNothing(above)) return '';
     if ((await attributesOf(above)).tag !== 'fieldset') continue;
