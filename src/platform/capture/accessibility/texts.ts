@@ -16,7 +16,7 @@ import { toScreen } from './placement';
 import { ROLE, STATE, showsItsName } from './roles';
 import { isSheetCell } from './sheet';
 import { boundsWithin, type ShownText } from './textBounds';
-import { childCountOf, isBrowser, nameOf, roleOf } from './tree';
+import { childCountOf, hasInterface, isBrowser, nameOf, roleOf } from './tree';
 import { visibleControls, type Wanted } from './visibleControls';
 
 /** Texts longer than this are read only where they can be seen. */
@@ -31,7 +31,9 @@ const READING_KEPT_MS = 400;
 
 let lastReading: { window: DesktopWindow; frame: Frame | null; at: number; shown: ShownText[] } | null = null;
 
-async function visiblePart(control: Ref): Promise<ShownText> {
+/** Null where it has no text. Asking for one there makes the program log a warning; pages consist of texts. */
+async function visiblePart(control: Ref): Promise<ShownText | null> {
+  if (!(await isBrowser(control)) && !(await hasInterface(control, 'Text'))) return null;
   const length = await read<number>(control, 'Text.CharacterCount');
   if (length === 0) return { control, text: '', start: 0 };
   let start = 0;

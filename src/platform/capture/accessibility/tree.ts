@@ -46,6 +46,10 @@ export async function isPasswordField(ref: Ref): Promise<boolean> {
 /** What a click does to a part of a web page: "click" where a script waits for it. */
 export const actionOf = (ref: Ref) => ask<string>(ref, 'Action.GetName', 'i', 0).catch(() => '');
 
+/** Named as in "Text". */
+export const hasInterface = async (ref: Ref, name: string) =>
+  (await ask<string[]>(ref, 'Accessible.GetInterfaces')).includes(`org.a11y.atspi.${name}`);
+
 export const statesOf = (ref: Ref) => ask<States>(ref, 'Accessible.GetState');
 
 export async function relatedTo(ref: Ref, relation: number): Promise<Ref[]> {
