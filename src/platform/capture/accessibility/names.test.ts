@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  isFont,
   isIdentifier,
   isInitials,
   isJoining,
@@ -122,6 +123,11 @@ test('values are told from captions', () => {
     '3 latest:',
   ];
   expect(texts.filter(isMeasure)).toEqual(['800 px', '2.5 GB', '1920 x 1080']);
+});
+
+test('fonts are told from the buttons that set a style', () => {
+  const names = ['Sans Bold', 'Noto Serif SemiBold Italic', 'Monospace Regular', 'Bold', 'Italic', 'Font...'];
+  expect(names.filter(isFont)).toEqual(['Sans Bold', 'Noto Serif SemiBold Italic', 'Monospace Regular']);
 });
 
 test('initials are told from short texts', () => {
