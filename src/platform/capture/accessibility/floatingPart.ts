@@ -5,8 +5,8 @@ import { holds } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import { type PlacedControl, smallestOf } from './pointing';
-import { hasState, ROLE, STATE } from './roles';
-import { childCountOf, childrenOf, isNothing, parentOf, roleOf, statesOf } from './tree';
+import { ROLE } from './roles';
+import { childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
 
 const HIGHEST_ABOVE = 10;
 const DEEPEST_PAGE = 60;
@@ -44,7 +44,7 @@ async function isWithin(part: Ref, whole: Ref): Promise<boolean> {
 
 /**
  * What stands at this point in a menu or list that a library has opened at the end of the page. Firefox may find it there by itself, but
- * not in a layer of no height, of which it also says that nothing shows.
+ * not in a layer of no height, of which it also says that it does not show.
  */
 export async function floatingPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
   const [page, found] = await pageAround(hit);
@@ -54,7 +54,7 @@ export async function floatingPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref |
     if (layer[1] === found[1]) return null;
     const isSearched = holds(await extentsOf(layer), at) && (await isShown(layer));
     const part = isSearched ? null : await partAt(layer, at, 0);
-    if (part) return hasState(await statesOf(part), STATE.visible) ? part : null;
+    if (part) return part;
   }
   return null;
 }
@@ -69,9 +69,12 @@ async function pageAround(part: Ref): Promise<[page: Ref | null, child: Ref]> {
   return [null, child];
 }
 
+/** Closed dialogs and menus often keep their places and are only transparent. */
 async function topmostAt(parts: readonly Ref[], at: PhysicalPoint): Promise<Ref | undefined> {
   const places = await Promise.all(parts.map(extentsOf));
-  return parts[places.findLastIndex((place) => holds(place, at))];
+  const around = parts.filter((_, index) => holds(places[index]!, at));
+  const shown = await Promise.all(around.map(isShown));
+  return around[shown.lastIndexOf(true)];
 }
 
 async function deepestIn(part: Ref, at: PhysicalPoint): Promise<Ref> {
