@@ -214,12 +214,14 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
       return [];
     }
     // A tool button that stays pressed counts as a check box too, but shows no text.
-    const isNoCaption =
-      isSwitch && (place.y + place.height <= field.y || place.width < TEXT_SHAPE * place.height);
-    const distance = isNoCaption ? null : captionDistance(field, place);
+    const isTool = isSwitch && place.width < TEXT_SHAPE * place.height;
+    const distance = isTool ? null : captionDistance(field, place);
     const text = distance === null ? '' : await nameOf(inner);
-    // GTK 3 tells what it lays out line by line as entries of a list, but those of other lists are no captions.
-    const isOther = isEntry(await roleOf(sibling)) && !/:\s*$/.test(text);
+    // GTK 3 tells what it lays out line by line as entries of a list, but those of other lists are no captions. Nor is
+    // most of what can be switched on above a field.
+    const isAbove = place.y + place.height <= field.y;
+    const mayBeOther = (isSwitch && isAbove) || isEntry(await roleOf(sibling));
+    const isOther = mayBeOther && !/:\s*$/.test(text);
     const mayBe = inStatusBar || (/\p{L}/u.test(text) && !isSentence(text) && !isMeasure(text) && !isOther);
     return distance !== null && mayBe
       ? [{ ref: inner, text, distance, place, isInLine: isInLine(place, field) }]
