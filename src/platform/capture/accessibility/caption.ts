@@ -293,6 +293,20 @@ export async function textBehindBox(ref: Ref): Promise<string> {
   return '';
 }
 
+/** Some programs put a field before its caption, as they do a check box. Short texts behind fields are units. */
+export async function textBehindField(ref: Ref, nearest: Nearest): Promise<string> {
+  const row = await parentOf(ref);
+  if ((await toolkitOf(ref)) !== 'gtk' || (await childCountOf(row)) !== 2) return '';
+  const text = (await childrenOf(row)).find((child) => child[1] !== ref[1]);
+  if (!text || (await roleOf(text)) !== ROLE.label || !(await isShown(text))) return '';
+  const [name, own, place] = await Promise.all([nameOf(text), extentsOf(ref), extentsOf(text)]);
+  const gap = place.x - own.x - own.width;
+  const isBehind = isInLine(place, own) && gap >= 0 && gap <= BEHIND_BOX;
+  if (!isBehind || !/^\p{Lu}.*\s\p{L}/u.test(name) || isSentence(name)) return '';
+  const caption = await nearest();
+  return caption?.isInLine || /:\s*$/.test(caption?.text ?? '') ? '' : tidy(name);
+}
+
 /** Some buttons are a mere picture, and their text stands under it. */
 export async function textBeneath(ref: Ref): Promise<string> {
   const parent = await parentOf(ref);
