@@ -41,6 +41,9 @@ if (workerData) {
   serveCalls(port, await helpers[workerData as Helper]());
 } else {
   const { DesktopCapture } = await import('./desktopCapture');
+  // A thread that ends while it watches the input takes the whole application with it.
+  for (const event of ['uncaughtException', 'unhandledRejection'])
+    process.on(event, (error) => console.error('[capture] A task failed', error));
   const pictures = helper('pictures', () => capture.protectAgain());
   const capture: DesktopCapture = new DesktopCapture(pictures, helper('recognition'));
   serveCalls(port, capture, {

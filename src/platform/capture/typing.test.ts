@@ -12,6 +12,7 @@ const program = vi.hoisted(() => ({
   fields: {} as Record<string, { role: number; text: string; y: number }>,
   focused: '',
   silent: new Set<string>(),
+  hasEnded: false,
   /** Letters that it shows right after it was asked for a text. */
   hurried: '',
   tell: (_: AccessibilityEvent) => {},
@@ -63,6 +64,7 @@ vi.mock('./accessibility/bus', () => {
   };
   const ask = async ([, path]: Ref, method: string) => {
     if (program.silent.has(path)) await new Promise(() => {});
+    if (program.hasEnded && path.endsWith('root')) throw new Error('It has left the bus');
     return answers[method]!(path);
   };
   return {
@@ -91,6 +93,7 @@ beforeEach(() => {
   };
   program.focused = 'Town';
   program.silent.clear();
+  program.hasEnded = false;
   program.hurried = '';
 });
 
@@ -140,6 +143,9 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
     program.hurried = letters;
   },
   silence: (_, field) => program.silent.add(field),
+  end: () => {
+    program.hasEnded = true;
+  },
   hide: (_, field) => {
     program.fields[field]!.role = ROLE.passwordText;
   },
@@ -323,4 +329,12 @@ it.each([
 ])('never tells what may be a secret: %s', async (_, script, field) => {
   const entries = await entriesOf(script);
   expect(entries.at(-1)).toBe(field === '?' ? '?: untold' : `${field}: secret`);
+});
+
+it('outlives a program that ends while the keyboard is in it', async () => {
+  const fail = vi.fn();
+  process.on('unhandledRejection', fail);
+  await play('end, focus Pane, wait, wait');
+  process.off('unhandledRejection', fail);
+  expect(fail).not.toHaveBeenCalled();
 });
