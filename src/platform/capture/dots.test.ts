@@ -13,8 +13,12 @@ async function fieldShowing(shown: string) {
 const onWholePixels = (text: string) =>
   Array.from(text, (sign, at) => `<tspan x="${5 + at * 10}">${sign}</tspan>`).join('');
 
+const large = (text: string) => `<tspan y="28" font-size="30">${text}</tspan>`;
+
 test.each([
   ['hunter22', '••••••••', true],
+  ['i', large('i'), false],
+  ['Mississippi', large('Mississippi'), false],
   ['pw', '●●', true],
   ['a.b.c', '●●●●●', true],
   ['hunter22', onWholePixels('********'), true],

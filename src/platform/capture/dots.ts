@@ -9,9 +9,13 @@ const ENOUGH = 4;
 /** How many more equal shapes than equal letters prove a mask: "l" and "I" look alike. */
 const MORE_ALIKE = 3;
 
+/** Signs with dots of their own, which large letters draw as clearly as a mask does. */
+const DOTTED = /[.:;!?…•·ij]|\u0308/g;
+
 /** Whether a field with this text shows dots, or one and the same sign, in its place. */
 export function showsDots(pixels: Pixels, text: string): boolean {
-  const [letters, periods] = [Array.from(text).length, text.match(/[.:;!?…•·]/g)?.length ?? 0];
+  const letters = Array.from(text).length;
+  const periods = text.normalize('NFD').match(DOTTED)?.length ?? 0;
   const blots = blotsIn(pixels);
   const [shapes, equalLetters] = [mostAlike(shapesIn(pixels, blots)), mostAlike(Array.from(text))];
   const allAlike = shapes >= Math.max(letters, ENOUGH) && shapes > equalLetters;
