@@ -34,6 +34,7 @@ test.each([
 test.each([
   ['Undo [Ctrl+Z]', 'Undo'],
   ['Apply a display filter … <Ctrl-/>', 'Apply a display filter …'],
+  ['Edit Alt-Text', 'Edit Alt-Text'],
   ['Styles (Ctrl+Alt+2)', 'Styles'],
   ['Edit paths by nodes (N)', 'Edit paths by nodes'],
   ['Move Tool: Move layers, selections, and other objects', 'Move Tool'],

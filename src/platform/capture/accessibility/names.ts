@@ -3,7 +3,7 @@ export const CHILD = '\ufffc';
 
 /** Some programs read out a control's keys with its name: "Save Ctrl+S", "Save (Ctrl+S)" or "Save ⌘S". */
 const SHORTCUT =
-  /(?<=\S)\s+(?:[([<]?(?:(?:Ctrl|Alt|Shift|Super|Meta)[+-])+\S+|[⌃⌥⇧⌘]+ ?\S+|\(F\d\d?\)|F1[0-2])$/;
+  /(?<=\S)\s+(?:[([<]?(?:(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|(?:(?:Ctrl|Alt|Shift|Super|Meta)-)+(?:\S|F\d\d?)[)\]>]?)|[⌃⌥⇧⌘]+ ?\S+|\(F\d\d?\)|F1[0-2])$/;
 
 /** As in "GtkMenuButton", "HistoryView" or "Gjs_SidebarRow". */
 const CLASS_NAME = /^(?:[A-Za-z]+_)?(?:[A-Z][a-z\d]+){2,}$/;
