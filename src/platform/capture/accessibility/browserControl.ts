@@ -226,11 +226,17 @@ async function isEmptyLayer(part: Ref): Promise<boolean> {
   return count === 0 && text === '' && height > HIGHEST_LINE;
 }
 
-/** What holds the box nearest to this point, and the point too. */
-async function boxGroupAt(at: PhysicalPoint, placed: readonly PlacedControl[]): Promise<Ref | null> {
+/** What holds the nearest of the boxes below this layer, and the point too. */
+async function boxGroupAt(
+  layer: Ref,
+  at: PhysicalPoint,
+  placed: readonly PlacedControl[],
+): Promise<Ref | null> {
+  const cover = await extentsOf(layer);
   const gap = ({ bounds: { x } }: PlacedControl) => Math.abs(at.x - x);
   const near = placed
     .filter(({ bounds }) => Math.abs(at.y - centerOf(bounds).y) <= HIGHEST_LETTER)
+    .filter(({ bounds }) => holds(cover, centerOf(bounds)))
     .sort((one, other) => gap(one) - gap(other));
   const roles = await Promise.all(near.map(({ control }) => roleOf(control)));
   const box = near[roles.findIndex((role) => BOXES.includes(role))];
@@ -250,7 +256,7 @@ async function boxLabelledAt(
 ): Promise<Ref | null> {
   if (placed.length === 0 || !hit) return null;
   const at = toProgram(frame.placement, point);
-  const part = (await isEmptyLayer(hit)) ? await boxGroupAt(at, placed) : hit;
+  const part = (await isEmptyLayer(hit)) ? await boxGroupAt(hit, at, placed) : hit;
   const hidden = part && (await hiddenBoxAt(part, at).catch(() => null));
   if (!part || hidden || (await childCountOf(part)) === 0) return hidden;
   const toggle = await toggleAt(part, at).catch(() => null);

@@ -92,6 +92,7 @@ function sourcesFor(controlType: string): Source[] {
       labelWithin,
       captionBefore,
       frameTitle,
+      hintBesideTooltip,
       tooltip,
       toldName,
       placeholder,
@@ -199,7 +200,7 @@ async function isNamedByTooltip(ref: Ref): Promise<boolean> {
  * there is no caption.
  */
 const nameBesideValue: Source = async (ref) => {
-  if (await isNamedByTooltip(ref)) return hintBesideTooltip(ref);
+  if (await isNamedByTooltip(ref)) return '';
   const [name, blocks, labels, box, states] = await Promise.all([
     toldName(ref),
     shownBlocks(ref),
@@ -265,7 +266,10 @@ const captionBelow: Source = async (ref) => {
   const [button, below] = await Promise.all([ref, text].map(extentsOf));
   const gap = below!.y - button!.y - button!.height;
   const offset = centerOf(below!).x - centerOf(button!).x;
-  return gap >= -1 && gap <= WIDEST_LETTER && Math.abs(offset) <= NARROW ? firstBlock(text) : '';
+  const caption =
+    gap >= -1 && gap <= WIDEST_LETTER && Math.abs(offset) <= NARROW ? await firstBlock(text) : '';
+  // Below a heart or an arrow stands how many have clicked it.
+  return /^\p{L}/u.test(caption) ? caption : '';
 };
 
 const CLOSING = /(?<!^is)[_-]close$|close[_-]?(?:btn|button|icon)$/i;
