@@ -293,7 +293,7 @@ export async function textBehindBox(ref: Ref): Promise<string> {
   return '';
 }
 
-/** Some programs put a field before its caption, as they do a check box. Short texts behind fields are units. */
+/** Some programs put a field before its caption, as they do a check box. Short texts behind fields are units, and so is "MB per file". */
 export async function textBehindField(ref: Ref, nearest: Nearest): Promise<string> {
   const row = await parentOf(ref);
   if ((await toolkitOf(ref)) !== 'gtk' || (await childCountOf(row)) !== 2) return '';
@@ -302,7 +302,7 @@ export async function textBehindField(ref: Ref, nearest: Nearest): Promise<strin
   const [name, own, place] = await Promise.all([nameOf(text), extentsOf(ref), extentsOf(text)]);
   const gap = place.x - own.x - own.width;
   const isBehind = isInLine(place, own) && gap >= 0 && gap <= BEHIND_BOX;
-  if (!isBehind || !/^\p{Lu}.*\s\p{L}/u.test(name) || isSentence(name)) return '';
+  if (!isBehind || !/^\p{Lu}\p{Ll}.*\s\p{L}/u.test(name) || isSentence(name)) return '';
   const caption = await nearest();
   return caption?.isInLine || /:\s*$/.test(caption?.text ?? '') ? '' : tidy(name);
 }

@@ -116,9 +116,9 @@ export const isShortFor = (name: string, tooltip: string) =>
 /** A button that picks something is named after what it has picked, or after its kind: "#FF0000", "(None)". */
 export const isPicked = (name: string) => /^(?:#[\dA-F]{6}|Color Selector|\(.+\))$/.test(name);
 
-/** Shown by a button that opens a choice of fonts, such as "Sans Bold". */
+/** Shown by a button that opens a choice of fonts, such as "Sans Bold", unlike "Address Book". */
 export const isFont = (name: string) =>
-  /^\S.*\s(?:Regular|Book|Medium|(?:Semi|Demi)?-?Bold|Italic|Oblique)$/i.test(name.trim());
+  /^\S.*\s(?:Regular|Medium|(?:Semi|Demi)?-?Bold|Italic|Oblique)$/.test(name.trim());
 
 const LONGEST_NAME = 40;
 const LONGEST_PHRASE = 50;
