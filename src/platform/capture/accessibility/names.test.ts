@@ -127,7 +127,14 @@ test('values are told from captions', () => {
 });
 
 test('fonts are told from the buttons that set a style', () => {
-  const names = ['Sans Bold', 'Noto Serif SemiBold Italic', 'Monospace Regular', 'Address Book', 'Bold', 'Font'];
+  const names = [
+    'Sans Bold',
+    'Noto Serif SemiBold Italic',
+    'Monospace Regular',
+    'Address Book',
+    'Bold',
+    'Font',
+  ];
   expect(names.filter(isFont)).toEqual(['Sans Bold', 'Noto Serif SemiBold Italic', 'Monospace Regular']);
 });
 
