@@ -1,11 +1,15 @@
 // Reads single nodes of another program's AT-SPI tree.
 import { processName } from '../processes';
 import { ask, processOf, REGISTRY, type Ref, read } from './bus';
-import { ROLE, type States } from './roles';
+import { INTERACTIVE_ROLES, ROLE, type States } from './roles';
 
 const ROOT = '/org/a11y/atspi/accessible/root';
 const DESKTOP: Ref = [REGISTRY, ROOT];
 const NOTHING = '/org/a11y/atspi/null';
+/** Unlike what the documents of LibreOffice consist of. */
+const OFFICE_CONTROLS = [ROLE.label, ROLE.list, ...INTERACTIVE_ROLES].filter(
+  (role) => role !== ROLE.tableCell,
+);
 
 export const sameRef = (a: Ref | null, b: Ref) => a !== null && a[0] === b[0] && a[1] === b[1];
 
@@ -52,7 +56,12 @@ export const hasInterface = async (ref: Ref, name: string) =>
 
 export const statesOf = (ref: Ref) => ask<States>(ref, 'Accessible.GetState');
 
+/** LibreOffice crashes when it is asked this of a shape whose document has just been closed. Its role stays known. */
+const hasRelations = async (ref: Ref) =>
+  !(await isLibreOffice(ref)) || OFFICE_CONTROLS.includes(await roleOf(ref));
+
 export async function relatedTo(ref: Ref, relation: number): Promise<Ref[]> {
+  if (!(await hasRelations(ref))) return [];
   const relations = await ask<[number, Ref[]][]>(ref, 'Accessible.GetRelationSet');
   return relations.filter(([kind]) => kind === relation).flatMap(([, targets]) => targets);
 }
