@@ -23,6 +23,9 @@ export const isSentence = (text: string) => /(?:\S+\s+){3}.*[^.]\.\s*$/s.test(te
 export const isJoining = (text: string, first = '') =>
   /^(?:X|\p{Ll}{1,2})$/u.test(text.trim()) || (!/^\p{Ll}/u.test(first) && /^\p{Ll}[^:]*$/u.test(text.trim()));
 
+/** A hint that shows what to write, not what it is: "e.g. Ada", "name@example.com", "12345 Berlin". */
+export const isExample = (hint: string) => /^e\.? ?g\b|[\d@/]/i.test(hint);
+
 /** A value, such as "800 px" or "1920 x 1080", unlike "1. Address", "2-factor code" and "3 latest:". */
 export const isMeasure = (text: string) => /^\d+(?:[.,:]\d+)*(?:$|[\s%].*$)(?<!:)/s.test(text.trim());
 

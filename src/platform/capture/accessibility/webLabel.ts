@@ -5,6 +5,7 @@ import { isDrawnDropDown } from './drawnDropDown';
 import { extentsOf } from './extents';
 import {
   CHILD,
+  isExample,
   isInitials,
   isSymbol,
   nameInTooltip,
@@ -239,10 +240,10 @@ const placeholder: Source = async (ref) => {
   return tidy(about.placeholder ?? about['placeholder-text'] ?? '');
 };
 
-/** What a field shows says more than its tooltip, unless that is an example: "e.g. Ada", "name@example.com". */
+/** What a field shows says more than its tooltip, unless that is an example. */
 const hintBesideTooltip: Source = async (ref) => {
   const hint = await placeholder(ref);
-  return /^e\.? ?g\b|[\d@/]/i.test(hint) ? '' : hint;
+  return isExample(hint) ? '' : hint;
 };
 
 /** Some pages state the name of a button on the part around it, which is no larger. */
