@@ -5,6 +5,7 @@ import {
   isInitials,
   isJoining,
   isMeasure,
+  isTooltipOf,
   nameInTooltip,
   phraseInTooltip,
   shownName,
@@ -33,6 +34,9 @@ test.each([
 
 test.each([
   ['Undo [Ctrl+Z]', 'Undo'],
+  ['Numbered list [Alt+P E]', 'Numbered list'],
+  ['Comment (Ctrl+K, Ctrl+C)', 'Comment'],
+  ['Use Ctrl+S to save', 'Use Ctrl+S to save'],
   ['Apply a display filter … <Ctrl-/>', 'Apply a display filter …'],
   ['Edit Alt-Text', 'Edit Alt-Text'],
   ['Styles (Ctrl+Alt+2)', 'Styles'],
@@ -136,6 +140,13 @@ test('fonts are told from the buttons that set a style', () => {
     'Font',
   ];
   expect(names.filter(isFont)).toEqual(['Sans Bold', 'Noto Serif SemiBold Italic', 'Monospace Regular']);
+});
+
+test('the tooltip of a button is told from those of others', () => {
+  const names = ['Insert Rows Above', 'Insert Rows Below', 'Rows', 'Columns Above', ''];
+  expect(names.filter((name) => isTooltipOf('Rows Above', name))).toEqual(['Insert Rows Above', 'Rows']);
+  expect(isTooltipOf('Delete selected rows', 'Delete Rows')).toBe(true);
+  expect(isTooltipOf('Save', 'Save As')).toBe(false);
 });
 
 test('initials are told from short texts', () => {

@@ -1,9 +1,9 @@
 /** Stands in a text for each part that is a control of its own, such as a paragraph of a rich text. */
 export const CHILD = '\ufffc';
 
-/** Some programs read out a control's keys with its name: "Save Ctrl+S", "Save (Ctrl+S)" or "Save ⌘S". */
+/** Some programs read out a control's keys with its name: "Save Ctrl+S", "Save (Ctrl+X Ctrl+S)" or "Save ⌘S". */
 const SHORTCUT =
-  /(?<=\S)\s+(?:[([<]?(?:(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|(?:(?:Ctrl|Alt|Shift|Super|Meta)-)+(?:\S|F\d\d?)[)\]>]?)|[⌃⌥⇧⌘]+ ?\S+|\(F\d\d?\)|F1[0-2])$/;
+  /(?<=\S)\s+(?:[([<]?(?:(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|(?:(?:Ctrl|Alt|Shift|Super|Meta)-)+(?:\S|F\d\d?)[)\]>]?)(?:\s(?:\S+[+-])?\S[)\]>]?)*|[⌃⌥⇧⌘]+ ?\S+|\(F\d\d?\)|F1[0-2])$/;
 
 /** As in "GtkMenuButton", "HistoryView" or "Gjs_SidebarRow". */
 const CLASS_NAME = /^(?:[A-Za-z]+_)?(?:[A-Z][a-z\d]+){2,}$/;
@@ -112,9 +112,13 @@ export const isShapeClass = (name: string) => /^(?:Presentation[A-Z]|PageShape:)
 /** LibreOffice adds hints and what is chosen to its buttons' names, as in "Borders (Shift to overwrite)". */
 export const withoutRemark = (name: string) => name.replace(/(?<=\S)\s\([^()]+\)$/, '');
 
-/** Its buttons' tooltips add words to the name, as in "Increase Indent" and "Align Center". */
-export const isShortFor = (name: string, tooltip: string) =>
-  name !== '' && (tooltip.startsWith(`${name} `) || tooltip.endsWith(` ${name}`));
+/** Its buttons' tooltips add words to the name, as in "Align Center", or leave some out: "Rows Above". */
+export function isTooltipOf(tooltip: string, name: string): boolean {
+  const shown = tooltip.toLowerCase().split(' ');
+  const told = name.toLowerCase().split(' ');
+  const addsWords = told.every((word) => shown.includes(word));
+  return name !== '' && (addsWords || (shown.length > 1 && shown.every((word) => told.includes(word))));
+}
 
 /** A button that picks something is named after what it has picked, or after its kind: "#FF0000", "(None)". */
 export const isPicked = (name: string) => /^(?:#[\dA-F]{6}|Color Selector|\(.+\))$/.test(name);

@@ -4,11 +4,11 @@ import { Budget } from './budget';
 import type { Ref } from './bus';
 import { describeElement, frameOf } from './element';
 import { labelOf, SHOWING_VALUE } from './label';
-import { isShortFor, isSymbol, tidy } from './names';
+import { isFont, isPicked, isSymbol, isTooltipOf, nameInTooltip, tidy } from './names';
 import { ownName } from './ownName';
 import { isInteractive, ROLE, rolesOf, STATE } from './roles';
 import { cellInView, isAddress, isSheet } from './sheet';
-import { isBrowser, isLibreOffice, roleOf } from './tree';
+import { descriptionOf, isBrowser, isLibreOffice, roleOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 /** Working out the caption of a control takes a look at its neighbours. */
@@ -44,6 +44,8 @@ export async function findInWindow(
       controlType &&
       (!name ||
         SHOWING_VALUE.includes(controlType) ||
+        isPicked(name) ||
+        isFont(name) ||
         (browser && controlType === 'Button' && exact.length === 0) ||
         (browser && name !== label && (name.includes(label) || isSymbol(name)))),
   );
@@ -51,8 +53,14 @@ export async function findInWindow(
     (await labelOf(control, controlType)) === label ? [control] : [],
   );
   const matches = new Set([...exact, ...captioned.flat()]);
-  if (matches.size === 0 && (await isLibreOffice(frame.ref))) {
-    for (const { control } of named.filter(({ name }) => isShortFor(name, label))) matches.add(control);
+  if (matches.size === 0 && !browser) {
+    const isOffice = await isLibreOffice(frame.ref);
+    const byTooltip = await budget.map(named, async ({ control, name }) =>
+      (isOffice && isTooltipOf(label, name)) || nameInTooltip(await descriptionOf(control)) === label
+        ? [control]
+        : [],
+    );
+    for (const control of byTooltip.flat()) matches.add(control);
   }
   return budget.map([...matches].slice(0, MOST_MATCHES), (control) =>
     describeElement(control, frame.placement),

@@ -4,7 +4,8 @@ import { withoutSecrets } from '../addressSecrets';
 import type { NativeElement } from '../types';
 import { listen, type Ref } from './bus';
 import { isWidget } from './element';
-import { isShortFor, nameInTooltip, shownName, withoutRemark } from './names';
+import { isTooltipOf, nameInTooltip, shownName, withoutRemark } from './names';
+import { NARROW_LETTER } from './ownName';
 import { ROLE } from './roles';
 import { applicationsOf, nameOf, roleOf } from './tree';
 
@@ -38,6 +39,9 @@ export async function watchTooltips(pid: number, heed: (text: string) => void): 
 /** Of GTK's buttons a longer name would be told, and a document's texts have tooltips that tell other things. */
 export function labelWithTooltip(element: NativeElement, tooltip: string): string {
   const name = withoutSecrets(nameInTooltip(withoutRemark(shownName(tooltip))));
-  if (isWidget(element)) return element.label || name;
-  return isShortFor(element.label, name) ? name : element.label;
+  const { label, bounds } = element;
+  if (isWidget(element)) return label || name;
+  const mayShowLabel = bounds.width >= label.length * NARROW_LETTER;
+  const isShorter = name.length < label.length;
+  return isTooltipOf(name, label) && !(isShorter && mayShowLabel) ? name : label;
 }
