@@ -1,5 +1,5 @@
 // Names the controls of web pages, and of the browser around them, as somebody who sees the screen would.
-import { centerOf, covers, inset } from '../rects';
+import { centerOf, covers, inset, intersect } from '../rects';
 import { ask, type Ref } from './bus';
 import { isDrawnDropDown } from './drawnDropDown';
 import { extentsOf } from './extents';
@@ -303,11 +303,12 @@ const labelBefore: Source = (ref) => webCaption(ref, 'label');
 
 const captionBefore: Source = (ref) => webCaption(ref, 'before');
 
-/** A button with a label of its own shows what is set, such as a date. */
+/** A button with a label of its own shows what is set, such as a date. One within a label does something to its field. */
 const captionOfValue: Source = async (ref) => {
-  const labels = await relatedTo(ref, RELATION.labelledBy);
-  const [role, ...others] = await Promise.all(labels.map(roleOf));
-  return role === ROLE.label && others.length === 0 ? caption(ref) : '';
+  const [label, another] = await relatedTo(ref, RELATION.labelledBy);
+  if (!label || another || (await roleOf(label)) !== ROLE.label) return '';
+  const [around, own] = await Promise.all([label, ref].map(extentsOf));
+  return intersect(around!, own!) ? '' : caption(ref);
 };
 
 /** A button that opens a list of choices shows the chosen one. */
