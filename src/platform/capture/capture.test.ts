@@ -412,6 +412,11 @@ it('names the fields of web forms as they are laid out', async () => {
       '<span aria-label="Help" style="display: inline-block"><button style="width: 30px; height: 30px"></button></span>',
     ],
     [
+      'Reports',
+      'Button',
+      '<button style="display: flex; gap: 12px"><small style="background: #a00; color: #fff">New</small> <b>Reports</b></button>',
+    ],
+    [
       'First step',
       'Button',
       '<div style="width: 70px; text-align: center"><button style="height: 50px"></button><div>First step</div></div>',
@@ -419,7 +424,7 @@ it('names the fields of web forms as they are laid out', async () => {
   ] as const;
   const page = join(folder, 'forms.html');
   const parts = forms.map(
-    ([, , html]) => `<section style="break-inside: avoid; padding: 12px 0">${html}</section>`,
+    ([, , html]) => `<section style="break-inside: avoid; padding: 9px 0">${html}</section>`,
   );
   await writeFile(page, `<!doctype html><body style="columns: 2">${parts.join('')}`);
   const browser = await openBrowser(`file://${page}`);

@@ -325,7 +325,8 @@ async function isOnTop({ child, place }: Text, { ref, place: field }: Target): P
   const indent = field.x - place.x;
   if (gap < -1 || gap > LINE_GAP || indent < -1 || indent > WIDEST_INDENT) return false;
   const [role, name, size] = await Promise.all([roleOf(child), nameOf(ref), sizeBeside(child, ref)]);
-  const isCaption = role !== ROLE.heading && size <= TITLE_SIZE && !SEARCHING.test(name);
+  // Firefox doesn't tell the letters of drop-downs.
+  const isCaption = role !== ROLE.heading && !(size > TITLE_SIZE) && !SEARCHING.test(name);
   return isCaption && (await shownBlocks(child)).length === 1;
 }
 

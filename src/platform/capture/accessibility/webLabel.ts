@@ -40,6 +40,8 @@ const SEARCH_MS = 200;
 const MOST_PARTS = 10;
 /** What is higher is a part of the layout, not a control. */
 const HIGHEST_PLAIN = 60;
+/** A page can wait for clicks as a whole. */
+const HIGHEST_CARD = 500;
 const WIDEST_LETTER = 14;
 /** Of the edge of a part around a control. */
 const NARROW = 4;
@@ -254,7 +256,8 @@ const nameAround: Source = async (ref) => {
     above = await parentOf(above);
     const [about, around] = await Promise.all([attributesOf(above), extentsOf(above)]);
     if (!about.tag || !covers(inset(place, -NARROW), around)) return '';
-    if (about['name-from'] === 'attribute' || about['explicit-name']) return toldName(above);
+    const name = (await toldName(above)) || (await tooltip(above));
+    if (name) return name;
   }
   return '';
 };
@@ -362,9 +365,22 @@ const columnHeader: Source = async (ref) => {
 /** Forms are also laid out as tables with a caption and a field in each row. */
 const cellBefore: Source = async (ref) => {
   const { before, after } = await cellsBeside(ref);
-  const isPair = before.length === 1 && after.length === 0 && !(await columnHeader(ref));
-  return isPair ? captionBefore(ref) : '';
+  const isPair = before.length === 1 && after.length === 0;
+  const isCaptioned = isPair || (await isAmongPairs(before, after));
+  return isCaptioned && !(await columnHeader(ref)) ? captionBefore(ref) : '';
 };
+
+/** Whether captions and fields take turns in a row. */
+async function isAmongPairs(before: readonly Ref[], after: readonly Ref[]): Promise<boolean> {
+  const near = [before.at(-2), before.at(-1), after[0], after[1]];
+  const [fieldBefore, caption, next, fieldAfter] = await Promise.all(
+    near.map(async (cell) => cell !== undefined && (await controlsIn(cell)).length > 0),
+  );
+  const isFirst = before.length === 1;
+  return (
+    before.length % 2 === 1 && !caption && (isFirst || fieldBefore!) && (!after[0] || next || fieldAfter!)
+  );
+}
 
 /** A box before all the texts of its row stands for the row. */
 const textOfRow: Source = async (ref) => {
@@ -428,7 +444,7 @@ const labelOfPart: Source = async (ref) => {
 /** What is much wider than its text is a part of the layout too, unless it waits for clicks. */
 const plainText: Source = async (ref) => {
   const [{ width, height }, action] = await Promise.all([extentsOf(ref), actionOf(ref)]);
-  if (height > HIGHEST_PLAIN && action !== 'click') return '';
+  if (height > (action === 'click' ? HIGHEST_CARD : HIGHEST_PLAIN)) return '';
   if (action === 'click' && (await isColumnOfEntries(ref))) return '';
   // The browser's own panes tell the names of all that stands in them as one text.
   if (!(await attributesOf(ref)).tag && (await childCountOf(ref)) > 0) return '';

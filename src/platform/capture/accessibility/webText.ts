@@ -23,7 +23,11 @@ const WIDEST_LETTER = 11;
 const BREAK = '\n';
 /** Stands around the text of a link. */
 const LINK = '\u0001';
-/** Before a text that lies over a picture, as "Sale" does over that of a product. */
+/** Says of what kind something is, as "GET" and "New" do on a ground of their own before the text of a row. */
+const KIND = /^\s*\p{Lu}\p{L}{2,10}\s*$/u;
+const LEAST_PADDING = 8;
+const LEAST_CONTRAST = 150;
+/** Before a text that lies over a picture, as "Sale" does over that of a product, and before such a kind. */
 const OVER = '\u0002';
 /** Behind a caption: "(FAQ)". */
 const HELP = /(?<=\S)\s*\(\s*\u0001[^\u0001]*\u0001\s*\)/g;
@@ -79,12 +83,16 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
       return isBadge(own, other, /\s$/.test(before ?? ''));
     }),
   );
+  const [first, next] = parts;
+  const mayBeKind = first && next && KIND.test(first.text) && isRightBefore(first, next);
+  const isKind = mayBeKind && (await budget.spend(() => isOnOwnGround(children[0]!, children[1]!)));
   const pictures = parts.filter(({ isPicture }) => isPicture);
   const joined = parts.map((part, index) => {
     const before = parts[index - 1];
     const isSplit = place !== null && (isFarFrom(part, before) || isOnOwnLine(part, before, place));
     const isApart = badges[index] || ((isSplit || badges[index - 1]) && !between[index]?.trim());
-    const isOver = part.text !== '' && pictures.some(({ bounds }) => covers(bounds, part.bounds));
+    const isOnPicture = part.text !== '' && pictures.some(({ bounds }) => covers(bounds, part.bounds));
+    const isOver = isOnPicture || (index === 0 && isKind);
     const own = isOver ? BREAK + part.text.replace(/^(?=.)/gm, OVER) + BREAK : part.text;
     const isSpaced = before?.text && part.text && gapAfter(before, part) >= NARROWEST_BLANK;
     return (between[index] ?? '') + (isApart ? BREAK : isSpaced ? ' ' : '') + own;
@@ -111,6 +119,28 @@ function isBadge(own: Record<string, string>, other: Record<string, string>, isA
   const isSmaller = Number.parseFloat(own.size ?? '') < Number.parseFloat(other.size ?? '');
   return own['bg-color'] !== other['bg-color'] || (isAfter && isSmaller);
 }
+
+/** With the edges of a box between them. */
+const isRightBefore = (first: Part, next: Part) =>
+  /\p{L}/u.test(next.text) &&
+  gapAfter(first, next) >= LEAST_PADDING &&
+  next.bounds.y < first.bounds.y + first.bounds.height &&
+  first.bounds.y < next.bounds.y + next.bounds.height;
+
+/**
+ * Firefox may tell one colour for both grounds, but white letters and black ones cannot stand on the same. The ones on a
+ * ground of their own are smaller.
+ */
+async function isOnOwnGround(first: Ref, next: Ref): Promise<boolean> {
+  const [own = {}, other = {}] = await Promise.all([first, next].map((ref) => lookOf(ref)));
+  const contrast = Math.abs(lightnessOf(own['fg-color']) - lightnessOf(other['fg-color']));
+  const isApart = own['bg-color'] !== other['bg-color'] || contrast > LEAST_CONTRAST;
+  return isApart && Number.parseFloat(own.size ?? '') < Number.parseFloat(other.size ?? '');
+}
+
+/** From 0 to 255. */
+const lightnessOf = (colour = '') =>
+  colour.split(',').reduce((sum, part) => sum + Number.parseInt(part, 10), 0) / 3;
 
 /** Whether a font draws this word as a picture: no word of more than two letters fits into a square. */
 async function isPictureWord(ref: Ref, text: string): Promise<boolean> {
