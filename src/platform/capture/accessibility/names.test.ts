@@ -121,13 +121,14 @@ test('values are told from captions', () => {
     '800 px',
     '2.5 GB',
     '1920 x 1080',
+    '0dB',
     'Size',
     '1. URL',
     '3D view',
     '2-factor code',
     '3 latest:',
   ];
-  expect(texts.filter(isMeasure)).toEqual(['800 px', '2.5 GB', '1920 x 1080']);
+  expect(texts.filter(isMeasure)).toEqual(['800 px', '2.5 GB', '1920 x 1080', '0dB']);
 });
 
 test('fonts are told from the buttons that set a style', () => {

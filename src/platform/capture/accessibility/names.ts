@@ -26,8 +26,9 @@ export const isJoining = (text: string, first = '') =>
 /** A hint that shows what to write, not what it is: "e.g. Ada", "name@example.com", "12345 Berlin". */
 export const isExample = (hint: string) => /^e\.? ?g\b|[\d@/]/i.test(hint);
 
-/** A value, such as "800 px" or "1920 x 1080", unlike "1. Address", "2-factor code" and "3 latest:". */
-export const isMeasure = (text: string) => /^\d+(?:[.,:]\d+)*(?:$|[\s%].*$)(?<!:)/s.test(text.trim());
+/** A value, such as "800 px", "0dB" or "1920 x 1080", unlike "1. Address", "3D", "2-factor code" and "3 latest:". */
+export const isMeasure = (text: string) =>
+  /^[-+]?\d+(?:[.,:]\d+)*(?:dB|fps|m?s|k?Hz|[kKMGT]i?B|px|pt|[cm]?m)?(?:$|[\s%].*$)(?<!:)/s.test(text.trim());
 
 /** Such as "page-label-entry". */
 export const isIdentifier = (name: string) => /^[a-z\d]+(?:[-_][a-z\d]+)+$/.test(name);

@@ -210,7 +210,8 @@ function isOnOwnLine({ text, bounds }: Part, before: Part | undefined, { x, widt
   const [firstWord = ''] = text.trim().split(/\s/);
   const end = before.bounds.x + before.bounds.width;
   const isBelow = bounds.y >= before.bounds.y + before.bounds.height - SAME_LINE;
-  return isBelow && end + (firstWord.length + 1) * WIDEST_LETTER <= x + width;
+  const room = Math.min((firstWord.length + 1) * WIDEST_LETTER, NARROWEST_BLANK + bounds.width);
+  return isBelow && end + room <= x + width;
 }
 
 async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
