@@ -293,7 +293,10 @@ export async function textBehindBox(ref: Ref): Promise<string> {
   return '';
 }
 
-/** Some programs put a field before its caption, as they do a check box. Short texts behind fields are units, and so is "MB per file". */
+/**
+ * Some programs put a field before its caption, as they do a check box. Short texts behind fields are units, and so is
+ * "MB per file".
+ */
 export async function textBehindField(ref: Ref, nearest: Nearest): Promise<string> {
   const row = await parentOf(ref);
   if ((await toolkitOf(ref)) !== 'gtk' || (await childCountOf(row)) !== 2) return '';

@@ -6,7 +6,7 @@ import { ask, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import { type PlacedControl, smallestOf } from './pointing';
 import { ROLE } from './roles';
-import { childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
+import { childCountOf, childrenOf, isNothing, isWithin, parentOf, roleOf } from './tree';
 
 const HIGHEST_ABOVE = 10;
 const DEEPEST_PAGE = 60;
@@ -22,7 +22,7 @@ export async function entryBeyond(
   at: PhysicalPoint,
 ): Promise<Ref | null> {
   const entry = smallestOf(entries, at)?.control;
-  if (!entry || (await isWithin(hit, entry))) return null;
+  if (!entry || (await isWithin(hit, entry, HIGHEST_ABOVE))) return null;
   for (let above = entry, step = 0; step < HIGHEST_ABOVE && above[1] !== hit[1]; step++) {
     const place = await extentsOf(above);
     // A folded section has no height, and what it holds does not show.
@@ -33,18 +33,9 @@ export async function entryBeyond(
   return null;
 }
 
-async function isWithin(part: Ref, whole: Ref): Promise<boolean> {
-  let above = part;
-  for (let step = 0; step < HIGHEST_ABOVE && !isNothing(above); step++) {
-    if (above[1] === whole[1]) return true;
-    above = await parentOf(above);
-  }
-  return false;
-}
-
 /**
- * What stands at this point in a menu or list that a library has opened at the end of the page. Firefox may find it there by itself, but
- * not in a layer of no height, of which it also says that it does not show.
+ * What stands at this point in a menu or list that a library has opened at the end of the page. Firefox may find it
+ * there by itself, but not in a layer of no height, of which it also says that it does not show.
  */
 export async function floatingPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
   const [page, found] = await pageAround(hit);

@@ -309,7 +309,8 @@ export class FocusedField {
 
   /**
    * LibreOffice's toolbar buttons and the lines between them tell that they have the keyboard, and after a menu its root
-   * pane does, but keys go on to the document. So do the panes around a comment, and Calc's input line, whose keys go to the cell's editor.
+   * pane does, but keys go on to the document. So do the panes around a comment, and Calc's input line, whose keys go to
+   * the cell's editor.
    */
   private async returnTo(latest: Promise<Ref | undefined>, claimant: Ref): Promise<void> {
     const ref = await latest;

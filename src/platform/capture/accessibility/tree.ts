@@ -19,6 +19,16 @@ export const applicationOf = ([program]: Ref): Ref => [program, ROOT];
 
 export const parentOf = (ref: Ref) => read<Ref>(ref, 'Accessible.Parent');
 
+/** Looks no higher than so many parents. */
+export async function isWithin(part: Ref, whole: Ref, highest: number): Promise<boolean> {
+  let above = part;
+  for (let step = 0; step < highest && !isNothing(above); step++) {
+    if (above[1] === whole[1]) return true;
+    above = await parentOf(above);
+  }
+  return false;
+}
+
 /** A spreadsheet's count overflows, which shows as a negative one. */
 export const childCountOf = async (ref: Ref) => (await read<number>(ref, 'Accessible.ChildCount')) >>> 0;
 

@@ -42,7 +42,7 @@ const NARROW_LETTER = /[fijlrt]/g;
 
 export const isUnseen = ({ width, height }: PhysicalRect) => width <= UNSEEN || height <= UNSEEN;
 
-/** The text that a part of a page shows, block by block, without what its fields hold. What lies over pictures comes last. */
+/** What a part of a page shows, block by block, without what its fields hold. What lies over pictures comes last. */
 export async function shownBlocks(ref: Ref): Promise<string[]> {
   const budget = new Budget(SEARCH_MS);
   const text = await textIn(ref, budget, 0).catch(() => '');
