@@ -1,0 +1,59 @@
+// Names the check boxes and radio buttons of web pages.
+import { CHILD, tidy } from './names';
+import { BOX_TYPES, controlTypeOf } from './roles';
+import { childCountOf, childrenOf, parentOf, roleOf } from './tree';
+import {
+  caption,
+  captionBefore,
+  columnHeader,
+  firstBlock,
+  MOST_PARTS,
+  type Source,
+  shownText,
+  textAfter,
+  toldName,
+  tooltip,
+} from './webReaders';
+import { cellsBeside } from './webTable';
+import { ownText } from './webText';
+
+/** The number in the corner of a tool is the key for it. */
+const captionOfBox: Source = async (ref) => {
+  const text = await caption(ref);
+  if (!text || /\p{L}/u.test(text)) return text;
+  const name = await toldName(ref);
+  return /\p{L}/u.test(name) ? name : text;
+};
+
+/** Where each box has its text after it: "2×". */
+const numberBeside: Source = async (ref) => {
+  const around = await parentOf(ref);
+  if ((await childCountOf(around)) > MOST_PARTS) return '';
+  const children = await childrenOf(around);
+  const roles = await Promise.all(children.map(roleOf));
+  const boxes = children.filter((_, index) => BOX_TYPES.includes(controlTypeOf(roles[index]!)));
+  const [, ...texts] = (await ownText(around)).split(CHILD).map(tidy);
+  if (texts.length !== boxes.length || texts.includes('')) return '';
+  const text = texts[boxes.findIndex(([, path]) => path === ref[1])] ?? '';
+  return /\p{N}/u.test(text) ? text : '';
+};
+
+/** A box before all the texts of its row stands for the row. */
+const textOfRow: Source = async (ref) => {
+  const { before, after } = await cellsBeside(ref);
+  const [told, texts] = await Promise.all([before, after].map((cells) => Promise.all(cells.map(firstBlock))));
+  return told!.some(Boolean) ? '' : (texts!.find(Boolean) ?? '');
+};
+
+/** In the order in which they count. */
+export const BOX_SOURCES: readonly Source[] = [
+  captionOfBox,
+  shownText,
+  toldName,
+  textAfter,
+  columnHeader,
+  textOfRow,
+  tooltip,
+  numberBeside,
+  captionBefore,
+];

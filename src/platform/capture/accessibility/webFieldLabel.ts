@@ -1,0 +1,153 @@
+// Names the fields and drop-down lists of web pages.
+import { covers } from '../rects';
+import { ask, type Ref } from './bus';
+import { extentsOf } from './extents';
+import { isExample, tidy, withoutIdentifier } from './names';
+import { hasState, isTextField, RELATION, ROLE, STATE } from './roles';
+import { attributesOf, childCountOf, childrenOf, nameOf, relatedTo, roleOf, statesOf } from './tree';
+import { visibleControls } from './visibleControls';
+import { controlsIn, frameTitle, hintOver, webCaption } from './webCaption';
+import {
+  caption,
+  captionBefore,
+  columnHeader,
+  firstBlock,
+  MOST_PARTS,
+  ownPart,
+  type Source,
+  toldName,
+  tooltip,
+  wordsOf,
+} from './webReaders';
+import { cellsBeside } from './webTable';
+import { ownText, shownBlocks } from './webText';
+
+const SEARCH_MS = 200;
+/** Of the name of a field. */
+const MOST_WORDS = 5;
+/** What a drop-down says before something is chosen. */
+const CHOOSE = /^(?:please )?(?:choose|select)(?:\.{3}|…)?$/i;
+
+/** Whether a name is a hint that does not show, as something is chosen. Firefox doesn't tell where names are from. */
+export async function isCoveredHint(ref: Ref, name: string): Promise<boolean> {
+  const [{ 'name-from': from }, told, value, states] = await Promise.all([
+    attributesOf(ref),
+    nameOf(ref),
+    ownText(ref),
+    statesOf(ref),
+  ]);
+  const isHint = from ? from === 'placeholder' && tidy(told) === name : CHOOSE.test(name);
+  return isHint && value !== '' && value !== name && !isTextField(states);
+}
+
+/** A name that was given to the field itself, as far as the browser tells where names are from. */
+const statedName: Source = async (ref) => {
+  const about = await attributesOf(ref);
+  if (about['name-from'] !== 'attribute') return '';
+  const told = await nameOf(ref);
+  // Libraries give their fields names that suit any of them: "Chips input.", "Editor, editor1".
+  if (/\.$/.test(told) || withoutIdentifier(told) !== told) return '';
+  const name = await nameBesideValue(ref);
+  // Some tell more words than they show, or "and" for "&".
+  const shown = await (about.tag ? labelBefore(ref) : captionBefore(ref));
+  const words = wordsOf(name);
+  return shown && wordsOf(shown).every((word) => words.includes(word)) ? shown : name;
+};
+
+/** Firefox doesn't tell where names are from, but many words explain something. */
+async function isNamedByTooltip(ref: Ref): Promise<boolean> {
+  const { 'name-from': from, 'placeholder-text': hint } = await attributesOf(ref);
+  return from === 'tooltip' || (hint !== undefined && wordsOf(await nameOf(ref)).length > MOST_WORDS);
+}
+
+/**
+ * Drop-down lists that pages build themselves are often told with what is chosen in them. A tooltip counts only where
+ * there is no caption.
+ */
+const nameBesideValue: Source = async (ref) => {
+  if (await isNamedByTooltip(ref)) return '';
+  const [name, blocks, labels, box, states] = await Promise.all([
+    toldName(ref),
+    shownBlocks(ref),
+    relatedTo(ref, RELATION.labelledBy),
+    extentsOf(ref),
+    statesOf(ref),
+  ]);
+  const places = await Promise.all(labels.map(extentsOf));
+  const isTyped = isTextField(states);
+  const isValue =
+    blocks.map(ownPart).includes(name) || (!isTyped && places.some((place) => covers(box, place)));
+  return isValue ? '' : name;
+};
+
+/** A drop-down list that nothing else names shows there what it is for: "Add field…". */
+const firstChoice: Source = async (ref) => {
+  if ((await attributesOf(ref)).tag !== 'select' || (await childCountOf(ref)) !== 1) return '';
+  const [list] = await childrenOf(ref);
+  const first = await ask<Ref>(list!, 'Accessible.GetChildAtIndex', 'i', 0);
+  return hasState(await statesOf(first), STATE.selected) ? toldName(first) : '';
+};
+
+/** Chromium does not take the hint for a name where the page gives a tooltip, be it an empty one. */
+const placeholder: Source = async (ref) => {
+  const about = await attributesOf(ref);
+  return tidy(about.placeholder ?? about['placeholder-text'] ?? '');
+};
+
+/** What a field shows says more than its tooltip, unless that is an example. */
+const hintBesideTooltip: Source = async (ref) => {
+  const hint = await placeholder(ref);
+  return isExample(hint) ? '' : hint;
+};
+
+/** Some pages let the caption float in the field. */
+const labelWithin: Source = async (ref) => {
+  const [shown] = await visibleControls(ref, { roles: [ROLE.label], limit: 1, timeoutMs: SEARCH_MS });
+  // Firefox does not count one as showing that moves out of the way.
+  const children = !shown && (await childCountOf(ref)) <= MOST_PARTS ? await childrenOf(ref) : [];
+  const roles = await Promise.all(children.map(roleOf));
+  const label = shown ?? children[roles.indexOf(ROLE.label)];
+  return label ? firstBlock(label) : '';
+};
+
+/** Many pages do not tie a label to its field, which is then told with the hint that stands in it. */
+const labelBefore: Source = (ref) => webCaption(ref, 'label');
+
+/** Forms are also laid out as tables with a caption and a field in each row. */
+const cellBefore: Source = async (ref) => {
+  const { before, after } = await cellsBeside(ref);
+  const isPair = before.length === 1 && after.length === 0;
+  const isCaptioned = isPair || (await isAmongPairs(before, after));
+  return isCaptioned && !(await columnHeader(ref)) ? captionBefore(ref) : '';
+};
+
+/** Whether captions and fields take turns in a row. */
+async function isAmongPairs(before: readonly Ref[], after: readonly Ref[]): Promise<boolean> {
+  const near = [before.at(-2), before.at(-1), after[0], after[1]];
+  const [fieldBefore, caption, next, fieldAfter] = await Promise.all(
+    near.map(async (cell) => cell !== undefined && (await controlsIn(cell)).length > 0),
+  );
+  const isFirst = before.length === 1;
+  return (
+    before.length % 2 === 1 && !caption && (isFirst || fieldBefore!) && (!after[0] || next || fieldAfter!)
+  );
+}
+
+/** In the order in which they count. */
+export const FIELD_SOURCES: readonly Source[] = [
+  caption,
+  statedName,
+  labelBefore,
+  cellBefore,
+  nameBesideValue,
+  columnHeader,
+  labelWithin,
+  captionBefore,
+  frameTitle,
+  hintBesideTooltip,
+  tooltip,
+  toldName,
+  placeholder,
+  hintOver,
+  firstChoice,
+];

@@ -1,0 +1,129 @@
+// Names what is pressed in web pages: buttons, links, tabs, entries.
+import { centerOf, covers, inset, intersect } from '../rects';
+import type { Ref } from './bus';
+import { extentsOf } from './extents';
+import { isSymbol, tidy } from './names';
+import { RELATION, ROLE } from './roles';
+import { attributesOf, childCountOf, childrenOf, parentOf, relatedTo, roleOf } from './tree';
+import { controlsIn } from './webCaption';
+import {
+  caption,
+  captionBefore,
+  firstBlock,
+  LETTER,
+  NARROW,
+  pictureWithin,
+  type Source,
+  shownText,
+  spacedAs,
+  textAfter,
+  toldName,
+  tooltip,
+  WIDEST_LETTER,
+} from './webReaders';
+import { shownBlocks } from './webText';
+
+const HIGHEST_NAME = 2;
+
+/** What a symbol stands for is often in a tooltip. */
+const toldWords: Source = async (ref) => {
+  const name = await toldName(ref);
+  return isSymbol(name) || LETTER.test(name) ? '' : withoutOthers(ref, name);
+};
+
+/** Some buttons are told with their own words and with what they belong to, such as the button beside them. */
+async function withoutOthers(ref: Ref, name: string): Promise<string> {
+  const labels = await relatedTo(ref, RELATION.labelledBy);
+  const others = await Promise.all(labels.filter(([, path]) => path !== ref[1]).map(toldName));
+  const own = tidy(others.reduce((rest, other) => rest.replace(other, ''), name));
+  return isSymbol(own) ? name : own;
+}
+
+/** Some pages state the name of a button on the part around it, which is no larger. */
+const nameAround: Source = async (ref) => {
+  const place = await extentsOf(ref);
+  let above = ref;
+  for (let step = 0; step < HIGHEST_NAME; step++) {
+    above = await parentOf(above);
+    const [about, around] = await Promise.all([attributesOf(above), extentsOf(above)]);
+    if (!about.tag || !covers(inset(place, -NARROW), around)) return '';
+    const name = (await toldName(above)) || (await tooltip(above));
+    if (name) return name;
+  }
+  return '';
+};
+
+/** Pages with little to show draw large buttons with their words beneath. */
+const captionBelow: Source = async (ref) => {
+  const around = await parentOf(ref);
+  const [first, text] = (await childCountOf(around)) === 2 ? await childrenOf(around) : [];
+  if (!text || first![1] !== ref[1] || (await controlsIn(text)).length > 0) return '';
+  const [button, below] = await Promise.all([ref, text].map(extentsOf));
+  const gap = below!.y - button!.y - button!.height;
+  const offset = centerOf(below!).x - centerOf(button!).x;
+  const caption =
+    gap >= -1 && gap <= WIDEST_LETTER && Math.abs(offset) <= NARROW ? await firstBlock(text) : '';
+  // Below a heart or an arrow stands how many have clicked it.
+  return /^\p{L}/u.test(caption) ? caption : '';
+};
+
+const CLOSING = /(?<!^is)[_-]close$|close[_-]?(?:btn|button|icon)$/i;
+/** Say how a button looks or where it stands. */
+const STYLES = /^(?:btn|button|icon|text-|float-|pull-|[a-z]{1,2}-)/i;
+
+/** The bare word beside the name of a thing says how that is, as in "hamburger close". */
+function isClosing(classes: readonly string[]): boolean {
+  const others = classes.filter((one) => one.toLowerCase() !== 'close');
+  const isBare = others.length < classes.length && others.every((one) => STYLES.test(one));
+  return isBare || others.some((one) => CLOSING.test(one));
+}
+
+/** Pages often hide the × of such a button from readers and say nothing in its place. */
+const closing: Source = async (ref) =>
+  isClosing(((await attributesOf(ref)).class ?? '').split(/\s+/)) ? 'Close' : '';
+
+/** A button with a label of its own shows what is set, such as a date. One within a label does something to its field. */
+const captionOfValue: Source = async (ref) => {
+  const [label, another] = await relatedTo(ref, RELATION.labelledBy);
+  if (!label || another || (await roleOf(label)) !== ROLE.label) return '';
+  const [around, own] = await Promise.all([label, ref].map(extentsOf));
+  return intersect(around!, own!) ? '' : caption(ref);
+};
+
+/** A button that opens a list of choices shows the chosen one. */
+const captionOfList: Source = async (ref) =>
+  (await attributesOf(ref)).haspopup === 'listbox' ? captionBefore(ref) : '';
+
+/** A button that opens a list to choose from shows the choice, and is told with its caption before that. */
+const captionOfChoice: Source = async (ref) => {
+  if ((await attributesOf(ref)).haspopup !== 'listbox') return '';
+  const [name, blocks] = await Promise.all([toldName(ref), shownBlocks(ref)]);
+  const choice = spacedAs(name, blocks.join(' '));
+  return name.endsWith(` ${choice}`) ? name.slice(0, -choice.length).trim() : '';
+};
+
+/** Fields for colours are told as buttons. */
+const captionOfInput: Source = async (ref) =>
+  (await attributesOf(ref)).tag === 'input' ? captionBefore(ref) : '';
+
+/** Told as buttons too, but captioned like boxes. */
+const captionOfSwitch: Source = async (ref) =>
+  (await attributesOf(ref))['xml-roles'] === 'switch' ? (await textAfter(ref)) || captionBefore(ref) : '';
+
+/** In the order in which they count. */
+export const PRESSED_SOURCES: readonly Source[] = [
+  captionOfValue,
+  captionOfChoice,
+  captionOfList,
+  shownText,
+  toldWords,
+  caption,
+  tooltip,
+  pictureWithin,
+  toldName,
+  captionOfInput,
+  captionOfSwitch,
+  nameAround,
+  captionBelow,
+  closing,
+];

@@ -1,0 +1,127 @@
+// What can be read of and around any control of a web page.
+import { covers } from '../rects';
+import type { Ref } from './bus';
+import { extentsOf } from './extents';
+import {
+  isInitials,
+  isSymbol,
+  nameInTooltip,
+  shownName,
+  tidy,
+  withoutIdentifier,
+  withoutInitials,
+  withoutPictures,
+} from './names';
+import { BOX_TYPES, controlTypeOf, FIELD_TYPES, RELATION } from './roles';
+import {
+  applicationOf,
+  attributesOf,
+  childCountOf,
+  childrenOf,
+  descriptionOf,
+  nameOf,
+  parentOf,
+  relatedTo,
+  roleOf,
+} from './tree';
+import { webCaption } from './webCaption';
+import { columnHeaderOf } from './webTable';
+import { pictureWords, shownBlocks } from './webText';
+
+export type Source = (ref: Ref) => Promise<string>;
+
+export const MOST_PARTS = 10;
+export const WIDEST_LETTER = 14;
+/** Of the edge of a part around a control. */
+export const NARROW = 4;
+/** A button that chooses a file is told with the name of the chosen one. */
+const CHOSEN_FILE = /(?<=^Choose Files?): .*|(?<=^Browse…).*/;
+/** Around the header of a column that can be sorted. */
+const SORT_MARKS = /^[↑▲]\s*(.+?)\s*[↓▼]$/;
+
+export const ownPart = (name: string) =>
+  withoutInitials(
+    withoutPictures(tidy(shownName(name).replace(CHOSEN_FILE, '').trim().replace(SORT_MARKS, '$1'))),
+  );
+
+/** May begin with a word that is drawn as a picture. */
+const PICTURE_FIRST = /^[a-z][a-z_\d]{2,}(?: |$)/;
+
+/** Browsers call the button of their main menu after themselves; its tooltip says more. */
+export const toldName: Source = async (ref) => {
+  const told = ownPart(withoutIdentifier(await nameOf(ref)));
+  // An empty button can lie over what it shows.
+  const shown = async () => ((await childCountOf(ref)) > 0 ? ref : parentOf(ref));
+  const drawn = PICTURE_FIRST.test(told) ? await pictureWords(await shown()) : [];
+  const name = drawn.includes(told.split(' ')[0]!) ? told.split(' ').slice(1).join(' ') : told;
+  return name && name === (await nameOf(applicationOf(ref))) ? '' : name;
+};
+
+export const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+
+/** Stands for a word, as the B of a button for bold letters. */
+export const LETTER = /^\p{L}$/u;
+
+export const tooltip: Source = async (ref) => nameInTooltip(await descriptionOf(ref));
+
+/** Of the picture that a button shows. */
+export const pictureWithin: Source = async (ref) => {
+  const [picture, another] = (await childCountOf(ref)) <= 2 ? await childrenOf(ref) : [];
+  if (!picture || another) return '';
+  const isImage = controlTypeOf(await roleOf(picture)) === 'Image';
+  return (await tooltip(picture)) || (isImage ? toldName(picture) : '');
+};
+
+export const captionBefore: Source = (ref) => webCaption(ref, 'before');
+
+export const textAfter: Source = (ref) => webCaption(ref, 'after');
+
+export const columnHeader: Source = async (ref) => {
+  const header = await columnHeaderOf(ref);
+  return header ? firstBlock(header) : '';
+};
+
+/** A title comes before what explains it, and a text before the number of what is new there. */
+export async function firstBlock(ref: Ref): Promise<string> {
+  const [name, all] = await Promise.all([toldName(ref), shownBlocks(ref)]);
+  const blocks = all.map(ownPart).filter((one, index, { [index + 1]: next = '' }) => !isInitials(one, next));
+  const block = blocks.find((one) => /\p{L}/u.test(one)) ?? blocks.find((one) => !isSymbol(one)) ?? '';
+  return spacedAs(name, block);
+}
+
+/** Chromium has no nodes for the blanks between texts, but its names have them. */
+export function spacedAs(name: string, block: string): string {
+  const letters = Array.from(block.replaceAll(' ', ''), (letter) => letter.replace(/[^\p{L}\p{N}]/u, '\\$&'));
+  return new RegExp(letters.join('\\s*')).exec(name)?.[0] || block;
+}
+
+/** A mere letter or number with a picture says less than the name that it stands for. */
+export const shownText: Source = async (ref) => {
+  // The browser's own controls are no web elements, and their names are their texts.
+  if (!(await attributesOf(ref)).tag) return '';
+  const text = await firstBlock(ref);
+  return /^\p{L}?$/u.test(text) ? '' : text;
+};
+
+/** The check box that turns a field on can be its label, and Firefox's own boxes tell no text but their name. */
+const textOfLabel: Source = async (label) =>
+  (await firstBlock(label)) ||
+  (BOX_TYPES.includes(controlTypeOf(await roleOf(label))) ? toldName(label) : '');
+
+export const caption: Source = async (ref) => {
+  const all = (await relatedTo(ref, RELATION.labelledBy)).filter((label) => label[1] !== ref[1]);
+  // A form may also have a caption for a box that has its text beside it, and a list may count its value as one.
+  const [box, places] = await Promise.all([extentsOf(ref), Promise.all(all.map(extentsOf))]);
+  const around = all.filter((_, index) => covers(places[index]!, box));
+  const type = controlTypeOf(await roleOf(ref));
+  // Only a drop-down list shows its value in an element that can count as its label.
+  const outside = all.filter((_, index) => type !== 'ComboBox' || !covers(box, places[index]!));
+  // A further label below the control explains it, and one behind a field is its unit.
+  const first = outside.filter((label) => places[all.indexOf(label)]!.y < box.y + box.height);
+  const isAfter = (label: Ref) => places[all.indexOf(label)]!.x >= box.x + box.width;
+  const own = first.filter((label) => isAfter(label) === BOX_TYPES.includes(type));
+  const ofField = [...FIELD_TYPES, ...BOX_TYPES].includes(type) ? own : [];
+  const labels = [around, ofField, first, outside].find(({ length }) => length > 0) ?? [];
+  const texts = await Promise.all(labels.map(textOfLabel));
+  return [...new Set(texts.filter(Boolean))].join(' ');
+};
