@@ -7,7 +7,6 @@ import {
   CAPTION_GAP,
   captionDistance,
   captionsOf,
-  FIELDS,
   isInLine,
   OVERLAP,
   type PlacedCaption,
@@ -17,7 +16,7 @@ import { extentsOf, isShown } from './extents';
 import { isMeasure, isSentence, isShapeClass, nameInTooltip, tidy } from './names';
 import { ownName } from './ownName';
 import { PADDING, pathTo } from './pointing';
-import { controlTypeOf, isInteractive, RELATION, ROLE, rolesOf } from './roles';
+import { controlTypeOf, FIELD_ROLES, FIELD_TYPES, isInteractive, RELATION, ROLE, rolesOf } from './roles';
 import { shownChildren } from './shownChildren';
 import {
   attributesOf,
@@ -88,7 +87,7 @@ async function childrenInView(parent: Ref, budget: Budget): Promise<Ref[]> {
   return shownChildren(parent, await extentsOf(parent), false, budget);
 }
 
-const CAPTIONED = ['Button', ...FIELDS];
+const CAPTIONED = ['Button', ...FIELD_TYPES];
 const FRAMES = ['CheckBox', 'Group'];
 
 type Search = (root: Ref, at: PhysicalPoint) => Promise<Ref[]>;
@@ -229,7 +228,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   });
   // The field within a drop-down list stands for the whole.
   const ownKind = controlTypeOf(ownRole);
-  const kind = FIELDS.includes(ownKind) ? ownKind : controlType;
+  const kind = FIELD_TYPES.includes(ownKind) ? ownKind : controlType;
   const found = captionsOf({ kind, place: field }, captions.flat(), others);
   // Most texts of a status bar tell how things are.
   return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;
@@ -349,7 +348,7 @@ async function isFirstIn(frame: Ref, title: string, ref: Ref): Promise<boolean> 
   const isDropDown = ({ width, height }: PhysicalRect) => width > TEXT_SHAPE * height;
   const [own, ...fields] = await Promise.all([
     extentsOf(ref),
-    visibleControls(frame, { roles: FIELDS.flatMap(rolesOf), timeoutMs: SEARCH_MS }),
+    visibleControls(frame, { roles: FIELD_ROLES, timeoutMs: SEARCH_MS }),
     // LibreOffice's drop-downs are told as buttons that stay pressed.
     visibleControls(frame, { roles: [ROLE.toggle], fits: isDropDown, timeoutMs: SEARCH_MS }),
   ]);

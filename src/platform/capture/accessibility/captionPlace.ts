@@ -1,14 +1,12 @@
 // Tells by their places which texts around a control may be its caption.
 import type { PhysicalRect } from '../../types';
 import { isJoining } from './names';
+import { FIELD_TYPES } from './roles';
 
 /** How far above its field a caption may stand. */
 export const CAPTION_GAP = 30;
 /** GTK lets the title of a frame reach into it. */
 export const OVERLAP = 2;
-
-/** Controls that show a value, and not what it is. */
-export const FIELDS = ['ComboBox', 'Edit', 'Slider', 'Spinner'];
 
 export interface PlacedControl {
   /** Its control type. */
@@ -48,7 +46,7 @@ export function captionsOf<T extends PlacedCaption>(
   const hasJoint = texts.some((text) => text.isInLine && isJoint(text));
   const endsCaption = (other: PlacedControl) => {
     // What stands before a button tells about something else, and a button beside a field has no caption of its own.
-    if (other.kind === 'Button' || !FIELDS.includes(kind)) return true;
+    if (other.kind === 'Button' || !FIELD_TYPES.includes(kind)) return true;
     // Unlike the numbers of "Size: 400 x 300", those of "Search [text] in [column]" have only one for the first.
     return hasJoint && other.kind !== kind;
   };

@@ -105,6 +105,17 @@ export const DATE_PARTS: readonly string[] = ['Edit', 'Spinner'];
 export const FIELD_TYPES: readonly string[] = ['Calendar', 'ComboBox', 'Edit', 'Slider', 'Spinner'];
 export const FIELD_ROLES: readonly number[] = FIELD_TYPES.flatMap(rolesOf);
 
+/** Their texts are their own, not what somebody has written into them. */
+export const SHOWING_TEXT: readonly string[] = [
+  'Button',
+  'DataItem',
+  'Hyperlink',
+  'ListItem',
+  'MenuItem',
+  'TabItem',
+  'TreeItem',
+];
+
 /** Clicking the text beside one ticks it too. */
 export const BOX_TYPES: readonly string[] = ['CheckBox', 'RadioButton'];
 export const BOX_ROLES: readonly number[] = BOX_TYPES.flatMap(rolesOf);

@@ -3,10 +3,10 @@ import type { DesktopWindow } from '../windows';
 import { Budget } from './budget';
 import type { Ref } from './bus';
 import { describeElement, frameOf } from './element';
-import { labelOf, SHOWING_VALUE } from './label';
+import { labelOf } from './label';
 import { isFont, isPicked, isSymbol, isTooltipOf, nameInTooltip, tidy } from './names';
 import { ownName } from './ownName';
-import { isInteractive, ROLE, rolesOf, STATE } from './roles';
+import { FIELD_TYPES, isInteractive, ROLE, rolesOf, STATE } from './roles';
 import { cellInView, isAddress, isSheet } from './sheet';
 import { descriptionOf, isBrowser, isLibreOffice, roleOf } from './tree';
 import { visibleControls } from './visibleControls';
@@ -43,7 +43,7 @@ export async function findInWindow(
     ({ name }) =>
       controlType &&
       (!name ||
-        SHOWING_VALUE.includes(controlType) ||
+        FIELD_TYPES.includes(controlType) ||
         isPicked(name) ||
         isFont(name) ||
         (browser && controlType === 'Button' && exact.length === 0) ||

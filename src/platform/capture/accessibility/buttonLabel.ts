@@ -1,0 +1,101 @@
+import { intersect } from '../rects';
+import type { Ref } from './bus';
+import { captionBeside, frameTitle, hasField, type Nearest, statedCaption } from './caption';
+import { extentsOf } from './extents';
+import { isFont, nameInTooltip, tidy } from './names';
+import { NARROW_LETTER } from './ownName';
+import { controlTypeOf, RELATION, ROLE } from './roles';
+import { rowName } from './rowLabel';
+import { captionIn } from './statedLabel';
+import {
+  childCountOf,
+  childrenOf,
+  descriptionOf,
+  nameOf,
+  parentOf,
+  relatedTo,
+  roleOf,
+  toolkitOf,
+} from './tree';
+
+const MOST_TEXTS = 12;
+const HIGHEST_TOOL = 40;
+const MOST_TOOLS = 50;
+/** How much wider than high a switch is. */
+const SWITCH_SHAPE = 1.5;
+/** Buttons that show a colour are wider than that. */
+const PICTURE_SHAPE = 1.2;
+
+/** A button with a caption of its own shows what is set, such as a colour. */
+export async function captionOfValue(ref: Ref, nearest: Nearest): Promise<string> {
+  const [role, labels] = await Promise.all([roleOf(ref), relatedTo(ref, RELATION.labelledBy)]);
+  const [label] = labels;
+  if (controlTypeOf(role) !== 'Button') return '';
+  const name = await nameOf(ref);
+  if (!label) {
+    const caption = isFont(name) || (await mayOpenChoice(ref, role)) ? await nearest() : undefined;
+    return caption?.isInLine && (isFont(name) || /:\s*$/.test(caption.text)) ? tidy(caption.text) : '';
+  }
+  const isCommand = /(?:\.\.\.|…)$/.test(name);
+  // Qt names a button without a text after its caption or the frame around it. Most others do what their text says.
+  const hasText = isCommand || ((await toolkitOf(ref)) === 'Qt' && name !== (await nameOf(label)));
+  if (hasText) return '';
+  if ((await roleOf(label)) !== ROLE.label) return name === (await nameOf(label)) ? statedCaption(ref) : '';
+  const [own, place] = await Promise.all([extentsOf(ref), extentsOf(label)]);
+  return intersect(own, place) ? '' : captionIn(label, ref);
+}
+
+/** GTK 3 tells a button that opens a choice as one that stays pressed, but those to choose between stand together. */
+async function mayOpenChoice(ref: Ref, role: number): Promise<boolean> {
+  if (role !== ROLE.toggle || (await toolkitOf(ref)) !== 'gtk') return false;
+  const [{ width, height }, row] = await Promise.all([extentsOf(ref), parentOf(ref)]);
+  if (width <= SWITCH_SHAPE * height || (await childCountOf(row)) > MOST_TEXTS) return false;
+  const roles = await Promise.all((await childrenOf(row)).map(roleOf));
+  return roles.filter((one) => one === ROLE.toggle).length === 1;
+}
+
+/** What stands before a mere picture most likely tells what it acts on, such as the entry to be deleted. */
+export async function captionOfButton(ref: Ref, nearest: Nearest): Promise<string> {
+  const caption = await nearest();
+  if (!caption || /:\s*$/.test(caption.text)) return captionBeside(ref, nearest);
+  const { width, height } = await extentsOf(ref);
+  const isPicture = width <= PICTURE_SHAPE * height && !(await hasField(await parentOf(ref)));
+  return isPicture ? '' : captionBeside(ref, nearest);
+}
+
+/** GTK 3 calls every button that opens a menu "Menu", and only the tooltip says which one. */
+export async function nameOfMenu(ref: Ref): Promise<string> {
+  if ((await nameOf(ref)) !== 'Menu' || (await roleOf(ref)) !== ROLE.toggle) return '';
+  return nameInTooltip(await descriptionOf(ref));
+}
+
+/** GTK 3 counts a switch as a button, and LibreOffice's drop-downs too, but tool buttons are not that wide. */
+export async function nameOfSwitch(ref: Ref): Promise<string> {
+  const [role, { width, height }] = await Promise.all([roleOf(ref), extentsOf(ref)]);
+  const isSwitch = role === ROLE.toggle && width > SWITCH_SHAPE * height;
+  return isSwitch ? (await captionBeside(ref)) || (await rowName(ref)) || frameTitle(ref) : '';
+}
+
+/** Toolkits name a tool after its menu entry, but of one that shows a picture alone, people see the tooltip. */
+export async function tooltipOfTool(ref: Ref): Promise<string> {
+  const [toolkit, parent] = await Promise.all([toolkitOf(ref), parentOf(ref)]);
+  if (toolkit !== 'Qt' && toolkit !== 'gtk') return '';
+  // GTK 3 puts each tool into a pane of its own.
+  const isInPane = toolkit === 'gtk';
+  const bar = isInPane ? await parentOf(parent) : parent;
+  if (controlTypeOf(await roleOf(bar)) !== 'ToolBar') return '';
+  const [{ width, height }, name, description, count] = await Promise.all([
+    extentsOf(ref),
+    nameOf(ref),
+    descriptionOf(ref),
+    childCountOf(bar),
+  ]);
+  const tooltip = nameInTooltip(description);
+  if (!name || !tooltip || tooltip === name || height > HIGHEST_TOOL || count > MOST_TOOLS) return '';
+  // The tools of one bar either all show their texts or none.
+  const hasNoRoom = async (tool: Ref) =>
+    (await extentsOf(tool)).width === width && (await nameOf(tool)).length * NARROW_LETTER > width;
+  const items = await childrenOf(bar);
+  const tools = isInPane ? (await Promise.all(items.map(childrenOf))).flat() : items;
+  return (await Promise.all(tools.map(hasNoRoom))).includes(true) ? tooltip : '';
+}

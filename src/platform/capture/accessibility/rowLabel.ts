@@ -1,0 +1,121 @@
+import type { PhysicalRect } from '../../types';
+import { centerOf, intersect } from '../rects';
+import type { Ref } from './bus';
+import { extentsOf } from './extents';
+import { cellAt } from './grid';
+import { tidy } from './names';
+import { ownName } from './ownName';
+import { controlTypeOf, FIELD_ROLES, ROLE } from './roles';
+import { labelledBy } from './statedLabel';
+import { childrenOf, hasInterface, isGtk4, nameOf, parentOf, roleOf, toolkitOf } from './tree';
+import { visibleControls } from './visibleControls';
+
+/** Rows are small. A limit would favour the texts that are found first, not those that stand first. */
+const ROW_MS = 300;
+const MOST_TEXTS = 12;
+const HIGHEST_BOX = 60;
+const HIGHEST_TITLE = 20;
+const ROW_ABOVE = 5;
+const BESIDE = 8;
+const CELLS_BESIDE = 3;
+const LINE_OVERLAP = 3;
+
+/** GTK 4 programs name a switch in a row for screen readers only, often "Enabled". */
+export async function rowOfSwitch(ref: Ref): Promise<string> {
+  if ((await roleOf(ref)) !== ROLE.checkBox || !(await isGtk4(ref))) return '';
+  return (await firstTextIn(ref)) ? '' : rowName(ref);
+}
+
+/** In a list of settings, a switch or a field is called after its row. */
+export async function rowName(ref: Ref): Promise<string> {
+  if ((await extentsOf(ref)).height > HIGHEST_BOX) return '';
+  let above = ref;
+  for (let step = 0; step < ROW_ABOVE; step++) {
+    above = await parentOf(above);
+    if (controlTypeOf(await roleOf(above)) === 'ListItem')
+      return (
+        (await ownName(above)) ||
+        (await labelledBy(above)) ||
+        ((await sharesRow(ref, above)) ? '' : firstTextIn(above))
+      );
+  }
+  return '';
+}
+
+/** Where several fields stand in a row, its text may belong to any of them. */
+async function sharesRow(ref: Ref, row: Ref): Promise<boolean> {
+  const own = await extentsOf(ref);
+  const fields = await visibleControls(row, {
+    roles: FIELD_ROLES,
+    fits: (other) => !intersect(own, other),
+    limit: 1,
+  });
+  return fields.length > 0;
+}
+
+/** GTK 3 tells what stands in a grid from its end, so the places count. */
+function firstRead<T extends { place: PhysicalRect }>(texts: readonly T[]): T | undefined {
+  const isBelow = ({ place }: T) =>
+    texts.some((other) => other.place.y + other.place.height <= place.y + LINE_OVERLAP);
+  return texts.filter((text) => !isBelow(text)).sort((one, other) => one.place.x - other.place.x)[0];
+}
+
+/** Lists of all kinds put texts and pictures into their entries and give these no name. */
+export async function firstTextIn(ref: Ref): Promise<string> {
+  const [{ x, y, width, height }, role] = await Promise.all([extentsOf(ref), roleOf(ref)]);
+  // What an expander unfolds belongs to it, as does a closed popover to its button.
+  const title = { x, y, width, height: role === ROLE.toggle ? Math.min(height, HIGHEST_TITLE) : height };
+  const texts = await visibleControls(ref, {
+    roles: [ROLE.label, ROLE.static],
+    fits: (text) => intersect(title, text) !== null,
+    timeoutMs: ROW_MS,
+  });
+  const shown = await Promise.all(
+    texts
+      .slice(0, MOST_TEXTS)
+      .map(async (text) => ({ text: tidy(await nameOf(text)), place: await extentsOf(text) })),
+  );
+  // A number, such as "12+", is no title.
+  const titles = shown.filter(({ text }) => /\p{L}/u.test(text));
+  return firstRead(titles.length > 0 ? titles : shown.filter(({ text }) => text))?.text ?? '';
+}
+
+/** GTK 3 gives the picture or the check box in a row a cell without a name: a text beside it says what it is. */
+export async function textInRow(ref: Ref): Promise<string> {
+  if (controlTypeOf(await roleOf(ref)) !== 'DataItem' || (await toolkitOf(ref)) !== 'gtk') return '';
+  const parent = await parentOf(ref);
+  const isPart = controlTypeOf(await roleOf(parent)) === 'DataItem';
+  if (await hasInterface(ref, 'Text')) return isPart ? onlyTextIn(parent) : '';
+  const inside = (await nameInCell(ref)) || (isPart && (await nameInCell(parent)));
+  if (inside) return inside;
+  const [table, place] = await Promise.all([isPart ? parentOf(parent) : parent, extentsOf(ref)]);
+  const before = await textBeside(table, place, (cell) => cell.x - BESIDE);
+  return before || textBeside(table, place, (cell) => cell.x + cell.width + BESIDE);
+}
+
+/** The first one that is no mere number. */
+async function textBeside(
+  table: Ref,
+  place: PhysicalRect,
+  toNext: (cell: PhysicalRect) => number,
+): Promise<string> {
+  const y = centerOf(place).y;
+  for (let step = 0, next = place; step < CELLS_BESIDE; step++) {
+    const cell = await cellAt(table, { x: toNext(next), y });
+    if (!cell) return '';
+    const name = await nameInCell(cell);
+    if (/\p{L}/u.test(name)) return name;
+    next = await extentsOf(cell);
+  }
+  return '';
+}
+
+/** Headings and entries often have texts of their own in the same cell, and only one of them is filled. */
+async function onlyTextIn(cell: Ref): Promise<string> {
+  const texts = new Set((await Promise.all((await childrenOf(cell)).map(ownName))).filter(Boolean));
+  return texts.size === 1 ? [...texts][0]! : '';
+}
+
+async function nameInCell(cell: Ref): Promise<string> {
+  return (await Promise.all([cell, ...(await childrenOf(cell))].map(ownName))).find(Boolean) ?? '';
+}
