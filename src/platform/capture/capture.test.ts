@@ -417,6 +417,11 @@ it('names the fields of web forms as they are laid out', async () => {
       '<button style="display: flex; gap: 12px"><small style="background: #a00; color: #fff">New</small> <b>Reports</b></button>',
     ],
     [
+      'Sign in to your account',
+      'Button',
+      '<button style="width: 130px; padding: 0 20px; font-size: 16px; text-align: left">Sign in to <b>your</b> account</button>',
+    ],
+    [
       'First step',
       'Button',
       '<div style="width: 70px; text-align: center"><button style="height: 50px"></button><div>First step</div></div>',
@@ -426,7 +431,7 @@ it('names the fields of web forms as they are laid out', async () => {
   const parts = forms.map(
     ([, , html]) => `<section style="break-inside: avoid; padding: 9px 0">${html}</section>`,
   );
-  await writeFile(page, `<!doctype html><body style="columns: 2">${parts.join('')}`);
+  await writeFile(page, `<!doctype html><body style="columns: 3">${parts.join('')}`);
   const browser = await openBrowser(`file://${page}`);
   try {
     for (const [name, type] of forms)
@@ -438,6 +443,8 @@ it('names the fields of web forms as they are laid out', async () => {
     // The value of a closed drop-down, and the label that is drawn in place of a box.
     expect(await besideCorner('None', 'ListItem')).toBe('Category');
     expect(await besideCorner('Manual', 'RadioButton')).toBe('Manual');
+    // Its text goes on in a second line.
+    expect(await besideCorner('Sign in to your account', 'Button')).toBe('Sign in to your account');
   } finally {
     await closeBrowser(browser);
   }

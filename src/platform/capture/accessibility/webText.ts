@@ -19,14 +19,13 @@ const WIDE_GAP = 20;
 const NARROWEST_BLANK = 4;
 /** Lines can touch. */
 const SAME_LINE = 3;
-const WIDEST_LETTER = 11;
 const BREAK = '\n';
 /** Stands around the text of a link. */
 const LINK = '\u0001';
 /** Says of what kind something is, as "GET" and "New" do on a ground of their own before the text of a row. */
 const KIND = /^\s*\p{Lu}\p{L}{2,10}\s*$/u;
 const LEAST_PADDING = 8;
-const LEAST_CONTRAST = 150;
+const LEAST_CONTRAST = 200;
 /** Before a text that lies over a picture, as "Sale" does over that of a product, and before such a kind. */
 const OVER = '\u0002';
 /** Behind a caption: "(FAQ)". */
@@ -71,7 +70,6 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   // Firefox has no nodes for bare text, which stands between the children; Chromium has.
   const bare = text.split(CHILD);
   const between = bare.length === children.length + 1 ? bare : [];
-  const place = parts.length > 1 ? await budget.spend(() => extentsOf(ref)) : null;
   const badges = await Promise.all(
     parts.map(async (part, index) => {
       const before = between[index] || parts[index - 1]?.text;
@@ -89,7 +87,7 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   const pictures = parts.filter(({ isPicture }) => isPicture);
   const joined = parts.map((part, index) => {
     const before = parts[index - 1];
-    const isSplit = place !== null && (isFarFrom(part, before) || isOnOwnLine(part, before, place));
+    const isSplit = isFarFrom(part, before) || isOnOwnLine(part, before, between[index]);
     const isApart = badges[index] || ((isSplit || badges[index - 1]) && !between[index]?.trim());
     const isOnPicture = part.text !== '' && pictures.some(({ bounds }) => covers(bounds, part.bounds));
     const isOver = isOnPicture || (index === 0 && isKind);
@@ -204,14 +202,11 @@ function isFarFrom(part: Part, before: Part | undefined): boolean {
   return isAfter || isBefore;
 }
 
-/** Chromium leaves out most of the boxes around texts. What begins a line though it had room in the last one had a box. */
-function isOnOwnLine({ text, bounds }: Part, before: Part | undefined, { x, width }: PhysicalRect): boolean {
+/** Chromium leaves out most of the boxes around texts. What begins a line without a blank before it had one. */
+function isOnOwnLine({ text, bounds }: Part, before: Part | undefined, between = ''): boolean {
   if (text === '' || !before?.text) return false;
-  const [firstWord = ''] = text.trim().split(/\s/);
-  const end = before.bounds.x + before.bounds.width;
   const isBelow = bounds.y >= before.bounds.y + before.bounds.height - SAME_LINE;
-  const room = Math.min((firstWord.length + 1) * WIDEST_LETTER, NARROWEST_BLANK + bounds.width);
-  return isBelow && end + room <= x + width;
+  return isBelow && !/\s/.test(before.text.at(-1) + between + text[0]);
 }
 
 async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
