@@ -4,6 +4,7 @@ import { captionBeside, frameTitle, hasField, type Nearest, statedCaption } from
 import { extentsOf } from './extents';
 import { isFont, nameInTooltip, tidy } from './names';
 import { NARROW_LETTER } from './ownName';
+import { popoversIn } from './pointing';
 import { controlTypeOf, RELATION, ROLE } from './roles';
 import { rowName } from './rowLabel';
 import { captionIn } from './statedLabel';
@@ -16,9 +17,9 @@ import {
   relatedTo,
   roleOf,
   toolkitOf,
+  windowOf,
 } from './tree';
 
-const MOST_TEXTS = 12;
 const HIGHEST_TOOL = 40;
 const MOST_TOOLS = 50;
 /** How much wider than high a switch is. */
@@ -33,7 +34,7 @@ export async function captionOfValue(ref: Ref, nearest: Nearest): Promise<string
   if (controlTypeOf(role) !== 'Button') return '';
   const name = await nameOf(ref);
   if (!label) {
-    const caption = isFont(name) || (await mayOpenChoice(ref, role)) ? await nearest() : undefined;
+    const caption = isFont(name) || (await opensPopover(ref)) ? await nearest() : undefined;
     return caption?.isInLine && (isFont(name) || /:\s*$/.test(caption.text)) ? tidy(caption.text) : '';
   }
   const isCommand = /(?:\.\.\.|…)$/.test(name);
@@ -45,13 +46,13 @@ export async function captionOfValue(ref: Ref, nearest: Nearest): Promise<string
   return intersect(own, place) ? '' : captionIn(label, ref);
 }
 
-/** GTK 3 tells a button that opens a choice as one that stays pressed, but those to choose between stand together. */
-async function mayOpenChoice(ref: Ref, role: number): Promise<boolean> {
-  if (role !== ROLE.toggle || (await toolkitOf(ref)) !== 'gtk') return false;
-  const [{ width, height }, row] = await Promise.all([extentsOf(ref), parentOf(ref)]);
-  if (width <= SWITCH_SHAPE * height || (await childCountOf(row)) > MOST_TEXTS) return false;
-  const roles = await Promise.all((await childrenOf(row)).map(roleOf));
-  return roles.filter((one) => one === ROLE.toggle).length === 1;
+/** GTK 3 tells a button that opens a choice as one that stays pressed, but its popover says whose it is. */
+async function opensPopover(ref: Ref): Promise<boolean> {
+  if ((await roleOf(ref)) !== ROLE.toggle || (await toolkitOf(ref)) !== 'gtk') return false;
+  const window = await windowOf(ref);
+  const popovers = window ? await popoversIn(window) : [];
+  const openers = await Promise.all(popovers.map((popover) => relatedTo(popover, RELATION.popupFor)));
+  return openers.flat().some(([, path]) => path === ref[1]);
 }
 
 /** What stands before a mere picture most likely tells what it acts on, such as the entry to be deleted. */

@@ -31,6 +31,7 @@ import {
   relatedTo,
   roleOf,
   toolkitOf,
+  windowOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
 
@@ -39,7 +40,6 @@ const LONGEST_TEXT = 60;
 const MOST_WRAPPERS = 9;
 const DEEPEST_BOX = 3;
 const MOST_IN_ROW = 4;
-const DEEPEST_CONTROL = 30;
 const BEHIND_BOX = 14;
 /** How far above a field its frame may be. */
 const FRAME_ABOVE = 5;
@@ -247,12 +247,8 @@ async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
 
 /** Programs that draw their own title bars put buttons beside the title. */
 async function isTitle(text: string, control: Ref): Promise<boolean> {
-  let above = control;
-  for (let step = 0; step < DEEPEST_CONTROL && !isNothing(above); step++) {
-    above = await parentOf(above);
-    if (controlTypeOf(await roleOf(above)) === 'Window') return (await nameOf(above)) === text;
-  }
-  return false;
+  const window = await windowOf(control);
+  return window !== null && (await nameOf(window)) === text;
 }
 
 export type Nearest = () => Promise<Caption | undefined>;

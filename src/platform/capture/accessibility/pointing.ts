@@ -33,7 +33,6 @@ import { visibleControls, type Wanted } from './visibleControls';
 const LIST_ROLES = ['Table', 'Tree'].flatMap(rolesOf);
 const DEEPEST = 40;
 const MOST_TABS = 50;
-/** GTK 3 keeps the closed popovers of a window beside its content. */
 const MOST_LAYERS = 50;
 /** Of a group. */
 const TITLE_HEIGHT = 24;
@@ -67,11 +66,16 @@ async function pageAt(tabs: Ref, inProgram: PhysicalPoint): Promise<Ref | null> 
   return pages[isThere.indexOf(true)] ?? null;
 }
 
+/** GTK 3 keeps the popovers of a window beside its content, the closed ones too. */
+export async function popoversIn(window: Ref): Promise<Ref[]> {
+  const count = await childCountOf(window);
+  return count <= MOST_LAYERS ? (await childrenOf(window)).slice(1) : [];
+}
+
 /** GTK 3 tells popovers after the content over which they lie, but its hit test ends in the content. */
 async function popoverAt({ ref }: Frame, inProgram: PhysicalPoint): Promise<Ref | null> {
   if ((await toolkitOf(ref)) !== 'gtk' || (await isLibreOffice(ref))) return null;
-  const count = await childCountOf(ref);
-  const [, ...above] = count > 1 && count <= MOST_LAYERS ? await childrenOf(ref) : [];
+  const above = await popoversIn(ref);
   const isThere = await Promise.all(
     above.map(async (layer) => (await isShown(layer)) && holds(await extentsOf(layer), inProgram)),
   );

@@ -1,11 +1,12 @@
 // Reads single nodes of another program's AT-SPI tree.
 import { processName } from '../processes';
 import { ask, processOf, REGISTRY, type Ref, read } from './bus';
-import { INTERACTIVE_ROLES, ROLE, type States } from './roles';
+import { controlTypeOf, INTERACTIVE_ROLES, ROLE, type States } from './roles';
 
 const ROOT = '/org/a11y/atspi/accessible/root';
 const DESKTOP: Ref = [REGISTRY, ROOT];
 const NOTHING = '/org/a11y/atspi/null';
+const DEEPEST_CONTROL = 30;
 /** Unlike what the documents of LibreOffice consist of. */
 const OFFICE_CONTROLS = [ROLE.label, ROLE.list, ...INTERACTIVE_ROLES].filter(
   (role) => role !== ROLE.tableCell,
@@ -27,6 +28,16 @@ export async function isWithin(part: Ref, whole: Ref, highest: number): Promise<
     above = await parentOf(above);
   }
   return false;
+}
+
+/** The window around a control. */
+export async function windowOf(ref: Ref): Promise<Ref | null> {
+  let above = ref;
+  for (let step = 0; step < DEEPEST_CONTROL && !isNothing(above); step++) {
+    above = await parentOf(above);
+    if (controlTypeOf(await roleOf(above)) === 'Window') return above;
+  }
+  return null;
 }
 
 /** A spreadsheet's count overflows, which shows as a negative one. */
