@@ -1,8 +1,9 @@
 import { intersect } from '../rects';
-import type { Ref } from './bus';
+import { ask, type Ref } from './bus';
 import { captionBeside, frameTitle, hasField, type Nearest, statedCaption } from './caption';
 import { extentsOf } from './extents';
-import { isFont, nameInTooltip, tidy } from './names';
+import { tooltipOf } from './fieldHint';
+import { nameInTooltip, tidy } from './names';
 import { NARROW_LETTER } from './ownName';
 import { popoversIn } from './pointing';
 import { controlTypeOf, RELATION, ROLE } from './roles';
@@ -26,6 +27,8 @@ const MOST_TOOLS = 50;
 const SWITCH_SHAPE = 1.5;
 /** Buttons that show a colour are wider than that. */
 const PICTURE_SHAPE = 1.2;
+/** At least, between and around the picture and the text of a button. */
+const PADDING = 8;
 
 /** A button with a caption of its own shows what is set, such as a colour. */
 export async function captionOfValue(ref: Ref, nearest: Nearest): Promise<string> {
@@ -34,8 +37,8 @@ export async function captionOfValue(ref: Ref, nearest: Nearest): Promise<string
   if (controlTypeOf(role) !== 'Button') return '';
   const name = await nameOf(ref);
   if (!label) {
-    const caption = isFont(name) || (await opensPopover(ref)) ? await nearest() : undefined;
-    return caption?.isInLine && (isFont(name) || /:\s*$/.test(caption.text)) ? tidy(caption.text) : '';
+    const caption = (await opensPopover(ref)) ? await nearest() : undefined;
+    return caption?.isInLine && /:\s*$/.test(caption.text) ? tidy(caption.text) : '';
   }
   const isCommand = /(?:\.\.\.|…)$/.test(name);
   // Qt names a button without a text after its caption or the frame around it. Most others do what their text says.
@@ -75,6 +78,18 @@ export async function nameOfSwitch(ref: Ref): Promise<string> {
   const [role, { width, height }] = await Promise.all([roleOf(ref), extentsOf(ref)]);
   const isSwitch = role === ROLE.toggle && width > SWITCH_SHAPE * height;
   return isSwitch ? (await captionBeside(ref)) || (await rowName(ref)) || frameTitle(ref) : '';
+}
+
+/** GTK 3 names a button that shows a picture alone after that: "Add". */
+export async function tooltipOfPicture(ref: Ref): Promise<string> {
+  if ((await toolkitOf(ref)) !== 'gtk') return '';
+  const [picture, { width, height }, name] = await Promise.all([
+    ask<number>(ref, 'Image.GetImageSize'),
+    extentsOf(ref),
+    nameOf(ref),
+  ]);
+  const hasRoom = width >= picture + name.length * NARROW_LETTER + PADDING || height > HIGHEST_TOOL;
+  return picture <= 0 || hasRoom ? '' : tooltipOf(ref);
 }
 
 /** Toolkits name a tool after its menu entry, but of one that shows a picture alone, people see the tooltip. */

@@ -205,7 +205,8 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     // In dialogs, a check box or radio button that turns a field on is that field's caption.
     const isSwitch =
       CAPTIONED.includes(controlType) && inner === sibling && ['CheckBox', 'RadioButton'].includes(kind);
-    const isCaption = isSwitch || (isAlone && isText(role));
+    const isPrompting = kind === 'ComboBox' && /:\s*$/.test(await nameOf(inner));
+    const isCaption = isSwitch || (isAlone && (isPrompting || isText(role)));
     if ((!isCaption && !CAPTIONED.includes(kind)) || !(await isShown(inner))) return [];
     const place = await extentsOf(inner);
     if (!isCaption) {
@@ -220,7 +221,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     // most of what can be switched on above a field.
     const isAbove = place.y + place.height <= field.y;
     const mayBeOther = (isSwitch && isAbove) || isEntry(await roleOf(sibling));
-    const isOther = mayBeOther && !/:\s*$/.test(text);
+    const isOther = (mayBeOther && !/:\s*$/.test(text)) || (isPrompting && isAbove);
     const mayBe = inStatusBar || (/\p{L}/u.test(text) && !isSentence(text) && !isMeasure(text) && !isOther);
     return distance !== null && mayBe
       ? [{ ref: inner, text, distance, place, isInLine: isInLine(place, field) }]

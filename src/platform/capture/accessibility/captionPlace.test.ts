@@ -31,6 +31,8 @@ test.each([
   ['Repeat every [0] [v]', 'Repeat every'],
   ['Given: [] Surname: []', 'Surname:'],
   ['Search [] in [v]', ''],
+  ['Save as [] [v]', ''],
+  ['Phone [v] []', 'Phone'],
   ['File [] [ok]', ''],
 ])('in the line “%s” the caption of the last control is “%s”', (line, caption) => {
   expect(captionIn(line)).toBe(caption);

@@ -43,13 +43,12 @@ export function captionsOf<T extends PlacedCaption>(
     .filter((caption) => caption.isInLine && !isBehindField(caption))
     .sort((one, other) => other.place.x - one.place.x);
   const isJoint = (text: T) => isJoining(text.text, ofFirst?.text) && isBehindField(text);
-  const hasJoint = texts.some((text) => text.isInLine && isJoint(text));
-  const endsCaption = (other: PlacedControl) => {
+  const endsCaption = (other: PlacedControl) =>
     // What stands before a button tells about something else, and a button beside a field has no caption of its own.
-    if (other.kind === 'Button' || !FIELD_TYPES.includes(kind)) return true;
-    // Unlike the numbers of "Size: 400 x 300", those of "Search [text] in [column]" have only one for the first.
-    return hasJoint && other.kind !== kind;
-  };
+    other.kind === 'Button' ||
+    !FIELD_TYPES.includes(kind) ||
+    // A list behind a number chooses its unit; one behind a text, as in "Save as [report] [PDF]", something else.
+    (other.kind === 'Edit' && kind === 'ComboBox');
   const between = others.filter(endsCaption).map(({ place }) => place);
   const isOthers = (text: PhysicalRect) =>
     isInLine(text, field)

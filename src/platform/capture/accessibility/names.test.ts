@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import {
-  isFont,
   isIdentifier,
   isInitials,
   isJoining,
@@ -129,18 +128,6 @@ test('values are told from captions', () => {
     '3 latest:',
   ];
   expect(texts.filter(isMeasure)).toEqual(['800 px', '2.5 GB', '1920 x 1080', '0dB']);
-});
-
-test('fonts are told from the buttons that set a style', () => {
-  const names = [
-    'Sans Bold',
-    'Noto Serif SemiBold Italic',
-    'Monospace Regular',
-    'Address Book',
-    'Bold',
-    'Font',
-  ];
-  expect(names.filter(isFont)).toEqual(['Sans Bold', 'Noto Serif SemiBold Italic', 'Monospace Regular']);
 });
 
 test('the tooltip of a button is told from those of others', () => {

@@ -124,9 +124,8 @@ export function isTooltipOf(tooltip: string, name: string): boolean {
 /** A button that picks something is named after what it has picked, or after its kind: "#FF0000", "(None)". */
 export const isPicked = (name: string) => /^(?:#[\dA-F]{6}|Color Selector|\(.+\))$/.test(name);
 
-/** Shown by a button that opens a choice of fonts, such as "Sans Bold", unlike "Address Book". */
-export const isFont = (name: string) =>
-  /^\S.*\s(?:Regular|Medium|(?:Semi|Demi)?-?Bold|Italic|Oblique)$/.test(name.trim());
+/** Shown by a drop-down that has no value yet, or by one that says what the field behind it is: "Choose a room", "To:". */
+export const isPrompt = (text: string) => /^\W*(?:choose|select)\b|:\s*$/i.test(text);
 
 const LONGEST_NAME = 40;
 const LONGEST_PHRASE = 50;

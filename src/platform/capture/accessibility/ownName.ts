@@ -15,8 +15,10 @@ import {
 } from './names';
 import { controlTypeOf, RELATION, ROLE } from './roles';
 import {
+  applicationOf,
   childrenOf,
   descriptionOf,
+  hasInterface,
   isBrowserToolkit,
   isGtk4,
   isLibreOffice,
@@ -45,6 +47,8 @@ const WITH_KEYS = ['Button', 'CheckBox', 'Menu', 'MenuItem', 'RadioButton', 'Tab
 /** Qt's form designer writes this into each new tool button. It shows where the button has no picture. */
 export const UNNAMED_TOOL = '...';
 
+const HIGHEST_WINDOW = 40;
+
 export const NARROW_LETTER = 6;
 
 /** The name that the program gives a control, as far as it is meant for people. */
@@ -70,9 +74,18 @@ async function firstText(ref: Ref, told: string): Promise<string> {
 }
 
 async function shownByQt(ref: Ref, name: string): Promise<string> {
-  const hasKey = name.includes('&') && WITH_KEYS.includes(controlTypeOf(await roleOf(ref)));
+  const mayHaveKey = name.includes('&') && WITH_KEYS.includes(controlTypeOf(await roleOf(ref)));
   const text = withoutMarkup(name);
-  return hasKey ? withoutAccessKey(text) : text;
+  return mayHaveKey && (await isOfQtQuick(ref)) ? withoutAccessKey(text) : text;
+}
+
+/** Unlike those of widgets, its windows can do nothing. */
+async function isOfQtQuick(ref: Ref): Promise<boolean> {
+  let [window, above] = [ref, await parentOf(ref)];
+  const application = applicationOf(ref);
+  for (let step = 0; step < HIGHEST_WINDOW && above[1] !== application[1]; step++)
+    [window, above] = [above, await parentOf(above)];
+  return !(await hasInterface(window, 'Action'));
 }
 
 async function nameInOffice(ref: Ref, name: string, role: number): Promise<string> {
