@@ -121,13 +121,17 @@ test('values are told from captions', () => {
     '2.5 GB',
     '1920 x 1080',
     '0dB',
+    'Total: 24 €',
+    'Step 2 of 3',
     'Size',
     '1. URL',
+    'Address 2:',
+    'Question 1: Your name',
     '3D view',
     '2-factor code',
     '3 latest:',
   ];
-  expect(texts.filter(isMeasure)).toEqual(['800 px', '2.5 GB', '1920 x 1080', '0dB']);
+  expect(texts.filter(isMeasure)).toEqual(texts.slice(0, 6));
 });
 
 test('the tooltip of a button is told from those of others', () => {
