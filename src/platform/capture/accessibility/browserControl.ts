@@ -41,7 +41,7 @@ import {
   statesOf,
   toolkitOf,
 } from './tree';
-import { controlsIn } from './webCaption';
+import { controlsIn } from './webControls';
 import { entryAround, isEntry } from './webEntries';
 import { holdsBareText, ownText, shownBlocks } from './webText';
 

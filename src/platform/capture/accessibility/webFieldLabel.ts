@@ -2,11 +2,23 @@
 import { covers } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { isExample, tidy, withoutIdentifier } from './names';
-import { hasState, isTextField, RELATION, ROLE, STATE } from './roles';
-import { attributesOf, childCountOf, childrenOf, nameOf, relatedTo, roleOf, statesOf } from './tree';
+import { tidy, withoutIdentifier } from './names';
+import { FIELD_ROLES, hasState, isTextField, RELATION, ROLE, STATE } from './roles';
+import {
+  attributesOf,
+  childCountOf,
+  childrenOf,
+  isNothing,
+  nameOf,
+  parentOf,
+  relatedTo,
+  roleOf,
+  statesOf,
+} from './tree';
 import { visibleControls } from './visibleControls';
-import { controlsIn, frameTitle, hintOver, webCaption } from './webCaption';
+import { webCaption } from './webCaption';
+import { controlsIn } from './webControls';
+import { hintBesideTooltip, hintOver, isNamedByTooltip, placeholder } from './webHint';
 import {
   caption,
   captionBefore,
@@ -20,25 +32,10 @@ import {
   wordsOf,
 } from './webReaders';
 import { cellsBeside } from './webTable';
-import { ownText, shownBlocks } from './webText';
+import { shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
-/** Of the name of a field. */
-const MOST_WORDS = 5;
-/** What a drop-down says before something is chosen. */
-const CHOOSE = /^(?:please )?(?:choose|select)(?:\.{3}|…)?$/i;
-
-/** Whether a name is a hint that does not show, as something is chosen. Firefox doesn't tell where names are from. */
-export async function isCoveredHint(ref: Ref, name: string): Promise<boolean> {
-  const [{ 'name-from': from }, told, value, states] = await Promise.all([
-    attributesOf(ref),
-    nameOf(ref),
-    ownText(ref),
-    statesOf(ref),
-  ]);
-  const isHint = from ? from === 'placeholder' && tidy(told) === name : CHOOSE.test(name);
-  return isHint && value !== '' && value !== name && !isTextField(states);
-}
+const HIGHEST_FRAME = 7;
 
 /** A name that was given to the field itself, as far as the browser tells where names are from. */
 const statedName: Source = async (ref) => {
@@ -53,12 +50,6 @@ const statedName: Source = async (ref) => {
   const words = wordsOf(name);
   return shown && wordsOf(shown).every((word) => words.includes(word)) ? shown : name;
 };
-
-/** Firefox doesn't tell where names are from, but many words explain something. */
-async function isNamedByTooltip(ref: Ref): Promise<boolean> {
-  const { 'name-from': from, 'placeholder-text': hint } = await attributesOf(ref);
-  return from === 'tooltip' || (hint !== undefined && wordsOf(await nameOf(ref)).length > MOST_WORDS);
-}
 
 /**
  * Drop-down lists that pages build themselves are often told with what is chosen in them. A tooltip counts only where
@@ -86,18 +77,6 @@ const firstChoice: Source = async (ref) => {
   const [list] = await childrenOf(ref);
   const first = await ask<Ref>(list!, 'Accessible.GetChildAtIndex', 'i', 0);
   return hasState(await statesOf(first), STATE.selected) ? toldName(first) : '';
-};
-
-/** Chromium does not take the hint for a name where the page gives a tooltip, be it an empty one. */
-const placeholder: Source = async (ref) => {
-  const about = await attributesOf(ref);
-  return tidy(about.placeholder ?? about['placeholder-text'] ?? '');
-};
-
-/** What a field shows says more than its tooltip, unless that is an example. */
-const hintBesideTooltip: Source = async (ref) => {
-  const hint = await placeholder(ref);
-  return isExample(hint) ? '' : hint;
 };
 
 /** Some pages let the caption float in the field. */
@@ -131,6 +110,19 @@ async function isAmongPairs(before: readonly Ref[], after: readonly Ref[]): Prom
   return (
     before.length % 2 === 1 && !caption && (isFirst || fieldBefore!) && (!after[0] || next || fieldAfter!)
   );
+}
+
+/** The title of a frame around the field, where that is the only one in it. */
+async function frameTitle(field: Ref): Promise<string> {
+  let above = field;
+  for (let step = 0; step < HIGHEST_FRAME; step++) {
+    above = await parentOf(above);
+    if (isNothing(above)) return '';
+    if ((await attributesOf(above)).tag !== 'fieldset') continue;
+    const fields = await visibleControls(above, { roles: FIELD_ROLES, limit: 2, timeoutMs: SEARCH_MS });
+    return fields.length === 1 ? tidy(await nameOf(above)) : '';
+  }
+  return '';
 }
 
 /** In the order in which they count. */

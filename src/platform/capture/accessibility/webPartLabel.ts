@@ -1,16 +1,21 @@
 // Names parts of web pages that do not say what they are.
+import { ask, type Ref } from './bus';
 import { isDrawnDropDown } from './drawnDropDown';
 import { extentsOf } from './extents';
-import { actionOf, attributesOf, childCountOf } from './tree';
-import { controlsIn, soleLabelBefore } from './webCaption';
+import { ROLE } from './roles';
+import { actionOf, attributesOf, childCountOf, parentOf, roleOf } from './tree';
+import { isLabel, isOfAnother } from './webCaptionOwner';
+import { CAPTION_GAP, distanceBefore } from './webCaptionPlace';
+import { controlsIn } from './webControls';
 import { isColumnOfEntries, isEntry } from './webEntries';
 import { firstBlock, LETTER, type Source, toldName, tooltip, WIDEST_LETTER } from './webReaders';
-import { holdsBareText } from './webText';
+import { holdsBareText, shownBlocks } from './webText';
 
 /** What is higher is a part of the layout, not a control. */
 export const HIGHEST_PLAIN = 60;
 /** A page can wait for clicks as a whole. */
 const HIGHEST_CARD = 500;
+const HIGHEST_PART = 3;
 
 /** Pages also build drop-down lists out of parts that do not say what they are. */
 export const labelOfPart: Source = async (ref) => {
@@ -18,6 +23,34 @@ export const labelOfPart: Source = async (ref) => {
   const label = await soleLabelBefore(ref);
   return label && (await isDrawnDropDown(ref)) ? label : '';
 };
+
+/** The label of a part of the page that is no field by itself: it stands right before it, and no further part after it. */
+async function soleLabelBefore(part: Ref): Promise<string> {
+  const place = await extentsOf(part);
+  let inner = part;
+  for (let step = 0; step < HIGHEST_PART; step++) {
+    const outer = await parentOf(inner);
+    const [count, index] = await Promise.all([
+      childCountOf(outer),
+      ask<number>(inner, 'Accessible.GetIndexInParent'),
+    ]);
+    const [nearest, next, after] = await Promise.all(
+      [index - 1, index - 2, index + 1].map(async (at) =>
+        at >= 0 && at < count ? ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at) : null,
+      ),
+    );
+    // There may be a line break between the two.
+    const before = nearest && next && (await shownBlocks(nearest)).length === 0 ? next : nearest;
+    if (after && (await roleOf(after)) !== ROLE.label && (await shownBlocks(after)).length > 0) return '';
+    if (before) {
+      const isMeant = (await isLabel(before)) && !(await isOfAnother(before, part));
+      const isNear = distanceBefore(place, await extentsOf(before), CAPTION_GAP) !== null;
+      return isMeant && isNear ? ((await shownBlocks(before)).at(-1) ?? '') : '';
+    }
+    inner = outer;
+  }
+  return '';
+}
 
 /** What is much wider than its text is a part of the layout too, unless it waits for clicks. */
 export const plainText: Source = async (ref) => {

@@ -5,7 +5,7 @@ import { extentsOf } from './extents';
 import { isSymbol, tidy } from './names';
 import { RELATION, ROLE } from './roles';
 import { attributesOf, childCountOf, childrenOf, parentOf, relatedTo, roleOf } from './tree';
-import { controlsIn } from './webCaption';
+import { controlsIn } from './webControls';
 import {
   caption,
   captionBefore,

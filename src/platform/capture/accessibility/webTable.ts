@@ -4,7 +4,7 @@ import { extentsOf } from './extents';
 import { FIELD_ROLES, ROLE, ROW_HEADERS } from './roles';
 import { childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
 import { visibleControls } from './visibleControls';
-import { controlsIn } from './webCaption';
+import { controlsIn } from './webControls';
 
 const HIGHEST_CELL = 3;
 const MOST_CELLS = 30;

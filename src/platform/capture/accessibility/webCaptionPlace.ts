@@ -1,0 +1,63 @@
+// Tells by their places which texts of a web page can be the caption of a control.
+import type { PhysicalRect } from '../../types';
+import type { Ref } from './bus';
+
+export const CAPTION_GAP = 16;
+/** A line between a label and its field may explain it. */
+const LABEL_GAP = 32;
+/** Above an editor there may be a heading or a paragraph, which keep a larger distance than labels. */
+const HEADING_GAP = 24;
+export const LOWEST_EDITOR = 50;
+/** Of the lines of a caption and its field. */
+const OVERLAP = 5;
+const WIDEST_PICTURE = 60;
+
+/**
+ * After a box to tick, else before the control in the same line or above it. "label" is for what the page means as a
+ * label.
+ */
+export type Side = 'label' | 'before' | 'after';
+
+export interface Text {
+  child: Ref;
+  place: PhysicalRect;
+}
+
+/** Those that stand where a caption can: first the ones in the field's line, in the page's order. */
+export function candidatesAmong(shown: readonly Text[], field: PhysicalRect, side: Side): Text[] {
+  const distance = (text: PhysicalRect) =>
+    side === 'after' ? distanceAfter(field, text) : distanceBefore(field, text, reachOf(field, side));
+  // What comes right before a field may stand at the other end of its line.
+  const beyond = shown.findIndex(({ place }) => !isBeside(field, place));
+  const line = beyond < 0 ? shown : shown.slice(0, beyond);
+  const rank = (one: Text) => (line.includes(one) ? line.indexOf(one) : line.length + distance(one.place)!);
+  return shown
+    .filter(({ place }) => distance(place) !== null)
+    .sort((one, other) => rank(one) - rank(other) || one.place.y - other.place.y);
+}
+
+export function isBeside(field: PhysicalRect, text: PhysicalRect): boolean {
+  const middle = text.y + text.height / 2;
+  return middle >= field.y - 4 && middle <= field.y + field.height + 4;
+}
+
+/** How far above the field its caption may stand. */
+function reachOf({ height }: PhysicalRect, side: Side): number {
+  if (side === 'label') return LABEL_GAP;
+  return height >= LOWEST_EDITOR ? HEADING_GAP : CAPTION_GAP;
+}
+
+/** Null for what does not stand before the field. One in the same line wins over one above. */
+export function distanceBefore(field: PhysicalRect, text: PhysicalRect, reach: number): number | null {
+  if (isBeside(field, text) && text.x + text.width <= field.x + 1) return field.x - text.x - text.width;
+  const gap = field.y - text.y - text.height;
+  const overlaps = text.x < field.x + field.width && text.x + text.width > field.x;
+  return gap >= -OVERLAP && gap <= reach && overlaps && isAligned(field, text) ? gap + field.width : null;
+}
+
+/** Unlike the heading above a whole line. There may be a picture before the field. */
+const isAligned = (field: PhysicalRect, text: PhysicalRect) =>
+  [0, 0.5].some((share) => Math.abs(field.x - text.x + share * (field.width - text.width)) <= WIDEST_PICTURE);
+
+const distanceAfter = (box: PhysicalRect, text: PhysicalRect): number | null =>
+  text.x >= box.x + box.width - 1 && isBeside(box, text) ? text.x - box.x - box.width : null;

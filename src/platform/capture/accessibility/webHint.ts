@@ -1,0 +1,76 @@
+// The hints that fields of web pages show while they are empty.
+import { centerOf, holds } from '../rects';
+import { ask, type Ref } from './bus';
+import { extentsOf } from './extents';
+import { isExample, tidy } from './names';
+import { controlTypeOf, isTextField } from './roles';
+import { attributesOf, childCountOf, nameOf, parentOf, roleOf, statesOf } from './tree';
+import { controlsIn } from './webControls';
+import { type Source, wordsOf } from './webReaders';
+import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
+
+const HIGHEST_BODY = 2;
+/** Of the name of a field. */
+const MOST_WORDS = 5;
+/** What a drop-down says before something is chosen. */
+const CHOOSE = /^(?:please )?(?:choose|select)(?:\.{3}|…)?$/i;
+
+/** Whether a name is a hint that does not show, as something is chosen. Firefox doesn't tell where names are from. */
+export async function isCoveredHint(ref: Ref, name: string): Promise<boolean> {
+  const [{ 'name-from': from }, told, value, states] = await Promise.all([
+    attributesOf(ref),
+    nameOf(ref),
+    ownText(ref),
+    statesOf(ref),
+  ]);
+  const isHint = from ? from === 'placeholder' && tidy(told) === name : CHOOSE.test(name);
+  return isHint && value !== '' && value !== name && !isTextField(states);
+}
+
+/** Firefox doesn't tell where names are from, but many words explain something. */
+export async function isNamedByTooltip(ref: Ref): Promise<boolean> {
+  const { 'name-from': from, 'placeholder-text': hint } = await attributesOf(ref);
+  return from === 'tooltip' || (hint !== undefined && wordsOf(await nameOf(ref)).length > MOST_WORDS);
+}
+
+/** Chromium does not take the hint for a name where the page gives a tooltip, be it an empty one. */
+export const placeholder: Source = async (ref) => {
+  const about = await attributesOf(ref);
+  return tidy(about.placeholder ?? about['placeholder-text'] ?? '');
+};
+
+/** What a field shows says more than its tooltip, unless that is an example. */
+export const hintBesideTooltip: Source = async (ref) => {
+  const hint = await placeholder(ref);
+  return isExample(hint) ? '' : hint;
+};
+
+/** Some pages draw the hint of an empty field as a text of their own, which lies over it. */
+export async function hintOver(ref: Ref): Promise<string> {
+  const [field, text] = await Promise.all([extentsOf(ref), ownText(ref)]);
+  let inner = ref;
+  for (let step = 0; step < HIGHEST_BODY && !tidy(text); step++) {
+    const [outer, index] = await Promise.all([
+      parentOf(inner),
+      ask<number>(inner, 'Accessible.GetIndexInParent'),
+    ]);
+    const count = await childCountOf(outer);
+    for (const at of [index - 1, index + 1].filter((at) => at >= 0 && at < count)) {
+      const beside = await ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at);
+      const place = await extentsOf(beside);
+      const isOver =
+        !isUnseen(place) && holds(field, centerOf(place)) && (await controlsIn(beside)).length === 0;
+      const hint = isOver && !(await isValueOf(ref, beside)) ? (await shownBlocks(beside))[0] : '';
+      if (hint && /\p{L}/u.test(hint)) return hint;
+    }
+    inner = outer;
+  }
+  return '';
+}
+
+/** Drop-down lists that can be searched draw their value in the same way, but not as pale as a hint. */
+async function isValueOf(field: Ref, text: Ref): Promise<boolean> {
+  if (controlTypeOf(await roleOf(field)) !== 'ComboBox') return false;
+  const [own, other] = await Promise.all([lookOf(field), lookOf(text)]);
+  return own['fg-color'] === other['fg-color'];
+}
