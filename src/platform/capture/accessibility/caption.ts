@@ -47,6 +47,9 @@ const FRAME_ABOVE = 5;
 const UNEVEN = 1;
 /** How much wider than high a control is that shows a text in one line. */
 const TEXT_SHAPE = 1.5;
+/** How much higher than wide a slider is that goes up and down. */
+const UPRIGHT_SHAPE = 2;
+const MOST_BESIDE = 100;
 /** A wrapper has room for a border and for the arrow of a drop-down list. */
 const WRAPPER_ROOM = { width: 60, height: 12 };
 
@@ -306,14 +309,21 @@ export async function textBehindField(ref: Ref, nearest: Nearest): Promise<strin
   return caption?.isInLine || /:\s*$/.test(caption?.text ?? '') ? '' : tidy(name);
 }
 
-/** Some buttons are a mere picture, and their text stands under it. */
+/** A text stands under its button where that is a mere picture, and under an upright slider. */
 export async function textBeneath(ref: Ref): Promise<string> {
-  const parent = await parentOf(ref);
-  if ((await childCountOf(parent)) !== 2) return '';
-  const text = (await childrenOf(parent)).find((child) => child[1] !== ref[1]);
-  if (!text || !isText(await roleOf(text))) return '';
-  const [name, own, place] = await Promise.all([nameOf(text), extentsOf(ref), extentsOf(text)]);
-  return isBeneath(place, own) && !isSentence(name) ? tidy(name) : '';
+  const [role, own, parent] = await Promise.all([roleOf(ref), extentsOf(ref), parentOf(ref)]);
+  const [kind, count] = [controlTypeOf(role), await childCountOf(parent)];
+  const isSlider = kind === 'Slider' && own.height > UPRIGHT_SHAPE * own.width && count <= MOST_BESIDE;
+  if (!isSlider && (FIELD_TYPES.includes(kind) || count !== 2)) return '';
+  const others = (await childrenOf(parent)).filter((child) => child[1] !== ref[1]);
+  for (const text of others) {
+    if (!isText(await roleOf(text)) || !isBeneath(await extentsOf(text), own)) continue;
+    const name = await nameOf(text);
+    // An equalizer's slider is named after its frequency, but most other numbers are values.
+    const isValue = isSlider && isMeasure(name) && !/hz$/i.test(name);
+    if (!isValue && !isSentence(name)) return tidy(name);
+  }
+  return '';
 }
 
 function isBeneath(text: PhysicalRect, picture: PhysicalRect): boolean {

@@ -34,6 +34,7 @@ const LIST_ROLES = ['Table', 'Tree'].flatMap(rolesOf);
 const DEEPEST = 40;
 const MOST_TABS = 50;
 const MOST_LAYERS = 50;
+const ARROWS = 2;
 /** Of a group. */
 const TITLE_HEIGHT = 24;
 const LARGEST_TAB = 100;
@@ -86,7 +87,23 @@ async function popoverAt({ ref }: Frame, inProgram: PhysicalPoint): Promise<Ref 
 export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const inProgram = toProgram(frame.placement, point);
   const popover = await popoverAt(frame, inProgram);
-  return (await pathTo(popover ?? frame.ref, inProgram)).at(-1) ?? popover;
+  const found = (await pathTo(popover ?? frame.ref, inProgram)).at(-1) ?? popover;
+  return found && ((await arrowOver(found, inProgram)) ?? found);
+}
+
+/** Qt's hit test misses the arrows that lie over the tabs where there are too many. */
+async function arrowOver(tab: Ref, inProgram: PhysicalPoint): Promise<Ref | undefined> {
+  if ((await roleOf(tab)) !== ROLE.pageTab || (await toolkitOf(tab)) !== 'Qt') return undefined;
+  const arrows = (await childrenOf(await parentOf(tab))).slice(-ARROWS);
+  const isThere = await Promise.all(
+    arrows.map(
+      async (arrow) =>
+        controlTypeOf(await roleOf(arrow)) === 'Button' &&
+        (await isShown(arrow)) &&
+        holds(await extentsOf(arrow), inProgram),
+    ),
+  );
+  return arrows[isThere.indexOf(true)];
 }
 
 /**
