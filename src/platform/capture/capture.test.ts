@@ -417,6 +417,11 @@ it('names the fields of web forms as they are laid out', async () => {
       '<button style="display: flex; gap: 12px"><small style="background: #a00; color: #fff">New</small> <b>Reports</b></button>',
     ],
     [
+      'Plan trip',
+      'Button',
+      '<button><div><small style="background: #a00; color: #fff">In Progress</small></div><div>Plan trip</div></button>',
+    ],
+    [
       'Sign in to your account',
       'Button',
       '<button style="width: 130px; padding: 0 20px; font-size: 16px; text-align: left">Sign in to <b>your</b> account</button>',

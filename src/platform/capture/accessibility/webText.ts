@@ -22,9 +22,8 @@ const SAME_LINE = 3;
 const BREAK = '\n';
 /** Stands around the text of a link. */
 const LINK = '\u0001';
-/** Says of what kind something is, as "GET" and "New" do on a ground of their own before the text of a row. */
-const KIND = /^\s*\p{Lu}\p{L}{2,10}\s*$/u;
-const LEAST_PADDING = 8;
+/** Says of what kind something is, as "GET" and "In Progress" do on a ground of their own before a text. */
+const KIND = /^(?:\s*\p{Lu}\p{L}{1,10}){1,2}\s*$/u;
 const LEAST_CONTRAST = 200;
 /** Before a text that lies over a picture, as "Sale" does over that of a product, and before such a kind. */
 const OVER = '\u0002';
@@ -82,7 +81,7 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
     }),
   );
   const [first, next] = parts;
-  const mayBeKind = first && next && KIND.test(first.text) && isRightBefore(first, next);
+  const mayBeKind = first && next && KIND.test(first.text) && /\p{L}/u.test(next.text);
   const isKind = mayBeKind && (await budget.spend(() => isOnOwnGround(children[0]!, children[1]!)));
   const pictures = parts.filter(({ isPicture }) => isPicture);
   const joined = parts.map((part, index) => {
@@ -117,13 +116,6 @@ function isBadge(own: Record<string, string>, other: Record<string, string>, isA
   const isSmaller = Number.parseFloat(own.size ?? '') < Number.parseFloat(other.size ?? '');
   return own['bg-color'] !== other['bg-color'] || (isAfter && isSmaller);
 }
-
-/** With the edges of a box between them. */
-const isRightBefore = (first: Part, next: Part) =>
-  /\p{L}/u.test(next.text) &&
-  gapAfter(first, next) >= LEAST_PADDING &&
-  next.bounds.y < first.bounds.y + first.bounds.height &&
-  first.bounds.y < next.bounds.y + next.bounds.height;
 
 /**
  * Firefox may tell one colour for both grounds, but white letters and black ones cannot stand on the same. The ones on a
