@@ -372,6 +372,11 @@ it('names the fields of web forms as they are laid out', async () => {
     ['Currency', 'Button', '<div>Currency</div><button aria-haspopup="listbox">Euro</button>'],
     ['Write to Ada', 'Edit', '<div>Hello</div><div>See you</div><input placeholder="Write to Ada">'],
     [
+      'Given name',
+      'Edit',
+      '<div>Your details</div><input placeholder="Given name"> <input placeholder="Family name">',
+    ],
+    [
       'Nickname',
       'Edit',
       '<input value="a"><div style="margin-bottom: 8px">Too short</div><input placeholder="Nickname">',
@@ -440,7 +445,7 @@ it('names the fields of web forms as they are laid out', async () => {
   const browser = await openBrowser(`file://${page}`);
   try {
     for (const [name, type] of forms)
-      await eventually(async () => expect(await find(name, type), name).toBeDefined());
+      await eventually(async () => expect((await find(name, type))?.label, name).toBe(name));
     const besideCorner = async (name: string, type: string) => {
       const { x, y } = (await find(name, type)).bounds;
       return (await capture.elementFromPoint({ x: x + 15, y: y + 8 }, 10_000))?.label;

@@ -26,8 +26,8 @@ export const isJoining = (text: string, first = '') =>
 /** A hint that shows what to write, not what it is: "e.g. Ada", "name@example.com", "12345 Berlin". */
 export const isExample = (hint: string) => /^e\.? ?g\b|[\d@/]/i.test(hint);
 
-/** Tells how things are: "Total: 24 €", "Showing 1 to 10". */
-const STATUS = /:\s+[\p{Sc}\d]|\d\s\p{L}+\s\d/u;
+/** Tells how things are: "Total: 24 €", "Showing 1 to 10", "Sent to ada@example.com". */
+const STATUS = /:\s+[\p{Sc}\d]|\d\s\p{L}+\s\d|\S@\S/u;
 
 /** A value, such as "800 px", "0dB" or "1920 x 1080", unlike "1. Address", "3D", "2-factor code" and "3 latest:". */
 export const isMeasure = (text: string) =>

@@ -34,7 +34,8 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     if (isNothing(outer)) return '';
     if (isEditor) field = await withToolbars(outer, inner, field);
     const text =
-      (await bareText(outer, inner, side)) || (await captionIn(outer, inner, { ref, place: field, side }));
+      (await bareText(outer, inner, side)) ||
+      (await captionIn(outer, { ref, place: field, side, part: inner }));
     // "24 results" says how much there is.
     const isCaption = text.length <= LONGEST_CAPTION && (side === 'after' || !isMeasure(text));
     if (text) return isCaption ? text.replace(OPEN_BRACKET, '') : '';
@@ -72,9 +73,9 @@ async function bareText(outer: Ref, inner: Ref, side: Side): Promise<string> {
 }
 
 /** The nearest text in this part of the page, in reading order from the field. */
-async function captionIn(outer: Ref, inner: Ref, target: Target): Promise<string> {
-  const { ref, place: field, side } = target;
-  const shown = await neighboursOf(outer, inner, side);
+async function captionIn(outer: Ref, target: Target): Promise<string> {
+  const { ref, place: field, side, part } = target;
+  const shown = await neighboursOf(outer, part, side);
   const candidates = candidatesAmong(shown, field, side);
   let isLineTaken = false;
   let sentence: PhysicalRect | undefined;
@@ -91,7 +92,7 @@ async function captionIn(outer: Ref, inner: Ref, target: Target): Promise<string
       return (await isLabelWithTools(text, ref)) ? ((await shownBlocks(child))[0] ?? '') : '';
     // What stands before another field belongs to that one, but a caption can still stand above.
     isLineTaken ||= control !== undefined && !(await isStepButton(control));
-    if (control || !(await isMeantFor(target, text, candidates))) continue;
+    if (control || !(await isMeantFor(target, text, candidates, shown))) continue;
     if (await isOfAbove(shown, text, field)) return '';
     const caption = await wordsOf(text, shown, target);
     if (NO_CAPTION.test(caption)) sentence = place;

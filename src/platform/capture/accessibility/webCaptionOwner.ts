@@ -3,7 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
-import { controlTypeOf, hasState, RELATION, ROLE, STATE } from './roles';
+import { controlTypeOf, FIELD_ROLES, hasState, RELATION, ROLE, STATE } from './roles';
 import { nameOf, opensPopup, relatedTo, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { isBeside, type Side, type Text } from './webCaptionPlace';
@@ -14,6 +14,7 @@ const SEARCH_MS = 200;
 export const LINE_GAP = 10;
 /** Of a field in its frame. */
 const WIDEST_INDENT = 24;
+const NO_LABELS: readonly number[] = [ROLE.heading, ROLE.list];
 /** How much larger than those in the field the letters of a title are. */
 const TITLE_SIZE = 1.25;
 const CLEARLY_NEARER = 4;
@@ -27,12 +28,22 @@ export interface Target {
   ref: Ref;
   place: PhysicalRect;
   side: Side;
+  /** What stands beside the texts asked about: the field, or a part of the page around it. */
+  part: Ref;
 }
 
 /** Whether the page can mean a text for this field, and not for another one. */
-export async function isMeantFor(target: Target, text: Text, candidates: readonly Text[]): Promise<boolean> {
+export async function isMeantFor(
+  target: Target,
+  text: Text,
+  candidates: readonly Text[],
+  shown: readonly Text[],
+): Promise<boolean> {
   const { ref, place: field, side } = target;
-  const isMeant = side !== 'label' || (await isLabel(text.child)) || (await isOnTop(text, target));
+  const isMeant =
+    side !== 'label' ||
+    (await isLabel(text.child)) ||
+    ((await isOnTop(text, target)) && !(await isForSeveral(target, shown)));
   if (!isMeant || (await isOfAnother(text.child, ref)) || (await isTitleBefore(text, target))) return false;
   // Labels side by side that stand above one field are tabs.
   const isBesideAnother = candidates.some((one) => one !== text && one.place.y === text.place.y);
@@ -67,8 +78,26 @@ async function isOnTop({ child, place }: Text, { ref, place: field }: Target): P
   if (gap < -1 || gap > LINE_GAP || indent < -1 || indent > WIDEST_INDENT) return false;
   const [role, name, size] = await Promise.all([roleOf(child), nameOf(ref), sizeBeside(child, ref)]);
   // Firefox doesn't tell the letters of drop-downs.
-  const isCaption = role !== ROLE.heading && !(size > TITLE_SIZE) && !SEARCHING.test(name);
+  const isCaption = !NO_LABELS.includes(role) && !(size > TITLE_SIZE) && !SEARCHING.test(name);
   return isCaption && (await shownBlocks(child)).length === 1;
+}
+
+/**
+ * Whether a text above a field is about more than that: "Your details" stands above [First name] and [Last name], "Stay up
+ * to date" above [E-mail] and "Subscribe". Then the hint says what belongs into the field.
+ */
+async function isForSeveral({ ref, place: field, part }: Target, shown: readonly Text[]): Promise<boolean> {
+  const next = shown.find(({ place }) => place.y >= field.y && !covers(place, field));
+  const parts = next ? [part, next.child] : [part];
+  const controls = (await Promise.all(parts.map(controlsIn))).flat().filter(([, path]) => path !== ref[1]);
+  const isFurther = controls.map(async (control) => {
+    const [role, place] = await Promise.all([roleOf(control), extentsOf(control)]);
+    // One with a caption of its own begins lower than the part that holds both.
+    if (FIELD_ROLES.includes(role)) return !next || place.y - next.place.y < LINE_GAP;
+    const isInLine = isBeside(field, place);
+    return isInLine && (await shownBlocks(control)).some((text) => /\p{L}/u.test(text));
+  });
+  return (await Promise.all(isFurther)).includes(true);
 }
 
 /**
