@@ -49,7 +49,6 @@ const UNEVEN = 1;
 const TEXT_SHAPE = 1.5;
 /** How much higher than wide a slider is that goes up and down. */
 const UPRIGHT_SHAPE = 2;
-const MOST_BESIDE = 100;
 /** A wrapper has room for a border and for the arrow of a drop-down list. */
 const WRAPPER_ROOM = { width: 60, height: 12 };
 
@@ -312,18 +311,18 @@ export async function textBehindField(ref: Ref, nearest: Nearest): Promise<strin
 /** A text stands under its button where that is a mere picture, and under an upright slider. */
 export async function textBeneath(ref: Ref): Promise<string> {
   const [role, own, parent] = await Promise.all([roleOf(ref), extentsOf(ref), parentOf(ref)]);
-  const [kind, count] = [controlTypeOf(role), await childCountOf(parent)];
-  const isSlider = kind === 'Slider' && own.height > UPRIGHT_SHAPE * own.width && count <= MOST_BESIDE;
-  if (!isSlider && (FIELD_TYPES.includes(kind) || count !== 2)) return '';
-  const others = (await childrenOf(parent)).filter((child) => child[1] !== ref[1]);
-  for (const text of others) {
-    if (!isText(await roleOf(text)) || !isBeneath(await extentsOf(text), own)) continue;
-    const name = await nameOf(text);
-    // An equalizer's slider is named after its frequency, but most other numbers are values.
-    const isValue = isSlider && isMeasure(name) && !/hz$/i.test(name);
-    if (!isValue && !isSentence(name)) return tidy(name);
-  }
-  return '';
+  const kind = controlTypeOf(role);
+  const isSlider = kind === 'Slider' && own.height > UPRIGHT_SHAPE * own.width;
+  if (!isSlider && (FIELD_TYPES.includes(kind) || (await childCountOf(parent)) !== 2)) return '';
+  const texts = await visibleControls(parent, {
+    roles: [ROLE.label, ROLE.static],
+    fits: (place) => isBeneath(place, own),
+    timeoutMs: SEARCH_MS,
+  });
+  // An equalizer's slider is named after its frequency, but most other numbers are values.
+  const isValue = (name: string) => isSlider && isMeasure(name) && !/hz$/i.test(name);
+  const names = await Promise.all(texts.map(nameOf));
+  return tidy(names.find((name) => !isValue(name) && !isSentence(name)) ?? '');
 }
 
 function isBeneath(text: PhysicalRect, picture: PhysicalRect): boolean {
