@@ -50,10 +50,12 @@ export function captionsOf<T extends PlacedCaption>(
     // A list behind a number chooses its unit; one behind a text, as in "Save as [report] [PDF]", something else.
     (other.kind === 'Edit' && kind === 'ComboBox');
   const between = others.filter(endsCaption).map(({ place }) => place);
+  const isBehind = kind === 'Button' && fields.some((other) => follows(other, field));
   const isOthers = (text: PhysicalRect) =>
     isInLine(text, field)
       ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1)
-      : fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
+      : isBehind ||
+        fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
   return texts
     .filter((text) => !isOthers(text.place) && !isJoint(text))
     .sort((one, other) => one.distance - other.distance);

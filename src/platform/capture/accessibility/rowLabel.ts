@@ -80,17 +80,20 @@ export async function firstTextIn(ref: Ref): Promise<string> {
   return firstRead(titles.length > 0 ? titles : shown.filter(({ text }) => text))?.text ?? '';
 }
 
-/** GTK 3 gives the picture or the check box in a row a cell without a name: a text beside it says what it is. */
+/** A picture, a check box or nothing has a cell without a name in its row: a text beside it says what it is. */
 export async function textInRow(ref: Ref): Promise<string> {
-  if (controlTypeOf(await roleOf(ref)) !== 'DataItem' || (await toolkitOf(ref)) !== 'gtk') return '';
+  if (controlTypeOf(await roleOf(ref)) !== 'DataItem') return '';
   const parent = await parentOf(ref);
+  const isGtk3 = (await toolkitOf(ref)) === 'gtk';
+  // An empty cell of a Qt table is on its own, but one of a tree belongs to its row.
+  if (!isGtk3 && controlTypeOf(await roleOf(parent)) !== 'Tree') return '';
   const isPart = controlTypeOf(await roleOf(parent)) === 'DataItem';
   if (await hasInterface(ref, 'Text')) return isPart ? onlyTextIn(parent) : '';
   const inside = (await nameInCell(ref)) || (isPart && (await nameInCell(parent)));
   if (inside) return inside;
   const [table, place] = await Promise.all([isPart ? parentOf(parent) : parent, extentsOf(ref)]);
   const before = await textBeside(table, place, (cell) => cell.x - BESIDE);
-  return before || textBeside(table, place, (cell) => cell.x + cell.width + BESIDE);
+  return before || !isGtk3 ? before : textBeside(table, place, (cell) => cell.x + cell.width + BESIDE);
 }
 
 /** The first one that is no mere number. */
