@@ -362,8 +362,18 @@ it('names the fields of web forms as they are laid out', async () => {
     [
       'Amount',
       'Edit',
-      '<table><tr><th>Item<th>Amount<tr><td>Tea<td><button>-</button><input size="2"><button>+</button></table>',
+      `<table><tr><th>Item<th>Amount<th>Price
+      <tr><td>Tea<td><button>-</button><input size="2"><button>+</button><td>3 €</table>`,
     ],
+    [
+      'Timeout',
+      'ComboBox',
+      `<table><tr><th>Setting<th>Description
+      <tr><td>Timeout<td><div>When to give up</div><select><option>Never</select></table>`,
+    ],
+    ['First name', 'Edit', 'First name <input size="9" placeholder="John">'],
+    ['Phone', 'Edit', '<div>Phone</div><select><option>+49</select> <input size="9">'],
+    ['Due date', 'Button', '<label>Due date <button aria-haspopup="dialog">12 May</button></label>'],
     [
       'Weekly report',
       'CheckBox',
@@ -380,6 +390,13 @@ it('names the fields of web forms as they are laid out', async () => {
       'Nickname',
       'Edit',
       '<input value="a"><div style="margin-bottom: 8px">Too short</div><input placeholder="Nickname">',
+    ],
+    ['Town', 'Edit', '<input value="a"><div style="color: #c00">Too short</div><input placeholder="Town">'],
+    [
+      'Newest',
+      'ComboBox',
+      `<div style="column-span: all"><div style="${row}">All teas<select><option>Newest</select></div>
+      <div style="height: 150px">Assam</div></div>`,
     ],
     [
       'Look for mail every',

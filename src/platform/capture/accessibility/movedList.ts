@@ -4,7 +4,7 @@ import { covers, holds } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { type PlacedControl, smallestOf } from './pointing';
-import { controlTypeOf, MENU_ROLES } from './roles';
+import { controlTypeOf, isInteractive, MENU_ROLES } from './roles';
 import { childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
 import { ownText } from './webText';
 
@@ -37,7 +37,9 @@ async function besideBox(hit: Ref, control: Ref | null): Promise<[dropDown: Ref,
   const dropDown = isEntry ? await dropDownAbove(control) : await siblingOf(hit, -1);
   const box = isEntry && dropDown ? await siblingOf(dropDown, 1) : hit;
   if (!dropDown || !box || !(await isDropDown(dropDown))) return null;
-  return (await childCountOf(box)) === 0 ? [dropDown, box] : null;
+  // A field can stand there too.
+  const isBox = (await childCountOf(box)) === 0 && !isInteractive(await roleOf(box));
+  return isBox ? [dropDown, box] : null;
 }
 
 /** The entry that shows at this point, where Firefox finds another one or none. */

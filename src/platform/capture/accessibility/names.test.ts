@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  isDate,
   isIdentifier,
   isInitials,
   isJoining,
@@ -123,6 +124,7 @@ test('values are told from captions', () => {
     '0dB',
     'Total: 24 €',
     'Step 2 of 3',
+    'Results for “green tea”',
     'Size',
     '1. URL',
     'Address 2:',
@@ -131,7 +133,20 @@ test('values are told from captions', () => {
     '2-factor code',
     '3 latest:',
   ];
-  expect(texts.filter(isMeasure)).toEqual(texts.slice(0, 6));
+  expect(texts.filter(isMeasure)).toEqual(texts.slice(0, 7));
+});
+
+test('dates are told from other texts with numbers', () => {
+  const texts = [
+    '12 May',
+    'Tue, May 12, 2026',
+    '12.05.26',
+    '2026-05-12',
+    'Filters 2',
+    'Version 1.2.30',
+    '3D',
+  ];
+  expect(texts.filter(isDate)).toEqual(texts.slice(0, 4));
 });
 
 test('the tooltip of a button is told from those of others', () => {

@@ -26,19 +26,25 @@ export const isJoining = (text: string, first = '') =>
 /** A hint that shows what to write, not what it is: "e.g. Ada", "name@example.com", "12345 Berlin". */
 export const isExample = (hint: string) => /^e\.? ?g\b|[\d@/]/i.test(hint);
 
-/** Tells how things are: "Total: 24 €", "Showing 1 to 10", "Sent to ada@example.com". */
-const STATUS = /:\s+[\p{Sc}\d]|\d\s\p{L}+\s\d|\S@\S/u;
+/** Tells how things are: "Total: 24 €", "Showing 1 to 10", "Sent to ada@example.com", "Results for “tea”". */
+const STATUS = /:\s+[\p{Sc}\d]|\d\s\p{L}+\s\d|\S@\S|\S\s(?:“[^”]+”|„[^“]+“|"[^"]+")$/u;
 
 /** A value, such as "800 px", "0dB" or "1920 x 1080", unlike "1. Address", "3D", "2-factor code" and "3 latest:". */
 export const isMeasure = (text: string) =>
   STATUS.test(text) ||
   /^[-+]?\d+(?:[.,:]\d+)*(?:dB|fps|m?s|k?Hz|[kKMGT]i?B|px|pt|[cm]?m)?(?:$|[\s%].*$)(?<!:)/s.test(text.trim());
 
+/** What is set on a button that opens a calendar: "12 May", "Tue, May 12, 2026", "12.05.26". */
+export const isDate = (text: string) =>
+  /\b(?:19|20)\d\d\b|^\d{1,2}([./-])\d{1,2}\1\d{2}\b|^\d{1,2}\.? \p{L}+\.?$/u.test(text);
+
 /** Such as "page-label-entry". */
 export const isIdentifier = (name: string) => /^[a-z\d]+(?:[-_][a-z\d]+)+$/.test(name);
 
 /** Text editors add the one of their field to their name: "Editor, editor1". */
 export const withoutIdentifier = (name: string) => name.replace(/(?<=\p{L}), [a-z]+[-_\d][-\w]*$/u, '');
+
+export const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
 
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 

@@ -6,16 +6,26 @@ import { extentsOf } from './extents';
 import { CHILD, isMeasure, tidy } from './names';
 import { controlTypeOf, FIELD_ROLES, hasState, ROLE, STATE } from './roles';
 import { childCountOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
-import { COLON, isMeantFor, isOfAbove, isOfAnother, LINE_GAP, type Target } from './webCaptionOwner';
-import { candidatesAmong, isBeside, LOWEST_EDITOR, type Side, type Text } from './webCaptionPlace';
+import { COLON, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
+import {
+  candidatesAmong,
+  isBeside,
+  LINE_GAP,
+  LOWEST_EDITOR,
+  type Side,
+  type Target,
+  type Text,
+} from './webCaptionPlace';
+import { isBesideHint } from './webCloseText';
 import { controlsIn } from './webControls';
 import { editorFrame, withToolbars } from './webEditor';
+import { neighboursOf } from './webNeighbours';
 import { isUnseen, ownText, shownBlocks } from './webText';
 
+/** With what a browser tells within it. */
+const DROP_DOWN = ['ComboBox', 'Menu', 'MenuItem'];
 /** Libraries wrap their fields into many parts of the same size. */
 const MOST_WRAPPERS = 12;
-/** How many siblings before or after a field may be its caption. */
-const NEIGHBOURS = 5;
 /** How much higher than its field a part of the page may be that also holds the caption. */
 const ROOM = 60;
 const LONGEST_CAPTION = 60;
@@ -23,6 +33,10 @@ const LONGEST_CAPTION = 60;
 const OPEN_BRACKET = /(?<=\S)\s*\($/;
 /** Explains a field, unlike "Invoice no.", or is a part of what is written there: "https://". */
 const NO_CAPTION = /^(?:\S+ \S+|\p{Ll}\S*) .*\.$|\/$/u;
+
+/** "24 results" says how much there is. */
+export const isCaption = (text: string, side: Side = 'before') =>
+  text.length <= LONGEST_CAPTION && (side === 'after' || !isMeasure(text));
 
 /** The text nearest to the control on one side of it. */
 export async function webCaption(ref: Ref, side: Side): Promise<string> {
@@ -33,12 +47,9 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     const outer = await parentOf(inner);
     if (isNothing(outer)) return '';
     if (isEditor) field = await withToolbars(outer, inner, field);
-    const text =
-      (await bareText(outer, inner, side)) ||
-      (await captionIn(outer, { ref, place: field, side, part: inner }));
-    // "24 results" says how much there is.
-    const isCaption = text.length <= LONGEST_CAPTION && (side === 'after' || !isMeasure(text));
-    if (text) return isCaption ? text.replace(OPEN_BRACKET, '') : '';
+    const target = { ref, place: field, side, part: inner };
+    const text = (await bareText(outer, target)) || (await captionIn(outer, target));
+    if (text) return isCaption(text, side) ? text.replace(OPEN_BRACKET, '') : '';
     const [role, { y, height }] = await Promise.all([roleOf(outer), extentsOf(outer)]);
     // A text editor may still have room to grow.
     const room = isEditor ? field.y - y : height - field.height;
@@ -58,18 +69,26 @@ async function shownPartOf(ref: Ref): Promise<Ref> {
 }
 
 /** Firefox has no nodes for bare text: it stands between the children in the text of their parent. */
-async function bareText(outer: Ref, inner: Ref, side: Side): Promise<string> {
+async function bareText(outer: Ref, { ref, side, part }: Target): Promise<string> {
   const [text, count, index] = await Promise.all([
     ownText(outer),
     childCountOf(outer),
-    ask<number>(inner, 'Accessible.GetIndexInParent'),
+    ask<number>(part, 'Accessible.GetIndexInParent'),
   ]);
   const parts = text.split(CHILD);
   if (parts.length !== count + 1) return '';
-  const lines = (parts[side === 'after' ? index + 1 : index] ?? '').split('\n').filter((line) => tidy(line));
+  const linesAt = (at: number) => (parts[at] ?? '').split('\n').filter((line) => tidy(line));
+  let lines = linesAt(side === 'after' ? index + 1 : index);
+  if (side === 'before' && lines.length === 0 && index > 0) {
+    const between = await ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', index - 1);
+    if (await isPartOfField([between])) lines = linesAt(index - 1);
+  }
   const nearest = lines.at(side === 'after' ? 0 : -1) ?? '';
-  const isMeant = (side === 'label' ? COLON : /\p{L}/u).test(nearest);
-  return isMeant && (side === 'after' || !NO_CAPTION.test(tidy(nearest))) ? tidy(nearest) : '';
+  const caption = /\p{L}/u.test(nearest) ? tidy(nearest) : '';
+  if (side === 'after' || !caption) return caption;
+  const isLabel = async () =>
+    COLON.test(nearest) || (lines.length === 1 && (await isBesideHint(ref, nearest)));
+  return !NO_CAPTION.test(caption) && (side === 'before' || (await isLabel())) ? caption : '';
 }
 
 /** The nearest text in this part of the page, in reading order from the field. */
@@ -84,14 +103,15 @@ async function captionIn(outer: Ref, target: Target): Promise<string> {
     const isInLine = isBeside(field, place);
     // A word in bold letters is a part of its sentence.
     if ((isInLine && isLineTaken) || (sentence && isBeside(sentence, place))) continue;
-    const [control, another] = await controlsIn(child);
+    const controls = await controlsIn(child);
+    const [control, another] = controls;
     // A check box that turns a field on is that field's caption.
     const isAlone = side === 'before' && isInLine && control && !another;
     if (isAlone && (await roleOf(control)) === ROLE.checkBox) return tidy(await nameOf(control));
     if (control && !isInLine)
       return (await isLabelWithTools(text, ref)) ? ((await shownBlocks(child))[0] ?? '') : '';
     // What stands before another field belongs to that one, but a caption can still stand above.
-    isLineTaken ||= control !== undefined && !(await isStepButton(control));
+    isLineTaken ||= control !== undefined && !(side === 'before' && (await isPartOfField(controls)));
     if (control || !(await isMeantFor(target, text, candidates, shown))) continue;
     if (await isOfAbove(shown, text, field)) return '';
     const caption = await wordsOf(text, shown, target);
@@ -101,9 +121,15 @@ async function captionIn(outer: Ref, target: Target): Promise<string> {
   return '';
 }
 
-/** Lowers the number in the field after it, unlike the × that takes away what was chosen before. */
-const isStepButton = async (control: Ref) =>
-  controlTypeOf(await roleOf(control)) === 'Button' && /^[-−–]$/.test(await nameOf(control));
+/**
+ * Whether the caption before these is also that of the field after them: a button that lowers its number, unlike the ×
+ * that takes away what was chosen before, or a list to say more, as in "Phone [+49] [    ]".
+ */
+async function isPartOfField(controls: readonly Ref[]): Promise<boolean> {
+  const types = (await Promise.all(controls.map(roleOf))).map(controlTypeOf);
+  if (types.every((type) => DROP_DOWN.includes(type))) return true;
+  return types[0] === 'Button' && /^[-−–]$/.test(await nameOf(controls[0]!));
+}
 
 /** A label above its field can have buttons at the other end of its line, unlike the label of a box to tick. */
 async function isLabelWithTools({ child, place }: Text, field: Ref): Promise<boolean> {
@@ -115,26 +141,6 @@ async function isLabelWithTools({ child, place }: Text, field: Ref): Promise<boo
   ]);
   const isField = roles.some((role) => FIELD_ROLES.includes(role));
   return !isField && places.every(({ x }) => x > place.x + place.width / 2);
-}
-
-/** What shows on this side of a part of the page, the nearest first. */
-async function neighboursOf(outer: Ref, inner: Ref, side: Side): Promise<Text[]> {
-  const [count, index] = await Promise.all([
-    childCountOf(outer),
-    ask<number>(inner, 'Accessible.GetIndexInParent'),
-  ]);
-  const steps = Array.from({ length: NEIGHBOURS }, (_, step) => step + 1);
-  const after = steps.map((step) => index + step);
-  // A label can come after its field and be moved above it.
-  const before = steps.map((step) => index - step);
-  const near = { after, before, label: [...before, ...after] }[side];
-  const texts = near
-    .filter((at) => at >= 0 && at < count)
-    .map(async (at) => {
-      const child = await ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at);
-      return { child, place: await extentsOf(child) };
-    });
-  return (await Promise.all(texts)).filter(({ place }) => !isUnseen(place));
 }
 
 /** What a caption says. In the field's line, that may be the title above an explanation. */

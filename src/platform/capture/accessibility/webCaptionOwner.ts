@@ -1,36 +1,26 @@
 // Tells whether a text near a control of a web page is meant as its caption.
 import type { PhysicalRect } from '../../types';
-import { covers } from '../rects';
+import { covers, union } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { controlTypeOf, FIELD_ROLES, hasState, RELATION, ROLE, STATE } from './roles';
-import { nameOf, opensPopup, relatedTo, roleOf, statesOf } from './tree';
+import { opensPopup, parentOf, relatedTo, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
-import { isBeside, type Side, type Text } from './webCaptionPlace';
+import { isBeside, isFarBefore, type Target, type Text } from './webCaptionPlace';
+import { isClose, sizeBeside, TITLE_SIZE } from './webCloseText';
 import { controlsIn } from './webControls';
+import { neighboursOf } from './webNeighbours';
 import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
-export const LINE_GAP = 10;
-/** Of a field in its frame. */
-const WIDEST_INDENT = 24;
-const NO_LABELS: readonly number[] = [ROLE.heading, ROLE.list];
-/** How much larger than those in the field the letters of a title are. */
-const TITLE_SIZE = 1.25;
 const CLEARLY_NEARER = 4;
-/** Such a field is known by its hint, and what stands above it is searched. */
-const SEARCHING = /search|filter|find/i;
+const HIGHEST_LINE = 3;
+/** A table, a chart, a row of pictures. */
+const LOWEST_CONTENT = 150;
+/** Between the green and the blue of a red. */
+const MOST_ORANGE = 60;
 /** Ends what the page means as a caption, tied to its field or not. */
 export const COLON = /\p{L}.*:\s*$/u;
-
-/** The field that needs a caption, with the tools of a text editor. */
-export interface Target {
-  ref: Ref;
-  place: PhysicalRect;
-  side: Side;
-  /** What stands beside the texts asked about: the field, or a part of the page around it. */
-  part: Ref;
-}
 
 /** Whether the page can mean a text for this field, and not for another one. */
 export async function isMeantFor(
@@ -40,14 +30,24 @@ export async function isMeantFor(
   shown: readonly Text[],
 ): Promise<boolean> {
   const { ref, place: field, side } = target;
-  const isMeant =
-    side !== 'label' ||
-    (await isLabel(text.child)) ||
-    ((await isOnTop(text, target)) && !(await isForSeveral(target, shown)));
-  if (!isMeant || (await isOfAnother(text.child, ref)) || (await isTitleBefore(text, target))) return false;
+  const isMeant = side !== 'label' || (await isLabel(text.child)) || (await isClose(text, target, shown));
+  if (
+    !isMeant ||
+    (side !== 'after' && (await isMessage(text.child))) ||
+    (await isOfAnother(text.child, ref)) ||
+    (await isTitleBefore(text, target))
+  )
+    return false;
   // Labels side by side that stand above one field are tabs.
   const isBesideAnother = candidates.some((one) => one !== text && one.place.y === text.place.y);
   return side !== 'label' || isBeside(field, text.place) || !isBesideAnother;
+}
+
+/** What is wrong with a field stands below it in red letters. */
+async function isMessage(text: Ref): Promise<boolean> {
+  const [role, look] = await Promise.all([roleOf(text), lookOf(text)]);
+  const [red = 0, green = 0, blue = 0] = (look['fg-color'] ?? '').split(',').map(Number);
+  return role !== ROLE.label && red > 2 * Math.max(green, blue) && Math.abs(green - blue) < MOST_ORANGE;
 }
 
 /** A drop-down in the line of a title sorts or filters what follows, and so does a button that opens a list below it. */
@@ -56,48 +56,27 @@ async function isTitleBefore({ child, place }: Text, { ref, place: field, side }
   const type = controlTypeOf(await roleOf(ref));
   const isButton = type === 'Button' && (await opensPopup(ref));
   if (!isButton && (type !== 'ComboBox' || !isBeside(field, place))) return false;
+  if (isFarBefore(field, place) && (await isAboveMore({ child, place }, field))) return true;
   const [role, size] = await Promise.all([roleOf(child), sizeBeside(child, ref)]);
   // Firefox doesn't tell the letters of drop-downs.
   return size > TITLE_SIZE || (role === ROLE.heading && (isButton || Number.isNaN(size)));
 }
 
-/** How much larger a text is than the letters in the field, as far as the browser tells both. */
-async function sizeBeside(text: Ref, field: Ref): Promise<number> {
-  const looks = await Promise.all([text, field].map((ref) => lookOf(ref)));
-  const [size, own] = looks.map((look) => Number.parseFloat(look.size ?? ''));
-  return size! / own!;
-}
-
-/**
- * Whether a text stands right above its field, in letters as small. The hint in a field says less than that, but more
- * than the last one of several texts, such as the messages of a chat.
- */
-async function isOnTop({ child, place }: Text, { ref, place: field }: Target): Promise<boolean> {
-  const gap = field.y - place.y - place.height;
-  const indent = field.x - place.x;
-  if (gap < -1 || gap > LINE_GAP || indent < -1 || indent > WIDEST_INDENT) return false;
-  const [role, name, size] = await Promise.all([roleOf(child), nameOf(ref), sizeBeside(child, ref)]);
-  // Firefox doesn't tell the letters of drop-downs.
-  const isCaption = !NO_LABELS.includes(role) && !(size > TITLE_SIZE) && !SEARCHING.test(name);
-  return isCaption && (await shownBlocks(child)).length === 1;
-}
-
-/**
- * Whether a text above a field is about more than that: "Your details" stands above [First name] and [Last name], "Stay up
- * to date" above [E-mail] and "Subscribe". Then the hint says what belongs into the field.
- */
-async function isForSeveral({ ref, place: field, part }: Target, shown: readonly Text[]): Promise<boolean> {
-  const next = shown.find(({ place }) => place.y >= field.y && !covers(place, field));
-  const parts = next ? [part, next.child] : [part];
-  const controls = (await Promise.all(parts.map(controlsIn))).flat().filter(([, path]) => path !== ref[1]);
-  const isFurther = controls.map(async (control) => {
-    const [role, place] = await Promise.all([roleOf(control), extentsOf(control)]);
-    // One with a caption of its own begins lower than the part that holds both.
-    if (FIELD_ROLES.includes(role)) return !next || place.y - next.place.y < LINE_GAP;
-    const isInLine = isBeside(field, place);
-    return isInLine && (await shownBlocks(control)).some((text) => /\p{L}/u.test(text));
-  });
-  return (await Promise.all(isFurther)).includes(true);
+/** Whether a line with a text and a control is the head of what follows it, unlike one of several settings. */
+async function isAboveMore({ child, place }: Text, field: PhysicalRect): Promise<boolean> {
+  const line = union(place, field);
+  const end = line.y + line.height;
+  let inner = child;
+  for (let step = 0; step < HIGHEST_LINE; step++) {
+    const outer = await parentOf(inner);
+    const after = (await neighboursOf(outer, inner, 'after')).find((one) => one.place.y >= end - 1);
+    if (after) return after.place.height >= LOWEST_CONTENT;
+    const { y, height } = await extentsOf(outer);
+    // Browsers leave out drawings that say nothing.
+    if (height > 2 * line.height) return step === 0 && y + height - end >= LOWEST_CONTENT;
+    inner = outer;
+  }
+  return false;
 }
 
 /**
@@ -109,7 +88,9 @@ export async function isOfAbove(
   { child, place }: Text,
   field: PhysicalRect,
 ): Promise<boolean> {
-  if (isBeside(field, place) || (await roleOf(child)) === ROLE.label) return false;
+  if (isBeside(field, place)) return false;
+  if (await isBeforeField(texts, place)) return true;
+  if ((await roleOf(child)) === ROLE.label) return false;
   const gap = field.y - place.y - place.height;
   const riseOf = ({ place: { y, height } }: Text) => place.y - y - height;
   const above = texts.find(
@@ -123,6 +104,15 @@ export async function isOfAbove(
   ]);
   const [own, other] = looks;
   return role !== ROLE.heading && own!.size === other!.size && own!.weight === other!.weight;
+}
+
+/** The caption of another field, to the right of it, can stand above this one. */
+async function isBeforeField(texts: readonly Text[], caption: PhysicalRect): Promise<boolean> {
+  const behind = texts.filter(
+    ({ place }) => place.x >= caption.x + caption.width - 1 && isBeside(place, caption),
+  );
+  const controls = (await Promise.all(behind.map(({ child }) => controlsIn(child)))).flat();
+  return (await Promise.all(controls.map(roleOf))).some((role) => FIELD_ROLES.includes(role));
 }
 
 /** Forms put labels into columns. */

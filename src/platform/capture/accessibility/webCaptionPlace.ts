@@ -11,6 +11,8 @@ export const LOWEST_EDITOR = 50;
 /** Of the lines of a caption and its field. */
 const OVERLAP = 5;
 const WIDEST_PICTURE = 60;
+export const LINE_GAP = 10;
+const FAR = 100;
 
 /**
  * After a box to tick, else before the control in the same line or above it. "label" is for what the page means as a
@@ -21,6 +23,15 @@ export type Side = 'label' | 'before' | 'after';
 export interface Text {
   child: Ref;
   place: PhysicalRect;
+}
+
+/** The field that needs a caption, with the tools of a text editor. */
+export interface Target {
+  ref: Ref;
+  place: PhysicalRect;
+  side: Side;
+  /** What stands beside the texts asked about: the field, or a part of the page around it. */
+  part: Ref;
 }
 
 /** Those that stand where a caption can: first the ones in the field's line, in the page's order. */
@@ -61,3 +72,7 @@ const isAligned = (field: PhysicalRect, text: PhysicalRect) =>
 
 const distanceAfter = (box: PhysicalRect, text: PhysicalRect): number | null =>
   text.x >= box.x + box.width - 1 && isBeside(box, text) ? text.x - box.x - box.width : null;
+
+/** At the other end of the line. */
+export const isFarBefore = (field: PhysicalRect, text: PhysicalRect) =>
+  field.x - text.x - text.width > Math.max(field.width, FAR);

@@ -2,7 +2,7 @@
 import { covers } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { tidy, withoutIdentifier } from './names';
+import { tidy, withoutIdentifier, wordsOf } from './names';
 import { FIELD_ROLES, hasState, isTextField, RELATION, ROLE, STATE } from './roles';
 import {
   attributesOf,
@@ -16,9 +16,8 @@ import {
   statesOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
-import { webCaption } from './webCaption';
-import { controlsIn } from './webControls';
-import { hintBesideTooltip, hintOver, isNamedByTooltip, placeholder } from './webHint';
+import { isCaption, webCaption } from './webCaption';
+import { hint, hintOver, isNamedByHint } from './webHint';
 import {
   caption,
   captionBefore,
@@ -29,9 +28,8 @@ import {
   type Source,
   toldName,
   tooltip,
-  wordsOf,
 } from './webReaders';
-import { cellsBeside } from './webTable';
+import { captionCellOf } from './webTable';
 import { shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
@@ -52,11 +50,11 @@ const statedName: Source = async (ref) => {
 };
 
 /**
- * Drop-down lists that pages build themselves are often told with what is chosen in them. A tooltip counts only where
- * there is no caption.
+ * Drop-down lists that pages build themselves are often told with what is chosen in them. A hint or a tooltip counts only
+ * where there is no caption.
  */
 const nameBesideValue: Source = async (ref) => {
-  if (await isNamedByTooltip(ref)) return '';
+  if (await isNamedByHint(ref)) return '';
   const [name, blocks, labels, box, states] = await Promise.all([
     toldName(ref),
     shownBlocks(ref),
@@ -94,23 +92,10 @@ const labelBefore: Source = (ref) => webCaption(ref, 'label');
 
 /** Forms are also laid out as tables with a caption and a field in each row. */
 const cellBefore: Source = async (ref) => {
-  const { before, after } = await cellsBeside(ref);
-  const isPair = before.length === 1 && after.length === 0;
-  const isCaptioned = isPair || (await isAmongPairs(before, after));
-  return isCaptioned && !(await columnHeader(ref)) ? captionBefore(ref) : '';
+  const cell = await captionCellOf(ref);
+  const text = cell ? await firstBlock(cell) : '';
+  return isCaption(text) ? text : '';
 };
-
-/** Whether captions and fields take turns in a row. */
-async function isAmongPairs(before: readonly Ref[], after: readonly Ref[]): Promise<boolean> {
-  const near = [before.at(-2), before.at(-1), after[0], after[1]];
-  const [fieldBefore, caption, next, fieldAfter] = await Promise.all(
-    near.map(async (cell) => cell !== undefined && (await controlsIn(cell)).length > 0),
-  );
-  const isFirst = before.length === 1;
-  return (
-    before.length % 2 === 1 && !caption && (isFirst || fieldBefore!) && (!after[0] || next || fieldAfter!)
-  );
-}
 
 /** The title of a frame around the field, where that is the only one in it. */
 async function frameTitle(field: Ref): Promise<string> {
@@ -134,12 +119,11 @@ export const FIELD_SOURCES: readonly Source[] = [
   nameBesideValue,
   columnHeader,
   labelWithin,
+  hint,
   captionBefore,
   frameTitle,
-  hintBesideTooltip,
   tooltip,
   toldName,
-  placeholder,
   hintOver,
   firstChoice,
 ];

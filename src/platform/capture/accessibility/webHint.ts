@@ -2,11 +2,11 @@
 import { centerOf, holds } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { isExample, tidy } from './names';
+import { isExample, tidy, wordsOf } from './names';
 import { controlTypeOf, isTextField } from './roles';
 import { attributesOf, childCountOf, nameOf, parentOf, roleOf, statesOf } from './tree';
 import { controlsIn } from './webControls';
-import { type Source, wordsOf } from './webReaders';
+import type { Source } from './webReaders';
 import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
 
 const HIGHEST_BODY = 2;
@@ -27,22 +27,38 @@ export async function isCoveredHint(ref: Ref, name: string): Promise<boolean> {
   return isHint && value !== '' && value !== name && !isTextField(states);
 }
 
-/** Firefox doesn't tell where names are from, but many words explain something. */
-export async function isNamedByTooltip(ref: Ref): Promise<boolean> {
-  const { 'name-from': from, 'placeholder-text': hint } = await attributesOf(ref);
-  return from === 'tooltip' || (hint !== undefined && wordsOf(await nameOf(ref)).length > MOST_WORDS);
+/** Chromium tells it as the name where there is no other. */
+export async function placeholderOf(ref: Ref): Promise<string> {
+  const about = await attributesOf(ref);
+  const told = about.placeholder ?? about['placeholder-text'] ?? '';
+  return tidy(about['name-from'] === 'placeholder' ? await nameOf(ref) : told);
 }
 
-/** Chromium does not take the hint for a name where the page gives a tooltip, be it an empty one. */
-export const placeholder: Source = async (ref) => {
-  const about = await attributesOf(ref);
-  return tidy(about.placeholder ?? about['placeholder-text'] ?? '');
-};
+/**
+ * Whether a field has no name but its hint or its tooltip. Firefox doesn't tell where names are from, but many words
+ * explain something.
+ */
+export async function isNamedByHint(ref: Ref): Promise<boolean> {
+  const { 'name-from': from, 'placeholder-text': hint } = await attributesOf(ref);
+  if (from) return ['placeholder', 'tooltip'].includes(from);
+  return hint !== undefined && wordsOf(await nameOf(ref)).length > MOST_WORDS;
+}
+
+/** In Firefox, the name of a field can be its hint. */
+export async function mayShowHint(ref: Ref): Promise<boolean> {
+  const [{ 'name-from': from }, hint, name, role] = await Promise.all([
+    attributesOf(ref),
+    placeholderOf(ref),
+    nameOf(ref),
+    roleOf(ref),
+  ]);
+  return hint !== '' || (!from && name !== '' && controlTypeOf(role) === 'Edit');
+}
 
 /** What a field shows says more than its tooltip, unless that is an example. */
-export const hintBesideTooltip: Source = async (ref) => {
-  const hint = await placeholder(ref);
-  return isExample(hint) ? '' : hint;
+export const hint: Source = async (ref) => {
+  const [shown, name] = await Promise.all([placeholderOf(ref), nameOf(ref)]);
+  return isExample(shown) && name && tidy(name) !== shown ? '' : shown;
 };
 
 /** Some pages draw the hint of an empty field as a text of their own, which lies over it. */

@@ -2,7 +2,7 @@
 import { centerOf, covers, inset, intersect } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
-import { isSymbol, tidy } from './names';
+import { isDate, isSymbol, tidy } from './names';
 import { RELATION, ROLE } from './roles';
 import { attributesOf, childCountOf, childrenOf, parentOf, relatedTo, roleOf } from './tree';
 import { controlsIn } from './webControls';
@@ -90,9 +90,12 @@ const captionOfValue: Source = async (ref) => {
   return intersect(around!, own!) ? '' : caption(ref);
 };
 
-/** A button that opens a list of choices shows the chosen one. */
-const captionOfList: Source = async (ref) =>
-  (await attributesOf(ref)).haspopup === 'listbox' ? captionBefore(ref) : '';
+/** A button that opens a list of choices or a calendar shows what is chosen there. */
+const captionOfChosen: Source = async (ref) => {
+  const { haspopup = 'false' } = await attributesOf(ref);
+  const isChosen = haspopup === 'listbox' || (haspopup !== 'false' && isDate(await firstBlock(ref)));
+  return isChosen ? captionBefore(ref) : '';
+};
 
 /** A button that opens a list to choose from shows the choice, and is told with its caption before that. */
 const captionOfChoice: Source = async (ref) => {
@@ -114,7 +117,7 @@ const captionOfSwitch: Source = async (ref) =>
 export const PRESSED_SOURCES: readonly Source[] = [
   captionOfValue,
   captionOfChoice,
-  captionOfList,
+  captionOfChosen,
   shownText,
   toldWords,
   caption,

@@ -57,8 +57,6 @@ export const toldName: Source = async (ref) => {
   return name && name === (await nameOf(applicationOf(ref))) ? '' : name;
 };
 
-export const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
-
 /** Stands for a word, as the B of a button for bold letters. */
 export const LETTER = /^\p{L}$/u;
 

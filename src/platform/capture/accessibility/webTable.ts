@@ -2,7 +2,7 @@
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { FIELD_ROLES, ROLE, ROW_HEADERS } from './roles';
-import { childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
+import { attributesOf, childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { controlsIn } from './webControls';
 
@@ -11,12 +11,16 @@ const MOST_CELLS = 30;
 const SAME_PLACE = 4;
 const SEARCH_MS = 200;
 
+/** Chromium does not tell a table as one that only lays out a page. */
+const isCell = async (ref: Ref) =>
+  (await roleOf(ref)) === ROLE.tableCell || (await attributesOf(ref)).tag === 'td';
+
 async function cellAround(ref: Ref): Promise<Ref | null> {
   let above = ref;
   for (let step = 0; step < HIGHEST_CELL; step++) {
     above = await parentOf(above);
     if (isNothing(above)) return null;
-    if ((await roleOf(above)) === ROLE.tableCell) return (await isAloneIn(above, ref)) ? above : null;
+    if (await isCell(above)) return (await isAloneIn(above, ref)) ? above : null;
   }
   return null;
 }
@@ -32,7 +36,7 @@ async function isAloneIn(cell: Ref, control: Ref): Promise<boolean> {
 export async function columnHeaderOf(ref: Ref): Promise<Ref | null> {
   const cell = await cellAround(ref);
   if (!cell) return null;
-  const [header] = await ask<Ref[]>(cell, 'TableCell.GetColumnHeaderCells');
+  const [header] = await ask<Ref[]>(cell, 'TableCell.GetColumnHeaderCells').catch(() => []);
   if (!header) return null;
   const [own, above] = await Promise.all([cell, header].map(extentsOf));
   return Math.abs(own!.width - above!.width) <= SAME_PLACE ? header : null;
@@ -44,11 +48,30 @@ export async function cellsBeside(ref: Ref): Promise<{ before: Ref[]; after: Ref
   const row = cell && (await parentOf(cell));
   if (!row || (await childCountOf(row)) > MOST_CELLS) return { before: [], after: [] };
   const cells = await childrenOf(row);
-  const roles = await Promise.all(cells.map(roleOf));
   // A row of headers says nothing of a box in it.
-  const isBody = roles.every((role) => role === ROLE.tableCell || ROW_HEADERS.includes(role));
+  const isBody = await Promise.all(
+    cells.map(async (one) => ROW_HEADERS.includes(await roleOf(one)) || isCell(one)),
+  );
   const index = cells.findIndex(([, path]) => path === cell[1]);
-  return isBody
+  return isBody.every(Boolean)
     ? { before: cells.slice(0, index), after: cells.slice(index + 1) }
     : { before: [], after: [] };
+}
+
+/** The cell that says what the field in the next one is. Of several fields in a row, their columns say more. */
+export async function captionCellOf(field: Ref): Promise<Ref | null> {
+  const { before, after } = await cellsBeside(field);
+  const isPair = before.length === 1 && after.length === 0;
+  const isCaptioned = isPair || (!(await columnHeaderOf(field)) && (await isAmongPairs(before, after)));
+  return isCaptioned && (await controlsIn(before.at(-1)!)).length === 0 ? before.at(-1)! : null;
+}
+
+/** Whether captions and fields take turns in a row. */
+async function isAmongPairs(before: readonly Ref[], after: readonly Ref[]): Promise<boolean> {
+  const near = [before.at(-2), after[0], after[1]];
+  const [fieldBefore, next, fieldAfter] = await Promise.all(
+    near.map(async (cell) => cell !== undefined && (await controlsIn(cell)).length > 0),
+  );
+  const isFirst = before.length === 1;
+  return before.length % 2 === 1 && (isFirst || fieldBefore!) && (!after[0] || next || fieldAfter!);
 }
