@@ -13,10 +13,19 @@ import {
   type PlacedControl,
 } from './captionPlace';
 import { extentsOf, isShown } from './extents';
-import { isMeasure, isSentence, isShapeClass, nameInTooltip, tidy } from './names';
+import { isMeasure, isSentence, isShapeClass, nameInTooltip, phraseInTooltip, tidy } from './names';
 import { ownName } from './ownName';
 import { PADDING, pathTo } from './pointing';
-import { controlTypeOf, FIELD_ROLES, FIELD_TYPES, isInteractive, RELATION, ROLE, rolesOf } from './roles';
+import {
+  BOX_ROLES,
+  controlTypeOf,
+  FIELD_ROLES,
+  FIELD_TYPES,
+  isInteractive,
+  RELATION,
+  ROLE,
+  rolesOf,
+} from './roles';
 import { shownChildren } from './shownChildren';
 import {
   attributesOf,
@@ -138,6 +147,12 @@ export async function wrapperTooltip(ref: Ref): Promise<string> {
   return tooltips.map(nameInTooltip).find(Boolean) ?? tooltipWithTexts(wrappers.at(-1) ?? ref);
 }
 
+/** For a control that nothing else names. GTK 3 tells the value drawn beside a slider as its description. */
+export async function phraseAround(ref: Ref): Promise<string> {
+  const told = await Promise.all([ref, ...(await wrappersOf(ref))].map(descriptionOf));
+  return told.map((text) => (isMeasure(text) ? '' : phraseInTooltip(text))).find(Boolean) ?? '';
+}
+
 /** That of a row which holds nothing but texts besides the control, such as "of 12". */
 async function tooltipWithTexts(ref: Ref): Promise<string> {
   const row = await parentOf(ref);
@@ -207,7 +222,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     // In dialogs, a check box or radio button that turns a field on is that field's caption.
     const isSwitch =
       CAPTIONED.includes(controlType) && inner === sibling && ['CheckBox', 'RadioButton'].includes(kind);
-    const isPrompting = kind === 'ComboBox' && /:\s*$/.test(await nameOf(inner));
+    const isPrompting = kind === 'ComboBox' && (await asksForNext(inner));
     const isCaption = isSwitch || (isAlone && (isPrompting || isText(role)));
     if ((!isCaption && !CAPTIONED.includes(kind)) || !(await isShown(inner))) return [];
     const place = await extentsOf(inner);
@@ -236,6 +251,10 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   // Most texts of a status bar tell how things are.
   return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;
 }
+
+/** A list such as "To:" says what the field behind it is. Qt also names lists after their captions. */
+const asksForNext = async (list: Ref) =>
+  /:\s*$/.test(await nameOf(list)) && (await relatedTo(list, RELATION.labelledBy)).length === 0;
 
 async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
   const budget = new Budget(SEARCH_MS);
@@ -352,9 +371,11 @@ export async function frameTitle(ref: Ref): Promise<string> {
 
 async function isFirstIn(frame: Ref, title: string, ref: Ref): Promise<boolean> {
   const isDropDown = ({ width, height }: PhysicalRect) => width > TEXT_SHAPE * height;
-  const [own, ...fields] = await Promise.all([
-    extentsOf(ref),
+  const own = await extentsOf(ref);
+  const isAbove = ({ y, height }: PhysicalRect) => y + height <= own.y;
+  const fields = await Promise.all([
     visibleControls(frame, { roles: FIELD_ROLES, timeoutMs: SEARCH_MS }),
+    visibleControls(frame, { roles: BOX_ROLES, fits: isAbove, timeoutMs: SEARCH_MS }),
     // LibreOffice's drop-downs are told as buttons that stay pressed.
     visibleControls(frame, { roles: [ROLE.toggle], fits: isDropDown, timeoutMs: SEARCH_MS }),
   ]);

@@ -27,6 +27,7 @@ test.each([
   ['GtkPopoverMenu', ''],
   ['HistoryView', ''],
   ['Gjs_SidebarRow', ''],
+  ['gtkmm__GtkButton', ''],
   ['New Window', 'New Window'],
 ])('GTK 4’s name “%s” is “%s”', (told, shown) => {
   expect(withoutGtkFillers(told)).toBe(shown);

@@ -5,8 +5,8 @@ export const CHILD = '\ufffc';
 const SHORTCUT =
   /(?<=\S)\s+(?:[([<]?(?:(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|(?:(?:Ctrl|Alt|Shift|Super|Meta)-)+(?:\S|F\d\d?)[)\]>]?)(?:\s(?:\S+[+-])?\S[)\]>]?)*|[⌃⌥⇧⌘]+ ?\S+|\(F\d\d?\)|F1[0-2])$/;
 
-/** As in "GtkMenuButton", "HistoryView" or "Gjs_SidebarRow". */
-const CLASS_NAME = /^(?:[A-Za-z]+_)?(?:[A-Z][a-z\d]+){2,}$/;
+/** As in "GtkMenuButton", "HistoryView", "Gjs_SidebarRow" or "gtkmm__GtkButton". */
+const CLASS_NAME = /^(?:[A-Za-z]+__?)?(?:[A-Z][a-z\d]+){2,}$/;
 
 /** Firefox reads out the triangle of a section that unfolds, and the bullet of a list item. */
 const MARKER = /^[▸▾•◦▪]\s+/;

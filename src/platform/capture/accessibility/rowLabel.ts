@@ -88,12 +88,16 @@ export async function textInRow(ref: Ref): Promise<string> {
   // An empty cell of a Qt table is on its own, but one of a tree belongs to its row.
   if (!isGtk3 && controlTypeOf(await roleOf(parent)) !== 'Tree') return '';
   const isPart = controlTypeOf(await roleOf(parent)) === 'DataItem';
-  if (await hasInterface(ref, 'Text')) return isPart ? onlyTextIn(parent) : '';
+  const isText = await hasInterface(ref, 'Text');
+  if (isText && isPart) return onlyTextIn(parent);
   const inside = (await nameInCell(ref)) || (isPart && (await nameInCell(parent)));
   if (inside) return inside;
   const [table, place] = await Promise.all([isPart ? parentOf(parent) : parent, extentsOf(ref)]);
   const before = await textBeside(table, place, (cell) => cell.x - BESIDE);
-  return before || !isGtk3 ? before : textBeside(table, place, (cell) => cell.x + cell.width + BESIDE);
+  const mayStandBefore = isGtk3 && !isText;
+  return before || !mayStandBefore
+    ? before
+    : textBeside(table, place, (cell) => cell.x + cell.width + BESIDE);
 }
 
 /** The first one that is no mere number. */
