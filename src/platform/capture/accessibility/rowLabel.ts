@@ -84,10 +84,11 @@ export async function firstTextIn(ref: Ref): Promise<string> {
 export async function textInRow(ref: Ref): Promise<string> {
   if (controlTypeOf(await roleOf(ref)) !== 'DataItem') return '';
   const parent = await parentOf(ref);
-  const isGtk3 = (await toolkitOf(ref)) === 'gtk';
+  const [isGtk3, kind] = [(await toolkitOf(ref)) === 'gtk', controlTypeOf(await roleOf(parent))];
+  const isPart = kind === 'DataItem';
+  if (isPart && (await isGtk4(ref))) return firstTextIn(parent);
   // An empty cell of a Qt table is on its own, but one of a tree belongs to its row.
-  if (!isGtk3 && controlTypeOf(await roleOf(parent)) !== 'Tree') return '';
-  const isPart = controlTypeOf(await roleOf(parent)) === 'DataItem';
+  if (!isGtk3 && kind !== 'Tree') return '';
   const isText = await hasInterface(ref, 'Text');
   if (isText && isPart) return onlyTextIn(parent);
   const inside = (await nameInCell(ref)) || (isPart && (await nameInCell(parent)));
