@@ -1,12 +1,16 @@
-import { centerOf } from '../rects';
+import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { centerOf, holds, inset } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import { cellAt } from './grid';
 import { ownName } from './ownName';
-import { controlTypeOf } from './roles';
-import { isNothing, parentOf, roleOf } from './tree';
+import { PADDING } from './pointing';
+import { controlTypeOf, ROLE } from './roles';
+import { firstTextIn } from './rowLabel';
+import { childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
 
 const TABLE_ABOVE = 2;
+const MOST_COLUMNS = 50;
 
 /** Says nothing of what is set in a list of names and values. */
 const VALUE = /^values?$/i;
@@ -33,4 +37,18 @@ async function headerIn(table: Ref, field: Ref): Promise<string> {
   const name = !isNothing(header) && (await isShown(header)) ? await ownName(header) : '';
   const isNamedByRow = column === 1 && (name === '' || VALUE.test(name));
   return isNamedByRow ? ownName(await ask<Ref>(table, 'Table.GetAccessibleAt', 'ii', row, 0)) : name;
+}
+
+/** GTK 4 tells the titles of columns as plain parts of a row. */
+export async function titleAt(
+  row: Ref,
+  point: PhysicalPoint,
+): Promise<{ name: string; bounds: PhysicalRect } | null> {
+  if ((await childCountOf(row)) > MOST_COLUMNS) return null;
+  for (const part of await childrenOf(row)) {
+    const [role, bounds] = await Promise.all([roleOf(part), extentsOf(part)]);
+    if (role === ROLE.tableCell) return null;
+    if (holds(inset(bounds, -PADDING / 2), point)) return { name: await firstTextIn(part), bounds };
+  }
+  return null;
 }
