@@ -477,6 +477,40 @@ it('names the fields of web forms as they are laid out', async () => {
   }
 }, 60_000);
 
+it('knows what was typed into web fields that refuse letters or are built anew with each', async () => {
+  const page = join(folder, 'typed.html');
+  await writeFile(
+    page,
+    `<!doctype html><label for="zip">Zip</label> <input id="zip" maxlength="3"><p id="anew"></p>
+    <script>function build(text) {
+      anew.innerHTML = '<label for="town">Town</label> <input id="town">'
+      town.value = text
+      town.oninput = () => { build(town.value); town.focus() }
+    }
+    build('')</script>`,
+  );
+  const browser = await openBrowser(`file://${page}`);
+  const events: HookEvent[] = [];
+  try {
+    await eventually(async () => expect(await find('Zip', 'Edit')).toBeDefined());
+    await capture.startClickHook((event) => events.push(event), config);
+    await clickOn('Zip');
+    for (const text of ['1234', 'Rome']) {
+      await xdotool('sleep', 0.5, 'type', '--delay', 150, text);
+      await xdotool('sleep', 0.5, 'key', 'Tab');
+    }
+    await eventually(() => expect(events).toHaveLength(3));
+    expect(events.map(({ element, typedText }) => [element?.label, typedText])).toEqual([
+      ['Zip', undefined],
+      ['Zip', '123'],
+      ['Town', 'Rome'],
+    ]);
+  } finally {
+    await capture.stopClickHook(true);
+    await closeBrowser(browser);
+  }
+}, 60_000);
+
 it('names the check boxes of a list after their rows', async () => {
   const rows = ['FALSE', '1', 'Apple', 'FALSE', '2', 'Pear'];
   const columns = ['--checklist', '--column=Pick', '--column=No.', '--column=Fruit'];

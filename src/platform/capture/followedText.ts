@@ -97,7 +97,8 @@ export class FollowedText {
    * null where the text is known in part only.
    */
   async complete(otherwise: string | null): Promise<string | null> {
-    for (const start = Date.now(); Date.now() - start < PATIENCE_MS; await setTimeout(LOOK_AGAIN_MS)) {
+    const start = Date.now();
+    for (; Date.now() - Math.max(start, this.changedAt) < PATIENCE_MS; await setTimeout(LOOK_AGAIN_MS)) {
       if (this.hasParts) return otherwise;
       if (this.showsAll && Date.now() - this.changedAt >= QUIET_MS) return this.text;
     }

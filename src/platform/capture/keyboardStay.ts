@@ -61,9 +61,17 @@ export class KeyboardStay {
       for (const stretch of this.stretches) stretch.owner ??= keyOf(this.holder);
     }
     this.settleEarlier();
-    const isSettled = this.isCertain || Date.now() - this.lastMoveAt > ANSWER_MS;
-    const unanswered = isSettled ? 1 : this.unanswered + 1;
+    const unanswered = this.isCertain || this.isUnanswered ? 1 : this.unanswered + 1;
     return this.follow(new KeyboardStay(holder, unanswered, this.stretches, click));
+  }
+
+  private get isUnanswered(): boolean {
+    return Date.now() - this.lastMoveAt > ANSWER_MS;
+  }
+
+  /** The holder takes no text, so what its program has not answered did no more than press it. */
+  press(): void {
+    if (this.isUnanswered) this.unanswered = 0;
   }
 
   /** A control has the keyboard. Only where its program said so by itself does that answer a key or click. */
@@ -121,6 +129,16 @@ export class KeyboardStay {
     const holder = this.holder && keyOf(this.holder);
     const since = this.stretches.slice(this.stretches.indexOf(first.stretch));
     return holder !== null && since.some(({ told }) => (told.get(holder) ?? 0) > 0);
+  }
+
+  /** Whether a control that got the keyboard later has told of letters that nobody typed there. */
+  overflows(): boolean {
+    const own = this.holder && keyOf(this.holder);
+    for (let { next } = this; next; next = next.next) {
+      const holder = next.holder && keyOf(next.holder);
+      if (holder && holder !== own && next.stretch.typed === 0 && next.stretch.told.has(holder)) return true;
+    }
+    return false;
   }
 
   /** A holder that was found only after its last letter owns them all the same, or they would be missed in the next field. */

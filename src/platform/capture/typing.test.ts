@@ -137,6 +137,10 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
     for (const content of letters)
       program.tell({ ...event, source: refOf(program.focused), ...change, content });
   },
+  /** The program puts a text into the field that it does not tell of in time. */
+  fill: (_, text) => {
+    program.fields[program.focused]!.text = text;
+  },
   /** GTK 4 tells of this after every letter. */
   caret: () => program.tell({ ...event, source: refOf(program.focused), name: 'TextCaretMoved', value: 1 }),
   hurry: (_, letters) => {
@@ -222,6 +226,17 @@ it.each([
     ['Town: a'],
   ],
   ['a full field', 'type rome, show rom, refuse m, wait, press Tab', ['Town: rom']],
+  [
+    'a field that opens with the first letter, though its program does not tell of that letter',
+    'focus Bold, wait, click Bold, rest, type r, focus Town, fill r, wait, type om, show om, press Tab',
+    ['Town: rom'],
+  ],
+  [
+    'a value that was chosen from the list of its field',
+    'type r, show r, press ArrowDown, press Enter, fill Rome',
+    ['Town: Rome'],
+  ],
+  ['a full field that does not tell of them', 'type rome, show rom, press Tab, focus Name', ['Town: rom']],
   [
     'the same again, over what stood there',
     'focus Name, wait, type ada, erase Ada, show Ada, press Tab',

@@ -17,6 +17,8 @@ import { within } from './within';
 
 /** A program may show the last letters a moment after their keys. */
 const LAST_LETTERS_MS = 30;
+/** How soon a field shows the entry that was chosen from its list. */
+const CHOICE_MS = 100;
 /** How soon a field is empty again whose text was sent off. */
 const SEND_MS = 100;
 /** How long a program that hangs may hold up the events after it. */
@@ -69,8 +71,11 @@ interface Entry {
   stay: KeyboardStay;
   /** Whether the field was known by then. */
   wasKnown: boolean;
-  /** The key went to something that takes no text, and may have opened the field: tables do so in their cells. */
-  opensField?: boolean;
+  /**
+   * The key went to something that takes no text, and may have opened a field: tables do so in their cells. Or the field
+   * was built anew.
+   */
+  goesOn?: 'new field' | 'same field';
   /** How many letters opened it. A page does not show them, a cell does. */
   opening: number;
   /** What stood in the field before; null when the field was not known yet. */
@@ -83,6 +88,8 @@ interface Entry {
   isPasted: boolean;
   /** A word was taken back, so `letters` no longer tells which text is the person's. */
   isMiscounted: boolean;
+  /** The last key may have marked an entry of a list that Enter puts into the field. */
+  isChoosing: boolean;
   /** The key that ended it, when it was heard too late to do so. */
   endKey?: 'enter' | 'tab';
   window: Promise<DesktopWindow | null>;
@@ -118,12 +125,13 @@ export class Typing {
     /** An entry ended because the keyboard went elsewhere. */
     onLeave: () => void,
   ) {
-    this.focused = new FocusedField(activeWindow, (stay) => {
+    this.focused = new FocusedField(activeWindow, (stay, isRenewed = false) => {
       // The keys since the last click may have been for what only now tells that it has the keyboard.
       const isEarly = this.entry?.stay === stay && !stay.owns(stay) && !this.focused.direct?.isOpen;
       if (!this.entry || isEarly) return;
-      if (this.focused.holders.takesNoText(stay.holder) && !this.focused.direct) {
-        this.entry.opensField = true;
+      const opensField = this.focused.holders.takesNoText(stay.holder) && !this.focused.direct;
+      if (isRenewed || opensField) {
+        this.entry.goesOn = isRenewed ? 'same field' : 'new field';
         return;
       }
       this.left = this.entry;
@@ -188,8 +196,9 @@ export class Typing {
       return null;
     }
     this.entry ??= this.begin();
-    this.enterOpened(this.entry);
+    this.goOn(this.entry);
     this.entry.keys++;
+    this.entry.isChoosing = false;
     this.entry.isPasted ||= isPaste(event);
     const erases = ERASERS.has(event.keycode);
     this.entry.letters = Math.max(0, this.entry.letters + (erases ? -1 : 1));
@@ -212,6 +221,7 @@ export class Typing {
       kind === 'terminal' && ctrlKey && !shiftKey && !altKey && !metaKey && WIPING_KEYS.get(keycode);
     if (wiped === 'line') this.entry = null;
     if (wiped === 'word' && this.entry) this.entry.isMiscounted = true;
+    if (this.entry) this.entry.isChoosing = LINE_KEYS.has(keycode);
     const stays =
       wiped ||
       STAYING_KEYS.has(keycode) ||
@@ -221,13 +231,15 @@ export class Typing {
     if (!stays) this.focused.mayMove();
   }
 
-  private enterOpened(entry: Entry): void {
-    if (!entry.opensField) return;
-    entry.opensField = false;
+  private goOn(entry: Entry): void {
+    if (!entry.goesOn) return;
+    if (entry.goesOn === 'new field') {
+      entry.before = null;
+      entry.opening = entry.letters;
+    }
+    entry.goesOn = undefined;
     entry.stay = this.focused.stay;
     entry.wasKnown = true;
-    entry.before = null;
-    entry.opening = entry.letters;
   }
 
   private moveOn(endKey: EndKey | undefined): void {
@@ -250,6 +262,7 @@ export class Typing {
       breaks: 0,
       isPasted: false,
       isMiscounted: false,
+      isChoosing: false,
       window,
       address,
     };
@@ -268,7 +281,7 @@ export class Typing {
     const entry = this.entry;
     this.entry = null;
     if (!entry) return null;
-    this.enterOpened(entry);
+    this.goOn(entry);
     const lateKey = this.left === entry && this.nextInput();
     const [ended] = await Promise.all([this.finish(entry, endKey, excludeExisting), lateKey]);
     return ended && { ...ended, endKey: endKey ?? entry.endKey };
@@ -304,13 +317,14 @@ export class Typing {
     if (field.element.isPassword) return secret;
     const last = current?.ref === field.ref ? current.text : null;
     const told = await toldBy(field);
-    const text = told ?? (await this.finalText(field, last));
+    const typed = told ?? (await this.finalText(field, last));
+    const text = (endKey === 'enter' && entry.isChoosing && (await this.chosenText(field))) || typed;
     await lookForDots({ ...field, text });
     const hidesText = await isHidden(field);
     if (hidesText || isDots(text)) return secret;
-    // Letters that the field did not show may have gone elsewhere, but dates and numbers refuse what does not fit them.
-    const isBehind = field.followed?.isBehind && field.element.controlType !== 'Spinner';
-    if (isBehind || (hidesText === null && told === null)) return untold;
+    // A field may refuse letters, as a full one does, but those that it did not show may also have gone elsewhere.
+    const isCut = field.followed?.isBehind && (text === null || entry.stay.overflows());
+    if (isCut || (hidesText === null && told === null)) return untold;
     const known = entry.stay.holder === field.ref ? entry.before : null;
     const before = known ?? field.textAtFocus;
     if (field.kind === 'terminal') {
@@ -368,6 +382,13 @@ export class Typing {
     const typedText = partTyped(entry.before ?? field.textAtFocus, text, entry.letters - 1) || undefined;
     const { address } = entry;
     return { field: { ...field, text }, window, address, secret: false, endKey: 'enter', typedText };
+  }
+
+  /** What Enter has put into a line that goes on having the keyboard. */
+  private async chosenText({ ref, kind }: Field): Promise<string | null> {
+    await setTimeout(CHOICE_MS);
+    if (kind !== 'line' || this.focused.stay.holder !== ref) return null;
+    return within(PATIENCE_MS, textOf(ref), null).catch(() => null);
   }
 
   /** The end key may have emptied the field already, or closed its window: then the last known text counts. */

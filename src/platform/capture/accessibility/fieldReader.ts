@@ -67,6 +67,7 @@ export class FieldReader {
       pid,
       windowHandle: window.handle,
       element: cell ?? (await describeElement(ref, placement)),
+      placement,
       kind: isTerminal ? 'terminal' : isPage ? 'page' : 'line',
       text,
       textAtFocus: text,
@@ -93,9 +94,12 @@ export class FieldReader {
     if (!placement) return;
     const found =
       (await this.sheet.cellIn(field.ref, placement)) ?? (await describeElement(field.ref, placement));
+    // A page may have built it anew meanwhile.
+    if (found.bounds.width === 0) return;
     // The hint that named an empty field may be gone.
     const { name, label } = found.label ? found : field.element;
     field.element = { ...found, name, label };
+    field.placement = placement;
   }
 }
 

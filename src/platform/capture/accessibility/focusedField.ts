@@ -15,9 +15,11 @@ import { lookForDots } from './hiddenText';
 import { focusedFieldIn, focusedIn } from './keyboardFocus';
 import { KnownHolders } from './knownHolders';
 import { OpenDocuments } from './openDocuments';
+import { isRenewed } from './renewedField';
 import { controlTypeOf, DATE_PARTS, hasState, ROLE, STATE } from './roles';
 import { SheetInUse } from './sheetInUse';
 import {
+  isAlive,
   isBrowser,
   isBrowserToolkit,
   isGtk4,
@@ -32,6 +34,8 @@ import {
 const WINDOW_LOOKS = 10;
 const LOOK_AGAIN_MS = 20;
 const QT_ENTRIES = ['DataItem', 'ListItem', 'TreeItem'];
+/** Firefox tells the values that a page offers for a field like a menu. */
+const WEB_ENTRIES = ['ListItem', 'MenuItem'];
 const CLAIMANTS = ['Button', 'Separator'];
 
 const EVENTS = ['object:state-changed:focused', 'object:text-changed'];
@@ -67,8 +71,8 @@ export class FocusedField {
 
   constructor(
     private readonly activeWindow: () => Promise<DesktopWindow | null>,
-    /** The keyboard left what had it in this stay. */
-    private readonly onLeave: (stay: KeyboardStay) => void,
+    /** The keyboard left what had it in this stay; `isRenewed` when that was built anew and has it again. */
+    private readonly onLeave: (stay: KeyboardStay, isRenewed?: boolean) => void,
   ) {
     this.drawing = new ClickedDrawing(activeWindow);
   }
@@ -218,7 +222,7 @@ export class FocusedField {
   private claim(ref: Ref): void {
     const isAnother = () => this.holder?.[0] !== ref[0];
     const toolkit = knownToolkitOf(ref);
-    const entries = toolkit === 'Qt' ? QT_ENTRIES : isBrowserToolkit(toolkit) ? ['ListItem'] : [];
+    const entries = toolkit === 'Qt' ? QT_ENTRIES : isBrowserToolkit(toolkit) ? WEB_ENTRIES : [];
     if (isAnother() || entries.length === 0) {
       this.adopt(ref, true);
       return;
@@ -226,9 +230,19 @@ export class FocusedField {
     this.claims = this.claims.then(async () => {
       const isEntry = entries.includes(controlTypeOf(await roleOf(ref).catch(() => 0)));
       const field = isEntry && this.holder ? this.holders.look(this.holder) : undefined;
-      if ((await field?.catch(() => null)) || isAnother()) return;
-      this.adopt(ref, true);
+      if (await field?.catch(() => null)) return;
+      const isRenewed = await this.isRenewed(ref).catch(() => false);
+      // Another one may have taken its place already.
+      const isThere = toolkit === 'Qt' || (await isAlive(ref));
+      if (isThere && !isAnother()) this.adopt(ref, true, isRenewed);
     });
+  }
+
+  private async isRenewed(control: Ref): Promise<boolean> {
+    const { field, holder } = this;
+    return (
+      holder !== null && !sameRef(holder, control) && field !== null && isRenewed(field, holder, control)
+    );
   }
 
   private lose(ref: Ref): void {
@@ -269,7 +283,7 @@ export class FocusedField {
   }
 
   /** `isTold` by the program itself, not found out by asking. */
-  private adopt(ref: Ref, isTold: boolean): void {
+  private adopt(ref: Ref, isTold: boolean, isRenewed = false): void {
     const isSheetAgain = this.sheet.is(ref);
     if (!isSheetAgain && this.direct?.takes(ref)) {
       // The editor may stay open when the entry ends.
@@ -286,8 +300,10 @@ export class FocusedField {
       this.documents.note(ref);
       return;
     }
-    if (this.holder) this.onLeave(this.stay);
-    this.field = null;
+    if (isTold && this.holders.takesNoText(this.holder)) this.stay.press();
+    if (this.holder) this.onLeave(this.stay, isRenewed);
+    // The next one may come before this is read.
+    if (!isRenewed) this.field = null;
     this.stay = this.stay.moveTo(ref, isTold);
     const look = this.fields.read(ref);
     this.holders.note(ref, look);

@@ -1,7 +1,7 @@
 import type { Ref } from './bus';
 import { hasState, ROLE, STATE } from './roles';
 import { isSheet } from './sheet';
-import { roleOf, sameRef, statesOf } from './tree';
+import { isAlive, roleOf, sameRef, statesOf } from './tree';
 
 const MOST_DOCUMENTS = 3;
 
@@ -33,6 +33,7 @@ export class OpenDocuments {
   /** As noted when this is called. */
   async latest(): Promise<Ref | undefined> {
     const documents = await this.noted;
+    // The editor of a cell may go without a word.
     const isThere = await Promise.all(documents.map(isAlive));
     return documents[isThere.lastIndexOf(true)];
   }
@@ -44,7 +45,3 @@ async function isDocument(ref: Ref): Promise<boolean> {
   if (role === ROLE.table) return isSheet(ref);
   return role !== ROLE.panel && hasState(states, STATE.editable) && hasState(states, STATE.multiLine);
 }
-
-/** The editor of a cell may go without a word. */
-const isAlive = async (document: Ref) =>
-  hasState(await statesOf(document).catch(() => [0, 0]), STATE.focusable);

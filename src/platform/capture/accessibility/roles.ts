@@ -3,6 +3,7 @@
 export const ROLE = {
   checkBox: 7,
   dateEditor: 12,
+  filler: 20,
   icon: 26,
   label: 29,
   layeredPane: 30,

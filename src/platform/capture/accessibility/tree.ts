@@ -1,7 +1,7 @@
 // Reads single nodes of another program's AT-SPI tree.
 import { processName } from '../processes';
 import { ask, processOf, REGISTRY, type Ref, read } from './bus';
-import { controlTypeOf, INTERACTIVE_ROLES, ROLE, type States } from './roles';
+import { controlTypeOf, hasState, INTERACTIVE_ROLES, ROLE, STATE, type States } from './roles';
 
 const ROOT = '/org/a11y/atspi/accessible/root';
 const DESKTOP: Ref = [REGISTRY, ROOT];
@@ -76,6 +76,10 @@ export const hasInterface = async (ref: Ref, name: string) =>
   (await ask<string[]>(ref, 'Accessible.GetInterfaces')).includes(`org.a11y.atspi.${name}`);
 
 export const statesOf = (ref: Ref) => ask<States>(ref, 'Accessible.GetState');
+
+/** Whether a control that could have the keyboard is still there. */
+export const isAlive = async (control: Ref) =>
+  hasState(await statesOf(control).catch(() => [0, 0]), STATE.focusable);
 
 /** LibreOffice crashes when it is asked this of a shape whose document has just been closed. Its role stays known. */
 const hasRelations = async (ref: Ref) =>
