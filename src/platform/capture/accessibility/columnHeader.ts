@@ -7,7 +7,7 @@ import { ownName } from './ownName';
 import { PADDING } from './pointing';
 import { controlTypeOf, ROLE } from './roles';
 import { firstTextIn } from './rowLabel';
-import { childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
+import { childCountOf, childrenOf, isLibreOffice, isNothing, parentOf, roleOf } from './tree';
 
 const TABLE_ABOVE = 2;
 const MOST_COLUMNS = 50;
@@ -17,6 +17,8 @@ const VALUE = /^values?$/i;
 
 /** Of the column in which this field lies over a cell, to edit it. */
 export async function headerOfColumn(field: Ref): Promise<string> {
+  // It crashes when it is asked for the index of a cell whose document has just been closed.
+  if (await isLibreOffice(field)) return '';
   let above = field;
   for (let step = 0; step < TABLE_ABOVE; step++) {
     above = await parentOf(above);
