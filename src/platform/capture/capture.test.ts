@@ -279,7 +279,10 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <label style="display: block"><input type="radio" aria-label="Rectangle"> <small>2</small></label>
     <div><input type="radio" name="scale">2×</div>
     <input type="checkbox" id="beta" aria-label="Beta versions" style="position: absolute; opacity: 0">
-    <label for="beta" style="display: block; width: 50px; height: 24px; background: silver"></label></div>`,
+    <label for="beta" style="display: block; width: 50px; height: 24px; background: silver"></label>
+    <div onclick="0"><div style="font-weight: 600">Starter</div><div>Five people</div><div>Help by mail</div></div>
+    <button aria-label="User menu">AL</button>
+    <button><img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>" width="20" height="20"></button></div>`,
   );
   const browser = await openBrowser(`file://${page}?password=hunter2`);
   try {
@@ -332,6 +335,11 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await at([tool, corner + 20])).toEqual(['RadioButton', '2×']);
     const [beta, drawn] = centerOf(await find('Beta versions', 'CheckBox'));
     expect(await at([beta + 30, drawn + 5])).toEqual(['CheckBox', 'Beta versions']);
+    const [card, cardTitle] = centerOf(await find('Starter', 'Text'));
+    expect(await at([card, cardTitle + 18])).toEqual(['Group', 'Starter']);
+    const [menu, icons] = centerOf(await find('User menu', 'Button'));
+    expect(await at([menu, icons])).toEqual(['Button', 'User menu']);
+    expect(await at([menu + 40, icons])).toEqual(['Button', '']);
     // What somebody wrote names neither its field nor what stands around.
     expect(await middle('Write to Bob', 'Edit')).toEqual(['Edit', 'Write to Bob']);
     const [note, line] = centerOf(await find('Add note', 'Button'));

@@ -69,9 +69,11 @@ const HIGHEST_ABOVE = 10;
 const HIGHEST_LIST = 4;
 const MOST_CELLS = 30;
 const HIGHEST_LINE = 60;
-/** Scripts that wait for clicks anywhere in a part of the page make no control of it: those are rows or cards. */
+/** Of an entry with two lines and room around them. */
+const HIGHEST_ROW = 90;
+/** Scripts that wait for clicks anywhere in a part of the page make no control of it. */
 const isControlSized = ({ width, height }: PhysicalRect) =>
-  height > 0 && (height <= HIGHEST_LINE || (height <= 200 && width <= 400));
+  height > 0 && (height <= HIGHEST_ROW || (height <= 200 && width <= 400));
 
 /** The control of a page, or of the browser around it, that a click at this point means. */
 export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {

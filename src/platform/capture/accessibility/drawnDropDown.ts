@@ -2,9 +2,10 @@
 import type { PhysicalRect } from '../../types';
 import type { Ref } from './bus';
 import { extentsOf, textExtents } from './extents';
+import { isSymbol } from './names';
 import { ROLE } from './roles';
 import { childCountOf, childrenOf, roleOf } from './tree';
-import { ownText } from './webText';
+import { ownText, shownBlocks } from './webText';
 
 const MOST_PARTS = 5;
 const DEEPEST = 4;
@@ -26,8 +27,13 @@ async function lettersIn(part: Ref, depth = 0): Promise<PhysicalRect | null> {
 
 /** A value stands at the left, with room for an arrow behind it; the words of a button have as much on either side. */
 export async function isDrawnDropDown(part: Ref): Promise<boolean> {
-  const [letters, box, text] = await Promise.all([lettersIn(part), extentsOf(part), ownText(part)]);
-  if (!letters) return false;
+  const [letters, box, text, blocks] = await Promise.all([
+    lettersIn(part),
+    extentsOf(part),
+    ownText(part),
+    shownBlocks(part),
+  ]);
+  if (!letters || blocks.filter((block) => !isSymbol(block)).length > 1) return false;
   const roomAfter = box.x + box.width - letters.x - letters.width;
   return ARROW.test(text) || roomAfter >= letters.x - box.x + ROOM_FOR_ARROW;
 }

@@ -1,8 +1,9 @@
 // Lists that wait for clicks themselves and leave them to their entries, which need not say what they are.
 import type { PhysicalRect } from '../../types';
+import { union } from '../rects';
 import { ask, type Ref } from './bus';
 import { beginningsAmong, type EntryText, entryWith } from './entryTexts';
-import { extentsOf } from './extents';
+import { extentsOf, textExtents } from './extents';
 import { CHILD } from './names';
 import { hasState, rolesOf, STATE } from './roles';
 import { actionOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf, statesOf } from './tree';
@@ -11,6 +12,7 @@ import { lookOf, ownText, shownBlocks } from './webText';
 /** A month has up to 42 days in a calendar. */
 const MOST_ENTRIES = 42;
 const LEAST_GAP = 8;
+const LEAST_PADDING = 3;
 
 interface Text extends EntryText {
   ref: Ref;
@@ -34,6 +36,16 @@ async function textOf(ref: Ref, index: number): Promise<Text> {
   };
 }
 
+/** Unlike plain parts of the page, which can also be the lines of a card. Browsers tell no boxes around words in a line. */
+const isEntryTag = ({ tag, role, isInline }: Text) =>
+  role !== '' || isInline || ['a', 'dl', 'li'].includes(tag);
+
+/** Whether something else comes after each text that begins an entry, such as a second line or the next picture. */
+function isPattern(texts: readonly Text[]): boolean {
+  const [first, second] = beginningsAmong(texts);
+  return second !== undefined && second.index > first!.index + 1;
+}
+
 /** Whether a text is a part of the phrase before it, such as a word in bold letters. */
 function goesOn({ isInline, place: { x, y, height } }: Text, { place: before }: Text): boolean {
   const isInLine = y < before.y + before.height && y + height > before.y;
@@ -48,6 +60,28 @@ async function beginsWithText(ref: Ref): Promise<boolean> {
   return isPlain || /[\p{L}\p{N}]/u.test((await shownBlocks(ref))[0] ?? '');
 }
 
+/** Where a part of a page shows its texts and pictures. */
+async function contentOf(part: Ref): Promise<PhysicalRect> {
+  const children = await childrenOf(part);
+  if (children.length > 0) return (await Promise.all(children.map(extentsOf))).reduce(union);
+  return textExtents(part, 0, (await ownText(part)).length);
+}
+
+/**
+ * Entries below one another have room before their text, unlike the lines of a card. Those side by side have as much on
+ * either side, unlike the cells of a row.
+ */
+async function areSpaced([first, ...others]: readonly Text[]): Promise<boolean> {
+  const last = others.at(-1)!;
+  const [one, other] = await Promise.all([first!, last].map(({ ref }) => contentOf(ref)));
+  const before = other!.x - last.place.x;
+  const after = last.place.x + last.place.width - other!.x - other!.width;
+  const isColumn = first!.place.x === last.place.x && first!.place.width === last.place.width;
+  return isColumn
+    ? before >= LEAST_PADDING && one!.x === other!.x
+    : Math.abs(after - before) <= LEAST_PADDING;
+}
+
 /** Those that begin a child of this part of a page; none where they are the words of one phrase. */
 async function textsIn(part: Ref): Promise<Text[]> {
   const count = await childCountOf(part);
@@ -57,7 +91,10 @@ async function textsIn(part: Ref): Promise<Text[]> {
     (await beginsWithText(ref)) ? [await textOf(ref, index)] : [],
   );
   const texts = (await Promise.all(told)).flat();
-  return texts.some((text, index) => index > 0 && goesOn(text, texts[index - 1]!)) ? [] : texts;
+  if (texts.length < 2 || texts.some((text, index) => index > 0 && goesOn(text, texts[index - 1]!)))
+    return [];
+  const areEntries = texts.every(isEntryTag) || isPattern(texts) || (await areSpaced(texts));
+  return areEntries ? texts : [];
 }
 
 /** The entry of a list that holds one of the list's children. A page need not tell of the boxes around its texts. */

@@ -23,6 +23,7 @@ import {
   parentOf,
   relatedTo,
   roleOf,
+  toolkitOf,
 } from './tree';
 import { webCaption } from './webCaption';
 import { columnHeaderOf } from './webTable';
@@ -47,8 +48,15 @@ export const ownPart = (name: string) =>
 /** May begin with a word that is drawn as a picture. */
 const PICTURE_FIRST = /^[a-z][a-z_\d]{2,}(?: |$)/;
 
+/** Chromium names a picture without a description after the way to get one. */
+async function isUndescribed(ref: Ref): Promise<boolean> {
+  const { tag, 'name-from': from } = await attributesOf(ref);
+  return tag === 'img' && !from && (await toolkitOf(ref)) === 'Chromium';
+}
+
 /** Browsers call the button of their main menu after themselves; its tooltip says more. */
 export const toldName: Source = async (ref) => {
+  if (await isUndescribed(ref)) return '';
   const told = ownPart(withoutIdentifier(await nameOf(ref)));
   // An empty button can lie over what it shows.
   const shown = async () => ((await childCountOf(ref)) > 0 ? ref : parentOf(ref));
@@ -93,12 +101,16 @@ export function spacedAs(name: string, block: string): string {
   return new RegExp(letters.join('\\s*')).exec(name)?.[0] || block;
 }
 
-/** A mere letter or number with a picture says less than the name that it stands for. */
+/** Somebody's initials, a number of news or another value, unlike a word. */
+const VALUE = /^(?:\p{Lu}{2,3}|\P{L}+)$/u;
+
+/** A letter or a value says less than the name that it stands for, but that may only explain it: "Page 2". */
 export const shownText: Source = async (ref) => {
   // The browser's own controls are no web elements, and their names are their texts.
   if (!(await attributesOf(ref)).tag) return '';
   const text = await firstBlock(ref);
-  return /^\p{L}?$/u.test(text) ? '' : text;
+  const isValue = VALUE.test(text) && !(await toldName(ref)).includes(text);
+  return isValue || /^\p{L}?$/u.test(text) ? '' : text;
 };
 
 /** The check box that turns a field on can be its label, and Firefox's own boxes tell no text but their name. */
