@@ -271,7 +271,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <div><label>Message</label><div role="toolbar"><button>Bold</button><button>Italic</button></div>
     <div role="textbox" contenteditable style="height: 60px"></div></div>
     <input id="pin" type="password" aria-label="PIN" value="4711">
-    <button onclick="pin.type = 'text'">Reveal</button>
+    <button onclick="pin.type = 'text'; onclick = () => { pin.outerHTML = '<input aria-label=PIN size=24>' }">Reveal</button>
     <span contenteditable aria-label="Reply">Hi</span>
     <div style="position: fixed; right: 0; bottom: 0; width: 150px">
     <div style="display: flex; align-items: center"><div>Alerts<br><small>Once a day</small></div><select></select></div>
@@ -354,6 +354,9 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await passwords()).toEqual([]);
     await clickOn('Reveal', 'Button');
     await eventually(async () => expect(await passwords()).toEqual([bounds]));
+    // Some pages have a field of its own for that.
+    await clickOn('Reveal', 'Button');
+    await eventually(async () => expect((await passwords())[0]?.width).toBeGreaterThan(bounds.width));
   } finally {
     await closeBrowser(browser);
   }

@@ -139,6 +139,7 @@ export const RELATION = { labelFor: 1, labelledBy: 2, popupFor: 15 } as const;
 
 export const STATE = {
   active: 1,
+  defunct: 6,
   editable: 7,
   expanded: 10,
   focusable: 11,

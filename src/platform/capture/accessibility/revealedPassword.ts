@@ -1,0 +1,52 @@
+// To show a password, many pages put another field in the place of the one that hid it, and so does Firefox.
+import { centerOf, holds } from '../rects';
+import type { NativeElement } from '../types';
+import { processOf, type Ref } from './bus';
+import { isShown } from './extents';
+import { notePasswordField } from './tree';
+
+const MOST_KEPT = 10;
+/** A browser tells of the new field a moment after the old one has gone. */
+const MISSED_MS = 3000;
+
+interface Hidden {
+  ref: Ref;
+  element: NativeElement;
+  /** When it was first found to be gone. */
+  goneAt?: number;
+}
+
+let known: Hidden[] = [];
+
+const isAlike = (one: NativeElement, other: NativeElement) =>
+  one.label === other.label && (one.label !== '' || holds(one.bounds, centerOf(other.bounds)));
+
+export function rememberPassword(ref: Ref, element: NativeElement): void {
+  notePasswordField(ref);
+  const others = known.filter((one) => one.ref[1] !== ref[1] && !isAlike(one.element, element));
+  known = [...others, { ref, element }].slice(-MOST_KEPT);
+}
+
+const isGone = ({ ref }: Hidden) =>
+  isShown(ref).then(
+    (isThere) => !isThere,
+    () => true,
+  );
+
+/** The password fields that a process has just taken off the screen, as far as somebody has looked. */
+export async function missedPasswords(pid: number): Promise<NativeElement[]> {
+  const missed = known.map(async (field) => {
+    const isOld = field.goneAt !== undefined && Date.now() - field.goneAt > MISSED_MS;
+    if (isOld || (await processOf(field.ref[0])) !== pid || !(await isGone(field))) return [];
+    field.goneAt ??= Date.now();
+    return [field.element];
+  });
+  return (await Promise.all(missed)).flat();
+}
+
+/** Whether this field has taken the place of one for passwords. */
+export async function revealsPassword([program]: Ref, element: NativeElement): Promise<boolean> {
+  if (element.controlType !== 'Edit') return false;
+  const alike = known.filter(({ ref, element: other }) => ref[0] === program && isAlike(other, element));
+  return (await Promise.all(alike.map(isGone))).includes(true);
+}
