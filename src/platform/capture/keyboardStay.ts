@@ -37,6 +37,8 @@ export class KeyboardStay {
   private readonly stretch: Stretch = { typed: 0, owner: null, told: new Map(), toldAt: 0, countable: true };
   private readonly stretches: readonly Stretch[];
   private lastMoveAt = Date.now();
+  /** The program moved the keyboard here for no known reason. */
+  private isUnasked = false;
 
   constructor(
     /** What has the keyboard as far as its program has told; null when that is not known. */
@@ -53,8 +55,14 @@ export class KeyboardStay {
     return this.holder !== null && this.unanswered === 0;
   }
 
-  /** A key or click may have moved the keyboard; `holder` is what has it if not. */
+  /**
+   * A key or click may have moved the keyboard; `holder` is what has it if not. The answer to a key may be heard before
+   * the key: then this stay goes on.
+   */
   mayMove(holder: Ref | null, click: PhysicalPoint | null = null): KeyboardStay {
+    const isAnswered = this.isUnasked && !click && Date.now() - this.lastMoveAt <= KEY_LAG_MS;
+    this.isUnasked = false;
+    if (isAnswered) return this;
     if (this.holder && this.accountsFor(this)) {
       // Its letters show that it had the keyboard after all that happened before them.
       this.unanswered = 0;
@@ -76,7 +84,11 @@ export class KeyboardStay {
 
   /** A control has the keyboard. Only where its program said so by itself does that answer a key or click. */
   moveTo(holder: Ref, isAnswer: boolean): KeyboardStay {
-    if (this.isCertain) return this.follow(new KeyboardStay(holder, 0));
+    if (this.isCertain) {
+      const unasked = new KeyboardStay(holder, 0);
+      unasked.isUnasked = isAnswer;
+      return this.follow(unasked);
+    }
     const unanswered = Math.max(0, this.unanswered - (isAnswer ? 1 : 0));
     const next = new KeyboardStay(holder, unanswered, this.stretches, this.click);
     next.lastMoveAt = this.lastMoveAt;
@@ -109,19 +121,28 @@ export class KeyboardStay {
 
   /** Whether all that was typed since `first` went to the holder for sure. */
   owns(first: KeyboardStay): boolean {
-    return (first === this && this.isCertain) || this.accountsFor(first);
+    if ((first === this && this.isCertain) || this.accountsFor(first)) return true;
+    const typed = this.typedSince(first);
+    return (
+      typed.length > 0 && typed.every(({ owner }) => this.holder !== null && owner === keyOf(this.holder))
+    );
   }
 
   /** The holder has told of every letter since `first`, and of no others. */
   accountsFor(first: KeyboardStay): boolean {
-    if (!this.holder || !this.continues(first)) return false;
+    if (!this.holder) return false;
     const holder = keyOf(this.holder);
-    const typed = this.stretches.slice(this.stretches.indexOf(first.stretch)).filter((one) => one.typed > 0);
+    const typed = this.typedSince(first);
     if (typed.length === 0 || !typed.every(mayBelongTo(holder))) return false;
     return (
       this.missingIn(holder) === 0 &&
       this.stretches.filter(mayBelongTo(holder)).every(({ countable }) => countable)
     );
+  }
+
+  private typedSince(first: KeyboardStay): Stretch[] {
+    if (!this.continues(first)) return [];
+    return this.stretches.slice(this.stretches.indexOf(first.stretch)).filter((one) => one.typed > 0);
   }
 
   /** Whether the holder has told of any letters since `first`. */

@@ -262,6 +262,16 @@ it.each([
     'press Escape, rest, ctrl L, focus Name, wait, type ro, show rome, press Tab',
     ['Name: Adarome'],
   ],
+  [
+    'a field that completes it, though it had the keyboard before the key was heard that moved it there',
+    'wait, focus Name, ctrl L, wait, type ro, show rome, press Tab',
+    ['Name: Adarome'],
+  ],
+  [
+    'a letter that is not told, before a key that may move the keyboard',
+    'type r, fill r, type ome, show ome, press ArrowDown, press Tab',
+    ['Town: rome'],
+  ],
 ])('knows what was typed: %s', async (_, script, expected) => {
   expect(await entriesOf(script)).toEqual(expected);
 });

@@ -153,8 +153,10 @@ export class FocusedField {
 
   /** A key was pressed that moves the keyboard on: the next letter belongs to another field. */
   expectMove(): void {
+    const next = this.stay.mayMove(null);
+    if (next === this.stay) return;
     this.field = null;
-    this.stay = this.stay.mayMove(null);
+    this.stay = next;
     this.finding = new Promise((resolve) => {
       this.focusMoved = resolve;
     });
