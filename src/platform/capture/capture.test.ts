@@ -402,6 +402,18 @@ it('names the fields of web forms as they are laid out', async () => {
       'Edit',
       '<input value="a"><div style="margin-bottom: 8px">Too short</div><input placeholder="Nickname">',
     ],
+    [
+      'Project',
+      'Edit',
+      '<b style="display: block">Project</b><small style="display: block">Seen by all</small><input>',
+    ],
+    ['Volume', 'Slider', '<div>Volume: 40 %</div><input type="range">'],
+    [
+      'Quiet hours',
+      'Text',
+      `<label title="Settings" style="display: inline-block; width: 40px; height: 20px">
+      <input type="checkbox" style="display: none"></label> Quiet hours`,
+    ],
     ['Town', 'Edit', '<input value="a"><div style="color: #c00">Too short</div><input placeholder="Town">'],
     [
       'Newest',

@@ -38,6 +38,9 @@ export const isMeasure = (text: string) =>
 export const isDate = (text: string) =>
   /\b(?:19|20)\d\d\b|^\d{1,2}([./-])\d{1,2}\1\d{2}\b|^\d{1,2}\.? \p{L}+\.?$/u.test(text);
 
+/** Captions of sliders often say what is set: "Volume: 40 %". */
+export const withoutValue = (caption: string) => caption.replace(/(?<=\p{L}): ?-?\d[\d.,]*\s?\S{0,3}$/u, '');
+
 /** Such as "page-label-entry". */
 export const isIdentifier = (name: string) => /^[a-z\d]+(?:[-_][a-z\d]+)+$/.test(name);
 

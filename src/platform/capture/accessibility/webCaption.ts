@@ -2,14 +2,16 @@
 import type { PhysicalRect } from '../../types';
 import { union } from '../rects';
 import { ask, type Ref } from './bus';
-import { extentsOf } from './extents';
-import { CHILD, isMeasure, tidy } from './names';
+import { extentsOf, textExtents } from './extents';
+import { CHILD, isMeasure, tidy, withoutValue } from './names';
 import { controlTypeOf, FIELD_ROLES, hasState, ROLE, STATE } from './roles';
 import { childCountOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
 import { COLON, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
 import {
   candidatesAmong,
   isBeside,
+  isOnTop,
+  isRightBefore,
   LINE_GAP,
   LOWEST_EDITOR,
   type Side,
@@ -20,7 +22,7 @@ import { isBesideHint } from './webCloseText';
 import { controlsIn } from './webControls';
 import { editorFrame, withToolbars } from './webEditor';
 import { neighboursOf } from './webNeighbours';
-import { isUnseen, ownText, shownBlocks } from './webText';
+import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
 
 /** With what a browser tells within it. */
 const DROP_DOWN = ['ComboBox', 'Menu', 'MenuItem'];
@@ -29,6 +31,8 @@ const MOST_WRAPPERS = 12;
 /** How much higher than its field a part of the page may be that also holds the caption. */
 const ROOM = 60;
 const LONGEST_CAPTION = 60;
+/** Of letters, where Chromium tells no weight. */
+const NORMAL = 400;
 /** Before a link. */
 const OPEN_BRACKET = /(?<=\S)\s*\($/;
 /** Explains a field, unlike "Invoice no.", or is a part of what is written there: "https://". */
@@ -41,14 +45,16 @@ export const isCaption = (text: string, side: Side = 'before') =>
 /** The text nearest to the control on one side of it. */
 export async function webCaption(ref: Ref, side: Side): Promise<string> {
   let inner = (await editorFrame(ref)) ?? (await shownPartOf(ref));
-  let field = await extentsOf(inner);
+  let field = await placeOf(inner);
+  const isSlider = controlTypeOf(await roleOf(ref)) === 'Slider';
   const isEditor = side !== 'after' && field.height >= LOWEST_EDITOR;
   for (let step = 0; step < MOST_WRAPPERS; step++) {
     const outer = await parentOf(inner);
     if (isNothing(outer)) return '';
     if (isEditor) field = await withToolbars(outer, inner, field);
     const target = { ref, place: field, side, part: inner };
-    const text = (await bareText(outer, target)) || (await captionIn(outer, target));
+    const found = (await bareText(outer, target)) || (await captionIn(outer, target));
+    const text = isSlider ? withoutValue(found) : found;
     if (text) return isCaption(text, side) ? text.replace(OPEN_BRACKET, '') : '';
     const [role, { y, height }] = await Promise.all([roleOf(outer), extentsOf(outer)]);
     // A text editor may still have room to grow.
@@ -61,15 +67,23 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
   return '';
 }
 
-/** Switches are drawn around boxes that do not show, and some sliders are told as their handles. */
+/** Switches are drawn around boxes that do not show. */
 async function shownPartOf(ref: Ref): Promise<Ref> {
-  const [role, states, place] = await Promise.all([roleOf(ref), statesOf(ref), extentsOf(ref)]);
+  const [states, place] = await Promise.all([statesOf(ref), extentsOf(ref)]);
+  return hasState(states, STATE.showing) && !isUnseen(place) ? ref : parentOf(ref);
+}
+
+/** Some sliders are told as their handles, which can stand anywhere in their lines. */
+async function placeOf(part: Ref): Promise<PhysicalRect> {
+  const [role, place] = await Promise.all([roleOf(part), extentsOf(part)]);
   const isHandle = controlTypeOf(role) === 'Slider' && place.width < 2 * place.height;
-  return hasState(states, STATE.showing) && !isUnseen(place) && !isHandle ? ref : parentOf(ref);
+  if (!isHandle) return place;
+  const { x, width } = await extentsOf(await parentOf(part));
+  return { x, width, y: place.y + place.height / 4, height: place.height / 2 };
 }
 
 /** Firefox has no nodes for bare text: it stands between the children in the text of their parent. */
-async function bareText(outer: Ref, { ref, side, part }: Target): Promise<string> {
+async function bareText(outer: Ref, { ref, place, side, part }: Target): Promise<string> {
   const [text, count, index] = await Promise.all([
     ownText(outer),
     childCountOf(outer),
@@ -86,8 +100,16 @@ async function bareText(outer: Ref, { ref, side, part }: Target): Promise<string
   const nearest = lines.at(side === 'after' ? 0 : -1) ?? '';
   const caption = /\p{L}/u.test(nearest) ? tidy(nearest) : '';
   if (side === 'after' || !caption) return caption;
-  const isLabel = async () =>
-    COLON.test(nearest) || (lines.length === 1 && (await isBesideHint(ref, nearest)));
+  const isLabel = async () => {
+    if (COLON.test(nearest)) return true;
+    if (lines.length > 1 || !(await isBesideHint(ref, nearest))) return false;
+    const end = parts
+      .slice(0, index + 1)
+      .join(CHILD)
+      .trimEnd().length;
+    const letters = await textExtents(outer, end - nearest.trim().length, end);
+    return isOnTop(place, letters) || isRightBefore(place, letters);
+  };
   return !NO_CAPTION.test(caption) && (side === 'before' || (await isLabel())) ? caption : '';
 }
 
@@ -143,19 +165,22 @@ async function isLabelWithTools({ child, place }: Text, field: Ref): Promise<boo
   return !isField && places.every(({ x }) => x > place.x + place.width / 2);
 }
 
-/** What a caption says. In the field's line, that may be the title above an explanation. */
+/** What a caption says: its title, where an explanation stands below that. */
 async function wordsOf(text: Text, shown: readonly Text[], { place, side }: Target): Promise<string> {
   const isInLine = isBeside(place, text.place);
-  const upper = isInLine && side !== 'after' ? shown[shown.indexOf(text) + 1] : undefined;
+  const upper = side === 'after' ? undefined : shown[shown.indexOf(text) + 1];
   const isTitled = upper !== undefined && (await isTitleOf(text, upper, place));
   const blocks = await shownBlocks(isTitled ? upper.child : text.child);
   return blocks.at(side === 'after' || isInLine ? 0 : -1) ?? '';
 }
 
-/** Whether a text beside a field only explains it, below a title. Together they stand beside the field's middle. */
+/** Beside a field, both stand beside its middle together. Above it, the letters of the title are bolder and larger. */
 async function isTitleOf(text: Text, upper: Text, field: PhysicalRect): Promise<boolean> {
   const gap = text.place.y - upper.place.y - upper.place.height;
+  if (gap < -1 || gap > LINE_GAP || (await controlsIn(upper.child)).length > 0) return false;
   const offset = ({ y, height }: PhysicalRect) => Math.abs(y + height / 2 - field.y - field.height / 2);
-  const isPair = gap >= -1 && gap <= LINE_GAP && offset(union(upper.place, text.place)) < offset(text.place);
-  return isPair && (await controlsIn(upper.child)).length === 0;
+  if (isBeside(field, text.place)) return offset(union(upper.place, text.place)) < offset(text.place);
+  const [own, other] = await Promise.all([text, upper].map(({ child }) => lookOf(child)));
+  const isBolder = Number(other!.weight ?? NORMAL) > Number(own!.weight ?? NORMAL);
+  return isBolder && Number.parseFloat(other!.size ?? '') > Number.parseFloat(own!.size ?? '');
 }

@@ -39,8 +39,8 @@ export async function isMeantFor(
   )
     return false;
   // Labels side by side that stand above one field are tabs.
-  const isBesideAnother = candidates.some((one) => one !== text && one.place.y === text.place.y);
-  return side !== 'label' || isBeside(field, text.place) || !isBesideAnother;
+  const above = candidates.filter(({ place }) => place.y === text.place.y && !isBeside(field, place));
+  return side !== 'label' || above.length <= 1;
 }
 
 /** What is wrong with a field stands below it in red letters. */

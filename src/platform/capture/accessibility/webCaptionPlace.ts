@@ -1,5 +1,6 @@
 // Tells by their places which texts of a web page can be the caption of a control.
 import type { PhysicalRect } from '../../types';
+import { union } from '../rects';
 import type { Ref } from './bus';
 
 export const CAPTION_GAP = 16;
@@ -13,6 +14,12 @@ const OVERLAP = 5;
 const WIDEST_PICTURE = 60;
 export const LINE_GAP = 10;
 const FAR = 100;
+/** Of a field in its frame. */
+const WIDEST_INDENT = 24;
+/** Between fields that belong together. */
+const FIELD_GAP = 24;
+/** Between a box and its text. */
+const WIDEST_SPACE = 23;
 
 /**
  * After a box to tick, else before the control in the same line or above it. "label" is for what the page means as a
@@ -70,8 +77,24 @@ export function distanceBefore(field: PhysicalRect, text: PhysicalRect, reach: n
 const isAligned = (field: PhysicalRect, text: PhysicalRect) =>
   [0, 0.5].some((share) => Math.abs(field.x - text.x + share * (field.width - text.width)) <= WIDEST_PICTURE);
 
-const distanceAfter = (box: PhysicalRect, text: PhysicalRect): number | null =>
-  text.x >= box.x + box.width - 1 && isBeside(box, text) ? text.x - box.x - box.width : null;
+function distanceAfter(box: PhysicalRect, text: PhysicalRect): number | null {
+  const space = text.x - box.x - box.width;
+  return space >= -1 && space <= WIDEST_SPACE && isBeside(box, text) ? space : null;
+}
+
+export function isOnTop(field: PhysicalRect, text: PhysicalRect): boolean {
+  const gap = field.y - text.y - text.height;
+  const indent = field.x - text.x;
+  return gap >= -1 && gap <= LINE_GAP && indent >= -1 && indent <= WIDEST_INDENT;
+}
+
+export const isRightBefore = (field: PhysicalRect, text: PhysicalRect) =>
+  isBeside(field, text) && Math.abs(field.x - text.x - text.width) <= LINE_GAP;
+
+export function isNear(one: PhysicalRect, other: PhysicalRect): boolean {
+  const { width, height } = union(one, other);
+  return width <= one.width + other.width + FIELD_GAP && height <= one.height + other.height + FIELD_GAP;
+}
 
 /** At the other end of the line. */
 export const isFarBefore = (field: PhysicalRect, text: PhysicalRect) =>

@@ -5,14 +5,20 @@ import { extentsOf } from './extents';
 import { isJoining } from './names';
 import { FIELD_ROLES, ROLE } from './roles';
 import { nameOf, roleOf } from './tree';
-import { isBeside, LINE_GAP, type Target, type Text } from './webCaptionPlace';
+import {
+  isBeside,
+  isNear,
+  isOnTop,
+  isRightBefore,
+  LINE_GAP,
+  type Target,
+  type Text,
+} from './webCaptionPlace';
 import { controlsIn } from './webControls';
 import { mayShowHint } from './webHint';
 import { captionCellOf } from './webTable';
 import { lookOf, shownBlocks } from './webText';
 
-/** Of a field in its frame. */
-const WIDEST_INDENT = 24;
 const NO_LABELS: readonly number[] = [ROLE.heading, ROLE.list];
 /** How much larger than those in the field the letters of a title are. */
 export const TITLE_SIZE = 1.25;
@@ -36,17 +42,14 @@ export async function isClose(
   shown: readonly Text[],
 ): Promise<boolean> {
   const { ref, place: field } = target;
-  const gap = field.y - place.y - place.height;
-  const indent = field.x - place.x;
-  const isOnTop = gap >= -1 && gap <= LINE_GAP && indent >= -1 && indent <= WIDEST_INDENT;
-  const isRightBefore = isBeside(field, place) && field.x - place.x - place.width <= LINE_GAP;
-  if (!isOnTop && !isRightBefore) return false;
+  const isAbove = isOnTop(field, place);
+  if (!isAbove && !isRightBefore(field, place)) return false;
   const [role, name, size] = await Promise.all([roleOf(child), nameOf(ref), sizeBeside(child, ref)]);
   // Firefox doesn't tell the letters of drop-downs.
   const isCaption = !NO_LABELS.includes(role) && !(size > TITLE_SIZE) && !SEARCHING.test(name);
   const [text = '', another] = isCaption ? await shownBlocks(child) : [];
   if (!text || another) return false;
-  return isOnTop
+  return isAbove
     ? !(await captionCellOf(ref)) && !(await isForSeveral(target, shown))
     : (await isBesideHint(ref, text)) && isOnSameGround(child, ref);
 }
@@ -66,7 +69,7 @@ async function isOnSameGround(text: Ref, field: Ref): Promise<boolean> {
  * to date" above [E-mail] and "Subscribe". Then the hint says what belongs into the field.
  */
 async function isForSeveral({ ref, place: field, part }: Target, shown: readonly Text[]): Promise<boolean> {
-  const next = shown.find(({ place }) => place.y >= field.y && !covers(place, field));
+  const next = shown.find(({ place }) => place.y >= field.y && !covers(place, field) && isNear(field, place));
   const parts = next ? [part, next.child] : [part];
   const controls = (await Promise.all(parts.map(controlsIn))).flat().filter(([, path]) => path !== ref[1]);
   const isFurther = controls.map(async (control) => {

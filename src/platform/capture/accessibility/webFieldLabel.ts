@@ -2,7 +2,7 @@
 import { covers } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { tidy, withoutIdentifier, wordsOf } from './names';
+import { isIdentifier, tidy, withoutIdentifier, wordsOf } from './names';
 import { FIELD_ROLES, hasState, isTextField, RELATION, ROLE, STATE } from './roles';
 import {
   attributesOf,
@@ -40,8 +40,8 @@ const statedName: Source = async (ref) => {
   const about = await attributesOf(ref);
   if (about['name-from'] !== 'attribute') return '';
   const told = await nameOf(ref);
-  // Libraries give their fields names that suit any of them: "Chips input.", "Editor, editor1".
-  if (/\.$/.test(told) || withoutIdentifier(told) !== told) return '';
+  // Libraries give their fields names that suit any of them: "Chips input.", "Editor, editor1", "slider-1".
+  if (/\.$/.test(told) || withoutIdentifier(told) !== told || isIdentifier(told)) return '';
   const name = await nameBesideValue(ref);
   // Some tell more words than they show, or "and" for "&".
   const shown = await (about.tag ? labelBefore(ref) : captionBefore(ref));

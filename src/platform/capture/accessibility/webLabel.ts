@@ -2,13 +2,14 @@
 import { covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
+import { withoutValue } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_TYPES } from './roles';
 import { actionOf, childCountOf, childrenOf, opensPopup, parentOf, roleOf } from './tree';
 import { BOX_SOURCES } from './webBoxLabel';
 import { controlsIn } from './webControls';
 import { FIELD_SOURCES } from './webFieldLabel';
 import { isCoveredHint } from './webHint';
-import { HIGHEST_PLAIN, labelOfPart, plainText } from './webPartLabel';
+import { captionOfPicture, HIGHEST_PLAIN, labelOfPart, plainText } from './webPartLabel';
 import { PRESSED_SOURCES } from './webPressedLabel';
 import { pictureWithin, type Source, tooltip } from './webReaders';
 import { isUnseen } from './webText';
@@ -20,7 +21,8 @@ const FRAMES = ['List', 'MenuBar', 'Tab', 'Table', 'ToolBar', 'Tree'];
 export async function webLabelOf(ref: Ref, controlType: string): Promise<string> {
   const type = controlType === 'List' && (await opensPopup(ref)) ? 'ComboBox' : controlType;
   for (const source of sourcesFor(type)) {
-    const label = withoutStar(await source(ref).catch(() => ''));
+    const told = withoutStar(await source(ref).catch(() => ''));
+    const label = type === 'Slider' ? withoutValue(told) : told;
     // The value of a slider is not its name.
     const isName = FIELD_TYPES.includes(type) ? /\p{L}/u.test(label) : label !== '';
     if (isName && !(type === 'ComboBox' && (await isCoveredHint(ref, label)))) return label;
@@ -36,7 +38,7 @@ function sourcesFor(controlType: string): readonly Source[] {
   if (BOX_TYPES.includes(controlType)) return BOX_SOURCES;
   if (FRAMES.includes(controlType)) return [];
   if (PLAIN.includes(controlType))
-    return [fieldWithin, labelOfPart, plainText, tooltip, pictureWithin, controlWithin];
+    return [fieldWithin, labelOfPart, captionOfPicture, plainText, tooltip, pictureWithin, controlWithin];
   return PRESSED_SOURCES;
 }
 
@@ -45,8 +47,10 @@ async function controlIn(part: Ref, types?: readonly string[]): Promise<string> 
   const [place, action] = await Promise.all([extentsOf(part), actionOf(part)]);
   const [control, another] = place.height <= HIGHEST_PLAIN ? await controlsIn(part) : [];
   if (!control || another) return '';
-  if (action !== 'click' && !covers(await extentsOf(control), place)) return '';
   const type = controlTypeOf(await roleOf(control));
+  // A click on its line moves a slider.
+  const isMeant = action === 'click' || type === 'Slider' || covers(await extentsOf(control), place);
+  if (!isMeant) return '';
   return types && !types.includes(type) ? '' : webLabelOf(control, type);
 }
 

@@ -8,7 +8,16 @@ import { isLabel, isOfAnother } from './webCaptionOwner';
 import { CAPTION_GAP, distanceBefore } from './webCaptionPlace';
 import { controlsIn } from './webControls';
 import { isColumnOfEntries, isEntry } from './webEntries';
-import { firstBlock, LETTER, type Source, toldName, tooltip, WIDEST_LETTER } from './webReaders';
+import {
+  captionBefore,
+  firstBlock,
+  LETTER,
+  type Source,
+  textAfter,
+  toldName,
+  tooltip,
+  WIDEST_LETTER,
+} from './webReaders';
 import { holdsBareText, shownBlocks } from './webText';
 
 /** What is higher is a part of the layout, not a control. */
@@ -51,6 +60,12 @@ async function soleLabelBefore(part: Ref): Promise<string> {
   }
   return '';
 }
+
+/** The picture of a switch is often the label of a box that does not show. */
+export const captionOfPicture: Source = async (ref) => {
+  const isPicture = (await roleOf(ref)) === ROLE.label && (await shownBlocks(ref)).length === 0;
+  return isPicture ? (await textAfter(ref)) || captionBefore(ref) : '';
+};
 
 /** What is much wider than its text is a part of the layout too, unless it waits for clicks. */
 export const plainText: Source = async (ref) => {

@@ -107,7 +107,7 @@ const captionOfChoice: Source = async (ref) => {
 
 /** Fields for colours are told as buttons. */
 const captionOfInput: Source = async (ref) =>
-  (await attributesOf(ref)).tag === 'input' ? captionBefore(ref) : '';
+  (await attributesOf(ref)).tag === 'input' ? (await captionBefore(ref)) || textAfter(ref) : '';
 
 /** Told as buttons too, but captioned like boxes. */
 const captionOfSwitch: Source = async (ref) =>
@@ -115,6 +115,7 @@ const captionOfSwitch: Source = async (ref) =>
 
 /** In the order in which they count. */
 export const PRESSED_SOURCES: readonly Source[] = [
+  captionOfSwitch,
   captionOfValue,
   captionOfChoice,
   captionOfChosen,
@@ -125,7 +126,6 @@ export const PRESSED_SOURCES: readonly Source[] = [
   pictureWithin,
   toldName,
   captionOfInput,
-  captionOfSwitch,
   nameAround,
   captionBelow,
   closing,
