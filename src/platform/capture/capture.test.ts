@@ -467,6 +467,12 @@ it('names the fields of web forms as they are laid out', async () => {
       '<button><div><small style="background: #a00; color: #fff">In Progress</small></div><div>Plan trip</div></button>',
     ],
     [
+      'Show key',
+      'Button',
+      `<input type="password" id="key" aria-label="Key">
+      <button onclick="key.outerHTML = '<input aria-label=Key>'">Show key</button>`,
+    ],
+    [
       'Sign in to your account',
       'Button',
       '<button style="width: 130px; padding: 0 20px; font-size: 16px; text-align: left">Sign in to <b>your</b> account</button>',
@@ -495,6 +501,12 @@ it('names the fields of web forms as they are laid out', async () => {
     expect(await besideCorner('Manual', 'RadioButton')).toBe('Manual');
     // Its text goes on in a second line.
     expect(await besideCorner('Sign in to your account', 'Button')).toBe('Sign in to your account');
+    // Whoever points at such a button may be about to let a password show that was never clicked.
+    expect(await besideCorner('Show key', 'Button')).toBe('Show key');
+    const key = await find('Show key', 'Button');
+    const { handle } = (await capture.windowFromPoint(key.bounds))!;
+    await clickOn('Show key', 'Button');
+    await eventually(async () => expect(await capture.shownPasswords(handle, 1500)).toHaveLength(1));
   } finally {
     await closeBrowser(browser);
   }

@@ -2,12 +2,17 @@
 import { centerOf, holds } from '../rects';
 import type { NativeElement } from '../types';
 import { processOf, type Ref } from './bus';
-import { isShown } from './extents';
-import { notePasswordField } from './tree';
+import { extentsOf, isShown } from './extents';
+import { ROLE } from './roles';
+import { isNothing, notePasswordField, parentOf, sameRef } from './tree';
+import { visibleControls } from './visibleControls';
 
 const MOST_KEPT = 10;
 /** A browser tells of the new field a moment after the old one has gone. */
 const MISSED_MS = 3000;
+const MOST_ABOVE = 4;
+const HIGHEST_GROUP = 250;
+const SEARCH_MS = 200;
 
 interface Hidden {
   ref: Ref;
@@ -25,6 +30,22 @@ export function rememberPassword(ref: Ref, element: NativeElement): void {
   notePasswordField(ref);
   const others = known.filter((one) => one.ref[1] !== ref[1] && !isAlike(one.element, element));
   known = [...others, { ref, element }].slice(-MOST_KEPT);
+}
+
+/** Most buttons and boxes that show a password stand beside its field or below it. */
+export async function passwordBeside(control: Ref): Promise<Ref | undefined> {
+  let above = control;
+  for (let step = 0; step < MOST_ABOVE; step++) {
+    above = await parentOf(above);
+    if (isNothing(above) || (await extentsOf(above)).height > HIGHEST_GROUP) return undefined;
+    const [field] = await visibleControls(above, {
+      roles: [ROLE.passwordText],
+      limit: 1,
+      timeoutMs: SEARCH_MS,
+    });
+    if (field) return known.some(({ ref }) => sameRef(ref, field)) ? undefined : field;
+  }
+  return undefined;
 }
 
 const isGone = ({ ref }: Hidden) =>
