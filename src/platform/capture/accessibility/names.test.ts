@@ -61,8 +61,8 @@ test.each([
 });
 
 test('what a name has in brackets belongs to it, unlike its keys', () => {
-  const names = ['Phone (Home)', 'Save (Ctrl+S)', 'Reload (F5)'];
-  expect(names.map(shownName)).toEqual(['Phone (Home)', 'Save', 'Reload']);
+  const names = ['Phone (Home)', 'Save (Ctrl+S)', 'Reload (F5)', 'Edit⌘ E'];
+  expect(names.map(shownName)).toEqual(['Phone (Home)', 'Save', 'Reload', 'Edit']);
 });
 
 test.each([

@@ -3,7 +3,7 @@ export const CHILD = '\ufffc';
 
 /** Some programs read out a control's keys with its name: "Save Ctrl+S", "Save (Ctrl+X Ctrl+S)" or "Save ⌘S". */
 const SHORTCUT =
-  /(?<=\S)\s+(?:[([<]?(?:(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|(?:(?:Ctrl|Alt|Shift|Super|Meta)-)+(?:\S|F\d\d?)[)\]>]?)(?:\s(?:\S+[+-])?\S[)\]>]?)*|[⌃⌥⇧⌘]+ ?\S+|\(F\d\d?\)|F1[0-2])$/;
+  /(?<=\S)\s+(?:[([<]?(?:(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|(?:(?:Ctrl|Alt|Shift|Super|Meta)-)+(?:\S|F\d\d?)[)\]>]?)(?:\s(?:\S+[+-])?\S[)\]>]?)*|\(F\d\d?\)|F1[0-2])$|(?<=\S)\s*[⌃⌥⇧⌘]+ ?\S+$/;
 
 /** As in "GtkMenuButton", "HistoryView", "Gjs_SidebarRow" or "gtkmm__GtkButton". */
 const CLASS_NAME = /^(?:[A-Za-z]+__?)?(?:[A-Z][a-z\d]+){2,}$/;

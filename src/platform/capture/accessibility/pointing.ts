@@ -166,10 +166,12 @@ export const smallestOf = (
   inProgram: PhysicalPoint,
 ): PlacedControl | undefined => allAt(controls, inProgram)[0];
 
+/** Firefox finds no tab in a list that a web component has filled, but tells their places. */
 export async function tabAt(list: Ref, inProgram: PhysicalPoint): Promise<PlacedControl | undefined> {
   if ((await childCountOf(list)) > MOST_TABS) return undefined;
   const [{ y: top }, tabs] = await Promise.all([extentsOf(list), childrenOf(list)]);
-  const places = placesOfTabs(top, await Promise.all(tabs.map(extentsOf)));
+  const told = await Promise.all(tabs.map(extentsOf));
+  const places = (await toolkitOf(list)) === 'Gecko' ? told : placesOfTabs(top, told);
   const index = places.findIndex((bounds) => holds(bounds, inProgram));
   return index < 0 ? undefined : { control: tabs[index]!, bounds: places[index]! };
 }

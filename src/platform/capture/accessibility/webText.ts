@@ -212,7 +212,8 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
     const isBreak = (await budget.spend(() => ownText(ref))) === BREAK;
     return isBreak ? { text: BREAK, bounds } : NOTHING;
   }
-  if (FIELDS.includes(controlTypeOf(role))) return NOTHING;
+  // Firefox tells a caption with its value as a list.
+  if (FIELDS.includes(controlTypeOf(role)) && about.tag !== 'dl') return NOTHING;
   const shown = await textIn(ref, budget, depth);
   if (shown === '') return { text: shown, bounds, isPicture: controlTypeOf(role) === 'Image' };
   const text = controlTypeOf(role) === 'Hyperlink' ? LINK + shown + LINK : shown;
