@@ -214,7 +214,8 @@ async function firstIn(ref: Ref): Promise<{ inner: Ref; role: number; isAlone: b
 async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Promise<Caption[]> {
   const [field, parent, ownRole] = await Promise.all([extentsOf(ref), parentOf(ref), roleOf(ref)]);
   const siblings = (await childrenInView(parent, budget)).filter((sibling) => sibling[1] !== ref[1]);
-  const inStatusBar = controlTypeOf(await roleOf(parent)) === 'StatusBar';
+  const around = controlTypeOf(await roleOf(parent));
+  const inStatusBar = around === 'StatusBar';
   const others: PlacedControl[] = [];
   const captions = await budget.map(siblings, async (sibling) => {
     const { inner, role, isAlone } = await firstIn(sibling);
@@ -230,8 +231,8 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
       others.push({ kind, place });
       return [];
     }
-    // A tool button that stays pressed counts as a check box too, but shows no text.
-    const isTool = isSwitch && place.width < TEXT_SHAPE * place.height;
+    // A tool button that stays pressed counts as a check box too.
+    const isTool = isSwitch && (around === 'ToolBar' || place.width < TEXT_SHAPE * place.height);
     const distance = isTool ? null : captionDistance(field, place);
     const text = distance === null ? '' : await nameOf(inner);
     // GTK 3 tells what it lays out line by line as entries of a list, but those of other lists are no captions. Nor is
