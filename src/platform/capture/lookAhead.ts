@@ -7,6 +7,7 @@ import { shownPasswordsIn } from './accessibility/shownPasswords';
 import { isOffice, labelWithTooltip, watchTooltips } from './accessibility/tooltips';
 import { webAddressOf } from './accessibility/webAddress';
 import { isOwnProcess } from './processes';
+import { difference } from './rects';
 import type { NativeElement } from './types';
 import { type DesktopWindow, windowAt } from './windows';
 import { within } from './within';
@@ -22,6 +23,8 @@ const WIDEST = 150;
 const FRESH_MS = 250;
 /** Other programs have better things to do than to answer: looking takes at most this part of the time. */
 const SHARE = 0.1;
+
+const NOTHING: Promise<Sight | null> = Promise.resolve(null);
 
 /** What a press at some point meets. */
 export interface Sight {
@@ -53,9 +56,8 @@ export class LookAhead {
   /** What was seen last, wherever the pointer was: a press often takes a whole page away. */
   private last: Sight | null = null;
 
-  /** What came up for the control under the pointer. */
-  private tooltip = '';
-  private lastTooltip = { text: '', place: { x: 0, y: 0 } };
+  /** Came up for the control that was under the pointer then. */
+  private tooltip = { text: '', place: { x: 0, y: 0 }, sight: NOTHING };
   private office: { pid: number; unwatch: Promise<() => void> } | null = null;
 
   constructor(private readonly timeoutMs: number) {}
@@ -80,10 +82,7 @@ export class LookAhead {
       const sight = sightAt(place, () => this.usedAt >= started);
       const look = { place, sight: within(this.timeoutMs, sight, null).catch(() => null) };
       // Until there is a newer answer, the one from a moment ago holds.
-      if (!same) {
-        this.latest = look;
-        this.tooltip = '';
-      }
+      if (!same) this.latest = look;
       this.last = (await look.sight) ?? this.last;
       this.watchOffice(this.last);
       if (this.latest === known) this.latest = look;
@@ -102,8 +101,9 @@ export class LookAhead {
   async at(point: PhysicalPoint): Promise<Sight | null> {
     const { latest, tooltip } = this;
     const sight = latest && distance(latest.place, point) <= NEAR ? await latest.sight : null;
-    if (!sight?.element || !tooltip) return sight;
-    return { ...sight, element: { ...sight.element, label: labelWithTooltip(sight.element, tooltip) } };
+    const explained = (await tooltip.sight)?.element;
+    if (!sight?.element || !explained || difference(sight.element.bounds, explained.bounds) > 0) return sight;
+    return { ...sight, element: { ...sight.element, label: labelWithTooltip(sight.element, tooltip.text) } };
   }
 
   private watchOffice(sight: Sight | null): void {
@@ -114,12 +114,10 @@ export class LookAhead {
   }
 
   private heed(text: string): void {
-    const { latest, lastTooltip } = this;
+    const { latest, tooltip } = this;
     // LibreOffice shows the last one again over a control that has none.
-    const isStale = text === lastTooltip.text && latest && distance(latest.place, lastTooltip.place) > WIDEST;
-    if (!latest || isStale) return;
-    this.tooltip = text;
-    this.lastTooltip = { text, place: latest.place };
+    const isStale = text === tooltip.text && latest && distance(latest.place, tooltip.place) > WIDEST;
+    if (latest && !isStale) this.tooltip = { text, ...latest };
   }
 
   /** Where this window showed passwords a moment ago. */
@@ -130,7 +128,7 @@ export class LookAhead {
   /** The mouse was used, which may have changed what is under it. */
   forget(): void {
     this.latest = null;
-    this.tooltip = '';
+    this.tooltip = { ...this.tooltip, sight: NOTHING };
     this.usedAt = Date.now();
   }
 }
