@@ -144,6 +144,7 @@ test('dates are told from other texts with numbers', () => {
     '12.05.26',
     '2026-05-12',
     'Filters 2',
+    'Sales 2024',
     'Version 1.2.30',
     '3D',
   ];

@@ -36,7 +36,9 @@ export const isMeasure = (text: string) =>
 
 /** What is set on a button that opens a calendar: "12 May", "Tue, May 12, 2026", "12.05.26". */
 export const isDate = (text: string) =>
-  /\b(?:19|20)\d\d\b|^\d{1,2}([./-])\d{1,2}\1\d{2}\b|^\d{1,2}\.? \p{L}+\.?$/u.test(text);
+  /\b\d{1,2}\b.*\b(?:19|20)\d\d\b|\b(?:19|20)\d\d-\d\d\b|^\d{1,2}([./-])\d{1,2}\1\d{2}\b|^\d{1,2}\.? \p{L}+\.?$/u.test(
+    text,
+  );
 
 /** Captions of sliders often say what is set: "Volume: 40 %". */
 export const withoutValue = (caption: string) => caption.replace(/(?<=\p{L}): ?-?\d[\d.,]*\s?\S{0,3}$/u, '');

@@ -24,6 +24,8 @@ import {
 import { shownBlocks } from './webText';
 
 const HIGHEST_NAME = 2;
+/** As in "On" and "Off". */
+const LONGEST_STATE = 4;
 
 /** What a symbol stands for is often in a tooltip. */
 const toldWords: Source = async (ref) => {
@@ -109,9 +111,12 @@ const captionOfChoice: Source = async (ref) => {
 const captionOfInput: Source = async (ref) =>
   (await attributesOf(ref)).tag === 'input' ? (await captionBefore(ref)) || textAfter(ref) : '';
 
-/** Told as buttons too, but captioned like boxes. */
-const captionOfSwitch: Source = async (ref) =>
-  (await attributesOf(ref))['xml-roles'] === 'switch' ? (await textAfter(ref)) || captionBefore(ref) : '';
+/** Told as buttons too, but captioned like boxes, unless they show more than how they are set. */
+const captionOfSwitch: Source = async (ref) => {
+  if ((await attributesOf(ref))['xml-roles'] !== 'switch') return '';
+  const isState = (await firstBlock(ref)).length <= LONGEST_STATE;
+  return isState ? (await textAfter(ref)) || captionBefore(ref) : '';
+};
 
 /** In the order in which they count. */
 export const PRESSED_SOURCES: readonly Source[] = [
