@@ -67,6 +67,8 @@ const NOT_ITS_OWN = ['', 'clickAncestor', 'doDefault'];
 const HANDLE = 8;
 const HIGHEST_ABOVE = 10;
 const HIGHEST_LIST = 4;
+/** A calendar waits for clicks as a whole, and its days stand further in. */
+const MANY_ENTRIES = 12;
 const MOST_CELLS = 30;
 const HIGHEST_LINE = 60;
 /** Of an entry with two lines and room around them. */
@@ -320,6 +322,7 @@ async function isDrawnOn(part: Ref, control: Ref): Promise<boolean> {
 async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
   let above = hit;
   let below = hit;
+  let ofMany: [list: Ref, entry: Ref] | undefined;
   for (let step = 0; step <= HIGHEST_ABOVE && !isNothing(above) && above[1] !== frame.ref[1]; ) {
     const [role, states, action, parent] = await Promise.all([
       roleOf(above),
@@ -356,8 +359,9 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
     if (isInteractive(role) && (isOwn || !PLACES.includes(role) || (await isChoice(above, role, states))))
       return step > 0 && (await hasOpened(above, hit)) ? null : above;
     if (action === 'click' && isControlSized(await extentsOf(above))) {
-      return (step > 0 ? await entryAround(above, below) : null) ?? above;
+      return (step > 0 ? await entryAround(...(ofMany ?? [above, below])) : null) ?? above;
     }
+    if ((await childCountOf(parent)) >= MANY_ENTRIES) ofMany ??= [parent, above];
     step++;
     below = above;
     above = parent;

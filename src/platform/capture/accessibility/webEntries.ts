@@ -2,7 +2,7 @@
 import type { PhysicalRect } from '../../types';
 import { union } from '../rects';
 import { ask, type Ref } from './bus';
-import { beginningsAmong, type EntryText, entryWith } from './entryTexts';
+import { areApart, beginningsAmong, type EntryText, entryWith } from './entryTexts';
 import { extentsOf, textExtents } from './extents';
 import { CHILD } from './names';
 import { hasState, rolesOf, STATE } from './roles';
@@ -39,12 +39,6 @@ async function textOf(ref: Ref, index: number): Promise<Text> {
 /** Unlike plain parts of the page, which can also be the lines of a card. Browsers tell no boxes around words in a line. */
 const isEntryTag = ({ tag, role, isInline }: Text) =>
   role !== '' || isInline || ['a', 'dl', 'li'].includes(tag);
-
-/** Whether something else comes after each text that begins an entry, such as a second line or the next picture. */
-function isPattern(texts: readonly Text[]): boolean {
-  const [first, second] = beginningsAmong(texts);
-  return second !== undefined && second.index > first!.index + 1;
-}
 
 /** Whether a text is a part of the phrase before it, such as a word in bold letters. */
 function goesOn({ isInline, place: { x, y, height } }: Text, { place: before }: Text): boolean {
@@ -93,7 +87,7 @@ async function textsIn(part: Ref): Promise<Text[]> {
   const texts = (await Promise.all(told)).flat();
   if (texts.length < 2 || texts.some((text, index) => index > 0 && goesOn(text, texts[index - 1]!)))
     return [];
-  const areEntries = texts.every(isEntryTag) || isPattern(texts) || (await areSpaced(texts));
+  const areEntries = texts.every(isEntryTag) || areApart(beginningsAmong(texts)) || (await areSpaced(texts));
   return areEntries ? texts : [];
 }
 

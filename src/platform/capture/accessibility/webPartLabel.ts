@@ -24,6 +24,8 @@ import { holdsBareText, shownBlocks } from './webText';
 export const HIGHEST_PLAIN = 60;
 /** A page can wait for clicks as a whole. */
 const HIGHEST_CARD = 500;
+/** Firefox joins the texts of some parts, such as the days of a calendar. */
+const JOINED = /^[\p{L}\p{N}]{40,}$/u;
 const HIGHEST_PART = 3;
 
 /** Pages also build drop-down lists out of parts that do not say what they are. */
@@ -78,6 +80,7 @@ export const plainText: Source = async (ref) => {
   const isGroup = async () => action !== 'click' && (await controlsIn(ref)).length > 1;
   const text = (await firstBlock(ref)) || ((await isGroup()) ? '' : await toldName(ref));
   const isWide = action !== 'click' && width > (text.length + 4) * WIDEST_LETTER;
+  if (JOINED.test(text)) return '';
   const isMeant = !isWide || (await holdsBareText(ref)) || (await isEntry(ref));
   if (isMeant && LETTER.test(text)) return (await tooltip(ref)) || (await toldName(ref)) || text;
   return isMeant ? text : '';

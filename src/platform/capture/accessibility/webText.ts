@@ -33,8 +33,9 @@ const FIELDS = [...FIELD_TYPES, ...BOX_TYPES, 'List'];
 /** In a badge: how much there is to see. */
 const COUNT = /^\s*\d{1,4}\+?\s*$/;
 const BADGE = /(?<=\p{L}(?:.*\D)?)\d{1,4}\+?(?=\s*$)|(?<=^\s*)\d{1,4}(?=\s.*\p{L})/u;
-/** Fonts that draw a picture in place of a word. */
-const PICTURE_FONTS = /material[ -](?:icons|symbols)/i;
+/** Classes and fonts that draw a picture in place of a word. */
+const PICTURE_CLASS = /material[ -](?:icons|symbols)/i;
+const PICTURE_FONT = /icons|symbols/i;
 const PICTURE_WORD = /^[a-z][a-z_\d]{2,}$/;
 const NARROW_LETTER = /[fijlrt]/g;
 
@@ -68,7 +69,7 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   );
   // Firefox has no nodes for bare text, which stands between the children; Chromium has.
   const bare = text.split(CHILD);
-  const between = bare.length === children.length + 1 ? bare : [];
+  const between = bare.length === children.length + 1 ? await withoutPictureWords(ref, bare, budget) : [];
   const badges = await Promise.all(
     parts.map(async (part, index) => {
       const before = between[index] || parts[index - 1]?.text;
@@ -133,21 +134,30 @@ const lightnessOf = (colour = '') =>
   colour.split(',').reduce((sum, part) => sum + Number.parseInt(part, 10), 0) / 3;
 
 /** Whether a font draws this word as a picture: no word of more than two letters fits into a square. */
-async function isPictureWord(ref: Ref, text: string): Promise<boolean> {
+async function isPictureWord(ref: Ref, text: string, start = 0): Promise<boolean> {
   const word = text.trim();
   if (!PICTURE_WORD.test(word) || word.replace(NARROW_LETTER, '').length < 2) return false;
-  const isText = (await roleOf(ref)) === ROLE.static;
-  const { width, height } = await (isText ? extentsOf(ref) : textExtents(ref, 0, text.length));
-  if (width > UNSEEN) return width <= height + 1;
+  const { 'family-name': font = '' } = await lookOf(ref, start);
+  if (PICTURE_FONT.test(font)) return true;
   // Chromium tells no places of letters.
-  const { 'family-name': font = '' } = await lookOf(ref);
-  return PICTURE_FONTS.test(font);
+  const isText = (await roleOf(ref)) === ROLE.static;
+  const { width, height } = await (isText ? extentsOf(ref) : textExtents(ref, start, start + text.length));
+  return width > UNSEEN && width <= height + 1;
 }
+
+/** Style sheets add such words too, and Firefox tells them with the text of the part. */
+const withoutPictureWords = (ref: Ref, bare: readonly string[], budget: Budget) =>
+  Promise.all(
+    bare.map(async (text, index) => {
+      const start = bare.slice(0, index).join(CHILD).length + Math.min(index, 1);
+      return (await budget.spend(() => isPictureWord(ref, text, start))) ? '' : text;
+    }),
+  );
 
 /** Some libraries hide the word from readers, but name the picture after it. */
 async function wordOfPicture(ref: Ref): Promise<string[]> {
   const [name, about] = await Promise.all([nameOf(ref), attributesOf(ref)]);
-  return PICTURE_WORD.test(name) && PICTURE_FONTS.test(about.class ?? '') ? [name] : [];
+  return PICTURE_WORD.test(name) && PICTURE_CLASS.test(about.class ?? '') ? [name] : [];
 }
 
 /** The words that a part of a page shows as pictures. Its name has them too. */
@@ -207,7 +217,7 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
     budget.spend(() => extentsOf(ref)),
     budget.spend(() => attributesOf(ref)),
   ]);
-  if (isUnseen(bounds) || PICTURE_FONTS.test(about.class ?? '')) {
+  if (isUnseen(bounds) || PICTURE_CLASS.test(about.class ?? '')) {
     // A line break has no width either.
     const isBreak = (await budget.spend(() => ownText(ref))) === BREAK;
     return isBreak ? { text: BREAK, bounds } : NOTHING;
