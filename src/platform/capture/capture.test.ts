@@ -226,9 +226,13 @@ describe('the hook', () => {
   });
 });
 
-function openBrowser(address: string): Promise<number> {
+function openBrowser(address: string, width = 500): Promise<number> {
   const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
-  const place = ['--window-position=900,20', '--window-size=500,940', `--user-data-dir=${folder}/browser`];
+  const place = [
+    '--window-position=900,20',
+    `--window-size=${width},940`,
+    `--user-data-dir=${folder}/browser`,
+  ];
   return openProgram('/usr/bin/chromium', ...options, ...place, `--app=${address}`);
 }
 
@@ -416,12 +420,6 @@ it('names the fields of web forms as they are laid out', async () => {
     ],
     ['Town', 'Edit', '<input value="a"><div style="color: #c00">Too short</div><input placeholder="Town">'],
     [
-      'Newest',
-      'ComboBox',
-      `<div style="column-span: all"><div style="${row}">All teas<select><option>Newest</select></div>
-      <div style="height: 150px">Assam</div></div>`,
-    ],
-    [
       'Look for mail every',
       'Spinner',
       `<input type="checkbox" id="look" aria-label="Look for mail every">
@@ -449,8 +447,8 @@ it('names the fields of web forms as they are laid out', async () => {
       'Edit',
       `<label for="none" style="${row}">Heading <button>More</button></label><div><input title="node.heading"></div>`,
     ],
-    ['Channel', 'Edit', '<input title="The name of a channel may not have blanks" placeholder="Channel">'],
     ['Sort', 'Button', '3 selected <button aria-haspopup="listbox">Sort</button>'],
+    ['Channel', 'Edit', '<input title="The name of a channel may not have blanks" placeholder="Channel">'],
     [
       'Help',
       'Button',
@@ -482,13 +480,20 @@ it('names the fields of web forms as they are laid out', async () => {
       'Button',
       '<div style="width: 70px; text-align: center"><button style="height: 50px"></button><div>First step</div></div>',
     ],
+    [
+      'Newest',
+      'ComboBox',
+      `<div><div style="${row}; gap: 120px">All teas<select><option>Newest</select></div>
+      <div style="height: 150px">Assam</div></div>`,
+    ],
   ] as const;
   const page = join(folder, 'forms.html');
-  const parts = forms.map(
-    ([, , html]) => `<section style="break-inside: avoid; padding: 9px 0">${html}</section>`,
+  const parts = forms.map(([, , html]) => `<section style="padding: 9px">${html}</section>`);
+  await writeFile(
+    page,
+    `<!doctype html><body style="display: grid; grid-template-columns: repeat(3, 1fr); align-items: start">${parts.join('')}`,
   );
-  await writeFile(page, `<!doctype html><body style="columns: 3">${parts.join('')}`);
-  const browser = await openBrowser(`file://${page}`);
+  const browser = await openBrowser(`file://${page}`, 690);
   try {
     for (const [name, type] of forms)
       await eventually(async () => expect((await find(name, type))?.label, name).toBe(name));

@@ -1,5 +1,5 @@
 // What can be read of and around any control of a web page.
-import { covers } from '../rects';
+import { centerOf, covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import {
@@ -127,7 +127,7 @@ export const caption: Source = async (ref) => {
   // Only a drop-down list shows its value in an element that can count as its label.
   const outside = all.filter((_, index) => type !== 'ComboBox' || !covers(box, places[index]!));
   // A further label below the control explains it, and one behind a field is its unit.
-  const first = outside.filter((label) => places[all.indexOf(label)]!.y < box.y + box.height);
+  const first = outside.filter((label) => centerOf(places[all.indexOf(label)]!).y < box.y + box.height);
   const isAfter = (label: Ref) => places[all.indexOf(label)]!.x >= box.x + box.width;
   const own = first.filter((label) => isAfter(label) === BOX_TYPES.includes(type));
   const ofField = [...FIELD_TYPES, ...BOX_TYPES].includes(type) ? own : [];
