@@ -122,10 +122,10 @@ export class KeyboardStay {
   /** Whether all that was typed since `first` went to the holder for sure. */
   owns(first: KeyboardStay): boolean {
     if ((first === this && this.isCertain) || this.accountsFor(first)) return true;
-    const typed = this.typedSince(first);
-    return (
-      typed.length > 0 && typed.every(({ owner }) => this.holder !== null && owner === keyOf(this.holder))
-    );
+    if (!this.holder || this.holder !== first.holder || !first.isCertain || !this.continues(first))
+      return false;
+    const holder = keyOf(this.holder);
+    return this.typedSince(first).every(({ owner }) => owner === holder);
   }
 
   /** The holder has told of every letter since `first`, and of no others. */

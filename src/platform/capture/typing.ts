@@ -75,7 +75,7 @@ interface Entry {
    * The key went to something that takes no text, and may have opened a field: tables do so in their cells. Or the field
    * was built anew.
    */
-  goesOn?: 'new field' | 'same field';
+  goesOn?: { in: 'new field' | 'same field'; after: KeyboardStay };
   /** How many letters opened it. A page does not show them, a cell does. */
   opening: number;
   /** What stood in the field before; null when the field was not known yet. */
@@ -131,7 +131,7 @@ export class Typing {
       if (!this.entry || isEarly) return;
       const opensField = this.focused.holders.takesNoText(stay.holder) && !this.focused.direct;
       if (isRenewed || opensField) {
-        this.entry.goesOn = isRenewed ? 'same field' : 'new field';
+        this.entry.goesOn = { in: isRenewed ? 'same field' : 'new field', after: stay };
         return;
       }
       this.left = this.entry;
@@ -232,13 +232,14 @@ export class Typing {
   }
 
   private goOn(entry: Entry): void {
-    if (!entry.goesOn) return;
-    if (entry.goesOn === 'new field') {
+    const { goesOn } = entry;
+    if (!goesOn) return;
+    if (goesOn.in === 'new field') {
       entry.before = null;
       entry.opening = entry.letters;
     }
     entry.goesOn = undefined;
-    entry.stay = this.focused.stay;
+    entry.stay = goesOn.after.next ?? this.focused.stay;
     entry.wasKnown = true;
   }
 

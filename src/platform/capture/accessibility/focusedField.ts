@@ -33,10 +33,15 @@ import {
 
 const WINDOW_LOOKS = 10;
 const LOOK_AGAIN_MS = 20;
+const MOST_AT_ONCE = 3;
 const QT_ENTRIES = ['DataItem', 'ListItem', 'TreeItem'];
 /** Firefox tells the values that a page offers for a field like a menu. */
 const WEB_ENTRIES = ['ListItem', 'MenuItem'];
 const CLAIMANTS = ['Button', 'Separator'];
+
+/** Whether a text changed as somebody types it. A busy page shows a few letters at once. */
+const isLetter = ({ source, detail, length }: AccessibilityEvent) =>
+  detail.startsWith('insert') && length <= (isBrowserToolkit(knownToolkitOf(source)) ? MOST_AT_ONCE : 1);
 
 const EVENTS = ['object:state-changed:focused', 'object:text-changed'];
 
@@ -258,30 +263,44 @@ export class FocusedField {
    * looked at yet. The first change of text tells.
    */
   private async adoptIfFocused(event: AccessibilityEvent): Promise<void> {
-    const { holder } = this;
+    if (isBrowserToolkit(knownToolkitOf(event.source))) {
+      // In the order in which the page told of its letters and of the entries of its lists.
+      if (isLetter(event) || !this.holder) this.claims = this.claims.then(() => this.adoptIfTyped(event));
+      return;
+    }
     if (this.checking) return;
     this.checking = true;
-    const isFocused = await this.hasKeyboard(event, holder).catch(() => false);
+    await this.adoptIfTyped(event);
     this.checking = false;
+  }
+
+  private async adoptIfTyped(event: AccessibilityEvent): Promise<void> {
+    const { holder } = this;
+    if (sameRef(holder, event.source)) return;
+    const isFocused = await this.hasKeyboard(event, holder).catch(() => false);
     if (isFocused && this.holder === holder) this.adopt(event.source, false);
   }
 
-  private async hasKeyboard(
-    { source, detail, length }: AccessibilityEvent,
-    holder: Ref | null,
-  ): Promise<boolean> {
-    if (!(await isGtk4(source))) return !holder && hasState(await statesOf(source), STATE.focused);
+  private async hasKeyboard(event: AccessibilityEvent, holder: Ref | null): Promise<boolean> {
+    const { source } = event;
+    const isGtk = await isGtk4(source);
+    if (!isGtk && !(holder && (await isBrowser(source))))
+      return !holder && hasState(await statesOf(source), STATE.focused);
     const [states, pid, window] = await Promise.all([
       statesOf(source),
       processOf(source[0]),
       this.activeWindow(),
     ]);
     if (window?.pid !== pid) return false;
-    if (hasState(states, STATE.focused)) return true;
-    // Fields that a program builds itself never count as focused, but they get their text letter by letter.
-    const isLetter = detail.startsWith('insert') && length === 1 && hasState(states, STATE.editable);
-    if (!isLetter || hasState(states, STATE.multiLine)) return false;
-    return holder?.[0] !== source[0] || !this.field || !hasState(await statesOf(holder), STATE.focused);
+    if (isGtk && hasState(states, STATE.focused)) return true;
+    // Fields that a program builds itself never count as focused, nor do those of a web page while an entry of their list
+    // does, but they get their text letter by letter.
+    if (!isLetter(event) || !hasState(states, STATE.editable) || hasState(states, STATE.multiLine))
+      return false;
+    if (holder?.[0] !== source[0] || !this.field) return true;
+    const held = await statesOf(holder);
+    // A page that has built the field anew says so itself.
+    return !hasState(held, STATE.focused) && (isGtk || hasState(held, STATE.focusable));
   }
 
   /** `isTold` by the program itself, not found out by asking. */
