@@ -40,6 +40,9 @@ export function typedOnLine(before: string, after: string, typed: number, isPast
   return typed - shown > MOST_EARLY ? '' : after.slice(Math.max(0, end - typed), end);
 }
 
+/** Some editors keep marks of their own in the field that gets the keys. */
+export const visible = (text: string | null) => (text && /[^\s\p{C}]/u.test(text) ? text : undefined);
+
 /** Some pages turn the letters of an ordinary field into dots. */
 export const isDots = (text: string | null) => text !== null && /^[•●◦■]+$/.test(text);
 

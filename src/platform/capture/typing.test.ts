@@ -236,6 +236,7 @@ it.each([
     'type r, show r, press ArrowDown, press Enter, fill Rome',
     ['Town: Rome'],
   ],
+  ['a field that shows none of its letters', 'type r, show \u0001, press Tab', ['Town: untold']],
   ['a full field that does not tell of them', 'type rome, show rom, press Tab, focus Name', ['Town: rom']],
   [
     'the same again, over what stood there',

@@ -10,7 +10,7 @@ import { isPasswordField } from './accessibility/tree';
 import { webAddressOf } from './accessibility/webAddress';
 import { KEY_LAG_MS } from './followedText';
 import type { KeyboardStay } from './keyboardStay';
-import { insertedText, isDots, isTypedOn, typedOnLine, withoutUnit } from './typedText';
+import { insertedText, isDots, isTypedOn, typedOnLine, visible, withoutUnit } from './typedText';
 import type { HookEvent } from './types';
 import type { DesktopWindow } from './windows';
 import { within } from './within';
@@ -335,7 +335,7 @@ export class Typing {
         field: { ...field, text },
         // Keys that rule a pager or an editor do not show either.
         secret: typedText === '' && entry.letters > 0 && (endKey ?? entry.endKey) === 'enter',
-        typedText: typedText || undefined,
+        typedText: visible(typedText),
       };
     }
     // A text that was first read after the first letters may hold them already.
@@ -352,7 +352,7 @@ export class Typing {
       window,
       address,
       secret: false,
-      typedText: typedText || undefined,
+      typedText: visible(typedText),
     };
   }
 
@@ -380,7 +380,7 @@ export class Typing {
     const told = await toldBy(field);
     const text = told ?? (hidesText === null || field.followed?.isBehind ? null : sent);
     // The Enter that sent it wrote nothing.
-    const typedText = partTyped(entry.before ?? field.textAtFocus, text, entry.letters - 1) || undefined;
+    const typedText = visible(partTyped(entry.before ?? field.textAtFocus, text, entry.letters - 1));
     const { address } = entry;
     return { field: { ...field, text }, window, address, secret: false, endKey: 'enter', typedText };
   }

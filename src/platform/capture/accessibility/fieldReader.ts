@@ -9,7 +9,7 @@ import { isEditable } from './keyboardFocus';
 import { hasState, ROLE, STATE } from './roles';
 import { isShape } from './shapeEntry';
 import type { SheetInUse } from './sheetInUse';
-import { isGtk4, isPasswordField, roleOf, sameRef, statesOf } from './tree';
+import { attributesOf, isBrowser, isGtk4, isPasswordField, roleOf, sameRef, statesOf } from './tree';
 
 const EARLY_LOOKS = 20;
 const LOOK_AGAIN_MS = 20;
@@ -61,7 +61,7 @@ export class FieldReader {
     const placement = window && (await placementAround(ref, window));
     if (!placement) throw new Error('The window of the field is gone');
     const cell = await this.sheet.cellIn(ref, placement);
-    const isPage = hasState(states, STATE.multiLine) && !cell;
+    const isPage = !cell && (hasState(states, STATE.multiLine) || (await isRichText(ref)));
     return {
       ref,
       pid,
@@ -101,6 +101,12 @@ export class FieldReader {
     field.element = { ...found, name, label };
     field.placement = placement;
   }
+}
+
+/** Web pages make editors out of their parts, and often do not say that they have several lines. */
+async function isRichText(ref: Ref): Promise<boolean> {
+  const { tag = 'input' } = await attributesOf(ref);
+  return tag !== 'input' && isBrowser(ref);
 }
 
 /** GTK 4 tells of the first field in a window a moment before it answers questions about it. */
