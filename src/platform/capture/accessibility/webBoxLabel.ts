@@ -2,6 +2,7 @@
 import { CHILD, tidy } from './names';
 import { BOX_TYPES, controlTypeOf } from './roles';
 import { childCountOf, childrenOf, parentOf, roleOf } from './tree';
+import { hintOver } from './webHint';
 import {
   caption,
   captionBefore,
@@ -55,5 +56,6 @@ export const BOX_SOURCES: readonly Source[] = [
   textOfRow,
   tooltip,
   numberBeside,
+  hintOver,
   captionBefore,
 ];
