@@ -1,8 +1,9 @@
 import { intersect } from '../rects';
 import { ask, type Ref } from './bus';
-import { captionBeside, frameTitle, hasField, type Nearest, statedCaption } from './caption';
+import { captionBeside, type Nearest, statedCaption } from './caption';
 import { extentsOf } from './extents';
 import { tooltipOf } from './fieldHint';
+import { frameTitle } from './frameTitle';
 import { nameInTooltip, tidy } from './names';
 import { NARROW_LETTER } from './ownName';
 import { popoversIn } from './pointing';
@@ -20,6 +21,7 @@ import {
   toolkitOf,
   windowOf,
 } from './tree';
+import { hasField } from './wrappers';
 
 const HIGHEST_TOOL = 40;
 const MOST_TOOLS = 50;

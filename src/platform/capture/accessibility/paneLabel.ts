@@ -1,8 +1,9 @@
 import { centerOf } from '../rects';
 import type { Ref } from './bus';
-import { captionBeside, shortText } from './caption';
+import { captionBeside } from './caption';
 import { extentsOf } from './extents';
 import { nameInTooltip, tidy } from './names';
+import { shortText } from './nearbyText';
 import { ownName } from './ownName';
 import { pathTo } from './pointing';
 import { controlTypeOf, hasState, ROLE, rolesOf, STATE } from './roles';

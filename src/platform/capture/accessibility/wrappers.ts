@@ -1,0 +1,155 @@
+// What surrounds a control and little else: composite controls tell their name there.
+import type { PhysicalPoint } from '../../types';
+import { centerOf, covers } from '../rects';
+import { Budget } from './budget';
+import type { Ref } from './bus';
+import { extentsOf } from './extents';
+import { isMeasure, nameInTooltip, phraseInTooltip } from './names';
+import { ownName } from './ownName';
+import { PADDING, pathTo } from './pointing';
+import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
+import { shownChildren } from './shownChildren';
+import {
+  attributesOf,
+  childCountOf,
+  childrenOf,
+  descriptionOf,
+  isGtk4,
+  isLibreOffice,
+  isNothing,
+  parentOf,
+  roleOf,
+} from './tree';
+import { visibleControls } from './visibleControls';
+
+const SEARCH_MS = 500;
+const MOST_WRAPPERS = 9;
+const DEEPEST_BOX = 3;
+const MOST_IN_ROW = 4;
+/** Controls of one row may differ by this much. */
+const UNEVEN = 1;
+/** A wrapper has room for a border and for the arrow of a drop-down list. */
+const WRAPPER_ROOM = { width: 60, height: 12 };
+
+export const isText = (role: number) => role === ROLE.label || role === ROLE.static;
+
+/** The ancestors that hold little else than the control, the nearest first. */
+export async function wrappersOf(ref: Ref): Promise<Ref[]> {
+  let [own, above] = await Promise.all([extentsOf(ref), parentOf(ref)]);
+  const isToggle = (await roleOf(ref)) === ROLE.toggle;
+  const gtk4 = await isGtk4(ref);
+  const wrappers: Ref[] = [];
+  while (wrappers.length < MOST_WRAPPERS && !isNothing(above)) {
+    const [role, { width, height }, next] = await Promise.all([
+      roleOf(above),
+      extentsOf(above).catch(() => ({ width: Infinity, height: Infinity })),
+      parentOf(above),
+    ]);
+    if (controlTypeOf(role) === 'Window') break;
+    const isComboBox = controlTypeOf(role) === 'ComboBox';
+    // The arrow of a drop-down list belongs to the field beside it.
+    const isArrow =
+      own.width <= own.height * 1.2 && (isToggle || width <= own.width * 8) && (await hasField(above));
+    const isAlone = (await childCountOf(above)) === 1;
+    const isWider = width > own.width + WRAPPER_ROOM.width && !isComboBox && !isArrow && !isAlone;
+    const padding = gtk4 && height > own.height && isAlone ? 2 * PADDING : 0;
+    if (isWider || height > own.height + WRAPPER_ROOM.height + padding) break;
+    if (isComboBox || isArrow) own = { ...own, width };
+    wrappers.push(above);
+    above = next;
+  }
+  return wrappers;
+}
+
+export async function hasField(parent: Ref): Promise<boolean> {
+  const children = await childrenInView(parent, new Budget(SEARCH_MS));
+  return children.length <= 3 && (await Promise.all(children.map(roleOf))).includes(ROLE.text);
+}
+
+export async function childrenInView(parent: Ref, budget: Budget): Promise<Ref[]> {
+  return shownChildren(parent, await extentsOf(parent), false, budget);
+}
+
+type Search = (root: Ref, at: PhysicalPoint) => Promise<Ref[]>;
+
+/** Takes a few calls, but may end in a pane that overlaps the right one. */
+const byHitTest: Search = async (root, at) => {
+  const path = await pathTo(root, at);
+  const roles = await Promise.all(path.map(roleOf));
+  return path.filter((_, index) => controlTypeOf(roles[index]!) === 'Group');
+};
+
+const byWalk: Search = (root, at) =>
+  visibleControls(root, { roles: rolesOf('Group'), at, timeoutMs: SEARCH_MS });
+
+/** LibreOffice's widgets do not name their toolbar item as an ancestor: it is found by its place. */
+async function holdersOf(wrapper: Ref | undefined, search: Search): Promise<Ref[]> {
+  if (!wrapper) return [];
+  const [own, parent] = await Promise.all([extentsOf(wrapper), parentOf(wrapper)]);
+  const groups = await search(parent, centerOf(own));
+  const places = await Promise.all(groups.map(extentsOf));
+  return groups.filter((_, index) => covers(own, places[index]!));
+}
+
+/** Composite controls carry their name on the outside, and their field and button have none. */
+export async function wrapperName(ref: Ref): Promise<string> {
+  const isOffice = await isLibreOffice(ref);
+  const wrappers = await wrappersOf(ref);
+  const nameOn = async (wrapper: Ref) => {
+    const [role, name] = await Promise.all([roleOf(wrapper), ownName(wrapper)]);
+    // Such a name is the control's value.
+    const isValue =
+      isInteractive(role) ||
+      // People see a toolbar's name only when they take it off.
+      (controlTypeOf(role) === 'ToolBar' && !isOffice) ||
+      (name !== '' && (await attributesOf(wrapper))['name-from'] === 'contents');
+    return (isValue ? '' : name) || (isOffice ? nameInTooltip(await descriptionOf(wrapper)) : '');
+  };
+  const firstName = async (refs: Ref[]) => (await Promise.all(refs.map(nameOn))).find(Boolean) ?? '';
+  const holderName = async (search: Search) => firstName(await holdersOf(wrappers.at(-1), search));
+  return (await firstName(wrappers)) || (isOffice && (await holderName(byHitTest))) || holderName(byWalk);
+}
+
+export async function wrapperTooltip(ref: Ref): Promise<string> {
+  const wrappers = await wrappersOf(ref);
+  const tooltips = await Promise.all(wrappers.map(descriptionOf));
+  return tooltips.map(nameInTooltip).find(Boolean) ?? tooltipWithTexts(wrappers.at(-1) ?? ref);
+}
+
+/** For a control that nothing else names. GTK 3 tells the value drawn beside a slider as its description. */
+export async function phraseAround(ref: Ref): Promise<string> {
+  const told = await Promise.all([ref, ...(await wrappersOf(ref))].map(descriptionOf));
+  return told.map((text) => (isMeasure(text) ? '' : phraseInTooltip(text))).find(Boolean) ?? '';
+}
+
+/** That of a row which holds nothing but texts besides the control, such as "of 12". */
+async function tooltipWithTexts(ref: Ref): Promise<string> {
+  const row = await parentOf(ref);
+  const tooltip = nameInTooltip(await descriptionOf(row));
+  if (!tooltip || (await childCountOf(row)) > MOST_IN_ROW) return '';
+  const [own, { height }, children] = await Promise.all([extentsOf(ref), extentsOf(row), childrenOf(row)]);
+  const others = await Promise.all(children.filter((child) => child[1] !== ref[1]).map(roleOf));
+  return height <= own.height + WRAPPER_ROOM.height && others.every(isText) ? tooltip : '';
+}
+
+/**
+ * The box whose whole first row the control is, or that is a row which it begins, and those around it that hold nothing
+ * else: captions stand beside them.
+ */
+export async function boxesBegunBy(ref: Ref): Promise<Ref[]> {
+  let [own, above] = await Promise.all([extentsOf(ref), parentOf(ref)]);
+  const padding = (await isGtk4(ref)) ? PADDING : UNEVEN;
+  const isSame = (one: number, other: number, spare = padding) => Math.abs(one - other) <= spare;
+  const boxes: Ref[] = [];
+  while (boxes.length < DEEPEST_BOX) {
+    const box = await extentsOf(above).catch(() => null);
+    if (!box || !isSame(box.y, own.y)) break;
+    const isSameWidth = isSame(box.width, own.width, 2 * padding);
+    if (!isSame(box.x, own.x) && !isSameWidth) break;
+    const sameSides = Number(isSameWidth) + Number(isSame(box.height, own.height, 2 * padding));
+    if (sameSides < (boxes.length === 0 ? 1 : 2)) break;
+    boxes.push(above);
+    [own, above] = [box, await parentOf(above)];
+  }
+  return boxes;
+}
