@@ -286,7 +286,8 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <label for="beta" style="display: block; width: 50px; height: 24px; background: silver"></label>
     <div onclick="0"><div style="font-weight: 600">Starter</div><div>Five people</div><div>Help by mail</div></div>
     <button aria-label="User menu">AL</button>
-    <button><img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>" width="20" height="20"></button></div>`,
+    <button><img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>" width="20" height="20"></button>
+    <button aria-label="Messages (3)">3</button><button aria-label="Page 2">2</button></div>`,
   );
   const browser = await openBrowser(`file://${page}?password=hunter2`);
   try {
@@ -344,6 +345,8 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     const [menu, icons] = centerOf(await find('User menu', 'Button'));
     expect(await at([menu, icons])).toEqual(['Button', 'User menu']);
     expect(await at([menu + 40, icons])).toEqual(['Button', '']);
+    expect(await middle('Messages (3)', 'Button')).toEqual(['Button', 'Messages (3)']);
+    expect(await middle('Page 2', 'Button')).toEqual(['Button', '2']);
     // What somebody wrote names neither its field nor what stands around.
     expect(await middle('Write to Bob', 'Edit')).toEqual(['Edit', 'Write to Bob']);
     const [note, line] = centerOf(await find('Add note', 'Button'));

@@ -109,9 +109,15 @@ export const shownText: Source = async (ref) => {
   // The browser's own controls are no web elements, and their names are their texts.
   if (!(await attributesOf(ref)).tag) return '';
   const text = await firstBlock(ref);
-  const isValue = VALUE.test(text) && !(await toldName(ref)).includes(text);
+  const isValue = VALUE.test(text) && saysMore(await toldName(ref), text);
   return isValue || /^\p{L}?$/u.test(text) ? '' : text;
 };
+
+/** "Messages (3)" or "Cart, 3 items", unlike "Page 3" and "3 décembre 2026". */
+function saysMore(name: string, value: string): boolean {
+  const [, after] = name.split(value);
+  return after === undefined || (/^(?:\)| \p{Ll})/u.test(after) && !/\d{4}/.test(name));
+}
 
 /** The check box that turns a field on can be its label, and Firefox's own boxes tell no text but their name. */
 const textOfLabel: Source = async (label) =>
