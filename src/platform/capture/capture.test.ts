@@ -414,6 +414,8 @@ it('names the fields of web forms as they are laid out', async () => {
       'Edit',
       '<b style="display: block">Project</b><small style="display: block">Seen by all</small><input>',
     ],
+    ['Start', 'Edit', '<label>Start</label> <input size="9" aria-label="Date picker">'],
+    ['Photo', 'Button', '<label>Photo <input type="file" style="width: 90px"></label>'],
     ['Volume', 'Slider', '<div>Volume: 40 %</div><input type="range">'],
     [
       'Quiet hours',

@@ -3,6 +3,7 @@ import { CHILD, tidy } from './names';
 import { BOX_TYPES, controlTypeOf } from './roles';
 import { childCountOf, childrenOf, parentOf, roleOf } from './tree';
 import { hintOver } from './webHint';
+import { nameAround } from './webPressedLabel';
 import {
   caption,
   captionBefore,
@@ -51,6 +52,7 @@ export const BOX_SOURCES: readonly Source[] = [
   captionOfBox,
   shownText,
   toldName,
+  nameAround,
   textAfter,
   columnHeader,
   textOfRow,

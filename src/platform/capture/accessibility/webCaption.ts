@@ -9,6 +9,7 @@ import { childCountOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './t
 import { COLON, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
 import {
   candidatesAmong,
+  distanceTo,
   isBeside,
   isOnTop,
   isRightBefore,
@@ -91,26 +92,22 @@ async function bareText(outer: Ref, { ref, place, side, part }: Target): Promise
   ]);
   const parts = text.split(CHILD);
   if (parts.length !== count + 1) return '';
-  const linesAt = (at: number) => (parts[at] ?? '').split('\n').filter((line) => tidy(line));
-  let lines = linesAt(side === 'after' ? index + 1 : index);
-  if (side === 'before' && lines.length === 0 && index > 0) {
+  let at = side === 'after' ? index + 1 : index;
+  if (side === 'before' && index > 0 && !tidy(parts[at]!)) {
     const between = await ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', index - 1);
-    if (await isPartOfField([between])) lines = linesAt(index - 1);
+    if (await isPartOfField([between])) at--;
   }
-  const nearest = lines.at(side === 'after' ? 0 : -1) ?? '';
-  const caption = /\p{L}/u.test(nearest) ? tidy(nearest) : '';
-  if (side === 'after' || !caption) return caption;
-  const isLabel = async () => {
-    if (COLON.test(nearest)) return true;
-    if (lines.length > 1 || !(await isBesideHint(ref, nearest))) return false;
-    const end = parts
-      .slice(0, index + 1)
-      .join(CHILD)
-      .trimEnd().length;
-    const letters = await textExtents(outer, end - nearest.trim().length, end);
-    return isOnTop(place, letters) || isRightBefore(place, letters);
-  };
-  return !NO_CAPTION.test(caption) && (side === 'before' || (await isLabel())) ? caption : '';
+  const lines = parts[at]!.split('\n').filter((line) => tidy(line));
+  const nearest = lines.at(side === 'after' ? 0 : -1)?.trim() ?? '';
+  if (!/\p{L}/u.test(nearest) || (side !== 'after' && NO_CAPTION.test(nearest))) return '';
+  // Firefox leaves out some boxes, so the text of another one can come next.
+  const start = parts.slice(0, at).join(CHILD).length + Math.min(at, 1) + parts[at]!.lastIndexOf(nearest);
+  const letters = await textExtents(outer, start, start + nearest.length);
+  if (distanceTo(place, letters, side) === null) return '';
+  const isClose = isOnTop(place, letters) || isRightBefore(place, letters);
+  const isLabel = async () =>
+    COLON.test(nearest) || (lines.length === 1 && isClose && (await isBesideHint(ref, nearest)));
+  return side !== 'label' || (await isLabel()) ? tidy(nearest) : '';
 }
 
 /** The nearest text in this part of the page, in reading order from the field. */

@@ -43,8 +43,7 @@ export interface Target {
 
 /** Those that stand where a caption can: first the ones in the field's line, in the page's order. */
 export function candidatesAmong(shown: readonly Text[], field: PhysicalRect, side: Side): Text[] {
-  const distance = (text: PhysicalRect) =>
-    side === 'after' ? distanceAfter(field, text) : distanceBefore(field, text, reachOf(field, side));
+  const distance = (text: PhysicalRect) => distanceTo(field, text, side);
   // What comes right before a field may stand at the other end of its line.
   const beyond = shown.findIndex(({ place }) => !isBeside(field, place));
   const line = beyond < 0 ? shown : shown.slice(0, beyond);
@@ -53,6 +52,10 @@ export function candidatesAmong(shown: readonly Text[], field: PhysicalRect, sid
     .filter(({ place }) => distance(place) !== null)
     .sort((one, other) => rank(one) - rank(other) || one.place.y - other.place.y);
 }
+
+/** Null for what does not stand on this side of the field. */
+export const distanceTo = (field: PhysicalRect, text: PhysicalRect, side: Side) =>
+  side === 'after' ? distanceAfter(field, text) : distanceBefore(field, text, reachOf(field, side));
 
 export function isBeside(field: PhysicalRect, text: PhysicalRect): boolean {
   const middle = text.y + text.height / 2;
@@ -65,7 +68,7 @@ function reachOf({ height }: PhysicalRect, side: Side): number {
   return height >= LOWEST_EDITOR ? HEADING_GAP : CAPTION_GAP;
 }
 
-/** Null for what does not stand before the field. One in the same line wins over one above. */
+/** One in the same line wins over one above. */
 export function distanceBefore(field: PhysicalRect, text: PhysicalRect, reach: number): number | null {
   if (isBeside(field, text) && text.x + text.width <= field.x + 1) return field.x - text.x - text.width;
   const gap = field.y - text.y - text.height;

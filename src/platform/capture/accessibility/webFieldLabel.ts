@@ -37,14 +37,12 @@ const HIGHEST_FRAME = 7;
 
 /** A name that was given to the field itself, as far as the browser tells where names are from. */
 const statedName: Source = async (ref) => {
-  const about = await attributesOf(ref);
-  if (about['name-from'] !== 'attribute') return '';
   const told = await nameOf(ref);
+  if ((await attributesOf(ref))['name-from'] !== 'attribute') return '';
   // Libraries give their fields names that suit any of them: "Chips input.", "Editor, editor1", "slider-1".
   if (/\.$/.test(told) || withoutIdentifier(told) !== told || isIdentifier(told)) return '';
-  const name = await nameBesideValue(ref);
-  // Some tell more words than they show, or "and" for "&".
-  const shown = await (about.tag ? labelBefore(ref) : captionBefore(ref));
+  const [name, shown] = await Promise.all([nameBesideValue(ref), captionBefore(ref)]);
+  // Some tell more words than they show.
   const words = wordsOf(name);
   return shown && wordsOf(shown).every((word) => words.includes(word)) ? shown : name;
 };
@@ -87,7 +85,7 @@ const labelWithin: Source = async (ref) => {
   return label ? firstBlock(label) : '';
 };
 
-/** Many pages do not tie a label to its field, which is then told with the hint that stands in it. */
+/** Many pages do not tie a label to its field, which is then told with the hint in it or a name that suits any field. */
 const labelBefore: Source = (ref) => webCaption(ref, 'label');
 
 /** Forms are also laid out as tables with a caption and a field in each row. */
@@ -113,8 +111,8 @@ async function frameTitle(field: Ref): Promise<string> {
 /** In the order in which they count. */
 export const FIELD_SOURCES: readonly Source[] = [
   caption,
-  statedName,
   labelBefore,
+  statedName,
   cellBefore,
   nameBesideValue,
   columnHeader,

@@ -31,7 +31,7 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
 }
 
 /** Marks fields that must be filled in. */
-const withoutStar = (label: string) => label.replace(/^\* ?(?=\p{L})|(?<=[\p{L})]) ?\*$/gu, '');
+const withoutStar = (label: string) => label.replace(/^\* ?(?=\p{L})|(?<=[\p{L}\p{N})]) ?\*$/gu, '');
 
 function sourcesFor(controlType: string): readonly Source[] {
   if (FIELD_TYPES.includes(controlType)) return FIELD_SOURCES;

@@ -41,8 +41,8 @@ async function withoutOthers(ref: Ref, name: string): Promise<string> {
   return isSymbol(own) ? name : own;
 }
 
-/** Some pages state the name of a button on the part around it, which is no larger. */
-const nameAround: Source = async (ref) => {
+/** Some pages state the name of a button or box on the part around it, which is no larger. */
+export const nameAround: Source = async (ref) => {
   const place = await extentsOf(ref);
   let above = ref;
   for (let step = 0; step < HIGHEST_NAME; step++) {
@@ -84,12 +84,16 @@ function isClosing(classes: readonly string[]): boolean {
 const closing: Source = async (ref) =>
   isClosing(((await attributesOf(ref)).class ?? '').split(/\s+/)) ? 'Close' : '';
 
-/** A button with a label of its own shows what is set, such as a date. One within a label does something to its field. */
+/**
+ * A button with a label of its own shows what is set, such as a date or a file. One within a label does something to its
+ * field, unless it is one.
+ */
 const captionOfValue: Source = async (ref) => {
   const [label, another] = await relatedTo(ref, RELATION.labelledBy);
   if (!label || another || (await roleOf(label)) !== ROLE.label) return '';
   const [around, own] = await Promise.all([label, ref].map(extentsOf));
-  return intersect(around!, own!) ? '' : caption(ref);
+  if (!intersect(around!, own!)) return caption(ref);
+  return (await attributesOf(ref)).tag === 'input' ? (await captionBefore(ref)) || caption(ref) : '';
 };
 
 /** A button that opens a list of choices or a calendar shows what is chosen there. */
