@@ -11,8 +11,9 @@ import {
 } from './captionPlace';
 import { extentsOf, isShown } from './extents';
 import { isMeasure, isSentence, tidy } from './names';
-import { controlTypeOf, FIELD_TYPES, RELATION } from './roles';
+import { controlTypeOf, FIELD_TYPES, RELATION, ROLE } from './roles';
 import { childCountOf, nameOf, parentOf, relatedTo, roleOf, windowOf } from './tree';
+import { visibleControls } from './visibleControls';
 import { boxesBegunBy, childrenInView, isText, wrappersOf } from './wrappers';
 
 const SEARCH_MS = 500;
@@ -20,6 +21,7 @@ const DEEPEST_BOX = 3;
 /** How much wider than high a control is that shows a text in one line. */
 const TEXT_SHAPE = 1.5;
 
+const ROW_PADDING = 4;
 const CAPTIONED = ['Button', ...FIELD_TYPES];
 
 interface Caption extends PlacedCaption {
@@ -101,7 +103,21 @@ async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
     const [nearest] = await captionsBeside(inner, controlType, budget);
     if (nearest) return controlType === 'Button' && (await isTitle(nearest.text, ref)) ? undefined : nearest;
   }
-  return undefined;
+  const first = controlType === 'Spinner' && (await firstNumberBeside(wrapped.at(-1)!));
+  return first ? nearestCaption(first) : undefined;
+}
+
+/** One caption stands before a row of several numbers, such as columns and rows. */
+async function firstNumberBeside(number: Ref): Promise<Ref | undefined> {
+  const row = await parentOf(number);
+  const [own, { x: start }] = await Promise.all([extentsOf(number), extentsOf(row)]);
+  const [first] = await visibleControls(row, {
+    roles: [ROLE.spinButton],
+    fits: (place) => isInLine(place, own) && place.x < own.x && place.x <= start + ROW_PADDING,
+    limit: 1,
+    timeoutMs: SEARCH_MS,
+  });
+  return first;
 }
 
 /** Programs that draw their own title bars put buttons beside the title. */
