@@ -526,13 +526,16 @@ it('knows what was typed into web fields that refuse letters or are built anew w
   const page = join(folder, 'typed.html');
   await writeFile(
     page,
-    `<!doctype html><label for="zip">Zip</label> <input id="zip" maxlength="3"><p id="anew"></p>
-    <script>function build(text) {
-      anew.innerHTML = '<label for="town">Town</label> <input id="town">'
-      town.value = text
-      town.oninput = () => { build(town.value); town.focus() }
+    `<!doctype html><label for="zip">Zip</label> <input id="zip" maxlength="3"><p id="one"></p><p id="other"></p>
+    <script>function build(place, label, type, text) {
+      place.innerHTML = '<label>' + label + ' <input></label>'
+      const field = place.querySelector('input')
+      Object.assign(field, { type: text ? 'text' : type, value: text })
+      field.oninput = () => build(place, label, type, field.value).focus()
+      return field
     }
-    build('')</script>`,
+    build(one, 'Town', 'text', '')
+    build(other, 'Code', 'password', '')</script>`,
   );
   const browser = await openBrowser(`file://${page}`);
   const events: HookEvent[] = [];
@@ -540,15 +543,16 @@ it('knows what was typed into web fields that refuse letters or are built anew w
     await eventually(async () => expect(await find('Zip', 'Edit')).toBeDefined());
     await capture.startClickHook((event) => events.push(event), config);
     await clickOn('Zip');
-    for (const text of ['1234', 'Rome']) {
+    for (const text of ['1234', 'Rome', 'hunter2']) {
       await xdotool('sleep', 0.5, 'type', '--delay', 150, text);
       await xdotool('sleep', 0.5, 'key', 'Tab');
     }
-    await eventually(() => expect(events).toHaveLength(3));
-    expect(events.map(({ element, typedText }) => [element?.label, typedText])).toEqual([
-      ['Zip', undefined],
+    await eventually(() => expect(events).toHaveLength(4));
+    expect(events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret])).toEqual([
+      ['Zip', false],
       ['Zip', '123'],
       ['Town', 'Rome'],
+      ['Code', true],
     ]);
   } finally {
     await capture.stopClickHook(true);

@@ -4,11 +4,14 @@ import { extentsOf } from './extents';
 import type { Field } from './field';
 import { toScreen } from './placement';
 import { controlTypeOf } from './roles';
-import { isAlive, roleOf } from './tree';
+import { isAlive, notePasswordField, roleOf } from './tree';
 
 /** Whether a control has taken the place of a field that is gone: some pages build theirs anew with every letter. */
 export async function isRenewed({ element, placement }: Field, holder: Ref, control: Ref): Promise<boolean> {
   const [isStill, role, told] = await Promise.all([isAlive(holder), roleOf(control), extentsOf(control)]);
   const isAlike = controlTypeOf(role) === element.controlType;
-  return !isStill && isAlike && holds(element.bounds, centerOf(toScreen(placement, told)));
+  const isNew = !isStill && isAlike && holds(element.bounds, centerOf(toScreen(placement, told)));
+  // The person may have let it show.
+  if (isNew && element.isPassword) notePasswordField(control);
+  return isNew;
 }
