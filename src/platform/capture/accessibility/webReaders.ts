@@ -45,6 +45,9 @@ export const ownPart = (name: string) =>
     withoutPictures(tidy(shownName(name).replace(CHOSEN_FILE, '').trim().replace(SORT_MARKS, '$1'))),
   );
 
+/** An icon may have the same name as its button. */
+const TWICE = /^(.+) \1$/;
+
 /** May begin with a word that is drawn as a picture. */
 const PICTURE_FIRST = /^[a-z][a-z_\d]{2,}(?: |$)/;
 
@@ -57,7 +60,7 @@ async function isUndescribed(ref: Ref): Promise<boolean> {
 /** Browsers call the button of their main menu after themselves; its tooltip says more. */
 export const toldName: Source = async (ref) => {
   if (await isUndescribed(ref)) return '';
-  const told = ownPart(withoutIdentifier(await nameOf(ref)));
+  const told = ownPart(withoutIdentifier(await nameOf(ref))).replace(TWICE, '$1');
   // An empty button can lie over what it shows.
   const shown = async () => ((await childCountOf(ref)) > 0 ? ref : parentOf(ref));
   const drawn = PICTURE_FIRST.test(told) ? await pictureWords(await shown()) : [];
