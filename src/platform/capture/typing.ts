@@ -19,8 +19,9 @@ import { within } from './within';
 const LAST_LETTERS_MS = 30;
 /** How soon a field shows the entry that was chosen from its list. */
 const CHOICE_MS = 100;
-/** How soon a field is empty again whose text was sent off. */
+/** How often to look whether a field is empty again because its text was sent off, and how long a server may take. */
 const SEND_MS = 100;
+const MOST_SENDING = 10;
 /** How long a program that hangs may hold up the events after it. */
 const PATIENCE_MS = 200;
 const DIRECT_MS = 1000;
@@ -369,11 +370,8 @@ export class Typing {
     if (!entry?.wasKnown || !sent) return null;
     // An answer in the field spoils the count of its letters.
     const wasOwn = stay.owns(entry.stay);
-    await setTimeout(SEND_MS);
-    const left = await within(PATIENCE_MS, textOf(field.ref), sent).catch(() => '');
     const window = await entry.window;
-    const isSent = left !== null && (left.length < sent.length || field.followed?.wasSentOff);
-    if (!isSent || window?.pid !== field.pid) return null;
+    if (!(await this.isSentOff(entry, field, sent)) || window?.pid !== field.pid) return null;
     const hidesText = await isHidden(field);
     if (hidesText || !(wasOwn || stay.owns(entry.stay))) return null;
     if (this.entry === entry) this.entry = null;
@@ -383,6 +381,20 @@ export class Typing {
     const typedText = visible(partTyped(entry.before ?? field.textAtFocus, text, entry.letters - 1));
     const { address } = entry;
     return { field: { ...field, text }, window, address, secret: false, endKey: 'enter', typedText };
+  }
+
+  /** Looks until more is typed, which can also take letters away, or until something else ends the entry. */
+  private async isSentOff(entry: Entry, field: Field, sent: string): Promise<boolean> {
+    const { keys } = entry;
+    for (let look = 0; look < MOST_SENDING; look++) {
+      await setTimeout(SEND_MS);
+      if (look > 0 && this.entry !== entry) return false;
+      if (field.followed?.wasSentOff) return true;
+      const left = await within(PATIENCE_MS, textOf(field.ref), sent).catch(() => '');
+      if (look > 0 && entry.keys !== keys) return false;
+      if (left === null || left.length < sent.length) return left !== null;
+    }
+    return false;
   }
 
   /** What Enter has put into a line that goes on having the keyboard. */
