@@ -481,6 +481,11 @@ it('names the fields of web forms as they are laid out', async () => {
       '<button style="width: 130px; padding: 0 20px; font-size: 16px; text-align: left">Sign in to <b>your</b> account</button>',
     ],
     [
+      'Fax',
+      'Edit',
+      '<fieldset><legend>Contact</legend>Fax <input size="9"><br>Phone <input size="9"></fieldset>',
+    ],
+    [
       'First step',
       'Button',
       '<div style="width: 70px; text-align: center"><button style="height: 50px"></button><div>First step</div></div>',

@@ -4,7 +4,7 @@ import { covers, union } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { controlTypeOf, FIELD_ROLES, hasState, RELATION, ROLE, STATE } from './roles';
-import { opensPopup, parentOf, relatedTo, roleOf, statesOf } from './tree';
+import { attributesOf, opensPopup, parentOf, relatedTo, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { isBeside, isFarBefore, type Target, type Text } from './webCaptionPlace';
 import { isClose, sizeBeside, TITLE_SIZE } from './webCloseText';
@@ -30,6 +30,8 @@ export async function isMeantFor(
   shown: readonly Text[],
 ): Promise<boolean> {
   const { ref, place: field, side } = target;
+  // The title of a frame is about all that stands in it.
+  if ((await attributesOf(text.child)).tag === 'legend') return false;
   const isMeant = side !== 'label' || (await isLabel(text.child)) || (await isClose(text, target, shown));
   if (
     !isMeant ||
