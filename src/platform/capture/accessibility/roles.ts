@@ -120,6 +120,8 @@ export const SHOWING_TEXT: readonly string[] = [
 /** Clicking the text beside one ticks it too. */
 export const BOX_TYPES: readonly string[] = ['CheckBox', 'RadioButton'];
 export const BOX_ROLES: readonly number[] = BOX_TYPES.flatMap(rolesOf);
+/** With the switches of web pages. */
+export const TOGGLE_ROLES: readonly number[] = [...BOX_ROLES, ROLE.toggle];
 
 export const MENU_ROLES: readonly number[] = ['Menu', 'MenuItem', 'ListItem'].flatMap(rolesOf);
 

@@ -1,0 +1,175 @@
+import type { PhysicalRect } from '../../types';
+import { centerOf, holds, intersect } from '../rects';
+import { ask, type Ref } from './bus';
+import type { Frame } from './element';
+import { extentsOf } from './extents';
+import {
+  controlTypeOf,
+  DATE_PARTS,
+  hasState,
+  isInteractive,
+  isTextField,
+  RELATION,
+  ROLE,
+  rolesOf,
+  STATE,
+  type States,
+  TOGGLE_ROLES,
+} from './roles';
+import {
+  actionOf,
+  attributesOf,
+  childCountOf,
+  descriptionOf,
+  isDateField,
+  isNothing,
+  nameOf,
+  opensPopup,
+  parentOf,
+  relatedTo,
+  roleOf,
+  statesOf,
+} from './tree';
+import { controlsIn } from './webControls';
+import { entryAround } from './webEntries';
+import { shownBlocks } from './webText';
+
+/** Any text can stand in one of these, so only those that answer a click are controls. */
+export const PLACES = ['ListItem', 'DataItem', 'HeaderItem'].flatMap(rolesOf);
+/** Actions of what leaves a click to the parts of the page around it. */
+const NOT_ITS_OWN = ['', 'clickAncestor', 'doDefault'];
+const HIGHEST_ABOVE = 10;
+const HIGHEST_LIST = 4;
+/** A calendar waits for clicks as a whole, and its days stand further in. */
+const MANY_ENTRIES = 12;
+/** Of an entry with two lines and room around them. */
+const HIGHEST_ROW = 90;
+/** Scripts that wait for clicks anywhere in a part of the page make no control of it. */
+const isControlSized = ({ width, height }: PhysicalRect) =>
+  height > 0 && (height <= HIGHEST_ROW || (height <= 200 && width <= 400));
+
+/** What answers a click on this text or picture. */
+export async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {
+  const control = await clickedAbove(hit, frame);
+  if (!control || isInteractive(await roleOf(control)) || (await saysAnything(control))) return control;
+  // Effects that show a press lie over their control, and a switch is drawn with parts that wait for clicks themselves.
+  const around = await controlAround(await parentOf(control), frame);
+  return around && (await isDrawnOn(control, around)) ? around : control;
+}
+
+async function saysAnything(part: Ref): Promise<boolean> {
+  if (isTextField(await statesOf(part))) return true;
+  const [name, tooltip, texts, controls] = await Promise.all([
+    nameOf(part),
+    descriptionOf(part),
+    shownBlocks(part),
+    controlsIn(part),
+  ]);
+  return Boolean(name || tooltip) || texts.length + controls.length > 0;
+}
+
+/** Not an icon in a row or on a card, which does something else than these. */
+async function isDrawnOn(part: Ref, control: Ref): Promise<boolean> {
+  const role = await roleOf(control);
+  if (role === ROLE.label || (isInteractive(role) && !PLACES.includes(role))) return true;
+  const [own, whole] = await Promise.all([part, control].map(extentsOf));
+  return own!.width * own!.height > (whole!.width * whole!.height) / 2;
+}
+
+async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
+  let above = hit;
+  let below = hit;
+  let ofMany: [list: Ref, entry: Ref] | undefined;
+  for (let step = 0; step <= HIGHEST_ABOVE && !isNothing(above) && above[1] !== frame.ref[1]; ) {
+    const [role, states, action, parent] = await Promise.all([
+      roleOf(above),
+      statesOf(above),
+      actionOf(above),
+      parentOf(above),
+    ]);
+    const isWritten = hasState(states, STATE.editable);
+    // What somebody writes, such as a link, belongs to its field, and can stand any number of levels deep in it.
+    if (isWritten && hasState(await statesOf(parent), STATE.editable)) {
+      above = parent;
+      continue;
+    }
+    // Firefox tells about the day, the month and the year of a date one by one.
+    if (DATE_PARTS.includes(controlTypeOf(role)) && (await isDateField(parent))) return parent;
+    if (isTextField(states)) return above;
+    const isList = step > 0 && action === 'click' && (await leavesClicks(above, role));
+    if (role === ROLE.documentWeb || isList) return null;
+    if (role === ROLE.label) {
+      const [labelled] = await relatedTo(above, RELATION.labelFor);
+      if (labelled && (TOGGLE_ROLES.includes(await roleOf(labelled)) || (await isOver(above, labelled))))
+        return labelled;
+      const drawn = labelled ? null : await boxDrawnBy(above, parent);
+      if (drawn) return drawn;
+    }
+    // Firefox lays the list of a closed drop-down over the drop-down itself.
+    if (role === ROLE.menu && controlTypeOf(await roleOf(parent)) === 'ComboBox') return parent;
+    if (controlTypeOf(role) === 'ListItem') {
+      const list = await closedListAround(above);
+      if (list) return list;
+    }
+    // The browser's own lists, such as suggestions for a field, do not say what a click does.
+    const isOwn = !NOT_ITS_OWN.includes(action) || frame.menu === 'own';
+    if (isInteractive(role) && (isOwn || !PLACES.includes(role) || (await isChoice(above, role, states))))
+      return step > 0 && (await hasOpened(above, hit)) ? null : above;
+    if (action === 'click' && isControlSized(await extentsOf(above))) {
+      return (step > 0 ? await entryAround(...(ofMany ?? [above, below])) : null) ?? above;
+    }
+    if ((await childCountOf(parent)) >= MANY_ENTRIES) ofMany ??= [parent, above];
+    step++;
+    below = above;
+    above = parent;
+  }
+  return null;
+}
+
+/** What a button or a drop-down has opened may count as a part of it, but stands elsewhere. */
+async function hasOpened(control: Ref, part: Ref): Promise<boolean> {
+  if (!['Button', 'ComboBox'].includes(controlTypeOf(await roleOf(control)))) return false;
+  const [own, other] = await Promise.all([control, part].map(extentsOf));
+  return own!.height > 0 && other!.height > 0 && !intersect(own!, other!);
+}
+
+/** Lists and tables that wait for clicks leave them to their entries and cells. */
+const leavesClicks = async (ref: Ref, role: number) =>
+  rolesOf('List').includes(role) || (await attributesOf(ref)).tag === 'table';
+
+/** An entry that can be selected. Of a row, a click means one of its cells. */
+const isChoice = async (entry: Ref, role: number, states: States) =>
+  hasState(states, STATE.selectable) && (role !== ROLE.tableRow || (await childCountOf(entry)) === 1);
+
+/**
+ * Chromium ties no label to a box that has a name of its own. Style sheets draw switches as empty labels right after
+ * their boxes, and tools as labels with a picture, the number of their key and a hidden box.
+ */
+async function boxDrawnBy(label: Ref, parent: Ref): Promise<Ref | null> {
+  const text = (await shownBlocks(label)).join(' ');
+  if (/\p{L}/u.test(text)) return null;
+  const [within, another] = await controlsIn(label);
+  const index = within || text ? 0 : await ask<number>(label, 'Accessible.GetIndexInParent');
+  const box = index > 0 ? await ask<Ref>(parent, 'Accessible.GetChildAtIndex', 'i', index - 1) : within;
+  return box && !another && TOGGLE_ROLES.includes(await roleOf(box)) ? box : null;
+}
+
+/** Some pages let a caption lie in its field until something is written there. */
+async function isOver(label: Ref, field: Ref): Promise<boolean> {
+  const [above, below] = await Promise.all([label, field].map(extentsOf));
+  return holds(below!, centerOf(above!)) || holds(above!, centerOf(below!));
+}
+
+/** Some pages show the value of a closed drop-down as an entry of a list in it, or of one that opens another list. */
+async function closedListAround(entry: Ref): Promise<Ref | null> {
+  const middle = centerOf(await extentsOf(entry));
+  let above = entry;
+  for (let step = 0; step < HIGHEST_LIST; step++) {
+    above = await parentOf(above);
+    if (isNothing(above)) return null;
+    const type = controlTypeOf(await roleOf(above));
+    const isDropDown = type === 'ComboBox' || (type === 'List' && (await opensPopup(above)));
+    if (isDropDown) return holds(await extentsOf(above), middle) ? above : null;
+  }
+  return null;
+}
