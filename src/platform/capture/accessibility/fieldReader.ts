@@ -5,6 +5,7 @@ import { type AccessibilityEvent, processOf, type Ref } from './bus';
 import { describeElement, placementAround } from './element';
 import type { Field } from './field';
 import { textOf } from './fieldText';
+import { lookForDots } from './hiddenText';
 import { isEditable } from './keyboardFocus';
 import { hasState, ROLE, STATE } from './roles';
 import { isShape } from './shapeEntry';
@@ -22,6 +23,8 @@ export class FieldReader {
 
   /** The fields whose text is being read, and whether it has changed meanwhile. */
   private readonly unread = new Map<Ref, boolean>();
+  private refreshing: Promise<void> | null = null;
+  private refreshAgain = false;
 
   constructor(
     private readonly sheet: SheetInUse,
@@ -85,6 +88,25 @@ export class FieldReader {
       }
     } finally {
       this.unread.delete(ref);
+    }
+  }
+
+  /** Its text has changed. Many changes in a row cost no more than two readings. */
+  refresh(current: () => Field | null): void {
+    this.refreshAgain = true;
+    this.refreshing ??= this.readChanges(current).finally(() => {
+      this.refreshing = null;
+    });
+  }
+
+  private async readChanges(current: () => Field | null): Promise<void> {
+    while (this.refreshAgain) {
+      this.refreshAgain = false;
+      const field = current();
+      if (!field || field.element.isPassword) return;
+      field.text = await textOf(field.ref).catch(() => field.text);
+      if (field.text && !this.refreshAgain) field.followed?.correct(field.text);
+      void lookForDots(field);
     }
   }
 

@@ -3,46 +3,24 @@ import type { PhysicalPoint } from '../../types';
 import { KeyboardStay } from '../keyboardStay';
 import { holds } from '../rects';
 import type { DesktopWindow } from '../windows';
-import { type AccessibilityEvent, listen, processOf, type Ref } from './bus';
+import { type AccessibilityEvent, listen, type Ref } from './bus';
 import { ClickedDrawing } from './clickedDrawing';
 import { DateEntry, type DateField, dateFieldAround } from './dateEntry';
 import type { DirectEntry } from './directEntry';
 import { placementAround } from './element';
 import type { Field } from './field';
 import { FieldReader } from './fieldReader';
-import { textOf } from './fieldText';
-import { lookForDots } from './hiddenText';
-import { focusedFieldIn, focusedIn } from './keyboardFocus';
+import { claimOver, fieldOfComboBox, hasKeyboard, isLetter, markedEntries } from './keyboardClaims';
+import { focusedIn } from './keyboardFocus';
 import { KnownHolders } from './knownHolders';
 import { OpenDocuments } from './openDocuments';
 import { isRenewed } from './renewedField';
-import { controlTypeOf, DATE_PARTS, hasState, ROLE, STATE } from './roles';
+import { controlTypeOf, DATE_PARTS } from './roles';
 import { SheetInUse } from './sheetInUse';
-import {
-  isAlive,
-  isBrowser,
-  isBrowserToolkit,
-  isGtk4,
-  isLibreOffice,
-  knownToolkitOf,
-  roleOf,
-  sameRef,
-  statesOf,
-  toolkitOf,
-} from './tree';
+import { isAlive, isBrowser, isBrowserToolkit, knownToolkitOf, roleOf, sameRef } from './tree';
 
 const WINDOW_LOOKS = 10;
 const LOOK_AGAIN_MS = 20;
-const MOST_AT_ONCE = 3;
-const QT_ENTRIES = ['DataItem', 'ListItem', 'TreeItem'];
-/** Firefox tells the values that a page offers for a field like a menu. */
-const WEB_ENTRIES = ['ListItem', 'MenuItem'];
-const CLAIMANTS = ['Button', 'Separator'];
-
-/** Whether a text changed as somebody types it. A busy page shows a few letters at once. */
-const isLetter = ({ source, detail, length }: AccessibilityEvent) =>
-  detail.startsWith('insert') && length <= (isBrowserToolkit(knownToolkitOf(source)) ? MOST_AT_ONCE : 1);
-
 const EVENTS = ['object:state-changed:focused', 'object:text-changed'];
 
 /** Stays in which letters may still show. */
@@ -58,8 +36,6 @@ export class FocusedField {
   private readonly documents = new OpenDocuments();
   private finding: Promise<void> = Promise.resolve();
   private focusMoved = () => {};
-  private reading: Promise<void> | null = null;
-  private readAgain = false;
   private checking = false;
   private claims: Promise<void> = Promise.resolve();
   private readonly sheet = new SheetInUse(
@@ -183,26 +159,6 @@ export class FocusedField {
     if (field) await this.fields.locate(field, window);
   }
 
-  /** Many changes in a row cost no more than two readings. */
-  private async refresh(): Promise<void> {
-    this.readAgain = true;
-    this.reading ??= this.readText().finally(() => {
-      this.reading = null;
-    });
-    await this.reading;
-  }
-
-  private async readText(): Promise<void> {
-    while (this.readAgain) {
-      this.readAgain = false;
-      const { field } = this;
-      if (!field || field.element.isPassword) return;
-      field.text = await textOf(field.ref).catch(() => field.text);
-      if (field.text && !this.readAgain) field.followed?.correct(field.text);
-      void lookForDots(field);
-    }
-  }
-
   private hear(event: AccessibilityEvent): void {
     const { name, source, detail, value, content } = event;
     if (name === 'StateChanged') {
@@ -217,19 +173,14 @@ export class FocusedField {
       stay.hear(source, Array.from(String(content).replace(/[\n\t]/g, '')).length);
     }
     this.fields.hear(event);
-    if (this.field && source[0] === this.field.ref[0]) void this.refresh();
+    if (this.field && source[0] === this.field.ref[0]) this.fields.refresh(() => this.field);
     if (!sameRef(this.holder, source)) void this.adoptIfFocused(event);
   }
 
-  /**
-   * Web pages mark the entry of a list that Enter would choose, which browsers tell like a move of the keyboard. So does
-   * Qt with the current row of any list, but names the list itself first where the keyboard is in it. What is typed goes
-   * on to the text field.
-   */
+  /** An entry that is only marked in a list leaves the keyboard to the field above it. */
   private claim(ref: Ref): void {
     const isAnother = () => this.holder?.[0] !== ref[0];
-    const toolkit = knownToolkitOf(ref);
-    const entries = toolkit === 'Qt' ? QT_ENTRIES : isBrowserToolkit(toolkit) ? WEB_ENTRIES : [];
+    const entries = markedEntries(ref);
     if (isAnother() || entries.length === 0) {
       this.adopt(ref, true);
       return;
@@ -240,7 +191,7 @@ export class FocusedField {
       if (await field?.catch(() => null)) return;
       const isRenewed = await this.isRenewed(ref).catch(() => false);
       // Another one may have taken its place already.
-      const isThere = toolkit === 'Qt' || (await isAlive(ref));
+      const isThere = knownToolkitOf(ref) === 'Qt' || (await isAlive(ref));
       if (isThere && !isAnother()) this.adopt(ref, true, isRenewed);
     });
   }
@@ -277,30 +228,10 @@ export class FocusedField {
   private async adoptIfTyped(event: AccessibilityEvent): Promise<void> {
     const { holder } = this;
     if (sameRef(holder, event.source)) return;
-    const isFocused = await this.hasKeyboard(event, holder).catch(() => false);
+    const isFocused = await hasKeyboard(event, holder, () => this.field !== null, this.activeWindow).catch(
+      () => false,
+    );
     if (isFocused && this.holder === holder) this.adopt(event.source, false);
-  }
-
-  private async hasKeyboard(event: AccessibilityEvent, holder: Ref | null): Promise<boolean> {
-    const { source } = event;
-    const isGtk = await isGtk4(source);
-    if (!isGtk && !(holder && (await isBrowser(source))))
-      return !holder && hasState(await statesOf(source), STATE.focused);
-    const [states, pid, window] = await Promise.all([
-      statesOf(source),
-      processOf(source[0]),
-      this.activeWindow(),
-    ]);
-    if (window?.pid !== pid) return false;
-    if (isGtk && hasState(states, STATE.focused)) return true;
-    // Fields that a program builds itself never count as focused, nor do those of a web page while an entry of their list
-    // does, but they get their text letter by letter.
-    if (!isLetter(event) || !hasState(states, STATE.editable) || hasState(states, STATE.multiLine))
-      return false;
-    if (holder?.[0] !== source[0] || !this.field) return true;
-    const held = await statesOf(holder);
-    // A page that has built the field anew says so itself.
-    return !hasState(held, STATE.focused) && (isGtk || hasState(held, STATE.focusable));
   }
 
   /** `isTold` by the program itself, not found out by asking. */
@@ -337,32 +268,22 @@ export class FocusedField {
         if (this.holder !== ref) return;
         this.field = field;
         if (field) this.stay.locate(field.element.bounds);
-        void this.refresh();
+        this.fields.refresh(() => this.field);
       },
       () => {},
     );
     this.focusMoved();
   }
 
-  /**
-   * LibreOffice's toolbar buttons and the lines between them tell that they have the keyboard, and after a menu its root
-   * pane does, but keys go on to the document. So do the panes around a comment, and Calc's input line, whose keys go to
-   * the cell's editor.
-   */
+  /** Some controls tell that they have the keyboard, while keys go on to the document that had it last. */
   private async returnTo(latest: Promise<Ref | undefined>, claimant: Ref): Promise<void> {
-    const ref = await latest;
-    if (ref?.[0] !== claimant[0] || !(await isLibreOffice(ref))) return;
-    const role = await roleOf(claimant);
-    // Selected shapes and the frames around cells can be edited, and keep it.
-    const isPane =
-      role === ROLE.panel &&
-      !(await this.holders.look(claimant)) &&
-      !hasState(await statesOf(claimant), STATE.editable);
-    const isClaim = isPane || CLAIMANTS.includes(controlTypeOf(role));
-    const isToReturn = role === ROLE.rootPane ? !this.sheet.is(ref) : isClaim;
-    if (!isToReturn || this.holder !== claimant) return;
-    if (isPane) this.sheet.inputLine = claimant;
-    this.adopt(ref, false);
+    const document = await latest;
+    const takesText = async () => Boolean(await this.holders.look(claimant));
+    const claim = document && (await claimOver(document, claimant, takesText));
+    const isIdle = !claim || (claim === 'root pane' && this.sheet.is(document));
+    if (isIdle || this.holder !== claimant) return;
+    if (claim === 'pane') this.sheet.inputLine = claimant;
+    this.adopt(document, false);
   }
 
   /** In a web page, the keyboard is in one of the parts of a date. */
@@ -373,10 +294,8 @@ export class FocusedField {
     if (placement) this.date = (await dateFieldAround(ref, placement)) ?? this.date;
   }
 
-  /** Qt tells that a combo box has the keyboard, while its text field gets the keys. */
   private async enterComboBox(ref: Ref): Promise<void> {
-    if ((await toolkitOf(ref)) !== 'Qt' || controlTypeOf(await roleOf(ref)) !== 'ComboBox') return;
-    const field = await focusedFieldIn(ref);
+    const field = await fieldOfComboBox(ref);
     if (field && this.holder === ref) this.adopt(field, false);
   }
 
