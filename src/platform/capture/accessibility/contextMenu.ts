@@ -1,5 +1,7 @@
-// Qt leaves context menus out of its tree. Only the entry under the pointer tells that it has the keyboard.
+// Qt leaves context menus out of its tree, and GTK 3 tells those that belong to a menu bar as closed. Only the entry
+// under the pointer tells that it has the keyboard.
 import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { holds } from '../rects';
 import { listen, type Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf, isShown } from './extents';
@@ -40,20 +42,23 @@ export interface PointedEntry {
   row: PhysicalRect;
 }
 
-/**
- * An entry that stands in two menus is told as a part of one of them only, often of a closed one.
- */
+/** An entry that stands in two menus is told as a part of one of them only, often of a closed one. */
 export async function pointedEntryIn(
-  { ref, placement: { scale } }: Frame,
+  { ref, placement }: Frame,
   popup: PhysicalRect,
   point: PhysicalPoint,
 ): Promise<PointedEntry | null> {
   const pointed = entry;
-  if (!pointed || !isRecent || pointed[0] !== ref[0] || (await toolkitOf(ref)) !== 'Qt') return null;
-  const [role, menu] = await Promise.all([roleOf(pointed), parentOf(pointed)]);
-  if (controlTypeOf(role) !== 'MenuItem') return null;
+  if (!pointed || !isRecent || pointed[0] !== ref[0]) return null;
+  const [role, menu, toolkit] = await Promise.all([roleOf(pointed), parentOf(pointed), toolkitOf(ref)]);
+  if (toolkit === 'gtk') {
+    const row = toScreen(placement, await extentsOf(pointed));
+    const isEntry = controlTypeOf(await roleOf(menu)) === 'Menu' && holds(row, point);
+    return isEntry ? { entry: pointed, row } : null;
+  }
+  if (toolkit !== 'Qt' || controlTypeOf(role) !== 'MenuItem') return null;
   const isElsewhere = (await extentsOf(menu)).width === 0 || !(await isShown(menu));
   if (!isElsewhere || entry !== pointed) return null;
-  const height = ROW_HEIGHT * scale;
+  const height = ROW_HEIGHT * placement.scale;
   return { entry: pointed, row: { ...popup, y: Math.round(point.y - height / 2), height } };
 }
