@@ -13,7 +13,7 @@ import {
   withoutOfficeKey,
   withoutRemark,
 } from './names';
-import { controlTypeOf, RELATION, ROLE } from './roles';
+import { controlTypeOf, RELATION, ROLE, rolesOf } from './roles';
 import {
   applicationOf,
   childrenOf,
@@ -34,8 +34,11 @@ const FRAMES = ['CheckBox', 'Group'];
 /** These never have their title as a name of their own in Qt. */
 const UNTITLED = ['ComboBox', 'Edit', 'Group', 'Pane', 'Slider', 'Spinner'];
 
-/** Their names are captions, not texts that they show. */
-const CAPTIONED = ['Edit', 'Slider', 'Spinner'];
+/** Some programs name them for their own tests. Toggle buttons may show the names of folders, such as "my-notes". */
+const NAMED_FOR_TESTS = [
+  ...['CheckBox', 'Edit', 'RadioButton', 'Slider', 'Spinner'].flatMap(rolesOf),
+  ROLE.pushButton,
+];
 
 const ENTRIES = ['DataItem', 'ListItem', 'TreeItem'];
 
@@ -62,7 +65,7 @@ export async function ownName(ref: Ref): Promise<string> {
     return (await isOfFrame(ref, name)) ? nameWithinFrame(ref, name) : name;
   }
   const role = await roleOf(ref);
-  if (!isBrowserToolkit(toolkit) && CAPTIONED.includes(controlTypeOf(role)) && isIdentifier(name)) return '';
+  if (!isBrowserToolkit(toolkit) && NAMED_FOR_TESTS.includes(role) && isIdentifier(name)) return '';
   if (await isGtk4(ref)) return role === ROLE.label ? name : withoutGtkFillers(name);
   return (await isLibreOffice(ref)) ? nameInOffice(ref, withoutOfficeKey(name), role) : name;
 }

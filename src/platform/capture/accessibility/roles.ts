@@ -14,6 +14,7 @@ export const ROLE = {
   pageTabList: 38,
   panel: 39,
   passwordText: 40,
+  pushButton: 43,
   rootPane: 46,
   scrollPane: 49,
   spinButton: 52,
