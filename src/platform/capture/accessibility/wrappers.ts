@@ -126,15 +126,21 @@ export async function phraseAround(ref: Ref): Promise<string> {
 async function tooltipWithTexts(ref: Ref): Promise<string> {
   const row = await parentOf(ref);
   const tooltip = nameInTooltip(await descriptionOf(row));
-  if (!tooltip || (await childCountOf(row)) > MOST_IN_ROW) return '';
-  const [own, { height }, children] = await Promise.all([extentsOf(ref), extentsOf(row), childrenOf(row)]);
-  const others = await Promise.all(children.filter((child) => child[1] !== ref[1]).map(roleOf));
-  return height <= own.height + WRAPPER_ROOM.height && others.every(isText) ? tooltip : '';
+  if (!tooltip) return '';
+  const [own, { height }] = await Promise.all([extentsOf(ref), extentsOf(row)]);
+  return height <= own.height + WRAPPER_ROOM.height && (await hasOnlyTextsBeside(ref)) ? tooltip : '';
+}
+
+async function hasOnlyTextsBeside(ref: Ref): Promise<boolean> {
+  const row = await parentOf(ref);
+  if ((await childCountOf(row)) > MOST_IN_ROW) return false;
+  const others = (await childrenOf(row)).filter((child) => child[1] !== ref[1]);
+  return (await Promise.all(others.map(roleOf))).every(isText);
 }
 
 /**
- * The box whose whole first row the control is, or that is a row which it begins, and those around it that hold nothing
- * else: captions stand beside them.
+ * The box whose whole first row the control is, that is a row which it begins, or that holds only texts besides, such as
+ * a remark below it, and those around it that hold nothing else: captions stand beside them.
  */
 export async function boxesBegunBy(ref: Ref): Promise<Ref[]> {
   let [own, above] = await Promise.all([extentsOf(ref), parentOf(ref)]);
@@ -147,7 +153,8 @@ export async function boxesBegunBy(ref: Ref): Promise<Ref[]> {
     const isSameWidth = isSame(box.width, own.width, 2 * padding);
     if (!isSame(box.x, own.x) && !isSameWidth) break;
     const sameSides = Number(isSameWidth) + Number(isSame(box.height, own.height, 2 * padding));
-    if (sameSides < (boxes.length === 0 ? 1 : 2)) break;
+    const isEnough = boxes.length > 0 ? sameSides === 2 : sameSides > 0 || (await hasOnlyTextsBeside(ref));
+    if (!isEnough) break;
     boxes.push(above);
     [own, above] = [box, await parentOf(above)];
   }
