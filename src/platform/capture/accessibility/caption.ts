@@ -3,6 +3,7 @@ import { covers } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref } from './bus';
 import {
+  CAPTIONED,
   captionDistance,
   captionsOf,
   isInLine,
@@ -22,7 +23,6 @@ const DEEPEST_BOX = 3;
 const TEXT_SHAPE = 1.5;
 
 const ROW_PADDING = 4;
-const CAPTIONED = ['Button', ...FIELD_TYPES];
 
 interface Caption extends PlacedCaption {
   ref: Ref;
@@ -54,7 +54,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   const siblings = (await childrenInView(parent, budget)).filter((sibling) => sibling[1] !== ref[1]);
   const around = controlTypeOf(await roleOf(parent));
   const inStatusBar = around === 'StatusBar';
-  const others: PlacedControl[] = [];
+  const parts: PlacedControl[] = [];
   const captions = await budget.map(siblings, async (sibling) => {
     const { inner, role, isAlone } = await firstIn(sibling);
     const kind = controlTypeOf(role);
@@ -63,12 +63,10 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
       CAPTIONED.includes(controlType) && inner === sibling && ['CheckBox', 'RadioButton'].includes(kind);
     const isPrompting = kind === 'ComboBox' && (await asksForNext(inner));
     const isCaption = isSwitch || (isAlone && (isPrompting || isText(role)));
-    if ((!isCaption && !CAPTIONED.includes(kind)) || !(await isShown(inner))) return [];
+    if (!(await isShown(inner))) return [];
     const place = await extentsOf(inner);
-    if (!isCaption) {
-      others.push({ kind, place });
-      return [];
-    }
+    if (!isCaption || isSwitch) parts.push({ kind, place });
+    if (!isCaption) return [];
     // A tool button that stays pressed counts as a check box too.
     const isTool = isSwitch && (around === 'ToolBar' || place.width < TEXT_SHAPE * place.height);
     const distance = isTool ? null : captionDistance(field, place);
@@ -86,7 +84,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   // The field within a drop-down list stands for the whole.
   const ownKind = controlTypeOf(ownRole);
   const kind = FIELD_TYPES.includes(ownKind) ? ownKind : controlType;
-  const found = captionsOf({ kind, place: field }, captions.flat(), others);
+  const found = captionsOf({ kind, place: field }, captions.flat(), parts);
   // Most texts of a status bar tell how things are.
   return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;
 }

@@ -37,3 +37,19 @@ test.each([
 ])('in the line “%s” the caption of the last control is “%s”', (line, caption) => {
   expect(captionIn(line)).toBe(caption);
 });
+
+test('the caption of a field stands above it without anything between', () => {
+  const place = (y: number, height: number) => ({ x: 0, y, width: 100, height });
+  const [field, above] = [place(45, 20), place(0, 20)];
+  const caption = { text: 'Name', place: above, distance: captionDistance(field, above)!, isInLine: false };
+  const captionBelow = (kind: string, height: number) =>
+    captionsOf({ kind: 'Edit', place: field }, [caption], [{ kind, place: place(21, height) }])[0]?.text;
+  expect(captionBelow('Separator', 1)).toBe('Name');
+  expect(captionBelow('Pane', 22)).toBeUndefined();
+});
+
+test('the box of a caption may reach beneath its field', () => {
+  const caption = { x: 0, y: 0, width: 300, height: 20 };
+  expect(captionDistance({ x: 100, y: 0, width: 200, height: 20 }, caption)).not.toBeNull();
+  expect(captionDistance({ x: 100, y: 0, width: 100, height: 20 }, caption)).toBeNull();
+});

@@ -8,6 +8,9 @@ export const CAPTION_GAP = 30;
 /** GTK lets the title of a frame reach into it. */
 export const OVERLAP = 2;
 
+/** May have a caption beside them. */
+export const CAPTIONED = ['Button', ...FIELD_TYPES];
+
 export interface PlacedControl {
   /** Its control type. */
   kind: string;
@@ -28,15 +31,28 @@ export function isInLine(text: PhysicalRect, field: PhysicalRect): boolean {
   return middle >= field.y && middle <= field.y + field.height;
 }
 
-const follows = (text: PhysicalRect, control: PhysicalRect) =>
-  isInLine(text, control) && control.x >= text.x + text.width - 1;
+/** In a grid, the box of a text may reach to the far end of the control behind it. */
+function follows(text: PhysicalRect, control: PhysicalRect): boolean {
+  const end = text.x + text.width;
+  const isBeneath = text.x < control.x && Math.abs(end - control.x - control.width) <= 1;
+  return isInLine(text, control) && (control.x >= end - 1 || isBeneath);
+}
 
-/** Those of the texts that are not the captions of other controls, the nearest first. */
+/** Whether a part stands below the text and above the field. */
+const divides = (part: PhysicalRect, text: PhysicalRect, field: PhysicalRect) =>
+  part.height > 2 * OVERLAP &&
+  part.y >= text.y + text.height - OVERLAP &&
+  part.y + part.height <= field.y + OVERLAP &&
+  part.x < field.x + field.width &&
+  part.x + part.width > field.x;
+
+/** Those of the texts that are not the captions of other controls, the nearest first. `parts` are all but the texts. */
 export function captionsOf<T extends PlacedCaption>(
   { kind, place: field }: PlacedControl,
   texts: readonly T[],
-  others: readonly PlacedControl[],
+  parts: readonly PlacedControl[],
 ): T[] {
+  const others = parts.filter((part) => CAPTIONED.includes(part.kind));
   const fields = others.filter((other) => other.kind !== 'Button').map(({ place }) => place);
   const isBehindField = ({ place }: PlacedCaption) => fields.some((other) => follows(other, place));
   const [ofFirst] = texts
@@ -55,6 +71,7 @@ export function captionsOf<T extends PlacedCaption>(
     isInLine(text, field)
       ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1)
       : isBehind ||
+        parts.some(({ place }) => divides(place, text, field)) ||
         fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
   return texts
     .filter((text) => !isOthers(text.place) && !isJoint(text))
