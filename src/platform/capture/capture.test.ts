@@ -287,7 +287,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <div onclick="0"><div style="font-weight: 600">Starter</div><div>Five people</div><div>Help by mail</div></div>
     <button aria-label="User menu">AL</button>
     <button><img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>" width="20" height="20"></button>
-    <button aria-label="Messages (3)">3</button><button aria-label="Page 2">2</button></div>`,
+    <button aria-label="Messages (3)">3</button><button aria-label="Page 2 of 9">2</button></div>`,
   );
   const browser = await openBrowser(`file://${page}?password=hunter2`);
   try {
@@ -346,7 +346,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     expect(await at([menu, icons])).toEqual(['Button', 'User menu']);
     expect(await at([menu + 40, icons])).toEqual(['Button', '']);
     expect(await middle('Messages (3)', 'Button')).toEqual(['Button', 'Messages (3)']);
-    expect(await middle('Page 2', 'Button')).toEqual(['Button', '2']);
+    expect(await middle('Page 2 of 9', 'Button')).toEqual(['Button', '2']);
     // What somebody wrote names neither its field nor what stands around.
     expect(await middle('Write to Bob', 'Edit')).toEqual(['Edit', 'Write to Bob']);
     const [note, line] = centerOf(await find('Add note', 'Button'));
@@ -415,6 +415,7 @@ it('names the fields of web forms as they are laid out', async () => {
       '<b style="display: block">Project</b><small style="display: block">Seen by all</small><input>',
     ],
     ['Start', 'Edit', '<label>Start</label> <input size="9" aria-label="Date picker">'],
+    ['Pago Pago', 'CheckBox', '<label><input type="checkbox"> Pago Pago</label>'],
     ['Photo', 'Button', '<label>Photo <input type="file" style="width: 90px"></label>'],
     ['Volume', 'Slider', '<div>Volume: 40 %</div><input type="range">'],
     [
@@ -540,7 +541,10 @@ it('knows what was typed into web fields that refuse letters or are built anew w
       return field
     }
     build(one, 'Town', 'text', '')
-    build(other, 'Code', 'password', '')</script>`,
+    build(other, 'Code', 'password', '')
+    other.onkeydown = ({ key }) => {
+      if (key === 'Enter') build(other, 'Nickname', 'text', '').focus()
+    }</script>`,
   );
   const browser = await openBrowser(`file://${page}`);
   const events: HookEvent[] = [];
@@ -548,16 +552,22 @@ it('knows what was typed into web fields that refuse letters or are built anew w
     await eventually(async () => expect(await find('Zip', 'Edit')).toBeDefined());
     await capture.startClickHook((event) => events.push(event), config);
     await clickOn('Zip');
-    for (const text of ['1234', 'Rome', 'hunter2']) {
-      await xdotool('sleep', 0.5, 'type', '--delay', 150, text);
-      await xdotool('sleep', 0.5, 'key', 'Tab');
+    for (const [text, key] of [
+      ['1234', 'Tab'],
+      ['Rome', 'Tab'],
+      ['hunter2', 'Return'],
+      ['Bob', 'Tab'],
+    ]) {
+      await xdotool('sleep', 0.5, 'type', '--delay', 150, text!);
+      await xdotool('sleep', 0.5, 'key', key!);
     }
-    await eventually(() => expect(events).toHaveLength(4));
+    await eventually(() => expect(events).toHaveLength(5));
     expect(events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret])).toEqual([
       ['Zip', false],
       ['Zip', '123'],
       ['Town', 'Rome'],
       ['Code', true],
+      ['Nickname', 'Bob'],
     ]);
   } finally {
     await capture.stopClickHook(true);

@@ -2,14 +2,21 @@ import { centerOf, holds } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import type { Field } from './field';
+import { ownName } from './ownName';
 import { toScreen } from './placement';
 import { controlTypeOf } from './roles';
 import { isAlive, notePasswordField, roleOf } from './tree';
 
 /** Whether a control has taken the place of a field that is gone: some pages build theirs anew with every letter. */
 export async function isRenewed({ element, placement }: Field, holder: Ref, control: Ref): Promise<boolean> {
-  const [isStill, role, told] = await Promise.all([isAlive(holder), roleOf(control), extentsOf(control)]);
-  const isAlike = controlTypeOf(role) === element.controlType;
+  const [isStill, role, name, told] = await Promise.all([
+    isAlive(holder),
+    roleOf(control),
+    ownName(control),
+    extentsOf(control),
+  ]);
+  // The next question of an assistant stands in the same place.
+  const isAlike = controlTypeOf(role) === element.controlType && [name, ''].includes(element.name);
   const isNew = !isStill && isAlike && holds(element.bounds, centerOf(toScreen(placement, told)));
   // The person may have let it show.
   if (isNew && element.isPassword) notePasswordField(control);

@@ -32,9 +32,8 @@ export async function isMeantFor(
   const { ref, place: field, side } = target;
   // The title of a frame is about all that stands in it.
   if ((await attributesOf(text.child)).tag === 'legend') return false;
-  const isMeant = side !== 'label' || (await isLabel(text.child)) || (await isClose(text, target, shown));
   if (
-    !isMeant ||
+    (side === 'label' && !(await isMeantAsLabel(text, target, shown))) ||
     (side !== 'after' && (await isMessage(text.child))) ||
     (await isOfAnother(text.child, ref)) ||
     (await isTitleBefore(text, target))
@@ -43,6 +42,13 @@ export async function isMeantFor(
   // Labels side by side that stand above one field are tabs.
   const above = candidates.filter(({ place }) => place.y === text.place.y && !isBeside(field, place));
   return side !== 'label' || above.length <= 1;
+}
+
+/** A name that was given to the field itself is more certain than a text above it: "Ada wrote:". */
+async function isMeantAsLabel(text: Text, target: Target, shown: readonly Text[]): Promise<boolean> {
+  const isNamed = (await attributesOf(target.ref))['name-from'] === 'attribute';
+  if (isNamed) return isBeside(target.place, text.place) ? isLabel(text.child) : isTagged(text.child);
+  return (await isLabel(text.child)) || isClose(text, target, shown);
 }
 
 /** What is wrong with a field stands below it in red letters. */
@@ -117,9 +123,11 @@ async function isBeforeField(texts: readonly Text[], caption: PhysicalRect): Pro
   return (await Promise.all(controls.map(roleOf))).some((role) => FIELD_ROLES.includes(role));
 }
 
+export const isLabel = async (ref: Ref) => COLON.test(await ownText(ref)) || isTagged(ref);
+
 /** Forms put labels into columns. */
-export async function isLabel(ref: Ref): Promise<boolean> {
-  if ((await roleOf(ref)) === ROLE.label || COLON.test(await ownText(ref))) return true;
+async function isTagged(ref: Ref): Promise<boolean> {
+  if ((await roleOf(ref)) === ROLE.label) return true;
   const labels = await visibleControls(ref, { roles: [ROLE.label], limit: 2, timeoutMs: SEARCH_MS });
   return labels.length === 1 && (await shownBlocks(ref)).length === 1;
 }

@@ -4,7 +4,7 @@ import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isJoining } from './names';
 import { FIELD_ROLES, ROLE } from './roles';
-import { attributesOf, nameOf, roleOf } from './tree';
+import { nameOf, roleOf } from './tree';
 import {
   isBeside,
   isNear,
@@ -44,8 +44,6 @@ export async function isClose(
   const { ref, place: field } = target;
   const isAbove = isOnTop(field, place);
   if (!isAbove && !isRightBefore(field, place)) return false;
-  // A name that was given to the field itself is more certain.
-  if ((await attributesOf(ref))['name-from'] === 'attribute') return false;
   const [role, name, size] = await Promise.all([roleOf(child), nameOf(ref), sizeBeside(child, ref)]);
   // Firefox doesn't tell the letters of drop-downs.
   const isCaption = !NO_LABELS.includes(role) && !(size > TITLE_SIZE) && !SEARCHING.test(name);

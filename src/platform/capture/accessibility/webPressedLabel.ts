@@ -27,9 +27,12 @@ const HIGHEST_NAME = 2;
 /** As in "On" and "Off". */
 const LONGEST_STATE = 4;
 
+/** An icon may have the same name as a text for screen readers beside it. */
+const TWICE = /^(.+) \1$/;
+
 /** What a symbol stands for is often in a tooltip. */
 const toldWords: Source = async (ref) => {
-  const name = await toldName(ref);
+  const name = (await toldName(ref)).replace(TWICE, '$1');
   return isSymbol(name) || LETTER.test(name) ? '' : withoutOthers(ref, name);
 };
 

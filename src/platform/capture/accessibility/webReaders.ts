@@ -45,9 +45,6 @@ export const ownPart = (name: string) =>
     withoutPictures(tidy(shownName(name).replace(CHOSEN_FILE, '').trim().replace(SORT_MARKS, '$1'))),
   );
 
-/** An icon may have the same name as its button. */
-const TWICE = /^(.+) \1$/;
-
 /** May begin with a word that is drawn as a picture. */
 const PICTURE_FIRST = /^[a-z][a-z_\d]{2,}(?: |$)/;
 
@@ -60,7 +57,7 @@ async function isUndescribed(ref: Ref): Promise<boolean> {
 /** Browsers call the button of their main menu after themselves; its tooltip says more. */
 export const toldName: Source = async (ref) => {
   if (await isUndescribed(ref)) return '';
-  const told = ownPart(withoutIdentifier(await nameOf(ref))).replace(TWICE, '$1');
+  const told = ownPart(withoutIdentifier(await nameOf(ref)));
   // An empty button can lie over what it shows.
   const shown = async () => ((await childCountOf(ref)) > 0 ? ref : parentOf(ref));
   const drawn = PICTURE_FIRST.test(told) ? await pictureWords(await shown()) : [];
@@ -116,10 +113,11 @@ export const shownText: Source = async (ref) => {
   return isValue || /^\p{L}?$/u.test(text) ? '' : text;
 };
 
-/** "Messages (3)" or "Cart, 3 items", unlike "Page 3" and "3 décembre 2026". */
+/** "Messages (3)" or "Cart, 3 items", unlike "Page 3 of 10" and "3 décembre 2026". */
 function saysMore(name: string, value: string): boolean {
-  const [, after] = name.split(value);
-  return after === undefined || (/^(?:\)| \p{Ll})/u.test(after) && !/\d{4}/.test(name));
+  const [before = '', after] = name.split(value);
+  const isCounted = /(?:^|\(|, )$/.test(before) && /^(?:\)| \p{Ll})/u.test(after ?? '');
+  return after === undefined || (isCounted && !/\d{4}/.test(name));
 }
 
 /** The check box that turns a field on can be its label, and Firefox's own boxes tell no text but their name. */
