@@ -43,8 +43,8 @@ export const isDate = (text: string) =>
 /** Captions of sliders often say what is set: "Volume: 40 %". */
 export const withoutValue = (caption: string) => caption.replace(/(?<=\p{L}): ?-?\d[\d.,]*\s?\S{0,3}$/u, '');
 
-/** Such as "page-label-entry". */
-export const isIdentifier = (name: string) => /^[a-z\d]+(?:[-_][a-z\d]+)+$/.test(name);
+/** Such as "page-label-entry", unlike "2026-12-27". */
+export const isIdentifier = (name: string) => /^(?=.*[a-z])[a-z\d]+(?:[-_][a-z\d]+)+$/.test(name);
 
 /** Text editors add the one of their field to their name: "Editor, editor1". */
 export const withoutIdentifier = (name: string) => name.replace(/(?<=\p{L}), [a-z]+[-_\d][-\w]*$/u, '');
