@@ -62,17 +62,23 @@ async function contentOf(part: Ref): Promise<PhysicalRect> {
 }
 
 /**
- * Entries below one another have room before their text, unlike the lines of a card. Those side by side have as much on
- * either side, unlike the cells of a row.
+ * Entries below one another have room before their text, unlike the lines of a card, which has it around them all, but
+ * pages without styles have none at all. Those side by side have as much on either side, unlike the cells of a row.
  */
-async function areSpaced([first, ...others]: readonly Text[]): Promise<boolean> {
+async function areSpaced(part: Ref, [first, ...others]: readonly Text[]): Promise<boolean> {
   const last = others.at(-1)!;
-  const [one, other] = await Promise.all([first!, last].map(({ ref }) => contentOf(ref)));
-  const before = other!.x - last.place.x;
-  const after = last.place.x + last.place.width - other!.x - other!.width;
+  const [one, other, around] = await Promise.all([
+    contentOf(first!.ref),
+    contentOf(last.ref),
+    extentsOf(part),
+  ]);
+  const before = other.x - last.place.x;
+  const after = last.place.x + last.place.width - other.x - other.width;
   const isColumn = first!.place.x === last.place.x && first!.place.width === last.place.width;
+  const { place, classes } = first!;
+  const isPlain = classes.length === 0 && Math.max(place.x - around.x, place.y - around.y) < LEAST_PADDING;
   return isColumn
-    ? before >= LEAST_PADDING && one!.x === other!.x
+    ? one.x === other.x && (before >= LEAST_PADDING || isPlain)
     : Math.abs(after - before) <= LEAST_PADDING;
 }
 
@@ -87,7 +93,8 @@ async function textsIn(part: Ref): Promise<Text[]> {
   const texts = (await Promise.all(told)).flat();
   if (texts.length < 2 || texts.some((text, index) => index > 0 && goesOn(text, texts[index - 1]!)))
     return [];
-  const areEntries = texts.every(isEntryTag) || areApart(beginningsAmong(texts)) || (await areSpaced(texts));
+  const areEntries =
+    texts.every(isEntryTag) || areApart(beginningsAmong(texts)) || (await areSpaced(part, texts));
   return areEntries ? texts : [];
 }
 
