@@ -108,17 +108,17 @@ async function arrowOver(tab: Ref, inProgram: PhysicalPoint): Promise<Ref | unde
 
 /**
  * GTK 3 counts the page of a tab as a part of it, and Qt Quick any page as a tab. Of a group in Qt, which may count as
- * the check box in its title, only the title is meant.
+ * the check box in its title, only the title is meant, and so it is of a section that unfolds in GTK.
  */
 export async function isBeside(control: Ref, { placement }: Frame, point: PhysicalPoint): Promise<boolean> {
   const role = await roleOf(control);
-  if (![ROLE.pageTab, ROLE.checkBox, ROLE.panel].some((one) => one === role)) return false;
+  if (![ROLE.pageTab, ROLE.checkBox, ROLE.panel, ROLE.toggle].some((one) => one === role)) return false;
   const [toolkit, bounds] = await Promise.all([toolkitOf(control), extentsOf(control)]);
   const at = toProgram(placement, point);
   const isPage = toolkit === 'Qt' && Math.min(bounds.width, bounds.height) > LARGEST_TAB;
   if (role === ROLE.pageTab) return isPage || (toolkit === 'gtk' && !holds(bounds, at));
-  const isGroup = toolkit === 'Qt' && bounds.height > 2 * TITLE_HEIGHT && (await childCountOf(control)) > 0;
-  return isGroup && at.y > bounds.y + TITLE_HEIGHT;
+  const mayBeGroup = (toolkit === 'Qt') !== (role === ROLE.toggle) && bounds.height > 2 * TITLE_HEIGHT;
+  return mayBeGroup && at.y > bounds.y + TITLE_HEIGHT && (await childCountOf(control)) > 0;
 }
 
 /** The control at a point on which this text or picture is drawn. */
