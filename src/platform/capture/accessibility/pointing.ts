@@ -8,6 +8,7 @@ import { chosenEntryAt } from './gtk2Menu';
 import { toProgram } from './placement';
 import {
   controlTypeOf,
+  hasState,
   INTERACTIVE_ROLES,
   isInteractive,
   isTextField,
@@ -112,13 +113,15 @@ async function arrowOver(tab: Ref, inProgram: PhysicalPoint): Promise<Ref | unde
  */
 export async function isBeside(control: Ref, { placement }: Frame, point: PhysicalPoint): Promise<boolean> {
   const role = await roleOf(control);
-  if (![ROLE.pageTab, ROLE.checkBox, ROLE.panel, ROLE.toggle].some((one) => one === role)) return false;
+  const isButton = controlTypeOf(role) === 'Button';
+  if (!isButton && ![ROLE.pageTab, ROLE.checkBox, ROLE.panel].some((one) => one === role)) return false;
   const [toolkit, bounds] = await Promise.all([toolkitOf(control), extentsOf(control)]);
   const at = toProgram(placement, point);
   const isPage = toolkit === 'Qt' && Math.min(bounds.width, bounds.height) > LARGEST_TAB;
   if (role === ROLE.pageTab) return isPage || (toolkit === 'gtk' && !holds(bounds, at));
-  const mayBeGroup = (toolkit === 'Qt') !== (role === ROLE.toggle) && bounds.height > 2 * TITLE_HEIGHT;
-  return mayBeGroup && at.y > bounds.y + TITLE_HEIGHT && (await childCountOf(control)) > 0;
+  if (bounds.height <= 2 * TITLE_HEIGHT || at.y <= bounds.y + TITLE_HEIGHT) return false;
+  if (isButton) return hasState(await statesOf(control), STATE.expanded);
+  return toolkit === 'Qt' && (await childCountOf(control)) > 0;
 }
 
 /** The control at a point on which this text or picture is drawn. */
