@@ -418,6 +418,11 @@ it('names the fields of web forms as they are laid out', async () => {
     ],
     ['Start', 'Edit', '<label>Start</label> <input size="9" aria-label="Date picker">'],
     ['Pago Pago', 'CheckBox', '<label><input type="checkbox"> Pago Pago</label>'],
+    [
+      'Least',
+      'Edit',
+      '<div>Price</div><input size="5" placeholder="Least"> – <input size="5" placeholder="Most">',
+    ],
     ['Photo', 'Button', '<label>Photo <input type="file" style="width: 90px"></label>'],
     ['Volume', 'Slider', '<div>Volume: 40 %</div><input type="range">'],
     [

@@ -69,7 +69,12 @@ async function isOnSameGround(text: Ref, field: Ref): Promise<boolean> {
  * to date" above [E-mail] and "Subscribe". Then the hint says what belongs into the field.
  */
 async function isForSeveral({ ref, place: field, part }: Target, shown: readonly Text[]): Promise<boolean> {
-  const next = shown.find(({ place }) => place.y >= field.y && !covers(place, field) && isNear(field, place));
+  const after = shown.filter(
+    ({ place }) => place.y >= field.y && !covers(place, field) && isNear(field, place),
+  );
+  const roles = await Promise.all(after.map(({ child }) => roleOf(child)));
+  // Such as the dash between two numbers.
+  const next = after[roles.findIndex((role) => role !== ROLE.static)];
   const parts = next ? [part, next.child] : [part];
   const controls = (await Promise.all(parts.map(controlsIn))).flat().filter(([, path]) => path !== ref[1]);
   const isFurther = controls.map(async (control) => {
