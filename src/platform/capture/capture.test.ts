@@ -499,6 +499,11 @@ it('names the fields of web forms as they are laid out', async () => {
       '<div style="width: 70px; text-align: center"><button style="height: 50px"></button><div>First step</div></div>',
     ],
     [
+      'Remark',
+      'Edit',
+      '<label style="display: block">Remark <button style="float: right">Help</button></label><textarea></textarea>',
+    ],
+    [
       'Newest',
       'ComboBox',
       `<div><div style="${row}; gap: 120px">All teas<select><option>Newest</select></div>

@@ -4,7 +4,7 @@ import { covers, union } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { controlTypeOf, FIELD_ROLES, hasState, RELATION, ROLE, STATE } from './roles';
-import { attributesOf, opensPopup, parentOf, relatedTo, roleOf, statesOf } from './tree';
+import { attributesOf, isWithin, opensPopup, parentOf, relatedTo, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { isBeside, isFarBefore, type Target, type Text } from './webCaptionPlace';
 import { isClose, sizeBeside, TITLE_SIZE } from './webCloseText';
@@ -15,6 +15,7 @@ import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
 const SEARCH_MS = 200;
 const CLEARLY_NEARER = 4;
 const HIGHEST_LINE = 3;
+const HIGHEST_TOOL = 4;
 /** A table, a chart, a row of pictures. */
 const LOWEST_CONTENT = 150;
 /** Between the green and the blue of a red. */
@@ -132,6 +133,10 @@ async function isTagged(ref: Ref): Promise<boolean> {
   return labels.length === 1 && (await shownBlocks(ref)).length === 1;
 }
 
+/** Browsers take the first button in a label for what it labels. */
+const isToolIn = async (label: Ref, control: Ref) =>
+  controlTypeOf(await roleOf(control)) === 'Button' && isWithin(control, label, HIGHEST_TOOL);
+
 /**
  * Whether a text is the label of another field, not of a group around this one. The label of a drop-down list may be
  * tied to one that does not show.
@@ -139,8 +144,11 @@ async function isTagged(ref: Ref): Promise<boolean> {
 export async function isOfAnother(text: Ref, field: Ref): Promise<boolean> {
   const labelled = (await relatedTo(text, RELATION.labelFor)).filter(([, path]) => path !== field[1]);
   const [own, ...places] = await Promise.all([field, ...labelled].map(extentsOf));
-  const states = await Promise.all(labelled.map(statesOf));
+  const [states, areTools] = await Promise.all([
+    Promise.all(labelled.map(statesOf)),
+    Promise.all(labelled.map((one) => isToolIn(text, one))),
+  ]);
   const isSeen = (place: PhysicalRect, index: number) =>
-    hasState(states[index]!, STATE.showing) && !isUnseen(place);
+    hasState(states[index]!, STATE.showing) && !isUnseen(place) && !areTools[index];
   return places.some((place, index) => isSeen(place, index) && !covers(place, own!));
 }

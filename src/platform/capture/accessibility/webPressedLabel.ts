@@ -1,10 +1,10 @@
 // Names what is pressed in web pages: buttons, links, tabs, entries.
-import { centerOf, covers, inset, intersect } from '../rects';
+import { centerOf, covers, inset } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isDate, isSymbol, tidy } from './names';
 import { RELATION, ROLE } from './roles';
-import { attributesOf, childCountOf, childrenOf, parentOf, relatedTo, roleOf } from './tree';
+import { attributesOf, childCountOf, childrenOf, isWithin, parentOf, relatedTo, roleOf } from './tree';
 import { controlsIn } from './webControls';
 import {
   caption,
@@ -24,6 +24,7 @@ import {
 import { shownBlocks } from './webText';
 
 const HIGHEST_NAME = 2;
+const HIGHEST_IN_LABEL = 4;
 /** As in "On" and "Off". */
 const LONGEST_STATE = 4;
 
@@ -94,8 +95,7 @@ const closing: Source = async (ref) =>
 const captionOfValue: Source = async (ref) => {
   const [label, another] = await relatedTo(ref, RELATION.labelledBy);
   if (!label || another || (await roleOf(label)) !== ROLE.label) return '';
-  const [around, own] = await Promise.all([label, ref].map(extentsOf));
-  if (!intersect(around!, own!)) return caption(ref);
+  if (!(await isWithin(ref, label, HIGHEST_IN_LABEL))) return caption(ref);
   return (await attributesOf(ref)).tag === 'input' ? (await captionBefore(ref)) || caption(ref) : '';
 };
 
