@@ -166,9 +166,11 @@ test('initials are told from short texts', () => {
     B: '',
     To: 'Town of birth',
     PDF: 'Plan.pdf',
+    4: '404',
+    2: '2 days',
   };
   const initials = Object.entries(names).filter(([text, name]) => isInitials(text, name));
-  expect(initials.map(([text]) => text)).toEqual(['AL', 'G', 'PDF']);
+  expect(initials.map(([text]) => text)).toEqual(['4', 'AL', 'G', 'PDF']);
 });
 
 test('names for the program alone are told from captions', () => {
