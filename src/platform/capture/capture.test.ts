@@ -461,6 +461,11 @@ it('names the fields of web forms as they are laid out', async () => {
       `<label for="none" style="${row}">Heading <button>More</button></label><div><input title="node.heading"></div>`,
     ],
     ['Sort', 'Button', '3 selected <button aria-haspopup="listbox">Sort</button>'],
+    [
+      'Paper',
+      'DataItem',
+      '<table><tr><th>Order<th>Goods<tr onclick="0"><td><a href="#">No. 7</a><td>Paper</table>',
+    ],
     ['Channel', 'Edit', '<input title="The name of a channel may not have blanks" placeholder="Channel">'],
     [
       'Help',
@@ -527,6 +532,8 @@ it('names the fields of web forms as they are laid out', async () => {
     // The value of a closed drop-down, and the label that is drawn in place of a box.
     expect(await besideCorner('None', 'ListItem')).toBe('Category');
     expect(await besideCorner('Manual', 'RadioButton')).toBe('Manual');
+    // The row of a table waits for clicks as a whole.
+    expect(await besideCorner('Paper', 'DataItem')).toBe('Paper');
     // Its text goes on in a second line.
     expect(await besideCorner('Sign in to your account', 'Button')).toBe('Sign in to your account');
     // Whoever points at such a button may be about to let a password show that was never clicked.

@@ -113,8 +113,10 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
     }
     // The browser's own lists, such as suggestions for a field, do not say what a click does.
     const isOwn = !NOT_ITS_OWN.includes(action) || frame.menu === 'own';
-    if (isInteractive(role) && (isOwn || !PLACES.includes(role) || (await isChoice(above, role, states))))
-      return step > 0 && (await hasOpened(above, hit)) ? null : above;
+    if (isInteractive(role) && (isOwn || !PLACES.includes(role) || (await isChoice(above, role, states)))) {
+      if (step > 0 && (await hasOpened(above, hit))) return null;
+      return step > 0 && (await isRowOfCells(above, role)) ? below : above;
+    }
     if (action === 'click' && isControlSized(await extentsOf(above))) {
       return (step > 0 ? await entryAround(...(ofMany ?? [above, below])) : null) ?? above;
     }
@@ -137,9 +139,13 @@ async function hasOpened(control: Ref, part: Ref): Promise<boolean> {
 const leavesClicks = async (ref: Ref, role: number) =>
   rolesOf('List').includes(role) || (await attributesOf(ref)).tag === 'table';
 
-/** An entry that can be selected. Of a row, a click means one of its cells. */
+/** Of such a row, a click means one of the cells. */
+const isRowOfCells = async (ref: Ref, role: number) =>
+  role === ROLE.tableRow && (await childCountOf(ref)) > 1;
+
+/** An entry that can be selected. */
 const isChoice = async (entry: Ref, role: number, states: States) =>
-  hasState(states, STATE.selectable) && (role !== ROLE.tableRow || (await childCountOf(entry)) === 1);
+  hasState(states, STATE.selectable) && !(await isRowOfCells(entry, role));
 
 /**
  * Chromium ties no label to a box that has a name of its own. Style sheets draw switches as empty labels right after
