@@ -460,7 +460,7 @@ it('names the fields of web forms as they are laid out', async () => {
       'Edit',
       `<label for="none" style="${row}">Heading <button>More</button></label><div><input title="node.heading"></div>`,
     ],
-    ['Sort', 'Button', '3 selected <button aria-haspopup="listbox">Sort</button>'],
+    ['Sort', 'Button', '3 selected <button aria-haspopup="listbox">&#8203;Sort</button>'],
     [
       'Paper',
       'DataItem',

@@ -80,9 +80,10 @@ export function withoutInitials(text: string): string {
 export const withoutPictures = (text: string) =>
   /[«‹].*[»›]/.test(text) ? text : text.replace(EDGE_PICTURES, '');
 
-/** Icon fonts draw their pictures with characters of the private use area. */
+/** Icon fonts draw their pictures with characters of the private use area, and pages keep room for one with no width. */
 export const tidy = (text: string) =>
   text
+    .replace(/\u200B/g, '')
     .replace(/[\s\p{Co}]+/gu, ' ')
     .trim()
     .replace(/(?<=\S)\s?:$/, '');
