@@ -1,8 +1,9 @@
 // To show a password, many pages put another field in the place of the one that hid it, and so does Firefox.
 import { centerOf, holds } from '../rects';
 import type { NativeElement } from '../types';
-import { processOf, type Ref } from './bus';
+import { processOf, type Ref, read } from './bus';
 import { extentsOf, isShown } from './extents';
+import { wordsOf } from './names';
 import { ROLE } from './roles';
 import { isNothing, notePasswordField, parentOf, sameRef } from './tree';
 import { visibleControls } from './visibleControls';
@@ -23,8 +24,10 @@ interface Hidden {
 
 let known: Hidden[] = [];
 
+const isInPlace = (one: NativeElement, other: NativeElement) => holds(one.bounds, centerOf(other.bounds));
+
 const isAlike = (one: NativeElement, other: NativeElement) =>
-  one.label === other.label && (one.label !== '' || holds(one.bounds, centerOf(other.bounds)));
+  one.label === other.label && (one.label !== '' || isInPlace(one, other));
 
 export function rememberPassword(ref: Ref, element: NativeElement): void {
   notePasswordField(ref);
@@ -65,9 +68,28 @@ export async function missedPasswords(pid: number): Promise<NativeElement[]> {
   return (await Promise.all(missed)).flat();
 }
 
+/** Whether the label has changed with the field, as from "Password Show" to "Password Hide". */
+function isRelabelled(one: NativeElement, other: NativeElement): boolean {
+  const words = wordsOf(one.label);
+  return isInPlace(one, other) && wordsOf(other.label).some((word) => words.includes(word));
+}
+
+/** Fields that were still empty when they had taken that place: the next questions of an assistant. */
+const begunEmpty = new Set<string>();
+
+async function holdsText(field: Ref): Promise<boolean> {
+  const path = field.join(' ');
+  if ((await read<number>(field, 'Text.CharacterCount')) === 0) begunEmpty.add(path);
+  return !begunEmpty.has(path);
+}
+
 /** Whether this field has taken the place of one for passwords. */
-export async function revealsPassword([program]: Ref, element: NativeElement): Promise<boolean> {
+export async function revealsPassword(field: Ref, element: NativeElement): Promise<boolean> {
   if (element.controlType !== 'Edit') return false;
-  const alike = known.filter(({ ref, element: other }) => ref[0] === program && isAlike(other, element));
-  return (await Promise.all(alike.map(isGone))).includes(true);
+  const others = known.filter(({ ref }) => ref[0] === field[0] && !sameRef(ref, field));
+  const isRevealed = others.map(async (other) => {
+    const mayBe = isAlike(other.element, element) || isRelabelled(other.element, element);
+    return mayBe && (await isGone(other)) && (isAlike(other.element, element) || holdsText(field));
+  });
+  return (await Promise.all(isRevealed)).includes(true);
 }

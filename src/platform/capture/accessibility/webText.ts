@@ -226,6 +226,8 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
   if (FIELDS.includes(controlTypeOf(role)) && about.tag !== 'dl') return NOTHING;
   const shown = await textIn(ref, budget, depth);
   if (shown === '') return { text: shown, bounds, isPicture: controlTypeOf(role) === 'Image' };
+  // What a button says is no part of the text before it, as in "Password [       ] [Show]".
+  if (controlTypeOf(role) === 'Button') return { text: `${BREAK}${shown} `, bounds };
   const text = controlTypeOf(role) === 'Hyperlink' ? LINK + shown + LINK : shown;
   if (!about.display || about.display === 'inline' || role === ROLE.static) return { text, bounds };
   const isInline = about.display.startsWith('inline') && !COUNT.test(text);
