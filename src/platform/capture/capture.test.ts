@@ -286,6 +286,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <label for="beta" style="display: block; width: 50px; height: 24px; background: silver"></label>
     <div onclick="0" style="padding: 4px"><div style="font-weight: 600">Starter</div><div>Five people</div><div>Help by mail</div></div>
     <div onclick="0"><div>Prices</div><div>About us</div></div>
+    <div><label>Font</label> <span tabindex="0" style="display: inline-block; width: 90px"><span>Roboto</span></span></div>
     <button aria-label="User menu">AL</button>
     <button><img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>" width="20" height="20"></button>
     <button aria-label="Messages (3)">3</button><button aria-label="Page 2 of 9">2</button></div>`,
@@ -344,6 +345,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     const [card, cardTitle] = centerOf(await find('Starter', 'Text'));
     expect(await at([card, cardTitle + 18])).toEqual(['Group', 'Starter']);
     expect(await middle('About us', 'Text')).toEqual(['Group', 'About us']);
+    expect((await at(centerOf(await find('Roboto', 'Text'))))?.[1]).toBe('Font');
     const [menu, icons] = centerOf(await find('User menu', 'Button'));
     expect(await at([menu, icons])).toEqual(['Button', 'User menu']);
     expect(await at([menu + 40, icons])).toEqual(['Button', '']);

@@ -2,8 +2,8 @@
 import { ask, type Ref } from './bus';
 import { isDrawnDropDown } from './drawnDropDown';
 import { extentsOf } from './extents';
-import { ROLE } from './roles';
-import { actionOf, attributesOf, childCountOf, parentOf, roleOf } from './tree';
+import { hasState, ROLE, STATE } from './roles';
+import { actionOf, attributesOf, childCountOf, parentOf, roleOf, statesOf } from './tree';
 import { isLabel, isOfAnother } from './webCaptionOwner';
 import { CAPTION_GAP, distanceBefore } from './webCaptionPlace';
 import { controlsIn } from './webControls';
@@ -30,10 +30,23 @@ const HIGHEST_PART = 3;
 
 /** Pages also build drop-down lists out of parts that do not say what they are. */
 export const labelOfPart: Source = async (ref) => {
-  if ((await actionOf(ref)) !== 'click') return '';
-  const label = await soleLabelBefore(ref);
-  return label && (await isDrawnDropDown(ref)) ? label : '';
+  const part = await pressedPart(ref);
+  const label = part && (await soleLabelBefore(part));
+  return label && (await isDrawnDropDown(part)) ? label : '';
 };
+
+/** Some scripts wait for clicks anywhere in the page, but let what answers them have the keyboard. */
+async function pressedPart(ref: Ref): Promise<Ref | null> {
+  if ((await actionOf(ref)) === 'click') return ref;
+  let part = ref;
+  for (let step = 0; step < HIGHEST_PART; step++) {
+    const [states, { height }] = await Promise.all([statesOf(part), extentsOf(part)]);
+    if (height > HIGHEST_PLAIN) return null;
+    if (hasState(states, STATE.focusable)) return part;
+    part = await parentOf(part);
+  }
+  return null;
+}
 
 /** The label of a part of the page that is no field by itself: it stands right before it, and no further part after it. */
 async function soleLabelBefore(part: Ref): Promise<string> {
