@@ -29,8 +29,8 @@ import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
 const DROP_DOWN = ['ComboBox', 'Menu', 'MenuItem'];
 /** Libraries wrap their fields into many parts of the same size. */
 const MOST_WRAPPERS = 12;
-/** How much higher than its field a part of the page may be that also holds the caption. */
-const ROOM = 60;
+/** How much higher than its field a part of the page may be that also holds the caption, or a row of buttons. */
+const ROOM = 70;
 const LONGEST_CAPTION = 60;
 /** Of letters, where Chromium tells no weight. */
 const NORMAL = 400;
