@@ -507,6 +507,16 @@ it('names the fields of web forms as they are laid out', async () => {
       '<div style="width: 70px; text-align: center"><button style="height: 50px"></button><div>First step</div></div>',
     ],
     [
+      'Frames per second',
+      'Edit',
+      '<table><tr><td>Frames per second (<a href="#">?</a>)<td><input size="2"></table>',
+    ],
+    [
+      'Analysis',
+      'CheckBox',
+      '<table><tr><td>Analysis<td><input type="checkbox"><div>Takes a while</div></table>',
+    ],
+    [
       'Remark',
       'Edit',
       '<label style="display: block">Remark <button style="float: right">Help</button></label><textarea></textarea>',

@@ -7,6 +7,7 @@ import { nameAround } from './webPressedLabel';
 import {
   caption,
   captionBefore,
+  cellBefore,
   columnHeader,
   firstBlock,
   MOST_PARTS,
@@ -59,5 +60,6 @@ export const BOX_SOURCES: readonly Source[] = [
   tooltip,
   numberBeside,
   hintOver,
+  cellBefore,
   captionBefore,
 ];

@@ -16,11 +16,12 @@ import {
   statesOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
-import { isCaption, webCaption } from './webCaption';
+import { webCaption } from './webCaption';
 import { hint, hintOver, isNamedByHint } from './webHint';
 import {
   caption,
   captionBefore,
+  cellBefore,
   columnHeader,
   firstBlock,
   MOST_PARTS,
@@ -29,7 +30,6 @@ import {
   toldName,
   tooltip,
 } from './webReaders';
-import { captionCellOf } from './webTable';
 import { shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
@@ -87,13 +87,6 @@ const labelWithin: Source = async (ref) => {
 
 /** Many pages do not tie a label to its field, which is then told with the hint in it or a name that suits any field. */
 const labelBefore: Source = (ref) => webCaption(ref, 'label');
-
-/** Forms are also laid out as tables with a caption and a field in each row. */
-const cellBefore: Source = async (ref) => {
-  const cell = await captionCellOf(ref);
-  const text = cell ? await firstBlock(cell) : '';
-  return isCaption(text) ? text : '';
-};
 
 /** The title of a frame around the field, where that is the only one in it. */
 async function frameTitle(field: Ref): Promise<string> {

@@ -25,8 +25,8 @@ import {
   roleOf,
   toolkitOf,
 } from './tree';
-import { webCaption } from './webCaption';
-import { columnHeaderOf } from './webTable';
+import { isCaption, webCaption } from './webCaption';
+import { captionCellOf, columnHeaderOf } from './webTable';
 import { pictureWords, shownBlocks } from './webText';
 
 export type Source = (ref: Ref) => Promise<string>;
@@ -85,6 +85,13 @@ export const textAfter: Source = (ref) => webCaption(ref, 'after');
 export const columnHeader: Source = async (ref) => {
   const header = await columnHeaderOf(ref);
   return header ? firstBlock(header) : '';
+};
+
+/** Forms are also laid out as tables with a caption and a field in each row. */
+export const cellBefore: Source = async (ref) => {
+  const cell = await captionCellOf(ref);
+  const text = cell ? await firstBlock(cell) : '';
+  return isCaption(text) ? text : '';
 };
 
 /** A title comes before what explains it, and a text before the number of what is new there. */

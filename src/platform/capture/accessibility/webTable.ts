@@ -1,10 +1,11 @@
 // What a table says about a control that stands alone in one of its cells.
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { FIELD_ROLES, ROLE, ROW_HEADERS } from './roles';
+import { controlTypeOf, FIELD_ROLES, ROLE, ROW_HEADERS } from './roles';
 import { attributesOf, childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { controlsIn } from './webControls';
+import { shownBlocks } from './webText';
 
 const HIGHEST_CELL = 3;
 const MOST_CELLS = 30;
@@ -63,7 +64,20 @@ export async function captionCellOf(field: Ref): Promise<Ref | null> {
   const { before, after } = await cellsBeside(field);
   const isPair = before.length === 1 && after.length === 0;
   const isCaptioned = isPair || (!(await columnHeaderOf(field)) && (await isAmongPairs(before, after)));
-  return isCaptioned && (await controlsIn(before.at(-1)!)).length === 0 ? before.at(-1)! : null;
+  return isCaptioned && (await isCaptionAlone(before.at(-1)!)) ? before.at(-1)! : null;
+}
+
+/** Whether a cell holds no control but links to help, which are no part of the caption. */
+async function isCaptionAlone(cell: Ref): Promise<boolean> {
+  const controls = await controlsIn(cell);
+  if (controls.length === 0) return true;
+  const [roles, [caption = ''], texts] = await Promise.all([
+    Promise.all(controls.map(roleOf)),
+    shownBlocks(cell),
+    Promise.all(controls.map(shownBlocks)),
+  ]);
+  const isShown = texts.flat().some((text) => caption.includes(text));
+  return !isShown && roles.every((role) => controlTypeOf(role) === 'Hyperlink');
 }
 
 /** Whether captions and fields take turns in a row. */
