@@ -91,6 +91,8 @@ test.each([
 test.each([
   ['a misread address', 'to pablo,silvalhooli,xyz now', 'pablo.silva@hooli.xyz', 'pablo,silvalhooli,xyz'],
   ['a misread digit', 'card 3453 574830 £8283 ok', '3453 574890 68283', '3453 574830 £8283'],
+  ['ones read as stems', 'ok Anmn nmmi nmmi mnmn', '4111 1111 1111 1111', 'Anmn nmmi nmmi mnmn'],
+  ['a short word of stems', 'ok minimal', '4111 1111 1111 1111', null],
   ['a title cut off after the at sign', 'Mail of kim@northwi', 'kim@northwind.com', 'kim@northwi  '],
   ['a title cut off before it', 'Inbox (3) - ingrid+d', 'ingrid+dev@initech.com', 'ingrid+d  '],
   ['the host of an address', 'see corp.initech.com', 'hr@corp.initech.com', null],

@@ -52,7 +52,12 @@ const ALIKE = ['o0q', 'l1i|!', 's5', 'b8', 'z2', 'g9', '.,', '-–—~_', ':;', 
 const FOLDED = new Map(ALIKE.flatMap((set) => [...set].map((char) => [char, set[0]!] as const)));
 
 /** A text without blanks and with look-alikes made equal, and where each of its characters came from. */
-function folded(text: string) {
+interface Folded {
+  text: string;
+  places: number[];
+}
+
+function folded(text: string): Folded {
   const places = text.split('').flatMap((char, at) => (char === ' ' ? [] : [at]));
   const chars = places.map((at) => text[at]!.toLowerCase()[0]!).map((char) => FOLDED.get(char) ?? char);
   return { text: chars.join(''), places };
@@ -111,6 +116,21 @@ function cutOffAfter(lead: string, text: string, value: string): Match | null {
 
 const pairsOf = (text: string) => Array.from({ length: text.length - 1 }, (_, at) => text.slice(at, at + 2));
 
+/** Many 1s in a row are read as the stems of a few other letters: "amin" for 4111 1111 1111 1111. */
+const ONES = /l{10}/;
+const STEMS = /[a4lmn]{4,}/;
+/** Of a digit with its share of the blanks, in line heights. Real letters are too narrow to fill as much room. */
+const NARROWEST_DIGIT = 0.5;
+
+function readAsStems({ letters }: Phrase, { text, places }: Folded, value: string): Match | null {
+  const stems = STEMS.exec(text);
+  if (!stems) return null;
+  const [start, end] = [stems.index, stems.index + stems[0].length];
+  const [first, last] = [letters[places[start]!]!, letters[places[end - 1]!]!];
+  const isAsWide = last.x + last.width - first.x >= value.length * first.height * NARROWEST_DIGIT;
+  return isAsWide ? { start, end, length: value.length } : null;
+}
+
 /** Each place of a known value, read as that value. */
 export function knownReadings(phrases: readonly Phrase[], known: readonly KnownValue[]): RecognizedLine[] {
   const values = known
@@ -125,7 +145,8 @@ export function knownReadings(phrases: readonly Phrase[], known: readonly KnownV
     return values.flatMap(({ value, text, lead, firstPairs }) => {
       // Spares the search for nearly all values.
       const mayHold = (some: string[]) => some.filter((pair) => pairs.has(pair)).length > some.length / 3;
-      if (!mayHold(firstPairs) && !mayHold(pairsOf(lead))) return [];
+      const stems = ONES.test(text) ? readAsStems(phrase, own, text) : null;
+      if (!stems && !mayHold(firstPairs) && !mayHold(pairsOf(lead))) return [];
       const piece = (part: Phrase, start: number, end: number) => lineOf(part, { start, end, text: value });
       const { length } = own.text;
       const wrapped = both && search(both.text, text);
@@ -142,7 +163,7 @@ export function knownReadings(phrases: readonly Phrase[], known: readonly KnownV
         if (head.length <= FIRST_LETTERS && !text.startsWith(head)) return [piece(next, 0, end)];
         return [piece(phrase, own.places[wrapped.start]!, phrase.text.length), piece(next, 0, end)];
       }
-      const match = search(own.text, text) ?? cutOffAfter(lead, own.text, text);
+      const match = search(own.text, text) ?? stems ?? cutOffAfter(lead, own.text, text);
       if (!match || match.end === match.start) return [];
       const line = piece(phrase, own.places[match.start]!, own.places[match.end - 1]! + 1);
       if (match.length < text.length)
