@@ -517,6 +517,12 @@ it('names the fields of web forms as they are laid out', async () => {
       '<table><tr><td>Analysis<td><input type="checkbox"><div>Takes a while</div></table>',
     ],
     [
+      'News',
+      'CheckBox',
+      `<div style="${row}"><div><h3 style="margin: 0">News</h3><p style="margin: 0 0 16px">Once a week</p></div>
+      <div><input type="checkbox"></div></div>`,
+    ],
+    [
       'Remark',
       'Edit',
       '<label style="display: block">Remark <button style="float: right">Help</button></label><textarea></textarea>',
@@ -529,7 +535,7 @@ it('names the fields of web forms as they are laid out', async () => {
     ],
   ] as const;
   const page = join(folder, 'forms.html');
-  const parts = forms.map(([, , html]) => `<section style="padding: 9px">${html}</section>`);
+  const parts = forms.map(([, , html]) => `<section style="padding: 6px 9px">${html}</section>`);
   await writeFile(
     page,
     `<!doctype html><body style="display: grid; grid-template-columns: repeat(3, 1fr); align-items: start">${parts.join('')}`,

@@ -32,6 +32,8 @@ const MOST_WRAPPERS = 12;
 /** How much higher than its field a part of the page may be that also holds the caption, or a row of buttons. */
 const ROOM = 70;
 const LONGEST_CAPTION = 60;
+/** Moves two lines up from the middle of their row, by half of it. */
+const MARGIN_BELOW = 6;
 /** Of letters, where Chromium tells no weight. */
 const NORMAL = 400;
 /** Before a link. */
@@ -176,7 +178,8 @@ async function isTitleOf(text: Text, upper: Text, field: PhysicalRect): Promise<
   const gap = text.place.y - upper.place.y - upper.place.height;
   if (gap < -1 || gap > LINE_GAP || (await controlsIn(upper.child)).length > 0) return false;
   const offset = ({ y, height }: PhysicalRect) => Math.abs(y + height / 2 - field.y - field.height / 2);
-  if (isBeside(field, text.place)) return offset(union(upper.place, text.place)) < offset(text.place);
+  if (isBeside(field, text.place))
+    return offset(union(upper.place, text.place)) < offset(text.place) + MARGIN_BELOW;
   const [own, other] = await Promise.all([text, upper].map(({ child }) => lookOf(child)));
   const isBolder = Number(other!.weight ?? NORMAL) > Number(own!.weight ?? NORMAL);
   return isBolder && Number.parseFloat(other!.size ?? '') > Number.parseFloat(own!.size ?? '');
