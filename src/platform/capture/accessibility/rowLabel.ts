@@ -125,5 +125,9 @@ async function onlyTextIn(cell: Ref): Promise<string> {
 }
 
 async function nameInCell(cell: Ref): Promise<string> {
-  return (await Promise.all([cell, ...(await childrenOf(cell))].map(ownName))).find(Boolean) ?? '';
+  const parts = await childrenOf(cell);
+  const places = await Promise.all(parts.map(extentsOf));
+  // A part that GTK 3 hides in this row has no width, but often the text of another row.
+  const shown = parts.filter((_, index) => places[index]!.width > 0);
+  return (await Promise.all([cell, ...shown].map(ownName))).find(Boolean) ?? '';
 }
