@@ -33,6 +33,7 @@ export const ROLE = {
   presentation: 93,
   tableRow: 90,
   documentWeb: 95,
+  landmark: 110,
   static: 116,
 } as const;
 

@@ -1,0 +1,43 @@
+// Firefox tries the clip path of a part of a page only in the middle of the window. It takes a clipped sidebar for hidden,
+// and finds what lies behind it.
+import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { holds, intersect } from '../rects';
+import type { Ref } from './bus';
+import { extentsOf, isShown } from './extents';
+import { ROLE } from './roles';
+import { childCountOf, childrenOf, roleOf, toolkitOf } from './tree';
+
+const MOST_COLUMNS = 12;
+const MOST_ENTRIES = 100;
+const DEEPEST = 15;
+/** Places are rounded. */
+const UNEVEN = 1;
+
+/** What stands at this point in a sidebar that adjoins the rest of the page. A closed one lies over it or apart. */
+export async function clippedPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  if ((await toolkitOf(hit)) !== 'Gecko' || (await childCountOf(hit)) > MOST_COLUMNS) return null;
+  const columns = await childrenOf(hit);
+  const roles = await Promise.all(columns.map(roleOf));
+  if (!roles.includes(ROLE.landmark)) return null;
+  const places = await Promise.all(columns.map(extentsOf));
+  const index = places.findIndex((place) => holds(place, at));
+  const [sidebar, place] = [columns[index], places[index]];
+  if (!sidebar || !place || roles[index] !== ROLE.landmark || (await isShown(sidebar))) return null;
+  const others = places.filter((other) => other !== place);
+  const isColumn =
+    others.some((other) => adjoins(place, other)) && !others.some((other) => intersect(place, other));
+  return isColumn ? onlyPartAt(sidebar, at) : null;
+}
+
+const adjoins = (one: PhysicalRect, other: PhysicalRect) =>
+  [other.x - one.x - one.width, one.x - other.x - other.width].some((gap) => Math.abs(gap) <= UNEVEN);
+
+/** Null where parts lie over each other, as nothing tells which of them is seen. */
+async function onlyPartAt(part: Ref, at: PhysicalPoint, depth = 0): Promise<Ref | null> {
+  if (depth === DEEPEST || (await childCountOf(part)) > MOST_ENTRIES) return null;
+  const children = await childrenOf(part);
+  const places = await Promise.all(children.map(extentsOf));
+  const [child, another] = children.filter((_, index) => holds(places[index]!, at));
+  if (another) return null;
+  return child ? onlyPartAt(child, at, depth + 1) : part;
+}
