@@ -4,7 +4,7 @@ import { isDrawnDropDown } from './drawnDropDown';
 import { extentsOf } from './extents';
 import { hasState, ROLE, STATE } from './roles';
 import { actionOf, attributesOf, childCountOf, parentOf, roleOf, statesOf } from './tree';
-import { isLabel, isOfAnother } from './webCaptionOwner';
+import { isLabel, isOfAnother, isTagged } from './webCaptionOwner';
 import { CAPTION_GAP, distanceBefore } from './webCaptionPlace';
 import { controlsIn } from './webControls';
 import { isColumnOfEntries, isEntry } from './webEntries';
@@ -31,7 +31,9 @@ const HIGHEST_PART = 3;
 /** Pages also build drop-down lists out of parts that do not say what they are. */
 export const labelOfPart: Source = async (ref) => {
   const part = await pressedPart(ref);
-  const label = part && (await soleLabelBefore(part));
+  // A text with a colon can stand above anything that can have the keyboard, such as the name of a file.
+  const isOne = part && (await actionOf(part)) === 'click' ? isLabel : isTagged;
+  const label = part && (await soleLabelBefore(part, isOne));
   return label && (await isDrawnDropDown(part)) ? label : '';
 };
 
@@ -49,7 +51,7 @@ async function pressedPart(ref: Ref): Promise<Ref | null> {
 }
 
 /** The label of a part of the page that is no field by itself: it stands right before it, and no further part after it. */
-async function soleLabelBefore(part: Ref): Promise<string> {
+async function soleLabelBefore(part: Ref, isOne: (text: Ref) => Promise<boolean>): Promise<string> {
   const place = await extentsOf(part);
   let inner = part;
   for (let step = 0; step < HIGHEST_PART; step++) {
@@ -67,7 +69,7 @@ async function soleLabelBefore(part: Ref): Promise<string> {
     const before = nearest && next && (await shownBlocks(nearest)).length === 0 ? next : nearest;
     if (after && (await roleOf(after)) !== ROLE.label && (await shownBlocks(after)).length > 0) return '';
     if (before) {
-      const isMeant = (await isLabel(before)) && !(await isOfAnother(before, part));
+      const isMeant = (await isOne(before)) && !(await isOfAnother(before, part));
       const isNear = distanceBefore(place, await extentsOf(before), CAPTION_GAP) !== null;
       return isMeant && isNear ? ((await shownBlocks(before)).at(-1) ?? '') : '';
     }
