@@ -596,7 +596,7 @@ it('knows what was typed into web fields that refuse letters or are built anew w
       ['hunter2', 'Return'],
       ['Bob', 'Tab'],
     ]) {
-      await xdotool('sleep', 0.5, 'type', '--delay', 150, text!);
+      await xdotool('sleep', 1, 'type', '--delay', 150, text!);
       await xdotool('sleep', 0.5, 'key', key!);
     }
     await eventually(() => expect(events).toHaveLength(5));
