@@ -162,7 +162,9 @@ test('initials are told from short texts', () => {
   const names = {
     AL: 'Ada Lovelace',
     G: 'grace@example.org',
+    GR: 'Grace',
     OK: 'Save',
+    TV: 'TVs',
     B: '',
     To: 'Town of birth',
     PDF: 'Plan.pdf',
@@ -170,7 +172,7 @@ test('initials are told from short texts', () => {
     2: '2 days',
   };
   const initials = Object.entries(names).filter(([text, name]) => isInitials(text, name));
-  expect(initials.map(([text]) => text)).toEqual(['4', 'AL', 'G', 'PDF']);
+  expect(initials.map(([text]) => text)).toEqual(['4', 'AL', 'G', 'GR', 'PDF']);
 });
 
 test('names for the program alone are told from captions', () => {

@@ -53,10 +53,14 @@ export const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p
 
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
-/** Lists draw them in place of a photo: "AL" before "Ada Lovelace", "PDF" before "plan.pdf" and "4" before "404". */
+/**
+ * Lists draw them in place of a photo: "AL" before "Ada Lovelace", "GR" before "Grace", "PDF"
+ * before "plan.pdf" and "4" before "404".
+ */
 export const isInitials = (text: string, name: string) =>
   (/^\p{Lu}{1,3}$/u.test(text) &&
     (name.match(/(?<!\p{L})\p{L}/gu) ?? []).join('').toUpperCase().startsWith(text)) ||
+  (/^\p{Lu}{2}$/u.test(text) && /^\p{L}{4}/u.test(name) && name.toUpperCase().startsWith(text)) ||
   (/^\d$/.test(text) && /^\d{2}/.test(name) && name.startsWith(text)) ||
   (/^\w{2,5}$/.test(text) && name.toLowerCase().endsWith(`.${text.toLowerCase()}`));
 
