@@ -1,7 +1,7 @@
 // To show a password, many pages put another field in the place of the one that hid it, and so does Firefox.
 import { centerOf, holds } from '../rects';
 import type { NativeElement } from '../types';
-import { processOf, type Ref, read } from './bus';
+import { processOf, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import { wordsOf } from './names';
 import { ROLE } from './roles';
@@ -74,22 +74,13 @@ function isRelabelled(one: NativeElement, other: NativeElement): boolean {
   return isInPlace(one, other) && wordsOf(other.label).some((word) => words.includes(word));
 }
 
-/** Fields that were still empty when they had taken that place: the next questions of an assistant. */
-const begunEmpty = new Set<string>();
-
-async function holdsText(field: Ref): Promise<boolean> {
-  const path = field.join(' ');
-  if ((await read<number>(field, 'Text.CharacterCount')) === 0) begunEmpty.add(path);
-  return !begunEmpty.has(path);
-}
-
 /** Whether this field has taken the place of one for passwords. */
 export async function revealsPassword(field: Ref, element: NativeElement): Promise<boolean> {
   if (element.controlType !== 'Edit') return false;
   const others = known.filter(({ ref }) => ref[0] === field[0] && !sameRef(ref, field));
   const isRevealed = others.map(async (other) => {
     const mayBe = isAlike(other.element, element) || isRelabelled(other.element, element);
-    return mayBe && (await isGone(other)) && (isAlike(other.element, element) || holdsText(field));
+    return mayBe && isGone(other);
   });
   return (await Promise.all(isRevealed)).includes(true);
 }
