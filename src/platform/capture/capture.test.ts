@@ -566,6 +566,35 @@ it('names the fields of web forms as they are laid out', async () => {
   }
 }, 60_000);
 
+it('keeps a web password secret that was let show before it was typed', async () => {
+  const page = join(folder, 'shown.html');
+  await writeFile(
+    page,
+    `<!doctype html><p id="one"></p><script>function build(type, word, next) {
+      one.innerHTML = '<label for="key">Password ' + word + '</label> <input id="key"> <button>' + word + '</button>'
+      one.querySelector('input').type = type
+      one.querySelector('button').onclick = () => build(next, 'Hide', next)
+    }
+    build('password', 'Show', 'text')</script>`,
+  );
+  const browser = await openBrowser(`file://${page}`);
+  const events: HookEvent[] = [];
+  try {
+    const button = await eventually(async () => centerOf(await find('Show', 'Button')));
+    await capture.startClickHook((event) => events.push(event), config);
+    await xdotool('mousemove', ...button, 'sleep', 1, 'click', 1, 'sleep', 1);
+    await clickOn('Password Hide');
+    await xdotool('sleep', 1, 'type', '--delay', 150, 'hunter2');
+    await xdotool('sleep', 0.5, 'key', 'Tab');
+    await eventually(() => expect(events).toHaveLength(3));
+    expect(events[2]).toMatchObject({ kind: 'type', secret: true });
+    expect(JSON.stringify(events)).not.toContain('hunter2');
+  } finally {
+    await capture.stopClickHook(true);
+    await closeBrowser(browser);
+  }
+}, 60_000);
+
 it('knows what was typed into web fields that refuse letters or are built anew with each', async () => {
   const page = join(folder, 'typed.html');
   await writeFile(
