@@ -4,9 +4,9 @@ import type { PhysicalPoint } from '../../types';
 import { holds } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
-import { type PlacedControl, smallestOf } from './pointing';
-import { ROLE } from './roles';
-import { childCountOf, childrenOf, isNothing, isWithin, parentOf, roleOf } from './tree';
+import { allAt, type PlacedControl } from './pointing';
+import { hasState, ROLE, STATE } from './roles';
+import { childCountOf, childrenOf, isNothing, isWithin, parentOf, roleOf, statesOf } from './tree';
 
 const HIGHEST_ABOVE = 10;
 const DEEPEST_PAGE = 60;
@@ -15,13 +15,20 @@ const MOST_CHILDREN = 12;
 const MOST_ENTRIES = 100;
 const DEEPEST = 3;
 
+/** The chosen entry of a closed list still counts as visible, but not the list. */
+async function openEntryAt(entries: readonly PlacedControl[], at: PhysicalPoint): Promise<Ref | undefined> {
+  const there = allAt(entries, at).map(({ control }) => control);
+  const lists = await Promise.all(there.map(async (entry) => statesOf(await parentOf(entry))));
+  return there[lists.findIndex((list) => hasState(list, STATE.visible))];
+}
+
 /** The entry of an open list that reaches beyond the part of the page around it. */
 export async function entryBeyond(
   entries: readonly PlacedControl[],
   hit: Ref,
   at: PhysicalPoint,
 ): Promise<Ref | null> {
-  const entry = smallestOf(entries, at)?.control;
+  const entry = await openEntryAt(entries, at);
   if (!entry || (await isWithin(hit, entry, HIGHEST_ABOVE))) return null;
   for (let above = entry, step = 0; step < HIGHEST_ABOVE && above[1] !== hit[1]; step++) {
     const place = await extentsOf(above);

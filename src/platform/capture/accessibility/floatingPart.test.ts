@@ -1,0 +1,36 @@
+import { expect, it, vi } from 'vitest';
+import type { Ref } from './bus';
+import { entryBeyond } from './floatingPart';
+import { ROLE, STATE } from './roles';
+
+const ref = (path: string): Ref => [':1.7', path];
+const parts: Record<string, { above: string; bounds: number[]; role?: number; isShown?: boolean }> = {
+  page: { above: '/org/a11y/atspi/null', bounds: [0, 0, 900, 900], role: ROLE.documentWeb },
+  toolbar: { above: 'page', bounds: [0, 0, 900, 40] },
+  Save: { above: 'page', bounds: [0, 50, 90, 40] },
+  closed: { above: 'toolbar', bounds: [0, 0, 200, 300], role: ROLE.menu, isShown: false },
+  Weekly: { above: 'closed', bounds: [0, 50, 200, 25] },
+  open: { above: 'toolbar', bounds: [0, 0, 300, 300], role: ROLE.menu },
+  Export: { above: 'open', bounds: [0, 50, 300, 30] },
+};
+
+vi.mock('./bus', () => {
+  const ask = async ([, path]: Ref, method: string) => {
+    const { above, bounds, role = 0, isShown = true } = parts[path]!;
+    const shown = isShown ? (1 << STATE.showing) | (1 << STATE.visible) : 0;
+    const answers = { Parent: ref(above), GetRole: role, GetState: [shown, 0], GetExtents: bounds };
+    return answers[method.split('.')[1] as keyof typeof answers];
+  };
+  return { REGISTRY: 'registry', ask, read: ask, processOf: async () => process.pid };
+});
+
+it.each([
+  [['Weekly'], undefined],
+  [['Weekly', 'Export'], 'Export'],
+])('finds among the entries %j the one of an open list', async (entries, found) => {
+  const placed = entries.map((entry) => {
+    const [x, y, width, height] = parts[entry]!.bounds as [number, number, number, number];
+    return { control: ref(entry), bounds: { x, y, width, height } };
+  });
+  expect((await entryBeyond(placed, ref('Save'), { x: 20, y: 60 }))?.[1]).toBe(found);
+});
