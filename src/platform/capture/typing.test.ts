@@ -9,6 +9,7 @@ const program = vi.hoisted(() => ({
   /** Each test runs one of its own. */
   name: 0,
   file: '',
+  toolkit: 'gtk',
   fields: {} as Record<string, { role: number; text: string; y: number }>,
   focused: '',
   silent: new Set<string>(),
@@ -51,7 +52,8 @@ vi.mock('./accessibility/bus', () => {
       0,
     ],
     'Accessible.Name': (path) => path,
-    'Application.ToolkitName': () => 'gtk',
+    'Accessible.Parent': () => refOf('/org/a11y/atspi/null'),
+    'Application.ToolkitName': () => program.toolkit,
     'Component.GetExtents': (path) => [0, program.fields[path]?.y ?? 0, 400, program.fields[path] ? 20 : 400],
     'Text.CharacterCount': (path) => program.fields[path]?.text.length,
     'Text.GetText': (path) => {
@@ -71,6 +73,7 @@ vi.mock('./accessibility/bus', () => {
     REGISTRY: 'registry',
     ask,
     read: ask,
+    askingOnce: (look: () => unknown) => look(),
     processOf: async () => process.pid,
     listen: async (_: unknown, listener: typeof program.tell) => {
       program.tell = listener;
@@ -82,6 +85,7 @@ vi.mock('./accessibility/bus', () => {
 beforeEach(() => {
   program.name++;
   program.file = 'editor';
+  program.toolkit = 'gtk';
   program.fields = {
     Town: { role: ENTRY, text: '', y: 0 },
     Code: { role: ROLE.passwordText, text: '', y: 100 },
@@ -119,6 +123,16 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
       program.tell({ ...event, source: refOf(program.focused), ...change, content: shown });
     }
   },
+  /** It fills in a field that has not got the keyboard. */
+  preset: (_, field) =>
+    program.tell({
+      ...event,
+      source: refOf(field),
+      name: 'TextChanged',
+      detail: 'insert',
+      length: 2,
+      content: '10',
+    }),
   erase: (_, letters) => {
     const field = program.fields[program.focused]!;
     field.text = field.text.slice(0, -letters.length);
@@ -285,6 +299,12 @@ it.each([
   program.file = 'soffice.bin';
   const entries = await entriesOf(`click Letter, focus Letter, wait, ${script}`);
   expect(entries.filter(Boolean)).toEqual(['Letter: sir']);
+});
+
+it('knows what was typed into the first field of a dialog in Thunderbird that goes on filling in others', async () => {
+  program.toolkit = 'Gecko';
+  const dialog = 'focus Bold, wait, focus Name, preset Town, rest, click Name, type xy, show xy, press Tab';
+  expect(await entriesOf(dialog)).toEqual(['Name: Adaxy']);
 });
 
 it('tells the key that ended a password, though the next field told of the keyboard first', async () => {

@@ -228,9 +228,8 @@ export class FocusedField {
   private async adoptIfTyped(event: AccessibilityEvent): Promise<void> {
     const { holder } = this;
     if (sameRef(holder, event.source)) return;
-    const isFocused = await hasKeyboard(event, holder, () => this.field !== null, this.activeWindow).catch(
-      () => false,
-    );
+    const mayBeField = () => !this.holders.takesNoText(holder);
+    const isFocused = await hasKeyboard(event, holder, mayBeField, this.activeWindow).catch(() => false);
     if (isFocused && this.holder === holder) this.adopt(event.source, false);
   }
 
