@@ -39,7 +39,8 @@ vi.mock('./accessibility/bus', () => {
           : Object.keys(program.fields)
               .filter((field) => !program.silent.has(field))
               .map(refOf),
-    'Accessible.ChildCount': (path) => (path === 'frame' ? Object.keys(program.fields).length : 0),
+    'Accessible.ChildCount': (path) =>
+      path === 'frame' ? Object.keys(program.fields).length : path === 'Sheet' ? 1e9 : 0,
     'Accessible.GetAttributes': () => ({}),
     'Accessible.GetRelationSet': () => [],
     'Accessible.GetRole': (path) => program.fields[path]?.role,
@@ -299,6 +300,12 @@ it.each([
   program.file = 'soffice.bin';
   const entries = await entriesOf(`click Letter, focus Letter, wait, ${script}`);
   expect(entries.filter(Boolean)).toEqual(['Letter: sir']);
+});
+
+it('does not name what was typed into a cell after its sheet', async () => {
+  program.file = 'soffice.bin';
+  program.fields.Sheet = { role: ROLE.table, text: null!, y: 0 };
+  expect(await entriesOf('focus Sheet, wait, type rent, press Enter')).toEqual([': untold']);
 });
 
 it('knows what was typed into the first field of a dialog in Thunderbird that goes on filling in others', async () => {
