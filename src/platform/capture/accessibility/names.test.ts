@@ -45,6 +45,7 @@ test.each([
   ['Move Tool: Move layers, selections, and other objects', 'Move Tool'],
   ['Zoom: 100 %', 'Zoom: 100 %'],
   ['Stop (Space)', 'Stop'],
+  ['Click to add a new session', 'Add a new session'],
   ['Play (Space) / Play Once (Shift+Space)', 'Play'],
   ['Play\nIf the list is empty, open a file', 'Play'],
   ['Shows all messages\nof this week', ''],

@@ -160,6 +160,9 @@ const OTHER_USE = /\s\([^()]+\) \/ .+\([^()]+\)$/;
 /** In tooltips also "Edit paths (N)" and "Stop (Space)", but a field can be named "Phone (Home)". */
 const KEY = /(?<=\S)\s+\((?:\S|Space|Home|End|Del(?:ete)?|Enter|Esc(?:ape)?|Tab)\)$/;
 
+/** As in "Click to add a new session". */
+const CLICK_TO = /^Click (?:here )?to (\p{L})/u;
+
 const PARAGRAPH_END = /<\/(?:div|h\d|li|p|tr)>/gi;
 
 /** Some of Qt's programs print the name bold, or the keys grey: "<b>New Project</b> (Ctrl+N)". */
@@ -172,7 +175,8 @@ function firstParagraph(tooltip: string): string {
 const textOfTooltip = (tooltip: string) =>
   shownName(withoutExplanation(firstParagraph(tooltip)).replace(OTHER_USE, ''))
     .replace(KEY, '')
-    .replace(EXPLAINED, '$1');
+    .replace(EXPLAINED, '$1')
+    .replace(CLICK_TO, (_, first: string) => first.toUpperCase());
 
 /** A short tooltip names its control; a long one explains it. */
 export function nameInTooltip(tooltip: string): string {
