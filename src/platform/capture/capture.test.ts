@@ -229,7 +229,7 @@ describe('the hook', () => {
 function openBrowser(address: string, width = 500): Promise<number> {
   const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
   const place = [
-    '--window-position=900,20',
+    `--window-position=${Math.min(900, 1590 - width)},20`,
     `--window-size=${width},940`,
     `--user-data-dir=${folder}/browser`,
   ];
@@ -402,6 +402,12 @@ it('names the fields of web forms as they are laid out', async () => {
       `<div style="${row}"><div><div>Weekly report</div><div>By mail</div></div><input type="checkbox"></div>`,
     ],
     ['Currency', 'Button', '<div>Currency</div><button aria-haspopup="listbox">Euro</button>'],
+    ['Add a comment', 'Edit', '<div>Grace</div><input placeholder="Add a comment">'],
+    [
+      'Surname',
+      'Edit',
+      '<div>Forename</div><input placeholder="Joe"><div>Surname</div><input placeholder="Doe">',
+    ],
     ['Write to Ada', 'Edit', '<div>Hello</div><div>See you</div><input placeholder="Write to Ada">'],
     [
       'Given name',
@@ -538,9 +544,9 @@ it('names the fields of web forms as they are laid out', async () => {
   const parts = forms.map(([, , html]) => `<section style="padding: 6px 9px">${html}</section>`);
   await writeFile(
     page,
-    `<!doctype html><body style="display: grid; grid-template-columns: repeat(3, 1fr); align-items: start">${parts.join('')}`,
+    `<!doctype html><body style="display: grid; grid-template-columns: repeat(4, 1fr); align-items: start">${parts.join('')}`,
   );
-  const browser = await openBrowser(`file://${page}`, 690);
+  const browser = await openBrowser(`file://${page}`, 920);
   try {
     for (const [name, type] of forms)
       await eventually(async () => expect((await find(name, type))?.label, name).toBe(name));

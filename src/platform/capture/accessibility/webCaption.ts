@@ -19,7 +19,7 @@ import {
   type Target,
   type Text,
 } from './webCaptionPlace';
-import { isBesideHint } from './webCloseText';
+import { isAboveHint, isBesideHint } from './webCloseText';
 import { controlsIn } from './webControls';
 import { editorFrame, withToolbars } from './webEditor';
 import { neighboursOf } from './webNeighbours';
@@ -106,9 +106,11 @@ async function bareText(outer: Ref, { ref, place, side, part }: Target): Promise
   const start = parts.slice(0, at).join(CHILD).length + Math.min(at, 1) + parts[at]!.lastIndexOf(nearest);
   const letters = await textExtents(outer, start, start + nearest.length);
   if (distanceTo(place, letters, side) === null) return '';
-  const isClose = isOnTop(place, letters) || isRightBefore(place, letters);
-  const isLabel = async () =>
-    COLON.test(nearest) || (lines.length === 1 && isClose && (await isBesideHint(ref, nearest)));
+  const isClose = async () =>
+    isOnTop(place, letters)
+      ? isAboveHint(ref, nearest)
+      : isRightBefore(place, letters) && isBesideHint(ref, nearest);
+  const isLabel = async () => COLON.test(nearest) || (lines.length === 1 && (await isClose()));
   return side !== 'label' || (await isLabel()) ? tidy(nearest) : '';
 }
 
@@ -133,7 +135,7 @@ async function captionIn(outer: Ref, target: Target): Promise<string> {
       return (await isLabelWithTools(text, ref)) ? ((await shownBlocks(child))[0] ?? '') : '';
     // What stands before another field belongs to that one, but a caption can still stand above.
     isLineTaken ||= control !== undefined && !(side === 'before' && (await isPartOfField(controls)));
-    if (control || !(await isMeantFor(target, text, candidates, shown))) continue;
+    if (control || !(await isMeantFor(target, text, candidates))) continue;
     if (await isOfAbove(shown, text, field)) return '';
     const caption = await wordsOf(text, shown, target);
     if (NO_CAPTION.test(caption)) sentence = place;

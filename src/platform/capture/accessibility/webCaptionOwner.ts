@@ -24,17 +24,12 @@ const MOST_ORANGE = 60;
 export const COLON = /\p{L}.*:\s*$/u;
 
 /** Whether the page can mean a text for this field, and not for another one. */
-export async function isMeantFor(
-  target: Target,
-  text: Text,
-  candidates: readonly Text[],
-  shown: readonly Text[],
-): Promise<boolean> {
+export async function isMeantFor(target: Target, text: Text, candidates: readonly Text[]): Promise<boolean> {
   const { ref, place: field, side } = target;
   // The title of a frame is about all that stands in it.
   if ((await attributesOf(text.child)).tag === 'legend') return false;
   if (
-    (side === 'label' && !(await isMeantAsLabel(text, target, shown))) ||
+    (side === 'label' && !(await isMeantAsLabel(text, target))) ||
     (side !== 'after' && (await isMessage(text.child))) ||
     (await isOfAnother(text.child, ref)) ||
     (await isTitleBefore(text, target))
@@ -46,10 +41,10 @@ export async function isMeantFor(
 }
 
 /** A name that was given to the field itself is more certain than a text above it: "Ada wrote:". */
-async function isMeantAsLabel(text: Text, target: Target, shown: readonly Text[]): Promise<boolean> {
+async function isMeantAsLabel(text: Text, target: Target): Promise<boolean> {
   const isNamed = (await attributesOf(target.ref))['name-from'] === 'attribute';
   if (isNamed) return isBeside(target.place, text.place) ? isLabel(text.child) : isTagged(text.child);
-  return (await isLabel(text.child)) || isClose(text, target, shown);
+  return (await isLabel(text.child)) || isClose(text, target);
 }
 
 /** What is wrong with a field stands below it in red letters. */

@@ -1,29 +1,28 @@
 // Tells whether a text close to a field of a web page says more than the hint in it.
-import { covers } from '../rects';
-import type { Ref } from './bus';
+import type { PhysicalRect } from '../../types';
+import { inset, intersect } from '../rects';
+import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { isJoining } from './names';
+import { CHILD, isExample, isJoining, wordsOf } from './names';
 import { FIELD_ROLES, ROLE } from './roles';
-import { nameOf, roleOf } from './tree';
-import {
-  isBeside,
-  isNear,
-  isOnTop,
-  isRightBefore,
-  LINE_GAP,
-  type Target,
-  type Text,
-} from './webCaptionPlace';
+import { isNothing, nameOf, parentOf, roleOf } from './tree';
+import { visibleControls } from './visibleControls';
+import { isOnTop, isRightBefore, type Target, type Text } from './webCaptionPlace';
 import { controlsIn } from './webControls';
-import { mayShowHint } from './webHint';
+import { mayShowHint, placeholderOf } from './webHint';
+import { neighboursOf } from './webNeighbours';
 import { captionCellOf } from './webTable';
-import { lookOf, shownBlocks } from './webText';
+import { lookOf, ownText, shownBlocks } from './webText';
 
 const NO_LABELS: readonly number[] = [ROLE.heading, ROLE.list];
 /** How much larger than those in the field the letters of a title are. */
 export const TITLE_SIZE = 1.25;
 /** Such a field is known by its hint, and what stands above it is searched. */
 const SEARCHING = /search|filter|find/i;
+const HIGHEST_FORM = 4;
+/** With room for a text between two fields. */
+const FORM_GAP = 60;
+const SEARCH_MS = 200;
 
 /** How much larger a text is than the letters in the field, as far as the browser tells both. */
 export async function sizeBeside(text: Ref, field: Ref): Promise<number> {
@@ -32,16 +31,8 @@ export async function sizeBeside(text: Ref, field: Ref): Promise<number> {
   return size! / own!;
 }
 
-/**
- * Whether a text stands right above its field or before it, in letters as small. The hint in a field says less than that,
- * but more than the last one of several texts, such as the messages of a chat. In a table, it only explains the field.
- */
-export async function isClose(
-  { child, place }: Text,
-  target: Target,
-  shown: readonly Text[],
-): Promise<boolean> {
-  const { ref, place: field } = target;
+/** Whether a text stands right above its field or before it, in letters as small. In a table, it only explains the field. */
+export async function isClose({ child, place }: Text, { ref, place: field }: Target): Promise<boolean> {
   const isAbove = isOnTop(field, place);
   if (!isAbove && !isRightBefore(field, place)) return false;
   const [role, name, size] = await Promise.all([roleOf(child), nameOf(ref), sizeBeside(child, ref)]);
@@ -50,7 +41,7 @@ export async function isClose(
   const [text = '', another] = isCaption ? await shownBlocks(child) : [];
   if (!text || another) return false;
   return isAbove
-    ? !(await captionCellOf(ref)) && !(await isForSeveral(target, shown))
+    ? !(await captionCellOf(ref)) && isAboveHint(ref, text)
     : (await isBesideHint(ref, text)) && isOnSameGround(child, ref);
 }
 
@@ -65,24 +56,55 @@ async function isOnSameGround(text: Ref, field: Ref): Promise<boolean> {
 }
 
 /**
- * Whether a text above a field is about more than that: "Your details" stands above [First name] and [Last name], "Stay up
- * to date" above [E-mail] and "Subscribe". Then the hint says what belongs into the field.
+ * Above a field with a hint, a text may be about more than that field: "Sign in" above [E-mail], or a name above [Add a
+ * comment]. It counts where the hint repeats it or is an example, and in a form whose next fields have texts above them too.
  */
-async function isForSeveral({ ref, place: field, part }: Target, shown: readonly Text[]): Promise<boolean> {
-  const after = shown.filter(
-    ({ place }) => place.y >= field.y && !covers(place, field) && isNear(field, place),
-  );
-  const roles = await Promise.all(after.map(({ child }) => roleOf(child)));
-  // Such as the dash between two numbers.
-  const next = after[roles.findIndex((role) => role !== ROLE.static)];
-  const parts = next ? [part, next.child] : [part];
-  const controls = (await Promise.all(parts.map(controlsIn))).flat().filter(([, path]) => path !== ref[1]);
-  const isFurther = controls.map(async (control) => {
-    const [role, place] = await Promise.all([roleOf(control), extentsOf(control)]);
-    // One with a caption of its own begins lower than the part that holds both.
-    if (FIELD_ROLES.includes(role)) return !next || place.y - next.place.y < LINE_GAP;
-    const isInLine = isBeside(field, place);
-    return isInLine && (await shownBlocks(control)).some((text) => /\p{L}/u.test(text));
+export async function isAboveHint(field: Ref, text: string): Promise<boolean> {
+  const hint = await hintIn(field);
+  const words = wordsOf(hint);
+  if (isExample(hint) || wordsOf(text).every((word) => words.includes(word))) return true;
+  const others = await fieldsNear(field);
+  const areCaptioned = others.map(async (other) => {
+    // Below each post or product there may be a field for the same.
+    return (await hintIn(other)) !== hint && hasTextOnTop(other);
   });
-  return (await Promise.all(isFurther)).includes(true);
+  return others.length > 0 && !(await Promise.all(areCaptioned)).includes(false);
+}
+
+/** Firefox tells it as the name of the field. */
+const hintIn = async (field: Ref) => (await placeholderOf(field)) || nameOf(field);
+
+/** The next fields of the same form. */
+async function fieldsNear(field: Ref): Promise<Ref[]> {
+  const around = inset(await extentsOf(field), -FORM_GAP);
+  const fits = (place: PhysicalRect) => intersect(around, place) !== null;
+  let form = field;
+  for (let step = 0; step < HIGHEST_FORM; step++) {
+    form = await parentOf(form);
+    if (isNothing(form)) return [];
+    const near = await visibleControls(form, { roles: FIELD_ROLES, fits, limit: 5, timeoutMs: SEARCH_MS });
+    const others = near.filter(([, path]) => path !== field[1]);
+    if (others.length > 0) return others;
+  }
+  return [];
+}
+
+async function hasTextOnTop(field: Ref): Promise<boolean> {
+  const own = await extentsOf(field);
+  let inner = field;
+  for (let step = 0; step < HIGHEST_FORM; step++) {
+    const outer = await parentOf(inner);
+    const [before, text, index] = await Promise.all([
+      neighboursOf(outer, inner, 'before'),
+      ownText(outer),
+      ask<number>(inner, 'Accessible.GetIndexInParent'),
+    ]);
+    // Firefox has no nodes for bare text.
+    if (/\p{L}.*\n$/u.test(text.split(CHILD)[index] ?? '')) return true;
+    const above = before.find(({ place }) => isOnTop(own, place));
+    if (above) return (await controlsIn(above.child)).length === 0;
+    if (before.length > 0) return false;
+    inner = outer;
+  }
+  return false;
 }
