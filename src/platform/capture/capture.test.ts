@@ -286,7 +286,8 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     <label for="beta" style="display: block; width: 50px; height: 24px; background: silver"></label>
     <div onclick="0" style="padding: 4px"><div style="font-weight: 600">Starter</div><div>Five people</div><div>Help by mail</div></div>
     <div onclick="0"><div>Prices</div><div>About us</div></div>
-    <div><label>Font</label> <span tabindex="0" style="display: inline-block; width: 90px"><span>Roboto</span></span></div>
+    <div><label>Font</label> <span tabindex="0" style="display: inline-block; width: 90px"><span>Roboto</span>
+    <ul style="position: absolute; opacity: 0; pointer-events: none"><li>Roboto</ul></span></div>
     <button aria-label="User menu">AL</button>
     <button><img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>" width="20" height="20"></button>
     <button aria-label="Messages (3)">3</button><button aria-label="Page 2 of 9">2</button></div>`,
@@ -533,6 +534,26 @@ it('names the fields of web forms as they are laid out', async () => {
       'Edit',
       '<label style="display: block">Remark <button style="float: right">Help</button></label><textarea></textarea>',
     ],
+    ['Voucher', 'Edit', '<p>Your order:</p><input size="9" placeholder="Voucher"> <button>Apply</button>'],
+    [
+      'Last name',
+      'Edit',
+      `<div>Other names</div><input style="display: block"><div style="color: #777">As in your passport</div>
+      <input placeholder="Last name">`,
+    ],
+    ['npm install', 'Text', '<label>Code</label><pre tabindex="0" style="margin: 4px 0">npm install</pre>'],
+    [
+      'Editor: Font Size',
+      'Spinner',
+      `<b>Editor: Font Size</b><div>Of the <a href="#">code</a>.</div>
+      <input type="number" aria-label="editor.fontSize">`,
+    ],
+    [
+      'Car',
+      'Edit',
+      `<div onclick="0" style="padding: 9px"><input aria-label="Car" size="15">
+      <button aria-label="Open" style="height: 20px"></button></div>`,
+    ],
     [
       'Newest',
       'ComboBox',
@@ -559,6 +580,9 @@ it('names the fields of web forms as they are laid out', async () => {
     expect(await besideCorner('Manual', 'RadioButton')).toBe('Manual');
     // The row of a table waits for clicks as a whole.
     expect(await besideCorner('Paper', 'DataItem')).toBe('Paper');
+    // The frame around a field and its buttons waits for clicks too.
+    const { x, y } = (await find('Car', 'Edit')).bounds;
+    expect((await capture.elementFromPoint({ x: x - 5, y: y - 5 }, 10_000))?.label).toBe('Car');
     // Its text goes on in a second line.
     expect(await besideCorner('Sign in to your account', 'Button')).toBe('Sign in to your account');
     // Whoever points at such a button may be about to let a password show that was never clicked.
@@ -570,7 +594,7 @@ it('names the fields of web forms as they are laid out', async () => {
   } finally {
     await closeBrowser(browser);
   }
-}, 60_000);
+}, 120_000);
 
 it('keeps a web password secret that was let show before it was typed', async () => {
   const page = join(folder, 'shown.html');

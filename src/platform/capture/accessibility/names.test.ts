@@ -47,6 +47,7 @@ test.each([
   ['Stop (Space)', 'Stop'],
   ['Click to add a new session', 'Add a new session'],
   ['Play (Space) / Play Once (Shift+Space)', 'Play'],
+  ['Preview (Ctrl+K V) [Alt] Preview Below', 'Preview'],
   ['Play\nIf the list is empty, open a file', 'Play'],
   ['Shows all messages\nof this week', ''],
   ['<html><head/><body><p>Size</p></body></html>', 'Size'],

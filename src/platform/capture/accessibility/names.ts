@@ -5,13 +5,17 @@ export const CHILD = '\ufffc';
 const SHORTCUT =
   /(?<=\S)\s+(?:[([<]?(?:(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|(?:(?:Ctrl|Alt|Shift|Super|Meta)-)+(?:\S|F\d\d?)[)\]>]?)(?:\s(?:\S+[+-])?\S[)\]>]?)*|\(F\d\d?\)|F1[0-2])$|(?<=\S)\s*[⌃⌥⇧⌘]+ ?\S+$/;
 
+/** With a key held, a button can do something else: "Play (Space) / Play Once (Shift+Space)", "Split [Alt] Close". */
+const OTHER_USE = /\s\([^()]+\) \/ .+\([^()]+\)$|(?<=\S)\s+\[(?:Alt|Ctrl|Shift)\]\s.+$/;
+
 /** As in "GtkMenuButton", "HistoryView", "Gjs_SidebarRow" or "gtkmm__GtkButton". */
 const CLASS_NAME = /^(?:[A-Za-z]+__?)?(?:[A-Z][a-z\d]+){2,}$/;
 
 /** Firefox reads out the triangle of a section that unfolds, and the bullet of a list item. */
 const MARKER = /^[▸▾•◦▪]\s+/;
 
-export const shownName = (name: string) => name.trim().replace(SHORTCUT, '').replace(MARKER, '');
+export const shownName = (name: string) =>
+  name.trim().replace(OTHER_USE, '').replace(SHORTCUT, '').replace(MARKER, '');
 
 /** An explanation, unlike "Invoice no." */
 export const isSentence = (text: string) => /(?:\S+\s+){3}.*[^.]\.\s*$/s.test(text);
@@ -46,10 +50,16 @@ export const withoutValue = (caption: string) => caption.replace(/(?<=\p{L}): ?-
 /** Such as "page-label-entry", unlike "2026-12-27". */
 export const isIdentifier = (name: string) => /^(?=.*[a-z])[a-z\d]+(?:[-_][a-z\d]+)+$/.test(name);
 
+/** Libraries give their fields names that suit any of them: "Chips input.", "Editor, editor1", "slider-1". */
+export const suitsAnyField = (name: string) =>
+  /\.$/.test(name) || withoutIdentifier(name) !== name || isIdentifier(name);
+
 /** Text editors add the one of their field to their name: "Editor, editor1". */
 export const withoutIdentifier = (name: string) => name.replace(/(?<=\p{L}), [a-z]+[-_\d][-\w]*$/u, '');
 
 export const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+
+export const lettersOf = (text: string) => wordsOf(text).join('');
 
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
@@ -154,9 +164,6 @@ const LONGEST_PHRASE = 50;
 /** Before a colon stands what the words after it explain: "Text Tool: Create or edit text layers". */
 const EXPLAINED = /^([^:\n]+): (?:\S+ ){2,}\S+/;
 
-/** With a key held, a button can do something else: "Play (Space) / Play Once (Shift+Space)". */
-const OTHER_USE = /\s\([^()]+\) \/ .+\([^()]+\)$/;
-
 /** In tooltips also "Edit paths (N)" and "Stop (Space)", but a field can be named "Phone (Home)". */
 const KEY = /(?<=\S)\s+\((?:\S|Space|Home|End|Del(?:ete)?|Enter|Esc(?:ape)?|Tab)\)$/;
 
@@ -173,7 +180,7 @@ function firstParagraph(tooltip: string): string {
 }
 
 const textOfTooltip = (tooltip: string) =>
-  shownName(withoutExplanation(firstParagraph(tooltip)).replace(OTHER_USE, ''))
+  shownName(withoutExplanation(firstParagraph(tooltip)))
     .replace(KEY, '')
     .replace(EXPLAINED, '$1')
     .replace(CLICK_TO, (_, first: string) => first.toUpperCase());

@@ -6,7 +6,7 @@ import { extentsOf, textExtents } from './extents';
 import { CHILD, isMeasure, tidy, withoutValue } from './names';
 import { controlTypeOf, FIELD_ROLES, hasState, ROLE, STATE } from './roles';
 import { childCountOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
-import { COLON, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
+import { isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
 import {
   candidatesAmong,
   distanceTo,
@@ -19,7 +19,7 @@ import {
   type Target,
   type Text,
 } from './webCaptionPlace';
-import { isAboveHint, isBesideHint } from './webCloseText';
+import { COLON, isAboveHint, isBesideHint } from './webCloseText';
 import { controlsIn } from './webControls';
 import { editorFrame, withToolbars } from './webEditor';
 import { neighboursOf } from './webNeighbours';
@@ -106,11 +106,13 @@ async function bareText(outer: Ref, { ref, place, side, part }: Target): Promise
   const start = parts.slice(0, at).join(CHILD).length + Math.min(at, 1) + parts[at]!.lastIndexOf(nearest);
   const letters = await textExtents(outer, start, start + nearest.length);
   if (distanceTo(place, letters, side) === null) return '';
+  const isTied = COLON.test(nearest);
+  const isLine = isBeside(place, letters);
   const isClose = async () =>
-    isOnTop(place, letters)
+    isOnTop(place, letters) || (isTied && !isLine)
       ? isAboveHint(ref, nearest)
       : isRightBefore(place, letters) && isBesideHint(ref, nearest);
-  const isLabel = async () => COLON.test(nearest) || (lines.length === 1 && (await isClose()));
+  const isLabel = async () => (isTied && isLine) || (lines.length === 1 && (await isClose()));
   return side !== 'label' || (await isLabel()) ? tidy(nearest) : '';
 }
 

@@ -7,10 +7,11 @@ import { controlTypeOf, FIELD_ROLES, hasState, RELATION, ROLE, STATE } from './r
 import { attributesOf, isWithin, opensPopup, parentOf, relatedTo, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { isBeside, isFarBefore, type Target, type Text } from './webCaptionPlace';
-import { isClose, sizeBeside, TITLE_SIZE } from './webCloseText';
+import { endsWithColon, isClose, sizeBeside, TITLE_SIZE } from './webCloseText';
 import { controlsIn } from './webControls';
+import { isNamedByPage, mayShowHint } from './webHint';
 import { neighboursOf } from './webNeighbours';
-import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
+import { isUnseen, lookOf, shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
 const CLEARLY_NEARER = 4;
@@ -20,8 +21,6 @@ const HIGHEST_TOOL = 4;
 const LOWEST_CONTENT = 150;
 /** Between the green and the blue of a red. */
 const MOST_ORANGE = 60;
-/** Ends what the page means as a caption, tied to its field or not. */
-export const COLON = /\p{L}.*:\s*$/u;
 
 /** Whether the page can mean a text for this field, and not for another one. */
 export async function isMeantFor(target: Target, text: Text, candidates: readonly Text[]): Promise<boolean> {
@@ -40,11 +39,13 @@ export async function isMeantFor(target: Target, text: Text, candidates: readonl
   return side !== 'label' || above.length <= 1;
 }
 
-/** A name that was given to the field itself is more certain than a text above it: "Ada wrote:". */
+/**
+ * A colon ends a label in the line of the field, but also what stands above it: "Ada wrote:". A name that was given to the
+ * field itself is more certain than that.
+ */
 async function isMeantAsLabel(text: Text, target: Target): Promise<boolean> {
-  const isNamed = (await attributesOf(target.ref))['name-from'] === 'attribute';
-  if (isNamed) return isBeside(target.place, text.place) ? isLabel(text.child) : isTagged(text.child);
-  return (await isLabel(text.child)) || isClose(text, target);
+  const isTied = isBeside(target.place, text.place) ? isLabel : isTagged;
+  return (await isTied(text.child)) || (!(await isNamedByPage(target.ref)) && isClose(text, target));
 }
 
 /** What is wrong with a field stands below it in red letters. */
@@ -101,13 +102,22 @@ export async function isOfAbove(
     (text) => text.place.x === place.x && riseOf(text) >= -1 && riseOf(text) <= gap + 1,
   );
   if (!above) return false;
-  if ((await controlsIn(above.child)).length > 0) return riseOf(above) + CLEARLY_NEARER <= gap;
-  const [role, ...looks] = await Promise.all([
-    roleOf(above.child),
-    ...[child, above.child].map((ref) => lookOf(ref)),
-  ]);
-  const [own, other] = looks;
-  return role !== ROLE.heading && own!.size === other!.size && own!.weight === other!.weight;
+  const [control] = await controlsIn(above.child);
+  if (!control) return (await roleOf(above.child)) !== ROLE.heading && (await looksLike(child, above.child));
+  if (riseOf(above) + CLEARLY_NEARER <= gap) return true;
+  const isHalfway = riseOf(above) < gap + CLEARLY_NEARER && FIELD_ROLES.includes(await roleOf(control));
+  return isHalfway && (await explains(child, control, texts[texts.indexOf(above) + 1]?.child));
+}
+
+/** Whether a text below a field is none of the captions of the form, which look all the same and take the place of hints. */
+async function explains(text: Ref, field: Ref, caption?: Ref): Promise<boolean> {
+  if (!caption) return mayShowHint(field);
+  return (await roleOf(caption)) !== ROLE.heading && !(await looksLike(text, caption, 'fg-color'));
+}
+
+async function looksLike(text: Ref, other: Ref, ...further: string[]): Promise<boolean> {
+  const looks = await Promise.all([text, other].map((ref) => lookOf(ref)));
+  return ['size', 'weight', ...further].every((part) => looks[0]![part] === looks[1]![part]);
 }
 
 /** The caption of another field, to the right of it, can stand above this one. */
@@ -119,10 +129,10 @@ async function isBeforeField(texts: readonly Text[], caption: PhysicalRect): Pro
   return (await Promise.all(controls.map(roleOf))).some((role) => FIELD_ROLES.includes(role));
 }
 
-export const isLabel = async (ref: Ref) => COLON.test(await ownText(ref)) || isTagged(ref);
+export const isLabel = async (ref: Ref) => (await endsWithColon(ref)) || isTagged(ref);
 
 /** Forms put labels into columns. */
-export async function isTagged(ref: Ref): Promise<boolean> {
+async function isTagged(ref: Ref): Promise<boolean> {
   if ((await roleOf(ref)) === ROLE.label) return true;
   const labels = await visibleControls(ref, { roles: [ROLE.label], limit: 2, timeoutMs: SEARCH_MS });
   return labels.length === 1 && (await shownBlocks(ref)).length === 1;

@@ -7,13 +7,15 @@ import { CHILD, isExample, isJoining, wordsOf } from './names';
 import { FIELD_ROLES, ROLE } from './roles';
 import { isNothing, nameOf, parentOf, roleOf } from './tree';
 import { visibleControls } from './visibleControls';
-import { isOnTop, isRightBefore, type Target, type Text } from './webCaptionPlace';
+import { distanceTo, isBeside, isOnTop, isRightBefore, type Target, type Text } from './webCaptionPlace';
 import { controlsIn } from './webControls';
 import { mayShowHint, placeholderOf } from './webHint';
 import { neighboursOf } from './webNeighbours';
 import { captionCellOf } from './webTable';
 import { lookOf, ownText, shownBlocks } from './webText';
 
+/** Ends what the page means as a caption, tied to its field or not. */
+export const COLON = /\p{L}.*:\s*$/u;
 const NO_LABELS: readonly number[] = [ROLE.heading, ROLE.list];
 /** How much larger than those in the field the letters of a title are. */
 export const TITLE_SIZE = 1.25;
@@ -24,6 +26,13 @@ const HIGHEST_FORM = 4;
 const FORM_GAP = 60;
 const SEARCH_MS = 200;
 
+export const endsWithColon = async (text: Ref) => COLON.test(await ownText(text));
+
+/** A colon ties a text to what stands lower. */
+const isAbove = async (field: PhysicalRect, { child, place }: Text) =>
+  isOnTop(field, place) ||
+  (!isBeside(field, place) && distanceTo(field, place, 'label') !== null && (await endsWithColon(child)));
+
 /** How much larger a text is than the letters in the field, as far as the browser tells both. */
 export async function sizeBeside(text: Ref, field: Ref): Promise<number> {
   const looks = await Promise.all([text, field].map((ref) => lookOf(ref)));
@@ -32,15 +41,16 @@ export async function sizeBeside(text: Ref, field: Ref): Promise<number> {
 }
 
 /** Whether a text stands right above its field or before it, in letters as small. In a table, it only explains the field. */
-export async function isClose({ child, place }: Text, { ref, place: field }: Target): Promise<boolean> {
-  const isAbove = isOnTop(field, place);
-  if (!isAbove && !isRightBefore(field, place)) return false;
+export async function isClose(near: Text, { ref, place: field }: Target): Promise<boolean> {
+  const { child, place } = near;
+  const isOver = await isAbove(field, near);
+  if (!isOver && !isRightBefore(field, place)) return false;
   const [role, name, size] = await Promise.all([roleOf(child), nameOf(ref), sizeBeside(child, ref)]);
   // Firefox doesn't tell the letters of drop-downs.
   const isCaption = !NO_LABELS.includes(role) && !(size > TITLE_SIZE) && !SEARCHING.test(name);
   const [text = '', another] = isCaption ? await shownBlocks(child) : [];
   if (!text || another) return false;
-  return isAbove
+  return isOver
     ? !(await captionCellOf(ref)) && isAboveHint(ref, text)
     : (await isBesideHint(ref, text)) && isOnSameGround(child, ref);
 }
@@ -101,7 +111,8 @@ async function hasTextOnTop(field: Ref): Promise<boolean> {
     ]);
     // Firefox has no nodes for bare text.
     if (/\p{L}.*\n$/u.test(text.split(CHILD)[index] ?? '')) return true;
-    const above = before.find(({ place }) => isOnTop(own, place));
+    const areAbove = await Promise.all(before.map((one) => isAbove(own, one)));
+    const above = before[areAbove.indexOf(true)];
     if (above) return (await controlsIn(above.child)).length === 0;
     if (before.length > 0) return false;
     inner = outer;

@@ -2,7 +2,7 @@
 import { covers } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { isIdentifier, tidy, withoutIdentifier, wordsOf } from './names';
+import { suitsAnyField, tidy, wordsOf } from './names';
 import { FIELD_ROLES, hasState, isTextField, RELATION, ROLE, STATE } from './roles';
 import {
   attributesOf,
@@ -37,10 +37,7 @@ const HIGHEST_FRAME = 7;
 
 /** A name that was given to the field itself, as far as the browser tells where names are from. */
 const statedName: Source = async (ref) => {
-  const told = await nameOf(ref);
-  if ((await attributesOf(ref))['name-from'] !== 'attribute') return '';
-  // Libraries give their fields names that suit any of them: "Chips input.", "Editor, editor1", "slider-1".
-  if (/\.$/.test(told) || withoutIdentifier(told) !== told || isIdentifier(told)) return '';
+  if ((await attributesOf(ref))['name-from'] !== 'attribute' || suitsAnyField(await nameOf(ref))) return '';
   const [name, shown] = await Promise.all([nameBesideValue(ref), captionBefore(ref)]);
   // Some tell more words than they show.
   const words = wordsOf(name);

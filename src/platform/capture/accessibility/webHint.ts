@@ -2,7 +2,7 @@
 import { centerOf, holds } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { isExample, tidy, wordsOf } from './names';
+import { isExample, suitsAnyField, tidy, wordsOf } from './names';
 import { controlTypeOf, isTextField } from './roles';
 import { attributesOf, childCountOf, nameOf, parentOf, roleOf, statesOf } from './tree';
 import { controlsIn } from './webControls';
@@ -42,6 +42,17 @@ export async function isNamedByHint(ref: Ref): Promise<boolean> {
   const { 'name-from': from, 'placeholder-text': hint } = await attributesOf(ref);
   if (from) return ['placeholder', 'tooltip'].includes(from);
   return hint !== undefined && wordsOf(await nameOf(ref)).length > MOST_WORDS;
+}
+
+/** Firefox tells the hint of a field only where its name is another. */
+export async function isNamedByPage(ref: Ref): Promise<boolean> {
+  const [{ 'name-from': from, 'placeholder-text': hint }, name] = await Promise.all([
+    attributesOf(ref),
+    nameOf(ref),
+  ]);
+  if (!name || suitsAnyField(name)) return false;
+  if (from) return from === 'attribute';
+  return !(hint === undefined ? await mayShowHint(ref) : await isNamedByHint(ref));
 }
 
 /** In Firefox, the name of a field can be its hint. */

@@ -1,14 +1,16 @@
 // Names the controls of web pages, and of the browser around them, as somebody who sees the screen would.
+import type { PhysicalRect } from '../../types';
 import { covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { withoutValue } from './names';
-import { BOX_TYPES, controlTypeOf, FIELD_TYPES } from './roles';
+import { BOX_TYPES, controlTypeOf, FIELD_ROLES, FIELD_TYPES, ROLE, rolesOf } from './roles';
 import { actionOf, childCountOf, childrenOf, opensPopup, parentOf, roleOf } from './tree';
 import { BOX_SOURCES } from './webBoxLabel';
 import { controlsIn } from './webControls';
 import { FIELD_SOURCES } from './webFieldLabel';
 import { isCoveredHint } from './webHint';
+import { asWritten } from './webIdentifier';
 import { captionOfPicture, HIGHEST_PLAIN, labelOfPart, plainText } from './webPartLabel';
 import { PRESSED_SOURCES } from './webPressedLabel';
 import { pictureWithin, type Source, tooltip } from './webReaders';
@@ -17,6 +19,7 @@ import { isUnseen } from './webText';
 const PLAIN = ['Group', 'Pane', 'Text'];
 /** A click between the controls in one of these means none of them. */
 const FRAMES = ['List', 'MenuBar', 'Tab', 'Table', 'ToolBar', 'Tree'];
+const PRESSED_ROLES: readonly number[] = [ROLE.pushButton, ...rolesOf('Hyperlink')];
 
 export async function webLabelOf(ref: Ref, controlType: string): Promise<string> {
   const type = controlType === 'List' && (await opensPopup(ref)) ? 'ComboBox' : controlType;
@@ -25,7 +28,7 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
     const label = type === 'Slider' ? withoutValue(told) : told;
     // The value of a slider is not its name.
     const isName = FIELD_TYPES.includes(type) ? /\p{L}/u.test(label) : label !== '';
-    if (isName && !(type === 'ComboBox' && (await isCoveredHint(ref, label)))) return label;
+    if (isName && !(type === 'ComboBox' && (await isCoveredHint(ref, label)))) return asWritten(ref, label);
   }
   return '';
 }
@@ -42,16 +45,28 @@ function sourcesFor(controlType: string): readonly Source[] {
   return PRESSED_SOURCES;
 }
 
-/** The only control in a part of the page that waits for clicks, or that is no more than its picture. */
+/** The control of a part of the page that waits for clicks, or that is no more than its picture. */
 async function controlIn(part: Ref, types?: readonly string[]): Promise<string> {
   const [place, action] = await Promise.all([extentsOf(part), actionOf(part)]);
-  const [control, another] = place.height <= HIGHEST_PLAIN ? await controlsIn(part) : [];
-  if (!control || another) return '';
-  const type = controlTypeOf(await roleOf(control));
-  // A click on its line moves a slider.
-  const isMeant = action === 'click' || type === 'Slider' || covers(await extentsOf(control), place);
+  const controls = place.height <= HIGHEST_PLAIN ? await controlsIn(part) : [];
+  const control = controls.length > 1 ? await fieldAmong(controls, place) : controls[0];
+  if (!control) return '';
+  const role = await roleOf(control);
+  const type = controlTypeOf(role);
+  // A click on its line moves a slider, but one beside a button does not press it.
+  const isTurned = action === 'click' && !PRESSED_ROLES.includes(role);
+  const isMeant = isTurned || type === 'Slider' || covers(await extentsOf(control), place);
   if (!isMeant) return '';
   return types && !types.includes(type) ? '' : webLabelOf(control, type);
+}
+
+/** A field may have buttons at its end: to open its list, to empty it. */
+async function fieldAmong(controls: readonly Ref[], { width }: PhysicalRect): Promise<Ref | undefined> {
+  const [roles, places] = await Promise.all([
+    Promise.all(controls.map(roleOf)),
+    Promise.all(controls.map(extentsOf)),
+  ]);
+  return controls.find((_, at) => FIELD_ROLES.includes(roles[at]!) && places[at]!.width > width / 2);
 }
 
 /** Pages build a drop-down list out of a text that shows its value and a field that does not show. */

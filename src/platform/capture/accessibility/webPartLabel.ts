@@ -3,8 +3,8 @@ import { ask, type Ref } from './bus';
 import { isDrawnDropDown } from './drawnDropDown';
 import { extentsOf } from './extents';
 import { hasState, ROLE, STATE } from './roles';
-import { actionOf, attributesOf, childCountOf, parentOf, roleOf, statesOf } from './tree';
-import { isLabel, isOfAnother, isTagged } from './webCaptionOwner';
+import { actionOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf, statesOf } from './tree';
+import { isLabel, isOfAnother } from './webCaptionOwner';
 import { CAPTION_GAP, distanceBefore } from './webCaptionPlace';
 import { controlsIn } from './webControls';
 import { isColumnOfEntries, isEntry } from './webEntries';
@@ -12,6 +12,7 @@ import {
   captionBefore,
   firstBlock,
   LETTER,
+  MOST_PARTS,
   type Source,
   textAfter,
   toldName,
@@ -31,27 +32,33 @@ const HIGHEST_PART = 3;
 /** Pages also build drop-down lists out of parts that do not say what they are. */
 export const labelOfPart: Source = async (ref) => {
   const part = await pressedPart(ref);
-  // A text with a colon can stand above anything that can have the keyboard, such as the name of a file.
-  const isOne = part && (await actionOf(part)) === 'click' ? isLabel : isTagged;
-  const label = part && (await soleLabelBefore(part, isOne));
+  const label = part && (await soleLabelBefore(part));
   return label && (await isDrawnDropDown(part)) ? label : '';
 };
 
-/** Some scripts wait for clicks anywhere in the page, but let what answers them have the keyboard. */
+/**
+ * Some scripts wait for clicks anywhere in the page, but let what answers them have the keyboard. So can a text that is
+ * only read or copied, which has no list within it.
+ */
 async function pressedPart(ref: Ref): Promise<Ref | null> {
   if ((await actionOf(ref)) === 'click') return ref;
   let part = ref;
   for (let step = 0; step < HIGHEST_PART; step++) {
     const [states, { height }] = await Promise.all([statesOf(part), extentsOf(part)]);
     if (height > HIGHEST_PLAIN) return null;
-    if (hasState(states, STATE.focusable)) return part;
+    if (hasState(states, STATE.focusable)) return (await holdsList(part)) ? part : null;
     part = await parentOf(part);
   }
   return null;
 }
 
+async function holdsList(part: Ref): Promise<boolean> {
+  const children = (await childCountOf(part)) <= MOST_PARTS ? await childrenOf(part) : [];
+  return (await Promise.all(children.map(roleOf))).includes(ROLE.list);
+}
+
 /** The label of a part of the page that is no field by itself: it stands right before it, and no further part after it. */
-async function soleLabelBefore(part: Ref, isOne: (text: Ref) => Promise<boolean>): Promise<string> {
+async function soleLabelBefore(part: Ref): Promise<string> {
   const place = await extentsOf(part);
   let inner = part;
   for (let step = 0; step < HIGHEST_PART; step++) {
@@ -69,7 +76,7 @@ async function soleLabelBefore(part: Ref, isOne: (text: Ref) => Promise<boolean>
     const before = nearest && next && (await shownBlocks(nearest)).length === 0 ? next : nearest;
     if (after && (await roleOf(after)) !== ROLE.label && (await shownBlocks(after)).length > 0) return '';
     if (before) {
-      const isMeant = (await isOne(before)) && !(await isOfAnother(before, part));
+      const isMeant = (await isLabel(before)) && !(await isOfAnother(before, part));
       const isNear = distanceBefore(place, await extentsOf(before), CAPTION_GAP) !== null;
       return isMeant && isNear ? ((await shownBlocks(before)).at(-1) ?? '') : '';
     }
