@@ -63,12 +63,13 @@ const find = (name: string, type: string) =>
   }, PATIENT);
 
 test('a spreadsheet tells its visible cells and goes on answering', async () => {
+  const address = 'ada.lovelace@engines.acme.io';
   const sheet = file(
     'people.fods',
     `<?xml version="1.0"?><office:document xmlns:office="${ODF}office:1.0" xmlns:table="${ODF}table:1.0"
       xmlns:text="${ODF}text:1.0" office:mimetype="application/vnd.oasis.opendocument.spreadsheet">
       <office:body><office:spreadsheet><table:table><table:table-row>
-      <table:table-cell office:value-type="string"><text:p>a@acme.io</text:p></table:table-cell>
+      <table:table-cell office:value-type="string"><text:p>${address}</text:p></table:table-cell>
       </table:table-row></table:table></office:spreadsheet></office:body></office:document>`,
   );
   const profile = `-env:UserInstallation=file://${desktop.folder}/office`;
@@ -76,9 +77,11 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   await open('people', ...office);
   const cell = await find('A1', 'DataItem');
   const window = (await activeWindow(await connectX11()))!;
-  expect(await textsIn(window, LIMIT_MS)).toContain('a@acme.io');
-  const [places] = await boundsOfTexts(window, ['a@acme.io'], false, LIMIT_MS);
-  expect(places?.some((place) => covers(cell.bounds, place))).toBe(true);
+  expect(await textsIn(window, LIMIT_MS)).toContain(address);
+  const [places] = await boundsOfTexts(window, [address], false, LIMIT_MS);
+  // It runs on over the empty cells beside it.
+  expect(places).toMatchObject([{ x: expect.closeTo(cell.bounds.x, -1) }]);
+  expect(places![0]!.width).toBeGreaterThan(1.5 * cell.bounds.width);
 
   // A real click proves that the cell is where the module says.
   await desktop.click(centerOf((await find('B3', 'DataItem')).bounds));

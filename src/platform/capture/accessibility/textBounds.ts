@@ -8,6 +8,7 @@ import type { Ref } from './bus';
 import { extentsOf, textExtents, textOffsetAt } from './extents';
 import { type Placement, toScreen } from './placement';
 import { controlTypeOf, ROLE } from './roles';
+import { isSheetCell, roomFor } from './sheet';
 import { placeInLine } from './textPlace';
 import { childCountOf, isBrowser, roleOf, toolkitOf } from './tree';
 
@@ -45,7 +46,7 @@ export async function boundsWithin(
     // Browsers lay out the places of single letters only when somebody has asked for them.
     if (look > 0) await setTimeout(LOOK_AGAIN_MS);
     const told = await textExtents(control, start + from, start + to).catch(() => null);
-    const part = told && intersect(told, whole);
+    const part = told && intersect(told, isSheetCell(control) ? await roomFor(told, control) : whole);
     if (!part) continue;
     if (!(await isTrue(control, part, start + from, start + to))) break;
     const lines = part.height > HIGHEST_LINE ? await linesOf(control, start + from, start + to) : [];
