@@ -1,5 +1,6 @@
 import { setTimeout } from 'node:timers/promises';
 import { FollowedText } from '../followedText';
+import type { NativeElement } from '../types';
 import type { DesktopWindow } from '../windows';
 import { type AccessibilityEvent, processOf, type Ref } from './bus';
 import { describeElement, placementAround } from './element';
@@ -45,8 +46,8 @@ export class FieldReader {
     for (const { text } of this.following) text.hear(event);
   }
 
-  /** Null for a control that takes no text. */
-  async read(ref: Ref): Promise<Field | null> {
+  /** Null for a control that takes no text. `former` is the field in whose place a page has built this one. */
+  async read(ref: Ref, former: Field | null = null): Promise<Field | null> {
     const [states, role, isPassword, gtk4] = await onceThere(() =>
       Promise.all([statesOf(ref), roleOf(ref), isPasswordField(ref), isGtk4(ref)]),
     );
@@ -64,12 +65,13 @@ export class FieldReader {
     const placement = window && (await placementAround(ref, window));
     if (!placement) throw new Error('The window of the field is gone');
     const cell = await this.sheet.cellIn(ref, placement);
+    const element = cell ?? (await describeElement(ref, placement));
     const isPage = !cell && (hasState(states, STATE.multiLine) || (await isRichText(ref)));
     return {
       ref,
       pid,
       windowHandle: window.handle,
-      element: cell ?? (await describeElement(ref, placement)),
+      element: former ? knownBefore(element, former.element) : element,
       placement,
       kind: isTerminal ? 'terminal' : isPage ? 'page' : 'line',
       text,
@@ -116,13 +118,16 @@ export class FieldReader {
     if (!placement) return;
     const found =
       (await this.sheet.cellIn(field.ref, placement)) ?? (await describeElement(field.ref, placement));
-    // A page may have built it anew meanwhile.
-    if (found.bounds.width === 0) return;
-    // The hint that named an empty field may be gone.
-    const { name, label } = found.label ? found : field.element;
-    field.element = { ...found, name, label };
+    field.element = knownBefore(found, field.element);
     field.placement = placement;
   }
+}
+
+/** By the time somebody asks, a page may have built the field anew, or taken away the hint that named it. */
+function knownBefore(found: NativeElement, before: NativeElement): NativeElement {
+  if (found.bounds.width === 0) return before;
+  const { name, label } = found.label ? found : before;
+  return { ...found, name, label };
 }
 
 /** Web pages make editors out of their parts, and often do not say that they have several lines. */

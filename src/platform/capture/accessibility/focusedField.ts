@@ -256,7 +256,7 @@ export class FocusedField {
     // The next one may come before this is read.
     if (!isRenewed) this.field = null;
     this.stay = this.stay.moveTo(ref, isTold);
-    const look = this.fields.read(ref);
+    const look = this.fields.read(ref, isRenewed ? this.field : null);
     this.holders.note(ref, look);
     this.returnTo(this.documents.latest(), ref).catch(() => {});
     this.documents.note(ref);
