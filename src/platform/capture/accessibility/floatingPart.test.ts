@@ -12,13 +12,25 @@ const parts: Record<string, { above: string; bounds: number[]; role?: number; is
   Weekly: { above: 'closed', bounds: [0, 50, 200, 25] },
   open: { above: 'toolbar', bounds: [0, 0, 300, 300], role: ROLE.menu },
   Export: { above: 'open', bounds: [0, 50, 300, 30] },
+  mails: { above: 'page', bounds: [0, 0, 300, 55] },
+  Lunch: { above: 'mails', bounds: [0, 40, 300, 40] },
+  Invoice: { above: 'mails', bounds: [0, 80, 300, 40], isShown: false },
 };
 
 vi.mock('./bus', () => {
-  const ask = async ([, path]: Ref, method: string) => {
+  const childrenOf = (path: string) => Object.keys(parts).filter((one) => parts[one]!.above === path);
+  const ask = async ([, path]: Ref, method: string, _types: string, index: number) => {
     const { above, bounds, role = 0, isShown = true } = parts[path]!;
     const shown = isShown ? (1 << STATE.showing) | (1 << STATE.visible) : 0;
-    const answers = { Parent: ref(above), GetRole: role, GetState: [shown, 0], GetExtents: bounds };
+    const answers = {
+      Parent: ref(above),
+      GetRole: role,
+      GetState: [shown, 0],
+      GetExtents: bounds,
+      GetIndexInParent: childrenOf(above).indexOf(path),
+      ChildCount: childrenOf(path).length,
+      GetChildAtIndex: ref(childrenOf(path)[index] ?? ''),
+    };
     return answers[method.split('.')[1] as keyof typeof answers];
   };
   return { REGISTRY: 'registry', ask, read: ask, processOf: async () => process.pid };
@@ -27,7 +39,8 @@ vi.mock('./bus', () => {
 it.each([
   [['Weekly'], undefined],
   [['Weekly', 'Export'], 'Export'],
-])('finds among the entries %j the one of an open list', async (entries, found) => {
+  [['Lunch'], undefined],
+])('finds among the entries %j the one of an open list beyond the part around it', async (entries, found) => {
   const placed = entries.map((entry) => {
     const [x, y, width, height] = parts[entry]!.bounds as [number, number, number, number];
     return { control: ref(entry), bounds: { x, y, width, height } };

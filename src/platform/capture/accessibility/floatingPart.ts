@@ -1,9 +1,10 @@
 // Firefox looks for what is at a point only within the parts of a page that hold it, and finds what lies beneath an open
 // menu that reaches beyond them.
-import type { PhysicalPoint } from '../../types';
-import { holds } from '../rects';
+import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { holds, intersect } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
+import { siblingOf } from './movedList';
 import { allAt, type PlacedControl } from './pointing';
 import { hasState, ROLE, STATE } from './roles';
 import { childCountOf, childrenOf, isNothing, isWithin, parentOf, roleOf, statesOf } from './tree';
@@ -22,6 +23,12 @@ async function openEntryAt(entries: readonly PlacedControl[], at: PhysicalPoint)
   return there[lists.findIndex((list) => hasState(list, STATE.visible))];
 }
 
+/** A list that scrolls keeps the places of the entries beyond its edge, and one that lies across that still shows. */
+async function isScrolledOut(entry: Ref, list: PhysicalRect): Promise<boolean> {
+  const beyond = intersect(await extentsOf(entry), list) ? await siblingOf(entry, 1) : entry;
+  return beyond !== null && !(await isShown(beyond));
+}
+
 /** The entry of an open list that reaches beyond the part of the page around it. */
 export async function entryBeyond(
   entries: readonly PlacedControl[],
@@ -33,7 +40,7 @@ export async function entryBeyond(
   for (let above = entry, step = 0; step < HIGHEST_ABOVE && above[1] !== hit[1]; step++) {
     const place = await extentsOf(above);
     // A folded section has no height, and what it holds does not show.
-    if (!holds(place, at)) return place.height > 0 ? entry : null;
+    if (!holds(place, at)) return place.height > 0 && !(await isScrolledOut(entry, place)) ? entry : null;
     above = await parentOf(above);
     if ((await roleOf(above)) === ROLE.documentWeb) return null;
   }

@@ -13,7 +13,7 @@ const MOST_CHILDREN = 10;
 
 const isDropDown = async (ref: Ref) => controlTypeOf(await roleOf(ref)) === 'ComboBox';
 
-async function siblingOf(ref: Ref, step: number): Promise<Ref | null> {
+export async function siblingOf(ref: Ref, step: number): Promise<Ref | null> {
   const [outer, index] = await Promise.all([parentOf(ref), ask<number>(ref, 'Accessible.GetIndexInParent')]);
   const at = index + step;
   const isThere = at >= 0 && at < (await childCountOf(outer));
