@@ -42,6 +42,8 @@ type Queue = 'scan' | 'reading';
 
 /** From this share on, an area under a blur needs no other. */
 const COVERED = 0.85;
+/** Of a text's height: two rows never share as much. */
+const SAME_ROW = 2 / 3;
 
 /** Caps the OCR backlog that is resumed at start-up. */
 const MOST_RESUMED = 200;
@@ -311,10 +313,11 @@ function newBlurs(
 }
 
 function hides(blur: BlurMark, kind: SensitiveKind, area: ImageRect): boolean {
-  // The same value found by other means has a blur of about its height; the room above and below shows nothing.
-  const { y, height } = area;
-  const text = { ...area, y: y + TEXT_PAD, height: height - 2 * TEXT_PAD };
-  return coveredShare(blur.reason === kind ? text : area, blur) > COVERED;
+  if (blur.reason !== kind) return coveredShare(area, blur) > COVERED;
+  // The same value found by other means. OCR's box of a word takes in what touches it, such as the wave under a typo.
+  const text = { ...area, y: area.y + TEXT_PAD, height: area.height - 2 * TEXT_PAD };
+  const shared = intersect(text, blur);
+  return shared !== null && shared.width > COVERED * text.width && shared.height > SAME_ROW * text.height;
 }
 
 function coveredShare(area: ImageRect, cover: ImageRect): number {

@@ -67,10 +67,12 @@ test('a value is blurred once, however often it is found', async () => {
   expect(await scan.scan(addStep([drawn(0.8)]), true)).toBe(1);
 });
 
-test('a blur that only leaves out the room around the text counts', async () => {
+test('a blur that only leaves out the room around the text counts, or what its box takes in below', async () => {
   recognize.mockResolvedValue(read('Mail ada@example.com'));
   const blur: BlurMark = { kind: 'blur', id: 'b', reason: 'email', x: 48, y: 3, width: 154, height: 18 };
   expect(await scan.scan(addStep([blur]), true)).toBe(0);
+  expect(await scan.scan(addStep([{ ...blur, height: 14 }]), true)).toBe(0);
+  expect(await scan.scan(addStep([{ ...blur, height: 8 }]), true)).toBe(1);
   expect(await scan.scan(addStep([{ ...blur, width: 120 }]), true)).toBe(1);
 });
 

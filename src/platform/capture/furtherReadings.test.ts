@@ -103,6 +103,14 @@ test.each([
   expect(found.filter(({ text }) => text === value)).toMatchObject(place ? [{ words: [place] }] : []);
 });
 
+test('a known value takes in nothing of the large misread picture before it', () => {
+  const key = 'sk-Fd67JikEAvstqVVPqzPptEJQ';
+  const read = line(`Nhe ${key.slice(2)}`);
+  Object.assign(read.words[0]!, { x: -200, y: -20, width: 220, height: 40 });
+  const found = furtherReadings([read], [], () => false, [{ value: key, lead: '' }]);
+  expect(found.find(({ text }) => text === key)?.words).toMatchObject([{ x: 6, y: 0, height: 10 }]);
+});
+
 test('a number that wraps at a hyphen is read whole', () => {
   const below = line('15-1747 today');
   for (const word of below.words) word.y = 14;
