@@ -28,6 +28,7 @@ test.each([
   ['x0xb-8738069560-Vti9n4dte2et', 'xoxb-8738069560'],
   ['AlzaSyKR5BLmFg8QysGFbuN3z5sbkm2uZKYivBn', 'AIzaSyKR5'],
   ['sk_live 51HNlwsekkqH8kQrPTsDSuFE', 'sk_live_51HN'],
+  ['lsk-pHAKiCWXmrbvrZ6cvVErJPr9', 'sk-pHAK'],
 ])('“%s” is also read as “%s”', (misread, meant) => {
   expect(readings(misread).join('\n')).toContain(meant);
 });
@@ -108,7 +109,15 @@ test('a known value takes in nothing of the large misread picture before it', ()
   const read = line(`Nhe ${key.slice(2)}`);
   Object.assign(read.words[0]!, { x: -200, y: -20, width: 220, height: 40 });
   const found = furtherReadings([read], [], () => false, [{ value: key, lead: '' }]);
-  expect(found.find(({ text }) => text === key)?.words).toMatchObject([{ x: 6, y: 0, height: 10 }]);
+  expect(found.find(({ text }) => text === key)?.words).toMatchObject([{ x: 12, y: 0, height: 10 }]);
+});
+
+test('a misread known value does not end in the first letters of the next row', () => {
+  const below = line('Customer since 2019');
+  for (const word of below.words) word.y = 14;
+  const known = [{ value: 'sekholm@nordlys.no', lead: '' }];
+  const found = furtherReadings([line('sekholm@nordys.'), below], [], () => false, known);
+  expect(found.flatMap(({ words }) => words.map(({ y }) => y))).toEqual([0]);
 });
 
 test('a number that wraps at a hyphen is read whole', () => {

@@ -131,6 +131,32 @@ function readAsStems({ letters }: Phrase, { text, places }: Folded, value: strin
   return isAsWide ? { start, end, length: value.length } : null;
 }
 
+/**
+ * A stretch of the phrase, read as the value. The few letters at its ends that belong to a neighbouring word stand for
+ * lost ones: any would pass for them.
+ */
+function readingOf(
+  phrase: Phrase,
+  from: number,
+  to: number,
+  { value, text }: { value: string; text: string },
+): RecognizedLine[] {
+  const goesOn = (at: number) => /\S/.test(phrase.text[at] ?? ' ');
+  const match = phrase.text.slice(from, to);
+  const [head, tail] = [/^\S*/.exec(match)![0], /\S*$/.exec(match)![0]];
+  const isOwn = { head: text.startsWith(folded(head).text), tail: text.endsWith(folded(tail).text) };
+  const before = goesOn(from - 1) && head.length <= FIRST_LETTERS && !isOwn.head ? head.length : 0;
+  const after = goesOn(to) && tail.length <= FIRST_LETTERS && !isOwn.tail ? tail.length : 0;
+  const [start, end] = [before ? from + before + 1 : from, after ? to - after - 1 : to];
+  if (start >= end) return [];
+  const line = lineOf(phrase, { start, end, text: value });
+  const [word] = line.words;
+  const letter = word!.width / (end - start);
+  word!.x -= Math.round(before * letter);
+  word!.width += Math.round((before + after) * letter);
+  return [line];
+}
+
 /** Each place of a known value, read as that value. */
 export function knownReadings(phrases: readonly Phrase[], known: readonly KnownValue[]): RecognizedLine[] {
   const values = known
@@ -147,7 +173,7 @@ export function knownReadings(phrases: readonly Phrase[], known: readonly KnownV
       const mayHold = (some: string[]) => some.filter((pair) => pairs.has(pair)).length > some.length / 3;
       const stems = ONES.test(text) ? readAsStems(phrase, own, text) : null;
       if (!stems && !mayHold(firstPairs) && !mayHold(pairsOf(lead))) return [];
-      const piece = (part: Phrase, start: number, end: number) => lineOf(part, { start, end, text: value });
+      const piece = (part: Phrase, from: number, to: number) => readingOf(part, from, to, { value, text });
       const { length } = own.text;
       const wrapped = both && search(both.text, text);
       if (
@@ -160,15 +186,16 @@ export function knownReadings(phrases: readonly Phrase[], known: readonly KnownV
         const end = both.places[wrapped.end - 1]! + 1 - phrase.text.length;
         const head = own.text.slice(wrapped.start);
         // The end of any word would pass for a few misread letters.
-        if (head.length <= FIRST_LETTERS && !text.startsWith(head)) return [piece(next, 0, end)];
-        return [piece(phrase, own.places[wrapped.start]!, phrase.text.length), piece(next, 0, end)];
+        if (head.length <= FIRST_LETTERS && !text.startsWith(head)) return piece(next, 0, end);
+        return [...piece(phrase, own.places[wrapped.start]!, phrase.text.length), ...piece(next, 0, end)];
       }
       const match = search(own.text, text) ?? stems ?? cutOffAfter(lead, own.text, text);
       if (!match || match.end === match.start) return [];
-      const line = piece(phrase, own.places[match.start]!, own.places[match.end - 1]! + 1);
+      const found = piece(phrase, own.places[match.start]!, own.places[match.end - 1]! + 1);
       if (match.length < text.length)
-        line.words[0]!.width += Math.round(FADED_LETTERS * phrase.letters.at(-1)!.width);
-      return [line];
+        for (const { words } of found)
+          words[0]!.width += Math.round(FADED_LETTERS * phrase.letters.at(-1)!.width);
+      return found;
     });
   });
 }

@@ -45,9 +45,13 @@ const PIECE =
   '(?![(\\[]|v\\d+\\.\\d)(?=[^\\s.,:/]*(?:[a-z][A-Z]|[A-Z]{2}[a-z]|[A-Za-z]\\d|\\d[A-Za-z]|[A-Z]{3}))[^\\s,]+';
 const SHORT_PIECE = '(?!(?:a[nst]?|by|i[fns]|o[fnr]|to|and|for|was|the) )[^\\s.,]{1,3}';
 
+/** The text cursor before a key is read as a letter of it. */
+const CURSOR = '[lI|]?';
+
 /** A prefix of a key and its body, which may have been split, and whose signs are misread letters. */
-function key(misread: string, prefix: string, length = 90): Repair {
-  const start = new RegExp(`^(?:${misread})`);
+function key(form: string, prefix: string, length = 90): Repair {
+  const misread = `${CURSOR}(?:${form})`;
+  const start = new RegExp(`^${misread}`);
   // A key that has about its full length is complete.
   const blank = `(?<!\\S{${length - 2}}|[.,]) `;
   const body = `\\S{2,}(?:${blank}(?:${SHORT_PIECE} ){0,2}${PIECE}){0,6}(?<![.,])`;
@@ -60,7 +64,7 @@ function key(misread: string, prefix: string, length = 90): Repair {
       ? prefix + rest.toUpperCase().padEnd(16, 'X').slice(0, 16)
       : prefix + rest.padEnd(30, 'X');
   };
-  return [pattern(`(?<![A-Za-z\\d])(?:${misread})${body}`), mend];
+  return [pattern(`(?<![A-Za-z\\d])${misread}${body}`), mend];
 }
 
 const REPAIRS: readonly Repair[] = [

@@ -47,19 +47,12 @@ export function phrasesOf({ words }: RecognizedLine): Phrase[] {
   return phrases;
 }
 
-/** Compared with the usual ones of a value. Wider letters are a misread picture or several words. */
-const WIDEST_LETTERS = 3;
-
 /** A stretch of a phrase as a line of one word with another text. */
 export function lineOf({ letters }: Phrase, { start, end, text }: Repaired): RecognizedLine {
-  const all = letters.slice(start, end);
-  const usual = all.map(({ width }) => width).toSorted((one, other) => one - other)[all.length >> 1]!;
-  const isSure = ({ width }: PhysicalRect) => width <= WIDEST_LETTERS * usual;
-  const own = all.filter(isSure);
-  const [before, after] = [all.findIndex(isSure), all.length - 1 - all.findLastIndex(isSure)];
-  const x = Math.floor(Math.min(...own.map((one) => one.x)) - before * usual);
+  const own = letters.slice(start, end);
+  const x = Math.floor(Math.min(...own.map((one) => one.x)));
   const y = Math.min(...own.map((one) => one.y));
-  const width = Math.ceil(Math.max(...own.map((one) => one.x + one.width)) + after * usual) - x;
+  const width = Math.ceil(Math.max(...own.map((one) => one.x + one.width))) - x;
   const height = Math.max(...own.map((one) => one.y + one.height)) - y;
   return { text, words: [{ text, x, y, width, height }] };
 }
