@@ -392,7 +392,8 @@ it('names the fields of web forms as they are laid out', async () => {
       'Timeout',
       'ComboBox',
       `<table><tr><th>Setting<th>Description
-      <tr><td>Timeout<td><div>When to give up</div><select><option>Never</select></table>`,
+      <tr><td>Timeout<td><div>When to give up</div><select><option>Never</select></table>
+      <div><div onclick="0"><label>Profile</label></div><div onclick="0"><label>Backups</label></div></div>`,
     ],
     ['First name', 'Edit', 'First name <input size="9" placeholder="John">'],
     ['Phone', 'Edit', '<div>Phone</div><select><option>+49</select> <input size="9">'],
@@ -583,6 +584,8 @@ it('names the fields of web forms as they are laid out', async () => {
     // The frame around a field and its buttons waits for clicks too.
     const { x, y } = (await find('Car', 'Edit')).bounds;
     expect((await capture.elementFromPoint({ x: x - 5, y: y - 5 }, 10_000))?.label).toBe('Car');
+    // A column of labels.
+    expect(await besideCorner('Backups', 'Text')).toBe('Backups');
     // Its text goes on in a second line.
     expect(await besideCorner('Sign in to your account', 'Button')).toBe('Sign in to your account');
     // Whoever points at such a button may be about to let a password show that was never clicked.

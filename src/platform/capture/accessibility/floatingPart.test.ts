@@ -1,10 +1,13 @@
 import { expect, it, vi } from 'vitest';
 import type { Ref } from './bus';
-import { entryBeyond } from './floatingPart';
+import { entryBeyond, floatingPartAt } from './floatingPart';
 import { ROLE, STATE } from './roles';
 
 const ref = (path: string): Ref => [':1.7', path];
-const parts: Record<string, { above: string; bounds: number[]; role?: number; isShown?: boolean }> = {
+const parts: Record<
+  string,
+  { above: string; bounds: number[]; role?: number; isShown?: boolean | 'partly' }
+> = {
   page: { above: '/org/a11y/atspi/null', bounds: [0, 0, 900, 900], role: ROLE.documentWeb },
   toolbar: { above: 'page', bounds: [0, 0, 900, 40] },
   Save: { above: 'page', bounds: [0, 50, 90, 40] },
@@ -15,21 +18,27 @@ const parts: Record<string, { above: string; bounds: number[]; role?: number; is
   mails: { above: 'page', bounds: [0, 0, 300, 55] },
   Lunch: { above: 'mails', bounds: [0, 40, 300, 40] },
   Invoice: { above: 'mails', bounds: [0, 80, 300, 40], isShown: false },
+  last: { above: 'page', bounds: [0, 0, 900, 0], isShown: false },
+  list: { above: 'last', bounds: [0, 0, 200, 900], isShown: false },
+  Oldest: { above: 'list', bounds: [0, 400, 200, 25], isShown: 'partly' },
+  dialog: { above: 'last', bounds: [0, 600, 200, 100] },
 };
 
 vi.mock('./bus', () => {
   const childrenOf = (path: string) => Object.keys(parts).filter((one) => parts[one]!.above === path);
   const ask = async ([, path]: Ref, method: string, _types: string, index: number) => {
     const { above, bounds, role = 0, isShown = true } = parts[path]!;
-    const shown = isShown ? (1 << STATE.showing) | (1 << STATE.visible) : 0;
+    const states = (Number(isShown !== false) << STATE.showing) | (Number(isShown === true) << STATE.visible);
     const answers = {
       Parent: ref(above),
       GetRole: role,
-      GetState: [shown, 0],
+      GetState: [states, 0],
       GetExtents: bounds,
       GetIndexInParent: childrenOf(above).indexOf(path),
       ChildCount: childrenOf(path).length,
+      GetChildren: childrenOf(path).map(ref),
       GetChildAtIndex: ref(childrenOf(path)[index] ?? ''),
+      ToolkitName: 'Gecko',
     };
     return answers[method.split('.')[1] as keyof typeof answers];
   };
@@ -46,4 +55,11 @@ it.each([
     return { control: ref(entry), bounds: { x, y, width, height } };
   });
   expect((await entryBeyond(placed, ref('Save'), { x: 20, y: 60 }))?.[1]).toBe(found);
+});
+
+it.each([
+  [410, undefined],
+  [650, 'dialog'],
+])('finds at %i what shows in a layer at the end of the page', async (y, found) => {
+  expect((await floatingPartAt(ref('Save'), { x: 20, y }))?.[1]).toBe(found);
 });

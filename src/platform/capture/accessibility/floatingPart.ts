@@ -78,8 +78,13 @@ async function pageAround(part: Ref): Promise<[page: Ref | null, child: Ref]> {
 async function topmostAt(parts: readonly Ref[], at: PhysicalPoint): Promise<Ref | undefined> {
   const places = await Promise.all(parts.map(extentsOf));
   const around = parts.filter((_, index) => holds(places[index]!, at));
-  const shown = await Promise.all(around.map(isShown));
+  // The entries of a closed drop-down still count as showing, but most not as visible.
+  const shown = await Promise.all(around.map(isVisible));
   return around[shown.lastIndexOf(true)];
+}
+
+async function isVisible(part: Ref): Promise<boolean> {
+  return (await isShown(part)) && hasState(await statesOf(part), STATE.visible);
 }
 
 async function deepestIn(part: Ref, at: PhysicalPoint): Promise<Ref> {

@@ -132,7 +132,7 @@ async function isBeforeField(texts: readonly Text[], caption: PhysicalRect): Pro
 export const isLabel = async (ref: Ref) => (await endsWithColon(ref)) || isTagged(ref);
 
 /** Forms put labels into columns. */
-async function isTagged(ref: Ref): Promise<boolean> {
+export async function isTagged(ref: Ref): Promise<boolean> {
   if ((await roleOf(ref)) === ROLE.label) return true;
   const labels = await visibleControls(ref, { roles: [ROLE.label], limit: 2, timeoutMs: SEARCH_MS });
   return labels.length === 1 && (await shownBlocks(ref)).length === 1;

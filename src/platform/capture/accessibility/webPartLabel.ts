@@ -4,7 +4,7 @@ import { isDrawnDropDown } from './drawnDropDown';
 import { extentsOf } from './extents';
 import { hasState, ROLE, STATE } from './roles';
 import { actionOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf, statesOf } from './tree';
-import { isLabel, isOfAnother } from './webCaptionOwner';
+import { isLabel, isOfAnother, isTagged } from './webCaptionOwner';
 import { CAPTION_GAP, distanceBefore } from './webCaptionPlace';
 import { controlsIn } from './webControls';
 import { isColumnOfEntries, isEntry } from './webEntries';
@@ -33,7 +33,8 @@ const HIGHEST_PART = 3;
 export const labelOfPart: Source = async (ref) => {
   const part = await pressedPart(ref);
   const label = part && (await soleLabelBefore(part));
-  return label && (await isDrawnDropDown(part)) ? label : '';
+  // Each of a column of labels stands after another one.
+  return label && !(await isTagged(part)) && (await isDrawnDropDown(part)) ? label : '';
 };
 
 /**
