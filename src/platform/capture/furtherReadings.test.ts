@@ -56,6 +56,13 @@ test('a key that wraps is read whole at both of its pieces', () => {
   ]);
 });
 
+test('a key goes on in no row that begins with one of its own', () => {
+  const below = line('xoxb-40651461713-woIelID9gRumGPsi');
+  for (const word of below.words) word.y = 14;
+  const found = furtherReadings([line('Item: Commit c01123a'), below], [], () => false);
+  expect(found.flatMap(({ words }) => words.map(({ y }) => y))).not.toContain(0);
+});
+
 test.each([
   ['at the margin', 'ok', true],
   ['short of the margin', '/a/path/of/many/more/letters/that/goes/on/well/beyond/it', false],

@@ -1,7 +1,7 @@
 // Readings that are derived from those of the OCR engine. They serve only to find sensitive text.
 import type { PhysicalRect } from '../types';
 import { type KnownValue, knownReadings } from './knownValues';
-import { ENDINGS, isRandom, type Repaired, repairsOf } from './misreadings';
+import { ENDINGS, isRandom, type Repaired, repairsOf, startsKey } from './misreadings';
 import { goesOnIn, lineOf, type Phrase, phrasesOf } from './phrases';
 import { intersect } from './rects';
 import type { RecognizedLine } from './types';
@@ -109,7 +109,7 @@ function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
     const starts = [words[0]!.x, ...rowStartBefore(head, lines)];
     const tail = below.find(({ x }) => starts.some((start) => Math.abs(x - start) <= head.height));
     if (!tail) return [];
-    const isKey = tail.text.length >= SHORTEST_PIECE && isRandom(tail.text);
+    const isKey = tail.text.length >= SHORTEST_PIECE && isRandom(tail.text) && !startsKey(tail.text);
     if (!isKey && !(isCut && (head.text + tail.text).includes('@'))) return [];
     // OCR may have split the key's prefix off.
     const mended = isKey ? repairsOf(own).find(({ end }) => end === own.length) : undefined;

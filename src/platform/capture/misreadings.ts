@@ -67,6 +67,17 @@ function key(form: string, prefix: string, length = 90): Repair {
   return [pattern(`(?<![A-Za-z\\d])${misread}${body}`), mend];
 }
 
+const KEYS: readonly Repair[] = [
+  key('[sSpr][kK][_ .-]{1,3}(?:[l1I][i1l]ve|test)[_ .-]{0,3}', 'sk_live_'),
+  key('[sS][kKh] ?[-–—~] ?', 'sk-'),
+  key('[gq9]h[pousr][_ ]{1,3}', 'ghp_', 40),
+  key('github[_ ]{1,2}pat[_ ]{1,2}', 'github_pat_'),
+  key('[xX]{1,2}[oO0gqQ][xX]{1,2}[abhprs6]{1,2} ?[-–—~] ?', 'xoxb-'),
+  key('A ?K ?[Il1T|] ?A', 'AKIA', 20),
+  key('A[Il1T|]{1,2}[zZ2]a', 'AIza', 39),
+  key('ey[J\\]I)]', 'eyJhbGciOiJ.eyJzdWIiO.'),
+];
+
 const REPAIRS: readonly Repair[] = [
   // E-mail addresses: a comma for a dot, blanks around the signs.
   [
@@ -126,20 +137,16 @@ const REPAIRS: readonly Repair[] = [
       return groups.length === 8 ? groups.join(':') : `${groups.slice(0, -1).join(':')}::${groups.at(-1)}`;
     },
   ],
-  key('[sSpr][kK][_ .-]{1,3}(?:[l1I][i1l]ve|test)[_ .-]{0,3}', 'sk_live_'),
-  key('[sS][kKh] ?[-–—~] ?', 'sk-'),
-  key('[gq9]h[pousr][_ ]{1,3}', 'ghp_', 40),
-  key('github[_ ]{1,2}pat[_ ]{1,2}', 'github_pat_'),
-  key('[xX]{1,2}[oO0gqQ][xX]{1,2}[abhprs6]{1,2} ?[-–—~] ?', 'xoxb-'),
-  key('A ?K ?[Il1T|] ?A', 'AKIA', 20),
-  key('A[Il1T|]{1,2}[zZ2]a', 'AIza', 39),
-  key('ey[J\\]I)]', 'eyJhbGciOiJ.eyJzdWIiO.'),
+  ...KEYS,
   // A long random token with a stray sign in it, or split in two or three.
   [pattern(`[^\\s.:\\\\=,]{8,}(?: (?:${SHORT_PIECE} ){0,2}(?!\\S*[.:]\\w)${PIECE}){0,2}`), mendToken],
 ];
 
 export const isRandom = (word: string) =>
   count(word, /[a-z](?=[A-Z])|[A-Za-z]\d|\d[A-Za-z]|[A-Z]{2}[a-z]/g) >= word.length / 6;
+
+/** Whether a key of a known form begins here, so that this is no further piece of another. */
+export const startsKey = (text: string) => KEYS.some(([misread]) => text.search(misread) === 0);
 
 function mendToken(text: string): string {
   const token = joined(text)
