@@ -395,6 +395,13 @@ it('names the fields of web forms as they are laid out', async () => {
       <tr><td>Timeout<td><div>When to give up</div><select><option>Never</select></table>
       <div><div onclick="0"><label>Profile</label></div><div onclick="0"><label>Backups</label></div></div>`,
     ],
+    ['Path', 'Edit', '<label>Path <input size="9"> <small>Optional</small></label>'],
+    ['Link', 'Edit', '<label>https:// <input size="9" placeholder="Link"></label>'],
+    [
+      'Birthplace',
+      'Edit',
+      '<fieldset><legend>Birthplace</legend><input size="9" placeholder="Type here"></fieldset>',
+    ],
     ['First name', 'Edit', 'First name <input size="9" placeholder="John">'],
     ['Phone', 'Edit', '<div>Phone</div><select><option>+49</select> <input size="9">'],
     ['Due date', 'Button', '<label>Due date <button aria-haspopup="dialog">12 May</button></label>'],
@@ -403,8 +410,8 @@ it('names the fields of web forms as they are laid out', async () => {
       'CheckBox',
       `<div style="${row}"><div><div>Weekly report</div><div>By mail</div></div><input type="checkbox"></div>`,
     ],
-    ['Currency', 'Button', '<div>Currency</div><button aria-haspopup="listbox">Euro</button>'],
     ['Add a comment', 'Edit', '<div>Grace</div><input placeholder="Add a comment">'],
+    ['Currency', 'Button', '<div>Currency</div><button aria-haspopup="listbox">Euro</button>'],
     [
       'Surname',
       'Edit',
@@ -556,6 +563,12 @@ it('names the fields of web forms as they are laid out', async () => {
       <button aria-label="Open" style="height: 20px"></button></div>`,
     ],
     [
+      'Save',
+      'Button',
+      `<button>Save<span style="position: absolute; width: 1px; height: 1px; margin: -1px; overflow: hidden;
+      clip: rect(0, 0, 0, 0); white-space: nowrap"> the file</span></button>`,
+    ],
+    [
       'Newest',
       'ComboBox',
       `<div><div style="${row}; gap: 120px">All teas<select><option>Newest</select></div>
@@ -566,7 +579,7 @@ it('names the fields of web forms as they are laid out', async () => {
   const parts = forms.map(([, , html]) => `<section style="padding: 6px 9px">${html}</section>`);
   await writeFile(
     page,
-    `<!doctype html><body style="display: grid; grid-template-columns: repeat(4, 1fr); align-items: start">${parts.join('')}`,
+    `<!doctype html><style>body { columns: 4; column-gap: 0 } section { break-inside: avoid }</style>${parts.join('')}`,
   );
   const browser = await openBrowser(`file://${page}`, 920);
   try {

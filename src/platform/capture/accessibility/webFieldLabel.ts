@@ -17,6 +17,7 @@ import {
 } from './tree';
 import { visibleControls } from './visibleControls';
 import { webCaption } from './webCaption';
+import { controlsIn } from './webControls';
 import { hint, hintOver, isNamedByHint } from './webHint';
 import {
   caption,
@@ -86,16 +87,28 @@ const labelWithin: Source = async (ref) => {
 const labelBefore: Source = (ref) => webCaption(ref, 'label');
 
 /** The title of a frame around the field, where that is the only one in it. */
-async function frameTitle(field: Ref): Promise<string> {
+const frameTitle: Source = async (field) => {
+  const frame = await frameAround(field);
+  const isSole =
+    frame &&
+    (await visibleControls(frame, { roles: FIELD_ROLES, limit: 2, timeoutMs: SEARCH_MS })).length === 1;
+  return isSole ? tidy(await nameOf(frame)) : '';
+};
+
+/** A frame around nothing but the field is there for its title. */
+const titleOfOwnFrame: Source = async (field) => {
+  const frame = await frameAround(field);
+  return frame && (await controlsIn(frame)).length === 1 ? tidy(await nameOf(frame)) : '';
+};
+
+async function frameAround(field: Ref): Promise<Ref | null> {
   let above = field;
   for (let step = 0; step < HIGHEST_FRAME; step++) {
     above = await parentOf(above);
-    if (isNothing(above)) return '';
-    if ((await attributesOf(above)).tag !== 'fieldset') continue;
-    const fields = await visibleControls(above, { roles: FIELD_ROLES, limit: 2, timeoutMs: SEARCH_MS });
-    return fields.length === 1 ? tidy(await nameOf(above)) : '';
+    if (isNothing(above)) return null;
+    if ((await attributesOf(above)).tag === 'fieldset') return above;
   }
-  return '';
+  return null;
 }
 
 /** In the order in which they count. */
@@ -104,8 +117,9 @@ export const FIELD_SOURCES: readonly Source[] = [
   labelBefore,
   statedName,
   cellBefore,
-  nameBesideValue,
   columnHeader,
+  titleOfOwnFrame,
+  nameBesideValue,
   labelWithin,
   hint,
   captionBefore,

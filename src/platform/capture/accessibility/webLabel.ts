@@ -26,8 +26,8 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
   for (const source of sourcesFor(type)) {
     const told = withoutStar(await source(ref).catch(() => ''));
     const label = type === 'Slider' ? withoutValue(told) : told;
-    // The value of a slider is not its name.
-    const isName = FIELD_TYPES.includes(type) ? /\p{L}/u.test(label) : label !== '';
+    // The value of a slider is not its name, nor is how an address begins: "https://".
+    const isName = FIELD_TYPES.includes(type) ? /\p{L}.*(?<!\/)$/u.test(label) : label !== '';
     if (isName && !(type === 'ComboBox' && (await isCoveredHint(ref, label)))) return asWritten(ref, label);
   }
   return '';

@@ -99,7 +99,7 @@ export async function firstBlock(ref: Ref): Promise<string> {
   const [name, all] = await Promise.all([toldName(ref), shownBlocks(ref)]);
   const blocks = all.map(ownPart).filter((one, index, { [index + 1]: next = '' }) => !isInitials(one, next));
   const block = blocks.find((one) => /\p{L}/u.test(one)) ?? blocks.find((one) => !isSymbol(one)) ?? '';
-  return spacedAs(name, block);
+  return (await toolkitOf(ref)) === 'Chromium' ? spacedAs(name, block) : block;
 }
 
 /** Chromium has no nodes for the blanks between texts, but its names have them. */

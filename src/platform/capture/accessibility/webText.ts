@@ -1,6 +1,6 @@
 // Reads what a web control shows. Browsers also put into its name what only explains it or cannot be seen.
 import type { PhysicalRect } from '../../types';
-import { covers } from '../rects';
+import { covers, intersect } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, textExtents } from './extents';
@@ -19,6 +19,7 @@ const WIDE_GAP = 20;
 const NARROWEST_BLANK = 4;
 /** Lines can touch. */
 const SAME_LINE = 3;
+const HIGHEST_RISE = 8;
 const BREAK = '\n';
 /** Stands around the text of a link. */
 const LINK = '\u0001';
@@ -29,7 +30,7 @@ const LEAST_CONTRAST = 200;
 const OVER = '\u0002';
 /** Behind a caption: "(FAQ)". */
 const HELP = /(?<=\S)\s*\(\s*\u0001[^\u0001]*\u0001\s*\)/g;
-const FIELDS = [...FIELD_TYPES, ...BOX_TYPES, 'List'];
+const HOLDING = [...BOX_TYPES, 'List'];
 /** In a badge: how much there is to see. */
 const COUNT = /^\s*\d{1,4}\+?\s*$/;
 const BADGE = /(?<=\p{L}(?:.*\D)?)\d{1,4}\+?(?=\s*$)|(?<=^\s*)\d{1,4}(?=\s.*\p{L})/u;
@@ -39,7 +40,9 @@ const PICTURE_FONT = /icons|symbols/i;
 const PICTURE_WORD = /^[a-z][a-z_\d]{2,}$/;
 const NARROW_LETTER = /[fijlrt]/g;
 
-export const isUnseen = ({ width, height }: PhysicalRect) => width <= UNSEEN || height <= UNSEEN;
+/** Pages also move such texts out at the left. */
+export const isUnseen = ({ x, width, height }: PhysicalRect) =>
+  width <= UNSEEN || height <= UNSEEN || x + width <= 0;
 
 /** What a part of a page shows, block by block, without what its fields hold. What lies over pictures comes last. */
 export async function shownBlocks(ref: Ref): Promise<string[]> {
@@ -64,8 +67,11 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   if (count === 0) return budget.spend(() => splitText(ref, text.replaceAll(CHILD, ' ')));
   if (count > MOST_CHILDREN || depth === DEEPEST) return text.replaceAll(CHILD, ' ');
   const children = await budget.spend(() => childrenOf(ref));
-  const parts = await Promise.all(
+  const told = await Promise.all(
     children.map((child) => partOf(child, budget, depth + 1).catch(() => NOTHING)),
+  );
+  const parts = told.map((part, index) =>
+    [told[index - 1], told[index + 1]].some((beside) => isForReaders(part, beside)) ? NOTHING : part,
   );
   // Firefox has no nodes for bare text, which stands between the children; Chromium has.
   const bare = text.split(CHILD);
@@ -193,6 +199,18 @@ interface Part {
 
 const NOTHING: Part = { text: '', bounds: { x: 0, y: 0, width: 0, height: 0 } };
 
+/**
+ * Chromium tells where a text for screen readers alone would stand if it were not cut off: over an end of the text beside
+ * it, and a little higher. There it may have a line for each word.
+ */
+function isForReaders({ text, bounds }: Part, beside = NOTHING): boolean {
+  const rise = beside.bounds.y - bounds.y;
+  const lines = Math.round(bounds.height / beside.bounds.height);
+  const isAlike = lines > 0 && Math.abs(bounds.height - lines * beside.bounds.height) <= lines;
+  const isOver = rise > 0 && rise <= HIGHEST_RISE && intersect(bounds, beside.bounds) !== null;
+  return isAlike && isOver && text !== '' && beside.text !== '';
+}
+
 const gapAfter = (before: Part, { bounds }: Part) => bounds.x - before.bounds.x - before.bounds.width;
 
 /** The keys of a menu entry stand at the other end of its line, and so do some numbers that come before its text. */
@@ -223,7 +241,9 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
     return isBreak ? { text: BREAK, bounds } : NOTHING;
   }
   // Firefox tells a caption with its value as a list.
-  if (FIELDS.includes(controlTypeOf(role)) && about.tag !== 'dl') return NOTHING;
+  const type = controlTypeOf(role);
+  if (FIELD_TYPES.includes(type)) return { text: BREAK, bounds };
+  if (HOLDING.includes(type) && about.tag !== 'dl') return NOTHING;
   const shown = await textIn(ref, budget, depth);
   if (shown === '') return { text: shown, bounds, isPicture: controlTypeOf(role) === 'Image' };
   // What a button says is no part of the text before it, as in "Password [       ] [Show]".
