@@ -641,6 +641,46 @@ it('keeps a web password secret that was let show before it was typed', async ()
   }
 }, 60_000);
 
+it('names what is pressed in web pages after its own words', async () => {
+  const parts = [
+    ['Start', '<button>Start</button>'],
+    [
+      'Next Setup',
+      '<a href="#" style="display: block"><small style="display: block">Next</small><b>Setup</b></a>',
+    ],
+    [
+      'Switch to dark mode',
+      `<input type="radio" id="dark" aria-label="Switch to light mode" style="position: absolute; left: 90px">
+      <label for="dark" title="Switch to dark mode" style="display: inline-block; width: 24px; height: 24px"></label>`,
+    ],
+    [
+      'More offers',
+      '<div style="margin-top: -20px"><label><input type="checkbox"> I like <a href="#">gifts</a></label></div><h4 onclick="0" style="width: 200px">More offers</h4>',
+    ],
+  ] as const;
+  const page = join(folder, 'pressed.html');
+  const places = parts.map(
+    ([, html], index) => `<div style="position: absolute; top: ${index * 60}px">${html}</div>`,
+  );
+  await writeFile(page, `<!doctype html><style>* { margin: 0 }</style>${places.join('')}`);
+  const browser = await openBrowser(`file://${page}`);
+  try {
+    const { x, y } = await eventually(async () => {
+      const start = await find('Start', 'Button');
+      expect(start).toBeDefined();
+      return start.bounds;
+    });
+    for (const [index, [name]] of parts.entries()) {
+      const point = { x: x + 12, y: y + index * 60 + 10 };
+      await eventually(async () =>
+        expect((await capture.elementFromPoint(point, 10_000))?.label, name).toBe(name),
+      );
+    }
+  } finally {
+    await closeBrowser(browser);
+  }
+}, 60_000);
+
 it('knows what was typed into web fields that refuse letters or are built anew with each', async () => {
   const page = join(folder, 'typed.html');
   await writeFile(

@@ -99,6 +99,7 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
     const isList = step > 0 && action === 'click' && (await leavesClicks(above, role));
     if (role === ROLE.documentWeb || isList) return null;
     if (role === ROLE.label) {
+      if (await saysMoreThanBox(above)) return above;
       const [labelled] = await relatedTo(above, RELATION.labelFor);
       if (labelled && (TOGGLE_ROLES.includes(await roleOf(labelled)) || (await isOver(above, labelled))))
         return labelled;
@@ -158,6 +159,14 @@ async function boxDrawnBy(label: Ref, parent: Ref): Promise<Ref | null> {
   const index = within || text ? 0 : await ask<number>(label, 'Accessible.GetIndexInParent');
   const box = index > 0 ? await ask<Ref>(parent, 'Accessible.GetChildAtIndex', 'i', index - 1) : within;
   return box && !another && TOGGLE_ROLES.includes(await roleOf(box)) ? box : null;
+}
+
+/** A picture in place of a box that stands elsewhere can say what a click does, where the box says how things are. */
+async function saysMoreThanBox(label: Ref): Promise<boolean> {
+  const [name, tooltip] = await Promise.all([nameOf(label), descriptionOf(label)]);
+  if (!name && !tooltip) return false;
+  const [texts, controls] = await Promise.all([shownBlocks(label), controlsIn(label)]);
+  return texts.length + controls.length === 0;
 }
 
 /** Some pages let a caption lie in its field until something is written there. */

@@ -77,7 +77,8 @@ async function soleLabelBefore(part: Ref): Promise<string> {
     const before = nearest && next && (await shownBlocks(nearest)).length === 0 ? next : nearest;
     if (after && (await roleOf(after)) !== ROLE.label && (await shownBlocks(after)).length > 0) return '';
     if (before) {
-      const isMeant = (await isLabel(before)) && !(await isOfAnother(before, part));
+      const isOwn = async () => (await controlsIn(before)).length > 0 || isOfAnother(before, part);
+      const isMeant = (await isLabel(before)) && !(await isOwn());
       const isNear = distanceBefore(place, await extentsOf(before), CAPTION_GAP) !== null;
       return isMeant && isNear ? ((await shownBlocks(before)).at(-1) ?? '') : '';
     }
@@ -88,8 +89,8 @@ async function soleLabelBefore(part: Ref): Promise<string> {
 
 /** The picture of a switch is often the label of a box that does not show. */
 export const captionOfPicture: Source = async (ref) => {
-  const isPicture = (await roleOf(ref)) === ROLE.label && (await shownBlocks(ref)).length === 0;
-  return isPicture ? (await textAfter(ref)) || captionBefore(ref) : '';
+  if ((await roleOf(ref)) !== ROLE.label || (await shownBlocks(ref)).length > 0) return '';
+  return (await textAfter(ref)) || (await toldName(ref)) || (await tooltip(ref)) || captionBefore(ref);
 };
 
 /** What is much wider than its text is a part of the layout too, unless it waits for clicks. */

@@ -74,8 +74,8 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
     [told[index - 1], told[index + 1]].some((beside) => isForReaders(part, beside)) ? NOTHING : part,
   );
   // Firefox has no nodes for bare text, which stands between the children; Chromium has.
-  const bare = text.split(CHILD);
-  const between = bare.length === children.length + 1 ? await withoutPictureWords(ref, bare, budget) : [];
+  const texts = text.split(CHILD);
+  const between = texts.length === children.length + 1 ? await withoutPictureWords(ref, texts, budget) : [];
   const badges = await Promise.all(
     parts.map(async (part, index) => {
       const before = between[index] || parts[index - 1]?.text;
@@ -88,8 +88,11 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
     }),
   );
   const [first, next] = parts;
-  const mayBeKind = first && next && KIND.test(first.text) && /\p{L}/u.test(next.text);
-  const isKind = mayBeKind && (await budget.spend(() => isOnOwnGround(children[0]!, children[1]!)));
+  const bare = between[1]?.trim();
+  const mayBeKind = first && KIND.test(first.text) && /\p{L}/u.test(bare || next?.text || '');
+  const looks = [() => lookOf(children[0]!), () => (bare ? lookOf(ref, 1) : lookOf(children[1]!))];
+  const [own = {}, title = {}] = mayBeKind ? await Promise.all(looks.map((look) => budget.spend(look))) : [];
+  const isKind = isSmaller(own, title) && isOnOwnGround(own, title);
   const pictures = parts.filter(({ isPicture }) => isPicture);
   const joined = parts.map((part, index) => {
     const before = parts[index - 1];
@@ -101,7 +104,9 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
     const isSpaced = before?.text && part.text && gapAfter(before, part) >= NARROWEST_BLANK;
     return (between[index] ?? '') + (isApart ? BREAK : isSpaced ? ' ' : '') + own;
   });
-  return joined.join('') + (between.at(-1) ?? '');
+  const all = joined.join('') + (between.at(-1) ?? '');
+  // Links to other pages begin with a small "Next" above their titles.
+  return isSmaller(own, title) && !isKind ? all.replace(/^(\s*.*\S)\s*\n\s*(?=\p{L})/u, '$1 ') : all;
 }
 
 /** The font and the colours of a text, where it begins or at another letter. */
@@ -120,19 +125,16 @@ async function withoutBadge(ref: Ref, text: string): Promise<string> {
 
 /** Browsers leave out the badge around a number, but tell its colour and the size of its letters. */
 function isBadge(own: Record<string, string>, other: Record<string, string>, isAfter: boolean): boolean {
-  const isSmaller = Number.parseFloat(own.size ?? '') < Number.parseFloat(other.size ?? '');
-  return own['bg-color'] !== other['bg-color'] || (isAfter && isSmaller);
+  return own['bg-color'] !== other['bg-color'] || (isAfter && isSmaller(own, other));
 }
 
-/**
- * Firefox may tell one colour for both grounds, but white letters and black ones cannot stand on the same. The ones on a
- * ground of their own are smaller.
- */
-async function isOnOwnGround(first: Ref, next: Ref): Promise<boolean> {
-  const [own = {}, other = {}] = await Promise.all([first, next].map((ref) => lookOf(ref)));
+const isSmaller = (own: Record<string, string>, other: Record<string, string>) =>
+  Number.parseFloat(own.size ?? '') < Number.parseFloat(other.size ?? '');
+
+/** Firefox may tell one colour for both grounds, but white letters and black ones cannot stand on the same. */
+function isOnOwnGround(own: Record<string, string>, other: Record<string, string>): boolean {
   const contrast = Math.abs(lightnessOf(own['fg-color']) - lightnessOf(other['fg-color']));
-  const isApart = own['bg-color'] !== other['bg-color'] || contrast > LEAST_CONTRAST;
-  return isApart && Number.parseFloat(own.size ?? '') < Number.parseFloat(other.size ?? '');
+  return own['bg-color'] !== other['bg-color'] || contrast > LEAST_CONTRAST;
 }
 
 /** From 0 to 255. */
