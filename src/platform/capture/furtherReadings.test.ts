@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { furtherReadings } from './furtherReadings';
+import { endsOf, furtherReadings } from './furtherReadings';
 
 function line(text: string) {
   const words = Array.from(text.matchAll(/\S+/g), ({ 0: word, index }) => ({
@@ -126,6 +126,17 @@ test('a misread known value does not end in the first letters of the next row', 
   const found = furtherReadings([line('sekholm@nordys.'), below], [], () => false, known);
   expect(found.flatMap(({ words }) => words.map(({ y }) => y))).toEqual([0]);
 });
+
+test.each(['kim.moreau@northwind.com', 'SzRk9m0kkvNSFZKsxAsxVQIFpPpxuTl6GVi4ee0g4Tt='])(
+  'both ends of “%s” are read as the whole value',
+  (value) => {
+    const ends = endsOf(line(value));
+    expect(ends.map(({ text, words }) => [text, words[0]!.x])).toEqual([
+      [value, 0],
+      [value, value.length * 6 - 20],
+    ]);
+  },
+);
 
 test('a number that wraps at a hyphen is read whole', () => {
   const below = line('15-1747 today');

@@ -9,7 +9,7 @@ import type { KnownValue } from './knownValues';
 import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
 import { Turns } from './turns';
 import type { OcrResult, RecognizedLine } from './types';
-import { withinRow, withoutOverlaps } from './wordBoxes';
+import { withinRow, withoutCursor, withoutOverlaps } from './wordBoxes';
 
 /** The reader holds much memory, and most people take their screenshots in one go. */
 const REST_AFTER_MS = 120_000;
@@ -105,7 +105,7 @@ function toLines(line: Line, scale: number): RecognizedLine[] {
   const boxed = line.words.filter(isText).map(({ text, bbox }) => {
     const { x0, y0, x1, y1 } = withinRow(bbox, line);
     return {
-      text,
+      text: withoutCursor(text, line.text),
       x: Math.round(x0 / scale),
       y: Math.round(y0 / scale),
       width: Math.round((x1 - x0) / scale),

@@ -7,6 +7,14 @@ const BLANK = 2;
 /** How far letters go below the baseline, in row heights. */
 const DESCENT = 0.3;
 
+/** The text cursor before a word is read as a bracket that nothing closes, or as a lone bar. */
+export function withoutCursor(word: string, line: string): string {
+  const isCursor = /^\[\w/.test(word)
+    ? !line.includes(']')
+    : /^\|\w/.test(word) && line.split('|').length === 2;
+  return isCursor ? word.slice(1) : word;
+}
+
 const stepOf = ({ width, text }: RecognizedWord) => width / text.length;
 
 /** Tesseract's box of a long word often takes in the short word beside it, which would be blurred with it. */
