@@ -574,6 +574,14 @@ it('names the fields of web forms as they are laid out', async () => {
       `<div><div style="${row}; gap: 120px">All teas<select><option>Newest</select></div>
       <div style="height: 150px">Assam</div></div>`,
     ],
+    [
+      'Port',
+      'ComboBox',
+      `Options<div style="position: relative"><label id="port" style="position: absolute">Port</label>
+      <div id="chosen" role="combobox" tabindex="0" aria-labelledby="port chosen" style="padding-top: 20px">80</div></div>
+      <div>Text</div><select><option>Normal</select>${'<button>B</button>'.repeat(4)}
+      <button title="Set up"><svg role="img" aria-label="gear" width="9" height="9"></svg></button>`,
+    ],
   ] as const;
   const page = join(folder, 'forms.html');
   const parts = forms.map(([, , html]) => `<section style="padding: 6px 9px">${html}</section>`);
@@ -589,6 +597,9 @@ it('names the fields of web forms as they are laid out', async () => {
       const { x, y } = (await find(name, type)).bounds;
       return (await capture.elementFromPoint({ x: x + 15, y: y + 8 }, 10_000))?.label;
     };
+    // The caption of an editor is not that of its tools, and an icon tells less than a tooltip.
+    expect((await find('Normal', 'ComboBox'))?.label).toBe('Normal');
+    expect((await find('Set up', 'Button'))?.label).toBe('Set up');
     // The value of a closed drop-down, and the label that is drawn in place of a box.
     expect(await besideCorner('None', 'ListItem')).toBe('Category');
     expect(await besideCorner('Manual', 'RadioButton')).toBe('Manual');

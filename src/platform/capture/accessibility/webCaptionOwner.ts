@@ -17,6 +17,8 @@ const SEARCH_MS = 200;
 const CLEARLY_NEARER = 4;
 const HIGHEST_LINE = 3;
 const HIGHEST_TOOL = 4;
+/** More than one drop-down has for itself. */
+const LEAST_TOOLS = 4;
 /** A table, a chart, a row of pictures. */
 const LOWEST_CONTENT = 150;
 /** Between the green and the blue of a red. */
@@ -31,7 +33,8 @@ export async function isMeantFor(target: Target, text: Text, candidates: readonl
     (side === 'label' && !(await isMeantAsLabel(text, target))) ||
     (side !== 'after' && (await isMessage(text.child))) ||
     (await isOfAnother(text.child, ref)) ||
-    (await isTitleBefore(text, target))
+    (await isTitleBefore(text, target)) ||
+    (!isBeside(field, text.place) && (await isInToolbar(ref)))
   )
     return false;
   // Labels side by side that stand above one field are tabs.
@@ -65,6 +68,15 @@ async function isTitleBefore({ child, place }: Text, { ref, place: field, side }
   const [role, size] = await Promise.all([roleOf(child), sizeBeside(child, ref)]);
   // Firefox doesn't tell the letters of drop-downs.
   return size > TITLE_SIZE || (role === ROLE.heading && (isButton || Number.isNaN(size)));
+}
+
+/** The caption above a text editor is not that of the first list in its toolbar. */
+async function isInToolbar(ref: Ref): Promise<boolean> {
+  if (controlTypeOf(await roleOf(ref)) !== 'ComboBox') return false;
+  const [place, after] = await Promise.all([extentsOf(ref), neighboursOf(await parentOf(ref), ref, 'after')]);
+  const beside = after.filter((one) => isBeside(place, one.place));
+  const roles = await Promise.all(beside.map(({ child }) => roleOf(child)));
+  return roles.filter((role) => controlTypeOf(role) === 'Button').length >= LEAST_TOOLS;
 }
 
 /** Whether a line with a text and a control is the head of what follows it, unlike one of several settings. */

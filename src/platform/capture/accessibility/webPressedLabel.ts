@@ -31,10 +31,14 @@ const LONGEST_STATE = 4;
 /** An icon may have the same name as a text for screen readers beside it. */
 const TWICE = /^(.+) \1$/;
 
-/** What a symbol stands for is often in a tooltip. */
+/** Of an icon that tells its own name, such as "gear", in place of that of its button. */
+const ICON_NAME = /^\p{Ll}/u;
+
+/** What a symbol or an icon stands for is often in a tooltip. */
 const toldWords: Source = async (ref) => {
   const name = (await toldName(ref)).replace(TWICE, '$1');
-  return isSymbol(name) || LETTER.test(name) ? '' : withoutOthers(ref, name);
+  const isIcon = ICON_NAME.test(name) && !(await firstBlock(ref)) && (await tooltip(ref)) !== '';
+  return isSymbol(name) || LETTER.test(name) || isIcon ? '' : withoutOthers(ref, name);
 };
 
 /** Some buttons are told with their own words and with what they belong to, such as the button beside them. */

@@ -12,7 +12,7 @@ import {
   withoutInitials,
   withoutPictures,
 } from './names';
-import { BOX_TYPES, controlTypeOf, FIELD_TYPES, RELATION } from './roles';
+import { BOX_TYPES, controlTypeOf, FIELD_TYPES, RELATION, ROLE } from './roles';
 import {
   applicationOf,
   attributesOf,
@@ -138,8 +138,10 @@ export const caption: Source = async (ref) => {
   const [box, places] = await Promise.all([extentsOf(ref), Promise.all(all.map(extentsOf))]);
   const around = all.filter((_, index) => covers(places[index]!, box));
   const type = controlTypeOf(await roleOf(ref));
-  // Only a drop-down list shows its value in an element that can count as its label.
-  const outside = all.filter((_, index) => type !== 'ComboBox' || !covers(box, places[index]!));
+  // Only a drop-down list shows its value in an element that can count as its label, unlike one that lies over the list.
+  const roles = type === 'ComboBox' ? await Promise.all(all.map(roleOf)) : [];
+  const isValue = (index: number) => covers(box, places[index]!) && roles[index] !== ROLE.label;
+  const outside = all.filter((_, index) => type !== 'ComboBox' || !isValue(index));
   // A further label below the control explains it, and one behind a field is its unit.
   const first = outside.filter((label) => centerOf(places[all.indexOf(label)]!).y < box.y + box.height);
   const isAfter = (label: Ref) => places[all.indexOf(label)]!.x >= box.x + box.width;
