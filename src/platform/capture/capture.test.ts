@@ -665,6 +665,11 @@ it('names what is pressed in web pages after its own words', async () => {
       <label for="dark" title="Switch to dark mode" style="display: inline-block; width: 24px; height: 24px"></label>`,
     ],
     [
+      'Alerts',
+      '<label><input type="checkbox" style="position: absolute; left: 90px"><div>off</div>Alerts</label>',
+    ],
+    ['', '<a href="#"><img alt="..." width="40" height="40"></a>'],
+    [
       'More offers',
       '<div style="margin-top: -20px"><label><input type="checkbox"> I like <a href="#">gifts</a></label></div><h4 onclick="0" style="width: 200px">More offers</h4>',
     ],

@@ -61,6 +61,9 @@ export const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p
 
 export const lettersOf = (text: string) => wordsOf(text).join('');
 
+/** How a switch is set. */
+export const isSetting = (text: string) => /^(?:on|off)$/i.test(text);
+
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
 /**

@@ -3,7 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
-import { withoutValue } from './names';
+import { isSetting, withoutValue } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_ROLES, FIELD_TYPES, ROLE, rolesOf } from './roles';
 import { actionOf, childCountOf, childrenOf, opensPopup, parentOf, roleOf } from './tree';
 import { BOX_SOURCES } from './webBoxLabel';
@@ -27,7 +27,9 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
     const told = withoutStar(await source(ref).catch(() => ''));
     const label = type === 'Slider' ? withoutValue(told) : told;
     // The value of a slider is not its name, nor is how an address begins: "https://".
-    const isName = FIELD_TYPES.includes(type) ? /\p{L}.*(?<!\/)$/u.test(label) : label !== '';
+    const isName = FIELD_TYPES.includes(type)
+      ? /\p{L}.*(?<!\/)$/u.test(label)
+      : label !== '' && !(type === 'CheckBox' && isSetting(label));
     if (isName && !(type === 'ComboBox' && (await isCoveredHint(ref, label)))) return asWritten(ref, label);
   }
   return '';

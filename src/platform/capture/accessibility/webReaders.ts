@@ -4,6 +4,7 @@ import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import {
   isInitials,
+  isSetting,
   isSymbol,
   nameInTooltip,
   shownName,
@@ -62,6 +63,8 @@ export const toldName: Source = async (ref) => {
   const shown = async () => ((await childCountOf(ref)) > 0 ? ref : parentOf(ref));
   const drawn = PICTURE_FIRST.test(told) ? await pictureWords(await shown()) : [];
   const name = drawn.includes(told.split(' ')[0]!) ? told.split(' ').slice(1).join(' ') : told;
+  // Templates leave dots in place of a picture's description.
+  if (/^(?:\.{3}|…)/.test(name) && (await shownBlocks(ref)).length === 0) return '';
   return name && name === (await nameOf(applicationOf(ref))) ? '' : name;
 };
 
@@ -98,7 +101,9 @@ export const cellBefore: Source = async (ref) => {
 export async function firstBlock(ref: Ref): Promise<string> {
   const [name, all] = await Promise.all([toldName(ref), shownBlocks(ref)]);
   const blocks = all.map(ownPart).filter((one, index, { [index + 1]: next = '' }) => !isInitials(one, next));
-  const block = blocks.find((one) => /\p{L}/u.test(one)) ?? blocks.find((one) => !isSymbol(one)) ?? '';
+  const words = blocks.filter((one) => /\p{L}/u.test(one));
+  const block =
+    words.find((one) => !isSetting(one)) ?? words[0] ?? blocks.find((one) => !isSymbol(one)) ?? '';
   return (await toolkitOf(ref)) === 'Chromium' ? spacedAs(name, block) : block;
 }
 
