@@ -29,8 +29,11 @@ const isInPlace = (one: NativeElement, other: NativeElement) => holds(one.bounds
 const isAlike = (one: NativeElement, other: NativeElement) =>
   one.label === other.label && (one.label !== '' || isInPlace(one, other));
 
-export function rememberPassword(ref: Ref, element: NativeElement): void {
+export async function rememberPassword(ref: Ref, element: NativeElement): Promise<void> {
   notePasswordField(ref);
+  const isKnown = known.some((one) => sameRef(one.ref, ref) || isInPlace(one.element, element));
+  // One that has gone meanwhile tells less than what is known of it.
+  if (element.bounds.width === 0 || (!element.label && isKnown && (await isGone({ ref, element })))) return;
   const others = known.filter((one) => one.ref[1] !== ref[1] && !isAlike(one.element, element));
   known = [...others, { ref, element }].slice(-MOST_KEPT);
 }
