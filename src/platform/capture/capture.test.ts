@@ -393,6 +393,7 @@ it('names the fields of web forms as they are laid out', async () => {
       'ComboBox',
       `<table><tr><th>Setting<th>Description
       <tr><td>Timeout<td><div>When to give up</div><select><option>Never</select></table>
+      <div onclick="0"><a href="#" aria-label="Fonts" title="Opens in a new tab">⧉</a></div>
       <div><div onclick="0"><label>Profile</label></div><div onclick="0"><label>Backups</label></div></div>`,
     ],
     ['Path', 'Edit', '<label>Path <input size="9"> <small>Optional</small></label>'],
@@ -610,6 +611,9 @@ it('names the fields of web forms as they are laid out', async () => {
     expect((await capture.elementFromPoint({ x: x - 5, y: y - 5 }, 10_000))?.label).toBe('Car');
     // A column of labels.
     expect(await besideCorner('Backups', 'Text')).toBe('Backups');
+    // What a tooltip tells of a link is not said of the row around that.
+    const { bounds: link } = await find('Fonts', 'Hyperlink');
+    expect((await capture.elementFromPoint({ x: link.x + 60, y: link.y + 5 }, 10_000))?.label).toBe('');
     // Its text goes on in a second line.
     expect(await besideCorner('Sign in to your account', 'Button')).toBe('Sign in to your account');
     // Whoever points at such a button may be about to let a password show that was never clicked.

@@ -62,6 +62,10 @@ test.each([
   expect(nameInTooltip(tooltip)).toBe(name);
 });
 
+test('the name of a browser’s tab is the title of its page', () => {
+  expect(shownName('News - Today - Memory usage - 79.6 MB')).toBe('News - Today');
+});
+
 test('what a name has in brackets belongs to it, unlike its keys', () => {
   const names = ['Phone (Home)', 'Save (Ctrl+S)', 'Reload (F5)', 'Edit⌘ E'];
   expect(names.map(shownName)).toEqual(['Phone (Home)', 'Save', 'Reload', 'Edit']);

@@ -14,8 +14,11 @@ const CLASS_NAME = /^(?:[A-Za-z]+__?)?(?:[A-Z][a-z\d]+){2,}$/;
 /** Firefox reads out the triangle of a section that unfolds, and the bullet of a list item. */
 const MARKER = /^[▸▾•◦▪]\s+/;
 
+/** Chromium reads out with a tab how much memory its page takes. */
+const MEMORY = / - (?:High )?memory usage - \d[\d.,]*\s?[KMGT]?B$/i;
+
 export const shownName = (name: string) =>
-  name.trim().replace(OTHER_USE, '').replace(SHORTCUT, '').replace(MARKER, '');
+  name.trim().replace(OTHER_USE, '').replace(SHORTCUT, '').replace(MEMORY, '').replace(MARKER, '');
 
 /** An explanation, unlike "Invoice no." */
 export const isSentence = (text: string) => /(?:\S+\s+){3}.*[^.]\.\s*$/s.test(text);

@@ -13,7 +13,7 @@ import {
   withoutInitials,
   withoutPictures,
 } from './names';
-import { BOX_TYPES, controlTypeOf, FIELD_TYPES, RELATION, ROLE } from './roles';
+import { BOX_TYPES, controlTypeOf, FIELD_TYPES, isInteractive, RELATION, ROLE } from './roles';
 import {
   applicationOf,
   attributesOf,
@@ -76,8 +76,10 @@ export const tooltip: Source = async (ref) => nameInTooltip(await descriptionOf(
 /** Of the picture that a button shows. */
 export const pictureWithin: Source = async (ref) => {
   const [picture, another] = (await childCountOf(ref)) <= 2 ? await childrenOf(ref) : [];
-  if (!picture || another) return '';
-  const isImage = controlTypeOf(await roleOf(picture)) === 'Image';
+  const role = picture && !another ? await roleOf(picture) : null;
+  // The tooltip of a control tells what that does, not the row around it.
+  if (!picture || role === null || isInteractive(role)) return '';
+  const isImage = controlTypeOf(role) === 'Image';
   return (await tooltip(picture)) || (isImage ? toldName(picture) : '');
 };
 
