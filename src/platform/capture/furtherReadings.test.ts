@@ -88,6 +88,8 @@ test.each([
   ['sk_live 51HNlwsekkqH8kQrPTsDSuFE', ' in 2025-11-02 17:05'],
   ['sK-U1MKa196LBOpw7K4BN6b3BmrUHisf6kK', ' - v12.4.0-rc2'],
   ['AKlA62OMFAJ7N7RZHEGW', ' ZIP 94107'],
+  ['AKlA3VKO4R7ENJLBK591', ',noted at the meeting'],
+  ['sk-TmJLWqGUQtR7jMmQ6woKpxdA', ' |(API key)'],
   ['github_pat_3Ab3qMdsquGb XiIdnuvgktVA', ', 1920x1080'],
 ])('the reading of “%s” ends before “%s”', (key, after) => {
   const ends = furtherReadings([line(key + after)], [], () => false).map(

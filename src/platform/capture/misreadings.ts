@@ -42,8 +42,11 @@ const asNumber = (separator: string) => (text: string) =>
 
 /** OCR splits a key at a narrow letter or an underscore. A word, a date, an amount or a version after it is no piece of it. */
 const PIECE =
-  '(?![(\\[]|v\\d+\\.\\d)(?=[^\\s.,:/]*(?:[a-z][A-Z]|[A-Z]{2}[a-z]|[A-Za-z]\\d|\\d[A-Za-z]|[A-Z]{3}))[^\\s,]+';
+  '(?!\\|?[(\\[]|v\\d+\\.\\d)(?=[^\\s.,:/]*(?:[a-z][A-Z]|[A-Z]{2}[a-z]|[A-Za-z]\\d|\\d[A-Za-z]|[A-Z]{3}))[^\\s,]+';
 const SHORT_PIECE = '(?!(?:a[nst]?|by|i[fns]|o[fnr]|to|and|for|was|the) )[^\\s.,]{1,3}';
+
+/** After a narrow blank that OCR has lost. */
+const NEXT_WORD = ',[a-z]+(?!\\S)';
 
 /** The text cursor before a key is read as a letter of it. */
 const CURSOR = '[lI|]?';
@@ -54,7 +57,7 @@ function key(form: string, prefix: string, length = 90): Repair {
   const start = new RegExp(`^${misread}`);
   // A key that has about its full length is complete.
   const blank = `(?<!\\S{${length - 2}}|[.,]) `;
-  const body = `\\S{2,}(?:${blank}(?:${SHORT_PIECE} ){0,2}${PIECE}){0,6}(?<![.,])`;
+  const body = `(?:(?!${NEXT_WORD})\\S){2,}(?:${blank}(?:${SHORT_PIECE} ){0,2}${PIECE}){0,6}(?<![.,])`;
   const mend = (text: string) => {
     const rest = joined(text.replace(start, '')).replace(/[^A-Za-z\d]/g, 'X');
     const isRandom = count(text.replace(start, ''), /\d|[A-Z]/g) >= 4 && rest.length >= 12;
