@@ -87,14 +87,14 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
       actionOf(above),
       parentOf(above),
     ]);
+    // Firefox tells about the day, the month and the year of a date one by one.
+    if (DATE_PARTS.includes(controlTypeOf(role)) && (await isDateField(parent))) return parent;
     const isWritten = hasState(states, STATE.editable);
     // What somebody writes, such as a link, belongs to its field, and can stand any number of levels deep in it.
     if (isWritten && hasState(await statesOf(parent), STATE.editable)) {
       above = parent;
       continue;
     }
-    // Firefox tells about the day, the month and the year of a date one by one.
-    if (DATE_PARTS.includes(controlTypeOf(role)) && (await isDateField(parent))) return parent;
     if (isTextField(states)) return above;
     const isList = step > 0 && action === 'click' && (await leavesClicks(above, role));
     if (role === ROLE.documentWeb || isList) return null;
