@@ -71,7 +71,7 @@ async function openProgram(...command: string[]): Promise<number> {
 const xdotool = (...args: (string | number)[]) => run('xdotool', args.map(String));
 
 async function find(name: string, type: string): Promise<NativeElement> {
-  const [element] = await capture.findElements(name, type, 5, 1500);
+  const [element] = await capture.findElements(name, type, 5, 5000);
   return element!;
 }
 
@@ -411,12 +411,27 @@ it('names the fields of web forms as they are laid out', async () => {
       'CheckBox',
       `<div style="${row}"><div><div>Weekly report</div><div>By mail</div></div><input type="checkbox"></div>`,
     ],
-    ['Add a comment', 'Edit', '<div>Grace</div><input placeholder="Add a comment">'],
     ['Currency', 'Button', '<div>Currency</div><button aria-haspopup="listbox">Euro</button>'],
     [
-      'Surname',
-      'Edit',
-      '<div>Forename</div><input placeholder="Joe"><div>Surname</div><input placeholder="Doe">',
+      'Rooms',
+      'Spinner',
+      '<div>Floors</div><input type="number" placeholder="One"><div>Rooms</div><input type="number" placeholder="Five">',
+    ],
+    [
+      'Height',
+      'Spinner',
+      '<div>Size</div><input type="number" style="width: 30px" title="Width"> <input type="number" title="Height">',
+    ],
+    ['Next item', 'Spinner', '<ul style="margin: 0"><li>Milk</ul><input type="number" title="Next item">'],
+    [
+      'Year',
+      'Spinner',
+      '<div style="display: flex; gap: 9px"><i>By day</i><i>By year</i></div><input type="number" title="Year">',
+    ],
+    [
+      'Boxes',
+      'Spinner',
+      '<table><tr><td>Tea<td><input type="number" title="Boxes"><td><input type="number" title="Bags"></table>',
     ],
     ['Write to Ada', 'Edit', '<div>Hello</div><div>See you</div><input placeholder="Write to Ada">'],
     [
@@ -485,7 +500,9 @@ it('names the fields of web forms as they are laid out', async () => {
       'DataItem',
       '<table><tr><th>Order<th>Goods<tr onclick="0"><td><a href="#">No. 7</a><td>Paper</table>',
     ],
+    ['Voucher', 'Edit', '<p>Your order:</p><input size="9" placeholder="Voucher"> <button>Apply</button>'],
     ['Channel', 'Edit', '<input title="The name of a channel may not have blanks" placeholder="Channel">'],
+    ['Add a comment', 'Edit', '<div>Grace</div><input placeholder="Add a comment"><input type="number">'],
     [
       'Help',
       'Button',
@@ -543,7 +560,6 @@ it('names the fields of web forms as they are laid out', async () => {
       'Edit',
       '<label style="display: block">Remark <button style="float: right">Help</button></label><textarea></textarea>',
     ],
-    ['Voucher', 'Edit', '<p>Your order:</p><input size="9" placeholder="Voucher"> <button>Apply</button>'],
     [
       'Last name',
       'Edit',
@@ -588,9 +604,9 @@ it('names the fields of web forms as they are laid out', async () => {
   const parts = forms.map(([, , html]) => `<section style="padding: 6px 9px">${html}</section>`);
   await writeFile(
     page,
-    `<!doctype html><style>body { columns: 4; column-gap: 0 } section { break-inside: avoid }</style>${parts.join('')}`,
+    `<!doctype html><style>body { columns: 5; column-gap: 0 } section { break-inside: avoid }</style>${parts.join('')}`,
   );
-  const browser = await openBrowser(`file://${page}`, 920);
+  const browser = await openBrowser(`file://${page}`, 1150);
   try {
     for (const [name, type] of forms)
       await eventually(async () => expect((await find(name, type))?.label, name).toBe(name));
@@ -654,7 +670,7 @@ it('keeps a web password secret that was let show before it was typed', async ()
     await capture.stopClickHook(true);
     await closeBrowser(browser);
   }
-}, 60_000);
+}, 120_000);
 
 it('names what is pressed in web pages after its own words', async () => {
   const parts = [

@@ -55,6 +55,8 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     if (matches.push({ ref, place }) >= limit) budget.close();
   };
 
+  const fits = async (ref: Ref) => !wanted.fits || wanted.fits(await budget.spend(() => extentsOf(ref)));
+
   async function visit(ref: Ref, place: number[], parentRole: number, isLarge: boolean): Promise<void> {
     if (ref[1] === wanted.without?.[1]) return;
     if (isSheetCell(ref) && states.length === 0 && !at) {
@@ -78,7 +80,7 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     // An open menu of GTK 4 is a window of its own, but counts as a part of what it was opened from.
     if (gtk4 && at && role === ROLE.menu) return;
     const isWanted = states.every((state) => hasState(own, state)) && (!roles.length || roles.includes(role));
-    if (isWanted && (!wanted.fits || wanted.fits(await budget.spend(() => extentsOf(ref))))) add(ref, place);
+    if (isWanted && (await fits(ref))) add(ref, place);
     const isSubmenu = parentRole === ROLE.menuBar || parentRole === ROLE.menu;
     if (isSubmenu && role === ROLE.menu && !browser && !isOpen(own)) return;
     if (browser || !LEAVES.includes(role)) await descend(ref, place, role, isLarge, children);
@@ -93,7 +95,8 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
   ): Promise<void> {
     const found = browser && !isLarge && (await searchIfSmall(ref, wanted, budget));
     if (found) {
-      for (const [index, match] of found.entries()) add(match, [...place, index]);
+      const fitting = await Promise.all(found.map(fits));
+      for (const [index, match] of found.entries()) if (fitting[index]) add(match, [...place, index]);
       return;
     }
     const children = await (listed ?? shownChildren(ref, view, cells, budget));

@@ -41,9 +41,9 @@ const OPEN_BRACKET = /(?<=\S)\s*\($/;
 /** Explains a field, unlike "Invoice no.", or is a part of what is written there: "https://". */
 const NO_CAPTION = /^(?:\S+ \S+|\p{Ll}\S*) .*\.$|\/$/u;
 
-/** "24 results" says how much there is. */
+/** "24 results" says how much there is, and "1920 x 1080" are two fields. */
 export const isCaption = (text: string, side: Side = 'before') =>
-  text.length <= LONGEST_CAPTION && (side === 'after' || !isMeasure(text));
+  text.length <= LONGEST_CAPTION && (side === 'after' || !(isMeasure(text) || text === 'x'));
 
 /** The text nearest to the control on one side of it. */
 export async function webCaption(ref: Ref, side: Side): Promise<string> {
@@ -173,8 +173,10 @@ async function wordsOf(text: Text, shown: readonly Text[], { place, side }: Targ
   const isInLine = isBeside(place, text.place);
   const upper = side === 'after' ? undefined : shown[shown.indexOf(text) + 1];
   const isTitled = upper !== undefined && (await isTitleOf(text, upper, place));
-  const blocks = await shownBlocks(isTitled ? upper.child : text.child);
-  return blocks.at(side === 'after' || isInLine ? 0 : -1) ?? '';
+  const [caption = '', next, ...others] = await shownBlocks(isTitled ? upper.child : text.child);
+  // A caption can have an explanation or a remark, but more texts are other things, and so are two above a field.
+  const isOne = !next || (isInLine && others.length === 0) || (await roleOf(text.child)) === ROLE.label;
+  return isOne || side === 'after' ? caption : '';
 }
 
 /** Beside a field, both stand beside its middle together. Above it, the letters of the title are bolder and larger. */

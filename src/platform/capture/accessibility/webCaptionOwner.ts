@@ -1,20 +1,34 @@
 // Tells whether a text near a control of a web page is meant as its caption.
 import type { PhysicalRect } from '../../types';
-import { covers, union } from '../rects';
+import { covers, intersect, union } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
-import { controlTypeOf, FIELD_ROLES, hasState, RELATION, ROLE, STATE } from './roles';
+import {
+  BOX_ROLES,
+  BOX_TYPES,
+  controlTypeOf,
+  FIELD_ROLES,
+  FIELD_TYPES,
+  hasState,
+  RELATION,
+  ROLE,
+  rolesOf,
+  STATE,
+} from './roles';
 import { attributesOf, isWithin, opensPopup, parentOf, relatedTo, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
-import { isBeside, isFarBefore, type Target, type Text } from './webCaptionPlace';
+import { isBeside, isFarBefore, isNear, type Target, type Text } from './webCaptionPlace';
 import { endsWithColon, isClose, sizeBeside, TITLE_SIZE } from './webCloseText';
 import { controlsIn } from './webControls';
 import { isNamedByPage, mayShowHint } from './webHint';
 import { neighboursOf } from './webNeighbours';
+import { isCell } from './webTable';
 import { isUnseen, lookOf, shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
 const CLEARLY_NEARER = 4;
+/** Between two words. */
+const WIDEST_BLANK = 6;
 const HIGHEST_LINE = 3;
 const HIGHEST_TOOL = 4;
 /** More than one drop-down has for itself. */
@@ -27,19 +41,27 @@ const MOST_ORANGE = 60;
 /** Whether the page can mean a text for this field, and not for another one. */
 export async function isMeantFor(target: Target, text: Text, candidates: readonly Text[]): Promise<boolean> {
   const { ref, place: field, side } = target;
-  // The title of a frame is about all that stands in it.
-  if ((await attributesOf(text.child)).tag === 'legend') return false;
+  // The title of a frame is about all that stands in it, and a list holds entries.
+  const [{ tag }, role] = await Promise.all([attributesOf(text.child), roleOf(text.child)]);
+  if (tag === 'legend' || role === ROLE.list) return false;
   if (
     (side === 'label' && !(await isMeantAsLabel(text, target))) ||
     (side !== 'after' && (await isMessage(text.child))) ||
     (await isOfAnother(text.child, ref)) ||
+    (side !== 'after' && (await isOfSeveral(text, target))) ||
     (await isTitleBefore(text, target)) ||
     (!isBeside(field, text.place) && (await isInToolbar(ref)))
   )
     return false;
-  // Labels side by side that stand above one field are tabs.
-  const above = candidates.filter(({ place }) => place.y === text.place.y && !isBeside(field, place));
-  return side !== 'label' || above.length <= 1;
+  // Texts side by side that stand above one field are tabs, unlike the words of one phrase.
+  const { x, y, width } = text.place;
+  const isApart = ({ place }: Text) =>
+    Math.max(place.x - x - width, x - place.x - place.width) > WIDEST_BLANK;
+  return (
+    side === 'after' ||
+    isBeside(field, text.place) ||
+    !candidates.some((other) => other.place.y === y && isApart(other))
+  );
 }
 
 /**
@@ -49,6 +71,29 @@ export async function isMeantFor(target: Target, text: Text, candidates: readonl
 async function isMeantAsLabel(text: Text, target: Target): Promise<boolean> {
   const isTied = isBeside(target.place, text.place) ? isLabel : isTagged;
   return (await isTied(text.child)) || (!(await isNamedByPage(target.ref)) && isClose(text, target));
+}
+
+/**
+ * Whether a text is the caption of a field before this one, as "Size" above [Width] and [Height], or of several boxes side by
+ * side, or begins the row of a table with several fields.
+ */
+async function isOfSeveral({ child, place: text }: Text, { ref, place: field }: Target): Promise<boolean> {
+  const type = controlTypeOf(await roleOf(ref));
+  const isBox = BOX_TYPES.includes(type);
+  const isOfRow = isBeside(field, text) && (await isCell(child));
+  if (!isBox && !isOfRow && isBeside(field, text)) return false;
+  const isBefore = (other: PhysicalRect) =>
+    other.x + other.width <= field.x && other.x + other.width > text.x;
+  const isNext = (other: PhysicalRect) => !intersect(field, other) && (isOfRow || isNear(field, other));
+  // A list before a text says more about that: "Phone [+49] [    ]".
+  const types = FIELD_TYPES.filter((other) => type === 'ComboBox' || other !== 'ComboBox');
+  const [another] = await visibleControls(await parentOf(child), {
+    roles: isBox ? BOX_ROLES : types.flatMap(rolesOf),
+    fits: (other) => isBeside(field, other) && (isBox || isOfRow ? isNext(other) : isBefore(other)),
+    limit: 1,
+    timeoutMs: SEARCH_MS,
+  });
+  return another !== undefined;
 }
 
 /** What is wrong with a field stands below it in red letters. */

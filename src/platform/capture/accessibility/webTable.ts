@@ -13,7 +13,7 @@ const SAME_PLACE = 4;
 const SEARCH_MS = 200;
 
 /** Chromium does not tell a table as one that only lays out a page. */
-const isCell = async (ref: Ref) =>
+export const isCell = async (ref: Ref) =>
   (await roleOf(ref)) === ROLE.tableCell || (await attributesOf(ref)).tag === 'td';
 
 async function cellAround(ref: Ref): Promise<Ref | null> {
@@ -63,7 +63,8 @@ export async function cellsBeside(ref: Ref): Promise<{ before: Ref[]; after: Ref
 export async function captionCellOf(field: Ref): Promise<Ref | null> {
   const { before, after } = await cellsBeside(field);
   const isPair = before.length === 1 && after.length === 0;
-  const isCaptioned = isPair || (!(await columnHeaderOf(field)) && (await isAmongPairs(before, after)));
+  const isCaptioned =
+    isPair || (!(await columnHeaderOf(field)) && (await isAmongPairs(field, before, after)));
   return isCaptioned && (await isCaptionAlone(before.at(-1)!)) ? before.at(-1)! : null;
 }
 
@@ -80,12 +81,14 @@ async function isCaptionAlone(cell: Ref): Promise<boolean> {
   return !isShown && roles.every((role) => controlTypeOf(role) === 'Hyperlink');
 }
 
-/** Whether captions and fields take turns in a row. */
-async function isAmongPairs(before: readonly Ref[], after: readonly Ref[]): Promise<boolean> {
+/** Whether captions and fields take turns in a row. Before several alike stands what the whole row is about. */
+async function isAmongPairs(field: Ref, before: readonly Ref[], after: readonly Ref[]): Promise<boolean> {
   const near = [before.at(-2), after[0], after[1]];
   const [fieldBefore, next, fieldAfter] = await Promise.all(
-    near.map(async (cell) => cell !== undefined && (await controlsIn(cell)).length > 0),
+    near.map(async (cell) => (cell ? (await controlsIn(cell))[0] : undefined)),
   );
-  const isFirst = before.length === 1;
-  return before.length % 2 === 1 && (isFirst || fieldBefore!) && (!after[0] || next || fieldAfter!);
+  const isCaptioned = before.length === 1 || (before.length % 2 === 1 && fieldBefore !== undefined);
+  const isLast =
+    !after[0] || (next ? (await roleOf(next)) !== (await roleOf(field)) : fieldAfter !== undefined);
+  return isCaptioned && isLast;
 }
