@@ -690,6 +690,10 @@ it('names what is pressed in web pages after its own words', async () => {
     ],
     ['', '<a href="#"><img alt="..." width="40" height="40"></a>'],
     [
+      'Paper',
+      '<table style="width: 500px; margin-left: -200px"><tr onclick="0"><td style="width: 190px">No. 7<td>Paper</table>',
+    ],
+    [
       'More offers',
       '<div style="margin-top: -20px"><label><input type="checkbox"> I like <a href="#">gifts</a></label></div><h4 onclick="0" style="width: 200px">More offers</h4>',
     ],

@@ -119,6 +119,7 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
       return step > 0 && (await isRowOfCells(above, role)) ? below : above;
     }
     if (action === 'click' && isControlSized(await extentsOf(above))) {
+      if (step > 0 && (await isRowOfCells(above, role))) return below;
       return (step > 0 ? await entryAround(...(ofMany ?? [above, below])) : null) ?? above;
     }
     if ((await childCountOf(parent)) >= MANY_ENTRIES) ofMany ??= [parent, above];
@@ -140,9 +141,9 @@ async function hasOpened(control: Ref, part: Ref): Promise<boolean> {
 const leavesClicks = async (ref: Ref, role: number) =>
   rolesOf('List').includes(role) || (await attributesOf(ref)).tag === 'table';
 
-/** Of such a row, a click means one of the cells. */
+/** Of such a row, a click means one of the cells. Chromium tells a table of a single row as plain parts of the page. */
 const isRowOfCells = async (ref: Ref, role: number) =>
-  role === ROLE.tableRow && (await childCountOf(ref)) > 1;
+  (role === ROLE.tableRow || (await attributesOf(ref)).tag === 'tr') && (await childCountOf(ref)) > 1;
 
 /** An entry that can be selected. */
 const isChoice = async (entry: Ref, role: number, states: States) =>
