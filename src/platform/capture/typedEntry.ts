@@ -36,6 +36,8 @@ export interface Entry {
   letters: number;
   /** How many of them are line breaks. */
   breaks: number;
+  /** The keyboard left the entry before this one by itself, so its text may go on here. */
+  isRest: boolean;
   isPasted: boolean;
   /** A word was taken back, so `letters` no longer tells which text is the person's. */
   isMiscounted: boolean;
@@ -96,7 +98,7 @@ export async function toldOf(entry: Entry, field: Field, end: End): Promise<Told
   const whole = field.kind === 'line' && !end.excludeExisting;
   // Where each paragraph is a field of its own, Enter writes nothing into it.
   const letters = entry.letters - entry.opening - (text?.includes('\n') ? 0 : entry.breaks);
-  const typedText = whole ? writtenIn(field, before, text) : partTyped(before, text, letters);
+  const typedText = whole ? writtenIn(field, before, text) : partTyped(entry, before, text, letters);
   return { field: { ...field, text }, secret: false, typedText: visible(typedText) };
 }
 
@@ -144,7 +146,12 @@ function typedInTerminal(
   return typed.find((line) => line !== null) ?? null;
 }
 
-/** Null where it is not known what stood there before: that may be anything. */
-export function partTyped(before: string | null, after: string | null, letters: number): string | null {
-  return before === null || after === null ? null : insertedText(before, after, letters);
+/** Null where it is not known what stood there before, which may be anything, nor whether the text began elsewhere. */
+export function partTyped(
+  { isRest }: Entry,
+  before: string | null,
+  after: string | null,
+  letters: number,
+): string | null {
+  return isRest || before === null || after === null ? null : insertedText(before, after, letters);
 }

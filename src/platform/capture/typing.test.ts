@@ -53,7 +53,7 @@ vi.mock('./accessibility/bus', () => {
       0,
     ],
     'Accessible.Name': (path) => path,
-    'Accessible.Parent': () => refOf('/org/a11y/atspi/null'),
+    'Accessible.Parent': (path) => refOf(path === 'Editor' ? 'B3' : '/org/a11y/atspi/null'),
     'Application.ToolkitName': () => program.toolkit,
     'Component.GetExtents': (path) => [0, program.fields[path]?.y ?? 0, 400, program.fields[path] ? 20 : 400],
     'Text.CharacterCount': (path) => program.fields[path]?.text.length,
@@ -302,10 +302,35 @@ it.each([
   expect(entries.filter(Boolean)).toEqual(['Letter: sir']);
 });
 
-it('does not name what was typed into a cell after its sheet', async () => {
+it.each([
+  ['which one is not told', 'type rent, press Enter', ': untold'],
+  ['in order', 'type r, focus B3, focus Editor, show r, type ent, show ent, press Enter', 'B3: rent'],
+  [
+    'the first letter is heard after its answer',
+    'focus B3, type re, focus Editor, show re, type nt, show nt, press Enter',
+    'B3: rent',
+  ],
+  [
+    'all letters are heard after their answers',
+    'focus B3, focus Editor, show re, wait, type rent, show nt, press Enter',
+    'B3: rent',
+  ],
+  [
+    'another key opens it',
+    'press F2, focus B3, focus Editor, fill old, wait, type rent, show rent, press Enter',
+    'B3: oldrent',
+  ],
+])('knows what was typed into a cell of a spreadsheet: %s', async (_, script, expected) => {
   program.file = 'soffice.bin';
   program.fields.Sheet = { role: ROLE.table, text: null!, y: 0 };
-  expect(await entriesOf('focus Sheet, wait, type rent, press Enter')).toEqual([': untold']);
+  program.fields.B3 = { role: ROLE.panel, text: null!, y: 0 };
+  program.fields.Editor = { role: PARAGRAPH, text: '', y: 0 };
+  expect(await entriesOf(`focus Sheet, wait, ${script}`)).toEqual([expected]);
+});
+
+it('tells no end of a text that may have begun elsewhere', async () => {
+  const entries = await entriesOf('type se, focus Letter, wait, type cret, show cret, press Tab');
+  expect(entries.at(-1)).toBe('Letter: untold');
 });
 
 it('knows what was typed into the first field of a dialog in Thunderbird that goes on filling in others', async () => {

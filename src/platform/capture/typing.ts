@@ -138,7 +138,7 @@ export class Typing {
       this.command(event);
       return null;
     }
-    this.entry ??= this.begin();
+    this.entry ??= this.begin(left !== null);
     this.goOn(this.entry);
     this.entry.keys++;
     this.entry.isChoosing = false;
@@ -183,7 +183,7 @@ export class Typing {
     else if (endKey === 'enter' && this.focused.current?.kind !== 'terminal') this.focused.mayMove();
   }
 
-  private begin(): Entry {
+  private begin(isRest: boolean): Entry {
     const window = this.usedWindow();
     const address = window.then((used) => (used ? webAddressOf(used) : undefined)).catch(() => undefined);
     const { current, stay } = this.focused;
@@ -196,6 +196,7 @@ export class Typing {
       letters: 0,
       opening: 0,
       breaks: 0,
+      isRest,
       isPasted: false,
       isMiscounted: false,
       isChoosing: false,
@@ -279,7 +280,7 @@ export class Typing {
     const told = await toldBy(field);
     const text = told ?? (hidesText === null || field.followed?.isBehind ? null : sent);
     // The Enter that sent it wrote nothing.
-    const typedText = visible(partTyped(entry.before ?? field.textAtFocus, text, entry.letters - 1));
+    const typedText = visible(partTyped(entry, entry.before ?? field.textAtFocus, text, entry.letters - 1));
     const { address } = entry;
     return { field: { ...field, text }, window, address, secret: false, endKey: 'enter', typedText };
   }

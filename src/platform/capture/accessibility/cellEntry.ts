@@ -47,6 +47,8 @@ export class CellEntry extends DirectEntry {
   bounds: PhysicalRect | null = null;
   private events = 0;
   private editor: Ref | null = null;
+  /** Whether the editor was there before a letter was heard: then another key may have opened it on an old text. */
+  private isEarly = false;
   private cell: Promise<NativeElement | null> = Promise.resolve(null);
 
   constructor(
@@ -75,11 +77,13 @@ export class CellEntry extends DirectEntry {
       const stored = this.shown.startsWith('=') ? '' : await this.stored(element).catch(() => '');
       return stored[0] === this.shown[0] ? stored : '';
     };
-    return { element, text: await this.typed(letters, find) };
+    const text = await this.typed(letters, find);
+    return text === null && this.isEarly ? null : { element, text };
   }
 
   private async open(paragraph: Ref): Promise<NativeElement | null> {
     this.editor = paragraph;
+    this.isEarly = this.keys === 0;
     void this.read();
     const placement = await this.placement;
     const cell = placement ? await editedCell(paragraph, this.sheet, placement) : null;

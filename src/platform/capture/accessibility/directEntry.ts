@@ -19,7 +19,7 @@ export interface DirectText {
  */
 export abstract class DirectEntry {
   protected shown = '';
-  private keys = 0;
+  protected keys = 0;
   private readKeys = 0;
   private isDue = false;
   private reading: Promise<void> | null = null;

@@ -245,7 +245,8 @@ export class FocusedField {
     // It tells so twice, but its keys go on to the cell's editor all the same.
     if (isTold && sameRef(this.sheet.inputLine, ref)) return;
     if (isTold) this.sheet.inputLine = null;
-    this.sheet.hasKeys = isSheetAgain;
+    if (isSheetAgain) this.sheet.hasKeys = true;
+    else this.sheet.leave(ref);
     if (sameRef(this.holder, ref)) {
       // It may have told that it had lost it.
       this.documents.note(ref);
