@@ -105,7 +105,7 @@ function toLines(line: Line, scale: number): RecognizedLine[] {
   const boxed = line.words.filter(isText).map(({ text, bbox }) => {
     const { x0, y0, x1, y1 } = withinRow(bbox, line);
     return {
-      text: withoutCursor(text, line.text),
+      text: withoutCursor(text.trim(), line.text),
       x: Math.round(x0 / scale),
       y: Math.round(y0 / scale),
       width: Math.round((x1 - x0) / scale),

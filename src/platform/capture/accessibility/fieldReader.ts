@@ -51,6 +51,8 @@ export class FieldReader {
     const [states, role, isPassword, gtk4] = await onceThere(() =>
       Promise.all([statesOf(ref), roleOf(ref), isPasswordField(ref), isGtk4(ref)]),
     );
+    // Chromium still answers for what a page has taken away.
+    if (hasState(states, STATE.defunct)) throw new Error('The field is gone');
     await this.sheet.note(ref, role);
     const isTerminal = role === ROLE.terminal;
     if (!isTerminal && !(await isEditable(ref, role, states))) return null;
