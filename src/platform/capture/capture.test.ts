@@ -768,6 +768,20 @@ it('knows what was typed into web fields that refuse letters or are built anew w
   }
 }, 60_000);
 
+it('names the value of a setting after the setting', async () => {
+  const list = await openProgram('yad', '--list', '--column=Property', '--column=Value', 'Length', '10 mm');
+  try {
+    const { x, y } = await eventually(async () => {
+      const [value] = await capture.findElements('10 mm', 'DataItem', 5, 1500);
+      expect(value).toBeDefined();
+      return value!.bounds;
+    });
+    expect((await capture.elementFromPoint({ x: x + 5, y: y + 5 }, 1500))?.label).toBe('Length');
+  } finally {
+    process.kill(list);
+  }
+});
+
 it('names the check boxes of a list after their rows', async () => {
   const rows = ['FALSE', '1', 'Apple', 'FALSE', '2', 'Pear'];
   const columns = ['--checklist', '--column=Pick', '--column=No.', '--column=Fruit'];

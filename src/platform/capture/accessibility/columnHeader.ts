@@ -30,15 +30,29 @@ export async function headerOfColumn(field: Ref): Promise<string> {
 async function headerIn(table: Ref, field: Ref): Promise<string> {
   const cell = await cellAt(table, centerOf(await extentsOf(field)));
   if (!cell) return '';
+  const { column, header, first } = await placeIn(table, cell);
+  return column === 1 && (header === '' || VALUE.test(header)) ? ownName(first) : header;
+}
+
+/** Of the setting whose value this cell shows. */
+export async function nameOfSetting(cell: Ref): Promise<string> {
+  if ((await roleOf(cell)) !== ROLE.tableCell || (await isLibreOffice(cell))) return '';
+  const { column, header, first } = await placeIn(await parentOf(cell), cell);
+  return column === 1 && VALUE.test(header) ? ownName(first) : '';
+}
+
+async function placeIn(table: Ref, cell: Ref): Promise<{ column: number; header: string; first: Ref }> {
   const index = await ask<number>(cell, 'Accessible.GetIndexInParent');
   const [column, row] = await Promise.all([
     ask<number>(table, 'Table.GetColumnAtIndex', 'i', index),
     ask<number>(table, 'Table.GetRowAtIndex', 'i', index),
   ]);
-  const header = await ask<Ref>(table, 'Table.GetColumnHeader', 'i', column);
-  const name = !isNothing(header) && (await isShown(header)) ? await ownName(header) : '';
-  const isNamedByRow = column === 1 && (name === '' || VALUE.test(name));
-  return isNamedByRow ? ownName(await ask<Ref>(table, 'Table.GetAccessibleAt', 'ii', row, 0)) : name;
+  const [header, first] = await Promise.all([
+    ask<Ref>(table, 'Table.GetColumnHeader', 'i', column),
+    ask<Ref>(table, 'Table.GetAccessibleAt', 'ii', row, 0),
+  ]);
+  const isThere = !isNothing(header) && (await isShown(header));
+  return { column, header: isThere ? await ownName(header) : '', first };
 }
 
 /** GTK 4 tells the titles of columns as plain parts of a row. */
