@@ -11,6 +11,7 @@ import { toProgram } from './placement';
 import { type PlacedControl, placedControls, smallestAt, smallestOf } from './pointing';
 import {
   controlTypeOf,
+  FIELD_ROLES,
   hasState,
   INTERACTIVE_ROLES,
   isInteractive,
@@ -23,9 +24,11 @@ import {
 } from './roles';
 import { sealedAt } from './sealedControl';
 import { settledAt } from './settledHit';
-import { childCountOf, childrenOf, parentOf, roleOf, statesOf, toolkitOf } from './tree';
+import { actionOf, childCountOf, childrenOf, parentOf, roleOf, statesOf, toolkitOf } from './tree';
+import { visibleControls } from './visibleControls';
 import { controlAround } from './webClickTarget';
 import { isEntry } from './webEntries';
+import { isCell } from './webTable';
 import { holdsBareText } from './webText';
 
 const SEALABLE = [
@@ -34,6 +37,7 @@ const SEALABLE = [
 ];
 /** Searching a page of thousands of controls could use up the time for naming any. */
 const SEARCH_MS = 400;
+const OF_FORMS = [...FIELD_ROLES, ROLE.pushButton];
 const HANDLE = 8;
 const MOST_CELLS = 30;
 
@@ -97,10 +101,20 @@ async function cellIn(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
   return cells[places.findIndex((place) => holds(place, at))] ?? null;
 }
 
-/** In Firefox, whatever a page hides from readers is told as the line of text that it stands in. */
+/**
+ * In Firefox, whatever a page hides from readers is told as the line of text that it stands in. Cells lay out whole
+ * forms, and a click between the fields means none of their texts.
+ */
 async function isBesideText(hit: Ref, at: PhysicalPoint): Promise<boolean> {
-  if (isInteractive(await roleOf(hit)) || !(await holdsBareText(hit)) || (await isEntry(hit))) return false;
+  const isPlain = !isInteractive(await roleOf(hit)) && (await holdsBareText(hit)) && !(await isEntry(hit));
+  if (!isPlain && !(await isCellOfForm(hit))) return false;
   return (await textOffsetAt(hit, at).catch(() => 0)) < 0;
+}
+
+async function isCellOfForm(hit: Ref): Promise<boolean> {
+  if (!(await isCell(hit)) || (await actionOf(hit)) || hasState(await statesOf(hit), STATE.focusable))
+    return false;
+  return (await visibleControls(hit, { roles: OF_FORMS, limit: 1, timeoutMs: SEARCH_MS })).length > 0;
 }
 
 const placedInTime = (frame: Frame, roles: readonly number[], states?: readonly number[]) =>

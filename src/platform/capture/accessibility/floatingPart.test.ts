@@ -1,9 +1,12 @@
 import { expect, it, vi } from 'vitest';
+import { controlInBrowser } from './browserControl';
 import type { Ref } from './bus';
 import { entryBeyond, floatingPartAt } from './floatingPart';
 import { ROLE, STATE } from './roles';
 
 const ref = (path: string): Ref => [':1.7', path];
+const NOTHING = '/org/a11y/atspi/null';
+const hit = vi.hoisted(() => ({ path: '' }));
 const parts: Record<
   string,
   { above: string; bounds: number[]; role?: number; isShown?: boolean | 'partly' }
@@ -22,14 +25,20 @@ const parts: Record<
   list: { above: 'last', bounds: [0, 0, 200, 900], isShown: false },
   Oldest: { above: 'list', bounds: [0, 400, 200, 25], isShown: 'partly' },
   dialog: { above: 'last', bounds: [0, 600, 200, 100] },
+  total: { above: 'page', bounds: [0, 750, 900, 50], role: ROLE.tableCell },
+  form: { above: 'page', bounds: [0, 800, 900, 100], role: ROLE.tableCell },
+  Send: { above: 'form', bounds: [0, 800, 90, 40], role: ROLE.pushButton },
 };
 
 vi.mock('./bus', () => {
   const childrenOf = (path: string) => Object.keys(parts).filter((one) => parts[one]!.above === path);
-  const ask = async ([, path]: Ref, method: string, _types: string, index: number) => {
+  const ask = async ([, path]: Ref, method: string, types: string, index: number) => {
     const { above, bounds, role = 0, isShown = true } = parts[path]!;
     const states = (Number(isShown !== false) << STATE.showing) | (Number(isShown === true) << STATE.visible);
     const answers = {
+      GetAccessibleAtPoint: ref(path === 'page' && types === 'iiu' ? hit.path : NOTHING),
+      GetOffsetAtPoint: -1,
+      GetName: '',
       Parent: ref(above),
       GetRole: role,
       GetState: [states, 0],
@@ -62,4 +71,13 @@ it.each([
   [650, 'dialog'],
 ])('finds at %i what shows in a layer at the end of the page', async (y, found) => {
   expect((await floatingPartAt(ref('Save'), { x: 20, y }))?.[1]).toBe(found);
+});
+
+it.each([
+  ['total', 780, 'total'],
+  ['form', 880, undefined],
+])('takes a click on a blank spot of the cell %j at %i for one on %j', async (path, y, found) => {
+  hit.path = path;
+  const frame = { ref: ref('page'), placement: { x: 0, y: 0, scale: 1 } };
+  expect((await controlInBrowser(frame, { x: 600, y }))?.[1]).toBe(found);
 });
