@@ -14,6 +14,8 @@ const program = vi.hoisted(() => ({
   focused: '',
   silent: new Set<string>(),
   hasEnded: false,
+  /** Whether its window shows its document. */
+  hasLoaded: false,
   /** Letters that it shows right after it was asked for a text. */
   hurried: '',
   tell: (_: AccessibilityEvent) => {},
@@ -29,6 +31,10 @@ vi.mock('./processes', async (original) => ({
   processName: () => program.file,
 }));
 
+vi.mock('./accessibility/mainDocument', () => ({
+  mainDocumentOf: async () => (program.hasLoaded ? refOf('Book') : null),
+}));
+
 vi.mock('./accessibility/bus', () => {
   const answers: Record<string, (path: string) => unknown> = {
     'Accessible.GetChildren': (path) =>
@@ -36,9 +42,11 @@ vi.mock('./accessibility/bus', () => {
         ? [refOf('app')]
         : path === 'app'
           ? [refOf('frame')]
-          : Object.keys(program.fields)
-              .filter((field) => !program.silent.has(field))
-              .map(refOf),
+          : path === 'Book'
+            ? [refOf('Sheet')]
+            : Object.keys(program.fields)
+                .filter((field) => !program.silent.has(field))
+                .map(refOf),
     'Accessible.ChildCount': (path) =>
       path === 'frame' ? Object.keys(program.fields).length : path === 'Sheet' ? 1e9 : 0,
     'Accessible.GetAttributes': () => ({}),
@@ -46,7 +54,7 @@ vi.mock('./accessibility/bus', () => {
     'Accessible.GetRole': (path) => program.fields[path]?.role,
     'Accessible.GetState': (path) => [
       (1 << STATE.showing) |
-        (Number(path !== 'Pane' && path !== 'Bold') << STATE.editable) |
+        (Number(!['Pane', 'View', 'Bold'].includes(path)) << STATE.editable) |
         (Number(path === 'Letter') << STATE.multiLine) |
         (1 << STATE.focusable) |
         (Number(path === program.focused) << STATE.focused),
@@ -99,6 +107,7 @@ beforeEach(() => {
   program.focused = 'Town';
   program.silent.clear();
   program.hasEnded = false;
+  program.hasLoaded = false;
   program.hurried = '';
 });
 
@@ -162,6 +171,9 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
     program.hurried = letters;
   },
   silence: (_, field) => program.silent.add(field),
+  load: () => {
+    program.hasLoaded = true;
+  },
   end: () => {
     program.hasEnded = true;
   },
@@ -303,29 +315,40 @@ it.each([
 });
 
 it.each([
-  ['which one is not told', 'type rent, press Enter', ': untold'],
-  ['in order', 'type r, focus B3, focus Editor, show r, type ent, show ent, press Enter', 'B3: rent'],
+  ['which one is not told', 'focus Sheet, wait, type rent, press Enter', ': untold'],
+  [
+    'its window has just opened',
+    'focus Pane, focus View, wait, load, rest, type r, focus B3, focus Editor, show r, type ent, show ent, press Enter',
+    'B3: rent',
+  ],
+  [
+    'in order',
+    'focus Sheet, wait, type r, focus B3, focus Editor, show r, type ent, show ent, press Enter',
+    'B3: rent',
+  ],
   [
     'the first letter is heard after its answer',
-    'focus B3, type re, focus Editor, show re, type nt, show nt, press Enter',
+    'focus Sheet, wait, focus B3, type re, focus Editor, show re, type nt, show nt, press Enter',
     'B3: rent',
   ],
   [
     'all letters are heard after their answers',
-    'focus B3, focus Editor, show re, wait, type rent, show nt, press Enter',
+    'focus Sheet, wait, focus B3, focus Editor, show re, wait, type rent, show nt, press Enter',
     'B3: rent',
   ],
   [
     'another key opens it',
-    'press F2, focus B3, focus Editor, fill old, wait, type rent, show rent, press Enter',
+    'focus Sheet, wait, press F2, focus B3, focus Editor, fill old, wait, type rent, show rent, press Enter',
     'B3: oldrent',
   ],
 ])('knows what was typed into a cell of a spreadsheet: %s', async (_, script, expected) => {
   program.file = 'soffice.bin';
   program.fields.Sheet = { role: ROLE.table, text: null!, y: 0 };
+  program.fields.Book = { role: ROLE.spreadsheet, text: null!, y: 0 };
+  program.fields.View = { role: ROLE.panel, text: null!, y: 0 };
   program.fields.B3 = { role: ROLE.panel, text: null!, y: 0 };
   program.fields.Editor = { role: PARAGRAPH, text: '', y: 0 };
-  expect(await entriesOf(`focus Sheet, wait, ${script}`)).toEqual([expected]);
+  expect(await entriesOf(script)).toEqual([expected]);
 });
 
 it('tells no end of a text that may have begun elsewhere', async () => {
