@@ -47,10 +47,12 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
   const placed = isChromium ? placedInTime(frame, SEALABLE) : [];
   // The entries of a closed list keep their places, but are not visible any more.
   const entries = isChromium ? [] : placedInTime(frame, MENU_ROLES, [STATE.visible]);
+  const links = isChromium ? [] : placedInTime(frame, rolesOf('Hyperlink'), [STATE.visible]);
   const { hit, control } = await settledAt(frame, point);
   const at = toProgram(frame.placement, point);
   const moved = hit && (await movedEntryAt(hit, control, await entries, at).catch(() => null));
-  const entry = moved ?? (hit && (await entryBeyond(await entries, hit, at).catch(() => null)));
+  const open = [...(await entries), ...(await links)];
+  const entry = moved ?? (hit && (await entryBeyond(open, hit, at).catch(() => null)));
   if (entry) return entry;
   const floating = hit && !isChromium ? await floatingPartAt(hit, at).catch(() => null) : null;
   if (floating) return (await controlAround(floating, frame)) ?? floating;

@@ -2,10 +2,12 @@ import { expect, it, vi } from 'vitest';
 import { controlInBrowser } from './browserControl';
 import type { Ref } from './bus';
 import { entryBeyond, floatingPartAt } from './floatingPart';
-import { ROLE, STATE } from './roles';
+import { ROLE, rolesOf, STATE } from './roles';
 
 const ref = (path: string): Ref => [':1.7', path];
 const NOTHING = '/org/a11y/atspi/null';
+const [MENU_ITEM] = rolesOf('MenuItem');
+const [LINK] = rolesOf('Hyperlink');
 const hit = vi.hoisted(() => ({ path: '' }));
 const parts: Record<
   string,
@@ -17,9 +19,13 @@ const parts: Record<
   closed: { above: 'toolbar', bounds: [0, 0, 200, 300], role: ROLE.menu, isShown: false },
   Weekly: { above: 'closed', bounds: [0, 50, 200, 25] },
   open: { above: 'toolbar', bounds: [0, 0, 300, 300], role: ROLE.menu },
-  Export: { above: 'open', bounds: [0, 50, 300, 30] },
+  Export: { above: 'open', bounds: [0, 50, 300, 30], role: MENU_ITEM },
+  tools: { above: 'toolbar', bounds: [0, 44, 900, 100] },
+  'Tree view': { above: 'tools', bounds: [0, 50, 300, 30], role: LINK },
+  scrolled: { above: 'page', bounds: [0, -600, 900, 650] },
+  'Read more': { above: 'scrolled', bounds: [0, 50, 300, 30], role: LINK },
   mails: { above: 'page', bounds: [0, 0, 300, 55] },
-  Lunch: { above: 'mails', bounds: [0, 40, 300, 40] },
+  Lunch: { above: 'mails', bounds: [0, 40, 300, 40], role: MENU_ITEM },
   Invoice: { above: 'mails', bounds: [0, 80, 300, 40], isShown: false },
   last: { above: 'page', bounds: [0, 0, 900, 0], isShown: false },
   list: { above: 'last', bounds: [0, 0, 200, 900], isShown: false },
@@ -39,6 +45,7 @@ vi.mock('./bus', () => {
       GetAccessibleAtPoint: ref(path === 'page' && types === 'iiu' ? hit.path : NOTHING),
       GetOffsetAtPoint: -1,
       GetName: '',
+      GetAttributes: {},
       Parent: ref(above),
       GetRole: role,
       GetState: [states, 0],
@@ -58,6 +65,8 @@ it.each([
   [['Weekly'], undefined],
   [['Weekly', 'Export'], 'Export'],
   [['Lunch'], undefined],
+  [['Tree view'], 'Tree view'],
+  [['Read more'], undefined],
 ])('finds among the entries %j the one of an open list beyond the part around it', async (entries, found) => {
   const placed = entries.map((entry) => {
     const [x, y, width, height] = parts[entry]!.bounds as [number, number, number, number];

@@ -1,13 +1,22 @@
 // Firefox looks for what is at a point only within the parts of a page that hold it, and finds what lies beneath an open
 // menu that reaches beyond them.
 import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { holds, intersect } from '../rects';
+import { holds, inset, intersect } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import { siblingOf } from './movedList';
 import { allAt, type PlacedControl } from './pointing';
-import { hasState, ROLE, STATE } from './roles';
-import { childCountOf, childrenOf, isNothing, isWithin, parentOf, roleOf, statesOf } from './tree';
+import { controlTypeOf, hasState, ROLE, STATE } from './roles';
+import {
+  attributesOf,
+  childCountOf,
+  childrenOf,
+  isNothing,
+  isWithin,
+  parentOf,
+  roleOf,
+  statesOf,
+} from './tree';
 
 const HIGHEST_ABOVE = 10;
 const DEEPEST_PAGE = 60;
@@ -15,6 +24,8 @@ const MOST_LAYERS = 12;
 const MOST_CHILDREN = 12;
 const MOST_ENTRIES = 100;
 const DEEPEST = 3;
+const HIGHEST_BAR = 100;
+const MOST_OVERLAP = 4;
 
 /** The chosen entry of a closed list still counts as visible, but not the list. */
 async function openEntryAt(entries: readonly PlacedControl[], at: PhysicalPoint): Promise<Ref | undefined> {
@@ -29,7 +40,17 @@ async function isScrolledOut(entry: Ref, list: PhysicalRect): Promise<boolean> {
   return beyond !== null && !(await isShown(beyond));
 }
 
-/** The entry of an open list that reaches beyond the part of the page around it. */
+/** Unlike an entry that says what it is, a link or a plain list can be any part of the page. */
+async function isMenuEntry(entry: Ref): Promise<boolean> {
+  const [role, about] = await Promise.all([roleOf(entry), attributesOf(entry)]);
+  return controlTypeOf(role).startsWith('Menu') || about['xml-roles'] === 'option';
+}
+
+/** Pages often reach beyond what holds them, and a dialog may lie over them there, but no menu hangs below a page. */
+const hangsFrom = (bar: PhysicalRect, menu: PhysicalRect) =>
+  bar.height <= HIGHEST_BAR && !intersect(inset(bar, MOST_OVERLAP), menu);
+
+/** The entry or link of an open list or menu that reaches beyond the part of the page around it. */
 export async function entryBeyond(
   entries: readonly PlacedControl[],
   hit: Ref,
@@ -37,10 +58,16 @@ export async function entryBeyond(
 ): Promise<Ref | null> {
   const entry = await openEntryAt(entries, at);
   if (!entry || (await isWithin(hit, entry, HIGHEST_ABOVE))) return null;
-  for (let above = entry, step = 0; step < HIGHEST_ABOVE && above[1] !== hit[1]; step++) {
+  let above = entry;
+  let within = await extentsOf(entry);
+  for (let step = 0; step < HIGHEST_ABOVE && above[1] !== hit[1]; step++) {
     const place = await extentsOf(above);
-    // A folded section has no height, and what it holds does not show.
-    if (!holds(place, at)) return place.height > 0 && !(await isScrolledOut(entry, place)) ? entry : null;
+    if (!holds(place, at)) {
+      const isOpen = hangsFrom(place, within) || (await isMenuEntry(entry));
+      // A folded section has no height, and what it holds does not show.
+      return isOpen && place.height > 0 && !(await isScrolledOut(entry, place)) ? entry : null;
+    }
+    within = place;
     above = await parentOf(above);
     if ((await roleOf(above)) === ROLE.documentWeb) return null;
   }
