@@ -3,7 +3,7 @@ import { holds, inset } from '../rects';
 import { ask, type Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf, textOffsetAt } from './extents';
-import { entryBeyond, floatingPartAt } from './floatingPart';
+import { entryBeyond, entryInEmptyLayer, floatingPartAt } from './floatingPart';
 import { boxLabelledAt } from './labelledBox';
 import { movedEntryAt } from './movedList';
 import { CHILD } from './names';
@@ -52,7 +52,10 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
   const at = toProgram(frame.placement, point);
   const moved = hit && (await movedEntryAt(hit, control, await entries, at).catch(() => null));
   const open = [...(await entries), ...(await links)];
-  const entry = moved ?? (hit && (await entryBeyond(open, hit, at).catch(() => null)));
+  const entry =
+    moved ??
+    (hit && (await entryInEmptyLayer(await entries, hit, at).catch(() => null))) ??
+    (hit && (await entryBeyond(open, hit, at).catch(() => null)));
   if (entry) return entry;
   const floating = hit && !isChromium ? await floatingPartAt(hit, at).catch(() => null) : null;
   if (floating) return (await controlAround(floating, frame)) ?? floating;

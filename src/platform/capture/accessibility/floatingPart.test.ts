@@ -34,6 +34,9 @@ const parts: Record<
   total: { above: 'page', bounds: [0, 750, 900, 50], role: ROLE.tableCell },
   form: { above: 'page', bounds: [0, 800, 900, 100], role: ROLE.tableCell },
   Send: { above: 'form', bounds: [0, 800, 90, 40], role: ROLE.pushButton },
+  roles: { above: 'page', bounds: [0, 0, 200, 60], role: ROLE.list },
+  Editor: { above: 'roles', bounds: [0, 30, 200, 30], role: MENU_ITEM },
+  'layer of roles': { above: 'page', bounds: [500, 940, 200, 60] },
 };
 
 vi.mock('./bus', () => {
@@ -85,7 +88,8 @@ it.each([
 it.each([
   ['total', 780, 'total'],
   ['form', 880, undefined],
-])('takes a click on a blank spot of the cell %j at %i for one on %j', async (path, y, found) => {
+  ['layer of roles', 980, 'Editor'],
+])('takes a click that hits no more than %j at %i for one on %j', async (path, y, found) => {
   hit.path = path;
   const frame = { ref: ref('page'), placement: { x: 0, y: 0, scale: 1 } };
   expect((await controlInBrowser(frame, { x: 600, y }))?.[1]).toBe(found);

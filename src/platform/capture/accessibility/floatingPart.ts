@@ -1,10 +1,10 @@
 // Firefox looks for what is at a point only within the parts of a page that hold it, and finds what lies beneath an open
 // menu that reaches beyond them.
 import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { holds, inset, intersect } from '../rects';
+import { difference, holds, inset, intersect } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
-import { siblingOf } from './movedList';
+import { entryMovedBy, siblingOf } from './movedList';
 import { allAt, type PlacedControl } from './pointing';
 import { controlTypeOf, hasState, ROLE, STATE } from './roles';
 import {
@@ -17,6 +17,7 @@ import {
   roleOf,
   statesOf,
 } from './tree';
+import { ownText } from './webText';
 
 const HIGHEST_ABOVE = 10;
 const DEEPEST_PAGE = 60;
@@ -89,6 +90,43 @@ export async function floatingPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref |
     if (part) return part;
   }
   return null;
+}
+
+const isAsLarge = (one: PhysicalRect, other: PhysicalRect) =>
+  Math.max(Math.abs(one.width - other.width), Math.abs(one.height - other.height)) <= MOST_OVERLAP;
+
+async function isEmpty(part: Ref, depth = 0): Promise<boolean> {
+  const count = await childCountOf(part);
+  if (count === 0) return (await ownText(part)) === '';
+  return count === 1 && depth < DEEPEST && isEmpty((await childrenOf(part))[0]!, depth + 1);
+}
+
+/**
+ * The entry that shows at this point in a list at the end of the page, where that belongs to a field. Firefox tells the
+ * list with the field and at the corner of the page, and an empty layer of its size in its place.
+ */
+export async function entryInEmptyLayer(
+  entries: readonly PlacedControl[],
+  hit: Ref,
+  at: PhysicalPoint,
+): Promise<Ref | null> {
+  const [page] = entries.length > 0 ? await pageAround(hit) : [null];
+  const count = page ? await childCountOf(page) : 0;
+  const layers = await Promise.all(
+    Array.from({ length: Math.min(count, MOST_LAYERS) }, (_, index) =>
+      ask<Ref>(page!, 'Accessible.GetChildAtIndex', 'i', count - 1 - index),
+    ),
+  );
+  const places = await Promise.all(layers.map(extentsOf));
+  const top = places.findIndex((place) => holds(place, at));
+  if (top < 0 || !(await isEmpty(layers[top]!))) return null;
+  const box = places[top]!;
+  const lists = await Promise.all(entries.map(async ({ control }) => extentsOf(await parentOf(control))));
+  const list = lists.find((place) => isAsLarge(place, box));
+  if (!list) return null;
+  const inList = entries.filter((_, index) => difference(lists[index]!, list) === 0);
+  const entry = entryMovedBy(inList, list, box, at);
+  return entry && (await isMenuEntry(entry)) ? entry : null;
 }
 
 /** With the child of the page that holds the part. */

@@ -1,5 +1,5 @@
 // Firefox hangs a list that belongs to a drop-down below that, and then forgets that the page has moved the list's box.
-import type { PhysicalPoint } from '../../types';
+import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { covers, holds } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
@@ -57,5 +57,25 @@ export async function movedEntryAt(
   const roles = await Promise.all(parts.map(roleOf));
   const list = parts[roles.findIndex((role) => ['List', 'Menu'].includes(controlTypeOf(role)))];
   if (!list || covers(whole, await extentsOf(list))) return null;
-  return smallestOf(entries, { x: at.x - whole.x + own.x, y: at.y - whole.y + own.y })?.control ?? null;
+  return entryMovedBy(entries, own, whole, at);
+}
+
+const shownPlaces = new WeakMap<Ref, PhysicalRect>();
+
+/** Where an entry of such a list shows, in the program's coordinates. */
+export const shownPlaceOf = (entry: Ref) => shownPlaces.get(entry);
+
+/** The entry at this point, where what is told at one place shows at another. */
+export function entryMovedBy(
+  entries: readonly PlacedControl[],
+  told: PhysicalPoint,
+  shown: PhysicalPoint,
+  at: PhysicalPoint,
+): Ref | null {
+  const [x, y] = [shown.x - told.x, shown.y - told.y];
+  const found = smallestOf(entries, { x: at.x - x, y: at.y - y });
+  if (!found) return null;
+  const { control, bounds } = found;
+  shownPlaces.set(control, { ...bounds, x: bounds.x + x, y: bounds.y + y });
+  return control;
 }
