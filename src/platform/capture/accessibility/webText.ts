@@ -70,8 +70,10 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   const told = await Promise.all(
     children.map((child) => partOf(child, budget, depth + 1).catch(() => NOTHING)),
   );
+  const isChromium = (await budget.spend(() => toolkitOf(ref))) === 'Chromium';
+  const around = isChromium ? await budget.spend(() => extentsOf(ref)) : undefined;
   const parts = told.map((part, index) =>
-    [told[index - 1], told[index + 1]].some((beside) => isForReaders(part, beside)) ? NOTHING : part,
+    [told[index - 1], told[index + 1]].some((beside) => isForReaders(part, beside, around)) ? NOTHING : part,
   );
   // Firefox has no nodes for bare text, which stands between the children; Chromium has.
   const texts = text.split(CHILD);
@@ -203,14 +205,17 @@ const NOTHING: Part = { text: '', bounds: { x: 0, y: 0, width: 0, height: 0 } };
 
 /**
  * Chromium tells where a text for screen readers alone would stand if it were not cut off: over an end of the text beside
- * it, and a little higher. There it may have a line for each word.
+ * it, and a little higher, or right behind it and beyond the end of what holds both. There it may have a line for each
+ * word.
  */
-function isForReaders({ text, bounds }: Part, beside = NOTHING): boolean {
+function isForReaders({ text, bounds }: Part, beside = NOTHING, around?: PhysicalRect): boolean {
   const rise = beside.bounds.y - bounds.y;
   const lines = Math.round(bounds.height / beside.bounds.height);
   const isAlike = lines > 0 && Math.abs(bounds.height - lines * beside.bounds.height) <= lines;
   const isOver = rise > 0 && rise <= HIGHEST_RISE && intersect(bounds, beside.bounds) !== null;
-  return isAlike && isOver && text !== '' && beside.text !== '';
+  const isBeyond =
+    rise === 0 && around !== undefined && !isUnseen(around) && bounds.x > around.x + around.width - UNSEEN;
+  return isAlike && (isOver || isBeyond) && text !== '' && beside.text !== '';
 }
 
 const gapAfter = (before: Part, { bounds }: Part) => bounds.x - before.bounds.x - before.bounds.width;
