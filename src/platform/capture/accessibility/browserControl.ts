@@ -51,11 +51,11 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
   const { hit, control } = await settledAt(frame, point);
   const at = toProgram(frame.placement, point);
   const moved = hit && (await movedEntryAt(hit, control, await entries, at).catch(() => null));
-  const open = [...(await entries), ...(await links)];
   const entry =
     moved ??
     (hit && (await entryInEmptyLayer(await entries, hit, at).catch(() => null))) ??
-    (hit && (await entryBeyond(open, hit, at).catch(() => null)));
+    (hit && (await entryBeyond(await entries, hit, at).catch(() => null))) ??
+    (hit && (await entryBeyond(await links, hit, at).catch(() => null)));
   if (entry) return entry;
   const floating = hit && !isChromium ? await floatingPartAt(hit, at).catch(() => null) : null;
   if (floating) return (await controlAround(floating, frame)) ?? floating;

@@ -8,6 +8,7 @@ const ref = (path: string): Ref => [':1.7', path];
 const NOTHING = '/org/a11y/atspi/null';
 const [MENU_ITEM] = rolesOf('MenuItem');
 const [LINK] = rolesOf('Hyperlink');
+const [LIST_ITEM] = rolesOf('ListItem');
 const hit = vi.hoisted(() => ({ path: '' }));
 const parts: Record<
   string,
@@ -24,6 +25,10 @@ const parts: Record<
   'Tree view': { above: 'tools', bounds: [0, 50, 300, 30], role: LINK },
   scrolled: { above: 'page', bounds: [0, -600, 900, 650] },
   'Read more': { above: 'scrolled', bounds: [0, 50, 300, 30], role: LINK },
+  News: { above: 'scrolled', bounds: [0, 50, 300, 30], role: LIST_ITEM },
+  card: { above: 'page', bounds: [0, 0, 900, 50] },
+  fruit: { above: 'card', bounds: [0, 20, 300, 60] },
+  Plum: { above: 'fruit', bounds: [0, 50, 300, 30], role: LIST_ITEM },
   mails: { above: 'page', bounds: [0, 0, 300, 55] },
   Lunch: { above: 'mails', bounds: [0, 40, 300, 40], role: MENU_ITEM },
   Invoice: { above: 'mails', bounds: [0, 80, 300, 40], isShown: false },
@@ -70,6 +75,8 @@ it.each([
   [['Lunch'], undefined],
   [['Tree view'], 'Tree view'],
   [['Read more'], undefined],
+  [['News'], undefined],
+  [['Plum'], 'Plum'],
 ])('finds among the entries %j the one of an open list beyond the part around it', async (entries, found) => {
   const placed = entries.map((entry) => {
     const [x, y, width, height] = parts[entry]!.bounds as [number, number, number, number];

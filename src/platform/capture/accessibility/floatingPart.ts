@@ -26,6 +26,7 @@ const MOST_CHILDREN = 12;
 const MOST_ENTRIES = 100;
 const DEEPEST = 3;
 const HIGHEST_BAR = 100;
+const HIGHEST_CARD = 400;
 const MOST_OVERLAP = 4;
 
 /** The chosen entry of a closed list still counts as visible, but not the list. */
@@ -41,15 +42,21 @@ async function isScrolledOut(entry: Ref, list: PhysicalRect): Promise<boolean> {
   return beyond !== null && !(await isShown(beyond));
 }
 
-/** Unlike an entry that says what it is, a link or a plain list can be any part of the page. */
+/** Unlike a link or a plain list, which can be any part of the page. */
 async function isMenuEntry(entry: Ref): Promise<boolean> {
   const [role, about] = await Promise.all([roleOf(entry), attributesOf(entry)]);
   return controlTypeOf(role).startsWith('Menu') || about['xml-roles'] === 'option';
 }
 
-/** Pages often reach beyond what holds them, and a dialog may lie over them there, but no menu hangs below a page. */
-const hangsFrom = (bar: PhysicalRect, menu: PhysicalRect) =>
-  bar.height <= HIGHEST_BAR && !intersect(inset(bar, MOST_OVERLAP), menu);
+/**
+ * Pages often reach beyond what holds them, and a dialog may lie over them there. But an open list reaches beyond a
+ * smaller part, and a menu of links hangs below a bar.
+ */
+async function isOpenBeyond(part: PhysicalRect, list: PhysicalRect, entry: Ref): Promise<boolean> {
+  if (controlTypeOf(await roleOf(entry)) === 'Hyperlink')
+    return part.height <= HIGHEST_BAR && !intersect(inset(part, MOST_OVERLAP), list);
+  return part.height <= HIGHEST_CARD || isMenuEntry(entry);
+}
 
 /** The entry or link of an open list or menu that reaches beyond the part of the page around it. */
 export async function entryBeyond(
@@ -64,7 +71,7 @@ export async function entryBeyond(
   for (let step = 0; step < HIGHEST_ABOVE && above[1] !== hit[1]; step++) {
     const place = await extentsOf(above);
     if (!holds(place, at)) {
-      const isOpen = hangsFrom(place, within) || (await isMenuEntry(entry));
+      const isOpen = await isOpenBeyond(place, within, entry);
       // A folded section has no height, and what it holds does not show.
       return isOpen && place.height > 0 && !(await isScrolledOut(entry, place)) ? entry : null;
     }
