@@ -768,15 +768,18 @@ it('knows what was typed into web fields that refuse letters or are built anew w
   }
 }, 60_000);
 
-it('names the value of a setting after the setting', async () => {
-  const list = await openProgram('yad', '--list', '--column=Property', '--column=Value', 'Length', '10 mm');
+it.each([
+  ['the value of a setting', ['Property', 'Value'], ['Length', '10 mm'], 5],
+  ['an empty cell', ['Name', 'Size', 'Path'], ['Length', '10 kB', ''], 100],
+])('names %s after the first text of its row', async (_, columns, row, right) => {
+  const list = await openProgram('yad', '--list', ...columns.map((name) => `--column=${name}`), ...row);
   try {
     const { x, y } = await eventually(async () => {
-      const [value] = await capture.findElements('10 mm', 'DataItem', 5, 1500);
+      const [value] = await capture.findElements(row[1]!, 'DataItem', 5, 1500);
       expect(value).toBeDefined();
       return value!.bounds;
     });
-    expect((await capture.elementFromPoint({ x: x + 5, y: y + 5 }, 1500))?.label).toBe('Length');
+    expect((await capture.elementFromPoint({ x: x + right, y: y + 5 }, 1500))?.label).toBe('Length');
   } finally {
     process.kill(list);
   }

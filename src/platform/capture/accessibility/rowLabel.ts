@@ -17,7 +17,7 @@ const HIGHEST_BOX = 60;
 const HIGHEST_TITLE = 20;
 const ROW_ABOVE = 5;
 const BESIDE = 8;
-const CELLS_BESIDE = 3;
+const MOST_CELLS = 10;
 const LINE_OVERLAP = 3;
 
 /** GTK 4 programs name a switch in a row for screen readers only, often "Enabled". */
@@ -94,34 +94,36 @@ export async function textInRow(ref: Ref): Promise<string> {
   const inside = (await nameInCell(ref)) || (isPart && (await nameInCell(parent)));
   if (inside) return inside;
   const [table, place] = await Promise.all([isPart ? parentOf(parent) : parent, extentsOf(ref)]);
-  const before = await textBeside(table, place, (cell) => cell.x - BESIDE);
+  // What comes after the first text of a row only tells more about the same thing.
+  const before = (await textsBeside(table, place, (cell) => cell.x - BESIDE)).at(-1) ?? '';
   const mayStandBefore = isGtk3 && !isText;
-  return before || !mayStandBefore
-    ? before
-    : textBeside(table, place, (cell) => cell.x + cell.width + BESIDE);
+  if (before || !mayStandBefore) return before;
+  return (await textsBeside(table, place, (cell) => cell.x + cell.width + BESIDE))[0] ?? '';
 }
 
-/** The first one that is no mere number. */
-async function textBeside(
+/** Those that are no mere numbers, from this place on. */
+async function textsBeside(
   table: Ref,
   place: PhysicalRect,
   toNext: (cell: PhysicalRect) => number,
-): Promise<string> {
+): Promise<string[]> {
   const y = centerOf(place).y;
-  for (let step = 0, next = place; step < CELLS_BESIDE; step++) {
+  const texts: string[] = [];
+  for (let step = 0, next = place; step < MOST_CELLS; step++) {
     const cell = await cellAt(table, { x: toNext(next), y });
-    if (!cell) return '';
+    if (!cell) break;
     const name = await nameInCell(cell);
-    if (/\p{L}/u.test(name)) return name;
+    if (/\p{L}/u.test(name)) texts.push(name);
     next = await extentsOf(cell);
   }
-  return '';
+  return texts;
 }
 
 /** Headings and entries often have texts of their own in the same cell, and only one of them is filled. */
 async function onlyTextIn(cell: Ref): Promise<string> {
   const texts = new Set((await Promise.all((await childrenOf(cell)).map(ownName))).filter(Boolean));
-  return texts.size === 1 ? [...texts][0]! : '';
+  const [text = ''] = texts;
+  return texts.size === 1 && /\p{L}/u.test(text) ? text : '';
 }
 
 async function nameInCell(cell: Ref): Promise<string> {
