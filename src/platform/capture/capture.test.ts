@@ -158,6 +158,30 @@ describe('the hook', () => {
     await capture.stopClickHook(true);
   });
 
+  it('tells what was typed into a number field before the press on its own button', async () => {
+    const order = await openProgram(
+      'yad',
+      '--form',
+      '--title=Order',
+      '--width=300',
+      '--field=Count:NUM',
+      '1',
+    );
+    try {
+      await eventually(async () => expect(await find('Count', 'Spinner')).toBeDefined());
+      await watch({ preCapture: false });
+      await clickOn('Count', 'Spinner');
+      await xdotool('key', 'ctrl+a', 'type', '5');
+      const { x, y, width, height } = (await find('Count', 'Spinner')).bounds;
+      await xdotool('mousemove', x + width - 12, y + height / 2, 'click', 1);
+      await arrived(3);
+      expect(events.map(({ button, typedText }) => typedText ?? button)).toEqual(['left', '5', 'left']);
+    } finally {
+      await capture.stopClickHook(true);
+      process.kill(order);
+    }
+  });
+
   it('tells what was typed before the menu that is opened on it', async () => {
     await clickOn('Town');
     await xdotool('key', 'ctrl+a', 'BackSpace');

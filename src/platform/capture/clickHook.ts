@@ -127,9 +127,8 @@ export class ClickHook {
   private readonly mouseDown = (event: UiohookMouseEvent): void => {
     const point = { x: event.x, y: event.y };
     const button = BUTTONS.get(event.button);
-    const inField = this.typing.bounds && holds(this.typing.bounds, point);
     // A click in the field only moves the caret, but a menu there is a step of its own.
-    if (this.typing.inProgress && !(inField && button === 'left')) this.endTyping();
+    if (this.typing.inProgress && !(button === 'left' && this.typing.isInText(point))) this.endTyping();
     this.typing.click(point);
     this.lastClick = point;
     const ahead = this.lookAhead.at(point);

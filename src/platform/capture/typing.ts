@@ -7,6 +7,7 @@ import { FocusedField } from './accessibility/focusedField';
 import { takesNoText } from './accessibility/keyboardFocus';
 import { webAddressOf } from './accessibility/webAddress';
 import { KEY_LAG_MS } from './followedText';
+import { holds } from './rects';
 import {
   type Entry,
   isHidden,
@@ -100,6 +101,12 @@ export class Typing {
   get bounds(): PhysicalRect | null {
     const { direct, current } = this.focused;
     return direct ? direct.bounds : (current?.element.bounds ?? null);
+  }
+
+  /** Whether a click there goes on with the entry. The buttons of a number field lie within it. */
+  isInText(point: PhysicalPoint): boolean {
+    const isNumber = !this.focused.direct && this.focused.current?.element.controlType === 'Spinner';
+    return !isNumber && this.bounds !== null && holds(this.bounds, point);
   }
 
   /** To be called after the entry has ended that the click may end. */
