@@ -52,7 +52,7 @@ export class FieldReader {
       Promise.all([statesOf(ref), roleOf(ref), isPasswordField(ref), isGtk4(ref)]),
     );
     // Chromium still answers for what a page has taken away.
-    if (hasState(states, STATE.defunct)) throw new Error('The field is gone');
+    if (role === ROLE.invalid) throw new Error('The field is gone');
     await this.sheet.note(ref, role);
     const isTerminal = role === ROLE.terminal;
     if (!isTerminal && !(await isEditable(ref, role, states))) return null;

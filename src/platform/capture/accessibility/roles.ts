@@ -1,6 +1,7 @@
 /** Numbers of the accessibility bus, and the names that steps keep for kinds of controls. */
 
 export const ROLE = {
+  invalid: 0,
   checkBox: 7,
   dateEditor: 12,
   filler: 20,
