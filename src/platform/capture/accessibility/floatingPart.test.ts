@@ -9,12 +9,14 @@ const NOTHING = '/org/a11y/atspi/null';
 const [MENU_ITEM] = rolesOf('MenuItem');
 const [LINK] = rolesOf('Hyperlink');
 const [LIST_ITEM] = rolesOf('ListItem');
+const [DIALOG] = rolesOf('Window');
 const hit = vi.hoisted(() => ({ path: '' }));
 const parts: Record<
   string,
   { above: string; bounds: number[]; role?: number; isShown?: boolean | 'partly' }
 > = {
-  page: { above: '/org/a11y/atspi/null', bounds: [0, 0, 900, 900], role: ROLE.documentWeb },
+  browser: { above: NOTHING, bounds: [0, 0, 900, 900], role: ROLE.window },
+  page: { above: 'browser', bounds: [0, 0, 900, 900], role: ROLE.documentWeb },
   toolbar: { above: 'page', bounds: [0, 0, 900, 40] },
   Save: { above: 'page', bounds: [0, 50, 90, 40] },
   closed: { above: 'toolbar', bounds: [0, 0, 200, 300], role: ROLE.menu, isShown: false },
@@ -41,6 +43,8 @@ const parts: Record<
   Send: { above: 'form', bounds: [0, 800, 90, 40], role: ROLE.pushButton },
   roles: { above: 'page', bounds: [0, 0, 200, 60], role: ROLE.list },
   Editor: { above: 'roles', bounds: [0, 30, 200, 30], role: MENU_ITEM },
+  cookies: { above: 'page', bounds: [0, 40, 900, 80], role: DIALOG },
+  Agree: { above: 'cookies', bounds: [0, 50, 90, 40], role: ROLE.pushButton },
   'layer of roles': { above: 'page', bounds: [500, 940, 200, 60] },
 };
 
@@ -70,19 +74,20 @@ vi.mock('./bus', () => {
 });
 
 it.each([
-  [['Weekly'], undefined],
-  [['Weekly', 'Export'], 'Export'],
-  [['Lunch'], undefined],
-  [['Tree view'], 'Tree view'],
-  [['Read more'], undefined],
-  [['News'], undefined],
-  [['Plum'], 'Plum'],
-])('finds among the entries %j the one of an open list beyond the part around it', async (entries, found) => {
+  [['Weekly'], 'Save', undefined],
+  [['Weekly', 'Export'], 'Save', 'Export'],
+  [['Lunch'], 'Save', undefined],
+  [['Tree view'], 'Save', 'Tree view'],
+  [['Read more'], 'Save', undefined],
+  [['News'], 'Save', undefined],
+  [['Plum'], 'Save', 'Plum'],
+  [['Plum'], 'Agree', undefined],
+])('finds among the entries %j over %j the one of an open list', async (entries, hit, found) => {
   const placed = entries.map((entry) => {
     const [x, y, width, height] = parts[entry]!.bounds as [number, number, number, number];
     return { control: ref(entry), bounds: { x, y, width, height } };
   });
-  expect((await entryBeyond(placed, ref('Save'), { x: 20, y: 60 }))?.[1]).toBe(found);
+  expect((await entryBeyond(placed, ref(hit), { x: 20, y: 60 }))?.[1]).toBe(found);
 });
 
 it.each([

@@ -16,6 +16,7 @@ import {
   parentOf,
   roleOf,
   statesOf,
+  windowOf,
 } from './tree';
 import { ownText } from './webText';
 
@@ -58,6 +59,12 @@ async function isOpenBeyond(part: PhysicalRect, list: PhysicalRect, entry: Ref):
   return part.height <= HIGHEST_CARD || isMenuEntry(entry);
 }
 
+/** Columns can reach beyond what holds them too, and a dialog lies over them. It holds the lists that open over it. */
+async function isInDialogOver(entry: Ref, hit: Ref): Promise<boolean> {
+  const around = await windowOf(hit);
+  return around !== null && !(await isWithin(entry, around, DEEPEST_PAGE));
+}
+
 /** The entry or link of an open list or menu that reaches beyond the part of the page around it. */
 export async function entryBeyond(
   entries: readonly PlacedControl[],
@@ -66,6 +73,7 @@ export async function entryBeyond(
 ): Promise<Ref | null> {
   const entry = await openEntryAt(entries, at);
   if (!entry || (await isWithin(hit, entry, HIGHEST_ABOVE))) return null;
+  if (await isInDialogOver(entry, hit)) return null;
   let above = entry;
   let within = await extentsOf(entry);
   for (let step = 0; step < HIGHEST_ABOVE && above[1] !== hit[1]; step++) {
