@@ -793,9 +793,10 @@ it('knows what was typed into web fields that refuse letters or are built anew w
 }, 60_000);
 
 it.each([
-  ['the value of a setting', ['Property', 'Value'], ['Length', '10 mm'], 5],
-  ['an empty cell', ['Name', 'Size', 'Path'], ['Length', '10 kB', ''], 100],
-])('names %s after the first text of its row', async (_, columns, row, right) => {
+  ['the value of a setting', ['Property', 'Value'], ['Length', '10 mm'], 5, 'Length'],
+  ['a value behind a number', ['No.', 'Value'], ['1', '10 mm'], 5, '10 mm'],
+  ['an empty cell', ['Name', 'Size', 'Path'], ['Length', '10 kB', ''], 100, 'Length'],
+])('names %s in a list', async (_, columns, row, right, expected) => {
   const list = await openProgram('yad', '--list', ...columns.map((name) => `--column=${name}`), ...row);
   try {
     const { x, y } = await eventually(async () => {
@@ -803,7 +804,7 @@ it.each([
       expect(value).toBeDefined();
       return value!.bounds;
     });
-    expect((await capture.elementFromPoint({ x: x + right, y: y + 5 }, 1500))?.label).toBe('Length');
+    expect((await capture.elementFromPoint({ x: x + right, y: y + 5 }, 1500))?.label).toBe(expected);
   } finally {
     process.kill(list);
   }

@@ -31,14 +31,20 @@ async function headerIn(table: Ref, field: Ref): Promise<string> {
   const cell = await cellAt(table, centerOf(await extentsOf(field)));
   if (!cell) return '';
   const { column, header, first } = await placeIn(table, cell);
-  return column === 1 && (header === '' || VALUE.test(header)) ? ownName(first) : header;
+  return (column === 1 && (header === '' || VALUE.test(header)) && (await settingIn(first))) || header;
 }
 
 /** Of the setting whose value this cell shows. */
 export async function nameOfSetting(cell: Ref): Promise<string> {
   if ((await roleOf(cell)) !== ROLE.tableCell || (await isLibreOffice(cell))) return '';
   const { column, header, first } = await placeIn(await parentOf(cell), cell);
-  return column === 1 && VALUE.test(header) ? ownName(first) : '';
+  return column === 1 && VALUE.test(header) ? settingIn(first) : '';
+}
+
+/** A mere number or date names no setting. */
+async function settingIn(cell: Ref): Promise<string> {
+  const name = await ownName(cell);
+  return /\p{L}/u.test(name) ? name : '';
 }
 
 async function placeIn(table: Ref, cell: Ref): Promise<{ column: number; header: string; first: Ref }> {
