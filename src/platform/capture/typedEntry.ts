@@ -43,6 +43,8 @@ export interface Entry {
   isMiscounted: boolean;
   /** The last key may have marked an entry of a list that Enter puts into the field. */
   isChoosing: boolean;
+  /** The last key may have moved the keyboard elsewhere. */
+  mayLeave: boolean;
   /** The key that ended it, when it was heard too late to do so. */
   endKey?: 'enter' | 'tab';
   window: Promise<DesktopWindow | null>;

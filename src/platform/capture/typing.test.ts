@@ -351,9 +351,12 @@ it.each([
   expect(await entriesOf(script)).toEqual([expected]);
 });
 
-it('tells no end of a text that may have begun elsewhere', async () => {
-  const entries = await entriesOf('type se, focus Letter, wait, type cret, show cret, press Tab');
-  expect(entries.at(-1)).toBe('Letter: untold');
+it.each([
+  ['no end of a text that may have begun elsewhere', 'type se, focus Letter', 'Letter: untold'],
+  ['a text in a document that a key has opened', 'type se, show se, ctrl N, focus Letter', 'Letter: cret'],
+])('tells %s', async (_, script, expected) => {
+  const entries = await entriesOf(`${script}, wait, type cret, show cret, press Tab`);
+  expect(entries.at(-1)).toBe(expected);
 });
 
 it('knows what was typed into the first field of a dialog in Thunderbird that goes on filling in others', async () => {

@@ -145,10 +145,11 @@ export class Typing {
       this.command(event);
       return null;
     }
-    this.entry ??= this.begin(left !== null);
+    this.entry ??= this.begin(left !== null && !left.mayLeave);
     this.goOn(this.entry);
     this.entry.keys++;
     this.entry.isChoosing = false;
+    this.entry.mayLeave = false;
     this.entry.isPasted ||= isPaste(event);
     this.entry.letters = Math.max(0, this.entry.letters + (erases(event) ? -1 : 1));
     this.focused.expect(erases(event) ? 'eraser' : writes(event) ? 'letter' : 'paste');
@@ -170,7 +171,9 @@ export class Typing {
     if (wiped === 'line') this.entry = null;
     if (wiped === 'word' && this.entry) this.entry.isMiscounted = true;
     if (this.entry) this.entry.isChoosing = changesLine(event);
-    if (!keepsKeyboard(event, kind, this.writesWithAlt)) this.focused.mayMove();
+    if (keepsKeyboard(event, kind, this.writesWithAlt)) return;
+    if (this.entry) this.entry.mayLeave = true;
+    this.focused.mayMove();
   }
 
   private goOn(entry: Entry): void {
@@ -207,6 +210,7 @@ export class Typing {
       isPasted: false,
       isMiscounted: false,
       isChoosing: false,
+      mayLeave: false,
       window,
       address,
     };
