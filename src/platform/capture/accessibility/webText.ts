@@ -208,14 +208,16 @@ const NOTHING: Part = { text: '', bounds: { x: 0, y: 0, width: 0, height: 0 } };
  * it, and a little higher, or right behind it and beyond the end of what holds both. There it may have a line for each
  * word.
  */
-function isForReaders({ text, bounds }: Part, beside = NOTHING, around?: PhysicalRect): boolean {
+function isForReaders(part: Part, beside = NOTHING, around?: PhysicalRect): boolean {
+  const { text, bounds } = part;
   const rise = beside.bounds.y - bounds.y;
   const lines = Math.round(bounds.height / beside.bounds.height);
   const isAlike = lines > 0 && Math.abs(bounds.height - lines * beside.bounds.height) <= lines;
   const isOver = rise > 0 && rise <= HIGHEST_RISE && intersect(bounds, beside.bounds) !== null;
-  const isBeyond =
-    rise === 0 && around !== undefined && !isUnseen(around) && bounds.x > around.x + around.width - UNSEEN;
-  return isAlike && (isOver || isBeyond) && text !== '' && beside.text !== '';
+  const isBeyond = around !== undefined && !isUnseen(around) && bounds.x > around.x + around.width - UNSEEN;
+  // A blank stands between words that show beyond it.
+  const isRightBehind = rise === 0 && isBeyond && Math.abs(gapAfter(beside, part)) < UNSEEN;
+  return isAlike && (isOver || isRightBehind) && text.trim() !== '' && beside.text.trim() !== '';
 }
 
 const gapAfter = (before: Part, { bounds }: Part) => bounds.x - before.bounds.x - before.bounds.width;
