@@ -9,5 +9,6 @@ it.each([
   ],
   ['https://shop.example/#access_token=abc&state=1', 'https://shop.example/#access_token=&state=1'],
   ['https://shop.example/@ada?passengers=2', 'https://shop.example/@ada?passengers=2'],
+  ['https://shop.example/?passcode=4711&Passphrase=two+words', 'https://shop.example/?passcode=&Passphrase='],
   ['shop.example/?pw=two words - Browser', 'shop.example/?pw= - Browser'],
 ])('%s', (address, kept) => expect(withoutSecrets(address)).toBe(kept));
