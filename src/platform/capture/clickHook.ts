@@ -19,7 +19,7 @@ import type { ThreadCalls } from './threadCalls';
 import type { TypedFields } from './typedFields';
 import type { HookConfig, HookEvent, NativeElement } from './types';
 import { type EndKey, Typing } from './typing';
-import { activeWindow, type DesktopWindow, toNativeWindow, windowAt } from './windows';
+import { activeWindow, type DesktopWindow, toNativeWindow, watchActiveWindow, windowAt } from './windows';
 import { within } from './within';
 
 const BUTTONS = new Map<unknown, HookEvent['button']>([
@@ -55,6 +55,7 @@ export class ClickHook {
   private discarded = false;
   private lastClick: PhysicalPoint | null = null;
   private releasedAt = 0;
+  private unwatchWindows = () => {};
   private readonly lookAhead: LookAhead;
   private hurry = () => {};
   private readonly hurried = new Promise<undefined>((resolve) => {
@@ -87,6 +88,11 @@ export class ClickHook {
       throw error;
     }
     this.watchTyping();
+    const unwatch = connectX11().then((connection) =>
+      watchActiveWindow(connection, () => unawaited(this.typing.changeWindow())),
+    );
+    this.unwatchWindows = () => unawaited(unwatch.then((stop) => stop()));
+    unawaited(unwatch);
     if (this.config.elementTimeoutMs > 0) void this.lookAhead.watch();
   }
 
@@ -113,6 +119,7 @@ export class ClickHook {
 
   private detach(): void {
     this.lookAhead.stop();
+    this.unwatchWindows();
     uIOhook.off('mousedown', this.mouseDown);
     uIOhook.off('mouseup', this.mouseUp);
     uIOhook.off('wheel', this.wheel);

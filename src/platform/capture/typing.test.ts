@@ -188,7 +188,7 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
 };
 
 async function play(script: string) {
-  const window = { handle: 1, title: '', processName: '', bounds: WINDOW, pid: process.pid };
+  let window = { handle: 1, title: '', processName: '', bounds: WINDOW, pid: process.pid };
   const ended: ReturnType<Typing['end']>[] = [];
   const typing: Typing = new Typing(
     async () => window,
@@ -206,7 +206,10 @@ async function play(script: string) {
     else if (action === 'press') press(UiohookKey[what as 'Tab']);
     else if (action === 'ctrl') press(UiohookKey[what as 'C'], { ctrlKey: true });
     else if (action === 'copy') press(UiohookKey.C, { ctrlKey: true, shiftKey: true });
-    else if (action === 'click') {
+    else if (action === 'switch') {
+      window = { ...window, pid: window.pid + 1 };
+      await typing.changeWindow();
+    } else if (action === 'click') {
       if (typing.inProgress) ended.push(typing.end(undefined, false));
       typing.click({ x: 5, y: program.fields[what]!.y + 5 });
     } else await happen[action]!(typing, what);
@@ -349,6 +352,11 @@ it.each([
   program.fields.B3 = { role: ROLE.panel, text: null!, y: 0 };
   program.fields.Editor = { role: PARAGRAPH, text: '', y: 0 };
   expect(await entriesOf(script)).toEqual([expected]);
+});
+
+it('ends a text when a program comes into use that tells nothing of the keyboard, and takes Enter for its end there', async () => {
+  const script = 'type sir, show sir, ctrl T, wait, switch, type ls, press Enter, wait, type cd, press Enter';
+  expect(await entriesOf(`focus Letter, wait, ${script}`)).toEqual(['Letter: sir', '?: untold', '?: untold']);
 });
 
 it.each([

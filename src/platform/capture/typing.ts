@@ -57,6 +57,7 @@ export class Typing {
   private entry: Entry | null = null;
   /** Where the window stands that was typed into last. */
   windowBounds: PhysicalRect | null = null;
+  private activePid = 0;
   private readonly focused: FocusedField;
   /** Ended because the keyboard went elsewhere, and no key or click has been heard since. */
   private left: Entry | null = null;
@@ -68,7 +69,7 @@ export class Typing {
   constructor(
     private readonly activeWindow: () => Promise<DesktopWindow | null>,
     /** An entry ended because the keyboard went elsewhere. */
-    onLeave: () => void,
+    private readonly onLeave: () => void,
   ) {
     this.focused = new FocusedField(activeWindow, (stay, isRenewed = false) => {
       // The keys since the last click may have been for what only now tells that it has the keyboard.
@@ -79,13 +80,27 @@ export class Typing {
         this.entry.goesOn = { in: isRenewed ? 'same field' : 'new field', after: stay };
         return;
       }
-      this.left = this.entry;
-      onLeave();
+      this.leave(this.entry);
     });
   }
 
-  watch(): Promise<void> {
-    return this.focused.watch();
+  private leave(entry: Entry): void {
+    this.left = entry;
+    this.onLeave();
+  }
+
+  /** Another window has become the active one. Not every program tells that it has got the keyboard. */
+  async changeWindow(): Promise<void> {
+    const window = await this.activeWindow();
+    const { entry, activePid } = this;
+    if (!window || window.pid === activePid) return;
+    this.activePid = window.pid;
+    if (entry && (await entry.window)?.pid === activePid && entry === this.entry) this.leave(entry);
+    await this.focused.leaveProgram(activePid);
+  }
+
+  async watch(): Promise<void> {
+    await Promise.all([this.focused.watch(), this.changeWindow()]);
   }
 
   stop(): void {

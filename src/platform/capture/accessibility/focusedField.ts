@@ -3,7 +3,7 @@ import type { PhysicalPoint } from '../../types';
 import { KeyboardStay } from '../keyboardStay';
 import { holds } from '../rects';
 import type { DesktopWindow } from '../windows';
-import { type AccessibilityEvent, listen, type Ref } from './bus';
+import { type AccessibilityEvent, listen, processOf, type Ref } from './bus';
 import { ClickedDrawing } from './clickedDrawing';
 import { DateEntry, type DateField, dateFieldAround } from './dateEntry';
 import type { DirectEntry } from './directEntry';
@@ -141,6 +141,14 @@ export class FocusedField {
     this.finding = new Promise((resolve) => {
       this.focusMoved = resolve;
     });
+  }
+
+  /** The windows of this process are no longer in use. */
+  async leaveProgram(pid: number): Promise<void> {
+    const { holder } = this;
+    if (!holder || (await processOf(holder[0])) !== pid || holder !== this.holder) return;
+    this.sheet.hasKeys = false;
+    this.expectMove();
   }
 
   /** A click, or a key that moves the keyboard on only in some programs. */
