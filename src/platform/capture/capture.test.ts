@@ -721,6 +721,22 @@ it('names what is pressed in web pages after its own words', async () => {
       'More offers',
       '<div style="margin-top: -20px"><label><input type="checkbox"> I like <a href="#">gifts</a></label></div><h4 onclick="0" style="width: 200px">More offers</h4>',
     ],
+    [
+      'Pencils',
+      `<div style="margin-top: -20px"><label>Pens</label></div>
+      <div onclick="0" style="width: 200px">Pencils<a href="#" title="Edit" style="float: right">✎</a></div>`,
+    ],
+    ['Home', '<style>.path::after { content: "/" }</style><a href="#" class="path">Home</a>'],
+    [
+      'Ada Lovelace',
+      '<div onclick="0" style="width: 300px">Ada Lovelace &lt;<b>ada@example.com</b>&gt;</div>',
+    ],
+    [
+      'Shop',
+      `<label><input type="checkbox" style="position: absolute; left: 90px">
+      <span style="font-size: 10px; background: #ccc">Closed</span> Shop</label>`,
+    ],
+    ['', '<button role="switch" aria-label="Close" style="width: 40px; height: 20px"></button>'],
   ] as const;
   const page = join(folder, 'pressed.html');
   const places = parts.map(

@@ -3,8 +3,9 @@ import type { PhysicalRect } from '../../types';
 import type { Ref } from './bus';
 import { extentsOf, textExtents } from './extents';
 import { isSymbol } from './names';
-import { ROLE } from './roles';
+import { controlTypeOf, ROLE } from './roles';
 import { childCountOf, childrenOf, roleOf } from './tree';
+import { controlsIn } from './webControls';
 import { ownText, shownBlocks } from './webText';
 
 const MOST_PARTS = 5;
@@ -34,6 +35,9 @@ export async function isDrawnDropDown(part: Ref): Promise<boolean> {
     shownBlocks(part),
   ]);
   if (!letters || blocks.filter((block) => !isSymbol(block)).length > 1) return false;
+  // An entry may have an icon at its end that does something else.
+  const roles = await Promise.all((await controlsIn(part)).map(roleOf));
+  if (roles.some((role) => controlTypeOf(role) === 'Hyperlink')) return false;
   const roomAfter = box.x + box.width - letters.x - letters.width;
   return ARROW.test(text) || roomAfter >= letters.x - box.x + ROOM_FOR_ARROW;
 }

@@ -67,6 +67,10 @@ export const lettersOf = (text: string) => wordsOf(text).join('');
 /** How a switch is set. */
 export const isSetting = (text: string) => /^(?:on|off)$/i.test(text);
 
+/** Unlike those of a box to tick, these words never name a switch. */
+export const isSwitchSetting = (text: string) =>
+  /^(?:on|off|open|closed?|(?:en|dis)abled|(?:in)?active)$/i.test(text);
+
 export const isSymbol = (name: string) => !/[\p{L}\p{N}]/u.test(name);
 
 /**

@@ -3,7 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
-import { isSetting, withoutValue } from './names';
+import { isSetting, isSwitchSetting, withoutValue } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_ROLES, FIELD_TYPES, ROLE, rolesOf } from './roles';
 import { actionOf, childCountOf, childrenOf, opensPopup, parentOf, roleOf } from './tree';
 import { BOX_SOURCES } from './webBoxLabel';
@@ -12,7 +12,7 @@ import { FIELD_SOURCES } from './webFieldLabel';
 import { isCoveredHint } from './webHint';
 import { asWritten } from './webIdentifier';
 import { captionOfPicture, HIGHEST_PLAIN, labelOfPart, plainText } from './webPartLabel';
-import { PRESSED_SOURCES } from './webPressedLabel';
+import { isSwitch, PRESSED_SOURCES } from './webPressedLabel';
 import { pictureWithin, type Source, tooltip } from './webReaders';
 import { isUnseen } from './webText';
 
@@ -29,11 +29,15 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
     // The value of a slider is not its name, nor is how an address begins: "https://".
     const isName = FIELD_TYPES.includes(type)
       ? /\p{L}.*(?<!\/)$/u.test(label)
-      : label !== '' && !(type === 'CheckBox' && isSetting(label));
+      : label !== '' && !(await isState(ref, type, label));
     if (isName && !(type === 'ComboBox' && (await isCoveredHint(ref, label)))) return asWritten(ref, label);
   }
   return '';
 }
+
+/** Whether this says how a box or switch is set. */
+const isState = async (ref: Ref, type: string, label: string) =>
+  type === 'CheckBox' ? isSetting(label) : isSwitchSetting(label) && isSwitch(ref);
 
 /** Marks fields that must be filled in. */
 const withoutStar = (label: string) => label.replace(/^\* ?(?=\p{L})|(?<=[\p{L}\p{N})]) ?\*$/gu, '');

@@ -2,7 +2,7 @@
 import { centerOf, covers, inset } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
-import { isDate, isSymbol, tidy } from './names';
+import { isDate, isSwitchSetting, isSymbol, tidy } from './names';
 import { RELATION, ROLE } from './roles';
 import { attributesOf, childCountOf, childrenOf, isWithin, parentOf, relatedTo, roleOf } from './tree';
 import { controlsIn } from './webControls';
@@ -25,7 +25,7 @@ import { shownBlocks } from './webText';
 
 const HIGHEST_NAME = 2;
 const HIGHEST_IN_LABEL = 4;
-/** As in "On" and "Off". */
+/** Of a word for how a switch is set. */
 const LONGEST_STATE = 4;
 
 /** An icon may have the same name as a text for screen readers beside it. */
@@ -122,10 +122,12 @@ const captionOfChoice: Source = async (ref) => {
 const captionOfInput: Source = async (ref) =>
   (await attributesOf(ref)).tag === 'input' ? (await captionBefore(ref)) || textAfter(ref) : '';
 
+export const isSwitch = async (ref: Ref) => (await attributesOf(ref))['xml-roles'] === 'switch';
+
 /** Told as buttons too, but captioned like boxes, unless they show more than how they are set. */
 const captionOfSwitch: Source = async (ref) => {
-  if ((await attributesOf(ref))['xml-roles'] !== 'switch') return '';
-  const isState = (await firstBlock(ref)).length <= LONGEST_STATE;
+  const text = (await isSwitch(ref)) ? await firstBlock(ref) : null;
+  const isState = text !== null && (text.length <= LONGEST_STATE || isSwitchSetting(text));
   return isState ? (await textAfter(ref)) || captionBefore(ref) : '';
 };
 

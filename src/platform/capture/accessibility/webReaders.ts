@@ -38,12 +38,16 @@ export const WIDEST_LETTER = 14;
 export const NARROW = 4;
 /** A button that chooses a file is told with the name of the chosen one. */
 const CHOSEN_FILE = /(?<=^Choose Files?): .*|(?<=^Browse…).*/;
+/** Behind a person's name: "Ada Lovelace <ada@example.com>". */
+const ADDRESS = /(?<=\p{L}.*)<\S+@\S+$/u;
 /** Around the header of a column that can be sorted. */
 const SORT_MARKS = /^[↑▲]\s*(.+?)\s*[↓▼]$/;
 
 export const ownPart = (name: string) =>
   withoutInitials(
-    withoutPictures(tidy(shownName(name).replace(CHOSEN_FILE, '').trim().replace(SORT_MARKS, '$1'))),
+    withoutPictures(
+      tidy(shownName(name).replace(CHOSEN_FILE, '').replace(ADDRESS, '').trim().replace(SORT_MARKS, '$1')),
+    ),
   );
 
 /** May begin with a word that is drawn as a picture. */

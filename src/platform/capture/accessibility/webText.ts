@@ -39,6 +39,9 @@ const PICTURE_CLASS = /material[ -](?:icons|symbols)/i;
 const PICTURE_FONT = /icons|symbols/i;
 const PICTURE_WORD = /^[a-z][a-z_\d]{2,}$/;
 const NARROW_LETTER = /[fijlrt]/g;
+/** Drawn before or after a text, as between the links of a path: "Home/". */
+const SIGN_BEFORE = /^\s*[-–−+/|<>«»‹›·•](?=\S)/u;
+const SIGN_AFTER = /(?<=\S)[/|<>«»‹›·•]\s*$/u;
 
 /** Pages also move such texts out at the left. */
 export const isUnseen = ({ x, width, height }: PhysicalRect) =>
@@ -58,7 +61,7 @@ export async function shownBlocks(ref: Ref): Promise<string[]> {
 
 async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> {
   const [text, count, states] = await Promise.all([
-    budget.spend(() => ownText(ref).then((text) => withoutBadge(ref, text))),
+    budget.spend(async () => withoutBadge(ref, await withoutAddedSigns(ref, await ownText(ref)))),
     budget.spend(() => childCountOf(ref)),
     budget.spend(() => statesOf(ref)),
   ]);
@@ -72,9 +75,11 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   );
   const isChromium = (await budget.spend(() => toolkitOf(ref))) === 'Chromium';
   const around = isChromium ? await budget.spend(() => extentsOf(ref)) : undefined;
-  const parts = told.map((part, index) =>
-    [told[index - 1], told[index + 1]].some((beside) => isForReaders(part, beside, around)) ? NOTHING : part,
-  );
+  const parts = told.map((part, index) => {
+    const [before, after] = [told[index - 1], told[index + 1]];
+    const isDrawn = isChromium && isAddedSign(part, before, after);
+    return isDrawn || [before, after].some((beside) => isForReaders(part, beside, around)) ? NOTHING : part;
+  });
   // Firefox has no nodes for bare text, which stands between the children; Chromium has.
   const texts = text.split(CHILD);
   const between = texts.length === children.length + 1 ? await withoutPictureWords(ref, texts, budget) : [];
@@ -89,10 +94,16 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
       return isBadge(own, other, /\s$/.test(before ?? ''));
     }),
   );
-  const [first, next] = parts;
-  const bare = between[1]?.trim();
-  const mayBeKind = first && KIND.test(first.text) && /\p{L}/u.test(bare || next?.text || '');
-  const looks = [() => lookOf(children[0]!), () => (bare ? lookOf(ref, 1) : lookOf(children[1]!))];
+  const first = Math.max(
+    parts.findIndex((part) => part.text.trim() !== ''),
+    0,
+  );
+  const bare = between[first + 1]?.trim();
+  const mayBeKind =
+    KIND.test(parts[first]?.text ?? '') && /\p{L}/u.test(bare || parts[first + 1]?.text || '');
+  const end = texts.slice(0, first + 1).join(CHILD).length + 1;
+  const looks = [first, first + 1].map((at) => () => lookWithin(children[at]!));
+  if (bare) looks[1] = () => lookOf(ref, end);
   const [own = {}, title = {}] = mayBeKind ? await Promise.all(looks.map((look) => budget.spend(look))) : [];
   const isKind = isSmaller(own, title) && isOnOwnGround(own, title);
   const pictures = parts.filter(({ isPicture }) => isPicture);
@@ -101,7 +112,7 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
     const isSplit = isFarFrom(part, before) || isOnOwnLine(part, before, between[index]);
     const isApart = badges[index] || ((isSplit || badges[index - 1]) && !between[index]?.trim());
     const isOnPicture = part.text !== '' && pictures.some(({ bounds }) => covers(bounds, part.bounds));
-    const isOver = isOnPicture || (index === 0 && isKind);
+    const isOver = isOnPicture || (index === first && isKind);
     const own = isOver ? BREAK + part.text.replace(/^(?=.)/gm, OVER) + BREAK : part.text;
     const isSpaced = before?.text && part.text && gapAfter(before, part) >= NARROWEST_BLANK;
     return (between[index] ?? '') + (isApart ? BREAK : isSpaced ? ' ' : '') + own;
@@ -114,6 +125,31 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
 /** The font and the colours of a text, where it begins or at another letter. */
 export const lookOf = (ref: Ref, at = 0): Promise<Record<string, string>> =>
   ask<Record<string, string>>(ref, 'Text.GetAttributeRun', 'ib', at, true).catch(() => ({}));
+
+/** Of the first text in a part of a page. */
+async function lookWithin(ref: Ref): Promise<Record<string, string>> {
+  const isHeld = (await ownText(ref)).startsWith(CHILD);
+  return isHeld ? lookWithin((await childrenOf(ref))[0]!) : lookOf(ref);
+}
+
+/** Chromium tells what a style sheet adds to a text as a text of its own. */
+function isAddedSign({ text }: Part, before?: Part, after?: Part): boolean {
+  const isAdded = before
+    ? !after && SIGN_AFTER.test(before.text + text)
+    : SIGN_BEFORE.test(text + after?.text);
+  return isAdded && text.trim().length === 1;
+}
+
+/** Firefox tells which letters a style sheet has added. */
+async function withoutAddedSigns(ref: Ref, text: string): Promise<string> {
+  let own = text;
+  for (const sign of [SIGN_BEFORE, SIGN_AFTER]) {
+    const { 0: added = '', index = 0 } = sign.exec(text) ?? {};
+    const isAdded = added && (await lookOf(ref, index + added.search(/\S/)))['auto-generated'] === 'true';
+    if (isAdded) own = own.replace(sign, ' '.repeat(added.length));
+  }
+  return own;
+}
 
 /** Firefox tells a number in a badge as a part of the text beside it. */
 async function withoutBadge(ref: Ref, text: string): Promise<string> {
