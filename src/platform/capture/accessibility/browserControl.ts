@@ -39,7 +39,6 @@ const SEALABLE = [
 const SEARCH_MS = 400;
 const OF_FORMS = [...FIELD_ROLES, ROLE.pushButton];
 const HANDLE = 8;
-const MOST_CELLS = 30;
 
 /** The control of a page, or of the browser around it, that a click at this point means. */
 export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
@@ -75,7 +74,6 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
   return (
     (await bodyOfEditor(hit)) ??
     (await passedText(hit, at).catch(() => null)) ??
-    (await cellIn(hit, at).catch(() => null)) ??
     ((await isBesideText(hit, at)) ? null : hit)
   );
 }
@@ -96,14 +94,6 @@ async function passedText(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
   const child = await ask<Ref>(hit, 'Accessible.GetChildAtIndex', 'i', before.split(CHILD).length - 2);
   const [place, states] = await Promise.all([extentsOf(child), statesOf(child)]);
   return holds(place, at) && !hasState(states, STATE.showing) ? child : null;
-}
-
-/** Firefox answers the whole row for a click beside the text of some cells. */
-async function cellIn(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
-  if ((await roleOf(hit)) !== ROLE.tableRow || (await childCountOf(hit)) > MOST_CELLS) return null;
-  const cells = await childrenOf(hit);
-  const places = await Promise.all(cells.map(extentsOf));
-  return cells[places.findIndex((place) => holds(place, at))] ?? null;
 }
 
 /**

@@ -13,7 +13,7 @@ const [DIALOG] = rolesOf('Window');
 const hit = vi.hoisted(() => ({ path: '' }));
 const parts: Record<
   string,
-  { above: string; bounds: number[]; role?: number; isShown?: boolean | 'partly' }
+  { above: string; bounds: number[]; role?: number; action?: string; isShown?: boolean | 'partly' }
 > = {
   browser: { above: NOTHING, bounds: [0, 0, 900, 900], role: ROLE.window },
   page: { above: 'browser', bounds: [0, 0, 900, 900], role: ROLE.documentWeb },
@@ -38,6 +38,9 @@ const parts: Record<
   list: { above: 'last', bounds: [0, 0, 200, 900], isShown: false },
   Oldest: { above: 'list', bounds: [0, 400, 200, 25], isShown: 'partly' },
   dialog: { above: 'last', bounds: [0, 600, 200, 100] },
+  order: { above: 'page', bounds: [0, 700, 900, 40], role: ROLE.tableRow, action: 'click' },
+  'No. 7': { above: 'order', bounds: [0, 700, 500, 40], role: ROLE.tableCell },
+  Paper: { above: 'order', bounds: [500, 700, 400, 40], role: ROLE.tableCell },
   total: { above: 'page', bounds: [0, 750, 900, 50], role: ROLE.tableCell },
   form: { above: 'page', bounds: [0, 800, 900, 100], role: ROLE.tableCell },
   Send: { above: 'form', bounds: [0, 800, 90, 40], role: ROLE.pushButton },
@@ -51,12 +54,12 @@ const parts: Record<
 vi.mock('./bus', () => {
   const childrenOf = (path: string) => Object.keys(parts).filter((one) => parts[one]!.above === path);
   const ask = async ([, path]: Ref, method: string, types: string, index: number) => {
-    const { above, bounds, role = 0, isShown = true } = parts[path]!;
+    const { above, bounds, role = 0, action = '', isShown = true } = parts[path]!;
     const states = (Number(isShown !== false) << STATE.showing) | (Number(isShown === true) << STATE.visible);
     const answers = {
       GetAccessibleAtPoint: ref(path === 'page' && types === 'iiu' ? hit.path : NOTHING),
       GetOffsetAtPoint: -1,
-      GetName: '',
+      GetName: action,
       GetAttributes: {},
       Parent: ref(above),
       GetRole: role,
@@ -98,6 +101,7 @@ it.each([
 });
 
 it.each([
+  ['order', 720, 'Paper'],
   ['total', 780, 'total'],
   ['form', 880, undefined],
   ['layer of roles', 980, 'Editor'],
