@@ -713,6 +713,7 @@ it('names what is pressed in web pages after its own words', async () => {
       '<label><input type="checkbox" style="position: absolute; left: 90px"><div>off</div>Alerts</label>',
     ],
     ['', '<a href="#"><img alt="..." width="40" height="40"></a>'],
+    ['src', '<a href="#" style="letter-spacing: -2px"><div>src</div><div>main.ts</div></a>'],
     [
       'Paper',
       '<table style="width: 500px; margin-left: -200px"><tr onclick="0"><td style="width: 190px">No. 7<td>Paper</table>',

@@ -179,12 +179,13 @@ function isOnOwnGround(own: Record<string, string>, other: Record<string, string
 const lightnessOf = (colour = '') =>
   colour.split(',').reduce((sum, part) => sum + Number.parseInt(part, 10), 0) / 3;
 
-/** Whether a font draws this word as a picture: no word of more than two letters fits into a square. */
+/** Whether a font draws this word as a picture: no word of more than three letters fits into a square. */
 async function isPictureWord(ref: Ref, text: string, start = 0): Promise<boolean> {
   const word = text.trim();
   if (!PICTURE_WORD.test(word) || word.replace(NARROW_LETTER, '').length < 2) return false;
   const { 'family-name': font = '' } = await lookOf(ref, start);
   if (PICTURE_FONT.test(font)) return true;
+  if (word.length <= 3) return false;
   // Chromium tells no places of letters.
   const isText = (await roleOf(ref)) === ROLE.static;
   const { width, height } = await (isText ? extentsOf(ref) : textExtents(ref, start, start + text.length));
