@@ -3,11 +3,12 @@ import { centerOf, holds, inset } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import { cellAt } from './grid';
+import { isMeasure } from './names';
 import { ownName } from './ownName';
 import { PADDING } from './pointing';
 import { controlTypeOf, ROLE } from './roles';
 import { firstTextIn } from './rowLabel';
-import { childCountOf, childrenOf, isLibreOffice, isNothing, parentOf, roleOf } from './tree';
+import { childCountOf, childrenOf, isLibreOffice, isNothing, nameOf, parentOf, roleOf } from './tree';
 
 const TABLE_ABOVE = 2;
 const MOST_COLUMNS = 50;
@@ -31,18 +32,22 @@ async function headerIn(table: Ref, field: Ref): Promise<string> {
   const cell = await cellAt(table, centerOf(await extentsOf(field)));
   if (!cell) return '';
   const { column, header, first } = await placeIn(table, cell);
-  return (column === 1 && (header === '' || VALUE.test(header)) && (await settingIn(first))) || header;
+  return (column === 1 && (header === '' || VALUE.test(header)) && (await entryIn(first))) || header;
 }
 
-/** Of the setting whose value this cell shows. */
-export async function nameOfSetting(cell: Ref): Promise<string> {
+/** Of the setting or the entry whose value this cell shows. */
+export async function nameOfValue(cell: Ref): Promise<string> {
   if ((await roleOf(cell)) !== ROLE.tableCell || (await isLibreOffice(cell))) return '';
-  const { column, header, first } = await placeIn(await parentOf(cell), cell);
-  return column === 1 && VALUE.test(header) ? settingIn(first) : '';
+  const table = await parentOf(cell);
+  const { column, header, first } = await placeIn(table, cell);
+  // KDE's lists of files show "4 items" where they tell "4.0 KiB".
+  const isInRow =
+    column > 0 && controlTypeOf(await roleOf(table)) === 'Tree' && isMeasure(await nameOf(cell));
+  return isInRow || (column === 1 && VALUE.test(header)) ? entryIn(first) : '';
 }
 
-/** A mere number or date names no setting. */
-async function settingIn(cell: Ref): Promise<string> {
+/** A mere number or date names nothing. */
+async function entryIn(cell: Ref): Promise<string> {
   const name = await ownName(cell);
   return /\p{L}/u.test(name) ? name : '';
 }
