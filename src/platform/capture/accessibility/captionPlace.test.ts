@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { PhysicalRect } from '../../types';
 import { captionDistance, captionsOf, isInLine } from './captionPlace';
 
 const KINDS: Record<string, string> = { '[]': 'Edit', '[0]': 'Spinner', '[v]': 'ComboBox', '[ok]': 'Button' };
@@ -52,4 +53,36 @@ test('the box of a caption may reach beneath its field', () => {
   const caption = { x: 0, y: 0, width: 300, height: 20 };
   expect(captionDistance({ x: 100, y: 0, width: 200, height: 20 }, caption)).not.toBeNull();
   expect(captionDistance({ x: 100, y: 0, width: 100, height: 20 }, caption)).toBeNull();
+});
+
+test.each([
+  [{ x: 12, width: 422 }, undefined],
+  [{ x: 60, width: 120 }, 'Notes are shared'],
+  [{ x: 440, width: 200 }, 'Notes are shared'],
+])('a text in a column of fields such as %j tells nothing of the next column: %s', (above, caption) => {
+  const [field, text] = [440, 12].map((x) => ({ x, y: 60, width: 422, height: 20 })) as [
+    PhysicalRect,
+    PhysicalRect,
+  ];
+  const parts = [{ kind: 'Edit', place: { ...above, y: 20, height: 20 } }];
+  const told = {
+    text: 'Notes are shared',
+    place: text,
+    distance: captionDistance(field, text)!,
+    isInLine: true,
+  };
+  expect(captionsOf({ kind: 'Edit', place: field }, [told], parts)[0]?.text).toBe(caption);
+});
+
+test('a text above several fields is the caption of the first one', () => {
+  const [text, first, second] = [
+    { x: 0, y: 0, width: 300, height: 20 },
+    { x: 0, y: 25, width: 140, height: 20 },
+    { x: 150, y: 25, width: 150, height: 20 },
+  ] as const;
+  const captionOf = (field: PhysicalRect, other: PhysicalRect) => {
+    const caption = { text: 'Street', place: text, distance: captionDistance(field, text)!, isInLine: false };
+    return captionsOf({ kind: 'Edit', place: field }, [caption], [{ kind: 'Edit', place: other }])[0]?.text;
+  };
+  expect([captionOf(first, second), captionOf(second, first)]).toEqual(['Street', undefined]);
 });

@@ -11,6 +11,14 @@ export const OVERLAP = 2;
 /** May have a caption beside them. */
 export const CAPTIONED = ['Button', ...FIELD_TYPES];
 
+/** What is higher holds several lines. */
+const HIGHEST_LINE = 48;
+
+/** Unlike buttons and drop-downs, never captions of what stands behind them. */
+const FILLED = ['Calendar', 'Edit', 'List', 'Slider', 'Spinner', 'Table', 'Tree'];
+/** Between two columns of a window. */
+const COLUMN_GAP = 20;
+
 export interface PlacedControl {
   /** Its control type. */
   kind: string;
@@ -38,13 +46,15 @@ function follows(text: PhysicalRect, control: PhysicalRect): boolean {
   return isInLine(text, control) && (control.x >= end - 1 || isBeneath);
 }
 
+const isAcross = (one: PhysicalRect, other: PhysicalRect) =>
+  one.x < other.x + other.width && one.x + one.width > other.x;
+
 /** Whether a part stands below the text and above the field. */
 const divides = (part: PhysicalRect, text: PhysicalRect, field: PhysicalRect) =>
   part.height > 2 * OVERLAP &&
   part.y >= text.y + text.height - OVERLAP &&
   part.y + part.height <= field.y + OVERLAP &&
-  part.x < field.x + field.width &&
-  part.x + part.width > field.x;
+  isAcross(part, field);
 
 /** Those of the texts that are not the captions of other controls, the nearest first. `parts` are all but the texts. */
 export function captionsOf<T extends PlacedCaption>(
@@ -63,14 +73,29 @@ export function captionsOf<T extends PlacedCaption>(
     // What stands before a button tells about something else, and a button beside a field has no caption of its own.
     other.kind === 'Button' ||
     !FIELD_TYPES.includes(kind) ||
+    // Nor does a large field share the caption of one in a line beside it.
+    field.height > HIGHEST_LINE ||
     // A list behind a number chooses its unit; one behind a text, as in "Save as [report] [PDF]", something else.
     (other.kind === 'Edit' && kind === 'ComboBox');
   const between = others.filter(endsCaption).map(({ place }) => place);
   const isBehind = kind === 'Button' && fields.some((other) => follows(other, field));
+  /** Whether a column of fields ends before this one: then the texts among them are theirs. */
+  const isAmongFields = (text: PhysicalRect) => {
+    const inLine = fields.filter((other) => follows(text, other) && isInLine(other, field));
+    const start = Math.min(field.x, ...inLine.map(({ x }) => x));
+    const endsThere = ({ x, width }: PhysicalRect) =>
+      x + width <= start + 1 && x + width >= start - COLUMN_GAP;
+    return parts.some(
+      ({ kind, place }) => FILLED.includes(kind) && isAcross(place, text) && endsThere(place),
+    );
+  };
   const isOthers = (text: PhysicalRect) =>
     isInLine(text, field)
-      ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1)
+      ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1) ||
+        isAmongFields(text)
       : isBehind ||
+        // One text above several fields is the first one's.
+        fields.some((other) => isInLine(other, field) && other.x >= text.x - 1 && other.x < field.x) ||
         parts.some(({ place }) => divides(place, text, field)) ||
         fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
   return texts
