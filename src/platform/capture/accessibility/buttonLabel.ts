@@ -101,15 +101,17 @@ export async function tooltipOfTool(ref: Ref): Promise<string> {
   // GTK 3 puts each tool into a pane of its own.
   const isInPane = toolkit === 'gtk';
   const bar = isInPane ? await parentOf(parent) : parent;
-  if (controlTypeOf(await roleOf(bar)) !== 'ToolBar') return '';
+  const isInBar = controlTypeOf(await roleOf(bar)) === 'ToolBar';
+  if (!isInBar && isInPane) return '';
   const [{ width, height }, name, description, count] = await Promise.all([
     extentsOf(ref),
     nameOf(ref),
     descriptionOf(ref),
-    childCountOf(bar),
+    isInBar ? childCountOf(bar) : 1,
   ]);
   const tooltip = nameInTooltip(description);
   if (!name || !tooltip || tooltip === name || height > HIGHEST_TOOL || count > MOST_TOOLS) return '';
+  if (!isInBar) return name.length * NARROW_LETTER + PADDING / 2 > width ? tooltip : '';
   // The tools of one bar either all show their texts or none.
   const hasNoRoom = async (tool: Ref) =>
     (await extentsOf(tool)).width === width && (await nameOf(tool)).length * NARROW_LETTER > width;
