@@ -738,6 +738,11 @@ it('names what is pressed in web pages after its own words', async () => {
       <span style="font-size: 10px; background: #ccc">Closed</span> Shop</label>`,
     ],
     ['', '<button role="switch" aria-label="Close" style="width: 40px; height: 20px"></button>'],
+    [
+      'Order by',
+      `<div style="margin-top: -20px"><label>Order by</label><div style="position: relative; width: 190px">
+      <div>Cheapest</div><input role="combobox" style="position: absolute; width: 1px; opacity: 0"></div></div>`,
+    ],
   ] as const;
   const page = join(folder, 'pressed.html');
   const places = parts.map(

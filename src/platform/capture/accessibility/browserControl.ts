@@ -25,6 +25,7 @@ import {
 import { sealedAt } from './sealedControl';
 import { settledAt } from './settledHit';
 import { actionOf, childCountOf, childrenOf, parentOf, roleOf, statesOf, toolkitOf } from './tree';
+import { valueBoxAround } from './valueField';
 import { visibleControls } from './visibleControls';
 import { controlAround } from './webClickTarget';
 import { isEntry } from './webEntries';
@@ -73,6 +74,7 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
   if (!hit) return smallestAt(frame, point, INTERACTIVE_ROLES);
   return (
     (await bodyOfEditor(hit)) ??
+    (await valueBoxAround(hit).catch(() => null)) ??
     (await passedText(hit, at).catch(() => null)) ??
     ((await isBesideText(hit, at)) ? null : hit)
   );

@@ -6,6 +6,7 @@ import { extentsOf, textExtents } from './extents';
 import { CHILD, isMeasure, tidy, withoutValue } from './names';
 import { controlTypeOf, FIELD_ROLES, hasState, ROLE, STATE } from './roles';
 import { childCountOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
+import { isMereCaret } from './valueField';
 import { isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
 import {
   candidatesAmong,
@@ -23,7 +24,7 @@ import { COLON, isAboveHint, isBesideHint } from './webCloseText';
 import { controlsIn } from './webControls';
 import { editorFrame, withToolbars } from './webEditor';
 import { neighboursOf } from './webNeighbours';
-import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
+import { lookOf, ownText, shownBlocks } from './webText';
 
 /** With what a browser tells within it. */
 const DROP_DOWN = ['ComboBox', 'Menu', 'MenuItem'];
@@ -70,10 +71,10 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
   return '';
 }
 
-/** Switches are drawn around boxes that do not show. */
+/** Switches are drawn around boxes that do not show, and drop-down lists around fields that hardly do. */
 async function shownPartOf(ref: Ref): Promise<Ref> {
   const [states, place] = await Promise.all([statesOf(ref), extentsOf(ref)]);
-  return hasState(states, STATE.showing) && !isUnseen(place) ? ref : parentOf(ref);
+  return hasState(states, STATE.showing) && !isMereCaret(place) ? ref : parentOf(ref);
 }
 
 /** Some sliders are told as their handles, which can stand anywhere in their lines. */

@@ -6,6 +6,7 @@ import { extentsOf } from './extents';
 import { isSetting, isSwitchSetting, withoutValue } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_ROLES, FIELD_TYPES, ROLE, rolesOf } from './roles';
 import { actionOf, childCountOf, childrenOf, opensPopup, parentOf, roleOf } from './tree';
+import { valueFieldIn } from './valueField';
 import { BOX_SOURCES } from './webBoxLabel';
 import { controlsIn } from './webControls';
 import { FIELD_SOURCES } from './webFieldLabel';
@@ -76,7 +77,10 @@ async function fieldAmong(controls: readonly Ref[], { width }: PhysicalRect): Pr
 }
 
 /** Pages build a drop-down list out of a text that shows its value and a field that does not show. */
-const fieldWithin: Source = (ref) => controlIn(ref, FIELD_TYPES);
+const fieldWithin: Source = async (ref) => {
+  const field = await valueFieldIn(ref);
+  return field ? webLabelOf(field, 'ComboBox') : controlIn(ref, FIELD_TYPES);
+};
 
 /** A click anywhere in the row of a switch often turns it. */
 const controlWithin: Source = async (ref) => (await controlIn(ref)) || hiddenSwitch(ref);

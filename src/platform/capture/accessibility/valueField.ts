@@ -1,0 +1,37 @@
+// Libraries draw what is chosen with a drop-down list as a text beside its field, which has room for the caret alone.
+import type { PhysicalRect } from '../../types';
+import type { Ref } from './bus';
+import { extentsOf } from './extents';
+import { controlTypeOf } from './roles';
+import { childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
+import { isUnseen } from './webText';
+
+/** With all that is chosen. */
+const MOST_PARTS = 30;
+const HIGHEST_ABOVE = 3;
+/** With two lines of what is chosen. */
+const HIGHEST_BOX = 80;
+const DEEPEST = 2;
+
+export const isMereCaret = (field: PhysicalRect) => isUnseen(field) || field.width < field.height / 2;
+
+/** The field of such a list, in the part of the page that shows what is chosen or is a frame around nothing else. */
+export async function valueFieldIn(part: Ref, depth = 0): Promise<Ref | null> {
+  if ((await childCountOf(part)) > MOST_PARTS) return null;
+  const children = await childrenOf(part);
+  if (children.length === 1) return depth < DEEPEST ? valueFieldIn(children[0]!, depth + 1) : null;
+  const roles = await Promise.all(children.map(roleOf));
+  const [field, another] = children.filter((_, index) => controlTypeOf(roles[index]!) === 'ComboBox');
+  return field && !another && isMereCaret(await extentsOf(field)) ? field : null;
+}
+
+/** The part of such a list that a click on its value means. */
+export async function valueBoxAround(hit: Ref): Promise<Ref | null> {
+  let above = hit;
+  for (let step = 0; step < HIGHEST_ABOVE && !isNothing(above); step++) {
+    if ((await extentsOf(above)).height > HIGHEST_BOX) return null;
+    if (await valueFieldIn(above)) return above;
+    above = await parentOf(above);
+  }
+  return null;
+}
