@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PhysicalRect } from '../../types';
-import { captionDistance, captionsOf, isInLine } from './captionPlace';
+import { captionDistance, captionsOf, isInLine, textBehind } from './captionPlace';
 
 const KINDS: Record<string, string> = { '[]': 'Edit', '[0]': 'Spinner', '[v]': 'ComboBox', '[ok]': 'Button' };
 
@@ -85,4 +85,14 @@ test('a text above several fields is the caption of the first one', () => {
     return captionsOf({ kind: 'Edit', place: field }, [caption], [{ kind: 'Edit', place: other }])[0]?.text;
   };
   expect([captionOf(first, second), captionOf(second, first)]).toEqual(['Street', undefined]);
+});
+
+test('the text behind a box is its own, but not that of the last of several boxes', () => {
+  const part = (x: number, width: number, isText = false) => ({
+    isText,
+    place: { x, y: 0, width, height: 20 },
+  });
+  const [first, second, text] = [part(0, 20), part(20, 20), part(50, 90, true)];
+  expect(textBehind(second.place, [second, text])).toBe(text);
+  expect(textBehind(second.place, [first, second, text])).toBeNull();
 });

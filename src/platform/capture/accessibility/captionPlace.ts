@@ -7,6 +7,8 @@ import { FIELD_TYPES } from './roles';
 export const CAPTION_GAP = 30;
 /** GTK lets the title of a frame reach into it. */
 export const OVERLAP = 2;
+/** The most between a box or a field and its text behind it. */
+const BEHIND_BOX = 14;
 
 /** May have a caption beside them. */
 export const CAPTIONED = ['Button', ...FIELD_TYPES];
@@ -116,4 +118,18 @@ export function captionDistance(field: PhysicalRect, text: PhysicalRect): number
     text.x <= field.x + field.width / 2 &&
     text.x + text.width > field.x;
   return above ? gap + field.width : null;
+}
+
+export function isBehind(text: PhysicalRect, control: PhysicalRect): boolean {
+  const gap = text.x - control.x - control.width;
+  return isInLine(text, control) && gap >= 0 && gap <= BEHIND_BOX;
+}
+
+/** The text of a box to tick, if there is one among these parts. Null for the last of several boxes: it is not its own. */
+export function textBehind<T extends { isText: boolean; place: PhysicalRect }>(
+  box: PhysicalRect,
+  parts: readonly T[],
+): T | null | undefined {
+  const isLast = parts.some((part) => !part.isText && isBehind(box, part.place));
+  return isLast ? null : parts.find((part) => part.isText && isBehind(part.place, box));
 }

@@ -4,10 +4,10 @@ import { centerOf } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { firstIn, type Nearest } from './caption';
-import { CAPTION_GAP, isInLine, OVERLAP } from './captionPlace';
+import { CAPTION_GAP, isBehind, OVERLAP, textBehind } from './captionPlace';
 import { extentsOf, isShown } from './extents';
 import { isMeasure, isSentence, isShapeClass, tidy } from './names';
-import { controlTypeOf, FIELD_TYPES, ROLE } from './roles';
+import { BOX_ROLES, controlTypeOf, FIELD_TYPES, ROLE } from './roles';
 import { childCountOf, childrenOf, isLibreOffice, nameOf, parentOf, roleOf, toolkitOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { childrenInView, isText } from './wrappers';
@@ -15,27 +15,26 @@ import { childrenInView, isText } from './wrappers';
 const SEARCH_MS = 500;
 const LONGEST_TEXT = 60;
 const DEEPEST_BOX = 3;
-const BEHIND_BOX = 14;
 /** How much higher than wide a slider is that goes up and down. */
 const UPRIGHT_SHAPE = 2;
 
 /** Some boxes to tick are told without the text behind them. */
 export async function textBehindBox(ref: Ref): Promise<string> {
-  if (!['CheckBox', 'RadioButton'].includes(controlTypeOf(await roleOf(ref)))) return '';
+  if (!BOX_ROLES.includes(await roleOf(ref))) return '';
   const own = await extentsOf(ref);
   const budget = new Budget(SEARCH_MS);
   let above = ref;
   for (let step = 0; step < DEEPEST_BOX; step++) {
     above = await parentOf(above);
-    const texts = await budget.map(await childrenInView(above, budget), async (child) => {
+    const parts = await budget.map(await childrenInView(above, budget), async (child) => {
       const { inner, role } = await firstIn(child);
-      if (!isText(role) || !(await isShown(inner))) return [];
-      const place = await extentsOf(inner);
-      const gap = place.x - own.x - own.width;
-      return isInLine(place, own) && gap >= 0 && gap <= BEHIND_BOX ? [tidy(await nameOf(inner))] : [];
+      if (!(isText(role) || BOX_ROLES.includes(role)) || !(await isShown(inner))) return [];
+      return [{ inner, isText: isText(role), place: await extentsOf(inner) }];
     });
-    const [text] = texts.flat();
-    if (text) return text;
+    const behind = textBehind(own, parts.flat());
+    if (behind === null) return '';
+    const name = behind ? tidy(await nameOf(behind.inner)) : '';
+    if (name) return name;
   }
   return '';
 }
@@ -50,9 +49,7 @@ export async function textBehindField(ref: Ref, nearest: Nearest): Promise<strin
   const text = (await childrenOf(row)).find((child) => child[1] !== ref[1]);
   if (!text || (await roleOf(text)) !== ROLE.label || !(await isShown(text))) return '';
   const [name, own, place] = await Promise.all([nameOf(text), extentsOf(ref), extentsOf(text)]);
-  const gap = place.x - own.x - own.width;
-  const isBehind = isInLine(place, own) && gap >= 0 && gap <= BEHIND_BOX;
-  if (!isBehind || !/^\p{Lu}\p{Ll}.*\s\p{L}/u.test(name) || isSentence(name)) return '';
+  if (!isBehind(place, own) || !/^\p{Lu}\p{Ll}.*\s\p{L}/u.test(name) || isSentence(name)) return '';
   const caption = await nearest();
   return caption?.isInLine || /:\s*$/.test(caption?.text ?? '') ? '' : tidy(name);
 }
