@@ -780,9 +780,9 @@ it('knows what was typed into web fields that refuse letters or are built anew w
       return field
     }
     build(one, 'Town', 'text', '')
-    build(other, 'Code', 'password', '')
+    build(other, 'Enter your code', 'password', '')
     other.onkeydown = ({ key }) => {
-      if (key === 'Enter') build(other, 'Nickname', 'text', '').focus()
+      if (key === 'Enter') build(other, 'Enter your name', 'text', '').focus()
     }</script>`,
   );
   const browser = await openBrowser(`file://${page}`);
@@ -805,8 +805,8 @@ it('knows what was typed into web fields that refuse letters or are built anew w
       ['Zip', false],
       ['Zip', '123'],
       ['Town', 'Rome'],
-      ['Code', true],
-      ['Nickname', 'Bob'],
+      ['Enter your code', true],
+      ['Enter your name', 'Bob'],
     ]);
   } finally {
     await capture.stopClickHook(true);

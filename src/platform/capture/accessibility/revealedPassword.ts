@@ -14,6 +14,8 @@ const MISSED_MS = 3000;
 const MOST_ABOVE = 4;
 const HIGHEST_GROUP = 250;
 const SEARCH_MS = 200;
+/** Labels ask for anything with these: "Enter your name" follows "Enter your password" in an assistant. */
+const ASKING = ['a', 'enter', 'please', 'the', 'type', 'your'];
 
 interface Hidden {
   ref: Ref;
@@ -73,7 +75,7 @@ export async function missedPasswords(pid: number): Promise<NativeElement[]> {
 
 /** Whether the label has changed with the field, as from "Password Show" to "Password Hide". */
 function isRelabelled(one: NativeElement, other: NativeElement): boolean {
-  const words = wordsOf(one.label);
+  const words = wordsOf(one.label).filter((word) => !ASKING.includes(word));
   return isInPlace(one, other) && wordsOf(other.label).some((word) => words.includes(word));
 }
 
