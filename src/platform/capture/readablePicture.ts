@@ -26,7 +26,8 @@ export interface ReadablePicture {
   enlarged(kind: 'plain' | 'smooth'): Promise<Enlarged>;
   /** One byte a pixel. */
   grey: Buffer;
-  hasInk(x: number, y: number): boolean;
+  /** Nothing paler than `palest` counts. */
+  hasInk(x: number, y: number, palest?: number): boolean;
 }
 
 /**
@@ -56,7 +57,7 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
       .toBuffer();
     return { png, scale };
   };
-  const hasInk = (x: number, y: number) => ink[y * width + x]! < DARK;
+  const hasInk = (x: number, y: number, palest = DARK) => ink[y * width + x]! < palest;
   return { width, height, grey: data, enlarged, hasInk };
 }
 

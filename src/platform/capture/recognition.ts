@@ -6,17 +6,15 @@ import { type BitmapFont, bitmapFonts } from './bitmapFonts';
 import { bitmapLines, withoutExact } from './bitmapText';
 import { endsOf, furtherReadings } from './furtherReadings';
 import type { KnownValue } from './knownValues';
-import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
+import { type ReadablePicture, readablePicture } from './readablePicture';
 import { Turns } from './turns';
 import type { OcrResult, RecognizedLine } from './types';
-import { withinRow, withoutCursor, withoutOverlaps } from './wordBoxes';
+import { columnsOf, withinRow, withoutCursor, withoutOverlaps } from './wordBoxes';
 
 /** The reader holds much memory, and most people take their screenshots in one go. */
 const REST_AFTER_MS = 120_000;
 /** Of what holds no letter or number only the sure finds are worth keeping. */
 const SURE = 60;
-/** In line heights. */
-const COLUMN_GAP = 2;
 
 /** Reads text in pictures, one at a time. */
 export class Recognition {
@@ -47,10 +45,10 @@ export class Recognition {
 
   private async read(path: string, thorough: boolean, known: readonly KnownValue[]): Promise<OcrResult> {
     const picture = await readablePicture(path);
-    const { width, height, enlarged, hasInk } = picture;
+    const { width, height, hasInk } = picture;
     const [first, second, exact] = await Promise.all([
-      this.linesBy(PSM.AUTO, enlarged('plain')),
-      thorough ? this.linesBy(PSM.SPARSE_TEXT, enlarged('smooth')) : undefined,
+      this.linesBy(PSM.AUTO, picture, 'plain'),
+      thorough ? this.linesBy(PSM.SPARSE_TEXT, picture, 'smooth') : undefined,
       this.exactLines(picture),
     ]);
     const lines = [...withoutExact(first, exact), ...exact];
@@ -70,11 +68,15 @@ export class Recognition {
     return (await this.fonts).flatMap((font) => bitmapLines(picture, font));
   }
 
-  private async linesBy(mode: PSM, picture: Promise<Enlarged>): Promise<RecognizedLine[]> {
+  private async linesBy(
+    mode: PSM,
+    { enlarged, hasInk }: ReadablePicture,
+    kind: 'plain' | 'smooth',
+  ): Promise<RecognizedLine[]> {
     const starting = this.workers.get(mode) ?? startWorker();
     this.workers.set(mode, starting);
     starting.catch(() => this.workers.delete(mode));
-    const [worker, { png, scale }] = await Promise.all([starting, picture]);
+    const [worker, { png, scale }] = await Promise.all([starting, enlarged(kind)]);
     await worker.setParameters({
       tessedit_pageseg_mode: mode,
       user_defined_dpi: '200',
@@ -83,7 +85,7 @@ export class Recognition {
     });
     const { data } = await worker.recognize(png, {}, { blocks: true, text: false });
     const lines = data.blocks?.flatMap((block) => block.paragraphs.flatMap((part) => part.lines)) ?? [];
-    return lines.flatMap((line) => toLines(line, scale));
+    return lines.flatMap((line) => toLines(line, scale, hasInk));
   }
 }
 
@@ -101,7 +103,7 @@ function startWorker(): Promise<Worker> {
 }
 
 /** Columns are lines of their own, or a number in one would run on into the next. */
-function toLines(line: Line, scale: number): RecognizedLine[] {
+function toLines(line: Line, scale: number, hasInk: ReadablePicture['hasInk']): RecognizedLine[] {
   const boxed = line.words.filter(isText).map(({ text, bbox }) => {
     const { x0, y0, x1, y1 } = withinRow(bbox, line);
     return {
@@ -112,15 +114,10 @@ function toLines(line: Line, scale: number): RecognizedLine[] {
       height: Math.round((y1 - y0) / scale),
     };
   });
-  const words = withoutOverlaps(boxed);
-  const widest = COLUMN_GAP * Math.max(...words.map(({ height }) => height));
-  const columns: (typeof words)[] = [];
-  for (const [index, word] of words.entries()) {
-    const before = words[index - 1];
-    if (before && word.x - before.x - before.width <= widest) columns.at(-1)!.push(word);
-    else columns.push([word]);
-  }
-  return columns.map((words) => ({ text: words.map((word) => word.text).join(' '), words }));
+  return columnsOf(withoutOverlaps(boxed), hasInk).map((words) => ({
+    text: words.map((word) => word.text).join(' '),
+    words,
+  }));
 }
 
 function isText({ text, confidence }: Word): boolean {

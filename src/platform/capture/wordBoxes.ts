@@ -1,4 +1,5 @@
 import type { Bbox, Line } from 'tesseract.js';
+import type { ReadablePicture } from './readablePicture';
 import type { RecognizedWord } from './types';
 
 /** A neighbour whose letters are wider than this, by comparison, has the wrong box itself. */
@@ -6,6 +7,11 @@ const WIDER_LETTERS = 1.3;
 const BLANK = 2;
 /** How far letters go below the baseline, in row heights. */
 const DESCENT = 0.3;
+/** In heights of a usual word of the line. */
+const COLUMN_GAP = 1.6;
+/** The border between two cells goes on above and below the bar that is read from it. */
+const BEYOND = 3;
+const PALEST_BORDER = 225;
 
 /** The text cursor before a word is read as a bracket that nothing closes, or as a lone bar. */
 export function withoutCursor(word: string, line: string): string {
@@ -36,4 +42,27 @@ export function withinRow(
 ): Bbox {
   const y1 = Math.min(word.y1, Math.max(baseline.y0, baseline.y1) + DESCENT * rowAttributes.rowHeight);
   return y1 - word.y0 > (word.y1 - word.y0) / 2 ? { ...word, y1 } : word;
+}
+
+/** Parts the words of a line at wide gaps, and where the border of a cell was read as a bar. */
+export function columnsOf(
+  words: readonly RecognizedWord[],
+  hasInk: ReadablePicture['hasInk'],
+): RecognizedWord[][] {
+  const widest =
+    COLUMN_GAP * (words.map(({ height }) => height).toSorted((a, b) => a - b)[words.length >> 1] ?? 0);
+  const isBorder = ({ text, x, y, width, height }: RecognizedWord) =>
+    text === '|' &&
+    Array.from({ length: width }, (_, at) => x + at).some(
+      (at) => hasInk(at, y - BEYOND, PALEST_BORDER) && hasInk(at, y + height + BEYOND, PALEST_BORDER),
+    );
+  const columns: RecognizedWord[][] = [];
+  let end = -Infinity;
+  for (const word of words) {
+    const isBar = isBorder(word);
+    if (!isBar && word.x - end <= widest) columns.at(-1)!.push(word);
+    else if (!isBar) columns.push([word]);
+    end = isBar ? -Infinity : word.x + word.width;
+  }
+  return columns;
 }
