@@ -737,6 +737,7 @@ it('names what is pressed in web pages after its own words', async () => {
       `<label><input type="checkbox" style="position: absolute; left: 90px">
       <span style="font-size: 10px; background: #ccc">Closed</span> Shop</label>`,
     ],
+    ['package.json', '(<a href="#">package.json</a>)'],
     ['', '<button role="switch" aria-label="Close" style="width: 40px; height: 20px"></button>'],
     [
       'Order by',

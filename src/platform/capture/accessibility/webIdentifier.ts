@@ -11,11 +11,14 @@ const HIGHEST = 400;
 const MOST_PARTS = 6;
 
 export async function asWritten(ref: Ref, name: string): Promise<string> {
+  const isWritten = (text: string) => lettersOf(text) === lettersOf(name);
+  // The name of a file looks like an identifier too, but is a text of its own.
+  if (!JOINED.test(name) || (await shownBlocks(ref)).some(isWritten)) return name;
   let part = ref;
-  for (let step = 0; JOINED.test(name) && step < MOST_PARTS; step++) {
+  for (let step = 0; step < MOST_PARTS; step++) {
     part = await parentOf(part);
     if (isNothing(part) || (await extentsOf(part)).height > HIGHEST) break;
-    const text = (await shownBlocks(part)).find((block) => lettersOf(block) === lettersOf(name));
+    const text = (await shownBlocks(part)).find(isWritten);
     if (text) return text;
   }
   return name;
