@@ -53,6 +53,8 @@ export const UNNAMED_TOOL = '...';
 const HIGHEST_WINDOW = 40;
 
 export const NARROW_LETTER = 6;
+/** Around the text of a button. */
+const PADDING = 12;
 
 /** The name that the program gives a control, as far as it is meant for people. */
 export async function ownName(ref: Ref): Promise<string> {
@@ -119,11 +121,19 @@ async function nameWithinFrame(ref: Ref, told: string): Promise<string> {
   // A frame within another one: what it holds has its title.
   for (const child of FRAMES.includes(controlType) ? await childrenOf(ref) : []) {
     const name = tidy(shownName(await nameOf(child)));
-    const isUntitled = UNTITLED.includes(controlTypeOf(await roleOf(child)));
+    const kind = controlTypeOf(await roleOf(child));
+    // That of a drop-down is its value.
+    const isUntitled = UNTITLED.includes(kind) && kind !== 'ComboBox';
     if (name && isUntitled && (await isOfFrame(child, name))) return name;
   }
   // A button may really say the same as its frame, but one with a mere picture has a tooltip.
   if (UNTITLED.includes(controlType) || (await descriptionOf(ref))) return '';
-  // One that shows a colour often has no room for that text.
-  return (await extentsOf(ref)).width < told.length * NARROW_LETTER ? '' : told;
+  // One that shows a colour often has no room for that text, and several can't all say it.
+  const mayShowIt = async (part: Ref) =>
+    controlTypeOf(await roleOf(part)) === controlType &&
+    tidy(shownName(await nameOf(part))) === told &&
+    (await extentsOf(part)).width >= told.length * NARROW_LETTER + PADDING;
+  const others = (await childrenOf(await parentOf(ref))).filter((part) => part[1] !== ref[1]);
+  const isOnlyOne = (await mayShowIt(ref)) && !(await Promise.all(others.map(mayShowIt))).includes(true);
+  return isOnlyOne ? told : '';
 }
