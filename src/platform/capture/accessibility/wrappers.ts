@@ -7,8 +7,9 @@ import { extentsOf } from './extents';
 import { isMeasure, nameInTooltip, phraseInTooltip } from './names';
 import { ownName } from './ownName';
 import { PADDING, pathTo } from './pointing';
-import { controlTypeOf, isInteractive, ROLE, rolesOf } from './roles';
+import { controlTypeOf, isInteractive, RELATION, ROLE, rolesOf } from './roles';
 import { shownChildren } from './shownChildren';
+import { labelledBy } from './statedLabel';
 import {
   attributesOf,
   childCountOf,
@@ -18,6 +19,7 @@ import {
   isLibreOffice,
   isNothing,
   parentOf,
+  relatedTo,
   roleOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
@@ -114,6 +116,19 @@ export async function wrapperTooltip(ref: Ref): Promise<string> {
   const wrappers = await wrappersOf(ref);
   const tooltips = await Promise.all(wrappers.map(descriptionOf));
   return tooltips.map(nameInTooltip).find(Boolean) ?? tooltipWithTexts(wrappers.at(-1) ?? ref);
+}
+
+/** Some programs tie one caption to a whole row of fields. */
+export async function labelOfRow(ref: Ref): Promise<string> {
+  const row = await parentOf((await wrappersOf(ref)).at(-1) ?? ref);
+  const [own, { height }, [label]] = await Promise.all([
+    extentsOf(ref),
+    extentsOf(row),
+    relatedTo(row, RELATION.labelledBy),
+  ]);
+  const isRow = height <= own.height + WRAPPER_ROOM.height;
+  // Qt also counts the frame around it.
+  return isRow && label && (await roleOf(label)) === ROLE.label ? labelledBy(row) : '';
 }
 
 /** For a control that nothing else names. GTK 3 tells the value drawn beside a slider as its description. */

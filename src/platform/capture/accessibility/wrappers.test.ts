@@ -1,0 +1,46 @@
+import { expect, it, vi } from 'vitest';
+import type { Ref } from './bus';
+import { RELATION, ROLE, STATE } from './roles';
+import { labelOfRow } from './wrappers';
+
+const ref = (path: string): Ref => [':1.7', path];
+
+/** "Pattern: [Hex] [00]" in a form, whose caption is tied to the row. */
+const parts: Record<string, { above: string; bounds: number[]; label?: string }> = {
+  form: { above: '/org/a11y/atspi/null', bounds: [0, 0, 400, 300], label: 'Insert' },
+  Insert: { above: 'form', bounds: [0, 280, 80, 20] },
+  Pattern: { above: 'form', bounds: [0, 0, 80, 20] },
+  row: { above: 'form', bounds: [90, 0, 300, 20], label: 'Pattern' },
+  kind: { above: 'row', bounds: [90, 0, 80, 20] },
+  bytes: { above: 'row', bounds: [180, 0, 210, 20] },
+  notes: { above: 'form', bounds: [0, 40, 400, 40] },
+};
+
+vi.mock('./bus', () => {
+  const ask = async ([, path]: Ref, method: string) => {
+    const { above, bounds, label } = parts[path]!;
+    const children = Object.keys(parts).filter((one) => parts[one]!.above === path);
+    const answers = {
+      GetRole: parts[path]!.above === 'row' ? ROLE.text : children.length > 0 ? ROLE.filler : ROLE.label,
+      GetExtents: bounds,
+      GetState: [1 << STATE.showing, 0],
+      GetAttributes: {},
+      GetRelationSet: label ? [[RELATION.labelledBy, [ref(label)]]] : [],
+      GetChildren: children.map(ref),
+      ChildCount: children.length,
+      Name: path,
+      Parent: ref(above),
+      ToolkitName: 'Qt',
+    };
+    return answers[method.split('.')[1] as keyof typeof answers];
+  };
+  return { REGISTRY: 'registry', ask, read: ask, processOf: async () => process.pid };
+});
+
+it.each([
+  ['kind', 'Pattern'],
+  ['bytes', 'Pattern'],
+  ['notes', ''],
+])('the field “%s” has the caption of its row: “%s”', async (field, caption) => {
+  expect(await labelOfRow(ref(field))).toBe(caption);
+});
