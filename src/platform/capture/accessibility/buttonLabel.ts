@@ -111,7 +111,9 @@ export async function tooltipOfTool(ref: Ref): Promise<string> {
   ]);
   const tooltip = nameInTooltip(description);
   if (!name || !tooltip || tooltip === name || height > HIGHEST_TOOL || count > MOST_TOOLS) return '';
-  if (!isInBar) return name.length * NARROW_LETTER + PADDING / 2 > width ? tooltip : '';
+  // Elsewhere the name may still be what people call the picture, but a mere number is not.
+  if (!isInBar)
+    return /\p{L}/u.test(name) || name.length * NARROW_LETTER + PADDING / 2 <= width ? '' : tooltip;
   // The tools of one bar either all show their texts or none.
   const hasNoRoom = async (tool: Ref) =>
     (await extentsOf(tool)).width === width && (await nameOf(tool)).length * NARROW_LETTER > width;
