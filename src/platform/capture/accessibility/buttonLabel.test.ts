@@ -25,6 +25,7 @@ vi.mock('./bus', () => {
 it.each([
   ['+100', 'Quick Open', 'Quick Open'],
   ['7', 'Seven', ''],
+  ['Close', 'Closes the dock widget', ''],
 ])('names a small button told as “%s”, with the tooltip “%s”, “%s”', async (name, tooltip, label) => {
   Object.assign(told, { name, tooltip });
   expect(await tooltipOfTool(button)).toBe(label);

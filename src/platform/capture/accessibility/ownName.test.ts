@@ -4,21 +4,28 @@ import { ownName } from './ownName';
 import { RELATION, ROLE } from './roles';
 
 const ref = (path: string): Ref => [':1.7', path];
+const COMBO_BOX = 11;
 const frame = vi.hoisted(() => ({ widths: [0], title: '' }));
 
+/** A frame with buttons, or with a switch around a drop-down. */
 vi.mock('./bus', () => {
-  const isFrame = (path: string) => path === 'frame';
   const ask = async ([, path]: Ref, method: string) => {
+    const roles: Record<string, number> = { frame: ROLE.panel, tray: ROLE.checkBox, Normal: COMBO_BOX };
+    const children: Record<string, Ref[]> = {
+      frame: frame.widths.map((_, index) => ref(`${index}`)),
+      tray: [ref('Normal')],
+    };
+    const around = ref(path === 'Normal' ? 'tray' : 'frame');
     const answers = {
-      GetRole: isFrame(path) ? ROLE.panel : ROLE.pushButton,
-      GetExtents: [0, 0, frame.widths[Number(path)], 24],
+      GetRole: roles[path] ?? ROLE.pushButton,
+      GetExtents: [0, 0, frame.widths[Number(path)] ?? 400, 24],
       GetAttributes: {},
-      GetChildren: isFrame(path) ? frame.widths.map((_, index) => ref(`${index}`)) : [],
+      GetChildren: children[path] ?? [],
       GetInterfaces: [],
-      GetRelationSet: isFrame(path) ? [] : [[RELATION.labelledBy, [ref('frame')]]],
-      Name: frame.title,
-      Description: '',
-      Parent: ref('frame'),
+      GetRelationSet: path === 'frame' ? [] : [[RELATION.labelledBy, [around]]],
+      Name: path === 'Normal' ? path : frame.title,
+      Description: path === 'tray' ? 'Minimizes the window' : '',
+      Parent: around,
       ToolkitName: 'Qt',
     };
     return answers[method.split('.')[1] as keyof typeof answers];
@@ -34,4 +41,9 @@ it.each([
 ])('in the frame “%s”, names the first of Qt buttons of widths %j “%s”', async (title, widths, name) => {
   Object.assign(frame, { title, widths });
   expect(await ownName(ref('0'))).toBe(name);
+});
+
+it('names no frame after the value of a drop-down in it', async () => {
+  frame.title = 'Desktop';
+  expect(await ownName(ref('tray'))).toBe('');
 });
