@@ -46,6 +46,32 @@ test.each([
   expect(readings(innocent)).toEqual([]);
 });
 
+test.each([
+  [
+    'an address whose underscore is taken for its end',
+    'fischer_',
+    51,
+    'farid@mail.com',
+    'fischer_farid@mail.com',
+  ],
+  ['an address whose underscore is lost', 'young', 31, 'vera@mail.com', 'youngvera@mail.com'],
+  ['no address with the word before it', 'from', 30, 'vera@mail.com', undefined],
+])('%s', (_, before, x, after, whole) => {
+  const words = [...line(before).words, ...line(after).words.map((word) => ({ ...word, x }))];
+  const found = furtherReadings([{ text: '', words }], [], () => false);
+  expect(found.find(({ text }) => text.includes('@'))?.text).toBe(whole);
+});
+
+test.each([
+  ['as far from it as its own groups are from each other', 42, true],
+  ['in the next column', 50, false],
+])('a number goes on in a piece that stands %s', (_, x, isOne) => {
+  const right = line('8366 7263');
+  for (const word of right.words) word.x += x;
+  const found = furtherReadings([line('+44 20'), right], [], () => false);
+  expect(found.some(({ text }) => text === '+44 20 8366 7263')).toBe(isOne);
+});
+
 test('a key that wraps is read whole at both of its pieces', () => {
   const below = line('NbnV7eYbyGkQJ1ChZ8f3 and so on');
   for (const word of below.words) word.y = 14;

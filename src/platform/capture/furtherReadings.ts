@@ -2,7 +2,7 @@
 import type { PhysicalRect } from '../types';
 import { type KnownValue, knownReadings } from './knownValues';
 import { ENDINGS, isRandom, type Repaired, repairsOf, startsKey } from './misreadings';
-import { goesOnIn, lineOf, type Phrase, phrasesOf } from './phrases';
+import { goesOnBeside, goesOnIn, lineOf, type Phrase, phrasesOf } from './phrases';
 import { intersect } from './rects';
 import type { RecognizedLine } from './types';
 
@@ -73,18 +73,20 @@ function rejoined({ text, splits }: Phrase): Repaired[] {
   })).filter(({ start, end }) => splits.some((at) => at > start && at < end));
 }
 
-/** A number that goes on in the next line, after a hyphen or a blank. */
+/** A number that goes on in the next line, after a hyphen or a blank, or in the next piece of its own. */
 function wrappedNumbers(phrases: Phrase[]): RecognizedLine[] {
   return phrases.flatMap((phrase) => {
     const head = /[+(]?\d[\d ()-]*$/.exec(phrase.text);
-    const next = head && phrases.find((other) => goesOnIn(phrase, other));
+    if (!head) return [];
+    const beside = phrases.find((other) => goesOnBeside(phrase, other));
+    const next = beside ?? phrases.find((other) => goesOnIn(phrase, other));
     const tail = next && /^\d[\d -]*\d/.exec(next.text);
-    if (!head || !next || !tail) return [];
+    if (!next || !tail) return [];
     const first = head[0].endsWith('-') ? head[0] : `${head[0]} `;
     const text = first + tail[0];
     // Two rows of a column of figures are no such number: it is either cut at a hyphen or stands in a sentence.
-    if (!head[0].endsWith('-') && !(head.index > SHORTEST_SENTENCE && next.text.length > tail[0].length))
-      return [];
+    const isInSentence = head.index > SHORTEST_SENTENCE && next.text.length > tail[0].length;
+    if (!beside && !head[0].endsWith('-') && !isInSentence) return [];
     if (!WHOLE_NUMBER.test(text)) return [];
     return [
       lineOf(phrase, { start: head.index, end: phrase.text.length, text }),

@@ -15,6 +15,8 @@ export interface Phrase {
 const WIDEST_BLANK = 1.6;
 /** Beside a dot, in letter widths. */
 const NARROWEST_BLANK = 0.62;
+/** In letter widths. Words this close have lost the underscore between them. */
+const NO_BLANK = 0.25;
 
 const AFTER_ADDRESS = /@\S+[.,](?!co\.)[a-z]{2,}[.,]$/;
 
@@ -25,6 +27,8 @@ function isMonospaced(words: RecognizedLine['words']): boolean {
   return steps.length >= 2 && Math.max(...steps) < 1.08 * Math.min(...steps);
 }
 
+const gapBetween = (left: PhysicalRect, right: PhysicalRect) => right.x - left.x - left.width;
+
 export function phrasesOf({ words }: RecognizedLine): Phrase[] {
   const phrases: Phrase[] = [];
   const narrowest = isMonospaced(words) ? 1 : NARROWEST_BLANK;
@@ -33,12 +37,13 @@ export function phrasesOf({ words }: RecognizedLine): Phrase[] {
     const letters = text.split('').map((_, at) => ({ x: x + at * step, y, width: step, height }));
     const phrase = phrases.at(-1);
     const last = phrase?.letters.at(-1);
-    if (phrase && last && x - last.x - last.width <= WIDEST_BLANK * Math.max(height, last.height)) {
-      const isAtSign = /[.,@]$/.test(phrase.text) || /^[.,@]/.test(text);
+    const gap = last ? gapBetween(last, letters[0]!) : Infinity;
+    if (phrase && last && gap <= WIDEST_BLANK * Math.max(height, last.height)) {
+      const isSign = /[.,@_]$/.test(phrase.text) || /^[.,@]/.test(text);
+      const isTouching = text.includes('@') && gap < NO_BLANK * step;
       const isSplit =
-        isAtSign &&
         !AFTER_ADDRESS.test(phrase.text) &&
-        x - last.x - last.width < narrowest * Math.min(step, last.width);
+        (isTouching || (isSign && gap < narrowest * Math.min(step, last.width)));
       if (isSplit) phrase.splits.push(phrase.text.length);
       phrase.text += isSplit ? text : ` ${text}`;
       phrase.letters.push(...(isSplit ? [] : [last]), ...letters);
@@ -55,6 +60,20 @@ export function lineOf({ letters }: Phrase, { start, end, text }: Repaired): Rec
   const width = Math.ceil(Math.max(...own.map((one) => one.x + one.width))) - x;
   const height = Math.max(...own.map((one) => one.y + one.height)) - y;
   return { text, words: [{ text, x, y, width, height }] };
+}
+
+/** Beside the widest blank within either piece. */
+const WIDER_BLANK = 1.2;
+
+/** Whether `right` goes on in the same row. OCR takes blanks that stand below each other for the gap of two columns. */
+export function goesOnBeside(left: Phrase, right: Phrase): boolean {
+  const blanks = [left, right].flatMap(({ text, letters }) =>
+    Array.from(text.matchAll(/ /g), ({ index }) => gapBetween(letters[index - 1]!, letters[index + 1]!)),
+  );
+  const [last, next] = [left.letters.at(-1)!, right.letters[0]!];
+  const drop = next.y + next.height / 2 - last.y - last.height / 2;
+  const gap = gapBetween(last, next);
+  return gap > 0 && gap <= WIDER_BLANK * Math.max(...blanks) && Math.abs(drop) < next.height / 2;
 }
 
 /** Whether `below` may be the next line of the same paragraph. */

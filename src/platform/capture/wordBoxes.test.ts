@@ -4,6 +4,8 @@ import { columnsOf, withoutCursor } from './wordBoxes';
 test.each([
   ['[192.168.13.89', '[192.168.13.89 (Allowed IP)', '192.168.13.89'],
   ['|4111', '|4111 1111 1111 1111', '4111'],
+  ['7275|', 'SSN: 156-13-7275|', '7275'],
+  ['8836]', 'Fax 8836]', '8836'],
   ['[see', 'more [see below]', '[see'],
   ['|Name|', '|Name| Town|', '|Name|'],
 ])('“%s” in “%s” is “%s”', (word, line, meant) => expect(withoutCursor(word, line)).toBe(meant));

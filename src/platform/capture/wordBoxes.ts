@@ -7,18 +7,17 @@ const WIDER_LETTERS = 1.3;
 const BLANK = 2;
 /** How far letters go below the baseline, in row heights. */
 const DESCENT = 0.3;
-/** In heights of a usual word of the line. */
+/** In heights of a usual word. */
 const COLUMN_GAP = 1.6;
 /** The border between two cells goes on above and below the bar that is read from it. */
 const BEYOND = 3;
 const PALEST_BORDER = 225;
 
-/** The text cursor before a word is read as a bracket that nothing closes, or as a lone bar. */
+/** The text cursor beside a word is read as a bracket without its counterpart, or as a lone bar. */
 export function withoutCursor(word: string, line: string): string {
-  const isCursor = /^\[\w/.test(word)
-    ? !line.includes(']')
-    : /^\|\w/.test(word) && line.split('|').length === 2;
-  return isCursor ? word.slice(1) : word;
+  const isCursor = (sign: string) =>
+    sign === '|' ? line.split('|').length === 2 : !line.includes(sign === '[' ? ']' : '[');
+  return word.replace(/^[[|](?=\w)|(?<=[\w)])[\]|]$/g, (sign) => (isCursor(sign) ? '' : sign));
 }
 
 const stepOf = ({ width, text }: RecognizedWord) => width / text.length;
@@ -49,20 +48,21 @@ export function columnsOf(
   words: readonly RecognizedWord[],
   hasInk: ReadablePicture['hasInk'],
 ): RecognizedWord[][] {
-  const widest =
-    COLUMN_GAP * (words.map(({ height }) => height).toSorted((a, b) => a - b)[words.length >> 1] ?? 0);
+  const usual = words.map(({ height }) => height).toSorted((a, b) => a - b)[words.length >> 1] ?? 0;
+  const isNear = (one: RecognizedWord, other: RecognizedWord) =>
+    other.x - one.x - one.width <= COLUMN_GAP * Math.min(usual, Math.max(one.height, other.height));
   const isBorder = ({ text, x, y, width, height }: RecognizedWord) =>
     text === '|' &&
     Array.from({ length: width }, (_, at) => x + at).some(
       (at) => hasInk(at, y - BEYOND, PALEST_BORDER) && hasInk(at, y + height + BEYOND, PALEST_BORDER),
     );
   const columns: RecognizedWord[][] = [];
-  let end = -Infinity;
+  let before: RecognizedWord | null = null;
   for (const word of words) {
     const isBar = isBorder(word);
-    if (!isBar && word.x - end <= widest) columns.at(-1)!.push(word);
+    if (!isBar && before && isNear(before, word)) columns.at(-1)!.push(word);
     else if (!isBar) columns.push([word]);
-    end = isBar ? -Infinity : word.x + word.width;
+    before = isBar ? null : word;
   }
   return columns;
 }
