@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  isAddress,
   isDate,
   isIdentifier,
   isInitials,
@@ -217,4 +218,13 @@ test.each([
   ['IT Support', 'IT Support'],
 ])('the text “%s” names somebody “%s”', (text, name) => {
   expect(withoutInitials(text)).toBe(name);
+});
+
+test.each([
+  ['about:blank', true],
+  ['http://localhost/notes.html', true],
+  ['Note: urgent', false],
+  ['Notes', false],
+])('“%s” is an address: %s', (name, expected) => {
+  expect(isAddress(name)).toBe(expected);
 });

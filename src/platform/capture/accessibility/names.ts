@@ -60,6 +60,9 @@ export const suitsAnyField = (name: string) =>
 /** Text editors add the one of their field to their name: "Editor, editor1". */
 export const withoutIdentifier = (name: string) => name.replace(/(?<=\p{L}), [a-z]+[-_\d][-\w]*$/u, '');
 
+/** Firefox names a document without a title after its address: "about:blank". */
+export const isAddress = (name: string) => /^[a-z][a-z\d+.-]*:\S+$/.test(name);
+
 export const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
 
 export const lettersOf = (text: string) => wordsOf(text).join('');

@@ -3,6 +3,7 @@ import { centerOf, covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import {
+  isAddress,
   isInitials,
   isSetting,
   isSymbol,
@@ -63,6 +64,7 @@ async function isUndescribed(ref: Ref): Promise<boolean> {
 export const toldName: Source = async (ref) => {
   if (await isUndescribed(ref)) return '';
   const told = ownPart(withoutIdentifier(await nameOf(ref)));
+  if (isAddress(told) && (await roleOf(ref)) === ROLE.documentWeb) return '';
   // An empty button can lie over what it shows.
   const shown = async () => ((await childCountOf(ref)) > 0 ? ref : parentOf(ref));
   const drawn = PICTURE_FIRST.test(told) ? await pictureWords(await shown()) : [];
