@@ -713,6 +713,11 @@ it('names what is pressed in web pages after its own words', async () => {
       '<label><input type="checkbox" style="position: absolute; left: 90px"><div>off</div>Alerts</label>',
     ],
     ['', '<a href="#"><img alt="..." width="40" height="40"></a>'],
+    [
+      '',
+      `<div onclick="0" style="padding-left: 40px"><label for="to">Add to</label> <select id="to"><option>Friends</select>
+      <button>Save contact</button></div>`,
+    ],
     ['src', '<a href="#" style="letter-spacing: -2px"><div>src</div><div>main.ts</div></a>'],
     [
       'Paper',

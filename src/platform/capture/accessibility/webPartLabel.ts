@@ -2,8 +2,18 @@
 import { ask, type Ref } from './bus';
 import { isDrawnDropDown } from './drawnDropDown';
 import { extentsOf } from './extents';
-import { hasState, ROLE, STATE } from './roles';
-import { actionOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf, statesOf } from './tree';
+import { FIELD_ROLES, hasState, RELATION, ROLE, STATE } from './roles';
+import {
+  actionOf,
+  attributesOf,
+  childCountOf,
+  childrenOf,
+  parentOf,
+  relatedTo,
+  roleOf,
+  statesOf,
+} from './tree';
+import { visibleControls } from './visibleControls';
 import { isLabel, isOfAnother, isTagged } from './webCaptionOwner';
 import { CAPTION_GAP, distanceBefore } from './webCaptionPlace';
 import { controlsIn } from './webControls';
@@ -28,6 +38,7 @@ const HIGHEST_CARD = 500;
 /** Firefox joins the texts of some parts, such as the days of a calendar. */
 const JOINED = /^[\p{L}\p{N}]{40,}$/u;
 const HIGHEST_PART = 3;
+const SEARCH_MS = 200;
 
 /** Pages also build drop-down lists out of parts that do not say what they are. */
 export const labelOfPart: Source = async (ref) => {
@@ -93,6 +104,14 @@ export const captionOfPicture: Source = async (ref) => {
   return (await textAfter(ref)) || (await toldName(ref)) || (await tooltip(ref)) || captionBefore(ref);
 };
 
+/** A form can wait for clicks as a whole, and the label of its first field does not say what a click beside that means. */
+async function beginsWithField(part: Ref, text: string): Promise<boolean> {
+  const [label] = await visibleControls(part, { roles: [ROLE.label], limit: 1, timeoutMs: SEARCH_MS });
+  if (!label || label[1] === part[1] || (await firstBlock(label)) !== text) return false;
+  const fields = await Promise.all((await relatedTo(label, RELATION.labelFor)).map(roleOf));
+  return fields.some((role) => FIELD_ROLES.includes(role)) && (await controlsIn(part)).length > 1;
+}
+
 /** What is much wider than its text is a part of the layout too, unless it waits for clicks. */
 export const plainText: Source = async (ref) => {
   const [{ width, height }, action] = await Promise.all([extentsOf(ref), actionOf(ref)]);
@@ -103,6 +122,7 @@ export const plainText: Source = async (ref) => {
   // What a group of controls is told as does not show.
   const isGroup = async () => action !== 'click' && (await controlsIn(ref)).length > 1;
   const text = (await firstBlock(ref)) || ((await isGroup()) ? '' : await toldName(ref));
+  if (action === 'click' && (await beginsWithField(ref, text))) return '';
   const isWide = action !== 'click' && width > (text.length + 4) * WIDEST_LETTER;
   if (JOINED.test(text)) return '';
   const isMeant = !isWide || (await holdsBareText(ref)) || (await isEntry(ref));
