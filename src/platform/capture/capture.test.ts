@@ -427,7 +427,11 @@ it('names the fields of web forms as they are laid out', async () => {
       'Edit',
       '<fieldset><legend>Birthplace</legend><input size="9" placeholder="Type here"></fieldset>',
     ],
-    ['First name', 'Edit', 'First name <input size="9" placeholder="John">'],
+    [
+      'First name',
+      'Edit',
+      'First name <input size="9" placeholder="John"><br>Birthday <input size="9" placeholder="Today">',
+    ],
     ['Phone', 'Edit', '<div>Phone</div><select><option>+49</select> <input size="9">'],
     ['Due date', 'Button', '<label>Due date <button aria-haspopup="dialog">12 May</button></label>'],
     [
@@ -471,7 +475,7 @@ it('names the fields of web forms as they are laid out', async () => {
     [
       'Project',
       'Edit',
-      '<b style="display: block">Project</b><small style="display: block">Seen by all</small><input>',
+      '<b style="display: block">Project</b><small style="display: block">Seen by all</small><input style="font: inherit">',
     ],
     ['Start', 'Edit', '<label>Start</label> <input size="9" aria-label="Date picker">'],
     ['Pago Pago', 'CheckBox', '<label><input type="checkbox"> Pago Pago</label>'],
@@ -590,6 +594,10 @@ it('names the fields of web forms as they are laid out', async () => {
       `<div>Other names</div><input style="display: block"><div style="color: #777">As in your passport</div>
       <input placeholder="Last name">`,
     ],
+    ['Nickname', 'Edit', '<h3 style="margin: 0">Sign up</h3><label>Nickname</label><br><input>'],
+    ['Answer', 'Edit', '<div>See you at the station</div><input title="Answer">'],
+    ['Grams', 'Edit', 'Sugar <input size="9" placeholder="Grams">'],
+    ['Pink', 'RadioButton', 'Pink <input type="radio"> Grey <input type="radio">'],
     ['npm install', 'Text', '<label>Code</label><pre tabindex="0" style="margin: 4px 0">npm install</pre>'],
     [
       'Editor: Font Size',

@@ -7,7 +7,7 @@ import { CHILD, isMeasure, tidy, withoutValue } from './names';
 import { controlTypeOf, FIELD_ROLES, hasState, ROLE, STATE } from './roles';
 import { childCountOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
 import { isMereCaret } from './valueField';
-import { isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
+import { isDoubtful, isLabel, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
 import {
   candidatesAmong,
   distanceTo,
@@ -20,7 +20,7 @@ import {
   type Target,
   type Text,
 } from './webCaptionPlace';
-import { COLON, isAboveHint, isBesideHint } from './webCloseText';
+import { COLON, isAboveHint, isBesideHint, sizeBeside } from './webCloseText';
 import { controlsIn } from './webControls';
 import { editorFrame, withToolbars } from './webEditor';
 import { neighboursOf } from './webNeighbours';
@@ -142,7 +142,10 @@ async function captionIn(outer: Ref, target: Target): Promise<string> {
     if (await isOfAbove(shown, text, field)) return '';
     const caption = await wordsOf(text, shown, target);
     if (NO_CAPTION.test(caption)) sentence = place;
-    else if (/\p{L}/u.test(caption)) return caption;
+    else if (/\p{L}/u.test(caption)) {
+      const upper = shown[shown.indexOf(text) + 1];
+      return side === 'before' && (await isDoubtful(caption, text, upper, target)) ? '' : caption;
+    }
   }
   return '';
 }
@@ -170,23 +173,28 @@ async function isLabelWithTools({ child, place }: Text, field: Ref): Promise<boo
 }
 
 /** What a caption says: its title, where an explanation stands below that. */
-async function wordsOf(text: Text, shown: readonly Text[], { place, side }: Target): Promise<string> {
+async function wordsOf(text: Text, shown: readonly Text[], target: Target): Promise<string> {
+  const { place, side } = target;
   const isInLine = isBeside(place, text.place);
   const upper = side === 'after' ? undefined : shown[shown.indexOf(text) + 1];
-  const isTitled = upper !== undefined && (await isTitleOf(text, upper, place));
+  const isTitled = upper !== undefined && (await isTitleOf(text, upper, target));
   const [caption = '', next, ...others] = await shownBlocks(isTitled ? upper.child : text.child);
   // A caption can have an explanation or a remark, but more texts are other things, and so are two above a field.
   const isOne = !next || (isInLine && others.length === 0) || (await roleOf(text.child)) === ROLE.label;
   return isOne || side === 'after' ? caption : '';
 }
 
-/** Beside a field, both stand beside its middle together. Above it, the letters of the title are bolder and larger. */
-async function isTitleOf(text: Text, upper: Text, field: PhysicalRect): Promise<boolean> {
+/**
+ * Beside a field, both stand beside its middle together. Above it, the letters of the title are bolder and larger, and those
+ * of the explanation smaller than in the field, unlike a caption below the heading of a form.
+ */
+async function isTitleOf(text: Text, upper: Text, { ref, place: field }: Target): Promise<boolean> {
   const gap = text.place.y - upper.place.y - upper.place.height;
   if (gap < -1 || gap > LINE_GAP || (await controlsIn(upper.child)).length > 0) return false;
   const offset = ({ y, height }: PhysicalRect) => Math.abs(y + height / 2 - field.y - field.height / 2);
   if (isBeside(field, text.place))
     return offset(union(upper.place, text.place)) < offset(text.place) + MARGIN_BELOW;
+  if ((await isLabel(text.child)) || !((await sizeBeside(text.child, ref)) < 1)) return false;
   const [own, other] = await Promise.all([text, upper].map(({ child }) => lookOf(child)));
   const isBolder = Number(other!.weight ?? NORMAL) > Number(own!.weight ?? NORMAL);
   return isBolder && Number.parseFloat(other!.size ?? '') > Number.parseFloat(own!.size ?? '');

@@ -3,6 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { covers, intersect, union } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
+import { wordsOf } from './names';
 import {
   BOX_ROLES,
   BOX_TYPES,
@@ -18,7 +19,7 @@ import {
 import { attributesOf, isWithin, opensPopup, parentOf, relatedTo, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { isBeside, isFarBefore, isNear, type Target, type Text } from './webCaptionPlace';
-import { endsWithColon, isClose, sizeBeside, TITLE_SIZE } from './webCloseText';
+import { endsWithColon, isClose, isInForm, sizeBeside, TITLE_SIZE } from './webCloseText';
 import { controlsIn } from './webControls';
 import { isNamedByPage, mayShowHint } from './webHint';
 import { neighboursOf } from './webNeighbours';
@@ -35,6 +36,9 @@ const HIGHEST_TOOL = 4;
 const LEAST_TOOLS = 4;
 /** A table, a chart, a row of pictures. */
 const LOWEST_CONTENT = 150;
+/** Of a caption that needs no others beside it. */
+const MOST_WORDS = 3;
+const ASKING = /[?？*]\s*$/;
 /** Between the green and the blue of a red. */
 const MOST_ORANGE = 60;
 
@@ -175,6 +179,31 @@ async function explains(text: Ref, field: Ref, caption?: Ref): Promise<boolean> 
 async function looksLike(text: Ref, other: Ref, ...further: string[]): Promise<boolean> {
   const looks = await Promise.all([text, other].map((ref) => lookOf(ref)));
   return ['size', 'weight', ...further].every((part) => looks[0]![part] === looks[1]![part]);
+}
+
+/**
+ * Whether a text near the only field of its kind may be about anything: a message, an explanation, the name of a site at the
+ * other end of the line, or what a drop-down chooses from. Captions are short or ask for something, and in a form they all
+ * stand at the same place.
+ */
+export async function isDoubtful(
+  caption: string,
+  text: Text,
+  upper: Text | undefined,
+  { ref, place: field }: Target,
+): Promise<boolean> {
+  const type = controlTypeOf(await roleOf(ref));
+  if (!FIELD_TYPES.includes(type)) return false;
+  const isInLine = isBeside(field, text.place);
+  const isPhrase = wordsOf(caption).length <= MOST_WORDS || ASKING.test(caption);
+  const isSecond = type === 'ComboBox' && upper !== undefined && (await isLineAfter(text, upper));
+  if (isPhrase && !isSecond && !(isInLine && isFarBefore(field, text.place))) return false;
+  return !(await isLabel(text.child)) && !(await isInForm(ref, isInLine ? 'before' : 'above'));
+}
+
+async function isLineAfter({ place }: Text, { child, place: { x, y, height } }: Text): Promise<boolean> {
+  const isNext = x === place.x && Math.abs(place.y - y - height) <= 1;
+  return isNext && (await roleOf(child)) !== ROLE.heading && (await controlsIn(child)).length === 0;
 }
 
 /** The caption of another field, to the right of it, can stand above this one. */
