@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PhysicalRect } from '../../types';
-import { captionDistance, captionsOf, isInLine, textBehind } from './captionPlace';
+import { captionDistance, captionsOf, isInLine, textBehind, textsOfLine } from './captionPlace';
 
 const KINDS: Record<string, string> = { '[]': 'Edit', '[0]': 'Spinner', '[v]': 'ComboBox', '[ok]': 'Button' };
 
@@ -47,6 +47,28 @@ test('the caption of a field stands above it without anything between', () => {
     captionsOf({ kind: 'Edit', place: field }, [caption], [{ kind, place: place(21, height) }])[0]?.text;
   expect(captionBelow('Separator', 1)).toBe('Name');
   expect(captionBelow('Pane', 22)).toBeUndefined();
+});
+
+test('a text before radio buttons tells nothing of the field below', () => {
+  const line = (x: number, y: number) => ({ x, y, width: 60, height: 20 });
+  const [field, text] = [line(0, 25), line(0, 0)];
+  const caption = { text: 'Mode:', place: text, distance: captionDistance(field, text)!, isInLine: false };
+  const captionBeside = (kind: string) =>
+    captionsOf({ kind: 'Edit', place: field }, [caption], [{ kind, place: line(130, 0) }])[0]?.text;
+  expect(['CheckBox', 'RadioButton'].map(captionBeside)).toEqual(['Mode:', undefined]);
+});
+
+test('a caption above its field begins where the field does, or a little before', () => {
+  const text = { x: 0, y: 0, width: 360, height: 20 };
+  const isAbove = (x: number) => captionDistance({ x, y: 40, width: 84, height: 15 }, text) !== null;
+  expect([0, 20, 276].map(isAbove)).toEqual([true, true, false]);
+});
+
+test('of several labels tied to a field, those in its line count', () => {
+  const place = (y: number) => ({ x: 0, y, width: 100, height: 20 });
+  const texts = ['Cue mode', 'Intro start'];
+  expect(textsOfLine(place(0), texts, [place(0), place(30)])).toEqual(['Cue mode']);
+  expect(textsOfLine(place(60), texts, [place(0), place(30)])).toEqual(texts);
 });
 
 test('the box of a caption may reach beneath its field', () => {

@@ -5,6 +5,8 @@ import { FIELD_TYPES } from './roles';
 
 /** How far above its field a caption may stand. */
 export const CAPTION_GAP = 30;
+/** How far farther right than its caption above a field may begin. */
+const DEEPEST_INDENT = 40;
 /** GTK lets the title of a frame reach into it. */
 export const OVERLAP = 2;
 /** The most between a box or a field and its text behind it. */
@@ -39,6 +41,12 @@ export interface PlacedCaption {
 export function isInLine(text: PhysicalRect, field: PhysicalRect): boolean {
   const middle = text.y + text.height / 2;
   return middle >= field.y && middle <= field.y + field.height;
+}
+
+/** Some programs tie the label of the next line to a field as well. */
+export function textsOfLine(field: PhysicalRect, texts: string[], places: PhysicalRect[]): string[] {
+  const ofLine = texts.filter((_, index) => isInLine(places[index]!, field));
+  return ofLine.length > 0 ? ofLine : texts;
 }
 
 /** In a grid, the box of a text may reach to the far end of the control behind it. */
@@ -98,7 +106,10 @@ export function captionsOf<T extends PlacedCaption>(
       : isBehind ||
         // One text above several fields is the first one's.
         fields.some((other) => isInLine(other, field) && other.x >= text.x - 1 && other.x < field.x) ||
-        parts.some(({ place }) => divides(place, text, field)) ||
+        parts.some(
+          (part) =>
+            divides(part.place, text, field) || (part.kind === 'RadioButton' && follows(text, part.place)),
+        ) ||
         fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
   return texts
     .filter((text) => !isOthers(text.place) && !isJoint(text))
@@ -111,10 +122,11 @@ export function captionDistance(field: PhysicalRect, text: PhysicalRect): number
     return field.x - text.x - text.width;
   }
   const gap = field.y - text.y - text.height;
-  // Farther right stands what tells about something else.
+  // What begins farther left or right tells about something else.
   const above =
     gap >= -OVERLAP &&
     gap <= CAPTION_GAP &&
+    text.x >= field.x - DEEPEST_INDENT &&
     text.x <= field.x + field.width / 2 &&
     text.x + text.width > field.x;
   return above ? gap + field.width : null;
