@@ -757,10 +757,20 @@ it('names what is pressed in web pages after its own words', async () => {
       `<div style="margin-top: -20px"><label>Order by</label><div style="position: relative; width: 190px">
       <div>Cheapest</div><input role="combobox" style="position: absolute; width: 1px; opacity: 0"></div></div>`,
     ],
+    [
+      'Owner',
+      `<style>.read { position: absolute; width: 1px; height: 1px; margin: -1px; overflow: hidden; white-space: nowrap }</style>
+      <a href="#" style="display: flex; align-items: center"><span class="read">Sort column</span><span>Owner</span></a>`,
+    ],
+    [
+      'Row 1',
+      `<b id="all" style="position: absolute; top: -20px; left: 90px">All rows</b>
+      <div><input type="checkbox" id="one" aria-labelledby="row all" class="read"><label id="row" for="one" style="display: inline-block; width: 20px; height: 20px"><span class="read">Row 1</span></label></div>`,
+    ],
   ] as const;
   const page = join(folder, 'pressed.html');
   const places = parts.map(
-    ([, html], index) => `<div style="position: absolute; top: ${index * 60}px">${html}</div>`,
+    ([, html], index) => `<div style="position: absolute; top: ${index * 50}px">${html}</div>`,
   );
   await writeFile(page, `<!doctype html><style>* { margin: 0 }</style>${places.join('')}`);
   const browser = await openBrowser(`file://${page}`);
@@ -771,7 +781,7 @@ it('names what is pressed in web pages after its own words', async () => {
       return start.bounds;
     });
     for (const [index, [name]] of parts.entries()) {
-      const point = { x: x + 12, y: y + index * 60 + 10 };
+      const point = { x: x + 12, y: y + index * 50 + 10 };
       await eventually(async () =>
         expect((await capture.elementFromPoint(point, 10_000))?.label, name).toBe(name),
       );

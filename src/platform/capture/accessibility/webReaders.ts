@@ -29,7 +29,7 @@ import {
 } from './tree';
 import { isCaption, webCaption } from './webCaption';
 import { captionCellOf, columnHeaderOf } from './webTable';
-import { pictureWords, shownBlocks } from './webText';
+import { isUnseen, pictureWords, shownBlocks } from './webText';
 
 export type Source = (ref: Ref) => Promise<string>;
 
@@ -149,8 +149,13 @@ export const caption: Source = async (ref) => {
   const all = (await relatedTo(ref, RELATION.labelledBy)).filter((label) => label[1] !== ref[1]);
   // A form may also have a caption for a box that has its text beside it, and a list may count its value as one.
   const [box, places] = await Promise.all([extentsOf(ref), Promise.all(all.map(extentsOf))]);
-  const around = all.filter((_, index) => covers(places[index]!, box));
   const type = controlTypeOf(await roleOf(ref));
+  // A label draws the box beside it that does not show.
+  const isDrawn = BOX_TYPES.includes(type) && isUnseen(box);
+  const line = isDrawn ? await extentsOf(await parentOf(ref)) : undefined;
+  const around = all.filter(
+    (_, index) => covers(places[index]!, box) || (line !== undefined && covers(line, places[index]!)),
+  );
   // Only a drop-down list shows its value in an element that can count as its label, unlike one that lies over the list.
   const roles = type === 'ComboBox' ? await Promise.all(all.map(roleOf)) : [];
   const isValue = (index: number) => covers(box, places[index]!) && roles[index] !== ROLE.label;

@@ -78,7 +78,8 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   const parts = told.map((part, index) => {
     const [before, after] = [told[index - 1], told[index + 1]];
     const isDrawn = isChromium && isAddedSign(part, before, after);
-    return isDrawn || [before, after].some((beside) => isForReaders(part, beside, around)) ? NOTHING : part;
+    const isUnread = told.some((other) => other !== part && isForReaders(part, other, around));
+    return isDrawn || isUnread ? NOTHING : part;
   });
   // Firefox has no nodes for bare text, which stands between the children; Chromium has.
   const texts = text.split(CHILD);
@@ -240,21 +241,31 @@ interface Part {
 
 const NOTHING: Part = { text: '', bounds: { x: 0, y: 0, width: 0, height: 0 } };
 
+/** A margin moves texts for screen readers a pixel away from where the shown text begins. */
+const isMoved = (own: PhysicalRect, other: PhysicalRect) => own.x < other.x && own.x >= other.x - UNSEEN;
+
 /**
  * Chromium tells where a text for screen readers alone would stand if it were not cut off: over an end of the text beside
  * it, and a little higher, or right behind it and beyond the end of what holds both. There it may have a line for each
- * word.
+ * word. In a flexible line it begins at the middle of the shown text, or at the lower edge of what holds both.
  */
-function isForReaders(part: Part, beside = NOTHING, around?: PhysicalRect): boolean {
+function isForReaders(part: Part, beside: Part, around?: PhysicalRect): boolean {
   const { text, bounds } = part;
   const rise = beside.bounds.y - bounds.y;
   const lines = Math.round(bounds.height / beside.bounds.height);
   const isAlike = lines > 0 && Math.abs(bounds.height - lines * beside.bounds.height) <= lines;
-  const isOver = rise > 0 && rise <= HIGHEST_RISE && intersect(bounds, beside.bounds) !== null;
-  const isBeyond = around !== undefined && !isUnseen(around) && bounds.x > around.x + around.width - UNSEEN;
+  const isLevel = isMoved(bounds, beside.bounds)
+    ? -rise <= beside.bounds.height / 2 + 1
+    : rise > 0 && !isMoved(beside.bounds, bounds);
+  const isOver = isLevel && rise <= HIGHEST_RISE && intersect(bounds, beside.bounds) !== null;
+  const isHeld = around !== undefined && !isUnseen(around);
+  const isBeyond = isHeld && bounds.x > around.x + around.width - UNSEEN;
+  const isAtEdge = isHeld && bounds.y > around.y + around.height - HIGHEST_RISE;
   // A blank stands between words that show beyond it.
   const isRightBehind = rise === 0 && isBeyond && Math.abs(gapAfter(beside, part)) < UNSEEN;
-  return isAlike && (isOver || isRightBehind) && text.trim() !== '' && beside.text.trim() !== '';
+  return (
+    ((isAlike && (isOver || isRightBehind)) || isAtEdge) && text.trim() !== '' && beside.text.trim() !== ''
+  );
 }
 
 const gapAfter = (before: Part, { bounds }: Part) => bounds.x - before.bounds.x - before.bounds.width;
