@@ -250,14 +250,14 @@ describe('the hook', () => {
   });
 });
 
-function openBrowser(address: string, width = 500): Promise<number> {
+function openBrowser(address: string, width = 500, mode = '--app='): Promise<number> {
   const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
   const place = [
     `--window-position=${Math.min(900, 1590 - width)},20`,
     `--window-size=${width},940`,
     `--user-data-dir=${folder}/browser`,
   ];
-  return openProgram('/usr/bin/chromium', ...options, ...place, `--app=${address}`);
+  return openProgram('/usr/bin/chromium', ...options, ...place, mode + address);
 }
 
 /** It writes its profile until it is gone. */
@@ -751,6 +751,18 @@ it('names what is pressed in web pages after its own words', async () => {
       <span style="font-size: 10px; background: #ccc">Closed</span> Shop</label>`,
     ],
     ['package.json', '(<a href="#">package.json</a>)'],
+    ['Assam', '<a href="#"><small>Black tea</small><h4>Assam</h4></a>'],
+    ['Pro per month', '<button>Pro <small>per month</small></button>'],
+    [
+      'Orders',
+      `<a href="#" style="display: flex; width: 200px"><span style="flex: 1">Orders</span><span style="position: absolute;
+      width: 1px; height: 1px; margin: -1px; overflow: hidden; clip: rect(0, 0, 0, 0)">New</span><span>15</span></a>`,
+    ],
+    [
+      'History',
+      `<div role="checkbox" aria-label="History None" aria-describedby="no" style="width: 20px; height: 20px"></div>
+      <span id="no">None</span>`,
+    ],
     ['', '<button role="switch" aria-label="Close" style="width: 40px; height: 20px"></button>'],
     [
       'Order by',
@@ -769,23 +781,29 @@ it('names what is pressed in web pages after its own words', async () => {
     ],
   ] as const;
   const page = join(folder, 'pressed.html');
-  const places = parts.map(
-    ([, html], index) => `<div style="position: absolute; top: ${index * 50}px">${html}</div>`,
-  );
+  const placeOf = (index: number) => ({ x: (index % 2) * 400, y: (index >> 1) * 60 });
+  const places = parts.map(([, html], index) => {
+    const { x, y } = placeOf(index);
+    return `<div style="position: absolute; left: ${x}px; top: ${y}px">${html}</div>`;
+  });
   await writeFile(page, `<!doctype html><style>* { margin: 0 }</style>${places.join('')}`);
-  const browser = await openBrowser(`file://${page}`);
+  const browser = await openBrowser(`file://${page}`, 900, '');
   try {
-    const { x, y } = await eventually(async () => {
-      const start = await find('Start', 'Button');
-      expect(start).toBeDefined();
-      return start.bounds;
+    const start = await eventually(async () => {
+      const button = await find('Start', 'Button');
+      expect(button).toBeDefined();
+      return button.bounds;
     });
     for (const [index, [name]] of parts.entries()) {
-      const point = { x: x + 12, y: y + index * 50 + 10 };
+      const { x, y } = placeOf(index);
+      const point = { x: start.x + x + 12, y: start.y + y + 10 };
       await eventually(async () =>
         expect((await capture.elementFromPoint(point, 10_000))?.label, name).toBe(name),
       );
     }
+    // A button of the browser's own title bar.
+    const { bounds: own } = await find('Minimize', 'Button');
+    expect((await capture.elementFromPoint({ x: own.x + 9, y: own.y + 9 }, 10_000))?.label).toBe('Minimize');
   } finally {
     await closeBrowser(browser);
   }

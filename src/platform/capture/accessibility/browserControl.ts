@@ -24,7 +24,16 @@ import {
 } from './roles';
 import { sealedAt } from './sealedControl';
 import { settledAt } from './settledHit';
-import { actionOf, childCountOf, childrenOf, parentOf, roleOf, statesOf, toolkitOf } from './tree';
+import {
+  actionOf,
+  attributesOf,
+  childCountOf,
+  childrenOf,
+  parentOf,
+  roleOf,
+  statesOf,
+  toolkitOf,
+} from './tree';
 import { valueBoxAround } from './valueField';
 import { visibleControls } from './visibleControls';
 import { controlAround } from './webClickTarget';
@@ -76,8 +85,19 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
     (await bodyOfEditor(hit)) ??
     (await valueBoxAround(hit).catch(() => null)) ??
     (await passedText(hit, at).catch(() => null)) ??
+    (await ownButtonAt(hit, at, await placed)) ??
     ((await isBesideText(hit, at)) ? null : hit)
   );
+}
+
+/** Chromium's hit test passes over the buttons of its own title bar. */
+async function ownButtonAt(
+  hit: Ref,
+  at: PhysicalPoint,
+  placed: readonly PlacedControl[],
+): Promise<Ref | null> {
+  const isOfPage = (await attributesOf(hit)).tag !== undefined;
+  return (!isOfPage && smallestOf(placed, at)?.control) || null;
 }
 
 /** A text editor can be a page of its own, which is higher than what has been written in it. */

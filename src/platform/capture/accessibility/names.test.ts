@@ -199,6 +199,7 @@ test.each([
   ['Editor ✓', 'Editor'],
   ['☰ Name ↕', 'Name'],
   ['🗑 Delete', 'Delete'],
+  ['👍 12', '👍 12'],
   ['Rate « Paris »', 'Rate « Paris »'],
   ['Dovra™', 'Dovra™'],
   ['⚙️ 👍🏽', '⚙️ 👍🏽'],

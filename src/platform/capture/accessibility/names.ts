@@ -93,7 +93,7 @@ const SIGN =
 /** Only one way to read each character, or a long row of stars would take for ever. */
 const PICTURE = `(?:${SIGN}|(?!${SIGN})\\p{Extended_Pictographic}\\ufe0f)+`;
 const EDGE_PICTURES = new RegExp(
-  `^(?:${PICTURE}\\s+)+(?=.*[\\p{L}\\p{N}])|(?=\\s+${PICTURE})(?<=[\\p{L}\\p{N}].*)(?:\\s+${PICTURE})+$`,
+  `^(?:${PICTURE}\\s+)+(?=.*\\p{L})|(?=\\s+${PICTURE})(?<=[\\p{L}\\p{N}].*)(?:\\s+${PICTURE})+$`,
   'gu',
 );
 

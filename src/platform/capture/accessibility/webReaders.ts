@@ -63,7 +63,10 @@ async function isUndescribed(ref: Ref): Promise<boolean> {
 /** Browsers call the button of their main menu after themselves; its tooltip says more. */
 export const toldName: Source = async (ref) => {
   if (await isUndescribed(ref)) return '';
-  const told = ownPart(withoutIdentifier(await nameOf(ref)));
+  const [whole, remark] = await Promise.all([nameOf(ref), descriptionOf(ref)]);
+  // The name of a box can go on with the explanation below it.
+  const isExplained = remark !== '' && whole.endsWith(` ${remark}`);
+  const told = ownPart(withoutIdentifier(isExplained ? whole.slice(0, -remark.length) : whole));
   if (isAddress(told) && (await roleOf(ref)) === ROLE.documentWeb) return '';
   // An empty button can lie over what it shows.
   const shown = async () => ((await childCountOf(ref)) > 0 ? ref : parentOf(ref));

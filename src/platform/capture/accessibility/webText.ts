@@ -4,7 +4,7 @@ import { covers, intersect } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, textExtents } from './extents';
-import { CHILD, tidy } from './names';
+import { CHILD, isDate, tidy } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_TYPES, hasState, ROLE, STATE } from './roles';
 import { attributesOf, childCountOf, childrenOf, nameOf, roleOf, statesOf, toolkitOf } from './tree';
 
@@ -28,12 +28,16 @@ const KIND = /^(?:\s*\p{Lu}\p{L}{1,10}){1,2}\s*$/u;
 const LEAST_CONTRAST = 200;
 /** Before a text that lies over a picture, as "Sale" does over that of a product, and before such a kind. */
 const OVER = '\u0002';
+/** Before a heading. Of a card with one, a smaller line above it only says of what kind it is. */
+const TITLE = '\u0003';
 /** Behind a caption: "(FAQ)". */
 const HELP = /(?<=\S)\s*\(\s*\u0001[^\u0001]*\u0001\s*\)/g;
 const HOLDING = [...BOX_TYPES, 'List'];
 /** In a badge: how much there is to see. */
 const COUNT = /^\s*\d{1,4}\+?\s*$/;
-const BADGE = /(?<=\p{L}(?:.*\D)?)\d{1,4}\+?(?=\s*$)|(?<=^\s*)\d{1,4}(?=\s.*\p{L})/u;
+/** Such a number beside a text, or somebody's initials before it. */
+const BADGE =
+  /(?<=^\s*)\p{Lu}{1,3}(?=\p{Lu}\p{Ll})|(?<=\p{L}(?:.*\D)?)\d{1,4}\+?(?=\s*$)|(?<=^\s*)\d{1,4}(?=\s.*\p{L})/u;
 /** Classes and fonts that draw a picture in place of a word. */
 const PICTURE_CLASS = /material[ -](?:icons|symbols)/i;
 const PICTURE_FONT = /icons|symbols/i;
@@ -47,14 +51,14 @@ const SIGN_AFTER = /(?<=\S)[/|<>«»‹›·•]\s*$/u;
 export const isUnseen = ({ x, width, height }: PhysicalRect) =>
   width <= UNSEEN || height <= UNSEEN || x + width <= 0;
 
-/** What a part of a page shows, block by block, without what its fields hold. What lies over pictures comes last. */
+/** What a part of a page shows, block by block, without what its fields hold: first headings, last what lies over pictures. */
 export async function shownBlocks(ref: Ref): Promise<string[]> {
   const budget = new Budget(SEARCH_MS);
   const text = await textIn(ref, budget, 0).catch(() => '');
   const lines = text.replace(HELP, '').replaceAll(LINK, '').split(BREAK);
-  const isOver = (line: string) => line.includes(OVER);
-  const ordered = [...lines.filter((line) => !isOver(line)), ...lines.filter(isOver)];
-  const blocks = ordered.map((line) => tidy(line.replaceAll(OVER, '')));
+  const rankOf = (line: string) => (line.includes(TITLE) ? 0 : line.includes(OVER) ? 2 : 1);
+  const ordered = lines.sort((one, other) => rankOf(one) - rankOf(other));
+  const blocks = ordered.map((line) => tidy(line.replaceAll(OVER, '').replaceAll(TITLE, '')));
   // A style sheet may add the colon after a caption.
   return blocks.filter((block) => block && block !== ':');
 }
@@ -95,21 +99,20 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
       return isBadge(own, other, /\s$/.test(before ?? ''));
     }),
   );
-  const first = Math.max(
-    parts.findIndex((part) => part.text.trim() !== ''),
-    0,
-  );
-  const bare = between[first + 1]?.trim();
-  const mayBeKind =
-    KIND.test(parts[first]?.text ?? '') && /\p{L}/u.test(bare || parts[first + 1]?.text || '');
-  const end = texts.slice(0, first + 1).join(CHILD).length + 1;
-  const looks = [first, first + 1].map((at) => () => lookWithin(children[at]!));
-  if (bare) looks[1] = () => lookOf(ref, end);
-  const [own = {}, title = {}] = mayBeKind ? await Promise.all(looks.map((look) => budget.spend(look))) : [];
-  const isKind = isSmaller(own, title) && isOnOwnGround(own, title);
+  const [first = 0, next = 0] = parts.flatMap(({ text: one }, index) => (one.trim() ? [index] : []));
+  const bare = between.slice(first + 1, (next || parts.length) + 1).find((one) => one.trim());
+  const kind = parts[first]?.text ?? '';
+  const isTitled = [kind, bare ?? parts[next]?.text].every((one = '') => /\p{L}/u.test(one));
+  const looks = [
+    () => lookWithin(children[first]!),
+    () => (bare ? lookOf(ref, text.indexOf(bare.trim())) : lookWithin(children[next]!)),
+  ];
+  const [own = {}, title = {}] = isTitled ? await Promise.all(looks.map((look) => budget.spend(look))) : [];
+  const isKind =
+    isSmaller(own, title) && (isDate(tidy(kind)) || (KIND.test(kind) && isOnOwnGround(own, title)));
   const pictures = parts.filter(({ isPicture }) => isPicture);
   const joined = parts.map((part, index) => {
-    const before = parts[index - 1];
+    const before = parts.slice(0, index).findLast((one) => one !== NOTHING);
     const isSplit = isFarFrom(part, before) || isOnOwnLine(part, before, between[index]);
     const isApart = badges[index] || ((isSplit || badges[index - 1]) && !between[index]?.trim());
     const isOnPicture = part.text !== '' && pictures.some(({ bounds }) => covers(bounds, part.bounds));
@@ -119,7 +122,7 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
     return (between[index] ?? '') + (isApart ? BREAK : isSpaced ? ' ' : '') + own;
   });
   const all = joined.join('') + (between.at(-1) ?? '');
-  // Links to other pages begin with a small "Next" above their titles.
+  // A small "Next" or the name of a brand stands above a title.
   return isSmaller(own, title) && !isKind ? all.replace(/^(\s*.*\S)\s*\n\s*(?=\p{L})/u, '$1 ') : all;
 }
 
@@ -152,14 +155,14 @@ async function withoutAddedSigns(ref: Ref, text: string): Promise<string> {
   return own;
 }
 
-/** Firefox tells a number in a badge as a part of the text beside it. */
+/** Firefox tells what stands in a badge as a part of the text beside it. */
 async function withoutBadge(ref: Ref, text: string): Promise<string> {
-  const { 0: number = '', index: at = 0 } = BADGE.exec(text) ?? {};
-  if (!number || (await toolkitOf(ref)) !== 'Gecko') return text;
-  const [own, other] = await Promise.all([at, text.search(/\p{L}/u)].map((offset) => lookOf(ref, offset)));
-  return isBadge(own!, other!, at > 0)
-    ? text.slice(0, at) + BREAK + number + BREAK + text.slice(at + number.length)
-    : text;
+  const { 0: badge = '', index: at = 0 } = BADGE.exec(text) ?? {};
+  if (!badge || (await toolkitOf(ref)) !== 'Gecko') return text;
+  const [before, after] = [text.slice(0, at), text.slice(at + badge.length)];
+  const beside = (before + ' '.repeat(badge.length) + after).search(/\p{L}/u);
+  const [own, other] = await Promise.all([at, beside].map((offset) => lookOf(ref, offset)));
+  return isBadge(own!, other!, at > 0) ? before + BREAK + badge + BREAK + after : text;
 }
 
 /** Browsers leave out the badge around a number, but tell its colour and the size of its letters. */
@@ -256,7 +259,7 @@ function isForReaders(part: Part, beside: Part, around?: PhysicalRect): boolean 
   const isAlike = lines > 0 && Math.abs(bounds.height - lines * beside.bounds.height) <= lines;
   const isLevel = isMoved(bounds, beside.bounds)
     ? -rise <= beside.bounds.height / 2 + 1
-    : rise > 0 && !isMoved(beside.bounds, bounds);
+    : rise > 0 && bounds.x >= beside.bounds.x && !isMoved(beside.bounds, bounds);
   const isOver = isLevel && rise <= HIGHEST_RISE && intersect(bounds, beside.bounds) !== null;
   const isHeld = around !== undefined && !isUnseen(around);
   const isBeyond = isHeld && bounds.x > around.x + around.width - UNSEEN;
@@ -305,6 +308,7 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
   if (shown === '') return { text: shown, bounds, isPicture: controlTypeOf(role) === 'Image' };
   // What a button says is no part of the text before it, as in "Password [       ] [Show]".
   if (controlTypeOf(role) === 'Button') return { text: `${BREAK}${shown} `, bounds };
+  if (role === ROLE.heading) return { text: BREAK + shown.replace(/^(?=.*\S)/gm, TITLE) + BREAK, bounds };
   const text = controlTypeOf(role) === 'Hyperlink' ? LINK + shown + LINK : shown;
   if (!about.display || about.display === 'inline' || role === ROLE.static) return { text, bounds };
   const isInline = about.display.startsWith('inline') && !COUNT.test(text);
