@@ -6,12 +6,13 @@ import {
   CAPTIONED,
   captionDistance,
   captionsOf,
+  endsScale,
   isInLine,
   type PlacedCaption,
   type PlacedControl,
 } from './captionPlace';
 import { extentsOf, isShown } from './extents';
-import { isMeasure, isSentence, tidy } from './names';
+import { isMeasure, isSentence, isSetting, tidy } from './names';
 import { controlTypeOf, FIELD_TYPES, RELATION, ROLE } from './roles';
 import { childCountOf, nameOf, parentOf, relatedTo, roleOf, windowOf } from './tree';
 import { visibleControls } from './visibleControls';
@@ -48,6 +49,10 @@ export async function firstIn(ref: Ref): Promise<{ inner: Ref; role: number; isA
   }
 }
 
+/** Unlike an explanation or how things are. */
+const isCaptionText = (text: string) =>
+  /\p{L}/u.test(text) && !isSentence(text) && !isMeasure(text) && !isSetting(text);
+
 /** The texts in the parent of a control that may be its caption, the nearest first. */
 async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Promise<Caption[]> {
   const [field, parent, ownRole] = await Promise.all([extentsOf(ref), parentOf(ref), roleOf(ref)]);
@@ -70,16 +75,19 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     // A tool button that stays pressed counts as a check box too.
     const isTool = isSwitch && (around === 'ToolBar' || place.width < TEXT_SHAPE * place.height);
     const distance = isTool ? null : captionDistance(field, place);
-    const text = distance === null ? '' : await nameOf(inner);
+    if (distance === null && !endsScale(controlType, field, place)) return [];
+    const text = await nameOf(inner);
+    if (distance === null) {
+      if (isCaptionText(text)) parts.push({ kind: 'Text', place });
+      return [];
+    }
     // GTK 3 tells what it lays out line by line as entries of a list, but those of other lists are no captions. Nor is
     // most of what can be switched on above a field.
     const isAbove = place.y + place.height <= field.y;
     const mayBeOther = (isSwitch && isAbove) || isEntry(await roleOf(sibling));
     const isOther = (mayBeOther && !/:\s*$/.test(text)) || (isPrompting && isAbove);
-    const mayBe = inStatusBar || (/\p{L}/u.test(text) && !isSentence(text) && !isMeasure(text) && !isOther);
-    return distance !== null && mayBe
-      ? [{ ref: inner, text, distance, place, isInLine: isInLine(place, field) }]
-      : [];
+    const mayBe = inStatusBar || (isCaptionText(text) && !isOther);
+    return mayBe ? [{ ref: inner, text, distance, place, isInLine: isInLine(place, field) }] : [];
   });
   // The field within a drop-down list stands for the whole.
   const ownKind = controlTypeOf(ownRole);

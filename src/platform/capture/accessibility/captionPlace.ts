@@ -66,7 +66,17 @@ const divides = (part: PhysicalRect, text: PhysicalRect, field: PhysicalRect) =>
   part.y + part.height <= field.y + OVERLAP &&
   isAcross(part, field);
 
-/** Those of the texts that are not the captions of other controls, the nearest first. `parts` are all but the texts. */
+/** Whether a text stands behind a slider, which says what its end means: "Slow [ ] Fast". */
+export const endsScale = (kind: string, slider: PhysicalRect, text: PhysicalRect) =>
+  kind === 'Slider' &&
+  isInLine(text, slider) &&
+  text.x >= slider.x + slider.width - 1 &&
+  text.x <= slider.x + slider.width + CAPTION_GAP;
+
+/**
+ * Those of the texts that are not the captions of other controls, the nearest first. `parts` are all but the texts, and
+ * what ends the scale of a slider.
+ */
 export function captionsOf<T extends PlacedCaption>(
   { kind, place: field }: PlacedControl,
   texts: readonly T[],
@@ -99,6 +109,9 @@ export function captionsOf<T extends PlacedCaption>(
       ({ kind, place }) => FILLED.includes(kind) && isAcross(place, text) && endsThere(place),
     );
   };
+  const hasEnds = parts.some((part) => part.kind === 'Text' && endsScale(kind, field, part.place));
+  const isEnd = ({ text, distance, isInLine }: T) =>
+    hasEnds && isInLine && distance <= CAPTION_GAP && !/:\s*$/.test(text);
   const isOthers = (text: PhysicalRect) =>
     isInLine(text, field)
       ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1) ||
@@ -112,7 +125,7 @@ export function captionsOf<T extends PlacedCaption>(
         ) ||
         fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
   return texts
-    .filter((text) => !isOthers(text.place) && !isJoint(text))
+    .filter((text) => !isOthers(text.place) && !isJoint(text) && !isEnd(text))
     .sort((one, other) => one.distance - other.distance);
 }
 

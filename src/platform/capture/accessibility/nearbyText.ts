@@ -65,8 +65,8 @@ export async function textBeneath(ref: Ref): Promise<string> {
     fits: (place) => isBeneath(place, own),
     timeoutMs: SEARCH_MS,
   });
-  // An equalizer's slider is named after its frequency, but most other numbers are values.
-  const isValue = (name: string) => isSlider && isMeasure(name) && !/hz$/i.test(name);
+  // An equalizer's slider is named after its frequency, but most other numbers are values or counts.
+  const isValue = (name: string) => isMeasure(name) && !(isSlider && /hz$/i.test(name));
   const names = await Promise.all(texts.map(nameOf));
   return tidy(names.find((name) => !isValue(name) && !isSentence(name)) ?? '');
 }

@@ -1,0 +1,58 @@
+import { expect, it, vi } from 'vitest';
+import type { Ref } from './bus';
+import { captionBeside } from './caption';
+import { textBeneath } from './nearbyText';
+import { ROLE, rolesOf, STATE } from './roles';
+
+const ref = (path: string): Ref => [':1.7', path];
+const ROLES: Record<string, number> = {
+  '[on]': ROLE.toggle,
+  '[--]': rolesOf('Slider')[1]!,
+  '[*]': ROLE.pushButton,
+};
+
+/** The parts of a box, side by side or below one another, each with its text. */
+const box = vi.hoisted(() => ({ parts: [''], isColumn: false }));
+
+vi.mock('./bus', () => {
+  const ask = async ([, path]: Ref, method: string) => {
+    const index = box.parts.indexOf(path);
+    const [x, y] = box.isColumn ? [0, 30 * index] : [110 * index, 0];
+    const isBox = path === 'box';
+    const answers = {
+      GetRole: isBox ? ROLE.panel : (ROLES[path] ?? (index < 0 ? ROLE.invalid : ROLE.label)),
+      GetExtents: isBox ? [0, 0, 600, 600] : [x, y, 100, 25],
+      GetState: [(1 << STATE.showing) | (1 << STATE.visible), 0],
+      GetAttributes: {},
+      GetInterfaces: [],
+      GetRelationSet: [],
+      GetChildren: isBox ? box.parts.map(ref) : [],
+      ChildCount: isBox ? box.parts.length : 0,
+      Name: path,
+      Description: '',
+      Parent: ref(index < 0 ? '/org/a11y/atspi/null' : 'box'),
+      ToolkitName: 'gtk',
+    };
+    return answers[method.split('.')[1] as keyof typeof answers];
+  };
+  return { REGISTRY: 'registry', ask, read: ask, processOf: async () => process.pid };
+});
+
+it.each([
+  [['Bluetooth', 'Off', '[on]'], 'Bluetooth'],
+  [['Speed', 'Slow', '[--]', 'Fast'], 'Speed'],
+  [['Low', '[--]', 'High'], ''],
+  [['Zoom:', '[--]', 'Fit'], 'Zoom'],
+  [['Size', '[--]', '12 px'], 'Size'],
+])('the caption in the row %j is “%s”', async (parts, caption) => {
+  Object.assign(box, { parts, isColumn: false });
+  expect(await captionBeside(ref(parts.find((part) => part in ROLES)!))).toBe(caption);
+});
+
+it.each(['Like', '12'])(
+  'a button has the text “%s” beneath it for a name if that is a word',
+  async (text) => {
+    Object.assign(box, { parts: ['[*]', text], isColumn: true });
+    expect(await textBeneath(ref('[*]'))).toBe(text === 'Like' ? text : '');
+  },
+);
