@@ -26,8 +26,7 @@ export interface ReadablePicture {
   enlarged(kind: 'plain' | 'smooth'): Promise<Enlarged>;
   /** One byte a pixel. */
   grey: Buffer;
-  /** Nothing paler than `palest` counts. */
-  hasInk(x: number, y: number, palest?: number): boolean;
+  hasInk(x: number, y: number): boolean;
 }
 
 /**
@@ -57,7 +56,7 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
       .toBuffer();
     return { png, scale };
   };
-  const hasInk = (x: number, y: number, palest = DARK) => ink[y * width + x]! < palest;
+  const hasInk = (x: number, y: number) => ink[y * width + x]! < DARK;
   return { width, height, grey: data, enlarged, hasInk };
 }
 

@@ -6,7 +6,7 @@ import { type BitmapFont, bitmapFonts } from './bitmapFonts';
 import { bitmapLines, withoutExact } from './bitmapText';
 import { endsOf, furtherReadings } from './furtherReadings';
 import type { KnownValue } from './knownValues';
-import { type ReadablePicture, readablePicture } from './readablePicture';
+import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
 import { Turns } from './turns';
 import type { OcrResult, RecognizedLine } from './types';
 import { columnsOf, withinRow, withoutCursor, withoutOverlaps } from './wordBoxes';
@@ -45,10 +45,10 @@ export class Recognition {
 
   private async read(path: string, thorough: boolean, known: readonly KnownValue[]): Promise<OcrResult> {
     const picture = await readablePicture(path);
-    const { width, height, hasInk } = picture;
+    const { width, height, enlarged, hasInk } = picture;
     const [first, second, exact] = await Promise.all([
-      this.linesBy(PSM.AUTO, picture, 'plain'),
-      thorough ? this.linesBy(PSM.SPARSE_TEXT, picture, 'smooth') : undefined,
+      this.linesBy(PSM.AUTO, enlarged('plain')),
+      thorough ? this.linesBy(PSM.SPARSE_TEXT, enlarged('smooth')) : undefined,
       this.exactLines(picture),
     ]);
     const lines = [...withoutExact(first, exact), ...exact];
@@ -68,15 +68,11 @@ export class Recognition {
     return (await this.fonts).flatMap((font) => bitmapLines(picture, font));
   }
 
-  private async linesBy(
-    mode: PSM,
-    { enlarged, hasInk }: ReadablePicture,
-    kind: 'plain' | 'smooth',
-  ): Promise<RecognizedLine[]> {
+  private async linesBy(mode: PSM, picture: Promise<Enlarged>): Promise<RecognizedLine[]> {
     const starting = this.workers.get(mode) ?? startWorker();
     this.workers.set(mode, starting);
     starting.catch(() => this.workers.delete(mode));
-    const [worker, { png, scale }] = await Promise.all([starting, enlarged(kind)]);
+    const [worker, { png, scale }] = await Promise.all([starting, picture]);
     await worker.setParameters({
       tessedit_pageseg_mode: mode,
       user_defined_dpi: '200',
@@ -85,7 +81,7 @@ export class Recognition {
     });
     const { data } = await worker.recognize(png, {}, { blocks: true, text: false });
     const lines = data.blocks?.flatMap((block) => block.paragraphs.flatMap((part) => part.lines)) ?? [];
-    return lines.flatMap((line) => toLines(line, scale, hasInk));
+    return lines.flatMap((line) => toLines(line, scale));
   }
 }
 
@@ -103,18 +99,18 @@ function startWorker(): Promise<Worker> {
 }
 
 /** Columns are lines of their own, or a number in one would run on into the next. */
-function toLines(line: Line, scale: number, hasInk: ReadablePicture['hasInk']): RecognizedLine[] {
-  const boxed = line.words.filter(isText).map(({ text, bbox }) => {
-    const { x0, y0, x1, y1 } = withinRow(bbox, line);
+function toLines(line: Line, scale: number): RecognizedLine[] {
+  const boxed = line.words.filter(isText).map((word) => {
+    const { x0, y0, x1, y1 } = withinRow(word, line);
     return {
-      text: withoutCursor(text.trim(), line.text),
+      text: withoutCursor(word.text.trim(), line.text),
       x: Math.round(x0 / scale),
       y: Math.round(y0 / scale),
       width: Math.round((x1 - x0) / scale),
       height: Math.round((y1 - y0) / scale),
     };
   });
-  return columnsOf(withoutOverlaps(boxed), hasInk).map((words) => ({
+  return columnsOf(withoutOverlaps(boxed)).map((words) => ({
     text: words.map((word) => word.text).join(' '),
     words,
   }));

@@ -1,5 +1,4 @@
-import type { Bbox, Line } from 'tesseract.js';
-import type { ReadablePicture } from './readablePicture';
+import type { Bbox, Line, Word } from 'tesseract.js';
 import type { RecognizedWord } from './types';
 
 /** A neighbour whose letters are wider than this, by comparison, has the wrong box itself. */
@@ -7,11 +6,12 @@ const WIDER_LETTERS = 1.3;
 const BLANK = 2;
 /** How far letters go below the baseline, in row heights. */
 const DESCENT = 0.3;
-/** In heights of a usual word. */
-const COLUMN_GAP = 1.6;
-/** The border between two cells goes on above and below the bar that is read from it. */
-const BEYOND = 3;
-const PALEST_BORDER = 225;
+/** In letter widths. Tesseract's boxes are often too high, but seldom too wide. */
+const COLUMN_GAP = 2.4;
+/** The border between two cells is read as a bar or two, higher than any that somebody has written. */
+const LOWEST_BORDER = 1.5;
+
+const isBar = (text: string) => /^\|+$/.test(text.trim());
 
 /** The text cursor beside a word is read as a bracket without its counterpart, or as a lone bar. */
 export function withoutCursor(word: string, line: string): string {
@@ -34,35 +34,29 @@ export function withoutOverlaps(words: readonly RecognizedWord[]): RecognizedWor
   });
 }
 
-/** Tesseract's box of a word may reach down into the next row. */
+/** Tesseract's box of a word may reach down into the next row, like the borders of cells. */
 export function withinRow(
-  word: Bbox,
+  { text, bbox }: Pick<Word, 'text' | 'bbox'>,
   { baseline, rowAttributes }: Pick<Line, 'baseline' | 'rowAttributes'>,
 ): Bbox {
-  const y1 = Math.min(word.y1, Math.max(baseline.y0, baseline.y1) + DESCENT * rowAttributes.rowHeight);
-  return y1 - word.y0 > (word.y1 - word.y0) / 2 ? { ...word, y1 } : word;
+  const y1 = Math.min(bbox.y1, Math.max(baseline.y0, baseline.y1) + DESCENT * rowAttributes.rowHeight);
+  return !isBar(text) && y1 - bbox.y0 > (bbox.y1 - bbox.y0) / 2 ? { ...bbox, y1 } : bbox;
 }
 
-/** Parts the words of a line at wide gaps, and where the border of a cell was read as a bar. */
-export function columnsOf(
-  words: readonly RecognizedWord[],
-  hasInk: ReadablePicture['hasInk'],
-): RecognizedWord[][] {
-  const usual = words.map(({ height }) => height).toSorted((a, b) => a - b)[words.length >> 1] ?? 0;
-  const isNear = (one: RecognizedWord, other: RecognizedWord) =>
-    other.x - one.x - one.width <= COLUMN_GAP * Math.min(usual, Math.max(one.height, other.height));
-  const isBorder = ({ text, x, y, width, height }: RecognizedWord) =>
-    text === '|' &&
-    Array.from({ length: width }, (_, at) => x + at).some(
-      (at) => hasInk(at, y - BEYOND, PALEST_BORDER) && hasInk(at, y + height + BEYOND, PALEST_BORDER),
-    );
+const median = (values: number[]) => values.toSorted((one, other) => one - other)[values.length >> 1] ?? 0;
+
+/** Parts the words of a line at wide gaps and at the borders of cells. */
+export function columnsOf(words: readonly RecognizedWord[]): RecognizedWord[][] {
+  const height = median(words.map((word) => word.height));
+  const widest = COLUMN_GAP * median(words.map(stepOf));
+  const isBorder = (word: RecognizedWord) => isBar(word.text) && word.height > LOWEST_BORDER * height;
   const columns: RecognizedWord[][] = [];
   let before: RecognizedWord | null = null;
   for (const word of words) {
-    const isBar = isBorder(word);
-    if (!isBar && before && isNear(before, word)) columns.at(-1)!.push(word);
-    else if (!isBar) columns.push([word]);
-    before = isBar ? null : word;
+    const isGap = isBorder(word);
+    if (!isGap && before && word.x - before.x - before.width <= widest) columns.at(-1)!.push(word);
+    else if (!isGap) columns.push([word]);
+    before = isGap ? null : word;
   }
   return columns;
 }
