@@ -78,15 +78,25 @@ test('the box of a caption may reach beneath its field', () => {
 });
 
 test.each([
-  [{ x: 12, width: 422 }, undefined],
-  [{ x: 60, width: 120 }, 'Notes are shared'],
-  [{ x: 440, width: 200 }, 'Notes are shared'],
-])('a text in a column of fields such as %j tells nothing of the next column: %s', (above, caption) => {
+  [[{ x: 12, width: 422 }], undefined],
+  [[{ x: 60, width: 120 }], 'Notes are shared'],
+  [[{ x: 440, width: 200 }], 'Notes are shared'],
+  [
+    [
+      { x: 12, width: 422 },
+      { x: 12, width: 850 },
+    ],
+    'Notes are shared',
+  ],
+])('beside other fields at %j, the text before a field tells “%s”', (others, caption) => {
   const [field, text] = [440, 12].map((x) => ({ x, y: 60, width: 422, height: 20 })) as [
     PhysicalRect,
     PhysicalRect,
   ];
-  const parts = [{ kind: 'Edit', place: { ...above, y: 20, height: 20 } }];
+  const parts = others.map((place, row) => ({
+    kind: 'Edit',
+    place: { ...place, y: 100 + 30 * row, height: 20 },
+  }));
   const told = {
     text: 'Notes are shared',
     place: text,

@@ -20,8 +20,6 @@ const HIGHEST_LINE = 48;
 
 /** Unlike buttons and drop-downs, never captions of what stands behind them. */
 const FILLED = ['Calendar', 'Edit', 'List', 'Slider', 'Spinner', 'Table', 'Tree'];
-/** Between two columns of a window. */
-const COLUMN_GAP = 20;
 
 export interface PlacedControl {
   /** Its control type. */
@@ -99,19 +97,18 @@ export function captionsOf<T extends PlacedCaption>(
     (other.kind === 'Edit' && kind === 'ComboBox');
   const between = others.filter(endsCaption).map(({ place }) => place);
   const isBehind = kind === 'Button' && fields.some((other) => follows(other, field));
-  /** Whether a column of fields ends before this one: then the texts among them are theirs. */
-  const isAmongFields = (text: PhysicalRect) => {
-    const inLine = fields.filter((other) => follows(text, other) && isInLine(other, field));
-    const start = Math.min(field.x, ...inLine.map(({ x }) => x));
-    const endsThere = ({ x, width }: PhysicalRect) =>
-      x + width <= start + 1 && x + width >= start - COLUMN_GAP;
-    return parts.some(
-      ({ kind, place }) => FILLED.includes(kind) && isAcross(place, text) && endsThere(place),
-    );
-  };
+  /** Whether the text stands in a column of fields that ends before this one, with nothing across: then it is theirs. */
+  const isAmongFields = (text: PhysicalRect) =>
+    parts.some((part) => {
+      const end = part.place.x + part.place.width;
+      const isBefore = end <= field.x + 1 && end >= text.x + text.width - 1;
+      const isColumn = FILLED.includes(part.kind) && isBefore && isAcross(part.place, text);
+      return isColumn && !parts.some(({ place }) => place.x < end - 1 && place.x + place.width > end + 1);
+    });
   const hasEnds = parts.some((part) => part.kind === 'Text' && endsScale(kind, field, part.place));
+  /** Beside a slider with ends, only a colon or another text between shows that a text is the caption. */
   const isEnd = ({ text, distance, isInLine }: T) =>
-    hasEnds && isInLine && distance <= CAPTION_GAP && !/:\s*$/.test(text);
+    hasEnds && !(isInLine && (distance > CAPTION_GAP || /:\s*$/.test(text)));
   const isOthers = (text: PhysicalRect) =>
     isInLine(text, field)
       ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1) ||
@@ -119,6 +116,7 @@ export function captionsOf<T extends PlacedCaption>(
       : isBehind ||
         // One text above several fields is the first one's.
         fields.some((other) => isInLine(other, field) && other.x >= text.x - 1 && other.x < field.x) ||
+        texts.some(({ place }) => divides(place, text, field)) ||
         parts.some(
           (part) =>
             divides(part.place, text, field) || (part.kind === 'RadioButton' && follows(text, part.place)),
