@@ -779,6 +779,11 @@ it('names what is pressed in web pages after its own words', async () => {
       `<b id="all" style="position: absolute; top: -20px; left: 90px">All rows</b>
       <div><input type="checkbox" id="one" aria-labelledby="row all" class="read"><label id="row" for="one" style="display: inline-block; width: 20px; height: 20px"><span class="read">Row 1</span></label></div>`,
     ],
+    [
+      'Upload photo',
+      `<div style="margin-top: -20px">Photos</div>
+      <label style="position: relative"><input type="file" style="position: absolute; opacity: 0; width: 100px">Upload photo</label>`,
+    ],
   ] as const;
   const page = join(folder, 'pressed.html');
   const placeOf = (index: number) => ({ x: (index % 2) * 400, y: (index >> 1) * 60 });

@@ -100,8 +100,16 @@ const captionOfValue: Source = async (ref) => {
   const [label, another] = await relatedTo(ref, RELATION.labelledBy);
   if (!label || another || (await roleOf(label)) !== ROLE.label) return '';
   if (!(await isWithin(ref, label, HIGHEST_IN_LABEL))) return caption(ref);
-  return (await attributesOf(ref)).tag === 'input' ? (await captionBefore(ref)) || caption(ref) : '';
+  if ((await attributesOf(ref)).tag !== 'input') return '';
+  return (await textAround(ref, label)) || captionBefore(ref);
 };
+
+/** What a label says without the control in it, which may lie unseen over the text: "Browse… No file selected." */
+async function textAround(ref: Ref, label: Ref): Promise<string> {
+  const [own, all] = await Promise.all([ref, label].map(shownBlocks));
+  const texts = all!.map((text) => tidy(own!.reduce((rest, one) => rest.replace(one, ''), text)));
+  return texts.find((text) => /\p{L}/u.test(text)) ?? '';
+}
 
 /** A button that opens a list of choices or a calendar shows what is chosen there. */
 const captionOfChosen: Source = async (ref) => {
