@@ -38,6 +38,7 @@ test.each([
   ['Undo [Ctrl+Z]', 'Undo'],
   ['Numbered list [Alt+P E]', 'Numbered list'],
   ['Comment (Ctrl+K, Ctrl+C)', 'Comment'],
+  ['Cut (F20, Shift+Del, Ctrl+X)', 'Cut'],
   ['Use Ctrl+S to save', 'Use Ctrl+S to save'],
   ['Apply a display filter … <Ctrl-/>', 'Apply a display filter …'],
   ['Edit Alt-Text', 'Edit Alt-Text'],
