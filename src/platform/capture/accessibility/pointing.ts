@@ -24,6 +24,7 @@ import {
   isBrowser,
   isLibreOffice,
   isNothing,
+  nameOf,
   parentOf,
   roleOf,
   statesOf,
@@ -229,6 +230,9 @@ async function dropDownAround(
   return around[roles.map(controlTypeOf).indexOf('ComboBox')]?.control;
 }
 
+/** Right below the headings of a table stands its first row, of which GTK 4 tells nothing. */
+const isHeading = async (control: Ref) => (await nameOf(await parentOf(control))) === 'GtkTreeView';
+
 /** GTK 4's own hit test misses padding and knows nothing of popovers. */
 export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const at = toProgram(frame.placement, point);
@@ -239,6 +243,7 @@ export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref 
       shown.map(({ control, bounds }) => ({ control, bounds: inset(bounds, -padding) })),
       at,
     );
+    if (found && padding === PADDING && (await isHeading(found.control))) return null;
     if (found) return (await dropDownAround(found.control, shown, at)) ?? found.control;
   }
   // Libadwaita's tabs, and other widgets that programs build themselves, have no role.
