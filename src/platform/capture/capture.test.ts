@@ -784,6 +784,10 @@ it('names what is pressed in web pages after its own words', async () => {
       `<div style="margin-top: -20px">Photos</div>
       <label style="position: relative"><input type="file" style="position: absolute; opacity: 0; width: 100px">Upload photo</label>`,
     ],
+    [
+      'Step 3 Pay',
+      '<a href="#"><div>✓</div><div style="font-size: 11px; margin-top: -9px">Step 3</div><div>Pay</div></a>',
+    ],
   ] as const;
   const page = join(folder, 'pressed.html');
   const placeOf = (index: number) => ({ x: (index % 2) * 400, y: (index >> 1) * 60 });

@@ -21,6 +21,7 @@ const NARROWEST_BLANK = 4;
 const SAME_LINE = 3;
 const HIGHEST_RISE = 8;
 const BREAK = '\n';
+const LETTER = /\p{L}/u;
 /** Stands around the text of a link. */
 const LINK = '\u0001';
 /** Says of what kind something is, as "GET" and "In Progress" do on a ground of their own before a text. */
@@ -99,10 +100,10 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
       return isBadge(own, other, /\s$/.test(before ?? ''));
     }),
   );
-  const [first = 0, next = 0] = parts.flatMap(({ text: one }, index) => (one.trim() ? [index] : []));
-  const bare = between.slice(first + 1, (next || parts.length) + 1).find((one) => one.trim());
+  const [first = 0, next = 0] = parts.flatMap(({ text: one }, index) => (LETTER.test(one) ? [index] : []));
+  const bare = between.slice(first + 1, (next || parts.length) + 1).find((one) => LETTER.test(one));
   const kind = parts[first]?.text ?? '';
-  const isTitled = [kind, bare ?? parts[next]?.text].every((one = '') => /\p{L}/u.test(one));
+  const isTitled = LETTER.test(kind) && (bare !== undefined || next > 0);
   const looks = [
     () => lookWithin(children[first]!),
     () => (bare ? lookOf(ref, text.indexOf(bare.trim())) : lookWithin(children[next]!)),
@@ -123,7 +124,7 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   });
   const all = joined.join('') + (between.at(-1) ?? '');
   // A small "Next" or the name of a brand stands above a title.
-  return isSmaller(own, title) && !isKind ? all.replace(/^(\s*.*\S)\s*\n\s*(?=\p{L})/u, '$1 ') : all;
+  return isSmaller(own, title) && !isKind ? all.replace(/^(\P{L}*.*\S)\s*\n\s*(?=\p{L})/u, '$1 ') : all;
 }
 
 /** The font and the colours of a text, where it begins or at another letter. */
