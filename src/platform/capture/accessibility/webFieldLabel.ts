@@ -86,20 +86,20 @@ const labelWithin: Source = async (ref) => {
 /** Many pages do not tie a label to its field, which is then told with the hint in it or a name that suits any field. */
 const labelBefore: Source = (ref) => webCaption(ref, 'label');
 
-/** The title of a frame around the field, where that is the only one in it. */
-const frameTitle: Source = async (field) => {
-  const frame = await frameAround(field);
-  const isSole =
-    frame &&
-    (await visibleControls(frame, { roles: FIELD_ROLES, limit: 2, timeoutMs: SEARCH_MS })).length === 1;
-  return isSole ? tidy(await nameOf(frame)) : '';
-};
+/** The title of a frame around the field, where that is the only one of these in it. */
+const titleOfFrame =
+  (partsIn: (frame: Ref) => Promise<readonly Ref[]>): Source =>
+  async (field) => {
+    const frame = await frameAround(field);
+    return frame && (await partsIn(frame)).length === 1 ? tidy(await nameOf(frame)) : '';
+  };
+
+const titleOfOnlyField = titleOfFrame((frame) =>
+  visibleControls(frame, { roles: FIELD_ROLES, limit: 2, timeoutMs: SEARCH_MS }),
+);
 
 /** A frame around nothing but the field is there for its title. */
-const titleOfOwnFrame: Source = async (field) => {
-  const frame = await frameAround(field);
-  return frame && (await controlsIn(frame)).length === 1 ? tidy(await nameOf(frame)) : '';
-};
+const titleOfOwnFrame = titleOfFrame(controlsIn);
 
 async function frameAround(field: Ref): Promise<Ref | null> {
   let above = field;
@@ -123,7 +123,7 @@ export const FIELD_SOURCES: readonly Source[] = [
   labelWithin,
   hint,
   captionBefore,
-  frameTitle,
+  titleOfOnlyField,
   tooltip,
   toldName,
   hintOver,
