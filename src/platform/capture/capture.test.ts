@@ -770,6 +770,15 @@ it('names what is pressed in web pages after its own words', async () => {
       <div>Cheapest</div><input role="combobox" style="position: absolute; width: 1px; opacity: 0"></div></div>`,
     ],
     [
+      '',
+      `<div style="position: relative; width: 70px"><div>Dearest</div>
+      <input role="combobox" style="position: absolute; width: 1px; opacity: 0"></div>`,
+    ],
+    [
+      '',
+      '<small style="font-size: 4px">Rome</small><button aria-haspopup="listbox" style="width: 40px; height: 20px"></button>',
+    ],
+    [
       'Owner',
       `<style>.read { position: absolute; width: 1px; height: 1px; margin: -1px; overflow: hidden; white-space: nowrap }</style>
       <a href="#" style="display: flex; align-items: center"><span class="read">Sort column</span><span>Owner</span></a>`,

@@ -20,9 +20,17 @@ export async function valueFieldIn(part: Ref, depth = 0): Promise<Ref | null> {
   if ((await childCountOf(part)) > MOST_PARTS) return null;
   const children = await childrenOf(part);
   if (children.length === 1) return depth < DEEPEST ? valueFieldIn(children[0]!, depth + 1) : null;
-  const roles = await Promise.all(children.map(roleOf));
-  const [field, another] = children.filter((_, index) => controlTypeOf(roles[index]!) === 'ComboBox');
-  return field && !another && isMereCaret(await extentsOf(field)) ? field : null;
+  const parts = await Promise.all(children.map(hiddenIn));
+  const roles = await Promise.all(parts.map(roleOf));
+  const [field, another] = parts.filter((_, index) => controlTypeOf(roles[index]!) === 'ComboBox');
+  if (!field || another) return null;
+  return !children.includes(field) || isMereCaret(await extentsOf(field)) ? field : null;
+}
+
+/** Some hide the field by a part around it that is too small to be seen. */
+async function hiddenIn(part: Ref): Promise<Ref> {
+  const isHidden = isUnseen(await extentsOf(part)) && (await childCountOf(part)) === 1;
+  return isHidden ? (await childrenOf(part))[0]! : part;
 }
 
 /** The part of such a list that a click on its value means. */

@@ -31,7 +31,7 @@ import {
   toldName,
   tooltip,
 } from './webReaders';
-import { shownBlocks } from './webText';
+import { isUnseen, shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
 const HIGHEST_FRAME = 7;
@@ -68,6 +68,8 @@ const nameBesideValue: Source = async (ref) => {
 /** A drop-down list that nothing else names shows there what it is for: "Add field…". */
 const firstChoice: Source = async (ref) => {
   if ((await attributesOf(ref)).tag !== 'select' || (await childCountOf(ref)) !== 1) return '';
+  // Hidden ones hold no more than what is chosen.
+  if (isUnseen(await extentsOf(await parentOf(ref)))) return '';
   const [list] = await childrenOf(ref);
   const first = await ask<Ref>(list!, 'Accessible.GetChildAtIndex', 'i', 0);
   return hasState(await statesOf(first), STATE.selected) ? toldName(first) : '';

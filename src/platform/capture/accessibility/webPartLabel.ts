@@ -13,6 +13,7 @@ import {
   roleOf,
   statesOf,
 } from './tree';
+import { valueFieldIn } from './valueField';
 import { visibleControls } from './visibleControls';
 import { isLabel, isOfAnother, isTagged } from './webCaptionOwner';
 import { CAPTION_GAP, distanceBefore } from './webCaptionPlace';
@@ -117,6 +118,8 @@ export const plainText: Source = async (ref) => {
   const [{ width, height }, action] = await Promise.all([extentsOf(ref), actionOf(ref)]);
   if (height > (action === 'click' ? HIGHEST_CARD : HIGHEST_PLAIN)) return '';
   if (action === 'click' && (await isColumnOfEntries(ref))) return '';
+  // What is chosen with a drop-down list is not what the list is for.
+  if (await valueFieldIn(ref)) return '';
   // The browser's own panes tell the names of all that stands in them as one text.
   if (!(await attributesOf(ref)).tag && (await childCountOf(ref)) > 0) return '';
   // What a group of controls is told as does not show.

@@ -113,8 +113,8 @@ async function textAround(ref: Ref, label: Ref): Promise<string> {
 
 /** A button that opens a list of choices or a calendar shows what is chosen there. */
 const captionOfChosen: Source = async (ref) => {
-  const { haspopup = 'false' } = await attributesOf(ref);
-  const isChosen = haspopup === 'listbox' || (haspopup !== 'false' && isDate(await firstBlock(ref)));
+  const [{ haspopup = 'false' }, shown] = await Promise.all([attributesOf(ref), firstBlock(ref)]);
+  const isChosen = haspopup === 'listbox' ? shown !== '' : haspopup !== 'false' && isDate(shown);
   return isChosen ? captionBefore(ref) : '';
 };
 
