@@ -62,6 +62,15 @@ test.each([
   expect(found.find(({ text }) => text.includes('@'))?.text).toBe(whole);
 });
 
+test('a key goes on in no sentence after it', () => {
+  const key = 'ghp_JXMITaRdKB8ykMr0Qh6vCOzzIngdMp8iM2Ze.';
+  const words = [
+    ...line(key).words,
+    ...line('Tax').words.map((word) => ({ ...word, x: 6 * key.length + 2 })),
+  ];
+  expect(furtherReadings([{ text: '', words }], [], () => false)).toEqual([]);
+});
+
 test.each([
   ['as far from it as its own groups are from each other', 42, true],
   ['in the next column', 50, false],

@@ -20,6 +20,9 @@ const NO_BLANK = 0.25;
 
 const AFTER_ADDRESS = /@\S+[.,](?!co\.)[a-z]{2,}[.,]$/;
 
+/** After a dot, it begins a sentence. */
+const CAPITALISED = /^[A-Z][a-z]*[^\w@]*$/;
+
 function isMonospaced(words: RecognizedLine['words']): boolean {
   const steps = words
     .filter(({ text }) => text.length >= 4)
@@ -43,6 +46,7 @@ export function phrasesOf({ words }: RecognizedLine): Phrase[] {
       const isTouching = text.includes('@') && gap < NO_BLANK * step;
       const isSplit =
         !AFTER_ADDRESS.test(phrase.text) &&
+        !(phrase.text.endsWith('.') && CAPITALISED.test(text)) &&
         (isTouching || (isSign && gap < narrowest * Math.min(step, last.width)));
       if (isSplit) phrase.splits.push(phrase.text.length);
       phrase.text += isSplit ? text : ` ${text}`;
