@@ -578,6 +578,12 @@ it('names the fields of web forms as they are laid out', async () => {
       '<table><tr><td>Analysis<td><input type="checkbox"><div>Takes a while</div></table>',
     ],
     [
+      'Texas',
+      'DataItem',
+      `<table role="grid"><tr><td>Texas<td style="width: 40px">1200
+      <td><input type="checkbox" style="width: 40px; height: 20px; margin: 0"></table>`,
+    ],
+    [
       'News',
       'CheckBox',
       `<div style="${row}"><div><h3 style="margin: 0">News</h3><p style="margin: 0 0 16px">Once a week</p></div>
@@ -659,6 +665,10 @@ it('names the fields of web forms as they are laid out', async () => {
     expect((await capture.elementFromPoint({ x: x - 5, y: y - 5 }, 10_000))?.label).toBe('Car');
     // A column of labels.
     expect(await besideCorner('Backups', 'Text')).toBe('Backups');
+    // Nothing else in its row is the caption of a box.
+    const texas = (await find('Texas', 'DataItem')).bounds;
+    const box = { x: texas.x + texas.width + 60, y: texas.y + 10 };
+    expect(await capture.elementFromPoint(box, 10_000)).toMatchObject({ controlType: 'CheckBox', label: '' });
     // What a tooltip tells of a link is not said of the row around that.
     const { bounds: link } = await find('Fonts', 'Hyperlink');
     expect((await capture.elementFromPoint({ x: link.x + 60, y: link.y + 5 }, 10_000))?.label).toBe('');

@@ -4,7 +4,7 @@ import { union } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf, textExtents } from './extents';
 import { CHILD, isMeasure, tidy, withoutValue } from './names';
-import { controlTypeOf, FIELD_ROLES, hasState, ROLE, STATE } from './roles';
+import { BOX_TYPES, controlTypeOf, FIELD_ROLES, hasState, ROLE, STATE } from './roles';
 import { childCountOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
 import { isMereCaret } from './valueField';
 import { isDoubtful, isLabel, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
@@ -24,6 +24,7 @@ import { COLON, isAboveHint, isBesideHint, sizeBeside } from './webCloseText';
 import { controlsIn } from './webControls';
 import { editorFrame, withToolbars } from './webEditor';
 import { neighboursOf } from './webNeighbours';
+import { isCell } from './webTable';
 import { lookOf, ownText, shownBlocks } from './webText';
 
 /** With what a browser tells within it. */
@@ -50,7 +51,8 @@ export const isCaption = (text: string, side: Side = 'before') =>
 export async function webCaption(ref: Ref, side: Side): Promise<string> {
   let inner = (await editorFrame(ref)) ?? (await shownPartOf(ref));
   let field = await placeOf(inner);
-  const isSlider = controlTypeOf(await roleOf(ref)) === 'Slider';
+  const type = controlTypeOf(await roleOf(ref));
+  const isSlider = type === 'Slider';
   const isEditor = side !== 'after' && field.height >= LOWEST_EDITOR;
   for (let step = 0; step < MOST_WRAPPERS; step++) {
     const outer = await parentOf(inner);
@@ -63,9 +65,9 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     const [role, { y, height }] = await Promise.all([roleOf(outer), extentsOf(outer)]);
     // A text editor may still have room to grow.
     const room = isEditor ? field.y - y : height - field.height;
-    // The text in the next cell of a table says something else.
-    const isCell = side === 'after' && role === ROLE.tableCell;
-    if (role === ROLE.documentWeb || isCell || room > ROOM) return '';
+    // The text in the next cell of a table says something else, and so does any other cell beside that of a box.
+    const isOwnCell = (side === 'after' || BOX_TYPES.includes(type)) && (await isCell(outer));
+    if (role === ROLE.documentWeb || isOwnCell || room > ROOM) return '';
     inner = outer;
   }
   return '';
