@@ -427,11 +427,7 @@ it('names the fields of web forms as they are laid out', async () => {
       'Edit',
       '<fieldset><legend>Birthplace</legend><input size="9" placeholder="Type here"></fieldset>',
     ],
-    [
-      'First name',
-      'Edit',
-      'First name <input size="9" placeholder="John"><br>Birthday <input size="9" placeholder="Today">',
-    ],
+    ['First name', 'Edit', 'First name <input size="9" placeholder="John">'],
     ['Phone', 'Edit', '<div>Phone</div><select><option>+49</select> <input size="9">'],
     ['Due date', 'Button', '<label>Due date <button aria-haspopup="dialog">12 May</button></label>'],
     [
@@ -601,8 +597,8 @@ it('names the fields of web forms as they are laid out', async () => {
       <input placeholder="Last name">`,
     ],
     ['Nickname', 'Edit', '<h3 style="margin: 0">Sign up</h3><label>Nickname</label><br><input>'],
+    ['Ink', 'ComboBox', `<div style="${row}; gap: 110px">Ink<select><option>Black</select></div>`],
     ['Answer', 'Edit', '<div>See you at the station</div><input title="Answer">'],
-    ['Grams', 'Edit', 'Sugar <input size="9" placeholder="Grams">'],
     ['Pink', 'RadioButton', 'Pink <input type="radio"> Grey <input type="radio">'],
     ['npm install', 'Text', '<label>Code</label><pre tabindex="0" style="margin: 4px 0">npm install</pre>'],
     [

@@ -182,9 +182,8 @@ async function looksLike(text: Ref, other: Ref, ...further: string[]): Promise<b
 }
 
 /**
- * Whether a text near the only field of its kind may be about anything: a message, an explanation, the name of a site at the
- * other end of the line, or what a drop-down chooses from. Captions are short or ask for something, and in a form they all
- * stand at the same place.
+ * Whether a text above the only field of its kind may be about anything: a message, an explanation, or what a drop-down
+ * chooses from. Captions are short or ask for something, and in a form they all stand at the same place.
  */
 export async function isDoubtful(
   caption: string,
@@ -193,12 +192,11 @@ export async function isDoubtful(
   { ref, place: field }: Target,
 ): Promise<boolean> {
   const type = controlTypeOf(await roleOf(ref));
-  if (!FIELD_TYPES.includes(type)) return false;
-  const isInLine = isBeside(field, text.place);
+  if (!FIELD_TYPES.includes(type) || isBeside(field, text.place)) return false;
   const isPhrase = wordsOf(caption).length <= MOST_WORDS || ASKING.test(caption);
   const isSecond = type === 'ComboBox' && upper !== undefined && (await isLineAfter(text, upper));
-  if (isPhrase && !isSecond && !(isInLine && isFarBefore(field, text.place))) return false;
-  return !(await isLabel(text.child)) && !(await isInForm(ref, isInLine ? 'before' : 'above'));
+  if (isPhrase && !isSecond) return false;
+  return !(await isLabel(text.child)) && !(await isInForm(ref));
 }
 
 async function isLineAfter({ place }: Text, { child, place: { x, y, height } }: Text): Promise<boolean> {

@@ -21,7 +21,6 @@ const NO_LABELS: readonly number[] = [ROLE.heading, ROLE.list];
 export const TITLE_SIZE = 1.25;
 /** Such a field is known by its hint, and what stands above it is searched. */
 const SEARCHING = /search|filter|find/i;
-const BARE = { above: /\p{L}.*\n$/u, before: /\p{L}.*$/u };
 const HIGHEST_FORM = 4;
 /** With room for a text between two fields. */
 const FORM_GAP = 60;
@@ -58,10 +57,7 @@ export async function isClose(near: Text, { ref, place: field }: Target): Promis
 
 /** Whether a text right before a field names it rather than its hint does, unlike the "to" of "1 to 5". */
 export const isBesideHint = async (field: Ref, text: string) =>
-  (await mayShowHint(field)) &&
-  !SEARCHING.test(await nameOf(field)) &&
-  !isJoining(text) &&
-  saysMoreThanHint(field, text, 'before');
+  (await mayShowHint(field)) && !SEARCHING.test(await nameOf(field)) && !isJoining(text);
 
 /** Unlike a unit that is joined with its field: "USD". */
 async function isOnSameGround(text: Ref, field: Ref): Promise<boolean> {
@@ -69,28 +65,23 @@ async function isOnSameGround(text: Ref, field: Ref): Promise<boolean> {
   return own!['bg-color'] === other!['bg-color'];
 }
 
-/** Where the texts of a form stand. */
-type Place = 'above' | 'before';
-
-export const isAboveHint = (field: Ref, text: string) => saysMoreThanHint(field, text, 'above');
-
 /**
- * Near a field with a hint, a text may be about more than that field: "Sign in" above [E-mail], a name above [Add a
- * comment], or "Tea" before [Amount]. It counts where the hint repeats it or is an example, and in a form.
+ * Above a field with a hint, a text may be about more than that field: "Sign in" above [E-mail], or a name above [Add a
+ * comment]. It counts where the hint repeats it or is an example, and in a form.
  */
-async function saysMoreThanHint(field: Ref, text: string, place: Place): Promise<boolean> {
+export async function isAboveHint(field: Ref, text: string): Promise<boolean> {
   const hint = await hintIn(field);
   const words = wordsOf(hint);
   const isRepeated = wordsOf(text).every((word) => words.includes(word));
-  return isExample(hint) || isRepeated || isInForm(field, place, hint);
+  return isExample(hint) || isRepeated || isInForm(field, hint);
 }
 
-/** Whether the next fields have texts at the same place too. */
-export async function isInForm(field: Ref, place: Place, hint = ''): Promise<boolean> {
+/** Whether the next fields have texts above them too. */
+export async function isInForm(field: Ref, hint = ''): Promise<boolean> {
   const others = await fieldsNear(field);
   const areCaptioned = others.map(async (other) => {
     // Below each post or product there may be a field for the same.
-    return (!hint || (await hintIn(other)) !== hint) && hasText(other, place);
+    return (!hint || (await hintIn(other)) !== hint) && hasTextOnTop(other);
   });
   return others.length > 0 && !(await Promise.all(areCaptioned)).includes(false);
 }
@@ -113,9 +104,8 @@ async function fieldsNear(field: Ref): Promise<Ref[]> {
   return [];
 }
 
-async function hasText(field: Ref, place: Place): Promise<boolean> {
+async function hasTextOnTop(field: Ref): Promise<boolean> {
   const own = await extentsOf(field);
-  const isThere = (one: Text) => (place === 'above' ? isAbove(own, one) : isBeside(own, one.place));
   let inner = field;
   for (let step = 0; step < HIGHEST_FORM; step++) {
     const outer = await parentOf(inner);
@@ -125,9 +115,10 @@ async function hasText(field: Ref, place: Place): Promise<boolean> {
       ask<number>(inner, 'Accessible.GetIndexInParent'),
     ]);
     // Firefox has no nodes for bare text.
-    if (BARE[place].test(text.split(CHILD)[index] ?? '')) return true;
-    const near = before[(await Promise.all(before.map(isThere))).indexOf(true)];
-    if (near) return (await controlsIn(near.child)).length === 0;
+    if (/\p{L}.*\n$/u.test(text.split(CHILD)[index] ?? '')) return true;
+    const areAbove = await Promise.all(before.map((one) => isAbove(own, one)));
+    const above = before[areAbove.indexOf(true)];
+    if (above) return (await controlsIn(above.child)).length === 0;
     if (before.length > 0) return false;
     inner = outer;
   }
