@@ -9,6 +9,9 @@ const ROLES: Record<string, number> = {
   '[on]': ROLE.toggle,
   '[--]': rolesOf('Slider')[1]!,
   '[*]': ROLE.pushButton,
+  // Holds a hidden part first.
+  '[..]': ROLE.panel,
+  hidden: ROLE.text,
 };
 
 /** The parts of a box, side by side or below one another, each with its text. */
@@ -19,15 +22,17 @@ vi.mock('./bus', () => {
     const index = box.parts.indexOf(path);
     const [x, y] = box.isColumn ? [0, 30 * index] : [110 * index, 0];
     const isBox = path === 'box';
+    const children = isBox ? box.parts : path === '[..]' ? ['hidden'] : [];
     const answers = {
       GetRole: isBox ? ROLE.panel : (ROLES[path] ?? (index < 0 ? ROLE.invalid : ROLE.label)),
       GetExtents: isBox ? [0, 0, 600, 600] : [x, y, 100, 25],
-      GetState: [(1 << STATE.showing) | (1 << STATE.visible), 0],
+      GetState: [path === 'hidden' ? 0 : (1 << STATE.showing) | (1 << STATE.visible), 0],
       GetAttributes: {},
       GetInterfaces: [],
       GetRelationSet: [],
-      GetChildren: isBox ? box.parts.map(ref) : [],
-      ChildCount: isBox ? box.parts.length : 0,
+      GetChildren: children.map(ref),
+      GetChildAtIndex: ref('hidden'),
+      ChildCount: children.length,
       Name: path,
       Description: '',
       Parent: ref(index < 0 ? '/org/a11y/atspi/null' : 'box'),
@@ -44,9 +49,10 @@ it.each([
   [['Low', '[--]', 'High'], ''],
   [['Zoom:', '[--]', 'Fit'], 'Zoom'],
   [['Size', '[--]', '12 px'], 'Size'],
+  [['Direction:', '[..]', '[*]'], ''],
 ])('the caption in the row %j is “%s”', async (parts, caption) => {
   Object.assign(box, { parts, isColumn: false });
-  expect(await captionBeside(ref(parts.find((part) => part in ROLES)!))).toBe(caption);
+  expect(await captionBeside(ref(parts.filter((part) => part in ROLES).at(-1)!))).toBe(caption);
 });
 
 it.each(['Like', '12'])(

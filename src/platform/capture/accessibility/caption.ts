@@ -68,7 +68,11 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
       CAPTIONED.includes(controlType) && inner === sibling && ['CheckBox', 'RadioButton'].includes(kind);
     const isPrompting = kind === 'ComboBox' && (await asksForNext(inner));
     const isCaption = isSwitch || (isAlone && (isPrompting || isText(role)));
-    if (!(await isShown(inner))) return [];
+    if (!(await isShown(inner))) {
+      // Behind hidden parts, a box shows a field: LibreOffice keeps several kinds ready in one.
+      if (inner !== sibling) parts.push({ kind: 'Edit', place: await extentsOf(sibling) });
+      return [];
+    }
     const place = await extentsOf(inner);
     if (!isCaption || isSwitch) parts.push({ kind, place });
     if (!isCaption) return [];
