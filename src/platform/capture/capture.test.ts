@@ -803,6 +803,10 @@ it('names what is pressed in web pages after its own words', async () => {
       'Step 3 Pay',
       '<a href="#"><div>✓</div><div style="font-size: 11px; margin-top: -9px">Step 3</div><div>Pay</div></a>',
     ],
+    [
+      '',
+      '<div role="menu" style="width: 200px; padding-left: 40px"><div role="menuitem">Copy</div><div role="menuitem">Cut</div></div>',
+    ],
   ] as const;
   const page = join(folder, 'pressed.html');
   const placeOf = (index: number) => ({ x: (index % 2) * 400, y: (index >> 1) * 60 });

@@ -5,7 +5,7 @@ import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isSetting, isSwitchSetting, withoutValue } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_ROLES, FIELD_TYPES, ROLE, rolesOf } from './roles';
-import { actionOf, childCountOf, childrenOf, opensPopup, parentOf, roleOf } from './tree';
+import { actionOf, attributesOf, childCountOf, childrenOf, opensPopup, parentOf, roleOf } from './tree';
 import { valueFieldIn } from './valueField';
 import { BOX_SOURCES } from './webBoxLabel';
 import { controlsIn } from './webControls';
@@ -24,6 +24,7 @@ const PRESSED_ROLES: readonly number[] = [ROLE.pushButton, ...rolesOf('Hyperlink
 
 export async function webLabelOf(ref: Ref, controlType: string): Promise<string> {
   const type = controlType === 'List' && (await opensPopup(ref)) ? 'ComboBox' : controlType;
+  if (type === 'Menu' && (await isOpenMenu(ref))) return '';
   for (const source of sourcesFor(type)) {
     const told = withoutStar(await source(ref).catch(() => ''));
     const label = type === 'Slider' ? withoutValue(told) : told;
@@ -35,6 +36,10 @@ export async function webLabelOf(ref: Ref, controlType: string): Promise<string>
   }
   return '';
 }
+
+/** What opens one has its entries within it in Firefox's own menus, but not in those of pages: there it frames them. */
+const isOpenMenu = async (ref: Ref) =>
+  (await attributesOf(ref))['xml-roles'] === 'menu' && (await childCountOf(ref)) > 1;
 
 /** Whether this says how a box or switch is set. */
 const isState = async (ref: Ref, type: string, label: string) =>
