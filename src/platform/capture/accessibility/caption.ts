@@ -70,7 +70,8 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     const isCaption = isSwitch || (isAlone && (isPrompting || isText(role)));
     if (!(await isShown(inner))) {
       // Behind hidden parts, a box shows a field: LibreOffice keeps several kinds ready in one.
-      if (inner !== sibling) parts.push({ kind: 'Edit', place: await extentsOf(sibling) });
+      if (inner !== sibling && (await isShown(sibling)))
+        parts.push({ kind: 'Edit', place: await extentsOf(sibling) });
       return [];
     }
     const place = await extentsOf(inner);
