@@ -4,6 +4,7 @@ import { ask, type Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf, textOffsetAt } from './extents';
 import { entryBeyond, entryInEmptyLayer, floatingPartAt } from './floatingPart';
+import { partBelowHeading } from './headedEntry';
 import { boxLabelledAt } from './labelledBox';
 import { movedEntryAt } from './movedList';
 import { CHILD } from './names';
@@ -75,7 +76,7 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
     (await boxLabelledAt(frame, hit, point, await placed));
   // In its own lists, Chromium may answer no more than the frame around the entries.
   const isFrame = frame.menu === 'own' && (!found || (await roleOf(found)) === ROLE.menu);
-  if (found && !isFrame) return found;
+  if (found && !isFrame) return (await partBelowHeading(found, at).catch(() => null)) ?? found;
   if (isFrame) {
     const entry = await smallestAt(frame, point, MENU_ROLES);
     if (entry) return entry;
