@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
 import { watchContextMenus } from './accessibility/contextMenu';
-import { findElementAt } from './accessibility/element';
+import { findElementAt, lookForPasswords } from './accessibility/element';
 import { shownPasswordsIn } from './accessibility/shownPasswords';
 import { isOffice, labelWithTooltip, watchTooltips } from './accessibility/tooltips';
 import { webAddressOf } from './accessibility/webAddress';
@@ -64,6 +64,7 @@ export class LookAhead {
 
   async watch(): Promise<void> {
     this.watching = true;
+    void this.watchPasswords();
     // Without an accessibility bus there is nothing to hear.
     const unwatchMenus = watchContextMenus().catch(() => () => {});
     let before: Place | null = null;
@@ -91,6 +92,15 @@ export class LookAhead {
     }
     (await unwatchMenus)();
     (await this.office?.unwatch)?.();
+  }
+
+  /** A button that shows one may be pressed as soon as the pointer is on it. */
+  private async watchPasswords(): Promise<void> {
+    while (this.watching) {
+      const started = Date.now();
+      await within(this.timeoutMs, lookForPasswordsUnderPointer(), undefined).catch(() => {});
+      await setTimeout(Math.max(FRESH_MS, (Date.now() - started) / SHARE));
+    }
   }
 
   stop(): void {
@@ -137,6 +147,11 @@ async function pointerPlace(): Promise<Place> {
   const { request, root } = await connectX11();
   const { rootX, rootY, child } = await request('QueryPointer', root);
   return { x: rootX, y: rootY, topLevel: child };
+}
+
+async function lookForPasswordsUnderPointer(): Promise<void> {
+  const window = await windowAt(await connectX11(), await pointerPlace());
+  if (window && !isOwnProcess(window.pid)) await lookForPasswords(window);
 }
 
 async function sightAt(point: PhysicalPoint, isPressed: () => boolean): Promise<Sight | null> {

@@ -1,14 +1,19 @@
 // To show a password, many pages put another field in the place of the one that hid it, and so does Firefox.
+import type { PhysicalRect } from '../../types';
 import { centerOf, holds } from '../rects';
 import type { NativeElement } from '../types';
 import { processOf, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import { wordsOf } from './names';
+import { ownName } from './ownName';
+import { type Placement, toScreen } from './placement';
 import { ROLE } from './roles';
 import { isNothing, notePasswordField, parentOf, sameRef } from './tree';
 import { visibleControls } from './visibleControls';
 
-const MOST_KEPT = 10;
+const MOST_KEPT = 20;
+/** Its nodes, which a browser searches within 30 ms. */
+const USUAL_PAGE = 2000;
 /** A browser tells of the new field a moment after the old one has gone. */
 const MISSED_MS = 3000;
 const MOST_ABOVE = 4;
@@ -19,16 +24,17 @@ const ASKING = ['a', 'enter', 'please', 'the', 'type', 'your'];
 
 interface Hidden {
   ref: Ref;
-  element: NativeElement;
+  /** Without a label where it was only seen: finding a caption takes many questions. */
+  element: Pick<NativeElement, 'name' | 'bounds'> & { label?: string };
   /** When it was first found to be gone. */
   goneAt?: number;
 }
 
 let known: Hidden[] = [];
 
-const isInPlace = (one: NativeElement, other: NativeElement) => holds(one.bounds, centerOf(other.bounds));
+const isInPlace = (one: Hidden['element'], other: NativeElement) => holds(one.bounds, centerOf(other.bounds));
 
-const isAlike = (one: NativeElement, other: NativeElement) =>
+const isAlike = (one: Hidden['element'], other: NativeElement) =>
   one.label === other.label && (one.label !== '' || isInPlace(one, other));
 
 export async function rememberPassword(ref: Ref, element: NativeElement): Promise<void> {
@@ -39,6 +45,21 @@ export async function rememberPassword(ref: Ref, element: NativeElement): Promis
   const others = known.filter((one) => one.ref[1] !== ref[1] && !isAlike(one.element, element));
   known = [...others, { ref, element }].slice(-MOST_KEPT);
 }
+
+/** Takes note of a field at once, for a click may let it show at any moment. */
+export async function seePassword(ref: Ref, placement: Placement): Promise<void> {
+  const before = known.find((one) => sameRef(one.ref, ref));
+  if (before) {
+    before.goneAt = undefined;
+    return;
+  }
+  notePasswordField(ref);
+  const [name, bounds] = await Promise.all([ownName(ref), extentsOf(ref)]);
+  known = [...known, { ref, element: { name, bounds: toScreen(placement, bounds) } }].slice(-MOST_KEPT);
+}
+
+export const passwordsIn = (page: Ref) =>
+  visibleControls(page, { roles: [ROLE.passwordText], limit: MOST_KEPT, atOnce: USUAL_PAGE });
 
 /** Most buttons and boxes that show a password stand beside its field or below it. */
 export async function passwordBeside(control: Ref): Promise<Ref | undefined> {
@@ -51,10 +72,14 @@ export async function passwordBeside(control: Ref): Promise<Ref | undefined> {
       limit: 1,
       timeoutMs: SEARCH_MS,
     });
-    if (field) return known.some(({ ref }) => sameRef(ref, field)) ? undefined : field;
+    if (!field) continue;
+    const isDescribed = known.some(({ ref, element }) => element.label !== undefined && sameRef(ref, field));
+    return isDescribed ? undefined : field;
   }
   return undefined;
 }
+
+const isOld = ({ goneAt }: Hidden) => goneAt !== undefined && Date.now() - goneAt > MISSED_MS;
 
 const isGone = ({ ref }: Hidden) =>
   isShown(ref).then(
@@ -63,20 +88,26 @@ const isGone = ({ ref }: Hidden) =>
   );
 
 /** The password fields that a process has just taken off the screen, as far as somebody has looked. */
-export async function missedPasswords(pid: number): Promise<NativeElement[]> {
+export async function missedPasswords(pid: number): Promise<PhysicalRect[]> {
   const missed = known.map(async (field) => {
-    const isOld = field.goneAt !== undefined && Date.now() - field.goneAt > MISSED_MS;
-    if (isOld || (await processOf(field.ref[0])) !== pid || !(await isGone(field))) return [];
+    if (isOld(field) || (await processOf(field.ref[0])) !== pid || !(await isGone(field))) return [];
     field.goneAt ??= Date.now();
-    return [field.element];
+    return [field.element.bounds];
   });
   return (await Promise.all(missed)).flat();
 }
 
-/** Whether the label has changed with the field, as from "Password Show" to "Password Hide". */
-function isRelabelled(one: NativeElement, other: NativeElement): boolean {
-  const words = wordsOf(one.label).filter((word) => !ASKING.includes(word));
-  return isInPlace(one, other) && wordsOf(other.label).some((word) => words.includes(word));
+function sharesWord(one: string, other: string): boolean {
+  const words = wordsOf(one).filter((word) => !ASKING.includes(word));
+  return wordsOf(other).some((word) => words.includes(word));
+}
+
+/** Whether a field in its place may be the same one, whose label can change from "Password Show" to "Password Hide". */
+function mayBecome(before: Hidden, { name, label }: NativeElement): boolean {
+  const { element } = before;
+  if (element.label !== undefined) return sharesWord(element.label, label);
+  const isNamed = element.name !== '' && name !== '';
+  return !isOld(before) && (!isNamed || element.name === name || sharesWord(element.name, name));
 }
 
 /** Whether this field has taken the place of one for passwords. */
@@ -84,8 +115,8 @@ export async function revealsPassword(field: Ref, element: NativeElement): Promi
   if (element.controlType !== 'Edit') return false;
   const others = known.filter(({ ref }) => ref[0] === field[0] && !sameRef(ref, field));
   const isRevealed = others.map(async (other) => {
-    const mayBe = isAlike(other.element, element) || isRelabelled(other.element, element);
-    return mayBe && isGone(other);
+    const isInstead = isInPlace(other.element, element) && mayBecome(other, element);
+    return (isInstead || isAlike(other.element, element)) && isGone(other);
   });
   return (await Promise.all(isRevealed)).includes(true);
 }

@@ -25,6 +25,8 @@ export interface Wanted {
   /** A branch that is left out. */
   without?: Ref | null;
   limit?: number;
+  /** Up to how many nodes below the root a browser is to search at once. */
+  atOnce?: number;
   /** After this time, what has been found so far is the answer. */
   timeoutMs?: number;
 }
@@ -41,6 +43,7 @@ const DOCUMENT_ORDER = 1;
 /** The controls within a window or a control that are on the screen just now, in reading order. */
 export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<Ref[]> {
   const { roles = [], states = [], at, reach = 0, limit = Infinity, timeoutMs = TIMEOUT_MS } = wanted;
+  const { atOnce = SMALL_BRANCH } = wanted;
   const cells = wanted.cells ?? roles.some((role) => CELL_ROLES.includes(role));
   const budget = new Budget(timeoutMs);
   const [view, browser, gtk4, scene] = await Promise.all([
@@ -93,7 +96,8 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     isLarge: boolean,
     listed?: Promise<Ref[]>,
   ): Promise<void> {
-    const found = browser && !isLarge && (await searchIfSmall(ref, wanted, budget));
+    const small = ref === root ? atOnce : SMALL_BRANCH;
+    const found = browser && !isLarge && (await searchIfSmall(ref, small, wanted, budget));
     if (found) {
       const fitting = await Promise.all(found.map(fits));
       for (const [index, match] of found.entries()) if (fitting[index]) add(match, [...place, index]);
@@ -130,13 +134,13 @@ function inDocumentOrder(one: number[], other: number[]): number {
  * Collection.GetMatches blocks the program until it has walked the whole branch, unless enough has matched. So a
  * rule that matches everything measures the branch first. Null for a large one.
  */
-async function searchIfSmall(ref: Ref, { roles = [], states = [] }: Wanted, budget: Budget) {
+async function searchIfSmall(ref: Ref, small: number, { roles = [], states = [] }: Wanted, budget: Budget) {
   const search = (states: readonly number[], roles: readonly number[]) => {
     const rule = [bits(states, 2), MATCH_ALL, {}, MATCH_ALL, bits(roles, 5), MATCH_ANY, [], MATCH_ALL, false];
-    const request = [rule, DOCUMENT_ORDER, SMALL_BRANCH, true];
+    const request = [rule, DOCUMENT_ORDER, small, true];
     return budget.spend(() => ask<Ref[]>(ref, 'Collection.GetMatches', '(aiia{ss}iaiiasib)uib', ...request));
   };
   const all = await search([], []).catch(() => null);
-  if (!all || all.length >= SMALL_BRANCH) return null;
+  if (!all || all.length >= small) return null;
   return all.length === 0 ? all : search([STATE.showing, ...states], roles);
 }

@@ -1,0 +1,89 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { eventually } from '../../../../test/support/eventually';
+import type { Ref } from './bus';
+import { describeElement, elementAt } from './element';
+import { ROLE, STATE } from './roles';
+
+const ROOT = '/org/a11y/atspi/accessible/root';
+const NOTHING = '/org/a11y/atspi/null';
+const PAGE = { above: 'browser', name: '', role: ROLE.documentWeb, bounds: [0, 0, 900, 600] };
+
+/** A page with a button that shows the password. */
+const browser = vi.hoisted(() => ({
+  /** Each test runs one of its own. */
+  name: 0,
+  parts: {} as Record<string, { above: string; name: string; role: number; bounds: number[] }>,
+  /** It has not yet answered what is at a point or what belongs to a field. */
+  isBusy: true,
+  asked: new Set<string>(),
+}));
+
+const ref = (path: string): Ref => [`:1.${browser.name}`, path];
+
+vi.mock('./bus', () => {
+  const ask = async ([program, path]: Ref, method: string) => {
+    const question = method.split('.')[1]!;
+    browser.asked.add(`${question} ${path}`);
+    if (browser.isBusy && ['GetAccessibleAtPoint', 'GetRelationSet'].includes(question))
+      await new Promise(() => {});
+    const children = Object.keys(browser.parts).filter((one) => browser.parts[one]!.above === path);
+    const part = browser.parts[path];
+    if (!part && path !== ROOT) throw new Error(`${path} is gone`);
+    const isField = part && [ROLE.passwordText, ROLE.text].some((role) => role === part.role);
+    const answers: Record<string, unknown> = {
+      GetRole: part?.role,
+      GetExtents: part?.bounds,
+      GetState: [(1 << STATE.showing) | (Number(isField) << STATE.editable) | (1 << STATE.focusable), 0],
+      GetAttributes: {},
+      GetInterfaces: [],
+      GetRelationSet: [],
+      GetChildren: program === 'registry' ? [ref(ROOT)] : children.map(ref),
+      ChildCount: children.length,
+      Name: part?.name,
+      Description: '',
+      Parent: ref(part?.above ?? NOTHING),
+      ToolkitName: 'Chromium',
+    };
+    if (!(question in answers)) throw new Error(`${question} is not known`);
+    return answers[question];
+  };
+  return {
+    REGISTRY: 'registry',
+    ask,
+    read: ask,
+    askingOnce: (look: () => unknown) => look(),
+    processOf: async () => process.pid,
+  };
+});
+
+beforeEach(() => {
+  browser.name++;
+  browser.isBusy = true;
+  browser.asked.clear();
+  browser.parts = {
+    browser: { ...PAGE, above: ROOT, role: ROLE.window },
+    page: PAGE,
+    Key: { above: 'page', name: 'Key', role: ROLE.passwordText, bounds: [100, 100, 200, 20] },
+    Show: { above: 'page', name: 'Show', role: ROLE.pushButton, bounds: [310, 100, 20, 20] },
+  };
+});
+
+it.each([
+  ['the password that the click has let show', 'Key', 100, true],
+  ['it where its name says so too', 'Hide key', 100, true],
+  ['no other field beside it', 'User', 130, false],
+  ['no next question in its place', 'Town', 100, false],
+])(
+  'keeps secret %s before the browser has told what is under the pointer',
+  async (_, name, y, isPassword) => {
+    const bounds = { x: 0, y: 0, width: 900, height: 600 };
+    const window = { handle: 1, pid: process.pid, processName: '', title: 'page', bounds };
+    void elementAt(window, { x: 320, y: 110 });
+    await eventually(() => expect(browser.asked).toContain('GetExtents Key'));
+    delete browser.parts.Key;
+    browser.parts.shown = { above: 'page', name, role: ROLE.text, bounds: [100, y, 200, 20] };
+    browser.isBusy = false;
+    const field = await describeElement(ref('shown'), { x: 0, y: 0, scale: 1 });
+    expect(field).toMatchObject({ controlType: 'Edit', isPassword });
+  },
+);
