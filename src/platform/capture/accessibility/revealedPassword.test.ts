@@ -69,21 +69,18 @@ beforeEach(() => {
 });
 
 it.each([
-  ['the password that the click has let show', 'Key', 100, true],
-  ['it where its name says so too', 'Hide key', 100, true],
-  ['no other field beside it', 'User', 130, false],
-  ['no next question in its place', 'Town', 100, false],
-])(
-  'keeps secret %s before the browser has told what is under the pointer',
-  async (_, name, y, isPassword) => {
-    const bounds = { x: 0, y: 0, width: 900, height: 600 };
-    const window = { handle: 1, pid: process.pid, processName: '', title: 'page', bounds };
-    void elementAt(window, { x: 320, y: 110 });
-    await eventually(() => expect(browser.asked).toContain('GetExtents Key'));
-    delete browser.parts.Key;
-    browser.parts.shown = { above: 'page', name, role: ROLE.text, bounds: [100, y, 200, 20] };
-    browser.isBusy = false;
-    const field = await describeElement(ref('shown'), { x: 0, y: 0, scale: 1 });
-    expect(field).toMatchObject({ controlType: 'Edit', isPassword });
-  },
-);
+  ['a password that a click has let show', 'Key', 100, true],
+  ['a password whose name changes with that', 'Hide key', 100, true],
+  ['no other field beside one', 'User', 130, false],
+  ['no next question in the place of one', 'Town', 100, false],
+])('keeps %s secret on a busy machine', async (_, name, y, isPassword) => {
+  const bounds = { x: 0, y: 0, width: 900, height: 600 };
+  const window = { handle: 1, pid: process.pid, processName: '', title: 'page', bounds };
+  void elementAt(window, { x: 320, y: 110 });
+  await eventually(() => expect(browser.asked).toContain('GetExtents Key'));
+  delete browser.parts.Key;
+  browser.parts.shown = { above: 'page', name, role: ROLE.text, bounds: [100, y, 200, 20] };
+  browser.isBusy = false;
+  const field = await describeElement(ref('shown'), { x: 0, y: 0, scale: 1 });
+  expect(field).toMatchObject({ controlType: 'Edit', isPassword });
+});
