@@ -1,6 +1,8 @@
 import { setTimeout } from 'node:timers/promises';
 import type { AccessibilityEvent, Ref } from './accessibility/bus';
 import { CHILD } from './accessibility/names';
+import { ChangingText } from './changingText';
+import type { Part } from './typedText';
 
 /** Programs answer keys late on a busy machine. One that takes fewer letters than were typed is not waited for. */
 const PATIENCE_MS = 500;
@@ -14,9 +16,9 @@ const LOOK_AGAIN_MS = 10;
  * answer to the last key, and half of a secret is not recognised as one.
  */
 export class FollowedText {
-  private letters: string[];
+  private letters: ChangingText;
   /** A field whose text was sent off is empty right after. */
-  private beforeClearing: string[] | null = null;
+  private beforeClearing: ChangingText | null = null;
   private lastKey: 'letter' | 'eraser' = 'letter';
   private isAnswered = false;
   private written = 0;
@@ -35,7 +37,12 @@ export class FollowedText {
     /** GTK 4's text view puts each insertion earlier than it is, by its length. */
     private readonly tellsEarly = false,
   ) {
-    this.letters = Array.from(text);
+    this.letters = new ChangingText(Array.from(text));
+  }
+
+  /** Somebody begins to type: what has changed so far is not theirs. */
+  begin(): void {
+    this.letters = new ChangingText(Array.from(this.letters.text));
   }
 
   expect(key: 'letter' | 'eraser'): void {
@@ -57,13 +64,13 @@ export class FollowedText {
       this.isAnswered ||= this.beforeClearing !== null && this.shown === this.written;
       if (!this.isAnswered) this.beforeClearing = null;
       this.shown += added.length;
-      this.letters.splice(this.tellsEarly ? at + added.length : at, 0, ...added);
+      this.letters = this.letters.replace(this.tellsEarly ? at + added.length : at, 0, added);
     } else {
-      const before = [...this.letters];
+      const before = this.letters;
       // GTK 4 says -1 for all up to the end.
-      const deleted = this.letters.splice(at, length < 0 ? Infinity : length);
+      this.letters = before.replace(at, length < 0 ? Infinity : length, []);
       if (this.lastKey === 'letter') this.typedOver ??= this.answered;
-      else if (this.typedOver !== null) this.typedOver += deleted.length;
+      else if (this.typedOver !== null) this.typedOver += before.length - this.letters.length;
       this.beforeClearing = this.letters.length === 0 ? (this.beforeClearing ?? before) : null;
     }
     this.answered = this.written;
@@ -89,7 +96,7 @@ export class FollowedText {
 
   /** GTK tells letters as new that a full field refuses. */
   correct(text: string): void {
-    if (!this.hasParts && this.letters.length > 0) this.letters = Array.from(text);
+    if (!this.hasParts && this.letters.length > 0) this.letters = this.letters.correct(text);
   }
 
   /**
@@ -100,13 +107,17 @@ export class FollowedText {
     const start = Date.now();
     for (; Date.now() - Math.max(start, this.changedAt) < PATIENCE_MS; await setTimeout(LOOK_AGAIN_MS)) {
       if (this.hasParts) return otherwise;
-      if (this.showsAll && Date.now() - this.changedAt >= QUIET_MS) return this.text;
+      if (this.showsAll && Date.now() - this.changedAt >= QUIET_MS) return this.latest.text;
     }
     return this.isBehind ? null : otherwise;
   }
 
-  private get text(): string {
-    const sent = this.lastKey === 'letter' ? this.beforeClearing : null;
-    return (sent ?? this.letters).join('');
+  /** The part of the complete text that has changed since somebody began to type. */
+  get changed(): Part | null {
+    return this.latest.changed;
+  }
+
+  private get latest(): ChangingText {
+    return (this.lastKey === 'letter' && this.beforeClearing) || this.letters;
   }
 }

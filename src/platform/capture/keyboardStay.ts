@@ -114,6 +114,11 @@ export class KeyboardStay {
     this.stretch.toldAt = Date.now();
   }
 
+  /** How many letters this control has told of, whatever had the keyboard. */
+  lettersOf(source: Ref): number {
+    return this.stretch.told.get(keyOf(source)) ?? 0;
+  }
+
   /** Whether what was typed since `first` may have gone to the holder. */
   continues(first: KeyboardStay): boolean {
     return this.stretches.includes(first.stretch);

@@ -100,7 +100,7 @@ export async function toldOf(entry: Entry, field: Field, end: End): Promise<Told
   const whole = field.kind === 'line' && !end.excludeExisting;
   // Where each paragraph is a field of its own, Enter writes nothing into it.
   const letters = entry.letters - entry.opening - (text?.includes('\n') ? 0 : entry.breaks);
-  const typedText = whole ? writtenIn(field, before, text) : partTyped(entry, before, text, letters);
+  const typedText = whole ? writtenIn(field, before, text) : partTyped(entry, field, before, text, letters);
   return { field: { ...field, text }, secret: false, typedText: visible(typedText) };
 }
 
@@ -151,9 +151,11 @@ function typedInTerminal(
 /** Null where it is not known what stood there before, which may be anything, nor whether the text began elsewhere. */
 export function partTyped(
   { isRest }: Entry,
+  { followed }: Field,
   before: string | null,
   after: string | null,
   letters: number,
 ): string | null {
-  return isRest || before === null || after === null ? null : insertedText(before, after, letters);
+  if (isRest || before === null || after === null) return null;
+  return insertedText(before, after, letters, followed?.changed);
 }

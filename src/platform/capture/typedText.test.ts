@@ -19,6 +19,17 @@ it('knows the letters that came before the text was first read', () => {
 });
 
 it.each([
+  ['a whole text that ended like it', 'Boston', 'Dublin', undefined, 'Dublin'],
+  ['a whole text that began like it', 'Berlin', 'Bern', undefined, 'Bern'],
+  ['a word that ended like it', 'To Boston', 'To Dublin', [3, 9], 'Dublin'],
+  ['a word that began like it', 'Berlin, Bonn', 'Bern, Bonn', [1, 4], 'Bern'],
+  ['nothing, though its program wrote the text anew', 'Dear Ada', 'Dear Ada!', [0, 9], '!'],
+] as const)('knows what was typed in place of %s', (_, before, after, changed, typed) => {
+  const letters = typed.length;
+  expect(insertedText(before, after, letters, changed)).toBe(typed);
+});
+
+it.each([
   ['a command', '$ ', '$ ls', 2, 'ls'],
   ['its program answers at once', '$ ', '$ ls\nnotes\n$ ', 2, 'ls'],
   ['the first letter was there before the line was read', '$ l', '$ ls', 2, 'ls'],

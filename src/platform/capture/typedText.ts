@@ -1,8 +1,11 @@
 /** So many letters may stand in a text already when it is first read. */
 const MOST_EARLY = 2;
 
+/** A part of a text. */
+export type Part = readonly [start: number, stop: number];
+
 /** The part of `after` between those that it has in common with `before`. */
-function insertion(before: string, after: string): [start: number, stop: number] {
+function insertion(before: string, after: string): Part {
   const shorter = Math.min(before.length, after.length);
   let start = 0;
   while (start < shorter && before[start] === after[start]) start++;
@@ -11,12 +14,26 @@ function insertion(before: string, after: string): [start: number, stop: number]
   return [start, after.length - end];
 }
 
+/** Where letters may have been typed that turned `before` into `after`. A program may write on by itself. */
+function mayBeTyped([start, stop]: Part, before: string, after: string, typed: number): boolean {
+  const rest = after.slice(stop);
+  return (
+    stop - start <= typed &&
+    start + rest.length <= before.length &&
+    before.startsWith(after.slice(0, start)) &&
+    before.endsWith(rest)
+  );
+}
+
 /**
- * What was put into `before`. When that is less than was typed, `before` was read too late and the first letters are in
- * it already.
+ * What was put into `before`; `changed` is the part of `after` that its program told of, for a new word may begin or
+ * end like the one in whose place it was typed. When that is less than was typed, `before` was read too late and the
+ * first letters are in it already.
  */
-export function insertedText(before: string, after: string, typed = 0): string {
-  const [start, stop] = insertion(before, after);
+export function insertedText(before: string, after: string, typed = 0, changed: Part | null = null): string {
+  if (typed >= after.length) return after;
+  const isTold = changed !== null && mayBeTyped(changed, before, after, typed);
+  const [start, stop] = isTold ? changed : insertion(before, after);
   return after.slice(Math.max(0, Math.min(start, stop - typed)), stop);
 }
 

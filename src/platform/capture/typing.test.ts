@@ -120,6 +120,10 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
     program.focused = field;
     program.tell({ ...event, source: refOf(field), name: 'StateChanged', detail: 'focused', value: 1 });
   },
+  /** It says so only later. */
+  enter: (_, field) => {
+    program.focused = field;
+  },
   /** It says so of a control, though the keyboard stays where it is. */
   claim: (_, control) =>
     program.tell({ ...event, source: refOf(control), name: 'StateChanged', detail: 'focused', value: 1 }),
@@ -305,6 +309,21 @@ it.each([
   ],
 ])('knows what was typed: %s', async (_, script, expected) => {
   expect(await entriesOf(script)).toEqual(expected);
+});
+
+it.each([
+  [
+    'whose first letter is told before the keyboard',
+    'focus Bold, wait, enter Letter, type s, show s, focus Letter, wait, type ir, show ir, press Tab',
+    'sir',
+  ],
+  [
+    'over a part of its text that ended alike',
+    'focus Letter, wait, type beer, erase ear, show beer, press Tab',
+    'beer',
+  ],
+])('knows what was typed into a page %s', async (_, script, typed) => {
+  expect((await entriesOf(script)).at(-1)).toBe(`Letter: ${typed}`);
 });
 
 it.each([

@@ -194,12 +194,15 @@ export class Typing {
   private goOn(entry: Entry): void {
     const { goesOn } = entry;
     if (!goesOn) return;
+    const stay = goesOn.after.next ?? this.focused.stay;
     if (goesOn.in === 'new field') {
       entry.before = null;
-      entry.opening = entry.letters;
+      // WebKit tells of the first letter in a field before it tells that the field has the keyboard.
+      const shown = stay.holder ? goesOn.after.lettersOf(stay.holder) : 0;
+      entry.opening = shown > entry.letters ? entry.letters : entry.letters - shown;
     }
     entry.goesOn = undefined;
-    entry.stay = goesOn.after.next ?? this.focused.stay;
+    entry.stay = stay;
     entry.wasKnown = true;
   }
 
@@ -212,6 +215,7 @@ export class Typing {
     const window = this.usedWindow();
     const address = window.then((used) => (used ? webAddressOf(used) : undefined)).catch(() => undefined);
     const { current, stay } = this.focused;
+    current?.followed?.begin();
     const before = current?.text ?? null;
     return {
       stay,
@@ -306,7 +310,9 @@ export class Typing {
     const told = await toldBy(field);
     const text = told ?? (hidesText === null || field.followed?.isBehind ? null : sent);
     // The Enter that sent it wrote nothing.
-    const typedText = visible(partTyped(entry, entry.before ?? field.textAtFocus, text, entry.letters - 1));
+    const typedText = visible(
+      partTyped(entry, field, entry.before ?? field.textAtFocus, text, entry.letters - 1),
+    );
     const { address } = entry;
     return { field: { ...field, text }, window, address, secret: false, endKey: 'enter', typedText };
   }
