@@ -48,6 +48,8 @@ const parts: Record<
   Editor: { above: 'roles', bounds: [0, 30, 200, 30], role: MENU_ITEM },
   cookies: { above: 'page', bounds: [0, 40, 900, 80], role: DIALOG },
   Agree: { above: 'cookies', bounds: [0, 50, 90, 40], role: ROLE.pushButton },
+  aside: { above: 'page', bounds: [600, 0, 300, 50] },
+  contents: { above: 'aside', bounds: [0, 780, 900, 20] },
   'layer of roles': { above: 'page', bounds: [500, 940, 200, 60] },
 };
 
@@ -96,6 +98,7 @@ it.each([
 it.each([
   [410, undefined],
   [650, 'dialog'],
+  [790, undefined],
 ])('finds at %i what shows in a layer at the end of the page', async (y, found) => {
   expect((await floatingPartAt(ref('Save'), { x: 20, y }))?.[1]).toBe(found);
 });

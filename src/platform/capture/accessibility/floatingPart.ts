@@ -100,8 +100,7 @@ export async function floatingPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref |
   for (let index = count - 1; index > 0 && index >= count - MOST_LAYERS; index--) {
     const layer = await ask<Ref>(page!, 'Accessible.GetChildAtIndex', 'i', index);
     if (layer[1] === found[1]) return null;
-    const isSearched = holds(await extentsOf(layer), at) && (await isShown(layer));
-    const part = isSearched ? null : await partAt(layer, at, 0);
+    const part = (await isShown(layer)) ? null : await partAt(layer, at, 0);
     if (part) return part;
   }
   return null;
