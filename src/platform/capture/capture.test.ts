@@ -746,6 +746,12 @@ it('names what is pressed in web pages after its own words', async () => {
       `<div style="margin-top: -20px"><label>Pens</label></div>
       <div onclick="0" style="width: 200px">Pencils<a href="#" title="Edit" style="float: right">✎</a></div>`,
     ],
+    [
+      'Search',
+      `<button aria-label="Search" style="display: flex"><span aria-hidden="true">Search</span>
+      <kbd style="display: flex"><kbd>Ctrl</kbd><kbd>K</kbd></kbd></button>`,
+    ],
+    ['Type / to search', '<button>Type <kbd style="display: inline-block">/</kbd> to search</button>'],
     ['Home', '<style>.path::after { content: "/" }</style><a href="#" class="path">Home</a>'],
     [
       'Ada Lovelace',

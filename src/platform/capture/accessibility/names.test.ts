@@ -36,6 +36,7 @@ test.each([
 
 test.each([
   ['Undo [Ctrl+Z]', 'Undo'],
+  ['Copy Ctrl C', 'Copy'],
   ['Numbered list [Alt+P E]', 'Numbered list'],
   ['Comment (Ctrl+K, Ctrl+C)', 'Comment'],
   ['Cut (F20, Shift+Del, Ctrl+X)', 'Cut'],

@@ -124,8 +124,8 @@ export function spacedAs(name: string, block: string): string {
   return new RegExp(letters.join('\\s*')).exec(name)?.[0] || block;
 }
 
-/** Somebody's initials, a number of news or another value, unlike a word. */
-const VALUE = /^(?:\p{Lu}{2,3}|\P{L}+)$/u;
+/** Somebody's initials, a number of news, keys or another value, unlike a word. */
+const VALUE = /^(?:\p{Lu}{2,3}|\P{L}+|(?:Ctrl|[⌃⌥⇧⌘]+)[ +]?\S)$/u;
 
 /** A letter or a value says less than the name that it stands for, but that may only explain it: "Page 2". */
 export const shownText: Source = async (ref) => {

@@ -80,15 +80,18 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   );
   const isChromium = (await budget.spend(() => toolkitOf(ref))) === 'Chromium';
   const around = isChromium ? await budget.spend(() => extentsOf(ref)) : undefined;
+  // Firefox has no nodes for bare text, which stands between the children; Chromium has.
+  const texts = text.split(CHILD);
+  const between = texts.length === children.length + 1 ? await withoutPictureWords(ref, texts, budget) : [];
+  const words = told.map(({ text: one, isKey }, index) => (between[index] ?? '') + (isKey ? '' : one));
   const parts = told.map((part, index) => {
     const [before, after] = [told[index - 1], told[index + 1]];
     const isDrawn = isChromium && isAddedSign(part, before, after);
     const isUnread = told.some((other) => other !== part && isForReaders(part, other, around));
-    return isDrawn || isUnread ? NOTHING : part;
+    const sides = [words.slice(0, index + 1), [...words.slice(index + 1), between.at(-1) ?? '']];
+    const isShortcut = part.isKey && !sides.every((side) => LETTER.test(side.join('')));
+    return isDrawn || isUnread || isShortcut ? NOTHING : part;
   });
-  // Firefox has no nodes for bare text, which stands between the children; Chromium has.
-  const texts = text.split(CHILD);
-  const between = texts.length === children.length + 1 ? await withoutPictureWords(ref, texts, budget) : [];
   const badges = await Promise.all(
     parts.map(async (part, index) => {
       const before = between[index] || parts[index - 1]?.text;
@@ -141,7 +144,7 @@ async function lookWithin(ref: Ref): Promise<Record<string, string>> {
 function isAddedSign({ text }: Part, before?: Part, after?: Part): boolean {
   const isAdded = before
     ? !after && SIGN_AFTER.test(before.text + text)
-    : SIGN_BEFORE.test(text + after?.text);
+    : SIGN_BEFORE.test(text + (after?.text ?? ''));
   return isAdded && text.trim().length === 1;
 }
 
@@ -241,6 +244,8 @@ interface Part {
   text: string;
   bounds: PhysicalRect;
   isPicture?: boolean;
+  /** Of a shortcut, which says nothing about its button unless a sentence names it: "Type / to search". */
+  isKey?: boolean;
 }
 
 const NOTHING: Part = { text: '', bounds: { x: 0, y: 0, width: 0, height: 0 } };
@@ -311,9 +316,10 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
   if (controlTypeOf(role) === 'Button') return { text: `${BREAK}${shown} `, bounds };
   if (role === ROLE.heading) return { text: BREAK + shown.replace(/^(?=.*\S)/gm, TITLE) + BREAK, bounds };
   const text = controlTypeOf(role) === 'Hyperlink' ? LINK + shown + LINK : shown;
-  if (!about.display || about.display === 'inline' || role === ROLE.static) return { text, bounds };
+  const isKey = about.tag === 'kbd';
+  if (!about.display || about.display === 'inline' || role === ROLE.static) return { text, bounds, isKey };
   const isInline = about.display.startsWith('inline') && !COUNT.test(text);
-  return { text: isInline ? ` ${text} ` : BREAK + text + BREAK, bounds };
+  return { text: isInline ? ` ${text} ` : BREAK + text + BREAK, bounds, isKey };
 }
 
 /** In Firefox, a click on a text meets the whole line of the page that holds it. */
