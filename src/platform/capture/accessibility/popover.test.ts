@@ -17,7 +17,7 @@ vi.mock('./bus', () => {
   const ask = async ([, path]: Ref, method: string) =>
     ({
       'Accessible.Parent': program.parents[path] ? ref(program.parents[path]) : NOTHING,
-      'Accessible.Name': path === 'content' ? 'GtkPopoverContent' : path,
+      'Component.GetLayer': path === 'popover' ? 5 : 3,
       'Application.ToolkitName': 'GTK',
       'Component.GetExtents': [30, 40, ...program.size],
     })[method];

@@ -1,10 +1,10 @@
 import type { PhysicalRect } from '../../types';
-import type { Ref } from './bus';
+import { ask, type Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf, isShown } from './extents';
 import type { Placement } from './placement';
 import type { PlacedControl } from './pointing';
-import { isNothing, nameOf, parentOf } from './tree';
+import { isNothing, parentOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 const SAME_SIZE = 8;
@@ -12,6 +12,8 @@ const SAME_SIZE = 8;
 const WIDEST_PADDING = 24;
 const UNEVEN = 2;
 const DEEPEST = 20;
+/** The layer of popovers. */
+const POPUP = 5;
 
 let last: { key: string; popover: PlacedControl } | null = null;
 /** What was pointed at before the popup opened. */
@@ -57,8 +59,11 @@ export async function placementOfField(
 async function popoverAround(ref: Ref): Promise<Ref | null> {
   let above = ref;
   for (let step = 0; step < DEEPEST && !isNothing(above); step++) {
-    const [name, parent] = await Promise.all([nameOf(above), parentOf(above)]);
-    if (name === 'GtkPopoverContent') return parent;
+    const [layer, parent] = await Promise.all([
+      ask<number>(above, 'Component.GetLayer').catch(() => 0),
+      parentOf(above),
+    ]);
+    if (layer === POPUP) return above;
     above = parent;
   }
   return null;

@@ -28,6 +28,7 @@ export const ROLE = {
   unknown: 67,
   window: 69,
   paragraph: 73,
+  entry: 79,
   documentFrame: 82,
   heading: 83,
   spreadsheet: 92,

@@ -80,6 +80,13 @@ export async function firstTextIn(ref: Ref): Promise<string> {
   return firstRead(titles.length > 0 ? titles : shown.filter(({ text }) => text))?.text ?? '';
 }
 
+/** GTK 4 names a control after all texts in it, such as the title of an entry and its number. */
+export async function firstInName(ref: Ref): Promise<string> {
+  const name = (await isGtk4(ref)) ? await ownName(ref) : '';
+  const first = name.includes(' ') ? await firstTextIn(ref) : '';
+  return first && name.startsWith(`${first} `) ? first : '';
+}
+
 /** A picture, a check box or nothing has a cell without a name in its row: a text beside it says what it is. */
 export async function textInRow(ref: Ref): Promise<string> {
   if (controlTypeOf(await roleOf(ref)) !== 'DataItem') return '';

@@ -4,7 +4,7 @@ import { holds, inset } from '../rects';
 import { within } from '../within';
 import { Budget } from './budget';
 import { ask, type Ref } from './bus';
-import { extentsOf, isMapped } from './extents';
+import { extentsOf, holdsOwnCentre } from './extents';
 import { bits, CELL_ROLES, hasState, ROLE, rolesOf, STATE, type States } from './roles';
 import { isSheetCell } from './sheet';
 import { type Cells, shownChildren } from './shownChildren';
@@ -73,9 +73,9 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     const children = gtk4 && at ? shownChildren(ref, view, cells, budget).catch(() => []) : undefined;
     const [own, isThere] = await Promise.all([
       budget.spend(() => statesOf(ref)),
-      !gtk4 || budget.spend(() => isMapped(ref)),
+      !gtk4 || budget.spend(() => holdsOwnCentre(ref)),
     ]);
-    if (!isThere || !(scene || hasState(own, shown))) return;
+    if (!(isThere || hasState(own, STATE.showing)) || !(scene || hasState(own, shown))) return;
     const role = await budget.spend(() => roleOf(ref));
     // LibreOffice keeps a second menu bar without height, whose menus lie over the toolbars, and Qt tells the entries
     // of closed drop-down lists in the window's corner.

@@ -1,0 +1,111 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { Ref } from './bus';
+import { elementAt } from './element';
+import { extentsOf, isShown } from './extents';
+import { labelOf } from './label';
+import { RELATION, ROLE, rolesOf, STATE } from './roles';
+
+const ref = (path: string): Ref => [':1.7', path];
+const ROOT = '/org/a11y/atspi/accessible/root';
+const [BUTTON, ENTRY, DIALOG, ITEM] = ['Button', 'ListItem', 'Window', 'MenuItem'].map(
+  (type) => rolesOf(type)[0]!,
+) as [number, number, number, number];
+
+interface Part {
+  above: string;
+  role: number;
+  bounds?: number[];
+  name?: string;
+  text?: string;
+  hint?: string;
+  labelledBy?: string;
+  isHidden?: boolean;
+}
+
+/** As GTK 4.18 tells a window that draws its own border. Its hit test knows nothing, and all counts as showing. */
+const parts: Record<string, Part> = {
+  window: { above: ROOT, role: ROLE.window, bounds: [-5, -5, 410, 310] },
+  host: { above: 'window', role: ROLE.panel, bounds: [-5, -5, 400, 300] },
+  content: { above: 'host', role: ROLE.panel, bounds: [-5, -5, 400, 300] },
+  save: { above: 'content', role: BUTTON, bounds: [100, 100, 40, 30], name: 'Save' },
+  copy: { above: 'content', role: BUTTON, bounds: [140, 100, 40, 30], name: 'Copy' },
+  row: { above: 'content', role: ENTRY, bounds: [0, 0, 90, 30], name: 'Opening hours 2' },
+  title: { above: 'row', role: ROLE.label, bounds: [0, 0, 60, 30], name: 'Opening hours' },
+  number: { above: 'row', role: ROLE.label, bounds: [70, 0, 20, 30], name: '2' },
+  search: { above: 'content', role: ROLE.entry, name: 'Clear Entry', hint: 'Find', labelledBy: 'search' },
+  item: { above: 'content', role: ITEM, bounds: [0, 200, 90, 30], labelledBy: 'word' },
+  word: { above: 'item', role: ROLE.invalid, bounds: [20, 200, 40, 30], text: 'Night Mode' },
+  setting: {
+    above: 'content',
+    role: ROLE.invalid,
+    bounds: [0, 240, 200, 30],
+    labelledBy: 'caption',
+    text: '80',
+  },
+  caption: { above: 'setting', role: ROLE.label, bounds: [0, 240, 40, 30], name: 'Port' },
+  port: { above: 'setting', role: ROLE.spinButton, name: 'Port For peers', labelledBy: 'setting' },
+  hidden: { above: 'content', role: BUTTON, bounds: [100, 100, 20, 20], name: 'Print', isHidden: true },
+  unopened: { above: 'content', role: ROLE.panel, bounds: [0, 0, 424_416_064, 22_062] },
+  dialog: { above: 'host', role: DIALOG, bounds: [-5, -5, 400, 300], isHidden: true },
+  test: { above: 'dialog', role: BUTTON, bounds: [90, 90, 100, 60], name: 'Test' },
+};
+
+vi.mock('./bus', () => {
+  const ask = async ([program, path]: Ref, method: string) => {
+    const part = parts[path];
+    const children = Object.entries(parts)
+      .filter(([, { above, role, isHidden }]) => above === path && role !== ROLE.invalid && !isHidden)
+      .map(([name]) => ref(name));
+    const answers = {
+      GetRole: part?.role ?? 0,
+      GetExtents: part?.bounds ?? [0, 40, 90, 30],
+      Contains: false,
+      GetState: [(1 << STATE.showing) | (1 << STATE.visible), 0],
+      GetAttributes: part?.hint ? { 'placeholder-text': part.hint } : {},
+      GetInterfaces: path === 'setting' ? ['org.a11y.atspi.EditableText'] : [],
+      GetRelationSet: part?.labelledBy ? [[RELATION.labelledBy, [ref(part.labelledBy)]]] : [],
+      GetChildren: program === 'registry' ? [ref(ROOT)] : children,
+      ChildCount: children.length,
+      Name: part?.name ?? '',
+      Description: '',
+      Parent: ref(part?.above ?? ROOT),
+      ToolkitName: 'GTK',
+      CharacterCount: part?.text?.length,
+      GetText: part?.text,
+    };
+    const answer = answers[method.split('.')[1] as keyof typeof answers];
+    if (answer === undefined) throw new Error('No such interface');
+    return answer;
+  };
+  return { REGISTRY: 'registry', ask, askAll: ask, read: ask, processOf: async () => process.pid };
+});
+
+const bounds = { x: 100, y: 100, width: 410, height: 310 };
+const window = { handle: 1, pid: process.pid, processName: '', title: '', bounds };
+
+beforeEach(() => {
+  parts.dialog!.isHidden = true;
+});
+
+it.each([
+  ['a button beside another one', { x: 246, y: 225 }, false, 'Save'],
+  ['an entry after the first of its texts', { x: 130, y: 120 }, false, 'Opening hours'],
+  ['a button in a dialog that the window shows', { x: 230, y: 225 }, true, 'Test'],
+  ['nothing beneath such a dialog', { x: 130, y: 120 }, true, undefined],
+])('names %s', async (_, point, hasDialog, label) => {
+  parts.dialog!.isHidden = !hasDialog;
+  expect((await elementAt(window, point))?.label).toBe(label);
+});
+
+it.each([
+  ['a menu entry after the text in it', 'item', 'MenuItem', 'Night Mode'],
+  ['a field after the row that it stands in', 'port', 'Spinner', 'Port'],
+  ['a search field after its hint instead of its icon', 'search', 'Edit', 'Find'],
+])('names %s', async (_, path, controlType, label) => {
+  expect(await labelOf(ref(path), controlType)).toBe(label);
+});
+
+it('knows what is on a hidden page', async () => {
+  expect([await isShown(ref('save')), await isShown(ref('hidden'))]).toEqual([true, false]);
+  expect(await extentsOf(ref('unopened'))).toMatchObject({ width: 0, height: 0 });
+});
