@@ -34,7 +34,7 @@ vi.mock('./bus', () => {
       GetRole: part?.role,
       GetExtents: part?.bounds,
       GetState: [(1 << STATE.showing) | (Number(isField) << STATE.editable) | (1 << STATE.focusable), 0],
-      GetAttributes: {},
+      GetAttributes: method === 'Document.GetAttributes' ? { URI: `file:///${path}` } : {},
       GetInterfaces: [],
       GetRelationSet: [],
       GetChildren: program === 'registry' ? [ref(ROOT)] : children.map(ref),
@@ -69,17 +69,19 @@ beforeEach(() => {
 });
 
 it.each([
-  ['a password that a click has let show', 'Key', 100, true],
-  ['a password whose name changes with that', 'Hide key', 100, true],
-  ['no other field beside one', 'User', 130, false],
-  ['no next question in the place of one', 'Town', 100, false],
-])('keeps %s secret on a busy machine', async (_, name, y, isPassword) => {
+  ['a password that a click has let show', 'page', 'Key', 100, true],
+  ['a password whose name changes with that', 'page', 'Hide key', 100, true],
+  ['no other field beside one', 'page', 'User', 130, false],
+  ['no next question in the place of one', 'page', 'Town', 100, false],
+  ['no field of the next page', 'next', 'Key figure', 100, false],
+])('keeps %s secret on a busy machine', async (_, page, name, y, isPassword) => {
   const bounds = { x: 0, y: 0, width: 900, height: 600 };
   const window = { handle: 1, pid: process.pid, processName: '', title: 'page', bounds };
   void elementAt(window, { x: 320, y: 110 });
   await eventually(() => expect(browser.asked).toContain('GetExtents Key'));
   delete browser.parts.Key;
-  browser.parts.shown = { above: 'page', name, role: ROLE.text, bounds: [100, y, 200, 20] };
+  browser.parts[page] = PAGE;
+  browser.parts.shown = { above: page, name, role: ROLE.text, bounds: [100, y, 200, 20] };
   browser.isBusy = false;
   const field = await describeElement(ref('shown'), { x: 0, y: 0, scale: 1 });
   expect(field).toMatchObject({ controlType: 'Edit', isPassword });

@@ -8,8 +8,9 @@ import { wordsOf } from './names';
 import { ownName } from './ownName';
 import { type Placement, toScreen } from './placement';
 import { ROLE } from './roles';
-import { isNothing, notePasswordField, parentOf, sameRef } from './tree';
+import { isBrowser, isNothing, notePasswordField, parentOf, sameRef } from './tree';
 import { visibleControls } from './visibleControls';
+import { isSamePage, pageAround } from './webPage';
 
 const MOST_KEPT = 20;
 /** Its nodes, which a browser searches within 30 ms. */
@@ -26,6 +27,8 @@ interface Hidden {
   ref: Ref;
   /** Without a label where it was only seen: finding a caption takes many questions. */
   element: Pick<NativeElement, 'name' | 'bounds'> & { label?: string };
+  /** Null where that is not known. */
+  page: ReturnType<typeof pageAround>;
   /** When it was first found to be gone. */
   goneAt?: number;
 }
@@ -37,13 +40,15 @@ const isInPlace = (one: Hidden['element'], other: NativeElement) => holds(one.bo
 const isAlike = (one: Hidden['element'], other: NativeElement) =>
   one.label === other.label && (one.label !== '' || isInPlace(one, other));
 
+const pageOf = async (field: Ref) => ((await isBrowser(field)) ? pageAround(field).catch(() => null) : null);
+
 export async function rememberPassword(ref: Ref, element: NativeElement): Promise<void> {
   notePasswordField(ref);
   const isKnown = known.some((one) => sameRef(one.ref, ref) || isInPlace(one.element, element));
   // One that has gone meanwhile tells less than what is known of it.
-  if (element.bounds.width === 0 || (!element.label && isKnown && (await isGone({ ref, element })))) return;
+  if (element.bounds.width === 0 || (!element.label && isKnown && (await isGone(ref)))) return;
   const others = known.filter((one) => one.ref[1] !== ref[1] && !isAlike(one.element, element));
-  known = [...others, { ref, element }].slice(-MOST_KEPT);
+  known = [...others, { ref, element, page: pageOf(ref) }].slice(-MOST_KEPT);
 }
 
 /** Takes note of a field at once, for a click may let it show at any moment. */
@@ -55,7 +60,8 @@ export async function seePassword(ref: Ref, placement: Placement): Promise<void>
   }
   notePasswordField(ref);
   const [name, bounds] = await Promise.all([ownName(ref), extentsOf(ref)]);
-  known = [...known, { ref, element: { name, bounds: toScreen(placement, bounds) } }].slice(-MOST_KEPT);
+  const element = { name, bounds: toScreen(placement, bounds) };
+  known = [...known, { ref, element, page: pageOf(ref) }].slice(-MOST_KEPT);
 }
 
 export const passwordsIn = (page: Ref) =>
@@ -81,7 +87,7 @@ export async function passwordBeside(control: Ref): Promise<Ref | undefined> {
 
 const isOld = ({ goneAt }: Hidden) => goneAt !== undefined && Date.now() - goneAt > MISSED_MS;
 
-const isGone = ({ ref }: Hidden) =>
+const isGone = (ref: Ref) =>
   isShown(ref).then(
     (isThere) => !isThere,
     () => true,
@@ -90,7 +96,7 @@ const isGone = ({ ref }: Hidden) =>
 /** The password fields that a process has just taken off the screen, as far as somebody has looked. */
 export async function missedPasswords(pid: number): Promise<PhysicalRect[]> {
   const missed = known.map(async (field) => {
-    if (isOld(field) || (await processOf(field.ref[0])) !== pid || !(await isGone(field))) return [];
+    if (isOld(field) || (await processOf(field.ref[0])) !== pid || !(await isGone(field.ref))) return [];
     field.goneAt ??= Date.now();
     return [field.element.bounds];
   });
@@ -110,13 +116,20 @@ function mayBecome(before: Hidden, { name, label }: NativeElement): boolean {
   return !isOld(before) && (!isNamed || element.name === name || sharesWord(element.name, name));
 }
 
+/** A page takes its fields along when it goes. */
+async function maySharePage(before: Hidden, field: Ref): Promise<boolean> {
+  const [page, latest] = await Promise.all([before.page, pageOf(field)]);
+  return !page || !latest || isSamePage(page, latest);
+}
+
 /** Whether this field has taken the place of one for passwords. */
 export async function revealsPassword(field: Ref, element: NativeElement): Promise<boolean> {
   if (element.controlType !== 'Edit') return false;
   const others = known.filter(({ ref }) => ref[0] === field[0] && !sameRef(ref, field));
   const isRevealed = others.map(async (other) => {
     const isInstead = isInPlace(other.element, element) && mayBecome(other, element);
-    return (isInstead || isAlike(other.element, element)) && isGone(other);
+    if (!isInstead && !isAlike(other.element, element)) return false;
+    return (await isGone(other.ref)) && (await maySharePage(other, field));
   });
   return (await Promise.all(isRevealed)).includes(true);
 }

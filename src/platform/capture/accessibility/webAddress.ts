@@ -1,10 +1,10 @@
 import { withoutSecrets } from '../addressSecrets';
 import type { DesktopWindow } from '../windows';
-import { ask } from './bus';
 import { frameOf } from './element';
 import { ROLE } from './roles';
 import { isBrowser } from './tree';
 import { visibleControls } from './visibleControls';
+import { addressOf } from './webPage';
 
 /** The address of the page that a browser window shows. */
 export async function webAddressOf(window: DesktopWindow): Promise<string | undefined> {
@@ -12,7 +12,6 @@ export async function webAddressOf(window: DesktopWindow): Promise<string | unde
   if (!frame || !(await isBrowser(frame.ref))) return undefined;
   const [page] = await visibleControls(frame.ref, { roles: [ROLE.documentWeb], limit: 1 });
   if (!page) return undefined;
-  const about = await ask<Record<string, string>>(page, 'Document.GetAttributes');
-  const address = about.URI || about.DocURL;
+  const address = await addressOf(page);
   return address ? withoutSecrets(address) : undefined;
 }
