@@ -1,10 +1,10 @@
-// Firefox tries the clip path of a part of a page only in the middle of the window. It takes a clipped sidebar for hidden,
-// and finds what lies behind it.
+// Finds what Firefox's hit test misses. It tries the clip path of a part of a page only in the middle of the window, takes
+// a clipped sidebar for hidden, and finds what lies behind it.
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { holds, intersect } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf, isShown } from './extents';
-import { ROLE } from './roles';
+import { controlTypeOf, ROLE } from './roles';
 import { childCountOf, childrenOf, roleOf, toolkitOf } from './tree';
 
 const MOST_COLUMNS = 12;
@@ -29,12 +29,24 @@ export async function clippedPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref | 
   return isColumn ? onlyPartAt(sidebar, at) : null;
 }
 
+/**
+ * What stands at this point in a dialog or menu outside of which a page takes no clicks. Until something in it changes,
+ * Firefox may find no more than the page there, and says that nothing of that shows.
+ */
+export async function unfoundPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  const isPage = (await toolkitOf(hit)) === 'Gecko' && (await roleOf(hit)) === ROLE.documentWeb;
+  if (!isPage || (await childCountOf(hit)) > MOST_COLUMNS) return null;
+  const shown = await Promise.all((await childrenOf(hit)).map(isShown));
+  return shown.includes(true) ? null : onlyPartAt(hit, at);
+}
+
 const adjoins = (one: PhysicalRect, other: PhysicalRect) =>
   [other.x - one.x - one.width, one.x - other.x - other.width].some((gap) => Math.abs(gap) <= UNEVEN);
 
-/** Null where parts lie over each other, as nothing tells which of them is seen. */
+/** Null where parts lie over each other, as nothing tells which of them is seen. What is chosen in a list is no part. */
 async function onlyPartAt(part: Ref, at: PhysicalPoint, depth = 0): Promise<Ref | null> {
   if (depth === DEEPEST || (await childCountOf(part)) > MOST_ENTRIES) return null;
+  if (controlTypeOf(await roleOf(part)) === 'ComboBox') return part;
   const children = await childrenOf(part);
   const places = await Promise.all(children.map(extentsOf));
   const [child, another] = children.filter((_, index) => holds(places[index]!, at));

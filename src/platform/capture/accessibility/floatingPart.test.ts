@@ -50,13 +50,16 @@ const parts: Record<
   Agree: { above: 'cookies', bounds: [0, 50, 90, 40], role: ROLE.pushButton },
   aside: { above: 'page', bounds: [600, 0, 300, 50] },
   contents: { above: 'aside', bounds: [0, 780, 900, 20] },
+  'page below a question': { above: 'browser', bounds: [0, 0, 900, 900], role: ROLE.documentWeb },
+  question: { above: 'page below a question', bounds: [500, 60, 300, 90], role: DIALOG, isShown: false },
+  Delete: { above: 'question', bounds: [580, 80, 90, 40], role: ROLE.pushButton, isShown: false },
   'layer of roles': { above: 'page', bounds: [500, 940, 200, 60] },
 };
 
 vi.mock('./bus', () => {
   const childrenOf = (path: string) => Object.keys(parts).filter((one) => parts[one]!.above === path);
   const ask = async ([, path]: Ref, method: string, types: string, index: number) => {
-    const { above, bounds, role = 0, action = '', isShown = true } = parts[path]!;
+    const { above, bounds, role = 0, action = '', isShown = true } = parts[path] ?? parts.browser!;
     const states = (Number(isShown !== false) << STATE.showing) | (Number(isShown === true) << STATE.visible);
     const answers = {
       GetAccessibleAtPoint: ref(path === 'page' && types === 'iiu' ? hit.path : NOTHING),
@@ -108,6 +111,7 @@ it.each([
   ['total', 780, 'total'],
   ['form', 880, undefined],
   ['layer of roles', 980, 'Editor'],
+  ['page below a question', 100, 'Delete'],
 ])('takes a click that hits no more than %j at %i for one on %j', async (path, y, found) => {
   hit.path = path;
   const frame = { ref: ref('page'), placement: { x: 0, y: 0, scale: 1 } };
