@@ -23,7 +23,9 @@ const program = vi.hoisted(() => ({
 
 const ENTRY = 79;
 const PARAGRAPH = 73;
-const refOf = (path: string): Ref => [`:1.${program.name}`, path];
+/** A page in the program's window is a program of its own. */
+const refOf = (path: string): Ref => [`:${path === 'Mail' ? 2 : 1}.${program.name}`, path];
+const PARENTS: Record<string, string> = { Editor: 'B3', Mail: 'Pane' };
 const WINDOW = { x: 0, y: 0, width: 400, height: 400 };
 
 vi.mock('./processes', async (original) => ({
@@ -55,13 +57,13 @@ vi.mock('./accessibility/bus', () => {
     'Accessible.GetState': (path) => [
       (1 << STATE.showing) |
         (Number(!['Pane', 'View', 'Bold'].includes(path)) << STATE.editable) |
-        (Number(path === 'Letter') << STATE.multiLine) |
+        (Number(['Letter', 'Mail'].includes(path)) << STATE.multiLine) |
         (1 << STATE.focusable) |
         (Number(path === program.focused) << STATE.focused),
       0,
     ],
     'Accessible.Name': (path) => path,
-    'Accessible.Parent': (path) => refOf(path === 'Editor' ? 'B3' : '/org/a11y/atspi/null'),
+    'Accessible.Parent': (path) => refOf(PARENTS[path] ?? '/org/a11y/atspi/null'),
     'Application.ToolkitName': () => program.toolkit,
     'Component.GetExtents': (path) => [0, program.fields[path]?.y ?? 0, 400, program.fields[path] ? 20 : 400],
     'Text.CharacterCount': (path) => program.fields[path]?.text.length,
@@ -100,6 +102,7 @@ beforeEach(() => {
     Code: { role: ROLE.passwordText, text: '', y: 100 },
     Name: { role: ENTRY, text: 'Ada', y: 200 },
     Letter: { role: PARAGRAPH, text: 'Dear', y: 330 },
+    Mail: { role: ENTRY, text: 'Dear', y: 350 },
     Pane: { role: ROLE.rootPane, text: '', y: 360 },
     Bold: { role: ROLE.toggle, text: '', y: 380 },
     Shell: { role: ROLE.terminal, text: 'Password: ', y: 300 },
@@ -315,15 +318,20 @@ it.each([
   [
     'whose first letter is told before the keyboard',
     'focus Bold, wait, enter Letter, type s, show s, focus Letter, wait, type ir, show ir, press Tab',
-    'sir',
+    'Letter: sir',
   ],
   [
     'over a part of its text that ended alike',
     'focus Letter, wait, type beer, erase ear, show beer, press Tab',
-    'beer',
+    'Letter: beer',
   ],
-])('knows what was typed into a page %s', async (_, script, typed) => {
-  expect((await entriesOf(script)).at(-1)).toBe(`Letter: ${typed}`);
+  [
+    'that tells of the keyboard only once',
+    'focus Mail, wait, focus Town, wait, focus Pane, wait, enter Mail, type s, show s, wait, type ir, show ir, press Tab',
+    'Mail: sir',
+  ],
+])('knows what was typed into a page %s', async (_, script, expected) => {
+  expect((await entriesOf(script)).at(-1)).toBe(expected);
 });
 
 it.each([

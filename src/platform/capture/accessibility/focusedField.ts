@@ -10,7 +10,14 @@ import type { DirectEntry } from './directEntry';
 import { placementAround } from './element';
 import type { Field } from './field';
 import { FieldReader } from './fieldReader';
-import { claimOver, fieldOfComboBox, hasKeyboard, isLetter, markedEntries } from './keyboardClaims';
+import {
+  claimOver,
+  fieldOfComboBox,
+  hasKeyboard,
+  hasKeyboardWithin,
+  isLetter,
+  markedEntries,
+} from './keyboardClaims';
 import { focusedIn } from './keyboardFocus';
 import { KnownHolders } from './knownHolders';
 import { OpenDocuments } from './openDocuments';
@@ -237,8 +244,11 @@ export class FocusedField {
     const { holder } = this;
     if (sameRef(holder, event.source)) return;
     const mayBeField = () => !this.holders.takesNoText(holder);
-    const isFocused = await hasKeyboard(event, holder, mayBeField, this.activeWindow).catch(() => false);
-    if (isFocused && this.holder === holder) this.adopt(event.source, false);
+    const isInside = await hasKeyboardWithin(holder, event.source).catch(() => false);
+    const isFocused =
+      isInside || (await hasKeyboard(event, holder, mayBeField, this.activeWindow).catch(() => false));
+    // The frame around a page is no other place than the field in it.
+    if (isFocused && this.holder === holder) this.adopt(event.source, false, isInside);
   }
 
   /** `isTold` by the program itself, not found out by asking. */
