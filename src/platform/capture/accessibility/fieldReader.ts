@@ -128,8 +128,8 @@ export class FieldReader {
 /** By the time somebody asks, a page may have built the field anew, or taken away the hint that named it. */
 function knownBefore(found: NativeElement, before: NativeElement): NativeElement {
   if (found.bounds.width === 0) return before;
-  const { name, label } = found.label ? found : before;
-  return { ...found, name, label };
+  const { name, label, isPassword } = found.label ? found : before;
+  return { ...found, name, label, isPassword: isPassword || found.isPassword };
 }
 
 /** Web pages make editors out of their parts, and often do not say that they have several lines. */

@@ -5,7 +5,7 @@ import type { Field } from './field';
 import { ownName } from './ownName';
 import { toScreen } from './placement';
 import { controlTypeOf } from './roles';
-import { isAlive, notePasswordField, roleOf } from './tree';
+import { isAlive, roleOf } from './tree';
 
 /** Whether a control has taken the place of a field that is gone: some pages build theirs anew with every letter. */
 export async function isRenewed({ element, placement }: Field, holder: Ref, control: Ref): Promise<boolean> {
@@ -17,8 +17,5 @@ export async function isRenewed({ element, placement }: Field, holder: Ref, cont
   ]);
   // The next question of an assistant stands in the same place.
   const isAlike = controlTypeOf(role) === element.controlType && [name, ''].includes(element.name);
-  const isNew = !isStill && isAlike && holds(element.bounds, centerOf(toScreen(placement, told)));
-  // The person may have let it show.
-  if (isNew && element.isPassword) notePasswordField(control);
-  return isNew;
+  return !isStill && isAlike && holds(element.bounds, centerOf(toScreen(placement, told)));
 }

@@ -1,7 +1,8 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { eventually } from '../../../../test/support/eventually';
 import type { Ref } from './bus';
 import { describeElement, elementAt } from './element';
+import { missedPasswords } from './revealedPassword';
 import { ROLE, STATE } from './roles';
 
 const ROOT = '/org/a11y/atspi/accessible/root';
@@ -56,6 +57,10 @@ vi.mock('./bus', () => {
   };
 });
 
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
 beforeEach(() => {
   browser.name++;
   browser.isBusy = true;
@@ -85,4 +90,18 @@ it.each([
   browser.isBusy = false;
   const field = await describeElement(ref('shown'), { x: 0, y: 0, scale: 1 });
   expect(field).toMatchObject({ controlType: 'Edit', isPassword });
+});
+
+it.each([
+  ['a moment ago', 1000, true],
+  ['long ago', 60_000, false],
+])('tells a field from one for passwords that went %s', async (_, ms, isPassword) => {
+  const placement = { x: 0, y: 0, scale: 1 };
+  browser.isBusy = false;
+  await describeElement(ref('Key'), placement);
+  delete browser.parts.Key;
+  await missedPasswords(process.pid);
+  browser.parts.later = { above: 'page', name: 'Key figure', role: ROLE.text, bounds: [100, 100, 200, 20] };
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + ms);
+  expect(await describeElement(ref('later'), placement)).toMatchObject({ isPassword });
 });

@@ -17,6 +17,8 @@ const MOST_KEPT = 20;
 const USUAL_PAGE = 2000;
 /** A browser tells of the new field a moment after the old one has gone. */
 const MISSED_MS = 3000;
+/** By then, the new field has long been found by whoever looked for it. */
+const LEFT_MS = 30_000;
 const MOST_ABOVE = 4;
 const HIGHEST_GROUP = 250;
 const SEARCH_MS = 200;
@@ -85,7 +87,7 @@ export async function passwordBeside(control: Ref): Promise<Ref | undefined> {
   return undefined;
 }
 
-const isOld = ({ goneAt }: Hidden) => goneAt !== undefined && Date.now() - goneAt > MISSED_MS;
+const isOld = ({ goneAt }: Hidden, ms = MISSED_MS) => goneAt !== undefined && Date.now() - goneAt > ms;
 
 const isGone = (ref: Ref) =>
   isShown(ref).then(
@@ -111,7 +113,8 @@ function sharesWord(one: string, other: string): boolean {
 /** Whether a field in its place may be the same one, whose label can change from "Password Show" to "Password Hide". */
 function mayBecome(before: Hidden, { name, label }: NativeElement): boolean {
   const { element } = before;
-  if (element.label !== undefined) return sharesWord(element.label, label);
+  if (isOld(before, LEFT_MS)) return false;
+  if (element.label !== undefined) return element.label === label || sharesWord(element.label, label);
   const isNamed = element.name !== '' && name !== '';
   return !isOld(before) && (!isNamed || element.name === name || sharesWord(element.name, name));
 }
@@ -127,9 +130,9 @@ export async function revealsPassword(field: Ref, element: NativeElement): Promi
   if (element.controlType !== 'Edit') return false;
   const others = known.filter(({ ref }) => ref[0] === field[0] && !sameRef(ref, field));
   const isRevealed = others.map(async (other) => {
+    const isNamesake = element.label !== '' && other.element.label === element.label;
     const isInstead = isInPlace(other.element, element) && mayBecome(other, element);
-    if (!isInstead && !isAlike(other.element, element)) return false;
-    return (await isGone(other.ref)) && (await maySharePage(other, field));
+    return (isNamesake || isInstead) && (await isGone(other.ref)) && (await maySharePage(other, field));
   });
   return (await Promise.all(isRevealed)).includes(true);
 }
