@@ -9,6 +9,7 @@ const ROLES: Record<string, number> = {
   '[on]': ROLE.toggle,
   '[--]': rolesOf('Slider')[1]!,
   '[*]': ROLE.pushButton,
+  'Go to:': ROLE.pushButton,
   // Holds a hidden part first.
   '[..]': ROLE.panel,
   hidden: ROLE.text,
@@ -50,6 +51,7 @@ it.each([
   [['Zoom:', '[--]', 'Fit'], 'Zoom'],
   [['Size', '[--]', '12 px'], 'Size'],
   [['Direction:', '[..]', '[*]'], ''],
+  [['Go to:', '[--]'], 'Go to'],
 ])('the caption in the row %j is “%s”', async (parts, caption) => {
   Object.assign(box, { parts, isColumn: false });
   expect(await captionBeside(ref(parts.filter((part) => part in ROLES).at(-1)!))).toBe(caption);

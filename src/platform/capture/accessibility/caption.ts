@@ -66,7 +66,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     // In dialogs, a check box or radio button that turns a field on is that field's caption.
     const isSwitch =
       CAPTIONED.includes(controlType) && inner === sibling && ['CheckBox', 'RadioButton'].includes(kind);
-    const isPrompting = kind === 'ComboBox' && (await asksForNext(inner));
+    const isPrompting = ['Button', 'ComboBox'].includes(kind) && (await asksForNext(inner));
     const isCaption = isSwitch || (isAlone && (isPrompting || isText(role)));
     if (!(await isShown(inner))) {
       // Behind hidden parts, a box shows a field: LibreOffice keeps several kinds ready in one.
@@ -102,7 +102,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;
 }
 
-/** A list such as "To:" says what the field behind it is. Qt also names lists after their captions. */
+/** A list such as "To:" or a button "Line:" says what the field behind it is. Qt also names lists after their captions. */
 const asksForNext = async (list: Ref) =>
   /:\s*$/.test(await nameOf(list)) && (await relatedTo(list, RELATION.labelledBy)).length === 0;
 

@@ -85,6 +85,10 @@ test.each([
 test.each([
   ['Search all the logs of the current category', 'Search all the logs of the current category'],
   ['Open the Site Manager. Right-click for a list of sites.', 'Open the Site Manager'],
+  [
+    'Create a new layer and add it to the image\nShift  Use the last values',
+    'Create a new layer and add it to the image',
+  ],
   ['Opens the last file, or a new one if none is left', ''],
   ['Choose the columns that are shown in the list of all messages', ''],
 ])('the longer tooltip “%s” names a control “%s”', (tooltip, name) => {

@@ -6,7 +6,8 @@ const SHORTCUT =
   /(?<=\S)\s+(?:\([^()]*\b(?:Ctrl|Alt|Shift|Super|Meta)\+[^()]*\)|[([<]?(?:(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|(?:(?:Ctrl|Alt|Shift|Super|Meta)-)+(?:\S|F\d\d?)[)\]>]?)(?:\s(?:\S+[+-])?\S[)\]>]?)*|\(F\d\d?\)|F1[0-2]|Ctrl \S)$|(?<=\S)\s*[⌃⌥⇧⌘]+ ?\S+$/;
 
 /** With a key held, a button can do something else: "Play (Space) / Play Once (Shift+Space)", "Split [Alt] Close". */
-const OTHER_USE = /\s\([^()]+\) \/ .+\([^()]+\)$|(?<=\S)\s+\[(?:Alt|Ctrl|Shift)\]\s.+$/;
+const OTHER_USE =
+  /\s\([^()]+\) \/ .+\([^()]+\)$|(?<=\S)\s+\[(?:Alt|Ctrl|Shift)\]\s.+$|(?<=\S)\n(?:Alt|Ctrl|Shift)\b[\s\S]+$/;
 
 /** As in "GtkMenuButton", "HistoryView", "Gjs_SidebarRow" or "gtkmm__GtkButton". */
 const CLASS_NAME = /^(?:[A-Za-z]+__?)?(?:[A-Z][a-z\d]+){2,}$/;
