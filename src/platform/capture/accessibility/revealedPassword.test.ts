@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { eventually } from '../../../../test/support/eventually';
 import type { Ref } from './bus';
-import { describeElement, elementAt } from './element';
+import { describeElement, lookForPasswords } from './element';
 import { missedPasswords } from './revealedPassword';
 import { ROLE, STATE } from './roles';
 
@@ -82,7 +82,7 @@ it.each([
 ])('keeps %s secret on a busy machine', async (_, page, name, y, isPassword) => {
   const bounds = { x: 0, y: 0, width: 900, height: 600 };
   const window = { handle: 1, pid: process.pid, processName: '', title: 'page', bounds };
-  void elementAt(window, { x: 320, y: 110 });
+  void lookForPasswords(window);
   await eventually(() => expect(browser.asked).toContain('GetExtents Key'));
   delete browser.parts.Key;
   browser.parts[page] = PAGE;
