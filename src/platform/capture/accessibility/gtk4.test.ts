@@ -70,6 +70,7 @@ vi.mock('./bus', () => {
       Description: '',
       Parent: ref(part?.above ?? ROOT),
       ToolkitName: 'GTK',
+      Version: '4.18.6',
       CharacterCount: part?.text?.length,
       GetText: part?.text,
     };

@@ -19,6 +19,7 @@ vi.mock('./bus', () => {
       'Accessible.Parent': program.parents[path] ? ref(program.parents[path]) : NOTHING,
       'Component.GetLayer': path === 'popover' ? 5 : 3,
       'Application.ToolkitName': 'GTK',
+      'Application.Version': '4.8.3',
       'Component.GetExtents': [30, 40, ...program.size],
     })[method];
   return { REGISTRY: 'registry', ask, read: ask, processOf: async () => 1 };

@@ -168,3 +168,15 @@ export async function isLibreOffice([program]: Ref): Promise<boolean> {
 
 /** GTK 3 calls itself "gtk". */
 export const isGtk4 = async (ref: Ref) => (await toolkitOf(ref)) === 'GTK';
+
+const versions = new Map<string, Promise<string>>();
+
+/** Since 4.14, GTK tells the places of controls without the padding of all that they stand in. */
+export async function losesPadding(ref: Ref): Promise<boolean> {
+  if (!(await isGtk4(ref))) return false;
+  const [program] = ref;
+  const version =
+    versions.get(program) ?? read<string>([program, ROOT], 'Application.Version').catch(() => '');
+  versions.set(program, version);
+  return Number((await version).split('.')[1]) >= 14;
+}
