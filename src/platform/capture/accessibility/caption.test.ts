@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import type { Ref } from './bus';
 import { captionBeside } from './caption';
 import { textBeneath } from './nearbyText';
-import { ROLE, rolesOf, STATE } from './roles';
+import { bits, ROLE, rolesOf, STATE } from './roles';
 
 const ref = (path: string): Ref => [':1.7', path];
 const ROLES: Record<string, number> = {
@@ -13,6 +13,10 @@ const ROLES: Record<string, number> = {
   // Holds a hidden part first.
   '[..]': ROLE.panel,
   hidden: ROLE.text,
+  '(x) Every': ROLE.checkBox,
+  '( ) Default': ROLE.checkBox,
+  '[5]': ROLE.spinButton,
+  '[v]': rolesOf('ComboBox')[0]!,
 };
 
 /** The parts of a box, side by side or below one another, each with its text. */
@@ -23,11 +27,12 @@ vi.mock('./bus', () => {
     const index = box.parts.indexOf(path);
     const [x, y] = box.isColumn ? [0, 30 * index] : [110 * index, 0];
     const isBox = path === 'box';
+    const states = [STATE.showing, STATE.visible, ...(path.startsWith('(x)') ? [STATE.checked] : [])];
     const children = isBox ? box.parts : path === '[..]' ? ['hidden'] : [];
     const answers = {
       GetRole: isBox ? ROLE.panel : (ROLES[path] ?? (index < 0 ? ROLE.invalid : ROLE.label)),
       GetExtents: isBox ? [0, 0, 600, 600] : [x, y, 100, 25],
-      GetState: [path === 'hidden' ? 0 : (1 << STATE.showing) | (1 << STATE.visible), 0],
+      GetState: path === 'hidden' ? [0, 0] : bits(states, 2),
       GetAttributes: {},
       GetInterfaces: [],
       GetRelationSet: [],
@@ -52,6 +57,9 @@ it.each([
   [['Size', '[--]', '12 px'], 'Size'],
   [['Direction:', '[..]', '[*]'], ''],
   [['Go to:', '[--]'], 'Go to'],
+  [['(x) Every', '[5]'], '(x) Every'],
+  [['( ) Default', '[5]'], ''],
+  [['(x) Every', '[v]'], ''],
 ])('the caption in the row %j is “%s”', async (parts, caption) => {
   Object.assign(box, { parts, isColumn: false });
   expect(await captionBeside(ref(parts.filter((part) => part in ROLES).at(-1)!))).toBe(caption);

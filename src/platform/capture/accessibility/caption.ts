@@ -13,8 +13,8 @@ import {
 } from './captionPlace';
 import { extentsOf, isShown } from './extents';
 import { isMeasure, isSentence, isSetting, tidy } from './names';
-import { controlTypeOf, FIELD_TYPES, RELATION, ROLE } from './roles';
-import { childCountOf, nameOf, parentOf, relatedTo, roleOf, windowOf } from './tree';
+import { BOX_TYPES, controlTypeOf, FIELD_TYPES, hasState, RELATION, ROLE, STATE } from './roles';
+import { childCountOf, nameOf, parentOf, relatedTo, roleOf, statesOf, windowOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { boxesBegunBy, childrenInView, isText, wrappersOf } from './wrappers';
 
@@ -24,6 +24,8 @@ const DEEPEST_BOX = 3;
 const TEXT_SHAPE = 1.5;
 
 const ROW_PADDING = 4;
+
+const TYPED = ['Edit', 'Spinner'];
 
 interface Caption extends PlacedCaption {
   ref: Ref;
@@ -63,9 +65,13 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   const captions = await budget.map(siblings, async (sibling) => {
     const { inner, role, isAlone } = await firstIn(sibling);
     const kind = controlTypeOf(role);
-    // In dialogs, a check box or radio button that turns a field on is that field's caption.
+    // In dialogs, a check box or radio button that turns a field on is that field's caption. One that is off has left it
+    // alone, such as "Default" before the font that somebody has chosen instead.
     const isSwitch =
-      CAPTIONED.includes(controlType) && inner === sibling && ['CheckBox', 'RadioButton'].includes(kind);
+      CAPTIONED.includes(controlType) &&
+      inner === sibling &&
+      BOX_TYPES.includes(kind) &&
+      hasState(await statesOf(inner), STATE.checked);
     const isPrompting = ['Button', 'ComboBox'].includes(kind) && (await asksForNext(inner));
     const isCaption = isSwitch || (isAlone && (isPrompting || isText(role)));
     if (!(await isShown(inner))) {
@@ -87,9 +93,10 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
       return [];
     }
     // GTK 3 tells what it lays out line by line as entries of a list, but those of other lists are no captions. Nor is
-    // most of what can be switched on above a field.
+    // most of what can be switched on above a field, or before one that nobody types into.
     const isAbove = place.y + place.height <= field.y;
-    const mayBeOther = (isSwitch && isAbove) || isEntry(await roleOf(sibling));
+    const mayBeOther =
+      (isSwitch && (isAbove || !TYPED.includes(controlType))) || isEntry(await roleOf(sibling));
     const isOther = (mayBeOther && !/:\s*$/.test(text)) || (isPrompting && isAbove);
     const mayBe = inStatusBar || (isCaptionText(text) && !isOther);
     return mayBe ? [{ ref: inner, text, distance, place, isInLine: isInLine(place, field) }] : [];

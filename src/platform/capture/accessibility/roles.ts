@@ -145,6 +145,7 @@ export const RELATION = { labelFor: 1, labelledBy: 2, popupFor: 15 } as const;
 
 export const STATE = {
   active: 1,
+  checked: 4,
   defunct: 6,
   editable: 7,
   expanded: 10,
