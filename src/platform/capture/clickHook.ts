@@ -3,6 +3,7 @@ import { setTimeout } from 'node:timers/promises';
 import { type UiohookKeyboardEvent, type UiohookMouseEvent, uIOhook } from 'uiohook-napi';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
+import { watchRootProperty } from '../x11/rootEvents';
 import { findElementAt } from './accessibility/element';
 import { selectedIcon } from './accessibility/selectedIcon';
 import { shownPasswordsIn } from './accessibility/shownPasswords';
@@ -19,7 +20,7 @@ import type { ThreadCalls } from './threadCalls';
 import type { TypedFields } from './typedFields';
 import type { HookConfig, HookEvent, NativeElement } from './types';
 import { type EndKey, Typing } from './typing';
-import { activeWindow, type DesktopWindow, toNativeWindow, watchActiveWindow, windowAt } from './windows';
+import { activeWindow, type DesktopWindow, toNativeWindow, windowAt } from './windows';
 import { within } from './within';
 
 const BUTTONS = new Map<unknown, HookEvent['button']>([
@@ -89,7 +90,7 @@ export class ClickHook {
     }
     this.watchTyping();
     const unwatch = connectX11().then((connection) =>
-      watchActiveWindow(connection, () => unawaited(this.typing.changeWindow())),
+      watchRootProperty(connection, '_NET_ACTIVE_WINDOW', () => unawaited(this.typing.changeWindow())),
     );
     this.unwatchWindows = () => unawaited(unwatch.then((stop) => stop()));
     unawaited(unwatch);

@@ -1,9 +1,7 @@
 // Other programs' windows, from the EWMH and ICCCM properties of X11.
-import type { XEvent } from 'x11';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import type { XConnection } from '../x11/connection';
 import { readCardinals, readProperty } from '../x11/properties';
-import { selectRootEvents } from '../x11/rootEvents';
 import { withoutSecrets } from './addressSecrets';
 import { processName } from './processes';
 import type { NativeWindow } from './types';
@@ -60,18 +58,6 @@ export async function activeWindow(connection: XConnection): Promise<DesktopWind
   const [client] = await readCardinals(connection, connection.root, '_NET_ACTIVE_WINDOW');
   if (!client) return null;
   return describe(connection, client, await topLevelOf(connection, client));
-}
-
-/** Calls back whenever another window becomes the active one; answers how to stop that. */
-export async function watchActiveWindow(connection: XConnection, onChange: () => void): Promise<() => void> {
-  const { X, root } = connection;
-  const active = await connection.atom('_NET_ACTIVE_WINDOW');
-  selectRootEvents(connection, X.eventMask.PropertyChange);
-  const hear = (event: XEvent) => {
-    if (event.name === 'PropertyNotify' && event.wid === root && event.atom === active) onChange();
-  };
-  X.on('event', hear);
-  return () => X.off('event', hear);
 }
 
 /** The window that a click at this point goes to; for a menu the window it belongs to. */

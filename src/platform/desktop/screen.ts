@@ -3,7 +3,7 @@ import type { DipPoint, DipRect, Display, PhysicalRect, Screen } from '../types'
 import { askExtension } from '../x11/ask';
 import { connectX11, type XConnection } from '../x11/connection';
 import { readCardinals, readProperty } from '../x11/properties';
-import { selectRootEvents } from '../x11/rootEvents';
+import { watchRootProperty } from '../x11/rootEvents';
 
 let displays: Display[] = [];
 let scaleFactor = 1;
@@ -15,17 +15,16 @@ export async function openScreen(): Promise<void> {
   const randr = await connection.extension('randr');
   // Pages keep the scale they started with, so a new one counts from the next run.
   scaleFactor = await readScaleFactor(connection);
-  const refresh = async () => {
+  const read = async () => {
     displays = await readDisplays(connection, randr);
   };
+  const refresh = () => void read().catch(() => {});
   randr.SelectInput(root, randr.NotifyMask.ScreenChange);
-  selectRootEvents(connection, X.eventMask.PropertyChange);
-  const workArea = await connection.atom('_NET_WORKAREA');
-  X.on('event', (event) => {
-    const changed = event.name === 'PropertyNotify' && event.wid === root && event.atom === workArea;
-    if (changed || event.name === 'RRScreenChangeNotify') refresh().catch(() => {});
+  X.on('event', ({ name }) => {
+    if (name === 'RRScreenChangeNotify') refresh();
   });
-  await refresh();
+  await watchRootProperty(connection, '_NET_WORKAREA', refresh);
+  await read();
 }
 
 /** Physical pixels for one device-independent pixel; on X11 the same on every display. */

@@ -1,3 +1,4 @@
+import type { XEvent } from 'x11';
 import type { XConnection } from './connection';
 
 const selected = new WeakMap<XConnection, number>();
@@ -10,4 +11,20 @@ export function selectRootEvents(connection: XConnection, mask: number): void {
   const eventMask = (selected.get(connection) ?? 0) | mask;
   selected.set(connection, eventMask);
   connection.X.ChangeWindowAttributes(connection.root, { eventMask });
+}
+
+/** Calls back whenever a property of the root window changes; answers how to stop that. */
+export async function watchRootProperty(
+  connection: XConnection,
+  name: string,
+  onChange: () => void,
+): Promise<() => void> {
+  const { X, root } = connection;
+  const property = await connection.atom(name);
+  selectRootEvents(connection, X.eventMask.PropertyChange);
+  const hear = (event: XEvent) => {
+    if (event.name === 'PropertyNotify' && event.wid === root && event.atom === property) onChange();
+  };
+  X.on('event', hear);
+  return () => X.off('event', hear);
 }
