@@ -27,6 +27,7 @@ vi.mock('./bus', () => {
     const index = box.parts.indexOf(path);
     const [x, y] = box.isColumn ? [0, 30 * index] : [110 * index, 0];
     const isBox = path === 'box';
+    if (path === 'hanging') await new Promise(() => {});
     const states = [STATE.showing, STATE.visible, ...(path.startsWith('(x)') ? [STATE.checked] : [])];
     const children = isBox ? box.parts : path === '[..]' ? ['hidden'] : [];
     const answers = {
@@ -60,6 +61,7 @@ it.each([
   [['(x) Every', '[5]'], '(x) Every'],
   [['( ) Default', '[5]'], ''],
   [['(x) Every', '[v]'], ''],
+  [['Name', 'hanging', '[5]'], ''],
 ])('the caption in the row %j is “%s”', async (parts, caption) => {
   Object.assign(box, { parts, isColumn: false });
   expect(await captionBeside(ref(parts.filter((part) => part in ROLES).at(-1)!))).toBe(caption);

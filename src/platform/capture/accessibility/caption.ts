@@ -101,6 +101,8 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     const mayBe = inStatusBar || (isCaptionText(text) && !isOther);
     return mayBe ? [{ ref: inner, text, distance, place, isInLine: isInLine(place, field) }] : [];
   });
+  // Something may stand between that wasn't told in time.
+  if (budget.left === 0) return [];
   // The field within a drop-down list stands for the whole.
   const ownKind = controlTypeOf(ownRole);
   const kind = FIELD_TYPES.includes(ownKind) ? ownKind : controlType;

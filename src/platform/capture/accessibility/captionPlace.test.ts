@@ -29,7 +29,7 @@ test.each([
   ['Name []', 'Name'],
   ['Size: [0] x [0]', 'Size:'],
   ['Remove after [0] days [0]', 'Remove after'],
-  ['Repeat every [0] [v]', 'Repeat every'],
+  ['Height [0] [v]', ''],
   ['Given: [] Surname: []', 'Surname:'],
   ['Search [] in [v]', ''],
   ['Save as [] [v]', ''],

@@ -93,8 +93,8 @@ export function captionsOf<T extends PlacedCaption>(
     !FIELD_TYPES.includes(kind) ||
     // Nor does a large field share the caption of one in a line beside it.
     field.height > HIGHEST_LINE ||
-    // A list behind a number chooses its unit; one behind a text, as in "Save as [report] [PDF]", something else.
-    (other.kind === 'Edit' && kind === 'ComboBox');
+    // A list behind a field chooses something else: "Height [1080] [px]", "Save as [report] [PDF]".
+    (kind === 'ComboBox' && FILLED.includes(other.kind));
   const between = others.filter(endsCaption).map(({ place }) => place);
   const isBehind = kind === 'Button' && fields.some((other) => follows(other, field));
   /** Whether the text stands in a column of fields that ends before this one, with nothing across: then it is theirs. */

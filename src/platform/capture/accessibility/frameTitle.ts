@@ -33,11 +33,12 @@ async function isFirstIn(frame: Ref, title: string, ref: Ref): Promise<boolean> 
   const isDropDown = ({ width, height }: PhysicalRect) => width > TEXT_SHAPE * height;
   const own = await extentsOf(ref);
   const isAbove = ({ y, height }: PhysicalRect) => y + height <= own.y;
+  const search = { timeoutMs: SEARCH_MS, isWhole: true };
   const fields = await Promise.all([
-    visibleControls(frame, { roles: FIELD_ROLES, timeoutMs: SEARCH_MS }),
-    visibleControls(frame, { roles: BOX_ROLES, fits: isAbove, timeoutMs: SEARCH_MS }),
+    visibleControls(frame, { ...search, roles: FIELD_ROLES }),
+    visibleControls(frame, { ...search, roles: BOX_ROLES, fits: isAbove }),
     // LibreOffice's drop-downs are told as buttons that stay pressed.
-    visibleControls(frame, { roles: [ROLE.toggle], fits: isDropDown, timeoutMs: SEARCH_MS }),
+    visibleControls(frame, { ...search, roles: [ROLE.toggle], fits: isDropDown }),
   ]);
   const places = await Promise.all(fields.flat().map(extentsOf));
   const isBehind = (place: PhysicalRect) => isInLine(place, own) && place.x > own.x;

@@ -48,7 +48,7 @@ async function sharesRow(ref: Ref, row: Ref): Promise<boolean> {
   const fields = await visibleControls(row, {
     roles: FIELD_ROLES,
     fits: (other) => !intersect(own, other),
-    limit: 1,
+    isWhole: true,
   });
   return fields.length > 0;
 }

@@ -29,6 +29,8 @@ export interface Wanted {
   atOnce?: number;
   /** After this time, what has been found so far is the answer. */
   timeoutMs?: number;
+  /** Fails then, for those who want to know that there is nothing else. */
+  isWhole?: boolean;
 }
 
 const TIMEOUT_MS = 1000;
@@ -111,6 +113,7 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
   }
 
   await within(timeoutMs, descend(root, [], 0, false), null).catch(() => {});
+  if (wanted.isWhole && budget.left === 0) throw new Error('The search ran out of time');
   budget.close();
   return matches
     .toSorted((one, other) => inDocumentOrder(one.place, other.place))
