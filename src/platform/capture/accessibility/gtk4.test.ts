@@ -32,6 +32,9 @@ const parts: Record<string, Part> = {
   row: { above: 'content', role: ENTRY, bounds: [0, 0, 90, 30], name: 'Opening hours 2' },
   title: { above: 'row', role: ROLE.label, bounds: [0, 0, 60, 30], name: 'Opening hours' },
   number: { above: 'row', role: ROLE.label, bounds: [70, 0, 20, 30], name: '2' },
+  padded: { above: 'content', role: ROLE.panel, bounds: [0, 300, 100, 130] },
+  list: { above: 'padded', role: ROLE.list, bounds: [0, 300, 90, 120] },
+  last: { above: 'list', role: ENTRY, bounds: [0, 360, 90, 30] },
   search: { above: 'content', role: ROLE.entry, name: 'Clear Entry', hint: 'Find', labelledBy: 'search' },
   item: { above: 'content', role: ITEM, bounds: [0, 200, 90, 30], labelledBy: 'word' },
   word: { above: 'item', role: ROLE.invalid, bounds: [20, 200, 40, 30], text: 'Night Mode' },
@@ -64,8 +67,9 @@ vi.mock('./bus', () => {
       GetAttributes: part?.hint ? { 'placeholder-text': part.hint } : {},
       GetInterfaces: path === 'setting' ? ['org.a11y.atspi.EditableText'] : [],
       GetRelationSet: part?.labelledBy ? [[RELATION.labelledBy, [ref(part.labelledBy)]]] : [],
-      GetChildren: program === 'registry' ? [ref(ROOT)] : children,
-      ChildCount: children.length,
+      // It would take long to list so many.
+      GetChildren: program === 'registry' ? [ref(ROOT)] : path === 'list' ? undefined : children,
+      ChildCount: path === 'list' ? 1000 : children.length,
       Name: part?.name ?? '',
       Description: '',
       Parent: ref(part?.above ?? ROOT),
@@ -109,4 +113,8 @@ it.each([
 it('knows what is on a hidden page', async () => {
   expect([await isShown(ref('save')), await isShown(ref('hidden'))]).toEqual([true, false]);
   expect(await extentsOf(ref('unopened'))).toMatchObject({ width: 0, height: 0 });
+});
+
+it('finds an entry of a long list without asking for all of them', async () => {
+  expect(await extentsOf(ref('last'))).toMatchObject({ x: 5, y: 365 });
 });
