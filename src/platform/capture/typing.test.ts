@@ -187,6 +187,10 @@ const happen: Record<string, (typing: Typing, what: string) => unknown> = {
   hide: (_, field) => {
     program.fields[field]!.role = ROLE.passwordText;
   },
+  /** Its page has built another one in its place. */
+  remove: (_, field) => {
+    program.fields[field]!.role = ROLE.invalid;
+  },
   reveal: (_, field) => {
     program.fields[field]!.role = ENTRY;
   },
@@ -449,6 +453,11 @@ it.each([
     '?',
   ],
   ['the program moved the keyboard by itself', 'type secret, show se, press Tab, focus Code, show cret', '?'],
+  [
+    'the field is gone before it is read',
+    'remove Bold, press Tab, focus Bold, wait, type secret, press Tab',
+    '?',
+  ],
   ['its role is not told', 'silence Code, press Tab, focus Code, wait, type secret, press Tab', '?'],
   [
     'its role is not told, nor that it has the keyboard',
