@@ -47,3 +47,10 @@ it('names no frame after the value of a drop-down in it', async () => {
   frame.title = 'Desktop';
   expect(await ownName(ref('tray'))).toBe('');
 });
+
+it('reads a name of thousands of signs in no time', async () => {
+  frame.title = `${'⌘'.repeat(4000)} and more`;
+  const start = performance.now();
+  await ownName(ref('frame'));
+  expect(performance.now() - start).toBeLessThan(2000);
+});

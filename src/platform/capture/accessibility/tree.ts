@@ -120,13 +120,21 @@ export async function wakeApplications(isOwn: (pid: number) => boolean): Promise
   );
 }
 
+/** Pages name some parts after all that they hold, and patterns take very long for a row of a thousand pictures. */
+const LONGEST_NAME = 500;
+
+const textFrom = (ref: Ref, property: string) =>
+  read<string>(ref, property)
+    .then((text) => text.slice(0, LONGEST_NAME))
+    .catch(() => '');
+
 export async function nameOf(ref: Ref): Promise<string> {
-  const name = await read<string>(ref, 'Accessible.Name').catch(() => '');
+  const name = await textFrom(ref, 'Accessible.Name');
   // GTK 4 names an empty text after its class.
   return name === 'GtkLabel' && (await isGtk4(ref)) ? '' : name;
 }
 
-export const descriptionOf = (ref: Ref) => read<string>(ref, 'Accessible.Description').catch(() => '');
+export const descriptionOf = (ref: Ref) => textFrom(ref, 'Accessible.Description');
 
 export const attributesOf = (ref: Ref): Promise<Record<string, string>> =>
   ask<Record<string, string>>(ref, 'Accessible.GetAttributes').catch(() => ({}));
