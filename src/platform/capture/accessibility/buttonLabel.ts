@@ -1,6 +1,6 @@
 import { intersect } from '../rects';
 import { ask, type Ref } from './bus';
-import { captionBeside, type Nearest, statedCaption } from './caption';
+import { captionBeside, isWideToggle, type Nearest, statedCaption } from './caption';
 import { extentsOf } from './extents';
 import { tooltipOf } from './fieldHint';
 import { frameTitle } from './frameTitle';
@@ -25,8 +25,6 @@ import { hasField } from './wrappers';
 
 const HIGHEST_TOOL = 40;
 const MOST_TOOLS = 50;
-/** How much wider than high a switch is. */
-const SWITCH_SHAPE = 1.5;
 /** Buttons that show a colour are wider than that. */
 const PICTURE_SHAPE = 1.2;
 /** At least, between and around the picture and the text of a button. */
@@ -75,11 +73,10 @@ export async function nameOfMenu(ref: Ref): Promise<string> {
   return nameInTooltip(await descriptionOf(ref));
 }
 
-/** GTK 3 counts a switch as a button, and LibreOffice's drop-downs too, but tool buttons are not that wide. */
 export async function nameOfSwitch(ref: Ref): Promise<string> {
-  const [role, { width, height }] = await Promise.all([roleOf(ref), extentsOf(ref)]);
-  const isSwitch = role === ROLE.toggle && width > SWITCH_SHAPE * height;
-  return isSwitch ? (await captionBeside(ref)) || (await rowName(ref)) || frameTitle(ref) : '';
+  return (await isWideToggle(ref))
+    ? (await captionBeside(ref)) || (await rowName(ref)) || frameTitle(ref)
+    : '';
 }
 
 /** GTK 3 names a button that shows a picture alone after that: "Add". */

@@ -19,13 +19,13 @@ const ROLES: Record<string, number> = {
   '[v]': rolesOf('ComboBox')[0]!,
 };
 
-/** The parts of a box, side by side or below one another, each with its text. */
-const box = vi.hoisted(() => ({ parts: [''], isColumn: false }));
+/** The parts of a box, so many side by side, each with its text. */
+const box = vi.hoisted(() => ({ parts: [''], inLine: 9 }));
 
 vi.mock('./bus', () => {
   const ask = async ([, path]: Ref, method: string) => {
     const index = box.parts.indexOf(path);
-    const [x, y] = box.isColumn ? [0, 30 * index] : [110 * index, 0];
+    const [x, y] = [110 * (index % box.inLine), 30 * Math.floor(index / box.inLine)];
     const isBox = path === 'box';
     if (path === 'hanging') await new Promise(() => {});
     const states = [STATE.showing, STATE.visible, ...(path.startsWith('(x)') ? [STATE.checked] : [])];
@@ -63,14 +63,19 @@ it.each([
   [['(x) Every', '[v]'], ''],
   [['Name', 'hanging', '[5]'], ''],
 ])('the caption in the row %j is “%s”', async (parts, caption) => {
-  Object.assign(box, { parts, isColumn: false });
+  Object.assign(box, { parts, inLine: 9 });
   expect(await captionBeside(ref(parts.filter((part) => part in ROLES).at(-1)!))).toBe(caption);
+});
+
+it('a drop-down that is told as a button has the caption above it, though a field stands before it', async () => {
+  Object.assign(box, { parts: ['Search:', 'Font:', '[5]', '[on]'], inLine: 2 });
+  expect(await captionBeside(ref('[on]'))).toBe('Font');
 });
 
 it.each(['Like', '12'])(
   'a button has the text “%s” beneath it for a name if that is a word',
   async (text) => {
-    Object.assign(box, { parts: ['[*]', text], isColumn: true });
+    Object.assign(box, { parts: ['[*]', text], inLine: 1 });
     expect(await textBeneath(ref('[*]'))).toBe(text === 'Like' ? text : '');
   },
 );

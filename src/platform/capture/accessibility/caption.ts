@@ -115,9 +115,15 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
 const asksForNext = async (list: Ref) =>
   /:\s*$/.test(await nameOf(list)) && (await relatedTo(list, RELATION.labelledBy)).length === 0;
 
+/** GTK 3 counts a switch as a button, and LibreOffice's drop-downs too, but tool buttons are not that wide. */
+export async function isWideToggle(ref: Ref): Promise<boolean> {
+  const [role, { width, height }] = await Promise.all([roleOf(ref), extentsOf(ref)]);
+  return role === ROLE.toggle && width > TEXT_SHAPE * height;
+}
+
 async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
   const budget = new Budget(SEARCH_MS);
-  const controlType = controlTypeOf(await roleOf(ref));
+  const controlType = (await isWideToggle(ref)) ? 'ComboBox' : controlTypeOf(await roleOf(ref));
   const wrapped = [ref, ...(await wrappersOf(ref))];
   for (const inner of [...wrapped, ...(await boxesBegunBy(wrapped.at(-1)!))]) {
     const [nearest] = await captionsBeside(inner, controlType, budget);
