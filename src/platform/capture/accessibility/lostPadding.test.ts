@@ -19,3 +19,9 @@ it.each([
 it('puts what a page shows where the page is', () => {
   expect(lostPadding(HEADER, [{ ...HEADER, x: 362 }])).toEqual({ x: -68, y: 0 });
 });
+
+it('keeps the rows of a sidebar as far from its top as from its sides', () => {
+  const rows = [0, 38].map((y) => ({ x: 300, y: y - 5, width: 580, height: 36 }));
+  const list = { ...HEADER, height: 500 };
+  expect([true, false].map((isList) => lostPadding(list, rows, isList).y)).toEqual([6, 0]);
+});
