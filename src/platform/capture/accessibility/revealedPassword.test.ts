@@ -13,7 +13,7 @@ const PAGE = { above: 'browser', name: '', role: ROLE.documentWeb, bounds: [0, 0
 const browser = vi.hoisted(() => ({
   /** Each test runs one of its own. */
   name: 0,
-  parts: {} as Record<string, { above: string; name: string; role: number; bounds: number[] }>,
+  parts: {} as Record<string, { above: string; name: string; role: number; bounds: number[]; id?: string }>,
   /** It has not yet answered what is at a point or what belongs to a field. */
   isBusy: true,
   asked: new Set<string>(),
@@ -35,7 +35,8 @@ vi.mock('./bus', () => {
       GetRole: part?.role,
       GetExtents: part?.bounds,
       GetState: [(1 << STATE.showing) | (Number(isField) << STATE.editable) | (1 << STATE.focusable), 0],
-      GetAttributes: method === 'Document.GetAttributes' ? { URI: `file:///${path}` } : {},
+      GetAttributes:
+        method === 'Document.GetAttributes' ? { URI: `file:///${path}` } : { id: part?.id ?? '' },
       GetInterfaces: [],
       GetRelationSet: [],
       GetChildren: program === 'registry' ? [ref(ROOT)] : children.map(ref),
@@ -76,17 +77,19 @@ beforeEach(() => {
 it.each([
   ['a password that a click has let show', 'page', 'Key', 100, true],
   ['a password whose name changes with that', 'page', 'Hide key', 100, true],
+  ['a field that says it is for one, though it never hid it', 'page', 'New password *', 130, true],
+  ['a field that its page calls so', 'page', 'Secret', 130, true, 'login-password2'],
   ['no other field beside one', 'page', 'User', 130, false],
   ['no next question in the place of one', 'page', 'Town', 100, false],
   ['no field of the next page', 'next', 'Key figure', 100, false],
-])('keeps %s secret on a busy machine', async (_, page, name, y, isPassword) => {
+])('keeps %s secret on a busy machine', async (_, page, name, y, isPassword, id = '') => {
   const bounds = { x: 0, y: 0, width: 900, height: 600 };
   const window = { handle: 1, pid: process.pid, processName: '', title: 'page', bounds };
   void lookForPasswords(window);
   await eventually(() => expect(browser.asked).toContain('GetExtents Key'));
   delete browser.parts.Key;
   browser.parts[page] = PAGE;
-  browser.parts.shown = { above: page, name, role: ROLE.text, bounds: [100, y, 200, 20] };
+  browser.parts.shown = { above: page, name, role: ROLE.text, bounds: [100, y, 200, 20], id };
   browser.isBusy = false;
   const field = await describeElement(ref('shown'), { x: 0, y: 0, scale: 1 });
   expect(field).toMatchObject({ controlType: 'Edit', isPassword });

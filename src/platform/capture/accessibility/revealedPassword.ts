@@ -24,6 +24,8 @@ const HIGHEST_GROUP = 250;
 const SEARCH_MS = 200;
 /** Labels ask for anything with these: "Enter your name" follows "Enter your password" in an assistant. */
 const ASKING = ['a', 'enter', 'please', 'the', 'type', 'your'];
+/** Pages call such a field by one of these too, whatever the person's language. */
+const PASSWORD = /(?:password|passwort|passwd|passphrase|pwd|_pass)\W*\d*$/i;
 
 interface Hidden {
   ref: Ref;
@@ -125,9 +127,10 @@ async function maySharePage(before: Hidden, field: Ref): Promise<boolean> {
   return !page || !latest || isSamePage(page, latest);
 }
 
-/** Whether this field has taken the place of one for passwords. */
+/** Whether this field shows a password: it says so, or has taken the place of one that hid its text. */
 export async function revealsPassword(field: Ref, element: NativeElement): Promise<boolean> {
   if (element.controlType !== 'Edit') return false;
+  if ([element.label, element.automationId].some((name) => PASSWORD.test(name))) return true;
   const others = known.filter(({ ref }) => ref[0] === field[0] && !sameRef(ref, field));
   const isRevealed = others.map(async (other) => {
     const isNamesake = element.label !== '' && other.element.label === element.label;
