@@ -91,6 +91,16 @@ test('a key that wraps is read whole at both of its pieces', () => {
   ]);
 });
 
+test.each([
+  ['capitals that make no word', 'EXYTZLXF', true],
+  ['a heading', 'OVERVIEW', false],
+])('a key goes on in %s: %s', (_, next, isOne) => {
+  const below = line(next);
+  for (const word of below.words) word.y = 14;
+  const found = furtherReadings([line('key sk-proj-NbnV7eYbyGkQJ1ChZ8f3'), below], [], () => false);
+  expect(found.some(({ words }) => words[0]!.y === 14)).toBe(isOne);
+});
+
 test('a key goes on in no row that begins with one of its own', () => {
   const below = line('xoxb-40651461713-woIelID9gRumGPsi');
   for (const word of below.words) word.y = 14;

@@ -145,8 +145,11 @@ const REPAIRS: readonly Repair[] = [
   [pattern(`[^\\s.:\\\\=,]{8,}(?: (?:${SHORT_PIECE} ){0,2}(?!\\S*[.:]\\w)${PIECE}){0,2}`), mendToken],
 ];
 
-export const isRandom = (word: string) =>
-  count(word, /[a-z](?=[A-Z])|[A-Za-z]\d|\d[A-Za-z]|[A-Z]{2}[a-z]/g) >= word.length / 6;
+const CHANGES = /[a-z](?=[A-Z])|[A-Za-z]\d|\d[A-Za-z]|[A-Z]{2}[a-z]/g;
+/** Few words have four in a row, and hardly any have more. */
+const CONSONANTS = /[B-DF-HJ-NP-TV-XZ](?=[B-DF-HJ-NP-TV-XZ]{3})/g;
+
+export const isRandom = (word: string) => count(word, CHANGES) + count(word, CONSONANTS) >= word.length / 6;
 
 /** Whether a key of a known form begins here, so that this is no further piece of another. */
 export const startsKey = (text: string) => KEYS.some(([misread]) => text.search(misread) === 0);
