@@ -150,12 +150,12 @@ function typedInTerminal(
 
 /** Null where it is not known what stood there before, which may be anything, nor whether the text began elsewhere. */
 export function partTyped(
-  { isRest }: Entry,
+  { isRest, isPasted }: Entry,
   { followed }: Field,
   before: string | null,
   after: string | null,
   letters: number,
 ): string | null {
   if (isRest || before === null || after === null) return null;
-  return insertedText(before, after, letters, followed?.changed);
+  return insertedText(before, after, letters, followed?.changed, isPasted);
 }

@@ -5,6 +5,9 @@ it.each([
   ['', 'Ada', 'Ada', true],
   ['Dear , hello', 'Dear Ada, hello', 'Ada', true],
   ['aa', 'aaa', 'a', true],
+  ['a boat', 'a big boat', 'big ', true],
+  ['the glas', 'the glass', 's', true],
+  ['an a', 'an aba', 'ba', true],
   ['old', 'old\nline', '\nline', false],
   ['message', '', '', false],
   ['pick', 'Pickled', 'Pickled', false],
@@ -27,6 +30,10 @@ it.each([
 ] as const)('knows what was typed in place of %s', (_, before, after, changed, typed) => {
   const letters = typed.length;
   expect(insertedText(before, after, letters, changed)).toBe(typed);
+});
+
+it('knows what was pasted over a word that began and ended like it', () => {
+  expect(insertedText('To Boston', 'To Brighton', 1, [3, 11], true)).toBe('Brighton');
 });
 
 it.each([

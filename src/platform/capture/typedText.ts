@@ -14,11 +14,23 @@ function insertion(before: string, after: string): Part {
   return [start, after.length - end];
 }
 
-/** Where letters may have been typed that turned `before` into `after`. A program may write on by itself. */
-function mayBeTyped([start, stop]: Part, before: string, after: string, typed: number): boolean {
+const isLetter = (char = '') => /[\p{L}\d]/u.test(char);
+
+/** "big " before "boat" is found as "ig b", also by browsers. */
+function fromWordStart(text: string, [start, stop]: Part): Part {
+  if (!isLetter(text[stop])) return [start, stop];
+  for (let by = 0; by < stop - start; by++) {
+    if (!isLetter(text[start - by - 1])) return [start - by, stop - by];
+    if (text[start - by - 1] !== text[stop - by - 1]) break;
+  }
+  return [start, stop];
+}
+
+/** Where so many letters may have turned `before` into `after`. A program may write on by itself. */
+function mayBeTyped([start, stop]: Part, before: string, after: string, most: number): boolean {
   const rest = after.slice(stop);
   return (
-    stop - start <= typed &&
+    stop - start <= most &&
     start + rest.length <= before.length &&
     before.startsWith(after.slice(0, start)) &&
     before.endsWith(rest)
@@ -30,10 +42,16 @@ function mayBeTyped([start, stop]: Part, before: string, after: string, typed: n
  * end like the one in whose place it was typed. When that is less than was typed, `before` was read too late and the
  * first letters are in it already.
  */
-export function insertedText(before: string, after: string, typed = 0, changed: Part | null = null): string {
+export function insertedText(
+  before: string,
+  after: string,
+  typed = 0,
+  changed: Part | null = null,
+  isPasted = false,
+): string {
   if (typed >= after.length) return after;
-  const isTold = changed !== null && mayBeTyped(changed, before, after, typed);
-  const [start, stop] = isTold ? changed : insertion(before, after);
+  const isTold = changed !== null && mayBeTyped(changed, before, after, isPasted ? Infinity : typed);
+  const [start, stop] = fromWordStart(after, isTold ? changed : insertion(before, after));
   return after.slice(Math.max(0, Math.min(start, stop - typed)), stop);
 }
 
