@@ -23,6 +23,7 @@ const program = vi.hoisted(() => ({
 
 const ENTRY = 79;
 const PARAGRAPH = 73;
+const COMBO_BOX = 11;
 /** A page in the program's window is a program of its own. */
 const refOf = (path: string): Ref => [`:${path === 'Mail' ? 2 : 1}.${program.name}`, path];
 const PARENTS: Record<string, string> = { Editor: 'B3', Mail: 'Pane' };
@@ -56,7 +57,7 @@ vi.mock('./accessibility/bus', () => {
     'Accessible.GetRole': (path) => program.fields[path]?.role,
     'Accessible.GetState': (path) => [
       (1 << STATE.showing) |
-        (Number(!['Pane', 'View', 'Bold'].includes(path)) << STATE.editable) |
+        (Number(!['Pane', 'View', 'Bold', 'Genre', 'List'].includes(path)) << STATE.editable) |
         (Number(['Letter', 'Mail'].includes(path)) << STATE.multiLine) |
         (1 << STATE.focusable) |
         (Number(path === program.focused) << STATE.focused),
@@ -396,6 +397,18 @@ it.each([
 ])('tells %s', async (_, script, expected) => {
   const entries = await entriesOf(`${script}, wait, type cret, show cret, press Tab`);
   expect(entries.at(-1)).toBe(expected);
+});
+
+it.each([
+  ['at once', 'wait, type f, show f, claim List, wait, type olk, show olk, press Tab'],
+  ['before its field is known', 'type f, show f, claim List, wait, type olk, show olk, press Tab'],
+])('knows what was typed into a drop-down of Qt whose completions open %s', async (_, script) => {
+  program.toolkit = 'Qt';
+  program.fields.Genre = { role: COMBO_BOX, text: null!, y: 0 };
+  program.fields.List = { role: ROLE.filler, text: null!, y: 0 };
+  expect(await entriesOf(`focus Name, wait, click Town, enter Town, claim Genre, ${script}`)).toEqual([
+    'Town: folk',
+  ]);
 });
 
 it('knows what was typed into the first field of a dialog in Thunderbird that goes on filling in others', async () => {

@@ -16,6 +16,7 @@ import {
   hasKeyboard,
   hasKeyboardWithin,
   isLetter,
+  keepsKeyboard,
   markedEntries,
 } from './keyboardClaims';
 import { focusedIn } from './keyboardFocus';
@@ -45,6 +46,8 @@ export class FocusedField {
   private focusMoved = () => {};
   private checking = false;
   private claims: Promise<void> = Promise.resolve();
+  /** The text field in the drop-down that has told of the keyboard. */
+  private inComboBox: Promise<Ref | undefined> = Promise.resolve(undefined);
   private readonly sheet = new SheetInUse(
     (pid) => this.windowOf(pid),
     () => this.holder,
@@ -201,9 +204,11 @@ export class FocusedField {
       return;
     }
     this.claims = this.claims.then(async () => {
+      await this.inComboBox;
       const isEntry = entries.includes(controlTypeOf(await roleOf(ref).catch(() => 0)));
       const field = isEntry && this.holder ? this.holders.look(this.holder) : undefined;
       if (await field?.catch(() => null)) return;
+      if (this.holder && (await keepsKeyboard(this.holder, ref).catch(() => false))) return;
       const isRenewed = await this.isRenewed(ref).catch(() => false);
       // Another one may have taken its place already.
       const isThere = knownToolkitOf(ref) === 'Qt' || (await isAlive(ref));
@@ -275,11 +280,15 @@ export class FocusedField {
     // The next one may come before this is read.
     if (!isRenewed) this.field = null;
     this.stay = this.stay.moveTo(ref, isTold);
-    const look = this.fields.read(ref, isRenewed ? this.field : null);
+    const inComboBox = this.enterComboBox(ref).catch(() => undefined);
+    this.inComboBox = inComboBox;
+    const look = this.fields.read(ref, isRenewed ? this.field : null).then(async (field) => {
+      const inner = field ? undefined : await inComboBox;
+      return inner ? (this.holders.look(inner) ?? this.fields.read(inner)) : field;
+    });
     this.holders.note(ref, look);
     this.returnTo(this.documents.latest(), ref).catch(() => {});
     this.documents.note(ref);
-    this.enterComboBox(ref).catch(() => {});
     this.enterDate(ref).catch(() => {});
     this.finding = look.then(
       (field) => {
@@ -312,9 +321,10 @@ export class FocusedField {
     if (placement) this.date = (await dateFieldAround(ref, placement)) ?? this.date;
   }
 
-  private async enterComboBox(ref: Ref): Promise<void> {
+  private async enterComboBox(ref: Ref): Promise<Ref | undefined> {
     const field = await fieldOfComboBox(ref);
-    if (field && this.holder === ref) this.adopt(field, false);
+    if (field && this.holder === ref) this.adopt(field, false, true);
+    return field;
   }
 
   /** The keyboard can be in a field before its window counts as the active one. */
