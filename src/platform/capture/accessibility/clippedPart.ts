@@ -13,13 +13,21 @@ const DEEPEST = 15;
 /** Places are rounded. */
 const UNEVEN = 1;
 
-/** What stands at this point in a sidebar that adjoins the rest of the page. A closed one lies over it or apart. */
+/**
+ * What stands at this point in a sidebar that adjoins the rest of the page, or appears while the pointer is there. A
+ * closed sidebar lies over the page or apart.
+ */
 export async function clippedPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
   if ((await toolkitOf(hit)) !== 'Gecko' || (await childCountOf(hit)) > MOST_COLUMNS) return null;
   const columns = await childrenOf(hit);
-  const roles = await Promise.all(columns.map(roleOf));
-  if (!roles.includes(ROLE.landmark)) return null;
-  const places = await Promise.all(columns.map(extentsOf));
+  const [roles, places] = await Promise.all([
+    Promise.all(columns.map(roleOf)),
+    Promise.all(columns.map(extentsOf)),
+  ]);
+  // What shows only while the pointer is on its row is still told as hidden, in a part without a place.
+  const lost = columns.find((_, column) => places[column]!.width < 0);
+  const revealed = lost && (await onlyPartAt(lost, at));
+  if (revealed && revealed !== lost) return revealed;
   const index = places.findIndex((place) => holds(place, at));
   const [sidebar, place] = [columns[index], places[index]];
   if (!sidebar || !place || roles[index] !== ROLE.landmark || (await isShown(sidebar))) return null;

@@ -53,6 +53,9 @@ const parts: Record<
   'page below a question': { above: 'browser', bounds: [0, 0, 900, 900], role: ROLE.documentWeb },
   question: { above: 'page below a question', bounds: [500, 60, 300, 90], role: DIALOG, isShown: false },
   Delete: { above: 'question', bounds: [580, 80, 90, 40], role: ROLE.pushButton, isShown: false },
+  customer: { above: 'page', bounds: [0, 1010, 900, 40] },
+  actions: { above: 'customer', bounds: [-1, -1, -1, -1], isShown: false },
+  'Latest order': { above: 'actions', bounds: [580, 1010, 90, 40], role: LINK, isShown: false },
   'layer of roles': { above: 'page', bounds: [500, 940, 200, 60] },
 };
 
@@ -112,6 +115,7 @@ it.each([
   ['form', 880, undefined],
   ['layer of roles', 980, 'Editor'],
   ['page below a question', 100, 'Delete'],
+  ['customer', 1020, 'Latest order'],
 ])('takes a click that hits no more than %j at %i for one on %j', async (path, y, found) => {
   hit.path = path;
   const frame = { ref: ref('page'), placement: { x: 0, y: 0, scale: 1 } };
