@@ -813,6 +813,11 @@ it('names what is pressed in web pages after its own words', async () => {
       '',
       '<div role="menu" style="width: 200px; padding-left: 40px"><div role="menuitem">Copy</div><div role="menuitem">Cut</div></div>',
     ],
+    [
+      '',
+      `<button style="width: 300px; height: 40px">Buy</button>
+      <div role="dialog" style="position: absolute; top: 0; left: 0; padding: 0 0 22px 60px; background: white">New here?</div>`,
+    ],
   ] as const;
   const page = join(folder, 'pressed.html');
   const placeOf = (index: number) => ({ x: (index % 2) * 400, y: (index >> 1) * 60 });

@@ -3,7 +3,7 @@ import { holds, inset } from '../rects';
 import { ask, type Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf, textOffsetAt } from './extents';
-import { entryBeyond, entryInEmptyLayer, floatingPartAt } from './floatingPart';
+import { entryBeyond, entryInEmptyLayer, floatingPartAt, isInDialogOver } from './floatingPart';
 import { partBelowHeading } from './headedEntry';
 import { boxLabelledAt } from './labelledBox';
 import { movedEntryAt } from './movedList';
@@ -98,7 +98,8 @@ async function ownButtonAt(
   placed: readonly PlacedControl[],
 ): Promise<Ref | null> {
   const isOfPage = (await attributesOf(hit)).tag !== undefined;
-  return (!isOfPage && smallestOf(placed, at)?.control) || null;
+  const button = isOfPage ? undefined : smallestOf(placed, at)?.control;
+  return button && !(await isInDialogOver(button, hit)) ? button : null;
 }
 
 /** A text editor can be a page of its own, which is higher than what has been written in it. */
@@ -126,7 +127,9 @@ async function passedText(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
 async function isBesideText(hit: Ref, at: PhysicalPoint): Promise<boolean> {
   const isPlain = !isInteractive(await roleOf(hit)) && (await holdsBareText(hit)) && !(await isEntry(hit));
   if (!isPlain && !(await isCellOfForm(hit))) return false;
-  return (await textOffsetAt(hit, at).catch(() => 0)) < 0;
+  const offset = await textOffsetAt(hit, at).catch(() => 0);
+  // The line around a field reaches beyond it.
+  return offset < 0 || (await ask<string>(hit, 'Text.GetText', 'ii', offset, offset + 1)) === CHILD;
 }
 
 async function isCellOfForm(hit: Ref): Promise<boolean> {

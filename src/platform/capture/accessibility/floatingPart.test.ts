@@ -2,18 +2,28 @@ import { expect, it, vi } from 'vitest';
 import { controlInBrowser } from './browserControl';
 import type { Ref } from './bus';
 import { entryBeyond, floatingPartAt } from './floatingPart';
+import { CHILD } from './names';
+import { menuEntryAt } from './pointing';
 import { ROLE, rolesOf, STATE } from './roles';
 
 const ref = (path: string): Ref => [':1.7', path];
 const NOTHING = '/org/a11y/atspi/null';
 const [MENU_ITEM] = rolesOf('MenuItem');
+const [COMBO_BOX] = rolesOf('ComboBox');
 const [LINK] = rolesOf('Hyperlink');
 const [LIST_ITEM] = rolesOf('ListItem');
 const [DIALOG] = rolesOf('Window');
 const hit = vi.hoisted(() => ({ path: '' }));
 const parts: Record<
   string,
-  { above: string; bounds: number[]; role?: number; action?: string; isShown?: boolean | 'partly' }
+  {
+    above: string;
+    bounds: number[];
+    role?: number;
+    action?: string;
+    isShown?: boolean | 'partly';
+    text?: string;
+  }
 > = {
   browser: { above: NOTHING, bounds: [0, 0, 900, 900], role: ROLE.window },
   page: { above: 'browser', bounds: [0, 0, 900, 900], role: ROLE.documentWeb },
@@ -44,6 +54,12 @@ const parts: Record<
   total: { above: 'page', bounds: [0, 750, 900, 50], role: ROLE.tableCell },
   form: { above: 'page', bounds: [0, 800, 900, 100], role: ROLE.tableCell },
   Send: { above: 'form', bounds: [0, 800, 90, 40], role: ROLE.pushButton },
+  when: { above: 'page', bounds: [0, 900, 900, 30], role: ROLE.tableCell, text: CHILD },
+  Reminder: { above: 'when', bounds: [0, 904, 900, 22], role: COMBO_BOX },
+  kinds: { above: 'Reminder', bounds: [0, 926, 900, 70], role: ROLE.menu, isShown: 'partly' },
+  Ideas: { above: 'kinds', bounds: [0, 930, 900, 25], role: MENU_ITEM },
+  times: { above: 'Reminder', bounds: [0, 926, 900, 70], role: ROLE.menu },
+  Today: { above: 'times', bounds: [0, 960, 900, 25], role: MENU_ITEM },
   roles: { above: 'page', bounds: [0, 0, 200, 60], role: ROLE.list },
   Editor: { above: 'roles', bounds: [0, 30, 200, 30], role: MENU_ITEM },
   cookies: { above: 'page', bounds: [0, 40, 900, 80], role: DIALOG },
@@ -62,11 +78,12 @@ const parts: Record<
 vi.mock('./bus', () => {
   const childrenOf = (path: string) => Object.keys(parts).filter((one) => parts[one]!.above === path);
   const ask = async ([, path]: Ref, method: string, types: string, index: number) => {
-    const { above, bounds, role = 0, action = '', isShown = true } = parts[path] ?? parts.browser!;
+    const { above, bounds, role = 0, action = '', isShown = true, text = '' } = parts[path] ?? parts.browser!;
     const states = (Number(isShown !== false) << STATE.showing) | (Number(isShown === true) << STATE.visible);
     const answers = {
       GetAccessibleAtPoint: ref(path === 'page' && types === 'iiu' ? hit.path : NOTHING),
-      GetOffsetAtPoint: -1,
+      GetOffsetAtPoint: text.length - 1,
+      GetText: text,
       GetName: action,
       GetAttributes: {},
       Parent: ref(above),
@@ -113,6 +130,7 @@ it.each([
   ['order', 720, 'Paper'],
   ['total', 780, 'total'],
   ['form', 880, undefined],
+  ['when', 902, undefined],
   ['layer of roles', 980, 'Editor'],
   ['page below a question', 100, 'Delete'],
   ['customer', 1020, 'Latest order'],
@@ -120,4 +138,12 @@ it.each([
   hit.path = path;
   const frame = { ref: ref('page'), placement: { x: 0, y: 0, scale: 1 } };
   expect((await controlInBrowser(frame, { x: 600, y }))?.[1]).toBe(found);
+});
+
+it.each([
+  [940, undefined],
+  [970, 'Today'],
+])('finds at %i the entry of an open list, and none of a closed one in the same place', async (y, found) => {
+  const frame = { ref: ref('Reminder'), placement: { x: 0, y: 0, scale: 1 } };
+  expect((await menuEntryAt(frame, { x: 20, y }))?.[1]).toBe(found);
 });

@@ -5,12 +5,13 @@ import { difference, holds, inset, intersect } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import { entryMovedBy, siblingOf } from './movedList';
-import { allAt, type PlacedControl } from './pointing';
+import { openEntryOf, type PlacedControl } from './pointing';
 import { controlTypeOf, hasState, ROLE, STATE } from './roles';
 import {
   attributesOf,
   childCountOf,
   childrenOf,
+  DEEPEST_PAGE,
   isNothing,
   isWithin,
   parentOf,
@@ -21,7 +22,6 @@ import {
 import { ownText } from './webText';
 
 const HIGHEST_ABOVE = 10;
-const DEEPEST_PAGE = 60;
 const MOST_LAYERS = 12;
 const MOST_CHILDREN = 12;
 const MOST_ENTRIES = 100;
@@ -29,13 +29,6 @@ const DEEPEST = 3;
 const HIGHEST_BAR = 100;
 const HIGHEST_CARD = 400;
 const MOST_OVERLAP = 4;
-
-/** The chosen entry of a closed list still counts as visible, but not the list. */
-async function openEntryAt(entries: readonly PlacedControl[], at: PhysicalPoint): Promise<Ref | undefined> {
-  const there = allAt(entries, at).map(({ control }) => control);
-  const lists = await Promise.all(there.map(async (entry) => statesOf(await parentOf(entry))));
-  return there[lists.findIndex((list) => hasState(list, STATE.visible))];
-}
 
 /** A list that scrolls keeps the places of the entries beyond its edge, and one that lies across that still shows. */
 async function isScrolledOut(entry: Ref, list: PhysicalRect): Promise<boolean> {
@@ -60,7 +53,7 @@ async function isOpenBeyond(part: PhysicalRect, list: PhysicalRect, entry: Ref):
 }
 
 /** Columns can reach beyond what holds them too, and a dialog lies over them. It holds the lists that open over it. */
-async function isInDialogOver(entry: Ref, hit: Ref): Promise<boolean> {
+export async function isInDialogOver(entry: Ref, hit: Ref): Promise<boolean> {
   const around = await windowOf(hit);
   return around !== null && !(await isWithin(entry, around, DEEPEST_PAGE));
 }
@@ -71,7 +64,7 @@ export async function entryBeyond(
   hit: Ref,
   at: PhysicalPoint,
 ): Promise<Ref | null> {
-  const entry = await openEntryAt(entries, at);
+  const entry = await openEntryOf(entries, at);
   if (!entry || (await isWithin(hit, entry, HIGHEST_ABOVE))) return null;
   if (await isInDialogOver(entry, hit)) return null;
   let above = entry;

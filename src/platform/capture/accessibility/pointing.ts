@@ -180,6 +180,20 @@ export async function tabAt(list: Ref, inProgram: PhysicalPoint): Promise<Placed
   return index < 0 ? undefined : { control: tabs[index]!, bounds: places[index]! };
 }
 
+/** The chosen entry of a closed list still counts as visible, but not the list, which stands in a drop-down. */
+export async function openEntryOf(
+  entries: readonly PlacedControl[],
+  at: PhysicalPoint,
+): Promise<Ref | undefined> {
+  const there = allAt(entries, at).map(({ control }) => control);
+  const areOpen = there.map(async (entry) => {
+    const list = await parentOf(entry);
+    const [role, states] = await Promise.all([roleOf(list), statesOf(list)]);
+    return controlTypeOf(role) !== 'ComboBox' && hasState(states, STATE.visible);
+  });
+  return there[(await Promise.all(areOpen)).indexOf(true)];
+}
+
 /** For programs that cannot tell what is at a point. `isNested` where each control lies within those around it. */
 export async function smallestAt(
   frame: Frame,
@@ -201,9 +215,11 @@ export async function entryAt(frame: Frame, point: PhysicalPoint, isNested: bool
 
 /** The open menus of a menu bar are found long before a walk over the whole window ends. */
 export async function menuEntryAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
-  const [bar] = (await isBrowser(frame.ref))
-    ? []
-    : await visibleControls(frame.ref, { roles: [ROLE.menuBar], limit: 1 });
+  if (await isBrowser(frame.ref)) {
+    const entries = await placedControls(frame, { roles: MENU_ROLES, states: [STATE.visible] });
+    return (await openEntryOf(entries, toProgram(frame.placement, point))) ?? null;
+  }
+  const [bar] = await visibleControls(frame.ref, { roles: [ROLE.menuBar], limit: 1 });
   if (bar && (await toolkitOf(bar)) === 'GAIL') return chosenEntryAt(bar, toProgram(frame.placement, point));
   const entry = bar && (await smallestAt({ ...frame, ref: bar }, point, MENU_ROLES));
   return entry ?? smallestAt(frame, point, MENU_ROLES);

@@ -5,7 +5,7 @@ import { toProgram, toScreen } from './placement';
 import { allAt, type PlacedControl } from './pointing';
 import { controlTypeOf, ROLE } from './roles';
 import { settledAt } from './settledHit';
-import { childCountOf, roleOf } from './tree';
+import { childCountOf, DEEPEST_PAGE, isWithin, roleOf } from './tree';
 
 const MOST_SEALED = 2;
 
@@ -31,6 +31,8 @@ export async function sealedAt(
   for (const { control, bounds } of nearest) {
     if (control[1] === answer?.[1]) return null;
     if (!isLost && (await childCountOf(control)) > 0) continue;
+    // What lies over the page hides it.
+    if (hit && !(await isWithin(control, hit, DEEPEST_PAGE))) continue;
     for (const edge of edgesOf(toScreen(frame.placement, bounds)))
       if ((await settledAt(frame, edge)).control?.[1] === control[1]) return control;
   }

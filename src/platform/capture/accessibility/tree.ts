@@ -20,6 +20,8 @@ export const applicationOf = ([program]: Ref): Ref => [program, ROOT];
 
 export const parentOf = (ref: Ref) => read<Ref>(ref, 'Accessible.Parent');
 
+export const DEEPEST_PAGE = 60;
+
 /** Looks no higher than so many parents. */
 export async function isWithin(part: Ref, whole: Ref, highest: number): Promise<boolean> {
   let above = part;
