@@ -202,7 +202,7 @@ export async function smallestAt(
   isNested = false,
 ): Promise<Ref | null> {
   const at = toProgram(frame.placement, point);
-  const controls = await placedControls(frame, isNested ? { roles, at } : { roles });
+  const controls = await placedControls(frame, isNested ? { roles, at } : { roles, seenAt: at });
   return smallestOf(controls, at)?.control ?? null;
 }
 

@@ -18,6 +18,8 @@ export interface Wanted {
   at?: PhysicalPoint;
   /** Whether a control with this place is one. */
   fits?: (bounds: PhysicalRect) => boolean;
+  /** Leaves out what a pane that does not hold this point has scrolled away. */
+  seenAt?: PhysicalPoint;
   /** How far outside a branch that point may lie. */
   reach?: number;
   /** By default those of lists, when their roles are wanted. */
@@ -44,7 +46,7 @@ const DOCUMENT_ORDER = 1;
 
 /** The controls within a window or a control that are on the screen just now, in reading order. */
 export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<Ref[]> {
-  const { roles = [], states = [], at, reach = 0, limit = Infinity, timeoutMs = TIMEOUT_MS } = wanted;
+  const { roles = [], states = [], at, seenAt, reach = 0, limit = Infinity, timeoutMs = TIMEOUT_MS } = wanted;
   const { atOnce = SMALL_BRANCH } = wanted;
   const cells = wanted.cells ?? roles.some((role) => CELL_ROLES.includes(role));
   const budget = new Budget(timeoutMs);
@@ -79,6 +81,8 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     ]);
     if (!(isThere || hasState(own, STATE.showing)) || !(scene || hasState(own, shown))) return;
     const role = await budget.spend(() => roleOf(ref));
+    if (seenAt && role === ROLE.scrollPane && !holds(await budget.spend(() => extentsOf(ref)), seenAt))
+      return;
     // LibreOffice keeps a second menu bar without height, whose menus lie over the toolbars, and Qt tells the entries
     // of closed drop-down lists in the window's corner.
     if (WITHOUT_HEIGHT.includes(role) && (await budget.spend(() => extentsOf(ref))).height === 0) return;
