@@ -32,6 +32,8 @@ const parts: Record<string, Part> = {
   row: { above: 'content', role: ENTRY, bounds: [0, 0, 90, 30], name: 'Opening hours 2' },
   title: { above: 'row', role: ROLE.label, bounds: [0, 0, 60, 30], name: 'Opening hours' },
   number: { above: 'row', role: ROLE.label, bounds: [70, 0, 20, 30], name: '2' },
+  place: { above: 'content', role: ENTRY, bounds: [0, 450, 90, 30], name: 'Open Personal Folder' },
+  home: { above: 'place', role: ROLE.label, bounds: [0, 450, 60, 30], name: 'Home' },
   padded: { above: 'content', role: ROLE.panel, bounds: [0, 300, 100, 130] },
   list: { above: 'padded', role: ROLE.list, bounds: [0, 300, 90, 120] },
   last: { above: 'list', role: ENTRY, bounds: [0, 360, 90, 30] },
@@ -103,6 +105,7 @@ it.each([
 });
 
 it.each([
+  ['an entry after its text instead of its tooltip', 'place', 'ListItem', 'Home'],
   ['a menu entry after the text in it', 'item', 'MenuItem', 'Night Mode'],
   ['a field after the row that it stands in', 'port', 'Spinner', 'Port'],
   ['a search field after its hint instead of its icon', 'search', 'Edit', 'Find'],

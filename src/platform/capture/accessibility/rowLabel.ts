@@ -80,11 +80,16 @@ export async function firstTextIn(ref: Ref): Promise<string> {
   return firstRead(titles.length > 0 ? titles : shown.filter(({ text }) => text))?.text ?? '';
 }
 
-/** GTK 4 names a control after all texts in it, such as the title of an entry and its number. */
+/**
+ * GTK 4 names a control after all texts in it, such as the title of an entry and its number. Since 4.14, it names an entry
+ * after its tooltip.
+ */
 export async function firstInName(ref: Ref): Promise<string> {
   const name = (await isGtk4(ref)) ? await ownName(ref) : '';
   const first = name.includes(' ') ? await firstTextIn(ref) : '';
-  return first && name.startsWith(`${first} `) ? first : '';
+  // Capitals alone are most likely the initials in a picture of somebody.
+  const isTitle = controlTypeOf(await roleOf(ref)) === 'ListItem' && /\p{Ll}/u.test(first);
+  return isTitle || (first && name.startsWith(`${first} `)) ? first : '';
 }
 
 /** A picture, a check box or nothing has a cell without a name in its row: a text beside it says what it is. */
