@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { Ref } from './bus';
 import { RELATION, ROLE, STATE } from './roles';
-import { labelOfRow } from './wrappers';
+import { labelOfRow, wrappersOf } from './wrappers';
 
 const ref = (path: string): Ref => [':1.7', path];
 
@@ -13,15 +13,17 @@ const parts: Record<string, { above: string; bounds: number[]; label?: string }>
   row: { above: 'form', bounds: [90, 0, 300, 20], label: 'Pattern' },
   kind: { above: 'row', bounds: [90, 0, 80, 20] },
   bytes: { above: 'row', bounds: [180, 0, 210, 20] },
+  clear: { above: 'bytes', bounds: [372, 1, 18, 18] },
   notes: { above: 'form', bounds: [0, 40, 400, 40] },
 };
 
 vi.mock('./bus', () => {
   const ask = async ([, path]: Ref, method: string) => {
     const { above, bounds, label } = parts[path]!;
+    const role = above === 'row' ? ROLE.text : above === 'bytes' ? ROLE.pushButton : ROLE.label;
     const children = Object.keys(parts).filter((one) => parts[one]!.above === path);
     const answers = {
-      GetRole: parts[path]!.above === 'row' ? ROLE.text : children.length > 0 ? ROLE.filler : ROLE.label,
+      GetRole: role === ROLE.label && children.length > 0 ? ROLE.filler : role,
       GetExtents: bounds,
       GetState: [1 << STATE.showing, 0],
       GetAttributes: {},
@@ -43,4 +45,8 @@ it.each([
   ['notes', ''],
 ])('the field “%s” has the caption of its row: “%s”', async (field, caption) => {
   expect(await labelOfRow(ref(field))).toBe(caption);
+});
+
+it('the button that clears a field does not stand for it', async () => {
+  expect(await wrappersOf(ref('clear'))).toEqual([]);
 });

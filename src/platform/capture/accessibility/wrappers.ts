@@ -38,7 +38,8 @@ export const isText = (role: number) => role === ROLE.label || role === ROLE.sta
 /** The ancestors that hold little else than the control, the nearest first. */
 export async function wrappersOf(ref: Ref): Promise<Ref[]> {
   let [own, above] = await Promise.all([extentsOf(ref), parentOf(ref)]);
-  const isToggle = (await roleOf(ref)) === ROLE.toggle;
+  const ownRole = await roleOf(ref);
+  const isToggle = ownRole === ROLE.toggle;
   const gtk4 = await isGtk4(ref);
   const wrappers: Ref[] = [];
   while (wrappers.length < MOST_WRAPPERS && !isNothing(above)) {
@@ -47,7 +48,9 @@ export async function wrappersOf(ref: Ref): Promise<Ref[]> {
       extentsOf(above).catch(() => ({ width: Infinity, height: Infinity })),
       parentOf(above),
     ]);
-    if (controlTypeOf(role) === 'Window') break;
+    // A button in a text field does something else, such as clear it.
+    const isInField = controlTypeOf(role) === 'Edit' && controlTypeOf(ownRole) === 'Button';
+    if (isInField || controlTypeOf(role) === 'Window') break;
     const isComboBox = controlTypeOf(role) === 'ComboBox';
     // The arrow of a drop-down list belongs to the field beside it.
     const isArrow =
