@@ -818,6 +818,10 @@ it('names what is pressed in web pages after its own words', async () => {
       `<button style="width: 300px; height: 40px">Buy</button>
       <div role="dialog" style="position: absolute; top: 0; left: 0; padding: 0 0 22px 60px; background: white">New here?</div>`,
     ],
+    [
+      '',
+      '<div onclick="0" style="display: flex; align-items: end; height: 50px"><i>Ants</i><i>Bees</i><i>Cats</i></div>',
+    ],
   ] as const;
   const page = join(folder, 'pressed.html');
   const placeOf = (index: number) => ({ x: (index % 2) * 400, y: (index >> 1) * 60 });

@@ -1,8 +1,8 @@
 // Lists that wait for clicks themselves and leave them to their entries, which need not say what they are.
 import type { PhysicalRect } from '../../types';
-import { union } from '../rects';
+import { centerOf, union } from '../rects';
 import { ask, type Ref } from './bus';
-import { areApart, beginningsAmong, type EntryText, entryWith } from './entryTexts';
+import { areApart, beginningsAmong, type EntryText, entryWith, FEWEST_ENTRIES } from './entryTexts';
 import { extentsOf, textExtents } from './extents';
 import { CHILD } from './names';
 import { hasState, rolesOf, STATE } from './roles';
@@ -107,10 +107,12 @@ export async function entryAround(list: Ref, child: Ref): Promise<Ref | null> {
   return isList ? (await childrenOf(entry))[0]! : (entry ?? null);
 }
 
-/** Whether a click between its texts means none of them. */
-export async function isColumnOfEntries(part: Ref): Promise<boolean> {
-  const [first, second] = beginningsAmong(await textsIn(part));
-  return second !== undefined && second.place.y >= first!.place.y + first!.place.height;
+/** Whether a click between its texts means none of them, as on one of several pictures with a text below each. */
+export async function holdsEntries(part: Ref): Promise<boolean> {
+  const [beginnings, around] = [beginningsAmong(await textsIn(part)), await extentsOf(part)];
+  const [first, second] = beginnings;
+  const isColumn = second !== undefined && second.place.y >= first!.place.y + first!.place.height;
+  return isColumn || (beginnings.length >= FEWEST_ENTRIES && first!.place.y > centerOf(around).y);
 }
 
 /** An entry is clicked beside its text too. */

@@ -18,7 +18,7 @@ import { visibleControls } from './visibleControls';
 import { isLabel, isOfAnother, isTagged } from './webCaptionOwner';
 import { CAPTION_GAP, distanceBefore } from './webCaptionPlace';
 import { controlsIn } from './webControls';
-import { isColumnOfEntries, isEntry } from './webEntries';
+import { holdsEntries, isEntry } from './webEntries';
 import {
   captionBefore,
   firstBlock,
@@ -117,7 +117,7 @@ async function beginsWithField(part: Ref, text: string): Promise<boolean> {
 export const plainText: Source = async (ref) => {
   const [{ width, height }, action] = await Promise.all([extentsOf(ref), actionOf(ref)]);
   if (height > (action === 'click' ? HIGHEST_CARD : HIGHEST_PLAIN)) return '';
-  if (action === 'click' && (await isColumnOfEntries(ref))) return '';
+  if (action === 'click' && (await holdsEntries(ref))) return '';
   // What is chosen with a drop-down list is not what the list is for.
   if (await valueFieldIn(ref)) return '';
   // The browser's own panes tell the names of all that stands in them as one text.
