@@ -811,6 +811,16 @@ it('names what is pressed in web pages after its own words', async () => {
     ],
     [
       '',
+      '<a href="//a"><img src="data:image/svg+xml,<svg xmlns=\'http://www.w3.org/2000/svg\'/>" width="40" height="40"></a>',
+    ],
+    ['', '<div role="button" style="width: 200px; height: 600px"><h4>Price list</h4></div>'],
+    [
+      '',
+      `<div onclick="0" style="width: 390px; height: 300px"><div style="padding-left: 40px"><b>Acme</b> <a href="#">Help</a>
+      <a href="#">Log out</a></div></div>`,
+    ],
+    [
+      '',
       '<div role="menu" style="width: 200px; padding-left: 40px"><div role="menuitem">Copy</div><div role="menuitem">Cut</div></div>',
     ],
     [
@@ -824,7 +834,7 @@ it('names what is pressed in web pages after its own words', async () => {
     ],
   ] as const;
   const page = join(folder, 'pressed.html');
-  const placeOf = (index: number) => ({ x: (index % 2) * 400, y: (index >> 1) * 60 });
+  const placeOf = (index: number) => ({ x: (index % 2) * 400, y: (index >> 1) * 50 });
   const places = parts.map(([, html], index) => {
     const { x, y } = placeOf(index);
     return `<div style="position: absolute; left: ${x}px; top: ${y}px">${html}</div>`;

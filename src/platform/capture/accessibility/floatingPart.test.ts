@@ -72,6 +72,9 @@ const parts: Record<
   customer: { above: 'page', bounds: [0, 1010, 900, 40] },
   actions: { above: 'customer', bounds: [-1, -1, -1, -1], isShown: false },
   'Latest order': { above: 'actions', bounds: [580, 1010, 90, 40], role: LINK, isShown: false },
+  // Takes files that are dropped anywhere.
+  'all of the page': { above: 'page', bounds: [-1, -1, -1, -1], role: ROLE.pushButton },
+  Article: { above: 'all of the page', bounds: [500, 850, 200, 40] },
   'layer of roles': { above: 'page', bounds: [500, 940, 200, 60] },
 };
 
@@ -134,6 +137,7 @@ it.each([
   ['layer of roles', 980, 'Editor'],
   ['page below a question', 100, 'Delete'],
   ['customer', 1020, 'Latest order'],
+  ['Article', 870, 'Article'],
 ])('takes a click that hits no more than %j at %i for one on %j', async (path, y, found) => {
   hit.path = path;
   const frame = { ref: ref('page'), placement: { x: 0, y: 0, scale: 1 } };

@@ -134,7 +134,7 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
 async function hasOpened(control: Ref, part: Ref): Promise<boolean> {
   if (!['Button', 'ComboBox'].includes(controlTypeOf(await roleOf(control)))) return false;
   const [own, other] = await Promise.all([control, part].map(extentsOf));
-  return own!.height > 0 && other!.height > 0 && !intersect(own!, other!);
+  return other!.height > 0 && !intersect(own!, other!);
 }
 
 /** Lists and tables that wait for clicks leave them to their entries and cells. */

@@ -7,6 +7,7 @@ import { extentsOf, textExtents } from './extents';
 import { CHILD } from './names';
 import { hasState, rolesOf, STATE } from './roles';
 import { actionOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf, statesOf } from './tree';
+import { controlsIn } from './webControls';
 import { lookOf, ownText, shownBlocks } from './webText';
 
 /** A month has up to 42 days in a calendar. */
@@ -115,11 +116,12 @@ export async function holdsEntries(part: Ref): Promise<boolean> {
   return isColumn || (beginnings.length >= FEWEST_ENTRIES && first!.place.y > centerOf(around).y);
 }
 
-/** An entry is clicked beside its text too. */
+/** An entry is clicked beside its text too. Some libraries let a whole page wait for clicks, which is no list of its bars. */
 export async function isEntry(ref: Ref): Promise<boolean> {
   const [action, about] = await Promise.all([actionOf(ref), attributesOf(ref)]);
   // Browsers give some of them no other role.
   if (about['xml-roles'] === 'option') return true;
   if (action !== 'clickAncestor') return false;
-  return hasState(await statesOf(ref), STATE.focusable) || (await actionOf(await parentOf(ref))) === 'click';
+  if (hasState(await statesOf(ref), STATE.focusable)) return true;
+  return (await actionOf(await parentOf(ref))) === 'click' && (await controlsIn(ref)).length <= 1;
 }

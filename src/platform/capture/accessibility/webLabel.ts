@@ -12,7 +12,7 @@ import { controlsIn } from './webControls';
 import { FIELD_SOURCES } from './webFieldLabel';
 import { isCoveredHint } from './webHint';
 import { asWritten } from './webIdentifier';
-import { captionOfPicture, HIGHEST_PLAIN, labelOfPart, plainText } from './webPartLabel';
+import { captionOfPicture, HIGHEST_CARD, HIGHEST_PLAIN, labelOfPart, plainText } from './webPartLabel';
 import { isSwitch, PRESSED_SOURCES } from './webPressedLabel';
 import { pictureWithin, type Source, tooltip } from './webReaders';
 import { isUnseen } from './webText';
@@ -25,6 +25,7 @@ const PRESSED_ROLES: readonly number[] = [ROLE.pushButton, ...rolesOf('Hyperlink
 export async function webLabelOf(ref: Ref, controlType: string): Promise<string> {
   const type = controlType === 'List' && (await opensPopup(ref)) ? 'ComboBox' : controlType;
   if (type === 'Menu' && (await isOpenMenu(ref))) return '';
+  if (type === 'Button' && (await extentsOf(ref)).height > HIGHEST_CARD) return '';
   for (const source of sourcesFor(type)) {
     const told = withoutStar(await source(ref).catch(() => ''));
     const label = type === 'Slider' ? withoutValue(told) : told;

@@ -34,8 +34,8 @@ import { holdsBareText, shownBlocks } from './webText';
 
 /** What is higher is a part of the layout, not a control. */
 export const HIGHEST_PLAIN = 60;
-/** A page can wait for clicks as a whole. */
-const HIGHEST_CARD = 500;
+/** A page can wait for clicks as a whole, and take files that are dropped on it. */
+export const HIGHEST_CARD = 500;
 /** Firefox joins the texts of some parts, such as the days of a calendar. */
 const JOINED = /^[\p{L}\p{N}]{40,}$/u;
 const HIGHEST_PART = 3;

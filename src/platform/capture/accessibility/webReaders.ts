@@ -54,10 +54,10 @@ export const ownPart = (name: string) =>
 /** May begin with a word that is drawn as a picture. */
 const PICTURE_FIRST = /^[a-z][a-z_\d]{2,}(?: |$)/;
 
-/** Chromium names a picture without a description after the way to get one. */
+/** Chromium names a picture without a description, and a link around it, after the way to get one. */
 async function isUndescribed(ref: Ref): Promise<boolean> {
   const { tag, 'name-from': from } = await attributesOf(ref);
-  return tag === 'img' && !from && (await toolkitOf(ref)) === 'Chromium';
+  return ['a', 'img'].includes(tag ?? '') && !from && (await toolkitOf(ref)) === 'Chromium';
 }
 
 /** Browsers call the button of their main menu after themselves; its tooltip says more. */
