@@ -598,6 +598,12 @@ it('names the fields of web forms as they are laid out', async () => {
     ],
     ['Nickname', 'Edit', '<h3 style="margin: 0">Sign up</h3><label>Nickname</label><br><input>'],
     ['Ink', 'ComboBox', `<div style="${row}; gap: 110px">Ink<select><option>Black</select></div>`],
+    ['Norsk', 'ComboBox', `<header style="${row}">Northwind<select><option>Norsk</select></header>`],
+    [
+      'Mirror',
+      'Hyperlink',
+      '<label><a href="#">Mirror</a></label> <input size="9"><p style="margin: 0; height: 80px">Asked first</p>',
+    ],
     ['Answer', 'Edit', '<div>See you at the station</div><input title="Answer">'],
     ['Pink', 'RadioButton', 'Pink <input type="radio"> Grey <input type="radio">'],
     ['npm install', 'Text', '<label>Code</label><pre tabindex="0" style="margin: 4px 0">npm install</pre>'],
@@ -668,6 +674,13 @@ it('names the fields of web forms as they are laid out', async () => {
     // What a tooltip tells of a link is not said of the row around that.
     const { bounds: link } = await find('Fonts', 'Hyperlink');
     expect((await capture.elementFromPoint({ x: link.x + 60, y: link.y + 5 }, 10_000))?.label).toBe('');
+    // The caption of a field can be a link to what explains it.
+    const { bounds: mirror } = await find('Mirror', 'Hyperlink');
+    const field = { x: mirror.x + mirror.width + 20, y: mirror.y + 5 };
+    expect(await capture.elementFromPoint(field, 10_000)).toMatchObject({
+      controlType: 'Edit',
+      label: 'Mirror',
+    });
     // Its text goes on in a second line.
     expect(await besideCorner('Sign in to your account', 'Button')).toBe('Sign in to your account');
     // Whoever points at such a button may be about to let a password show that was never clicked.

@@ -5,7 +5,7 @@ import { ask, type Ref } from './bus';
 import { extentsOf, textExtents } from './extents';
 import { CHILD, isMeasure, tidy, withoutValue } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_ROLES, hasState, ROLE, STATE } from './roles';
-import { childCountOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
+import { childCountOf, childrenOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
 import { isMereCaret } from './valueField';
 import { isDoubtful, isLabel, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
 import {
@@ -63,8 +63,8 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     const text = isSlider ? withoutValue(found) : found;
     if (text) return isCaption(text, side) ? text.replace(OPEN_BRACKET, '') : '';
     const [role, { y, height }] = await Promise.all([roleOf(outer), extentsOf(outer)]);
-    // A text editor may still have room to grow.
-    const room = isEditor ? field.y - y : height - field.height;
+    // A text editor may still have room to grow, and what a page means as a label can have a long explanation below.
+    const room = isEditor || side === 'label' ? field.y - y : height - field.height;
     // The text in the next cell of a table says something else, and so does any other cell beside that of a box.
     const isOwnCell = (side === 'after' || BOX_TYPES.includes(type)) && (await isCell(outer));
     if (role === ROLE.documentWeb || isOwnCell || room > ROOM) return '';
@@ -131,7 +131,7 @@ async function captionIn(outer: Ref, target: Target): Promise<string> {
     const isInLine = isBeside(field, place);
     // A word in bold letters is a part of its sentence.
     if ((isInLine && isLineTaken) || (sentence && isBeside(sentence, place))) continue;
-    const controls = await controlsIn(child);
+    const controls = (await isLinkedLabel(child)) ? [] : await controlsIn(child);
     const [control, another] = controls;
     // A check box that turns a field on is that field's caption.
     const isAlone = side === 'before' && isInLine && control && !another;
@@ -150,6 +150,13 @@ async function captionIn(outer: Ref, target: Target): Promise<string> {
     }
   }
   return '';
+}
+
+/** A label can lead to what explains its field. */
+async function isLinkedLabel(text: Ref): Promise<boolean> {
+  if ((await roleOf(text)) !== ROLE.label || (await childCountOf(text)) !== 1) return false;
+  const [link] = await childrenOf(text);
+  return controlTypeOf(await roleOf(link!)) === 'Hyperlink';
 }
 
 /**

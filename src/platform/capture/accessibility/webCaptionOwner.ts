@@ -22,7 +22,7 @@ import { isBeside, isFarBefore, isNear, type Target, type Text } from './webCapt
 import { endsWithColon, isClose, isInForm, sizeBeside, TITLE_SIZE } from './webCloseText';
 import { controlsIn } from './webControls';
 import { isNamedByPage, mayShowHint } from './webHint';
-import { neighboursOf } from './webNeighbours';
+import { elementAround, neighboursOf } from './webNeighbours';
 import { isCell } from './webTable';
 import { isUnseen, lookOf, shownBlocks } from './webText';
 
@@ -53,6 +53,7 @@ export async function isMeantFor(target: Target, text: Text, candidates: readonl
     (side !== 'after' && (await isMessage(text.child))) ||
     (await isOfAnother(text.child, ref)) ||
     (side !== 'after' && (await isOfSeveral(text, target))) ||
+    (side !== 'after' && (await isAboutSite(text.child))) ||
     (await isTitleBefore(text, target)) ||
     (!isBeside(field, text.place) && (await isInToolbar(ref)))
   )
@@ -99,6 +100,10 @@ async function isOfSeveral({ child, place: text }: Text, { ref, place: field }: 
   });
   return another !== undefined;
 }
+
+/** Beside the field in the head of a page stands the name of its site. */
+const isAboutSite = async (text: Ref) =>
+  (await elementAround(text, 'header', 'nav')) !== null && !(await isLabel(text));
 
 /** What is wrong with a field stands below it in red letters. */
 async function isMessage(text: Ref): Promise<boolean> {

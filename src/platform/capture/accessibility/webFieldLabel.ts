@@ -8,7 +8,6 @@ import {
   attributesOf,
   childCountOf,
   childrenOf,
-  isNothing,
   nameOf,
   parentOf,
   relatedTo,
@@ -19,6 +18,7 @@ import { visibleControls } from './visibleControls';
 import { webCaption } from './webCaption';
 import { controlsIn } from './webControls';
 import { hint, hintOver, isNamedByHint } from './webHint';
+import { elementAround } from './webNeighbours';
 import {
   caption,
   captionBefore,
@@ -34,7 +34,6 @@ import {
 import { isUnseen, shownBlocks } from './webText';
 
 const SEARCH_MS = 200;
-const HIGHEST_FRAME = 7;
 
 /** A name that was given to the field itself, as far as the browser tells where names are from. */
 const statedName: Source = async (ref) => {
@@ -92,7 +91,7 @@ const labelBefore: Source = (ref) => webCaption(ref, 'label');
 const titleOfFrame =
   (partsIn: (frame: Ref) => Promise<readonly Ref[]>): Source =>
   async (field) => {
-    const frame = await frameAround(field);
+    const frame = await elementAround(field, 'fieldset');
     return frame && (await partsIn(frame)).length === 1 ? tidy(await nameOf(frame)) : '';
   };
 
@@ -102,16 +101,6 @@ const titleOfOnlyField = titleOfFrame((frame) =>
 
 /** A frame around nothing but the field is there for its title. */
 const titleOfOwnFrame = titleOfFrame(controlsIn);
-
-async function frameAround(field: Ref): Promise<Ref | null> {
-  let above = field;
-  for (let step = 0; step < HIGHEST_FRAME; step++) {
-    above = await parentOf(above);
-    if (isNothing(above)) return null;
-    if ((await attributesOf(above)).tag === 'fieldset') return above;
-  }
-  return null;
-}
 
 /** In the order in which they count. */
 export const FIELD_SOURCES: readonly Source[] = [

@@ -1,10 +1,11 @@
 // What stands beside a part of a web page.
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { childCountOf } from './tree';
+import { attributesOf, childCountOf, isNothing, parentOf } from './tree';
 import type { Side, Text } from './webCaptionPlace';
 import { isUnseen } from './webText';
 
+const HIGHEST_AROUND = 7;
 /** How many siblings before or after a field may be its caption. */
 const NEIGHBOURS = 5;
 
@@ -26,4 +27,15 @@ export async function neighboursOf(outer: Ref, inner: Ref, side: Side): Promise<
       return { child, place: await extentsOf(child) };
     });
   return (await Promise.all(texts)).filter(({ place }) => !isUnseen(place));
+}
+
+/** The nearest element of one of these kinds around a part of the page. */
+export async function elementAround(part: Ref, ...tags: readonly string[]): Promise<Ref | null> {
+  let above = part;
+  for (let step = 0; step < HIGHEST_AROUND; step++) {
+    above = await parentOf(above);
+    if (isNothing(above)) return null;
+    if (tags.includes((await attributesOf(above)).tag ?? '')) return above;
+  }
+  return null;
 }
