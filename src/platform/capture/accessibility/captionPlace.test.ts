@@ -2,7 +2,13 @@ import { expect, test } from 'vitest';
 import type { PhysicalRect } from '../../types';
 import { captionDistance, captionsOf, isInLine, textBehind, textsOfLine } from './captionPlace';
 
-const KINDS: Record<string, string> = { '[]': 'Edit', '[0]': 'Spinner', '[v]': 'ComboBox', '[ok]': 'Button' };
+const KINDS: Record<string, string> = {
+  '[]': 'Edit',
+  '[0]': 'Spinner',
+  '[v]': 'ComboBox',
+  '[ok]': 'Button',
+  '[x]': 'CheckBox',
+};
 
 /** The caption of the last control in a line such as "Name []", whose words are ten pixels wide for each letter. */
 function captionIn(line: string): string {
@@ -35,6 +41,9 @@ test.each([
   ['Save as [] [v]', ''],
   ['Phone [v] []', 'Phone'],
   ['File [] [ok]', ''],
+  ['Hear [x] Save [x]', 'Save'],
+  ['[x] Hear [x]', ''],
+  ['[x] Size []', 'Size'],
 ])('in the line “%s” the caption of the last control is “%s”', (line, caption) => {
   expect(captionIn(line)).toBe(caption);
 });
@@ -56,6 +65,17 @@ test('a text before radio buttons tells nothing of the field below', () => {
   const captionBeside = (kind: string) =>
     captionsOf({ kind: 'Edit', place: field }, [caption], [{ kind, place: line(130, 0) }])[0]?.text;
   expect(['CheckBox', 'RadioButton'].map(captionBeside)).toEqual(['Mode:', undefined]);
+});
+
+test('a text is the caption of the control to which it stands nearest', () => {
+  const place = (y: number) => ({ x: 0, y, width: 60, height: 20 });
+  const captionBelow = (knob: number) => {
+    const [field, text] = [place(70), place(40)];
+    const caption = { text: 'Pitch', place: text, distance: captionDistance(field, text)!, isInLine: false };
+    return captionsOf({ kind: 'Spinner', place: field }, [caption], [{ kind: 'Pane', place: place(knob) }])[0]
+      ?.text;
+  };
+  expect([20, 10].map(captionBelow)).toEqual([undefined, 'Pitch']);
 });
 
 test('a caption above its field begins where the field does, or a little before', () => {

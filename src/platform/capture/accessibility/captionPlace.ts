@@ -1,14 +1,15 @@
 // Tells by their places which texts around a control may be its caption.
 import type { PhysicalRect } from '../../types';
+import { centerOf } from '../rects';
 import { isJoining } from './names';
 import { FIELD_TYPES } from './roles';
 
 /** How far above its field a caption may stand. */
-export const CAPTION_GAP = 30;
+const CAPTION_GAP = 30;
 /** How far farther right than its caption above a field may begin. */
 const DEEPEST_INDENT = 40;
 /** GTK lets the title of a frame reach into it. */
-export const OVERLAP = 2;
+const OVERLAP = 2;
 /** The most between a box or a field and its text behind it. */
 const BEHIND_BOX = 14;
 
@@ -96,7 +97,7 @@ export function captionsOf<T extends PlacedCaption>(
     // A list behind a field chooses something else: "Height [1080] [px]", "Save as [report] [PDF]".
     (kind === 'ComboBox' && FILLED.includes(other.kind));
   const between = others.filter(endsCaption).map(({ place }) => place);
-  const isBehind = kind === 'Button' && fields.some((other) => follows(other, field));
+  const isBehindOther = kind === 'Button' && fields.some((other) => follows(other, field));
   /** Whether the text stands in a column of fields that ends before this one, with nothing across: then it is theirs. */
   const isAmongFields = (text: PhysicalRect) =>
     parts.some((part) => {
@@ -105,6 +106,11 @@ export function captionsOf<T extends PlacedCaption>(
       const isColumn = FILLED.includes(part.kind) && isBefore && isAcross(part.place, text);
       return isColumn && !parts.some(({ place }) => place.x < end - 1 && place.x + place.width > end + 1);
     });
+  const isBehindBox = ({ place }: T) =>
+    parts.some((part) => part.kind === kind && isBehind(place, part.place));
+  /** Whether the texts of a line stand behind the boxes to tick that they tell about, not before them. */
+  const followBoxes =
+    !CAPTIONED.includes(kind) && texts.filter(({ isInLine }) => isInLine).every(isBehindBox);
   const hasEnds = parts.some((part) => part.kind === 'Text' && endsScale(kind, field, part.place));
   /** Beside a slider with ends, only a colon or another text between shows that a text is the caption. */
   const isEnd = ({ text, distance, isInLine }: T) =>
@@ -112,14 +118,17 @@ export function captionsOf<T extends PlacedCaption>(
   const isOthers = (text: PhysicalRect) =>
     isInLine(text, field)
       ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1) ||
-        isAmongFields(text)
-      : isBehind ||
+        isAmongFields(text) ||
+        followBoxes
+      : isBehindOther ||
         // One text above several fields is the first one's.
         fields.some((other) => isInLine(other, field) && other.x >= text.x - 1 && other.x < field.x) ||
         texts.some(({ place }) => divides(place, text, field)) ||
         parts.some(
           (part) =>
-            divides(part.place, text, field) || (part.kind === 'RadioButton' && follows(text, part.place)),
+            divides(part.place, text, field) ||
+            (part.kind === 'RadioButton' && follows(text, part.place)) ||
+            (isBeneath(text, part.place) && gapBelow(part.place, text) + OVERLAP < gapBelow(text, field)),
         ) ||
         fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
   return texts
@@ -132,7 +141,7 @@ export function captionDistance(field: PhysicalRect, text: PhysicalRect): number
   if (follows(text, field)) {
     return field.x - text.x - text.width;
   }
-  const gap = field.y - text.y - text.height;
+  const gap = gapBelow(text, field);
   // What begins farther left or right tells about something else.
   const above =
     gap >= -OVERLAP &&
@@ -141,6 +150,15 @@ export function captionDistance(field: PhysicalRect, text: PhysicalRect): number
     text.x <= field.x + field.width / 2 &&
     text.x + text.width > field.x;
   return above ? gap + field.width : null;
+}
+
+const gapBelow = (upper: PhysicalRect, lower: PhysicalRect) => lower.y - upper.y - upper.height;
+
+/** Whether a text stands under the middle of a control, as the captions of pictures and knobs do. */
+export function isBeneath(text: PhysicalRect, control: PhysicalRect): boolean {
+  const gap = gapBelow(control, text);
+  const isCentred = Math.abs(centerOf(text).x - centerOf(control).x) <= OVERLAP;
+  return isCentred && gap >= -OVERLAP && gap <= CAPTION_GAP;
 }
 
 export function isBehind(text: PhysicalRect, control: PhysicalRect): boolean {

@@ -1,10 +1,8 @@
 // Texts that belong to a control though they stand behind or below it.
-import type { PhysicalRect } from '../../types';
-import { centerOf } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { firstIn, type Nearest } from './caption';
-import { CAPTION_GAP, isBehind, OVERLAP, textBehind } from './captionPlace';
+import { isBehind, isBeneath, textBehind } from './captionPlace';
 import { extentsOf, isShown } from './extents';
 import { isMeasure, isSentence, isShapeClass, tidy } from './names';
 import { BOX_ROLES, controlTypeOf, FIELD_TYPES, ROLE } from './roles';
@@ -69,12 +67,6 @@ export async function textBeneath(ref: Ref): Promise<string> {
   const isValue = (name: string) => isMeasure(name) && !(isSlider && /hz$/i.test(name));
   const names = await Promise.all(texts.map(nameOf));
   return tidy(names.find((name) => !isValue(name) && !isSentence(name)) ?? '');
-}
-
-function isBeneath(text: PhysicalRect, picture: PhysicalRect): boolean {
-  const gap = text.y - picture.y - picture.height;
-  const isCentred = Math.abs(centerOf(text).x - centerOf(picture).x) <= OVERLAP;
-  return isCentred && gap >= -OVERLAP && gap <= CAPTION_GAP;
 }
 
 /** What a placeholder of a slide shows, where that is one short paragraph. */
