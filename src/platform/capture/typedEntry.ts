@@ -150,12 +150,16 @@ function typedInTerminal(
 
 /** Null where it is not known what stood there before, which may be anything, nor whether the text began elsewhere. */
 export function partTyped(
-  { isRest, isPasted }: Entry,
+  { isRest, isPasted, keys }: Entry,
   { followed }: Field,
   before: string | null,
   after: string | null,
   letters: number,
 ): string | null {
   if (isRest || before === null || after === null) return null;
-  return insertedText(before, after, letters, followed?.changed, isPasted);
+  const text = insertedText(before, after, letters, followed?.changed, isPasted);
+  const replaced = before.length + text.length - after.length;
+  // Between changes in several places, the old text still stands.
+  const holdsOld = replaced > 0 && !isPasted && text.replace(/\s/g, '').length > keys;
+  return holdsOld ? null : text;
 }

@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import type { Field } from './accessibility/field';
+import { type Entry, partTyped } from './typedEntry';
 import { insertedText, isTypedOn, typedOnLine, withoutUnit } from './typedText';
 
 it.each([
@@ -30,6 +32,14 @@ it.each([
 ] as const)('knows what was typed in place of %s', (_, before, after, changed, typed) => {
   const letters = typed.length;
   expect(insertedText(before, after, letters, changed)).toBe(typed);
+});
+
+it.each([
+  ['in place of a word', 'Dear Ada', 'Dear Tom', 3, 'Tom'],
+  ['in two places, with old text between them', 'Dear Ada', 'My dear Adam', 5, null],
+])('knows what was typed into a page %s', (_, before, after, keys, typed) => {
+  const entry = { isRest: false, isPasted: false, keys } as Entry;
+  expect(partTyped(entry, { followed: null } as Field, before, after, keys)).toBe(typed);
 });
 
 it('knows what was pasted over a word that began and ended like it', () => {

@@ -222,8 +222,9 @@ async function play(script: string) {
       window = { ...window, pid: window.pid + 1 };
       await typing.changeWindow();
     } else if (action === 'click') {
-      if (typing.inProgress) ended.push(typing.end(undefined, false));
-      typing.click({ x: 5, y: program.fields[what]!.y + 5 });
+      const point = { x: 5, y: program.fields[what]!.y + 5 };
+      if (typing.inProgress && !typing.isInText(point)) ended.push(typing.end(undefined, false));
+      typing.click(point);
     } else await happen[action]!(typing, what);
   }
   const entries = await Promise.all(ended);
@@ -337,6 +338,15 @@ it.each([
   ],
 ])('knows what was typed into a page %s', async (_, script, expected) => {
   expect((await entriesOf(script)).at(-1)).toBe(expected);
+});
+
+it.each([
+  ['in a line', 'focus Name', ['Name: Adaabcd']],
+  ['in a page', 'focus Letter', ['Letter: ab', 'Letter: cd']],
+])('knows what was typed before and after a click %s', async (_, focus, expected) => {
+  const field = focus.split(' ')[1];
+  const script = `${focus}, wait, type ab, show ab, click ${field}, wait, wait, wait, type cd, show cd, press Tab`;
+  expect(await entriesOf(script)).toEqual(expected);
 });
 
 it.each([
@@ -454,7 +464,7 @@ it.each([
     'click Name, click Code, focus Name, wait, type secret, press Tab',
     '?',
   ],
-  ['a click is not answered', 'click Code, type secret, click Town, wait', '?'],
+  ['a click is not answered', 'click Code, type secret, click Name, wait', '?'],
   [
     'the keys come after the keyboard moved on',
     'focus Code, focus Name, wait, click Code, type secret, press Tab',

@@ -118,10 +118,12 @@ export class Typing {
     return direct ? direct.bounds : (current?.element.bounds ?? null);
   }
 
-  /** Whether a click there goes on with the entry. The buttons of a number field lie within it. */
+  /** Whether a click there goes on with the entry. In a page, the next text may stand far from this one. */
   isInText(point: PhysicalPoint): boolean {
-    const isNumber = !this.focused.direct && this.focused.current?.element.controlType === 'Spinner';
-    return !isNumber && this.bounds !== null && holds(this.bounds, point);
+    const { direct, current, isPage } = this.focused;
+    // The buttons of a number field lie within it.
+    const isNumber = !direct && current?.element.controlType === 'Spinner';
+    return !isPage && !isNumber && this.bounds !== null && holds(this.bounds, point);
   }
 
   /** To be called after the entry has ended that the click may end. */
