@@ -39,7 +39,7 @@ export interface Entry {
   /** The keyboard left the entry before this one by itself, so its text may go on here. */
   isRest: boolean;
   isPasted: boolean;
-  /** A word was taken back, so `letters` no longer tells which text is the person's. */
+  /** Some text was selected or taken back, so `letters` no longer tells which text is the person's. */
   isMiscounted: boolean;
   /** The last key may have marked an entry of a list that Enter puts into the field. */
   isChoosing: boolean;
@@ -150,14 +150,15 @@ function typedInTerminal(
 
 /** Null where it is not known what stood there before, which may be anything, nor whether the text began elsewhere. */
 export function partTyped(
-  { isRest, isPasted, keys }: Entry,
+  { isRest, isPasted, isMiscounted, keys }: Entry,
   { followed }: Field,
   before: string | null,
   after: string | null,
   letters: number,
 ): string | null {
   if (isRest || before === null || after === null) return null;
-  const text = insertedText(before, after, letters, followed?.changed, isPasted);
+  const typed = isMiscounted ? 0 : letters;
+  const text = insertedText(before, after, typed, followed?.changed, isPasted || isMiscounted);
   const replaced = before.length + text.length - after.length;
   // Between changes in several places, the old text still stands.
   const holdsOld = replaced > 0 && !isPasted && text.replace(/\s/g, '').length > keys;

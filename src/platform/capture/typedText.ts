@@ -47,10 +47,10 @@ export function insertedText(
   after: string,
   typed = 0,
   changed: Part | null = null,
-  isPasted = false,
+  isUncounted = false,
 ): string {
   if (typed >= after.length) return after;
-  const isTold = changed !== null && mayBeTyped(changed, before, after, isPasted ? Infinity : typed);
+  const isTold = changed !== null && mayBeTyped(changed, before, after, isUncounted ? Infinity : typed);
   const [start, stop] = fromWordStart(after, isTold ? changed : insertion(before, after));
   return after.slice(Math.max(0, Math.min(start, stop - typed)), stop);
 }

@@ -332,6 +332,11 @@ it.each([
     'Letter: beer',
   ],
   [
+    'after a word was taken back',
+    'focus Letter, wait, type madam, show madam, ctrl Backspace, erase madam, type sir, show sir, press Tab',
+    'Letter: sir',
+  ],
+  [
     'that tells of the keyboard only once',
     'focus Mail, wait, focus Town, wait, focus Pane, wait, enter Mail, type s, show s, wait, type ir, show ir, press Tab',
     'Mail: sir',

@@ -28,6 +28,7 @@ import {
   isPaste,
   isRightAlt,
   keepsKeyboard,
+  spoilsCount,
   wipedBy,
   writes,
 } from './typingKeys';
@@ -186,7 +187,8 @@ export class Typing {
     const { kind = 'line' } = this.focused.current ?? {};
     const wiped = wipedBy(event, kind);
     if (wiped === 'line') this.entry = null;
-    if (wiped === 'word' && this.entry) this.entry.isMiscounted = true;
+    const isSpoilt = kind === 'terminal' ? wiped === 'word' : spoilsCount(event);
+    if (isSpoilt && this.entry) this.entry.isMiscounted = true;
     if (this.entry) this.entry.isChoosing = changesLine(event);
     if (keepsKeyboard(event, kind, this.writesWithAlt)) return;
     if (this.entry) this.entry.mayLeave = true;

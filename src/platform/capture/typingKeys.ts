@@ -12,12 +12,15 @@ const TYPING_KEYS = new Set<number>([
   ...[K.NumpadAdd, K.NumpadSubtract, K.NumpadMultiply, K.NumpadDivide, K.NumpadDecimal],
 ]);
 
+const MOVING_KEYS = new Set<number>([K.ArrowLeft, K.ArrowRight, K.Home, K.End]);
+
 /** Keys that leave the keyboard in its field, also while Ctrl is held. */
 const STAYING_KEYS = new Set<number>([
   ...[K.Shift, K.ShiftRight, K.Ctrl, K.CtrlRight, K.Alt, K.AltRight, K.Meta, K.MetaRight, K.CapsLock],
-  ...[K.NumLock, K.ArrowLeft, K.ArrowRight, K.Home, K.End, K.Backspace, K.Delete],
+  ...[K.NumLock, K.Backspace, K.Delete, ...MOVING_KEYS],
 ]);
-const EDITING_KEYS = new Set<number>([K.A, K.C, K.X, K.Y, K.Z]);
+const CHANGING_KEYS = new Set<number>([K.A, K.X, K.Y, K.Z]);
+const EDITING_KEYS = new Set<number>([K.C, ...CHANGING_KEYS]);
 /** These stay only in fields of several lines. */
 const LINE_KEYS = new Set<number>([K.ArrowUp, K.ArrowDown, K.PageUp, K.PageDown]);
 
@@ -47,6 +50,11 @@ export const isPaste = ({ keycode, ctrlKey, shiftKey }: UiohookKeyboardEvent) =>
 export const erases = ({ keycode }: UiohookKeyboardEvent) => ERASERS.has(keycode);
 
 export const changesLine = ({ keycode }: UiohookKeyboardEvent) => LINE_KEYS.has(keycode);
+
+/** Whether it selects, brings back or deletes more than a letter, so that the keys no longer tell how many were typed. */
+export const spoilsCount = ({ keycode, ctrlKey, shiftKey }: UiohookKeyboardEvent) =>
+  (ctrlKey && (ERASERS.has(keycode) || CHANGING_KEYS.has(keycode))) ||
+  (shiftKey && (LINE_KEYS.has(keycode) || MOVING_KEYS.has(keycode)));
 
 export const isRightAlt = ({ keycode }: UiohookKeyboardEvent) => keycode === K.AltRight;
 export const isAlt = (event: UiohookKeyboardEvent) => event.keycode === K.Alt || isRightAlt(event);
