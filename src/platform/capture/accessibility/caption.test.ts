@@ -20,7 +20,7 @@ const ROLES: Record<string, number> = {
 };
 
 /** The parts of a box, so many side by side, each with its text. */
-const box = vi.hoisted(() => ({ parts: [''], inLine: 9 }));
+const box = vi.hoisted(() => ({ parts: [''], inLine: 9, title: '' }));
 
 vi.mock('./bus', () => {
   const ask = async ([, path]: Ref, method: string) => {
@@ -40,7 +40,7 @@ vi.mock('./bus', () => {
       GetChildren: children.map(ref),
       GetChildAtIndex: ref('hidden'),
       ChildCount: children.length,
-      Name: path,
+      Name: isBox ? box.title : path,
       Description: '',
       Parent: ref(index < 0 ? '/org/a11y/atspi/null' : 'box'),
       ToolkitName: 'gtk',
@@ -66,6 +66,17 @@ it.each([
   Object.assign(box, { parts, inLine: 9 });
   expect(await captionBeside(ref(parts.filter((part) => part in ROLES).at(-1)!))).toBe(caption);
 });
+
+it.each([
+  ['', 'Colour'],
+  ['Colour', ''],
+])(
+  'the number below “Colour” in a frame with the title “%s” has the caption “%s”',
+  async (title, caption) => {
+    Object.assign(box, { parts: ['Colour', '[5]'], inLine: 1, title });
+    expect(await captionBeside(ref('[5]'))).toBe(caption);
+  },
+);
 
 it('a drop-down that is told as a button has the caption above it, though a field stands before it', async () => {
   Object.assign(box, { parts: ['Search:', 'Font:', '[5]', '[on]'], inLine: 2 });

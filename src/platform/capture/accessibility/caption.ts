@@ -127,7 +127,11 @@ async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
   const wrapped = [ref, ...(await wrappersOf(ref))];
   for (const inner of [...wrapped, ...(await boxesBegunBy(wrapped.at(-1)!))]) {
     const [nearest] = await captionsBeside(inner, controlType, budget);
-    if (nearest) return controlType === 'Button' && (await isTitle(nearest.text, ref)) ? undefined : nearest;
+    if (!nearest) continue;
+    // The title of a frame with several fields is the caption of none.
+    const isOfFrame = !nearest.isInLine && (await nameOf(await parentOf(inner))) === nearest.text;
+    const isOther = isOfFrame || (controlType === 'Button' && (await isTitle(nearest.text, ref)));
+    return isOther ? undefined : nearest;
   }
   const first = controlType === 'Spinner' && (await firstNumberBeside(wrapped.at(-1)!));
   return first ? nearestCaption(first) : undefined;

@@ -58,13 +58,15 @@ test('the caption of a field stands above it without anything between', () => {
   expect(captionBelow('Pane', 22)).toBeUndefined();
 });
 
-test('a text before radio buttons tells nothing of the field below', () => {
+test('a text before radio buttons or behind a number tells nothing of the field below', () => {
   const line = (x: number, y: number) => ({ x, y, width: 60, height: 20 });
   const [field, text] = [line(0, 25), line(0, 0)];
   const caption = { text: 'Mode:', place: text, distance: captionDistance(field, text)!, isInLine: false };
-  const captionBeside = (kind: string) =>
-    captionsOf({ kind: 'Edit', place: field }, [caption], [{ kind, place: line(130, 0) }])[0]?.text;
-  expect(['CheckBox', 'RadioButton'].map(captionBeside)).toEqual(['Mode:', undefined]);
+  const captionBeside = (kind: string, x: number) =>
+    captionsOf({ kind: 'Edit', place: field }, [caption], [{ kind, place: line(x, 0) }])[0]?.text;
+  expect(captionBeside('CheckBox', 130)).toBe('Mode:');
+  expect(captionBeside('RadioButton', 130)).toBeUndefined();
+  expect(captionBeside('Spinner', -65)).toBeUndefined();
 });
 
 test('a text is the caption of the control to which it stands nearest', () => {

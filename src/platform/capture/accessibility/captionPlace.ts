@@ -128,6 +128,8 @@ export function captionsOf<T extends PlacedCaption>(
           (part) =>
             divides(part.place, text, field) ||
             (part.kind === 'RadioButton' && follows(text, part.place)) ||
+            // The unit of a number.
+            (part.kind === 'Spinner' && isBehind(text, part.place)) ||
             (isBeneath(text, part.place) && gapBelow(part.place, text) + OVERLAP < gapBelow(text, field)),
         ) ||
         fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
