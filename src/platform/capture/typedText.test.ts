@@ -42,6 +42,13 @@ it.each([
   expect(partTyped(entry, { followed: null } as Field, before, after, keys)).toBe(typed);
 });
 
+it.each([
+  ['accents of their own', 'Hola ', 'Hola está aquí', 11, 'está aquí'],
+  ['words chosen from a list', '你好', '你好世界', 8, '世界'],
+])('takes no letters before the typed ones for keys of %s', (_, before, after, keys, typed) => {
+  expect(insertedText(before, after, keys)).toBe(typed);
+});
+
 it('knows what was pasted over a word that began and ended like it', () => {
   expect(insertedText('To Boston', 'To Brighton', 1, [3, 11], true)).toBe('Brighton');
 });

@@ -37,6 +37,11 @@ function mayBeTyped([start, stop]: Part, before: string, after: string, most: nu
   );
 }
 
+const CHOSEN = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u;
+
+/** Accents can have keys of their own, and words of some scripts are spelt out and then chosen. */
+export const mostKeysFor = (text: string) => (CHOSEN.test(text) ? Infinity : text.normalize('NFD').length);
+
 /**
  * What was put into `before`; `changed` is the part of `after` that its program told of, for a new word may begin or
  * end like the one in whose place it was typed. When that is less than was typed, `before` was read too late and the
@@ -49,10 +54,11 @@ export function insertedText(
   changed: Part | null = null,
   isUncounted = false,
 ): string {
-  if (typed >= after.length) return after;
+  if (typed >= mostKeysFor(after)) return after;
   const isTold = changed !== null && mayBeTyped(changed, before, after, isUncounted ? Infinity : typed);
   const [start, stop] = fromWordStart(after, isTold ? changed : insertion(before, after));
-  return after.slice(Math.max(0, Math.min(start, stop - typed)), stop);
+  const early = Math.max(0, typed - mostKeysFor(after.slice(start, stop)));
+  return after.slice(Math.max(0, start - early), stop);
 }
 
 /** Whether `after` is `before` with something added within a line, as more typing makes it. */

@@ -1,5 +1,6 @@
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalRect } from '../../types';
+import { mostKeysFor } from '../typedText';
 import type { NativeElement } from '../types';
 import type { Ref } from './bus';
 
@@ -69,13 +70,14 @@ export abstract class DirectEntry {
 
   /** A busy program shows its letters after the readings that the keys set off. */
   protected async typed(letters: number, find: () => Promise<string>): Promise<string | null> {
+    let text = '';
     for (let look = 0; look < LOOKS; look++) {
-      const text = await find();
+      text = await find();
       if (Array.from(text).length === letters) return text;
       await setTimeout(LOOK_AGAIN_MS);
       await this.read();
     }
-    return null;
+    return Array.from(text).length < letters && letters <= mostKeysFor(text) ? text : null;
   }
 
   /** What was read after the last key. */
