@@ -826,6 +826,11 @@ it('names what is pressed in web pages after its own words', async () => {
       '',
       '<a href="//a"><img src="data:image/svg+xml,<svg xmlns=\'http://www.w3.org/2000/svg\'/>" width="40" height="40"></a>',
     ],
+    [
+      'Returns',
+      `<div onclick="0" style="width: 200px; margin-top: -20px"><div class="title"><i style="display: inline-block">&#xf0da;</i>
+      Delivery</div><div class="title"><i style="display: inline-block">&#xf0da;</i> Returns</div></div>`,
+    ],
     ['', '<div role="button" style="width: 200px; height: 600px"><h4>Price list</h4></div>'],
     [
       '',
@@ -847,7 +852,7 @@ it('names what is pressed in web pages after its own words', async () => {
     ],
   ] as const;
   const page = join(folder, 'pressed.html');
-  const placeOf = (index: number) => ({ x: (index % 2) * 400, y: (index >> 1) * 50 });
+  const placeOf = (index: number) => ({ x: (index % 2) * 400, y: (index >> 1) * 46 });
   const places = parts.map(([, html], index) => {
     const { x, y } = placeOf(index);
     return `<div style="position: absolute; left: ${x}px; top: ${y}px">${html}</div>`;

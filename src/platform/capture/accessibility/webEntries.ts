@@ -62,9 +62,14 @@ async function contentOf(part: Ref): Promise<PhysicalRect> {
   return textExtents(part, 0, (await ownText(part)).length);
 }
 
+async function beginsWithPicture(part: Ref): Promise<boolean> {
+  const [first] = (await ownText(part)).startsWith(CHILD) ? await childrenOf(part) : [];
+  return first !== undefined && (await shownBlocks(first)).length === 0;
+}
+
 /**
- * Entries below one another have room before their text, unlike the lines of a card, which has it around them all, but
- * pages without styles have none at all. Those side by side have as much on either side, unlike the cells of a row.
+ * Entries below one another have room or a picture before their text, unlike the lines of a card, which has room around
+ * them all, but pages without styles have none at all. Those side by side have as much on either side, unlike the cells of a row.
  */
 async function areSpaced(part: Ref, [first, ...others]: readonly Text[]): Promise<boolean> {
   const last = others.at(-1)!;
@@ -79,7 +84,7 @@ async function areSpaced(part: Ref, [first, ...others]: readonly Text[]): Promis
   const { place, classes } = first!;
   const isPlain = classes.length === 0 && Math.max(place.x - around.x, place.y - around.y) < LEAST_PADDING;
   return isColumn
-    ? one.x === other.x && (before >= LEAST_PADDING || isPlain)
+    ? one.x === other.x && (before >= LEAST_PADDING || isPlain || (await beginsWithPicture(last.ref)))
     : Math.abs(after - before) <= LEAST_PADDING;
 }
 
