@@ -1,4 +1,4 @@
-// The names under which GTK 3 tells buttons that open a choice of fonts.
+// The names under which programs tell buttons that open a choice of fonts.
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 
@@ -17,9 +17,11 @@ async function readFonts(): Promise<ReadonlySet<string>> {
   return new Set([...generic, ...stdout.split('\n')]);
 }
 
-/** Such as "DejaVu Sans Book", or "DejaVu Sans " where GTK doesn't know the face. */
+const SIZE = /,? \(?\d+(?:\.\d+)?(?: ?pt)?\)?$/;
+
+/** Such as "DejaVu Sans Book", "Sans 10", or "DejaVu Sans " where GTK doesn't know the face. */
 export async function isFont(name: string): Promise<boolean> {
   if (!name.includes(' ')) return false;
   known ??= readFonts();
-  return (await known).has(name.trim());
+  return (await known).has(name.replace(SIZE, '').trim());
 }

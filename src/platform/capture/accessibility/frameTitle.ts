@@ -31,11 +31,11 @@ export async function frameTitle(ref: Ref): Promise<string> {
 
 async function isFirstIn(frame: Ref, title: string, ref: Ref): Promise<boolean> {
   const isDropDown = ({ width, height }: PhysicalRect) => width > TEXT_SHAPE * height;
-  const own = await extentsOf(ref);
+  const [own, role] = await Promise.all([extentsOf(ref), roleOf(ref)]);
   const isAbove = ({ y, height }: PhysicalRect) => y + height <= own.y;
   const search = { timeoutMs: SEARCH_MS, isWhole: true };
   const fields = await Promise.all([
-    visibleControls(frame, { ...search, roles: FIELD_ROLES }),
+    visibleControls(frame, { ...search, roles: [...FIELD_ROLES, role] }),
     visibleControls(frame, { ...search, roles: BOX_ROLES, fits: isAbove }),
     // LibreOffice's drop-downs are told as buttons that stay pressed.
     visibleControls(frame, { ...search, roles: [ROLE.toggle], fits: isDropDown }),
