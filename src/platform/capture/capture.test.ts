@@ -850,15 +850,20 @@ it('names what is pressed in web pages after its own words', async () => {
       '',
       '<div onclick="0" style="display: flex; align-items: end; height: 50px"><i>Ants</i><i>Bees</i><i>Cats</i></div>',
     ],
+    [
+      'Rename',
+      `<div role="menu" style="position: absolute; z-index: 1"><button role="menuitem" style="width: 90px; height: 30px">
+      Rename</button></div><table><tr><th style="width: 90px; height: 30px">Ada</table>`,
+    ],
   ] as const;
   const page = join(folder, 'pressed.html');
-  const placeOf = (index: number) => ({ x: (index % 2) * 400, y: (index >> 1) * 46 });
+  const placeOf = (index: number) => ({ x: (index % 3) * 400, y: Math.floor(index / 3) * 60 });
   const places = parts.map(([, html], index) => {
     const { x, y } = placeOf(index);
     return `<div style="position: absolute; left: ${x}px; top: ${y}px">${html}</div>`;
   });
   await writeFile(page, `<!doctype html><style>* { margin: 0 }</style>${places.join('')}`);
-  const browser = await openBrowser(`file://${page}`, 900, '');
+  const browser = await openBrowser(`file://${page}`, 1300, '');
   try {
     const start = await eventually(async () => {
       const button = await find('Start', 'Button');

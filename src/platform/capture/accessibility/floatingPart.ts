@@ -54,7 +54,7 @@ async function isOpenBeyond(part: PhysicalRect, list: PhysicalRect, entry: Ref):
 
 /** Columns can reach beyond what holds them too, and a dialog lies over them. It holds the lists that open over it. */
 export async function isInDialogOver(entry: Ref, hit: Ref): Promise<boolean> {
-  const around = await windowOf(hit);
+  const around = controlTypeOf(await roleOf(hit)) === 'Window' ? hit : await windowOf(hit);
   return around !== null && !(await isWithin(entry, around, DEEPEST_PAGE));
 }
 

@@ -1,11 +1,12 @@
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import type { Ref } from './bus';
 import type { Frame } from './element';
+import { isInDialogOver } from './floatingPart';
 import { toProgram, toScreen } from './placement';
 import { allAt, type PlacedControl } from './pointing';
 import { controlTypeOf, ROLE } from './roles';
 import { settledAt } from './settledHit';
-import { childCountOf, DEEPEST_PAGE, isWithin, roleOf } from './tree';
+import { childCountOf, roleOf } from './tree';
 
 const MOST_SEALED = 2;
 
@@ -31,8 +32,9 @@ export async function sealedAt(
   for (const { control, bounds } of nearest) {
     if (control[1] === answer?.[1]) return null;
     if (!isLost && (await childCountOf(control)) > 0) continue;
-    // What lies over the page hides it.
-    if (hit && !(await isWithin(control, hit, DEEPEST_PAGE))) continue;
+    // A dialog hides the page, but menus and lists open over both.
+    const isButton = (await roleOf(control)) === ROLE.pushButton;
+    if (isButton && hit && (await isInDialogOver(control, hit))) continue;
     for (const edge of edgesOf(toScreen(frame.placement, bounds)))
       if ((await settledAt(frame, edge)).control?.[1] === control[1]) return control;
   }

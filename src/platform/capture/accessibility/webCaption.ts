@@ -124,6 +124,7 @@ async function captionIn(outer: Ref, target: Target): Promise<string> {
   const { ref, place: field, side, part } = target;
   const shown = await neighboursOf(outer, part, side);
   const candidates = candidatesAmong(shown, field, side);
+  const isField = FIELD_ROLES.includes(await roleOf(ref));
   let isLineTaken = false;
   let sentence: PhysicalRect | undefined;
   for (const text of candidates) {
@@ -134,7 +135,7 @@ async function captionIn(outer: Ref, target: Target): Promise<string> {
     const controls = (await isLinkedLabel(child)) ? [] : await controlsIn(child);
     const [control, another] = controls;
     // A check box that turns a field on is that field's caption.
-    const isAlone = side === 'before' && isInLine && control && !another;
+    const isAlone = isField && side === 'before' && isInLine && control && !another;
     if (isAlone && (await roleOf(control)) === ROLE.checkBox) return tidy(await nameOf(control));
     if (control && !isInLine)
       return (await isLabelWithTools(text, ref)) ? ((await shownBlocks(child))[0] ?? '') : '';
