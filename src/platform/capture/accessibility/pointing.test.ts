@@ -1,11 +1,22 @@
 import { expect, it, vi } from 'vitest';
 import type { Ref } from './bus';
-import { paddedAt } from './pointing';
+import { deepestAt, paddedAt } from './pointing';
 import { ROLE } from './roles';
 
-const heading: Ref = [':1.7', 'heading'];
+const ref = (path: string): Ref => [':1.7', path];
+const heading = ref('heading');
+const COLUMN_HEADER = 57;
+const ROLES: Record<string, number> = { row: ROLE.tableCell, corner: ROLE.pushButton, title: COLUMN_HEADER };
 
-vi.mock('./extents', () => ({ extentsOf: async () => ({ x: 0, y: 50, width: 90, height: 24 }) }));
+vi.mock('./bus', async (original) => ({
+  ...(await original<typeof import('./bus')>()),
+  ask: async (_: Ref, _method: string, _types: string, index: number) => ref(['corner', 'title'][index]!),
+}));
+
+vi.mock('./extents', () => ({
+  extentsOf: async () => ({ x: 0, y: 50, width: 90, height: 24 }),
+  childAt: async () => ref('row'),
+}));
 
 vi.mock('./visibleControls', () => ({
   visibleControls: async (_: Ref, { roles }: { roles?: number[] }) => (roles ? [heading] : []),
@@ -13,13 +24,21 @@ vi.mock('./visibleControls', () => ({
 
 vi.mock('./tree', async (original) => ({
   ...(await original<typeof import('./tree')>()),
+  childCountOf: async () => 2,
   nameOf: async () => 'GtkTreeView',
   parentOf: async () => [':1.7', 'table'],
-  roleOf: async () => ROLE.pushButton,
+  roleOf: async ([, path]: Ref) => ROLES[path] ?? ROLE.pushButton,
+  toolkitOf: async () => 'Qt',
 }));
 
+const frame = { ref: heading, placement: { scale: 1, x: 0, y: 0 } };
+
 it('finds the heading of a GTK 4 table on its padding, but not on the row below', async () => {
-  const frame = { ref: heading, placement: { scale: 1, x: 0, y: 0 } };
   expect(await paddedAt(frame, { x: 20, y: 77 })).toBe(heading);
   expect(await paddedAt(frame, { x: 20, y: 81 })).toBeNull();
+});
+
+it('finds the heading of a Qt table, not the row that is scrolled behind it', async () => {
+  expect(await deepestAt(frame, { x: 20, y: 60 })).toEqual(ref('title'));
+  expect(await deepestAt(frame, { x: 20, y: 81 })).toEqual(ref('row'));
 });

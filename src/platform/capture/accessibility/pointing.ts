@@ -1,7 +1,7 @@
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { holds, inset } from '../rects';
 import { Budget } from './budget';
-import type { Ref } from './bus';
+import { ask, type Ref } from './bus';
 import type { Frame } from './element';
 import { childAt, extentsOf, isShown } from './extents';
 import { chosenEntryAt } from './gtk2Menu';
@@ -37,6 +37,9 @@ const DEEPEST = 40;
 const MOST_TABS = 50;
 const MOST_LAYERS = 50;
 const ARROWS = 2;
+const ENTRIES = ['DataItem', 'ListItem', 'TreeItem'];
+const MOST_HEADINGS = 20;
+const HIGHEST_HEADING = 40;
 /** Of a group. */
 const TITLE_HEIGHT = 24;
 const LARGEST_TAB = 100;
@@ -90,7 +93,28 @@ export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref
   const inProgram = toProgram(frame.placement, point);
   const popover = await popoverAt(frame, inProgram);
   const found = (await pathTo(popover ?? frame.ref, inProgram)).at(-1) ?? popover;
-  return found && ((await arrowOver(found, inProgram)) ?? found);
+  return found && ((await arrowOver(found, inProgram)) ?? (await headingOver(found, inProgram)) ?? found);
+}
+
+/** Qt's hit test finds the row of a scrolled list that lies hidden behind the headings. */
+async function headingOver(entry: Ref, inProgram: PhysicalPoint): Promise<Ref | undefined> {
+  if (!ENTRIES.includes(controlTypeOf(await roleOf(entry))) || (await toolkitOf(entry)) !== 'Qt')
+    return undefined;
+  const list = await parentOf(entry);
+  const [{ y: top }, count] = await Promise.all([extentsOf(list), childCountOf(list)]);
+  if (inProgram.y > top + HIGHEST_HEADING) return undefined;
+  const first = await Promise.all(
+    Array.from({ length: Math.min(count, MOST_HEADINGS) }, (_, index) =>
+      ask<Ref>(list, 'Accessible.GetChildAtIndex', 'i', index),
+    ),
+  );
+  const isThere = await Promise.all(
+    first.map(
+      async (part) =>
+        controlTypeOf(await roleOf(part)) === 'HeaderItem' && holds(await extentsOf(part), inProgram),
+    ),
+  );
+  return first[isThere.indexOf(true)];
 }
 
 /** Qt's hit test misses the arrows that lie over the tabs where there are too many. */
