@@ -855,6 +855,16 @@ it('names what is pressed in web pages after its own words', async () => {
       `<div role="menu" style="position: absolute; z-index: 1"><button role="menuitem" style="width: 90px; height: 30px">
       Rename</button></div><table><tr><th style="width: 90px; height: 30px">Ada</table>`,
     ],
+    [
+      'Due',
+      '<a href="#" style="display: flex; align-items: end"><span class="read">Sort column</span><span>Due</span></a>',
+    ],
+    ['Address', '<a href="#" style="display: block; height: 18px"><b>1</b><div>Address</div></a>'],
+    ['WiFi', '<button role="switch">WiFi</button> Connected'],
+    [
+      'Bulk actions',
+      '<input type="checkbox" aria-label="All" style="width: 5px"> <select><option>Bulk actions<option>Delete</select>',
+    ],
   ] as const;
   const page = join(folder, 'pressed.html');
   const placeOf = (index: number) => ({ x: (index % 3) * 400, y: Math.floor(index / 3) * 60 });

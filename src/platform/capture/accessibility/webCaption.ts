@@ -4,7 +4,7 @@ import { union } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf, textExtents } from './extents';
 import { CHILD, isMeasure, tidy, withoutValue } from './names';
-import { BOX_TYPES, controlTypeOf, FIELD_ROLES, hasState, ROLE, STATE } from './roles';
+import { BOX_TYPES, controlTypeOf, FIELD_ROLES, FIELD_TYPES, hasState, ROLE, STATE } from './roles';
 import { childCountOf, childrenOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
 import { isMereCaret } from './valueField';
 import { isDoubtful, isLabel, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
@@ -124,7 +124,8 @@ async function captionIn(outer: Ref, target: Target): Promise<string> {
   const { ref, place: field, side, part } = target;
   const shown = await neighboursOf(outer, part, side);
   const candidates = candidatesAmong(shown, field, side);
-  const isField = FIELD_ROLES.includes(await roleOf(ref));
+  const type = controlTypeOf(await roleOf(ref));
+  const isFilled = FIELD_TYPES.includes(type) && type !== 'ComboBox';
   let isLineTaken = false;
   let sentence: PhysicalRect | undefined;
   for (const text of candidates) {
@@ -134,8 +135,8 @@ async function captionIn(outer: Ref, target: Target): Promise<string> {
     if ((isInLine && isLineTaken) || (sentence && isBeside(sentence, place))) continue;
     const controls = (await isLinkedLabel(child)) ? [] : await controlsIn(child);
     const [control, another] = controls;
-    // A check box that turns a field on is that field's caption.
-    const isAlone = isField && side === 'before' && isInLine && control && !another;
+    // A check box that turns a field on is that field's caption. One before a list selects all, or only some.
+    const isAlone = isFilled && side === 'before' && isInLine && control && !another;
     if (isAlone && (await roleOf(control)) === ROLE.checkBox) return tidy(await nameOf(control));
     if (control && !isInLine)
       return (await isLabelWithTools(text, ref)) ? ((await shownBlocks(child))[0] ?? '') : '';

@@ -25,8 +25,8 @@ import { shownBlocks } from './webText';
 
 const HIGHEST_NAME = 2;
 const HIGHEST_IN_LABEL = 4;
-/** Of a word for how a switch is set. */
-const LONGEST_STATE = 4;
+/** Of a word for how a switch is set, unlike "WiFi" and "Sync". */
+const LONGEST_STATE = 3;
 
 /** An icon may have the same name as a text for screen readers beside it. */
 const TWICE = /^(.+) \1$/;

@@ -269,7 +269,9 @@ function isForReaders(part: Part, beside: Part, around?: PhysicalRect): boolean 
   const isOver = isLevel && rise <= HIGHEST_RISE && intersect(bounds, beside.bounds) !== null;
   const isHeld = around !== undefined && !isUnseen(around);
   const isBeyond = isHeld && bounds.x > around.x + around.width - UNSEEN;
-  const isAtEdge = isHeld && bounds.y > around.y + around.height - HIGHEST_RISE;
+  const toEdge = isHeld ? around.y + around.height - bounds.y : Infinity;
+  // What shows can stand right below what holds it.
+  const isAtEdge = toEdge < HIGHEST_RISE && (toEdge > 0 || isMoved(bounds, beside.bounds));
   // A blank stands between words that show beyond it.
   const isRightBehind = rise === 0 && isBeyond && Math.abs(gapAfter(beside, part)) < UNSEEN;
   return (
