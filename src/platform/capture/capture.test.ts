@@ -899,8 +899,17 @@ it('knows what was typed into web fields that refuse letters or are built anew w
   const page = join(folder, 'typed.html');
   await writeFile(
     page,
-    `<!doctype html><label for="zip">Zip</label> <input id="zip" maxlength="3"><p id="one"></p><p id="other"></p>
-    <script>function build(place, label, type, text) {
+    `<!doctype html><label id="asked" for="city">City</label> <input id="city" value="An" role="combobox" aria-controls="cities">
+    <ul id="cities" role="listbox" hidden><li id="first" role="option">Athens</ul>
+    <label for="zip">Zip</label> <input id="zip" maxlength="3"><p id="one"></p><p id="other"></p>
+    <script>city.onmousedown = () => {
+      cities.hidden = false
+      asked.setAttribute('aria-hidden', 'true')
+      asked.removeAttribute('for')
+      city.placeholder = 'Search'
+      city.setAttribute('aria-activedescendant', 'first')
+    }
+    function build(place, label, type, text) {
       place.innerHTML = '<label>' + label + ' <input></label>'
       const field = place.querySelector('input')
       Object.assign(field, { type: text ? 'text' : type, value: text })
@@ -917,7 +926,11 @@ it('knows what was typed into web fields that refuse letters or are built anew w
   const events: HookEvent[] = [];
   try {
     await eventually(async () => expect(await find('Zip', 'Edit')).toBeDefined());
+    await clickOn('Zip');
     await capture.startClickHook((event) => events.push(event), config);
+    await xdotool('mousemove', ...centerOf(await find('City', 'ComboBox')), 'sleep', 1, 'click', 1);
+    await xdotool('sleep', 1, 'key', 'BackSpace', 'sleep', 0.2, 'type', 't');
+    await xdotool('sleep', 0.5, 'key', 'Tab');
     await clickOn('Zip');
     for (const [text, key] of [
       ['1234', 'Tab'],
@@ -928,8 +941,10 @@ it('knows what was typed into web fields that refuse letters or are built anew w
       await xdotool('sleep', 1, 'type', '--delay', 150, text!);
       await xdotool('sleep', 0.5, 'key', key!);
     }
-    await eventually(() => expect(events).toHaveLength(5));
+    await eventually(() => expect(events).toHaveLength(7));
     expect(events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret])).toEqual([
+      ['City', false],
+      ['City', 'At'],
       ['Zip', false],
       ['Zip', '123'],
       ['Town', 'Rome'],

@@ -15,7 +15,7 @@ import { LookAhead, type Sight } from './lookAhead';
 import { monitorAt } from './monitors';
 import type { Pictures } from './pictures';
 import { isOwnProcess } from './processes';
-import { centerOf, holds } from './rects';
+import { centerOf, difference, holds } from './rects';
 import type { ThreadCalls } from './threadCalls';
 import type { TypedFields } from './typedFields';
 import type { HookConfig, HookEvent, NativeElement } from './types';
@@ -46,6 +46,13 @@ interface Moment {
 
 let lastId = 0;
 
+/** A web page may hide the caption of a field while the list below it is open. */
+function namedAsClicked(field: NativeElement, clicked?: NativeElement): NativeElement {
+  if (!clicked?.label || !isBrowserToolkit(field.frameworkId)) return field;
+  const isSame = clicked.controlType === field.controlType && difference(clicked.bounds, field.bounds) === 0;
+  return isSame ? { ...field, name: clicked.name, label: clicked.label } : field;
+}
+
 /** What fails with a picture is told to whoever takes it. */
 const unawaited = (call: Promise<unknown>) => void call.catch(() => {});
 
@@ -55,6 +62,8 @@ export class ClickHook {
   private line: Promise<void> = Promise.resolve();
   private discarded = false;
   private lastClick: PhysicalPoint | null = null;
+  /** What was clicked since the last entry. */
+  private clicked: Promise<HookEvent | null> | null = null;
   private releasedAt = 0;
   private unwatchWindows = () => {};
   private readonly lookAhead: LookAhead;
@@ -143,7 +152,7 @@ export class ClickHook {
     this.lookAhead.forget();
     if (!button || !this.wantsClick(event, button)) return;
     const looked = this.look(point);
-    this.report(looked, this.click(point, button, looked, ahead));
+    this.clicked = this.report(looked, this.click(point, button, looked, ahead));
   };
 
   private readonly mouseUp = (): void => {
@@ -239,7 +248,8 @@ export class ClickHook {
   }
 
   private endTyping(endKey?: EndKey): void {
-    const { config, lastClick } = this;
+    const { config, lastClick, clicked } = this;
+    this.clicked = null;
     const bounds = this.typing.bounds ?? this.typing.windowBounds;
     const place = bounds ? centerOf(bounds) : lastClick;
     const looked = this.look(place ?? { x: 0, y: 0 });
@@ -257,7 +267,8 @@ export class ClickHook {
         this.inTime(config, () => address),
         this.passwordsIn(config, window),
       ]);
-      return { ...event, kind: 'type', button: 'left', ...rest, element: field?.element, url, passwords };
+      const element = field?.element && namedAsClicked(field.element, (await clicked)?.element);
+      return { ...event, kind: 'type', button: 'left', ...rest, element, url, passwords };
     };
     this.report(looked, typed());
   }
@@ -293,7 +304,7 @@ export class ClickHook {
     return Promise.race([found && within(ms, found, undefined), this.hurried]);
   }
 
-  private report(looked: Promise<Moment>, event: Promise<HookEvent | null>): void {
+  private report(looked: Promise<Moment>, event: Promise<HookEvent | null>): Promise<HookEvent | null> {
     const ready = event.catch((error) => {
       console.error('A click could not be captured:', error);
       return null;
@@ -303,5 +314,6 @@ export class ClickHook {
       if (told && !this.discarded) this.callback(told);
       else unawaited(looked.then(({ id }) => this.pictures.call('drop', id)));
     });
+    return ready;
   }
 }

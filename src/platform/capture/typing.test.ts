@@ -1,7 +1,7 @@
 import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { AccessibilityEvent, Ref } from './accessibility/bus';
-import { ROLE, STATE } from './accessibility/roles';
+import { RELATION, ROLE, rolesOf, STATE } from './accessibility/roles';
 import { Typing } from './typing';
 
 /** A program that handles its keys, and answers questions about its fields, only when the test says so. */
@@ -26,7 +26,7 @@ const PARAGRAPH = 73;
 const COMBO_BOX = 11;
 /** A page in the program's window is a program of its own. */
 const refOf = (path: string): Ref => [`:${path === 'Mail' ? 2 : 1}.${program.name}`, path];
-const PARENTS: Record<string, string> = { Editor: 'B3', Mail: 'Pane' };
+const PARENTS: Record<string, string> = { Editor: 'B3', Mail: 'Pane', Bob: 'Names' };
 const WINDOW = { x: 0, y: 0, width: 400, height: 400 };
 
 vi.mock('./processes', async (original) => ({
@@ -53,11 +53,12 @@ vi.mock('./accessibility/bus', () => {
     'Accessible.ChildCount': (path) =>
       path === 'frame' ? Object.keys(program.fields).length : path === 'Sheet' ? 1e9 : 0,
     'Accessible.GetAttributes': () => ({}),
-    'Accessible.GetRelationSet': () => [],
+    'Accessible.GetRelationSet': (path) =>
+      path === 'Names' ? [[RELATION.controlledBy, [refOf('Name')]]] : [],
     'Accessible.GetRole': (path) => program.fields[path]?.role,
     'Accessible.GetState': (path) => [
       (1 << STATE.showing) |
-        (Number(!['Pane', 'View', 'Bold', 'Genre', 'List'].includes(path)) << STATE.editable) |
+        (Number(!['Pane', 'View', 'Bold', 'Genre', 'List', 'Bob'].includes(path)) << STATE.editable) |
         (Number(['Letter', 'Mail'].includes(path)) << STATE.multiLine) |
         (1 << STATE.focusable) |
         (Number(path === program.focused) << STATE.focused),
@@ -424,6 +425,14 @@ it.each([
   expect(await entriesOf(`focus Name, wait, click Town, enter Town, claim Genre, ${script}`)).toEqual([
     'Town: folk',
   ]);
+});
+
+it('knows what was typed into a web field of which only the first entry of its list tells', async () => {
+  program.toolkit = 'Chromium';
+  program.fields.Bob = { role: rolesOf('ListItem')[0]!, text: '', y: 220 };
+  const script =
+    'click Name, enter Bob, claim Bob, rest, press Backspace, enter Name, erase a, rest, press Tab';
+  expect(await entriesOf(script)).toEqual(['Name: Ad']);
 });
 
 it('knows what was typed into the first field of a dialog in Thunderbird that goes on filling in others', async () => {

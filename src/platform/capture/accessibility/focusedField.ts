@@ -13,6 +13,7 @@ import { FieldReader } from './fieldReader';
 import {
   claimOver,
   fieldOfComboBox,
+  fieldOfEntry,
   hasKeyboard,
   hasKeyboardWithin,
   isLetter,
@@ -206,13 +207,15 @@ export class FocusedField {
     this.claims = this.claims.then(async () => {
       await this.inComboBox;
       const isEntry = entries.includes(controlTypeOf(await roleOf(ref).catch(() => 0)));
+      const owner = isEntry ? await fieldOfEntry(ref).catch(() => undefined) : undefined;
       const field = isEntry && this.holder ? this.holders.look(this.holder) : undefined;
-      if (await field?.catch(() => null)) return;
+      if (!owner && (await field?.catch(() => null))) return;
       if (this.holder && (await keepsKeyboard(this.holder, ref).catch(() => false))) return;
-      const isRenewed = await this.isRenewed(ref).catch(() => false);
+      const claimant = owner ?? ref;
+      const isRenewed = await this.isRenewed(claimant).catch(() => false);
       // Another one may have taken its place already.
-      const isThere = knownToolkitOf(ref) === 'Qt' || (await isAlive(ref));
-      if (isThere && !isAnother()) this.adopt(ref, true, isRenewed);
+      const isThere = knownToolkitOf(ref) === 'Qt' || (await isAlive(claimant));
+      if (isThere && !isAnother()) this.adopt(claimant, true, isRenewed);
     });
   }
 

@@ -141,7 +141,7 @@ export const ROW_HEADERS: readonly number[] = [47, 58];
 
 export const isInteractive = (role: number) => INTERACTIVE_ROLES.includes(role);
 
-export const RELATION = { labelFor: 1, labelledBy: 2, popupFor: 15 } as const;
+export const RELATION = { labelFor: 1, labelledBy: 2, controlledBy: 4, popupFor: 15 } as const;
 
 export const STATE = {
   active: 1,
