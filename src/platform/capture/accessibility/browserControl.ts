@@ -81,7 +81,8 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
     const entry = await smallestAt(frame, point, MENU_ROLES);
     if (entry) return entry;
   }
-  if (!hit) return smallestAt(frame, point, INTERACTIVE_ROLES);
+  // Firefox finds nothing in its panels, nor in a dialog beside its controls, where those of the page lie beneath.
+  if (!hit) return frame.menu ? smallestAt(frame, point, INTERACTIVE_ROLES) : null;
   return (
     (await bodyOfEditor(hit)) ??
     (await valueBoxAround(hit).catch(() => null)) ??

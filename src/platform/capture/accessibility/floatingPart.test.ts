@@ -134,6 +134,7 @@ it.each([
   ['total', 780, 'total'],
   ['form', 880, undefined],
   ['when', 902, undefined],
+  [NOTHING, 720, undefined],
   ['layer of roles', 980, 'Editor'],
   ['page below a question', 100, 'Delete'],
   ['customer', 1020, 'Latest order'],
