@@ -850,6 +850,8 @@ it('names what is pressed in web pages after its own words', async () => {
       '',
       '<div onclick="0" style="display: flex; align-items: end; height: 50px"><i>Ants</i><i>Bees</i><i>Cats</i></div>',
     ],
+    ['Inbox', '<div onclick="0" style="display: flex"><i>H</i><div>Inbox</div></div>'],
+    ['Trash', '<a href="#" style="display: block; width: 200px"><i style="float: right">Today</i>Trash</a>'],
     [
       'Rename',
       `<div role="menu" style="position: absolute; z-index: 1"><button role="menuitem" style="width: 90px; height: 30px">

@@ -113,8 +113,12 @@ export async function firstBlock(ref: Ref): Promise<string> {
   const [name, all] = await Promise.all([toldName(ref), shownBlocks(ref)]);
   const blocks = all.map(ownPart).filter((one, index, { [index + 1]: next = '' }) => !isInitials(one, next));
   const words = blocks.filter((one) => /\p{L}/u.test(one));
+  // A letter before a text may be a picture of another font.
   const block =
-    words.find((one) => !isSetting(one)) ?? words[0] ?? blocks.find((one) => !isSymbol(one)) ?? '';
+    words.find((one) => !isSetting(one) && !LETTER.test(one)) ??
+    words[0] ??
+    blocks.find((one) => !isSymbol(one)) ??
+    '';
   return (await toolkitOf(ref)) === 'Chromium' ? spacedAs(name, block) : block;
 }
 

@@ -1,6 +1,6 @@
 // Reads what a web control shows. Browsers also put into its name what only explains it or cannot be seen.
 import type { PhysicalRect } from '../../types';
-import { covers, intersect } from '../rects';
+import { centerOf, covers, intersect } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, textExtents } from './extents';
@@ -22,12 +22,13 @@ const SAME_LINE = 3;
 const HIGHEST_RISE = 8;
 const BREAK = '\n';
 const LETTER = /\p{L}/u;
+const RIGHT_TO_LEFT = /[\u0590-\u08ff]/;
 /** Stands around the text of a link. */
 const LINK = '\u0001';
 /** Says of what kind something is, as "GET" and "In Progress" do on a ground of their own before a text. */
 const KIND = /^(?:\s*\p{Lu}\p{L}{1,10}){1,2}\s*$/u;
 const LEAST_CONTRAST = 200;
-/** Before a text that lies over a picture, as "Sale" does over that of a product, and before such a kind. */
+/** Before a text that lies over a picture, as "Sale" does over that of a product, or aside, and before such a kind. */
 const OVER = '\u0002';
 /** Before a heading. Of a card with one, a smaller line above it only says of what kind it is. */
 const TITLE = '\u0003';
@@ -79,7 +80,8 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
     children.map((child) => partOf(child, budget, depth + 1).catch(() => NOTHING)),
   );
   const isChromium = (await budget.spend(() => toolkitOf(ref))) === 'Chromium';
-  const around = isChromium ? await budget.spend(() => extentsOf(ref)) : undefined;
+  const whole = await budget.spend(() => extentsOf(ref));
+  const around = isChromium ? whole : undefined;
   // Firefox has no nodes for bare text, which stands between the children; Chromium has.
   const texts = text.split(CHILD);
   const between = texts.length === children.length + 1 ? await withoutPictureWords(ref, texts, budget) : [];
@@ -114,20 +116,27 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   const [own = {}, title = {}] = isTitled ? await Promise.all(looks.map((look) => budget.spend(look))) : [];
   const isKind =
     isSmaller(own, title) && (isDate(tidy(kind)) || (KIND.test(kind) && isOnOwnGround(own, title)));
+  const isAside = (index: number) => {
+    const [part, bare = ''] = [parts[index]!, between[index + 1]];
+    const isFirstOfLine = LETTER.test(bare) || parts.slice(index + 1).some((other) => isLeftOf(other, part));
+    return isFirstOfLine && isAtEnd(part, whole) && !RIGHT_TO_LEFT.test(words.join(''));
+  };
   const pictures = parts.filter(({ isPicture }) => isPicture);
   const joined = parts.map((part, index) => {
     const before = parts.slice(0, index).findLast((one) => one !== NOTHING);
     const isSplit = isFarFrom(part, before) || isOnOwnLine(part, before, between[index]);
     const isApart = badges[index] || ((isSplit || badges[index - 1]) && !between[index]?.trim());
     const isOnPicture = part.text !== '' && pictures.some(({ bounds }) => covers(bounds, part.bounds));
-    const isOver = isOnPicture || (index === first && isKind);
+    const isOver = isOnPicture || (index === first && isKind) || isAside(index);
     const own = isOver ? BREAK + part.text.replace(/^(?=.)/gm, OVER) + BREAK : part.text;
     const isSpaced = before?.text && part.text && gapAfter(before, part) >= NARROWEST_BLANK;
     return (between[index] ?? '') + (isApart ? BREAK : isSpaced ? ' ' : '') + own;
   });
   const all = joined.join('') + (between.at(-1) ?? '');
   // A small "Next" or the name of a brand stands above a title.
-  return isSmaller(own, title) && !isKind ? all.replace(/^(\P{L}*.*\S)\s*\n\s*(?=\p{L})/u, '$1 ') : all;
+  return isSmaller(own, title) && !isKind && !isAside(first)
+    ? all.replace(/^(\P{L}*.*\S)\s*\n\s*(?=\p{L})/u, '$1 ')
+    : all;
 }
 
 /** The font and the colours of a text, where it begins or at another letter. */
@@ -281,14 +290,16 @@ function isForReaders(part: Part, beside: Part, around?: PhysicalRect): boolean 
 
 const gapAfter = (before: Part, { bounds }: Part) => bounds.x - before.bounds.x - before.bounds.width;
 
-/** The keys of a menu entry stand at the other end of its line, and so do some numbers that come before its text. */
-function isFarFrom(part: Part, before: Part | undefined): boolean {
-  const { text, bounds } = part;
-  if (text === '' || !before?.text) return false;
-  const isAfter = gapAfter(before, part) > WIDE_GAP;
-  const isBefore = COUNT.test(before.text) && before.bounds.x - bounds.x - bounds.width > WIDE_GAP;
-  return isAfter || isBefore;
-}
+const isLeftOf = ({ text, bounds: { x, y, height } }: Part, { bounds }: Part) =>
+  LETTER.test(text) && x < bounds.x && y < bounds.y + bounds.height && y + height > bounds.y;
+
+/** Pages put what stands at the right end of a line before the text of the line, such as "4 minutes ago". */
+const isAtEnd = ({ text, bounds: { x, width } }: Part, whole: PhysicalRect) =>
+  text.trim() !== '' && x > centerOf(whole).x && x + width > whole.x + whole.width - WIDE_GAP;
+
+/** The keys of a menu entry stand at the other end of its line. */
+const isFarFrom = (part: Part, before: Part | undefined) =>
+  part.text !== '' && Boolean(before?.text) && gapAfter(before!, part) > WIDE_GAP;
 
 /** Chromium leaves out most of the boxes around texts. What begins a line without a blank before it had one. */
 function isOnOwnLine({ text, bounds }: Part, before: Part | undefined, between = ''): boolean {
