@@ -115,8 +115,15 @@ test.each([
 });
 
 test('LibreOffice’s signs for access keys are no part of names', () => {
-  const told = ['~Queries', 'For~ms', 'notes.txt~', '~/Documents'];
-  expect(told.map(withoutOfficeKey)).toEqual(['Queries', 'Forms', 'notes.txt~', '~/Documents']);
+  const told = ['~Queries', 'For~ms', '_Width', 'notes.txt~', '~/Documents', '_notes'];
+  expect(told.map(withoutOfficeKey)).toEqual([
+    'Queries',
+    'Forms',
+    'Width',
+    'notes.txt~',
+    '~/Documents',
+    '_notes',
+  ]);
 });
 
 test('words that join two fields are no captions', () => {

@@ -133,8 +133,9 @@ export const withoutMarkup = (name: string) =>
 export const withoutAccessKey = (name: string) =>
   name.replace(/(?<!\S)&(?=\p{L})|(?<=\p{L})&(?=\p{Ll})/u, '');
 
-/** LibreOffice leaves its own sign for them in some names: "~Queries", "For~ms". */
-export const withoutOfficeKey = (name: string) => name.replace(/^(\p{L}*)~(?=\p{L}+$)/u, '$1');
+/** LibreOffice leaves a sign for them in some names: "~Queries", "For~ms", "_Width". */
+export const withoutOfficeKey = (name: string) =>
+  name.replace(/^(\p{L}*)~(?=\p{L}+$)|^_(?=\p{Lu}\p{Ll}+$)/u, '$1');
 
 /** How much longer an explanation is than what it explains. Two lines of one text are about as long. */
 const EXPLAINING = 1.5;
