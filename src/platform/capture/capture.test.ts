@@ -475,7 +475,7 @@ it('names the fields of web forms as they are laid out', async () => {
     ],
     ['Start', 'Edit', '<label>Start</label> <input size="9" aria-label="Date picker">'],
     ['Pago Pago', 'CheckBox', '<label><input type="checkbox"> Pago Pago</label>'],
-    ['Passphrase', 'Edit', '<label>Passphrase <input size="9"> <button>Show</button></label>'],
+    ['Birthplace', 'Edit', '<label>Birthplace <input size="9"> <button>Show</button></label>'],
     [
       'Least',
       'Edit',
