@@ -273,7 +273,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     `<style>[role=menu] { position: absolute; background: white; padding: 9px }</style>
     <div role="menu"><div role="menuitem" style="padding: 0 20px">Export list</div></div>
     <button style="width: 300px; height: 60px">Covered</button>
-    <p><select aria-label="Category"><option>Travel<option>Meals</select></p>
+    <p><select aria-label="Category" style="width: 200px"><option>Travel<option>Meals</select></p>
     <p><label><input type="checkbox"> I have a receipt</label></p>
     <p><label><input type="checkbox"> Stay signed in<br><small>Not on shared computers</small></label></p>
     <ul style="margin: 0; list-style: none"><li title="Explains it"><label><input type="checkbox"> Pay later</label></ul>
@@ -332,6 +332,12 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
       expect(await middle('Export list', 'MenuItem')).toEqual(['MenuItem', 'Export list']),
     );
     expect(await middle('Category', 'ComboBox')).toEqual(['ComboBox', 'Category']);
+    // Entries are told only as wide as their texts.
+    await clickOn('Category', 'ComboBox');
+    const { bounds: field } = await find('Category', 'ComboBox');
+    const meals = [field.x + field.width - 15, field.y + field.height + 36] as const;
+    await eventually(async () => expect(await at(meals)).toEqual(['MenuItem', 'Meals']));
+    await xdotool('key', 'Escape');
     const [x, y] = centerOf(receipt);
     expect(await at([x + 60, y])).toEqual(['CheckBox', 'I have a receipt']);
     expect(await at([x + 300, y])).not.toContain('I have a receipt');
