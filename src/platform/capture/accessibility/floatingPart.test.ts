@@ -60,6 +60,8 @@ const parts: Record<
   Ideas: { above: 'kinds', bounds: [0, 930, 900, 25], role: MENU_ITEM },
   times: { above: 'Reminder', bounds: [0, 926, 900, 70], role: ROLE.menu },
   Today: { above: 'times', bounds: [0, 960, 900, 25], role: MENU_ITEM },
+  'Sort by': { above: 'Reminder', bounds: [0, 1060, 900, 25], role: COMBO_BOX },
+  Newest: { above: 'Sort by', bounds: [0, 1090, 900, 25], role: MENU_ITEM },
   roles: { above: 'page', bounds: [0, 0, 200, 60], role: ROLE.list },
   Editor: { above: 'roles', bounds: [0, 30, 200, 30], role: MENU_ITEM },
   cookies: { above: 'page', bounds: [0, 40, 900, 80], role: DIALOG },
@@ -82,7 +84,10 @@ vi.mock('./bus', () => {
   const childrenOf = (path: string) => Object.keys(parts).filter((one) => parts[one]!.above === path);
   const ask = async ([, path]: Ref, method: string, types: string, index: number) => {
     const { above, bounds, role = 0, action = '', isShown = true, text = '' } = parts[path] ?? parts.browser!;
-    const states = (Number(isShown !== false) << STATE.showing) | (Number(isShown === true) << STATE.visible);
+    const states =
+      (Number(isShown !== false) << STATE.showing) |
+      (Number(isShown === true) << STATE.visible) |
+      (Number(path === 'Sort by') << STATE.expanded);
     const answers = {
       GetAccessibleAtPoint: ref(path === 'page' && types === 'iiu' ? hit.path : NOTHING),
       GetOffsetAtPoint: text.length - 1,
@@ -148,6 +153,7 @@ it.each([
 it.each([
   [940, undefined],
   [970, 'Today'],
+  [1100, 'Newest'],
 ])('finds at %i the entry of an open list, and none of a closed one in the same place', async (y, found) => {
   const frame = { ref: ref('Reminder'), placement: { x: 0, y: 0, scale: 1 } };
   expect((await menuEntryAt(frame, { x: 20, y }))?.[1]).toBe(found);

@@ -204,7 +204,7 @@ export async function tabAt(list: Ref, inProgram: PhysicalPoint): Promise<Placed
   return index < 0 ? undefined : { control: tabs[index]!, bounds: places[index]! };
 }
 
-/** The chosen entry of a closed list still counts as visible, but not the list, which stands in a drop-down. */
+/** The chosen entry of a closed list still counts as visible, but not the list, which the drop-down itself can be. */
 export async function openEntryOf(
   entries: readonly PlacedControl[],
   at: PhysicalPoint,
@@ -213,7 +213,7 @@ export async function openEntryOf(
   const areOpen = there.map(async (entry) => {
     const list = await parentOf(entry);
     const [role, states] = await Promise.all([roleOf(list), statesOf(list)]);
-    return controlTypeOf(role) !== 'ComboBox' && hasState(states, STATE.visible);
+    return hasState(states, controlTypeOf(role) === 'ComboBox' ? STATE.expanded : STATE.visible);
   });
   return there[(await Promise.all(areOpen)).indexOf(true)];
 }

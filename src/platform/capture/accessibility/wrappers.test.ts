@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { Ref } from './bus';
 import { RELATION, ROLE, STATE } from './roles';
-import { labelOfRow, wrappersOf } from './wrappers';
+import { boxesBegunBy, labelOfRow, wrappersOf } from './wrappers';
 
 const ref = (path: string): Ref => [':1.7', path];
 
@@ -15,6 +15,9 @@ const parts: Record<string, { above: string; bounds: number[]; label?: string }>
   bytes: { above: 'row', bounds: [180, 0, 210, 20] },
   clear: { above: 'bytes', bounds: [372, 1, 18, 18] },
   notes: { above: 'form', bounds: [0, 40, 400, 40] },
+  delay: { above: 'form', bounds: [90, 100, 200, 70] },
+  seconds: { above: 'delay', bounds: [90, 121, 100, 27] },
+  blank: { above: 'delay', bounds: [195, 100, 95, 70] },
 };
 
 vi.mock('./bus', () => {
@@ -49,4 +52,8 @@ it.each([
 
 it('the button that clears a field does not stand for it', async () => {
   expect(await wrappersOf(ref('clear'))).toEqual([]);
+});
+
+it('a box begins with a field that stands at half its height', async () => {
+  expect(await boxesBegunBy(ref('seconds'))).toEqual([ref('delay')]);
 });

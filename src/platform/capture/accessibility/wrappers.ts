@@ -167,7 +167,8 @@ export async function boxesBegunBy(ref: Ref): Promise<Ref[]> {
   const boxes: Ref[] = [];
   while (boxes.length < DEEPEST_BOX) {
     const box = await extentsOf(above).catch(() => null);
-    if (!box || !isSame(box.y, own.y)) break;
+    const isCentred = box !== null && isSame(centerOf(box).y, centerOf(own).y);
+    if (!box || !(isCentred || isSame(box.y, own.y))) break;
     const isSameWidth = isSame(box.width, own.width, 2 * padding);
     if (!isSame(box.x, own.x) && !isSameWidth) break;
     const sameSides = Number(isSameWidth) + Number(isSame(box.height, own.height, 2 * padding));
