@@ -6,6 +6,7 @@ import {
   isInitials,
   isJoining,
   isMeasure,
+  isOfficeArea,
   isTooltipOf,
   nameInTooltip,
   phraseInTooltip,
@@ -124,6 +125,11 @@ test('LibreOffice’s signs for access keys are no part of names', () => {
     '~/Documents',
     '_notes',
   ]);
+});
+
+test('LibreOffice’s own names for areas are none for people', () => {
+  const told = ['This is where you can draw.', 'Table1-1', 'Fields'];
+  expect(told.map(isOfficeArea)).toEqual([true, true, false]);
 });
 
 test('words that join two fields are no captions', () => {

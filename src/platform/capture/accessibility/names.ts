@@ -156,6 +156,9 @@ export function withoutGtkFillers(name: string): string {
 /** Impress names a slide and its placeholders after their classes. */
 export const isShapeClass = (name: string) => /^(?:Presentation[A-Z]|PageShape:)/.test(name);
 
+/** Its drawing areas explain themselves, and the tables of a text are numbered: "Table1-1". */
+export const isOfficeArea = (name: string) => /\s\S+\.$|-\d+$/.test(name);
+
 /** LibreOffice adds hints and what is chosen to its buttons' names, as in "Borders (Shift to overwrite)". */
 export const withoutRemark = (name: string) => name.replace(/(?<=\S)\s\([^()]+\)$/, '');
 

@@ -2,6 +2,7 @@ import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import {
   isIdentifier,
+  isOfficeArea,
   isShapeClass,
   nameInTooltip,
   shownName,
@@ -97,8 +98,7 @@ async function nameInOffice(ref: Ref, name: string, role: number): Promise<strin
   // GTK calls every button that opens a menu "Menu"; LibreOffice says in a tooltip which one it is.
   if (isShapeClass(name) || (name === 'Menu' && role === ROLE.toggle)) return '';
   const controlType = controlTypeOf(role);
-  // Its drawing areas explain themselves.
-  if (AREAS.includes(controlType)) return /\s\S+\.$/.test(name) ? '' : name;
+  if (AREAS.includes(controlType)) return isOfficeArea(name) ? '' : name;
   if (controlType !== 'Button') return name;
   // Several buttons of a sidebar are named "Increase", and their tooltips say what they increase.
   const tooltip = withoutRemark(tidy(await descriptionOf(await parentOf(ref))));
