@@ -38,6 +38,8 @@ test.each([
 test.each([
   ['Undo [Ctrl+Z]', 'Undo'],
   ['Copy Ctrl C', 'Copy'],
+  ['Zoom in Ctrl + =', 'Zoom in'],
+  ['Redo Ctrl + ⇧ + Z', 'Redo'],
   ['Numbered list [Alt+P E]', 'Numbered list'],
   ['Comment (Ctrl+K, Ctrl+C)', 'Comment'],
   ['Cut (F20, Shift+Del, Ctrl+X)', 'Cut'],

@@ -1,9 +1,9 @@
 /** Stands in a text for each part that is a control of its own, such as a paragraph of a rich text. */
 export const CHILD = '\ufffc';
 
-/** Some programs read out a control's keys with its name: "Save Ctrl+S", "Save (Ctrl+X Ctrl+S)" or "Save ⌘S". */
+/** Some programs read out a control's keys with its name: "Save Ctrl+S", "Save (Ctrl+X Ctrl+S)", "Save Ctrl + S" or "Save ⌘S". */
 const SHORTCUT =
-  /(?<=\S)\s+(?:\([^()]*\b(?:Ctrl|Alt|Shift|Super|Meta)\+[^()]*\)|[([<]?(?:(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|(?:(?:Ctrl|Alt|Shift|Super|Meta)-)+(?:\S|F\d\d?)[)\]>]?)(?:\s(?:\S+[+-])?\S[)\]>]?)*|\(F\d\d?\)|F1[0-2]|Ctrl \S)$|(?<=\S)\s*[⌃⌥⇧⌘]+ ?\S+$/;
+  /(?<=\S)\s+(?:\([^()]*\b(?:Ctrl|Alt|Shift|Super|Meta)\+[^()]*\)|[([<]?(?:(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|(?:(?:Ctrl|Alt|Shift|Super|Meta)-)+(?:\S|F\d\d?)[)\]>]?)(?:\s(?:\S+[+-])?\S[)\]>]?)*|\(F\d\d?\)|F1[0-2]|Ctrl \S|(?:(?:Ctrl|Alt|Shift|Super|Meta|[⌃⌥⇧⌘]) \+ )+\S+)$|(?<=\S)\s*[⌃⌥⇧⌘]+ ?\S+$/;
 
 /** With a key held, a button can do something else: "Play (Space) / Play Once (Shift+Space)", "Split [Alt] Close". */
 const OTHER_USE =
