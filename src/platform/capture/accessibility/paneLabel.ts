@@ -23,9 +23,13 @@ import { visibleControls } from './visibleControls';
 
 const HIGHEST_BOX = 60;
 
-/** GTK 3 programs name their panes for themselves, but not entries to choose from, such as Impress's slides. */
+/**
+ * GTK 3 programs name their panes for themselves, but not entries to choose from, such as Impress's slides. Qt names a
+ * row of tabs after the open one.
+ */
 export async function nameOfPlace(ref: Ref): Promise<string> {
   const [role, toolkit, states] = await Promise.all([roleOf(ref), toolkitOf(ref), statesOf(ref)]);
+  if (toolkit === 'Qt' && controlTypeOf(role) === 'Tab') return '';
   const isPane = ['Group', 'Pane'].includes(controlTypeOf(role)) && !hasState(states, STATE.selectable);
   return isPane && toolkit === 'gtk' ? '' : ownName(ref);
 }
