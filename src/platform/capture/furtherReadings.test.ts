@@ -22,6 +22,8 @@ test.each([
   ['priya,nair@mail ,uni-graz,at', 'priya.nair@mail.uni-graz.at'],
   ['li@3@lumen-labs.io', 'lixx@lumen-labs.io'],
   ['zhang888@outlook.com', 'zhangxxx@outlook.com'],
+  ['j2@q7.i0', 'j2@q7.io'],
+  ['fdl2:8a3c:7e::51', 'fd12:8a3c:7e::51'],
   ['303,555,0164', '303-555-0164'],
   ['12S - 45-6789', '125-45-6789'],
   ['at 10,0. 4,17', '10.0.4.17'],

@@ -24,11 +24,13 @@ const DIGITS: Record<string, string> = {
   Z: '2',
 };
 const DIGIT = '[\\dOoQD@lIi|SBZ£]';
+const HEX_DIGIT = '[\\da-fA-FOolIS]';
 const DOT = '(?: ?[.,] ?)';
 const DASH = '(?: ?[-–—~=]{1,2} ?)';
 const START = '(?<![\\w$€£]|\\d[.,])';
 const END = '(?!\\w|[.,]\\d)';
 export const ENDINGS = 'com|org|net|edu|gov|io|co|uk|de|fr|eu|info|dev';
+const MISREAD_ENDINGS = ENDINGS.replaceAll('o', '[o0]');
 
 const pattern = (source: string) => new RegExp(source, 'g');
 const joined = (text: string) => text.replaceAll(' ', '');
@@ -85,9 +87,13 @@ const REPAIRS: readonly Repair[] = [
   // E-mail addresses: a comma for a dot, blanks around the signs.
   [
     pattern(
-      `\\b(?:[\\w+-]+[.,]){0,3}[\\w%+-]+(?:[@©®] ?| [@©®](?=\\S+[.,] ?[a-z]))(?:[\\w-]+${DOT})+?(?:${ENDINGS})(?:${DOT}(?:${ENDINGS}))?\\b`,
+      `\\b(?:[\\w+-]+[.,]){0,3}[\\w%+-]+(?:[@©®] ?| [@©®](?=\\S+[.,] ?[a-z]))(?:[\\w-]+${DOT})+?(?:${MISREAD_ENDINGS})(?:${DOT}(?:${MISREAD_ENDINGS}))?\\b`,
     ),
-    (text) => joined(text).replaceAll(',', '.').replace(/[©®]/, '@'),
+    (text) =>
+      joined(text)
+        .replaceAll(',', '.')
+        .replace(/[©®]/, '@')
+        .replace(/0(?=[a-z]*$)/, 'o'),
   ],
   // Any ending. Where the dots of the domain are misread, those of the name are too.
   [
@@ -131,7 +137,9 @@ const REPAIRS: readonly Repair[] = [
   ],
   // IPv6 in the global and the local ranges.
   [
-    /\b(?:2[0O@][0O@][1lI]|2[4-6a][0O][\da-f]|fe8[0O]|fd[\da-fOo]{2})(?:(?: ?[:;]){1,2} ?[\da-fA-FOolIS]{1,5}){2,7}\b/g,
+    pattern(
+      `\\b(?:2[0O@][0O@][1lI]|2[4-6a][0O]${HEX_DIGIT}|fe8[0O]|fd${HEX_DIGIT}{2})(?:(?: ?[:;]){1,2} ?${HEX_DIGIT}{1,5}){2,7}\\b`,
+    ),
     (text) => {
       const groups = joined(text)
         .replace(/[OolIS@]/g, (char) => DIGITS[char]!)
