@@ -873,6 +873,15 @@ it('names what is pressed in web pages after its own words', async () => {
       'Bulk actions',
       '<input type="checkbox" aria-label="All" style="width: 5px"> <select><option>Bulk actions<option>Delete</select>',
     ],
+    [
+      'Oslo',
+      '<select multiple size="2" style="width: 200px; text-align: right"><option>Oslo<option>Rome</select>',
+    ],
+    [
+      'Remember me',
+      `<div style="margin-left: -172px; white-space: nowrap">Next time on: <label><input type="checkbox"> Remember me</label>
+      <label><input type="checkbox"> Send news</label></div>`,
+    ],
   ] as const;
   const page = join(folder, 'pressed.html');
   const placeOf = (index: number) => ({ x: (index % 3) * 400, y: Math.floor(index / 3) * 60 });

@@ -48,7 +48,7 @@ const SEALABLE = [
 ];
 /** Searching a page of thousands of controls could use up the time for naming any. */
 const SEARCH_MS = 400;
-const OF_FORMS = [...FIELD_ROLES, ROLE.pushButton];
+const OF_FORMS = [...FIELD_ROLES, ...TOGGLE_ROLES, ROLE.pushButton];
 const HANDLE = 8;
 
 /** The control of a page, or of the browser around it, that a click at this point means. */

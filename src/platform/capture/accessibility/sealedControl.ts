@@ -6,7 +6,7 @@ import { toProgram, toScreen } from './placement';
 import { allAt, type PlacedControl } from './pointing';
 import { controlTypeOf, ROLE } from './roles';
 import { settledAt } from './settledHit';
-import { childCountOf, roleOf } from './tree';
+import { attributesOf, childCountOf, roleOf } from './tree';
 
 const MOST_SEALED = 2;
 
@@ -29,8 +29,11 @@ export async function sealedAt(
   const nearest = around
     .filter((_, index) => controlTypeOf(roles[index]!) !== 'Slider')
     .slice(0, MOST_SEALED);
+  // Beside the text of a choice, it answers the list.
+  const isList = hit !== null && (await attributesOf(hit)).tag === 'select';
   for (const { control, bounds } of nearest) {
     if (control[1] === answer?.[1]) return null;
+    if (isList && controlTypeOf(await roleOf(control)) === 'ListItem') return control;
     if (!isLost && (await childCountOf(control)) > 0) continue;
     // A dialog hides the page, but menus and lists open over both.
     const isButton = (await roleOf(control)) === ROLE.pushButton;

@@ -21,6 +21,13 @@ const widthOf = (letter: string) =>
   /[\sfijlrtI.,:;'!|()]/.test(letter) ? 0.3 : /[mwA-Z]/.test(letter) ? 0.72 : 0.54;
 const lengthOf = (text: string) => Array.from(text).reduce((sum, letter) => sum + widthOf(letter), 0);
 
+/** About how wide a text is in this part of a page; not a number where that tells nothing of its letters. */
+export async function textWidthIn(part: Ref): Promise<(text: string) => number> {
+  const { size = '' } = await lookOf(part);
+  const letter = Number.parseFloat(size) * PIXELS_PER_POINT;
+  return (text) => lengthOf(text) * letter;
+}
+
 /**
  * Some pages make a row of buttons out of the labels of hidden boxes. Chromium tells nothing of the labels, and of the
  * boxes that they all stand in the same corner. But the labels fill the row with equal room around their texts.
@@ -34,8 +41,7 @@ export async function toggleAt(group: Ref, at: PhysicalPoint): Promise<Ref | nul
   if (!places.every(({ x, y }) => x === corner!.x && y === corner!.y)) return null;
   const [roles, names] = await Promise.all([Promise.all(boxes.map(roleOf)), Promise.all(boxes.map(nameOf))]);
   if (!roles.every((role) => BOX_ROLES.includes(role)) || names.includes('')) return null;
-  const { size = '' } = await lookOf(group);
-  const texts = names.map((name) => lengthOf(name) * Number.parseFloat(size) * PIXELS_PER_POINT);
+  const texts = names.map(await textWidthIn(group));
   const room = (row!.width - texts.reduce((sum, text) => sum + text, 0)) / count;
   if (!(room >= 2 * LEAST_PADDING)) return null;
   let end = row!.x;
