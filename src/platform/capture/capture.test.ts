@@ -677,9 +677,9 @@ it('names the fields of web forms as they are laid out', async () => {
     const texas = (await find('Texas', 'DataItem')).bounds;
     const box = { x: texas.x + texas.width + 60, y: texas.y + 10 };
     expect(await capture.elementFromPoint(box, 10_000)).toMatchObject({ controlType: 'CheckBox', label: '' });
-    // What a tooltip tells of a link is not said of the row around that.
+    // A row that tells no more than its link is called as that is, not as its tooltip.
     const { bounds: link } = await find('Fonts', 'Hyperlink');
-    expect((await capture.elementFromPoint({ x: link.x + 60, y: link.y + 5 }, 10_000))?.label).toBe('');
+    expect((await capture.elementFromPoint({ x: link.x + 60, y: link.y + 5 }, 10_000))?.label).toBe('Fonts');
     // The caption of a field can be a link to what explains it.
     const { bounds: mirror } = await find('Mirror', 'Hyperlink');
     const field = { x: mirror.x + mirror.width + 20, y: mirror.y + 5 };
@@ -882,9 +882,26 @@ it('names what is pressed in web pages after its own words', async () => {
       `<div style="margin-left: -172px; white-space: nowrap">Next time on: <label><input type="checkbox"> Remember me</label>
       <label><input type="checkbox"> Send news</label></div>`,
     ],
+    [
+      'Porto',
+      '<table role="presentation"><td style="width: 100px; height: 66px; text-align: right">Porto</table>',
+    ],
+    [
+      'Text Tool',
+      '<div onclick="0" title="tools.text"><div title="Text Tool"><svg width="24" height="24"></svg></div></div>',
+    ],
+    [
+      'Search',
+      '<div aria-label="Search" style="padding: 8px 3px; width: 22px"><svg width="22" height="22"><circle r="9" /></svg></div>',
+    ],
+    [
+      'Save cards',
+      `<div onclick="0" style="width: 300px"><p aria-hidden="true">Save cards</p><p>Pay faster</p>
+      <button role="switch" aria-label="Save cards" style="position: absolute; right: 0; top: 9px"></button></div>`,
+    ],
   ] as const;
   const page = join(folder, 'pressed.html');
-  const placeOf = (index: number) => ({ x: (index % 3) * 400, y: Math.floor(index / 3) * 60 });
+  const placeOf = (index: number) => ({ x: (index % 3) * 400, y: Math.floor(index / 3) * 52 });
   const places = parts.map(([, html], index) => {
     const { x, y } = placeOf(index);
     return `<div style="position: absolute; left: ${x}px; top: ${y}px">${html}</div>`;

@@ -43,7 +43,7 @@ const HIGHEST_LIST = 4;
 /** A calendar waits for clicks as a whole, and its days stand further in. */
 const MANY_ENTRIES = 12;
 /** Of an entry with two lines and room around them. */
-const HIGHEST_ROW = 90;
+export const HIGHEST_ROW = 90;
 /** Scripts that wait for clicks anywhere in a part of the page make no control of it. */
 const isControlSized = ({ width, height }: PhysicalRect) =>
   height > 0 && (height <= HIGHEST_ROW || (height <= 200 && width <= 400));

@@ -8,6 +8,7 @@ import { BOX_TYPES, controlTypeOf, FIELD_ROLES, FIELD_TYPES, ROLE, rolesOf } fro
 import { actionOf, attributesOf, childCountOf, childrenOf, opensPopup, parentOf, roleOf } from './tree';
 import { valueFieldIn } from './valueField';
 import { BOX_SOURCES } from './webBoxLabel';
+import { HIGHEST_ROW } from './webClickTarget';
 import { controlsIn } from './webControls';
 import { FIELD_SOURCES } from './webFieldLabel';
 import { isCoveredHint } from './webHint';
@@ -60,15 +61,17 @@ function sourcesFor(controlType: string): readonly Source[] {
 
 /** The control of a part of the page that waits for clicks, or that is no more than its picture. */
 async function controlIn(part: Ref, types?: readonly string[]): Promise<string> {
-  const [place, action] = await Promise.all([extentsOf(part), actionOf(part)]);
-  const controls = place.height <= HIGHEST_PLAIN ? await controlsIn(part) : [];
+  const [place, action, count] = await Promise.all([extentsOf(part), actionOf(part), childCountOf(part)]);
+  const isRow = !types && action === 'click';
+  const controls = place.height <= (isRow ? HIGHEST_ROW : HIGHEST_PLAIN) ? await controlsIn(part) : [];
   const control = controls.length > 1 ? await fieldAmong(controls, place) : controls[0];
   if (!control) return '';
   const role = await roleOf(control);
   const type = controlTypeOf(role);
-  // A click on its line moves a slider, but one beside a button does not press it.
+  // A click on its line moves a slider, but one beside a button does not press it. A row can have a mere link at its end.
   const isTurned = action === 'click' && !PRESSED_ROLES.includes(role);
-  const isMeant = isTurned || type === 'Slider' || covers(await extentsOf(control), place);
+  const isLinked = isRow && count === 1 && type === 'Hyperlink';
+  const isMeant = isTurned || isLinked || type === 'Slider' || covers(await extentsOf(control), place);
   if (!isMeant) return '';
   return types && !types.includes(type) ? '' : webLabelOf(control, type);
 }

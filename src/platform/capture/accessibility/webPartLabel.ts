@@ -2,7 +2,7 @@
 import { ask, type Ref } from './bus';
 import { isDrawnDropDown } from './drawnDropDown';
 import { extentsOf } from './extents';
-import { FIELD_ROLES, hasState, RELATION, ROLE, STATE } from './roles';
+import { controlTypeOf, FIELD_ROLES, hasState, RELATION, ROLE, STATE, TOGGLE_ROLES } from './roles';
 import {
   actionOf,
   attributesOf,
@@ -17,6 +17,7 @@ import { valueFieldIn } from './valueField';
 import { visibleControls } from './visibleControls';
 import { isLabel, isOfAnother, isTagged } from './webCaptionOwner';
 import { CAPTION_GAP, distanceBefore } from './webCaptionPlace';
+import { HIGHEST_ROW } from './webClickTarget';
 import { controlsIn } from './webControls';
 import { holdsEntries, isEntry } from './webEntries';
 import {
@@ -30,6 +31,7 @@ import {
   tooltip,
   WIDEST_LETTER,
 } from './webReaders';
+import { isCell } from './webTable';
 import { holdsBareText, shownBlocks } from './webText';
 
 /** What is higher is a part of the layout, not a control. */
@@ -113,18 +115,39 @@ async function beginsWithField(part: Ref, text: string): Promise<boolean> {
   return fields.some((role) => FIELD_ROLES.includes(role)) && (await controlsIn(part)).length > 1;
 }
 
+/** Where a switch tells the title of its row, that can be hidden from readers, and only the line below it is told. */
+async function lacksTitle(row: Ref): Promise<boolean> {
+  const [line, control] = (await childCountOf(row)) === 2 ? await childrenOf(row) : [];
+  if (!control || !TOGGLE_ROLES.includes(await roleOf(control))) return false;
+  const [whole, told] = await Promise.all([row, line!].map(extentsOf));
+  const above = told!.y - whole!.y;
+  const below = whole!.height - above - told!.height;
+  return above >= told!.height && above > 2 * below;
+}
+
+/** Browsers show the innermost of several tooltips. Small letters begin the name of an icon. */
+const innerTooltip: Source = async (ref) => {
+  const [inner] = (await childCountOf(ref)) === 1 ? await childrenOf(ref) : [];
+  if (!inner || controlTypeOf(await roleOf(inner)) !== 'Group') return '';
+  const name = (await innerTooltip(inner)) || (await tooltip(inner)) || (await toldName(inner));
+  return /^\p{Ll}/u.test(name) ? '' : name;
+};
+
 /** What is much wider than its text is a part of the layout too, unless it waits for clicks. */
 export const plainText: Source = async (ref) => {
   const [{ width, height }, action] = await Promise.all([extentsOf(ref), actionOf(ref)]);
-  if (height > (action === 'click' ? HIGHEST_CARD : HIGHEST_PLAIN)) return '';
-  if (action === 'click' && (await holdsEntries(ref))) return '';
+  // Firefox can forget that cells are cells, when a menu has hidden them from readers for a while.
+  const highest = (await isCell(ref)) ? HIGHEST_ROW : HIGHEST_PLAIN;
+  if (height > (action === 'click' ? HIGHEST_CARD : highest)) return '';
+  if (action === 'click' && ((await holdsEntries(ref)) || (await lacksTitle(ref)))) return '';
   // What is chosen with a drop-down list is not what the list is for.
   if (await valueFieldIn(ref)) return '';
   // The browser's own panes tell the names of all that stands in them as one text.
   if (!(await attributesOf(ref)).tag && (await childCountOf(ref)) > 0) return '';
   // What a group of controls is told as does not show.
   const isGroup = async () => action !== 'click' && (await controlsIn(ref)).length > 1;
-  const text = (await firstBlock(ref)) || ((await isGroup()) ? '' : await toldName(ref));
+  const text =
+    (await firstBlock(ref)) || ((await isGroup()) ? '' : (await innerTooltip(ref)) || (await toldName(ref)));
   if (action === 'click' && (await beginsWithField(ref, text))) return '';
   const isWide = action !== 'click' && width > (text.length + 4) * WIDEST_LETTER;
   if (JOINED.test(text)) return '';

@@ -3,7 +3,7 @@ import { centerOf, covers, inset } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isDate, isSwitchSetting, isSymbol, tidy } from './names';
-import { RELATION, ROLE } from './roles';
+import { controlTypeOf, RELATION, ROLE } from './roles';
 import { attributesOf, childCountOf, childrenOf, isWithin, parentOf, relatedTo, roleOf } from './tree';
 import { controlsIn } from './webControls';
 import {
@@ -24,6 +24,7 @@ import {
 import { shownBlocks } from './webText';
 
 const HIGHEST_NAME = 2;
+const ICON_ROOM = 12;
 const HIGHEST_IN_LABEL = 4;
 /** Of a word for how a switch is set, unlike "WiFi" and "Sync". */
 const LONGEST_STATE = 3;
@@ -49,14 +50,15 @@ async function withoutOthers(ref: Ref, name: string): Promise<string> {
   return isSymbol(own) ? name : own;
 }
 
-/** Some pages state the name of a button or box on the part around it, which is no larger. */
+/** Some pages state the name of a button or box on the part around it, which is hardly larger. Icons have room around them. */
 export const nameAround: Source = async (ref) => {
-  const place = await extentsOf(ref);
+  const [place, role] = await Promise.all([extentsOf(ref), roleOf(ref)]);
+  const room = controlTypeOf(role) === 'Image' ? ICON_ROOM : NARROW;
   let above = ref;
   for (let step = 0; step < HIGHEST_NAME; step++) {
     above = await parentOf(above);
     const [about, around] = await Promise.all([attributesOf(above), extentsOf(above)]);
-    if (!about.tag || !covers(inset(place, -NARROW), around)) return '';
+    if (!about.tag || !covers(inset(place, -room), around)) return '';
     const name = (await toldName(above)) || (await tooltip(above));
     if (name) return name;
   }
