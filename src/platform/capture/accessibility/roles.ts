@@ -31,6 +31,7 @@ export const ROLE = {
   entry: 79,
   documentFrame: 82,
   heading: 83,
+  page: 84,
   spreadsheet: 92,
   presentation: 93,
   tableRow: 90,

@@ -5,12 +5,12 @@ import { inkedColumns } from '../ink';
 import { type Pictured, patchAt } from '../pictured';
 import { centerOf, intersect } from '../rects';
 import type { Ref } from './bus';
-import { extentsOf, textExtents, textOffsetAt } from './extents';
+import { extentsOf, letterExtents, textExtents, textOffsetAt } from './extents';
 import { type Placement, toScreen } from './placement';
 import { controlTypeOf, ROLE } from './roles';
 import { isSheetCell, roomFor } from './sheet';
 import { placeInLine } from './textPlace';
-import { childCountOf, isBrowser, roleOf, toolkitOf } from './tree';
+import { childCountOf, isBrowser, parentOf, roleOf, toolkitOf } from './tree';
 
 export interface ShownText {
   control: Ref;
@@ -40,7 +40,9 @@ export async function boundsWithin(
   placement: Placement,
   pictured: Pictured,
 ): Promise<PhysicalRect[]> {
-  const whole = await extentsOf(control);
+  const role = await roleOf(control);
+  // Evince places a page wrongly, but not its letters. No page scrolls by itself.
+  const whole = await extentsOf(role === ROLE.page ? await parentOf(control) : control);
   const onScreen = (told: PhysicalRect) => toScreen(placement, told);
   for (let look = 0; start !== null && look < LOOKS; look++) {
     // Browsers lay out the places of single letters only when somebody has asked for them.
@@ -50,9 +52,8 @@ export async function boundsWithin(
     if (!part) continue;
     if (!(await isTrue(control, part, start + from, start + to))) break;
     const lines = part.height > HIGHEST_LINE ? await linesOf(control, start + from, start + to) : [];
-    return (lines.length > 1 ? lines.flatMap((line) => intersect(line, whole) ?? []) : [part]).map(onScreen);
+    return (lines.length > 0 ? lines.flatMap((line) => intersect(line, whole) ?? []) : [part]).map(onScreen);
   }
-  const role = await roleOf(control);
   const isPart = text.trim().length > to - from;
   if (role === ROLE.static && isPart) {
     if (!isOneLine(whole, text)) return [];
@@ -78,12 +79,15 @@ async function isTrue(control: Ref, place: PhysicalRect, start: number, end: num
 
 const LONGEST_SPLIT = 200;
 
-/** The rectangle of a range that wraps holds all the other words of its lines too. Empty where letters tell no place. */
+/**
+ * The rectangle of a range that wraps holds all the other words of its lines too, and in Firefox that of one before a
+ * paragraph holds the paragraph. Empty where letters tell no place.
+ */
 async function linesOf(control: Ref, start: number, end: number): Promise<PhysicalRect[]> {
   if (end - start > LONGEST_SPLIT) return [];
   const lines: PhysicalRect[] = [];
   for (let at = start; at < end; at++) {
-    const letter = await textExtents(control, at, at + 1).catch(() => null);
+    const letter = await letterExtents(control, at).catch(() => null);
     if (!letter) return [];
     if (letter.width <= 0) continue;
     const line = lines.at(-1);

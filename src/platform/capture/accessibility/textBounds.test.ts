@@ -1,0 +1,55 @@
+import { expect, it, vi } from 'vitest';
+import type { PhysicalRect } from '../../types';
+import type { Ref } from './bus';
+import { ROLE } from './roles';
+import { boundsWithin } from './textBounds';
+
+const LETTER = { width: 8, height: 14 };
+const LENGTH = 10;
+
+const shown = vi.hoisted(() => ({
+  role: 0,
+  control: { x: 100, y: 50, width: 400, height: 200 },
+  /** Where the text begins. */
+  text: { x: 120, y: 60 },
+  /** What the program tells for the whole of it. */
+  range: null as PhysicalRect | null,
+}));
+
+const placeOf = (start: number, end: number): PhysicalRect => ({
+  x: shown.text.x + start * LETTER.width,
+  y: shown.text.y,
+  width: (end - start) * LETTER.width,
+  height: LETTER.height,
+});
+
+vi.mock('./extents', () => ({
+  extentsOf: async ([, path]: Ref) =>
+    path === 'view' ? { x: 0, y: 0, width: 900, height: 700 } : shown.control,
+  textExtents: async (_: Ref, start: number, end: number) => shown.range ?? placeOf(start, end),
+  letterExtents: async (_: Ref, at: number) => placeOf(at, at + 1),
+}));
+vi.mock('./tree', () => ({
+  parentOf: async () => [':1.7', 'view'],
+  roleOf: async () => shown.role,
+  toolkitOf: async () => 'gtk',
+}));
+
+it.each([
+  [
+    'a field that has scrolled its beginning away',
+    { role: ROLE.text, text: { x: 80, y: 60 } },
+    { x: 100, width: 60 },
+  ],
+  ['a page that is told too far right', { role: ROLE.page, text: { x: 80, y: 60 } }, { x: 80, width: 80 }],
+  [
+    'a text right before a paragraph, which the program takes in',
+    { role: ROLE.static, range: { x: 100, y: 60, width: 340, height: 70 } },
+    { x: 120, width: 80 },
+  ],
+])('finds a text in %s', async (_, program, place) => {
+  Object.assign(shown, { text: { x: 120, y: 60 }, range: null }, program);
+  const text = { control: [':1.7', 'control'] as Ref, text: 'x'.repeat(LENGTH), start: 0 };
+  const found = await boundsWithin(text, 0, LENGTH, { scale: 1, x: 0, y: 0 }, async () => null);
+  expect(found).toEqual([{ y: 60, height: LETTER.height, ...place }]);
+});
