@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { endsOf, furtherReadings } from './furtherReadings';
+import { furtherReadings, piecesOf } from './furtherReadings';
 
 function line(text: string) {
   const words = Array.from(text.matchAll(/\S+/g), ({ 0: word, index }) => ({
@@ -176,16 +176,14 @@ test('a misread known value does not end in the first letters of the next row', 
   expect(found.flatMap(({ words }) => words.map(({ y }) => y))).toEqual([0]);
 });
 
-test.each(['kim.moreau@northwind.com', 'SzRk9m0kkvNSFZKsxAsxVQIFpPpxuTl6GVi4ee0g4Tt='])(
-  'both ends of “%s” are read as the whole value',
-  (value) => {
-    const ends = endsOf(line(value));
-    expect(ends.map(({ text, words }) => [text, words[0]!.x])).toEqual([
-      [value, 0],
-      [value, value.length * 6 - 20],
-    ]);
-  },
-);
+test('each piece of a long word is read as the whole word', () => {
+  const value = 'kim.moreau@northwind.com';
+  const pieces = piecesOf(line(`Mail ${value}`));
+  expect(new Set(pieces.map(({ text }) => text))).toEqual(new Set([value]));
+  const places = pieces.map(({ words }) => words[0]!);
+  expect(places.map(({ x }) => x)).toEqual([30, 48, 66, 84, 102, 120, 138, 156]);
+  expect(places.every(({ width }) => width === 18)).toBe(true);
+});
 
 test('a number that wraps at a hyphen is read whole', () => {
   const below = line('15-1747 today');

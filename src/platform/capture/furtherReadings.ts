@@ -50,17 +50,18 @@ export function furtherReadings(
 }
 
 /**
- * A find that is mostly blurred already gets no blur of its own, so the letters that the first reading lost at its ends
- * would stay readable. Each end of a long word is therefore read as the whole word.
+ * A find that is mostly blurred already gets no blur of its own, so the letters that stand out of that blur would stay
+ * readable. Each piece of a long word is therefore read as the whole word.
  */
-export function endsOf({ words }: RecognizedLine): RecognizedLine[] {
+export function piecesOf({ words }: RecognizedLine): RecognizedLine[] {
   return words
     .filter(({ text }) => LONG_WORD.test(text))
     .flatMap((word) => {
-      const width = Math.min(2 * word.height, word.width);
-      return [word.x, word.x + word.width - width].map((x) => ({
+      const count = Math.ceil(word.width / (2 * word.height));
+      const width = word.width / count;
+      return Array.from({ length: count }, (_, at) => ({
         text: word.text,
-        words: [{ ...word, x, width }],
+        words: [{ ...word, x: word.x + at * width, width }],
       }));
     });
 }

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { createWorker, type Line, OEM, PSM, type Word, type Worker } from 'tesseract.js';
 import { type BitmapFont, bitmapFonts } from './bitmapFonts';
 import { bitmapLines, withoutExact } from './bitmapText';
-import { endsOf, furtherReadings } from './furtherReadings';
+import { furtherReadings, piecesOf } from './furtherReadings';
 import type { KnownValue } from './knownValues';
 import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
 import { Turns } from './turns';
@@ -57,7 +57,7 @@ export class Recognition {
     const extraLines = [...others, ...furtherReadings(lines, others, hasInk, known)];
     return {
       lines,
-      extraLines: [...extraLines, ...extraLines.flatMap(endsOf)],
+      extraLines: [...extraLines, ...extraLines.flatMap(piecesOf)],
       width,
       height,
     };
