@@ -185,9 +185,13 @@ test('each piece of a long word is read as the whole word', () => {
   expect(places.every(({ width }) => width === 18)).toBe(true);
 });
 
-test('a number that wraps at a hyphen is read whole', () => {
-  const below = line('15-1747 today');
+test.each([
+  ['it is 594-', '15-1747 today', '594-15-1747'],
+  ['Next of kin: o.brien, +34 611 908', '273', '+34 611 908 273'],
+  ['Next of kin: o.brien, +47 912 44 705', '12', undefined],
+])('“%s” goes on in “%s” below: %s', (above, next, number) => {
+  const below = line(next);
   for (const word of below.words) word.y = 14;
-  const found = furtherReadings([line('it is 594-'), below], [], () => false);
-  expect(found.map(({ text }) => text)).toEqual(['594-15-1747', '594-15-1747']);
+  const found = furtherReadings([line(above), below], [], () => false);
+  expect(found.map(({ text }) => text)).toEqual(number ? [number, number] : []);
 });

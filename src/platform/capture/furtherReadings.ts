@@ -14,6 +14,8 @@ const DOMAIN = new RegExp(
 );
 const LONG_NUMBER = /(?<![\w.,])\d(?:[ -]?\d){12,18}(?!\w)/g;
 const SHORTEST_SENTENCE = 20;
+/** With the code of its country, no phone number is this short. */
+const CUT_PHONE = /^\+(?:\d ?){1,9}$/;
 /** Shaped like a social security, phone or card number. */
 const WHOLE_NUMBER =
   /^(?:\d{3}-\d\d-\d{4}|\(?\d{3}\)?[ -]\d{3}[ -]\d{4}|\+[\d -]{10,17}|\d{4}(?:[ -]\d{4,6}){2,3})$/;
@@ -86,7 +88,8 @@ function wrappedNumbers(phrases: Phrase[]): RecognizedLine[] {
     const first = head[0].endsWith('-') ? head[0] : `${head[0]} `;
     const text = first + tail[0];
     // Two rows of a column of figures are no such number: it is either cut at a hyphen or stands in a sentence.
-    const isInSentence = head.index > SHORTEST_SENTENCE && next.text.length > tail[0].length;
+    const goesOn = next.text.length > tail[0].length || CUT_PHONE.test(head[0]);
+    const isInSentence = head.index > SHORTEST_SENTENCE && goesOn;
     if (!beside && !head[0].endsWith('-') && !isInSentence) return [];
     if (!WHOLE_NUMBER.test(text)) return [];
     return [
