@@ -339,7 +339,7 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
     await eventually(async () => expect(await at(meals)).toEqual(['MenuItem', 'Meals']));
     await xdotool('key', 'Escape');
     const [x, y] = centerOf(receipt);
-    expect(await at([x + 60, y])).toEqual(['CheckBox', 'I have a receipt']);
+    await eventually(async () => expect(await at([x + 60, y])).toEqual(['CheckBox', 'I have a receipt']));
     expect(await at([x + 300, y])).not.toContain('I have a receipt');
     const [later, list] = centerOf(await find('Pay later', 'CheckBox'));
     expect(await at([later + 40, list])).toEqual(['CheckBox', 'Pay later']);
