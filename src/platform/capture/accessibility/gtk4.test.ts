@@ -88,7 +88,8 @@ vi.mock('./bus', () => {
 });
 
 const bounds = { x: 100, y: 100, width: 410, height: 310 };
-const window = { handle: 1, pid: process.pid, processName: '', title: '', bounds };
+/** Its frame has no title. */
+const window = { handle: 1, pid: process.pid, processName: '', title: 'Notes', bounds };
 
 beforeEach(() => {
   parts.dialog!.isHidden = true;
