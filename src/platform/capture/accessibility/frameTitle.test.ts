@@ -17,6 +17,7 @@ vi.mock('./visibleControls', () => ({
 }));
 vi.mock('./tree', () => ({
   descriptionOf: async () => '',
+  hidesParts: async () => false,
   parentOf: async ([, path]: Ref) => ref(path === 'font' ? 'Font' : 'Styles'),
   roleOf: async ([, path]: Ref) => (path in FRAMES ? ROLE.panel : ROLE.pushButton),
   toolkitOf: async () => 'Qt',

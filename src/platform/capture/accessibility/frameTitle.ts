@@ -6,7 +6,7 @@ import { extentsOf } from './extents';
 import { tidy } from './names';
 import { ownName } from './ownName';
 import { BOX_ROLES, controlTypeOf, FIELD_ROLES, ROLE } from './roles';
-import { descriptionOf, nameOf, parentOf, roleOf, toolkitOf } from './tree';
+import { descriptionOf, hidesParts, nameOf, parentOf, roleOf, toolkitOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 const FRAMES = ['CheckBox', 'Group'];
@@ -22,7 +22,7 @@ export async function frameTitle(ref: Ref): Promise<string> {
   for (let step = 0; step < FRAME_ABOVE; step++) {
     above = await parentOf(above);
     const kind = controlTypeOf(await roleOf(above));
-    if (kind === 'Window') return '';
+    if (kind === 'Window' || (await hidesParts(above))) return '';
     const title = FRAMES.includes(kind) ? await ownName(above) : '';
     if (title) return (await isFirstIn(above, title, ref)) ? title : '';
   }

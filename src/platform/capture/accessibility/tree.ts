@@ -45,6 +45,10 @@ export async function windowOf(ref: Ref): Promise<Ref | null> {
 /** A spreadsheet's count overflows, which shows as a negative one. */
 export const childCountOf = async (ref: Ref) => (await read<number>(ref, 'Accessible.ChildCount')) >>> 0;
 
+/** Lazarus puts all controls of a Qt group box into one pane that tells none of them. */
+export const hidesParts = async (ref: Ref) =>
+  (await roleOf(ref)) === ROLE.layeredPane && (await childCountOf(ref)) === 0;
+
 /** Only where the children are known to be few. */
 export const childrenOf = async (ref: Ref) =>
   (await ask<Ref[]>(ref, 'Accessible.GetChildren')).filter((child) => !isNothing(child));
