@@ -32,6 +32,10 @@ const parts: Record<string, Part> = {
   row: { above: 'content', role: ENTRY, bounds: [0, 0, 90, 30], name: 'Opening hours 2' },
   title: { above: 'row', role: ROLE.label, bounds: [0, 0, 60, 30], name: 'Opening hours' },
   number: { above: 'row', role: ROLE.label, bounds: [70, 0, 20, 30], name: '2' },
+  folder: { above: 'content', role: ENTRY, bounds: [250, 0, 140, 30] },
+  trash: { above: 'folder', role: ROLE.label, bounds: [250, 0, 60, 30], name: 'Trash' },
+  counter: { above: 'folder', role: BUTTON, bounds: [350, 0, 30, 30] },
+  count: { above: 'counter', role: ROLE.label, bounds: [350, 0, 30, 30] },
   place: { above: 'content', role: ENTRY, bounds: [0, 450, 90, 30], name: 'Open Personal Folder' },
   home: { above: 'place', role: ROLE.label, bounds: [0, 450, 60, 30], name: 'Home' },
   padded: { above: 'content', role: ROLE.panel, bounds: [0, 300, 100, 130] },
@@ -98,6 +102,7 @@ beforeEach(() => {
 it.each([
   ['a button beside another one', { x: 246, y: 225 }, false, 'Save'],
   ['an entry after the first of its texts', { x: 130, y: 120 }, false, 'Opening hours'],
+  ['an entry where a blank button lies in it', { x: 470, y: 120 }, false, 'Trash'],
   ['a button in a dialog that the window shows', { x: 230, y: 225 }, true, 'Test'],
   ['nothing beneath such a dialog', { x: 130, y: 120 }, true, undefined],
 ])('names %s', async (_, point, hasDialog, label) => {

@@ -258,16 +258,27 @@ export const PADDING = 10;
 
 const HIGHEST_WIDGET = 60;
 
-/** A closed drop-down shows its value in a button, or as the entry of a list. */
-async function dropDownAround(
+/** A closed drop-down shows its value in a button, or as the entry of a list. A row shows behind a blank button. */
+async function controlAround(
   ref: Ref,
   controls: readonly PlacedControl[],
   at: PhysicalPoint,
 ): Promise<Ref | undefined> {
-  if (!['Button', 'ListItem'].includes(controlTypeOf(await roleOf(ref)))) return undefined;
+  const controlType = controlTypeOf(await roleOf(ref));
+  if (!['Button', 'ListItem'].includes(controlType)) return undefined;
   const around = controls.filter(({ bounds }) => holds(bounds, at));
-  const roles = await Promise.all(around.map(({ control }) => roleOf(control)));
-  return around[roles.map(controlTypeOf).indexOf('ComboBox')]?.control;
+  const types = (await Promise.all(around.map(({ control }) => roleOf(control)))).map(controlTypeOf);
+  const dropDown = around[types.indexOf('ComboBox')];
+  if (dropDown || controlType !== 'Button') return dropDown?.control;
+  const row = around[types.indexOf('ListItem')];
+  return row && (await isBlank(ref)) ? row.control : undefined;
+}
+
+/** Some programs count what belongs to a row in a button, which stays empty for none. */
+async function isBlank(button: Ref): Promise<boolean> {
+  const [text, ...others] = await childrenOf(button);
+  if (!text || others.length > 0 || (await roleOf(text)) !== ROLE.label) return false;
+  return (await Promise.all([button, text].map(nameOf))).every((name) => !name);
 }
 
 /** Right below the headings of a table stands its first row, of which GTK 4 tells nothing. */
@@ -284,7 +295,7 @@ export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref 
       at,
     );
     if (found && padding === PADDING && (await isHeading(found.control))) return null;
-    if (found) return (await dropDownAround(found.control, shown, at)) ?? found.control;
+    if (found) return (await controlAround(found.control, shown, at)) ?? found.control;
   }
   // Libadwaita's tabs, and other widgets that programs build themselves, have no role.
   const focusable = smallestOf(await placedControls(frame, { states: [STATE.focusable], at }), at);
