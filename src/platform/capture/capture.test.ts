@@ -463,6 +463,7 @@ it('names the fields of web forms as they are laid out', async () => {
       'Spinner',
       '<table><tr><td>Tea<td><input type="number" title="Boxes"><td><input type="number" title="Bags"></table>',
     ],
+    ['Lowest', 'Spinner', '<table><tr><td>price<td>real<td><input type="number" title="Lowest"></table>'],
     ['Write to Ada', 'Edit', '<div>Hello</div><div>See you</div><input placeholder="Write to Ada">'],
     [
       'Given name',

@@ -197,11 +197,18 @@ export async function isDoubtful(
   { ref, place: field }: Target,
 ): Promise<boolean> {
   const type = controlTypeOf(await roleOf(ref));
-  if (!FIELD_TYPES.includes(type) || isBeside(field, text.place)) return false;
+  if (!FIELD_TYPES.includes(type)) return false;
+  if (isBeside(field, text.place)) return upper !== undefined && (await isFurtherCell(text, upper));
   const isPhrase = wordsOf(caption).length <= MOST_WORDS || ASKING.test(caption);
   const isSecond = type === 'ComboBox' && upper !== undefined && (await isLineAfter(text, upper));
   if (isPhrase && !isSecond) return false;
   return !(await isLabel(text.child)) && !(await isInForm(ref));
+}
+
+/** The row of a table is about what stands in its first cell: "price | number | [    ]". */
+async function isFurtherCell({ child, place }: Text, before: Text): Promise<boolean> {
+  if (!isBeside(place, before.place) || !(await isCell(child))) return false;
+  return (await shownBlocks(before.child)).some((text) => /\p{L}/u.test(text));
 }
 
 async function isLineAfter({ place }: Text, { child, place: { x, y, height } }: Text): Promise<boolean> {
