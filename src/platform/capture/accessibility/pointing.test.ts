@@ -1,21 +1,25 @@
 import { expect, it, vi } from 'vitest';
 import type { Ref } from './bus';
-import { deepestAt, paddedAt } from './pointing';
+import { deepestAt, paddedAt, pathTo } from './pointing';
 import { ROLE } from './roles';
 
 const ref = (path: string): Ref => [':1.7', path];
 const heading = ref('heading');
+const NOTHING = '/org/a11y/atspi/null';
+/** The part of a window that another program shows. */
+const plug: Ref = [':1.9', 'plug'];
 const COLUMN_HEADER = 57;
 const ROLES: Record<string, number> = { row: ROLE.tableCell, corner: ROLE.pushButton, title: COLUMN_HEADER };
 
 vi.mock('./bus', async (original) => ({
   ...(await original<typeof import('./bus')>()),
-  ask: async (_: Ref, _method: string, _types: string, index: number) => ref(['corner', 'title'][index]!),
+  ask: async ([, path]: Ref, _method: string, _types: string, index: number) =>
+    path === 'socket' ? plug : ref(['corner', 'title'][index]!),
 }));
 
 vi.mock('./extents', () => ({
   extentsOf: async () => ({ x: 0, y: 50, width: 90, height: 24 }),
-  childAt: async () => ref('row'),
+  childAt: async ([, path]: Ref) => ref(path === 'socket' ? NOTHING : 'row'),
 }));
 
 vi.mock('./visibleControls', () => ({
@@ -24,7 +28,7 @@ vi.mock('./visibleControls', () => ({
 
 vi.mock('./tree', async (original) => ({
   ...(await original<typeof import('./tree')>()),
-  childCountOf: async () => 2,
+  childCountOf: async ([, path]: Ref) => (path === 'socket' ? 1 : 2),
   nameOf: async () => 'GtkTreeView',
   parentOf: async () => [':1.7', 'table'],
   roleOf: async ([, path]: Ref) => ROLES[path] ?? ROLE.pushButton,
@@ -41,4 +45,8 @@ it('finds the heading of a GTK 4 table on its padding, but not on the row below'
 it('finds the heading of a Qt table, not the row that is scrolled behind it', async () => {
   expect(await deepestAt(frame, { x: 20, y: 60 })).toEqual(ref('title'));
   expect(await deepestAt(frame, { x: 20, y: 81 })).toEqual(ref('row'));
+});
+
+it('goes on in the program that shows a part of the window', async () => {
+  expect(await pathTo(ref('socket'), { x: 20, y: 81 })).toEqual([plug, ref('row')]);
 });

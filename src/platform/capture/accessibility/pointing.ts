@@ -54,11 +54,22 @@ export async function pathTo(root: Ref, inProgram: PhysicalPoint): Promise<Ref[]
     const deepest = path.at(-1) ?? root;
     const next = await childAt(deepest, inProgram).catch(() => deepest);
     const isLast = isNothing(next) || next[1] === deepest[1];
-    const further = isLast ? await pageAt(deepest, inProgram).catch(() => null) : next;
+    const further = isLast
+      ? await pageAt(deepest, inProgram)
+          .then((page) => page ?? embeddedIn(deepest))
+          .catch(() => null)
+      : next;
     if (!further) break;
     path.push(further);
   }
   return path;
+}
+
+/** A hit test ends where another program shows its part of a window, as in the settings of Xfce. */
+async function embeddedIn(socket: Ref): Promise<Ref | null> {
+  if ((await childCountOf(socket)) !== 1) return null;
+  const part = await ask<Ref>(socket, 'Accessible.GetChildAtIndex', 'i', 0);
+  return part[0] === socket[0] ? null : part;
 }
 
 /** GTK 3 places a page where its tab is, so a hit test ends at the tabs. */
