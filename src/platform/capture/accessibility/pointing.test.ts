@@ -9,7 +9,12 @@ const NOTHING = '/org/a11y/atspi/null';
 /** The part of a window that another program shows. */
 const plug: Ref = [':1.9', 'plug'];
 const COLUMN_HEADER = 57;
-const ROLES: Record<string, number> = { row: ROLE.tableCell, corner: ROLE.pushButton, title: COLUMN_HEADER };
+const ROLES: Record<string, number> = {
+  row: ROLE.tableCell,
+  corner: ROLE.pushButton,
+  title: COLUMN_HEADER,
+  socket: ROLE.filler,
+};
 
 vi.mock('./bus', async (original) => ({
   ...(await original<typeof import('./bus')>()),
@@ -30,6 +35,7 @@ vi.mock('./tree', async (original) => ({
   ...(await original<typeof import('./tree')>()),
   childCountOf: async ([, path]: Ref) => (path === 'socket' ? 1 : 2),
   nameOf: async () => 'GtkTreeView',
+  isLibreOffice: async () => false,
   parentOf: async () => [':1.7', 'table'],
   roleOf: async ([, path]: Ref) => ROLES[path] ?? ROLE.pushButton,
   toolkitOf: async () => 'Qt',

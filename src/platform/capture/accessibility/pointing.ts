@@ -65,11 +65,12 @@ export async function pathTo(root: Ref, inProgram: PhysicalPoint): Promise<Ref[]
   return path;
 }
 
-/** A hit test ends where another program shows its part of a window, as in the settings of Xfce. */
+/** GTK's hit test ends where another program shows its part of a window, as in the settings of Xfce. */
 async function embeddedIn(socket: Ref): Promise<Ref | null> {
+  if ((await roleOf(socket)) !== ROLE.filler || (await isLibreOffice(socket))) return null;
   if ((await childCountOf(socket)) !== 1) return null;
   const part = await ask<Ref>(socket, 'Accessible.GetChildAtIndex', 'i', 0);
-  return part[0] === socket[0] ? null : part;
+  return isNothing(part) || part[0] === socket[0] ? null : part;
 }
 
 /** GTK 3 places a page where its tab is, so a hit test ends at the tabs. */
