@@ -4,6 +4,8 @@ import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { createInterface } from 'node:readline';
 
+const PATIENCE_MS = 10_000;
+
 /**
  * Starts a program that ends with this process, however this process ends, and waits until it has written
  * its first line to the pipe `fd`.
@@ -25,7 +27,10 @@ async function startService(command, args, { fd = 1, env = process.env, account 
     if (child.exitCode !== null || child.signalCode !== null) return;
     child.ref();
     child.kill();
+    // One that does not end when it is asked to would hold up everybody who waits for it.
+    const insist = setTimeout(() => child.kill('SIGKILL'), PATIENCE_MS);
     await once(child, 'exit');
+    clearTimeout(insist);
   };
   return { line, stop };
 }
