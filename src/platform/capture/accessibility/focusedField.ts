@@ -206,7 +206,7 @@ export class FocusedField {
     }
     this.claims = this.claims.then(async () => {
       await this.inComboBox;
-      const isEntry = entries.includes(controlTypeOf(await roleOf(ref).catch(() => 0)));
+      const isEntry = entries.includes(await roleOf(ref).catch(() => 0));
       const owner = isEntry ? await fieldOfEntry(ref).catch(() => undefined) : undefined;
       const field = isEntry && this.holder ? this.holders.look(this.holder) : undefined;
       if (!owner && (await field?.catch(() => null))) return;

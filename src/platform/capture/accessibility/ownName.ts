@@ -14,7 +14,7 @@ import {
   withoutOfficeKey,
   withoutRemark,
 } from './names';
-import { controlTypeOf, RELATION, ROLE, rolesOf } from './roles';
+import { CELL_ROLES, controlTypeOf, RELATION, ROLE, rolesOf } from './roles';
 import {
   applicationOf,
   childrenOf,
@@ -40,8 +40,6 @@ const NAMED_FOR_TESTS = [
   ...['CheckBox', 'Edit', 'RadioButton', 'Slider', 'Spinner'].flatMap(rolesOf),
   ROLE.pushButton,
 ];
-
-const ENTRIES = ['DataItem', 'ListItem', 'TreeItem'];
 
 const AREAS = ['Group', 'List', 'Pane', 'Table'];
 
@@ -75,7 +73,7 @@ export async function ownName(ref: Ref): Promise<string> {
 
 /** Some entries of lists have a remark in a second line, however short. */
 async function firstText(ref: Ref, told: string): Promise<string> {
-  const isEntry = told.includes('\n') && ENTRIES.includes(controlTypeOf(await roleOf(ref)));
+  const isEntry = told.includes('\n') && CELL_ROLES.includes(await roleOf(ref));
   return isEntry ? told.trim().split('\n')[0]! : withoutExplanation(told);
 }
 

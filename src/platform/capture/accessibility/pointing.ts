@@ -7,6 +7,7 @@ import { childAt, extentsOf, isShown } from './extents';
 import { chosenEntryAt } from './gtk2Menu';
 import { toProgram } from './placement';
 import {
+  CELL_ROLES,
   controlTypeOf,
   hasState,
   INTERACTIVE_ROLES,
@@ -37,7 +38,6 @@ const DEEPEST = 40;
 const MOST_TABS = 50;
 const MOST_LAYERS = 50;
 const ARROWS = 2;
-const ENTRIES = ['DataItem', 'ListItem', 'TreeItem'];
 const MOST_HEADINGS = 20;
 const HIGHEST_HEADING = 40;
 /** Of a group. */
@@ -110,8 +110,7 @@ export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref
 
 /** Qt's hit test finds the row of a scrolled list that lies hidden behind the headings. */
 async function headingOver(entry: Ref, inProgram: PhysicalPoint): Promise<Ref | undefined> {
-  if (!ENTRIES.includes(controlTypeOf(await roleOf(entry))) || (await toolkitOf(entry)) !== 'Qt')
-    return undefined;
+  if (!CELL_ROLES.includes(await roleOf(entry)) || (await toolkitOf(entry)) !== 'Qt') return undefined;
   const list = await parentOf(entry);
   const [{ y: top }, count] = await Promise.all([extentsOf(list), childCountOf(list)]);
   if (inProgram.y > top + HIGHEST_HEADING) return undefined;
