@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import type { Ref } from './bus';
-import { deepestAt, paddedAt, pathTo } from './pointing';
+import { deepestAt, isBeside, paddedAt, pathTo } from './pointing';
 import { ROLE } from './roles';
 
 const ref = (path: string): Ref => [':1.7', path];
@@ -9,11 +9,13 @@ const NOTHING = '/org/a11y/atspi/null';
 /** The part of a window that another program shows. */
 const plug: Ref = [':1.9', 'plug'];
 const COLUMN_HEADER = 57;
+const LIST_ITEM = 32;
 const ROLES: Record<string, number> = {
   row: ROLE.tableCell,
   corner: ROLE.pushButton,
   title: COLUMN_HEADER,
   socket: ROLE.filler,
+  place: LIST_ITEM,
 };
 
 vi.mock('./bus', async (original) => ({
@@ -23,7 +25,7 @@ vi.mock('./bus', async (original) => ({
 }));
 
 vi.mock('./extents', () => ({
-  extentsOf: async () => ({ x: 0, y: 50, width: 90, height: 24 }),
+  extentsOf: async ([, path]: Ref) => ({ x: 0, y: 50, width: 90, height: path === 'place' ? 56 : 24 }),
   childAt: async ([, path]: Ref) => ref(path === 'socket' ? NOTHING : 'row'),
 }));
 
@@ -34,7 +36,7 @@ vi.mock('./visibleControls', () => ({
 vi.mock('./tree', async (original) => ({
   ...(await original<typeof import('./tree')>()),
   childCountOf: async ([, path]: Ref) => (path === 'socket' ? 1 : 2),
-  nameOf: async () => 'GtkTreeView',
+  nameOf: async ([, path]: Ref) => (path === 'place' ? 'Network' : 'GtkTreeView'),
   isLibreOffice: async () => false,
   parentOf: async () => [':1.7', 'table'],
   roleOf: async ([, path]: Ref) => ROLES[path] ?? ROLE.pushButton,
@@ -51,6 +53,11 @@ it('finds the heading of a GTK 4 table on its padding, but not on the row below'
 it('finds the heading of a Qt table, not the row that is scrolled behind it', async () => {
   expect(await deepestAt(frame, { x: 20, y: 60 })).toEqual(ref('title'));
   expect(await deepestAt(frame, { x: 20, y: 81 })).toEqual(ref('row'));
+});
+
+it('takes the title of a section of places for none of them', async () => {
+  const points = [60, 90].map((y) => isBeside(ref('place'), frame, { x: 20, y }));
+  expect(await Promise.all(points)).toEqual([true, false]);
 });
 
 it('goes on in the program that shows a part of the window', async () => {

@@ -43,6 +43,7 @@ const HIGHEST_HEADING = 40;
 /** Of a group. */
 const TITLE_HEIGHT = 24;
 const LARGEST_TAB = 100;
+const WIDE_LETTER = 9;
 const PLACING_MS = 400;
 /** How far above a text or a picture the control may be on which it is drawn. */
 const CONTROL_ABOVE = 4;
@@ -108,17 +109,19 @@ export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref
   return found && ((await arrowOver(found, inProgram)) ?? (await headingOver(found, inProgram)) ?? found);
 }
 
+async function firstIn(list: Ref): Promise<Ref[]> {
+  const length = Math.min(await childCountOf(list), MOST_HEADINGS);
+  return Promise.all(
+    Array.from({ length }, (_, index) => ask<Ref>(list, 'Accessible.GetChildAtIndex', 'i', index)),
+  );
+}
+
 /** Qt's hit test finds the row of a scrolled list that lies hidden behind the headings. */
 async function headingOver(entry: Ref, inProgram: PhysicalPoint): Promise<Ref | undefined> {
   if (!CELL_ROLES.includes(await roleOf(entry)) || (await toolkitOf(entry)) !== 'Qt') return undefined;
   const list = await parentOf(entry);
-  const [{ y: top }, count] = await Promise.all([extentsOf(list), childCountOf(list)]);
-  if (inProgram.y > top + HIGHEST_HEADING) return undefined;
-  const first = await Promise.all(
-    Array.from({ length: Math.min(count, MOST_HEADINGS) }, (_, index) =>
-      ask<Ref>(list, 'Accessible.GetChildAtIndex', 'i', index),
-    ),
-  );
+  if (inProgram.y > (await extentsOf(list)).y + HIGHEST_HEADING) return undefined;
+  const first = await firstIn(list);
   const isThere = await Promise.all(
     first.map(
       async (part) =>
@@ -150,6 +153,7 @@ async function arrowOver(tab: Ref, inProgram: PhysicalPoint): Promise<Ref | unde
 export async function isBeside(control: Ref, { placement }: Frame, point: PhysicalPoint): Promise<boolean> {
   const role = await roleOf(control);
   const isButton = controlTypeOf(role) === 'Button';
+  if (controlTypeOf(role) === 'ListItem') return isOnTitle(control, toProgram(placement, point));
   if (!isButton && ![ROLE.pageTab, ROLE.checkBox, ROLE.panel].some((one) => one === role)) return false;
   const [toolkit, bounds] = await Promise.all([toolkitOf(control), extentsOf(control)]);
   const at = toProgram(placement, point);
@@ -158,6 +162,22 @@ export async function isBeside(control: Ref, { placement }: Frame, point: Physic
   if (bounds.height <= 2 * TITLE_HEIGHT || at.y <= bounds.y + TITLE_HEIGHT) return false;
   if (isButton) return hasState(await statesOf(control), STATE.expanded);
   return toolkit === 'Qt' && (await childCountOf(control)) > 0;
+}
+
+/** KDE's lists of places tell the title of a section as the upper half of its first entry. */
+async function isOnTitle(entry: Ref, { y }: PhysicalPoint): Promise<boolean> {
+  if ((await toolkitOf(entry)) !== 'Qt') return false;
+  const [own, name, others] = await Promise.all([
+    extentsOf(entry),
+    nameOf(entry),
+    firstIn(await parentOf(entry)).then((entries) => Promise.all(entries.map(extentsOf))),
+  ]);
+  // Long names need a second line.
+  const isShort = name.length * WIDE_LETTER < own.width;
+  const line = others.find(
+    ({ x, width, height }) => x === own.x && width === own.width && height > 0 && 3 * height < 2 * own.height,
+  );
+  return isShort && line !== undefined && y < own.y + own.height - line.height;
 }
 
 /** The control at a point on which this text or picture is drawn. */
