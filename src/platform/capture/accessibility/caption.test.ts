@@ -83,6 +83,17 @@ it('a drop-down that is told as a button has the caption above it, though a fiel
   expect(await captionBeside(ref('[on]'))).toBe('Font');
 });
 
+it.each([
+  [['Operator', 'Value', '[5]', '[v]', '[on]'], 2, 'Operator'],
+  [['Colour', '[5]', '[on]'], 1, ''],
+])(
+  'the last control below the heads %j in %i columns has the caption “%s”',
+  async (parts, inLine, caption) => {
+    Object.assign(box, { parts, inLine });
+    expect(await captionBeside(ref('[on]'))).toBe(caption);
+  },
+);
+
 it.each(['Like', '12'])(
   'a button has the text “%s” beneath it for a name if that is a word',
   async (text) => {

@@ -7,6 +7,7 @@ import {
   captionDistance,
   captionsOf,
   endsScale,
+  headOfColumn,
   isInLine,
   type PlacedCaption,
   type PlacedControl,
@@ -62,6 +63,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   const around = controlTypeOf(await roleOf(parent));
   const inStatusBar = around === 'StatusBar';
   const parts: PlacedControl[] = [];
+  const texts: Pick<Caption, 'ref' | 'place'>[] = [];
   const captions = await budget.map(siblings, async (sibling) => {
     const { inner, role, isAlone } = await firstIn(sibling);
     const kind = controlTypeOf(role);
@@ -83,6 +85,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     const place = await extentsOf(inner);
     if (!isCaption || isSwitch) parts.push({ kind, place });
     if (!isCaption) return [];
+    if (isText(role)) texts.push({ ref: inner, place });
     // A tool button that stays pressed counts as a check box too.
     const isTool = isSwitch && (around === 'ToolBar' || place.width < TEXT_SHAPE * place.height);
     const distance = isTool ? null : captionDistance(field, place);
@@ -107,6 +110,10 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   const ownKind = controlTypeOf(ownRole);
   const kind = FIELD_TYPES.includes(ownKind) ? ownKind : controlType;
   const found = captionsOf({ kind, place: field }, captions.flat(), parts);
+  const head = found.length === 0 ? headOfColumn(field, texts) : undefined;
+  const text = head ? await nameOf(head.ref) : '';
+  if (head && isCaptionText(text))
+    return [{ ...head, text, distance: field.y - head.place.y, isInLine: false }];
   // Most texts of a status bar tell how things are.
   return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;
 }

@@ -138,6 +138,18 @@ export function captionsOf<T extends PlacedCaption>(
     .sort((one, other) => one.distance - other.distance);
 }
 
+/** In a grid, the head of a column tells about the fields in all its lines. */
+export function headOfColumn<T extends Pick<PlacedCaption, 'place'>>(
+  field: PhysicalRect,
+  texts: readonly T[],
+): T | undefined {
+  const [head, another] = texts.filter(
+    ({ place: { x, y, width } }) => x === field.x && width === field.width && y < field.y,
+  );
+  const isInRow = texts.some((text) => text !== head && text.place.y === head?.place.y);
+  return isInRow && !another ? head : undefined;
+}
+
 /** Null for a text that cannot be the field's caption. One in the same line wins over one above. */
 export function captionDistance(field: PhysicalRect, text: PhysicalRect): number | null {
   if (follows(text, field)) {
