@@ -7,8 +7,8 @@ import { extentsOf, isShown } from './extents';
 import { wordsOf } from './names';
 import { ownName } from './ownName';
 import { type Placement, toScreen } from './placement';
-import { ROLE } from './roles';
-import { isBrowser, isNothing, notePasswordField, parentOf, sameRef } from './tree';
+import { hasState, ROLE, STATE } from './roles';
+import { isBrowser, isNothing, notePasswordField, parentOf, sameRef, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { isSamePage, pageAround } from './webPage';
 
@@ -24,7 +24,7 @@ const HIGHEST_GROUP = 250;
 const SEARCH_MS = 200;
 /** Labels ask for anything with these: "Enter your name" follows "Enter your password" in an assistant. */
 const ASKING = ['a', 'enter', 'please', 'the', 'type', 'your'];
-/** Pages call such a field by one of these too, whatever the person's language. */
+/** Programs call such a field by one of these too, whatever the person's language. */
 const PASSWORD = /(?:password|passwort|passwd|passphrase|pwd|_pass)\W*\d*$/i;
 
 interface Hidden {
@@ -130,7 +130,9 @@ async function maySharePage(before: Hidden, field: Ref): Promise<boolean> {
 /** Whether this field shows a password: it says so, or has taken the place of one that hid its text. */
 export async function revealsPassword(field: Ref, element: NativeElement): Promise<boolean> {
   if (element.controlType !== 'Edit') return false;
-  if ([element.label, element.automationId].some((name) => PASSWORD.test(name))) return true;
+  const isCalled = [element.label, element.automationId].some((name) => PASSWORD.test(name));
+  // An editor is named after its file, such as "passwd".
+  if (isCalled && !hasState(await statesOf(field), STATE.multiLine)) return true;
   const others = known.filter(({ ref }) => ref[0] === field[0] && !sameRef(ref, field));
   const isRevealed = others.map(async (other) => {
     const isNamesake = element.label !== '' && other.element.label === element.label;
