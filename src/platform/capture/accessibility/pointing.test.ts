@@ -27,6 +27,7 @@ vi.mock('./bus', async (original) => ({
 vi.mock('./extents', () => ({
   extentsOf: async ([, path]: Ref) => ({ x: 0, y: 50, width: 90, height: path === 'place' ? 56 : 24 }),
   childAt: async ([, path]: Ref) => ref(path === 'socket' ? NOTHING : 'row'),
+  isShown: async () => true,
 }));
 
 vi.mock('./visibleControls', () => ({

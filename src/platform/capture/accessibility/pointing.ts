@@ -79,10 +79,15 @@ async function pageAt(tabs: Ref, inProgram: PhysicalPoint): Promise<Ref | null> 
   const isNotebook = (await roleOf(tabs)) === ROLE.pageTabList && (await toolkitOf(tabs)) === 'gtk';
   if (!isNotebook || (await childCountOf(tabs)) > MOST_TABS) return null;
   const pages = (await Promise.all((await childrenOf(tabs)).map(childrenOf))).flat();
+  return (await partAt(pages, inProgram)) ?? null;
+}
+
+/** The first of these that shows at a point. */
+async function partAt(parts: readonly Ref[], inProgram: PhysicalPoint): Promise<Ref | undefined> {
   const isThere = await Promise.all(
-    pages.map(async (page) => (await isShown(page)) && holds(await extentsOf(page), inProgram)),
+    parts.map(async (part) => (await isShown(part)) && holds(await extentsOf(part), inProgram)),
   );
-  return pages[isThere.indexOf(true)] ?? null;
+  return parts[isThere.indexOf(true)];
 }
 
 /** GTK 3 keeps the popovers of a window beside its content, the closed ones too. */
@@ -94,11 +99,7 @@ export async function popoversIn(window: Ref): Promise<Ref[]> {
 /** GTK 3 tells popovers after the content over which they lie, but its hit test ends in the content. */
 async function popoverAt({ ref }: Frame, inProgram: PhysicalPoint): Promise<Ref | null> {
   if ((await toolkitOf(ref)) !== 'gtk' || (await isLibreOffice(ref))) return null;
-  const above = await popoversIn(ref);
-  const isThere = await Promise.all(
-    above.map(async (layer) => (await isShown(layer)) && holds(await extentsOf(layer), inProgram)),
-  );
-  return above[isThere.lastIndexOf(true)] ?? null;
+  return (await partAt((await popoversIn(ref)).toReversed(), inProgram)) ?? null;
 }
 
 /** What the program itself says is at a point. */
@@ -106,7 +107,7 @@ export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref
   const inProgram = toProgram(frame.placement, point);
   const popover = await popoverAt(frame, inProgram);
   const found = (await pathTo(popover ?? frame.ref, inProgram)).at(-1) ?? popover;
-  return found && ((await arrowOver(found, inProgram)) ?? (await headingOver(found, inProgram)) ?? found);
+  return found && ((await partOver(found, inProgram)) ?? found);
 }
 
 async function firstIn(list: Ref): Promise<Ref[]> {
@@ -116,34 +117,23 @@ async function firstIn(list: Ref): Promise<Ref[]> {
   );
 }
 
-/** Qt's hit test finds the row of a scrolled list that lies hidden behind the headings. */
-async function headingOver(entry: Ref, inProgram: PhysicalPoint): Promise<Ref | undefined> {
-  if (!CELL_ROLES.includes(await roleOf(entry)) || (await toolkitOf(entry)) !== 'Qt') return undefined;
-  const list = await parentOf(entry);
-  if (inProgram.y > (await extentsOf(list)).y + HIGHEST_HEADING) return undefined;
-  const first = await firstIn(list);
-  const isThere = await Promise.all(
-    first.map(
-      async (part) =>
-        controlTypeOf(await roleOf(part)) === 'HeaderItem' && holds(await extentsOf(part), inProgram),
-    ),
+/**
+ * Qt's hit test finds the row of a scrolled list that lies hidden behind the headings, and misses the arrows that lie over
+ * the tabs where there are too many.
+ */
+async function partOver(found: Ref, inProgram: PhysicalPoint): Promise<Ref | undefined> {
+  const role = await roleOf(found);
+  const isTab = role === ROLE.pageTab;
+  if (!(isTab || CELL_ROLES.includes(role)) || (await toolkitOf(found)) !== 'Qt') return undefined;
+  const holder = await parentOf(found);
+  if (!isTab && inProgram.y > (await extentsOf(holder)).y + HIGHEST_HEADING) return undefined;
+  const parts = isTab ? (await childrenOf(holder)).slice(-ARROWS) : await firstIn(holder);
+  const roles = await Promise.all(parts.map(roleOf));
+  const kind = isTab ? 'Button' : 'HeaderItem';
+  return partAt(
+    parts.filter((_, index) => controlTypeOf(roles[index]!) === kind),
+    inProgram,
   );
-  return first[isThere.indexOf(true)];
-}
-
-/** Qt's hit test misses the arrows that lie over the tabs where there are too many. */
-async function arrowOver(tab: Ref, inProgram: PhysicalPoint): Promise<Ref | undefined> {
-  if ((await roleOf(tab)) !== ROLE.pageTab || (await toolkitOf(tab)) !== 'Qt') return undefined;
-  const arrows = (await childrenOf(await parentOf(tab))).slice(-ARROWS);
-  const isThere = await Promise.all(
-    arrows.map(
-      async (arrow) =>
-        controlTypeOf(await roleOf(arrow)) === 'Button' &&
-        (await isShown(arrow)) &&
-        holds(await extentsOf(arrow), inProgram),
-    ),
-  );
-  return arrows[isThere.indexOf(true)];
 }
 
 /**
