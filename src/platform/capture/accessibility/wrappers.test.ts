@@ -18,6 +18,10 @@ const parts: Record<string, { above: string; bounds: number[]; label?: string }>
   delay: { above: 'form', bounds: [90, 100, 200, 70] },
   seconds: { above: 'delay', bounds: [90, 121, 100, 27] },
   blank: { above: 'delay', bounds: [195, 100, 95, 70] },
+  phones: { above: 'form', bounds: [0, 200, 300, 30] },
+  line: { above: 'phones', bounds: [0, 200, 300, 26] },
+  phone: { above: 'line', bounds: [0, 200, 130, 26] },
+  place: { above: 'line', bounds: [130, 200, 170, 26] },
 };
 
 vi.mock('./bus', () => {
@@ -56,4 +60,8 @@ it('the button that clears a field does not stand for it', async () => {
 
 it('a box begins with a field that stands at half its height', async () => {
   expect(await boxesBegunBy(ref('seconds'))).toEqual([ref('delay')]);
+});
+
+it('a list of lines begins with the field of its only line', async () => {
+  expect(await boxesBegunBy(ref('phone'))).toEqual([ref('line'), ref('phones')]);
 });

@@ -30,6 +30,8 @@ const DEEPEST_BOX = 3;
 const MOST_IN_ROW = 4;
 /** Controls of one row may differ by this much. */
 const UNEVEN = 1;
+/** What is lower holds nothing. */
+const LOWEST_LINE = 8;
 /** A wrapper has room for a border and for the arrow of a drop-down list. */
 const WRAPPER_ROOM = { width: 60, height: 12 };
 
@@ -171,7 +173,8 @@ export async function boxesBegunBy(ref: Ref): Promise<Ref[]> {
     if (!box || !(isCentred || isSame(box.y, own.y))) break;
     const isSameWidth = isSame(box.width, own.width, 2 * padding);
     if (!isSame(box.x, own.x) && !isSameWidth) break;
-    const sameSides = Number(isSameWidth) + Number(isSame(box.height, own.height, 2 * padding));
+    const isSameHeight = isSame(box.height, own.height, Math.max(LOWEST_LINE, 2 * padding));
+    const sameSides = Number(isSameWidth) + Number(isSameHeight);
     const isEnough = boxes.length > 0 ? sameSides === 2 : sameSides > 0 || (await hasOnlyTextsBeside(ref));
     if (!isEnough) break;
     boxes.push(above);
