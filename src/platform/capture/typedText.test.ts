@@ -18,9 +18,10 @@ it.each([
   expect(isTypedOn(before, after)).toBe(typedOn);
 });
 
-it('knows the letters that came before the text was first read', () => {
+it('knows the letters that came before the text was first read, unless all did', () => {
   expect(insertedText('Dear T', 'Dear Tom', 3)).toBe('Tom');
   expect(insertedText('', 'Tom', 9)).toBe('Tom');
+  expect(insertedText('My Dear Tom', 'My Dear Tom', 3)).toBe('');
 });
 
 it.each([

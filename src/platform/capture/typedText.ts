@@ -57,6 +57,7 @@ export function insertedText(
   if (typed >= mostKeysFor(after)) return after;
   const isTold = changed !== null && mayBeTyped(changed, before, after, isUncounted ? Infinity : typed);
   const [start, stop] = fromWordStart(after, isTold ? changed : insertion(before, after));
+  if (start === stop) return '';
   const early = Math.max(0, typed - mostKeysFor(after.slice(start, stop)));
   return after.slice(Math.max(0, start - early), stop);
 }

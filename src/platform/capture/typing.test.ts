@@ -24,8 +24,9 @@ const program = vi.hoisted(() => ({
 const ENTRY = 79;
 const PARAGRAPH = 73;
 const COMBO_BOX = 11;
-/** A page in the program's window is a program of its own. */
-const refOf = (path: string): Ref => [`:${path === 'Mail' ? 2 : 1}.${program.name}`, path];
+/** A page in the program's window is a program of its own; one of the others has no window in use. */
+const PROGRAMS: Record<string, number> = { Mail: 2, Draft: 3 };
+const refOf = (path: string): Ref => [`:${PROGRAMS[path] ?? 1}.${program.name}`, path];
 const PARENTS: Record<string, string> = { Editor: 'B3', Mail: 'Pane', Bob: 'Names' };
 const WINDOW = { x: 0, y: 0, width: 400, height: 400 };
 
@@ -87,7 +88,7 @@ vi.mock('./accessibility/bus', () => {
     ask,
     read: ask,
     askingOnce: (look: () => unknown) => look(),
-    processOf: async () => process.pid,
+    processOf: async (name: string) => (name.startsWith(':3') ? 1 : process.pid),
     listen: async (_: unknown, listener: typeof program.tell) => {
       program.tell = listener;
       return () => {};
@@ -425,6 +426,13 @@ it.each([
   expect(await entriesOf(`focus Name, wait, click Town, enter Town, claim Genre, ${script}`)).toEqual([
     'Town: folk',
   ]);
+});
+
+it('knows what was typed though Qt tells of the keyboard in a window that is not in use', async () => {
+  program.toolkit = 'Qt';
+  program.fields.Draft = { role: ENTRY, text: '', y: 0 };
+  const script = 'claim Draft, rest, focus Town, rest, claim Draft, rest, type rome, enter Town, show rome';
+  expect(await entriesOf(`${script}, press Tab`)).toEqual(['Town: rome']);
 });
 
 it('knows what was typed into a web field of which only the first entry of its list tells', async () => {

@@ -200,11 +200,16 @@ export class FocusedField {
   private claim(ref: Ref): void {
     const isAnother = () => this.holder?.[0] !== ref[0];
     const entries = markedEntries(ref);
-    if (isAnother() || entries.length === 0) {
+    const isQt = knownToolkitOf(ref) === 'Qt';
+    if (entries.length === 0 || (isAnother() && !isQt)) {
       this.adopt(ref, true);
       return;
     }
     this.claims = this.claims.then(async () => {
+      if (isAnother()) {
+        if (await this.isInUse(ref).catch(() => false)) this.adopt(ref, true);
+        return;
+      }
       await this.inComboBox;
       const isEntry = entries.includes(await roleOf(ref).catch(() => 0));
       const owner = isEntry ? await fieldOfEntry(ref).catch(() => undefined) : undefined;
@@ -214,9 +219,16 @@ export class FocusedField {
       const claimant = owner ?? ref;
       const isRenewed = await this.isRenewed(claimant).catch(() => false);
       // Another one may have taken its place already.
-      const isThere = knownToolkitOf(ref) === 'Qt' || (await isAlive(claimant));
+      const isThere = isQt || (await isAlive(claimant));
       if (isThere && !isAnother()) this.adopt(claimant, true, isRenewed);
     });
+  }
+
+  /** Qt tells of the keyboard in its windows also while another program has it. */
+  private async isInUse([program]: Ref): Promise<boolean> {
+    const pid = await processOf(program);
+    const window = await this.windowOf(pid);
+    return !window || window.pid === pid;
   }
 
   private async isRenewed(control: Ref): Promise<boolean> {

@@ -121,7 +121,9 @@ export async function wakeApplications(isOwn: (pid: number) => boolean): Promise
   const all = await applications();
   await Promise.all(
     all.map(async (application) => {
-      if (!isOwn(await processOf(application[0]))) await framesOf(application);
+      if (isOwn(await processOf(application[0]))) return;
+      await toolkitOf(application);
+      await framesOf(application);
     }),
   );
 }
