@@ -44,6 +44,7 @@ const parts: Record<
   mails: { above: 'page', bounds: [0, 0, 300, 55] },
   Lunch: { above: 'mails', bounds: [0, 40, 300, 40], role: MENU_ITEM },
   Invoice: { above: 'mails', bounds: [0, 80, 300, 40], isShown: false },
+  total: { above: 'page', bounds: [0, 750, 900, 50], role: ROLE.tableCell },
   last: { above: 'page', bounds: [0, 0, 900, 0], isShown: false },
   list: { above: 'last', bounds: [0, 0, 200, 900], isShown: false },
   Oldest: { above: 'list', bounds: [0, 400, 200, 25], isShown: 'partly' },
@@ -51,7 +52,6 @@ const parts: Record<
   order: { above: 'page', bounds: [0, 700, 900, 40], role: ROLE.tableRow, action: 'click' },
   'No. 7': { above: 'order', bounds: [0, 700, 500, 40], role: ROLE.tableCell },
   Paper: { above: 'order', bounds: [500, 700, 400, 40], role: ROLE.tableCell },
-  total: { above: 'page', bounds: [0, 750, 900, 50], role: ROLE.tableCell },
   form: { above: 'page', bounds: [0, 800, 900, 100], role: ROLE.tableCell },
   Send: { above: 'form', bounds: [0, 800, 90, 40], role: ROLE.pushButton },
   sizes: { above: 'page', bounds: [0, 1300, 900, 50], role: ROLE.tableCell },
@@ -80,6 +80,8 @@ const parts: Record<
   'all of the page': { above: 'page', bounds: [-1, -1, -1, -1], role: ROLE.pushButton },
   Article: { above: 'all of the page', bounds: [500, 850, 200, 40] },
   'layer of roles': { above: 'page', bounds: [500, 940, 200, 60] },
+  'Remember me': { above: 'page', bounds: [500, 1400, 200, 60], text: `Remember me${CHILD}` },
+  box: { above: 'Remember me', bounds: [640, 1410, 20, 20] },
 };
 
 vi.mock('./bus', () => {
@@ -94,6 +96,7 @@ vi.mock('./bus', () => {
       GetAccessibleAtPoint: ref(path === 'page' && types === 'iiu' ? hit.path : NOTHING),
       GetOffsetAtPoint: text.length - 1,
       GetText: text,
+      CharacterCount: text.length,
       GetName: action,
       GetAttributes: {},
       Parent: ref(above),
@@ -144,6 +147,7 @@ it.each([
   ['when', 902, undefined],
   [NOTHING, 720, undefined],
   ['layer of roles', 980, 'Editor'],
+  ['Remember me', 1440, 'Remember me'],
   ['page below a question', 100, 'Delete'],
   ['customer', 1020, 'Latest order'],
   ['Article', 870, 'Article'],

@@ -5,6 +5,7 @@ import { difference, holds, inset, intersect } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import { entryMovedBy, siblingOf } from './movedList';
+import { CHILD } from './names';
 import { openEntryOf, type PlacedControl } from './pointing';
 import { controlTypeOf, hasState, ROLE, STATE } from './roles';
 import {
@@ -103,9 +104,9 @@ const isAsLarge = (one: PhysicalRect, other: PhysicalRect) =>
   Math.max(Math.abs(one.width - other.width), Math.abs(one.height - other.height)) <= MOST_OVERLAP;
 
 async function isEmpty(part: Ref, depth = 0): Promise<boolean> {
-  const count = await childCountOf(part);
-  if (count === 0) return (await ownText(part)) === '';
-  return count === 1 && depth < DEEPEST && isEmpty((await childrenOf(part))[0]!, depth + 1);
+  const [count, text] = await Promise.all([childCountOf(part), ownText(part)]);
+  if (text.replace(CHILD, '') !== '') return false;
+  return count === 0 || (count === 1 && depth < DEEPEST && isEmpty((await childrenOf(part))[0]!, depth + 1));
 }
 
 /**
