@@ -860,6 +860,10 @@ it('names what is pressed in web pages after its own words', async () => {
     ['Inbox', '<div onclick="0" style="display: flex"><i>H</i><div>Inbox</div></div>'],
     ['Trash', '<a href="#" style="display: block; width: 200px"><i style="float: right">Today</i>Trash</a>'],
     [
+      'Accept these terms, and rules',
+      '<a href="#" style="display: block; width: min-content">Accept&nbsp;these&nbsp;<b>terms</b>, and rules</a>',
+    ],
+    [
       'Rename',
       `<div role="menu" style="position: absolute; z-index: 1"><button role="menuitem" style="width: 90px; height: 30px">
       Rename</button></div><table><tr><th style="width: 90px; height: 30px">Ada</table>`,

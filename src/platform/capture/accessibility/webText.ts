@@ -81,20 +81,58 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   );
   const isChromium = (await budget.spend(() => toolkitOf(ref))) === 'Chromium';
   const whole = await budget.spend(() => extentsOf(ref));
-  const around = isChromium ? whole : undefined;
   // Firefox has no nodes for bare text, which stands between the children; Chromium has.
   const texts = text.split(CHILD);
   const between = texts.length === children.length + 1 ? await withoutPictureWords(ref, texts, budget) : [];
-  const words = told.map(({ text: one, isKey }, index) => (between[index] ?? '') + (isKey ? '' : one));
-  const parts = told.map((part, index) => {
-    const [before, after] = [told[index - 1], told[index + 1]];
-    const isDrawn = isChromium && isAddedSign(part, before, after);
+  const parts = shownAmong(told, between, isChromium ? whole : undefined);
+  const content = { ref, text, whole, children, parts, between };
+  const badges = await badgesIn(content, budget);
+  const first = parts.findIndex((part) => LETTER.test(part.text));
+  const rank = await rankOfFirst(content, first, budget);
+  const pictures = parts.filter(({ isPicture }) => isPicture);
+  const joined = parts.map((part, index) => {
+    const before = parts.slice(0, index).findLast((one) => one !== NOTHING);
+    const isSplit = isFarFrom(part, before) || isOnOwnLine(part, before, between[index]);
+    const isApart = badges[index] || ((isSplit || badges[index - 1]) && !between[index]?.trim());
+    const isOnPicture = part.text !== '' && pictures.some(({ bounds }) => covers(bounds, part.bounds));
+    const isOver = isOnPicture || (index === first && rank === 'kind') || isAside(content, index);
+    const own = isOver ? BREAK + part.text.replace(/^(?=.)/gm, OVER) + BREAK : part.text;
+    const isSpaced = before?.text && part.text && gapAfter(before, part) >= NARROWEST_BLANK;
+    return (between[index] ?? '') + (isApart ? BREAK : isSpaced ? ' ' : '') + own;
+  });
+  const all = joined.join('') + (between.at(-1) ?? '');
+  // A small "Next" or the name of a brand stands above a title.
+  return rank === 'small' && !isAside(content, first)
+    ? all.replace(/^(\P{L}*.*\S)\s*\n\s*(?=\p{L})/u, '$1 ')
+    : all;
+}
+
+/** What a part of a page holds. */
+interface Content {
+  ref: Ref;
+  text: string;
+  whole: PhysicalRect;
+  children: readonly Ref[];
+  parts: readonly Part[];
+  /** The bare texts before, between and after the parts. */
+  between: readonly string[];
+}
+
+/** Leaves out what is only for screen readers, the signs of a style sheet and shortcuts. `around` is known in Chromium. */
+function shownAmong(told: readonly Part[], between: readonly string[], around?: PhysicalRect): Part[] {
+  const words = told.map(({ text, isKey }, index) => (between[index] ?? '') + (isKey ? '' : text));
+  return told.map((part, index) => {
+    const isDrawn = around !== undefined && isAddedSign(part, told[index - 1], told[index + 1]);
     const isUnread = told.some((other) => other !== part && isForReaders(part, other, around));
     const sides = [words.slice(0, index + 1), [...words.slice(index + 1), between.at(-1) ?? '']];
     const isShortcut = part.isKey && !sides.every((side) => LETTER.test(side.join('')));
     return isDrawn || isUnread || isShortcut ? NOTHING : part;
   });
-  const badges = await Promise.all(
+}
+
+/** Which parts are numbers in badges. */
+const badgesIn = ({ ref, text, children, parts, between }: Content, budget: Budget): Promise<boolean[]> =>
+  Promise.all(
     parts.map(async (part, index) => {
       const before = between[index] || parts[index - 1]?.text;
       if (!COUNT.test(part.text) || (!before && parts.length === 1)) return false;
@@ -105,38 +143,26 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
       return isBadge(own, other, /\s$/.test(before ?? ''));
     }),
   );
-  const [first = 0, next = 0] = parts.flatMap(({ text: one }, index) => (LETTER.test(one) ? [index] : []));
-  const bare = between.slice(first + 1, (next || parts.length) + 1).find((one) => LETTER.test(one));
-  const kind = parts[first]?.text ?? '';
-  const isTitled = LETTER.test(kind) && (bare !== undefined || next > 0);
+
+/** Whether the first text is smaller than the next one, and then whether it says of what kind that is. */
+async function rankOfFirst(
+  { ref, text, children, parts, between }: Content,
+  first: number,
+  budget: Budget,
+): Promise<'kind' | 'small' | null> {
+  if (first < 0) return null;
+  const next = parts.findIndex((part, index) => index > first && LETTER.test(part.text));
+  const end = next < 0 ? parts.length : next;
+  const bare = between.slice(first + 1, end + 1).find((one) => LETTER.test(one));
+  if (bare === undefined && next < 0) return null;
   const looks = [
     () => lookWithin(children[first]!),
     () => (bare ? lookOf(ref, text.indexOf(bare.trim())) : lookWithin(children[next]!)),
   ];
-  const [own = {}, title = {}] = isTitled ? await Promise.all(looks.map((look) => budget.spend(look))) : [];
-  const isKind =
-    isSmaller(own, title) && (isDate(tidy(kind)) || (KIND.test(kind) && isOnOwnGround(own, title)));
-  const isAside = (index: number) => {
-    const [part, bare = ''] = [parts[index]!, between[index + 1]];
-    const isFirstOfLine = LETTER.test(bare) || parts.slice(index + 1).some((other) => isLeftOf(other, part));
-    return isFirstOfLine && isAtEnd(part, whole) && !RIGHT_TO_LEFT.test(words.join(''));
-  };
-  const pictures = parts.filter(({ isPicture }) => isPicture);
-  const joined = parts.map((part, index) => {
-    const before = parts.slice(0, index).findLast((one) => one !== NOTHING);
-    const isSplit = isFarFrom(part, before) || isOnOwnLine(part, before, between[index]);
-    const isApart = badges[index] || ((isSplit || badges[index - 1]) && !between[index]?.trim());
-    const isOnPicture = part.text !== '' && pictures.some(({ bounds }) => covers(bounds, part.bounds));
-    const isOver = isOnPicture || (index === first && isKind) || isAside(index);
-    const own = isOver ? BREAK + part.text.replace(/^(?=.)/gm, OVER) + BREAK : part.text;
-    const isSpaced = before?.text && part.text && gapAfter(before, part) >= NARROWEST_BLANK;
-    return (between[index] ?? '') + (isApart ? BREAK : isSpaced ? ' ' : '') + own;
-  });
-  const all = joined.join('') + (between.at(-1) ?? '');
-  // A small "Next" or the name of a brand stands above a title.
-  return isSmaller(own, title) && !isKind && !isAside(first)
-    ? all.replace(/^(\P{L}*.*\S)\s*\n\s*(?=\p{L})/u, '$1 ')
-    : all;
+  const [own = {}, title = {}] = await Promise.all(looks.map((look) => budget.spend(look)));
+  if (!isSmaller(own, title)) return null;
+  const kind = parts[first]!.text;
+  return isDate(tidy(kind)) || (KIND.test(kind) && isOnOwnGround(own, title)) ? 'kind' : 'small';
 }
 
 /** The font and the colours of a text, where it begins or at another letter. */
@@ -294,8 +320,19 @@ const isLeftOf = ({ text, bounds: { x, y, height } }: Part, { bounds }: Part) =>
   LETTER.test(text) && x < bounds.x && y < bounds.y + bounds.height && y + height > bounds.y;
 
 /** Pages put what stands at the right end of a line before the text of the line, such as "4 minutes ago". */
-const isAtEnd = ({ text, bounds: { x, width } }: Part, whole: PhysicalRect) =>
-  text.trim() !== '' && x > centerOf(whole).x && x + width > whole.x + whole.width - WIDE_GAP;
+function isAside({ text, whole, parts, between }: Content, index: number): boolean {
+  const part = parts[index]!;
+  const { x, width } = part.bounds;
+  const isAtEnd = x > centerOf(whole).x && x + width > whole.x + whole.width - WIDE_GAP;
+  const words = parts.map((one) => one.text).join('') + text;
+  if (part.text.trim() === '' || !isAtEnd || RIGHT_TO_LEFT.test(words)) return false;
+  const hasText = (bare = '', others: readonly Part[]) =>
+    LETTER.test(bare) || others.some((other) => isLeftOf(other, part));
+  // Words within a sentence have some of it before them.
+  return (
+    !hasText(between[index], parts.slice(0, index)) && hasText(between[index + 1], parts.slice(index + 1))
+  );
+}
 
 /** The keys of a menu entry stand at the other end of its line. */
 const isFarFrom = (part: Part, before: Part | undefined) =>
