@@ -419,6 +419,10 @@ it.each([
 it.each([
   ['at once', 'wait, type f, show f, claim List, wait, type olk, show olk, press Tab'],
   ['before its field is known', 'type f, show f, claim List, wait, type olk, show olk, press Tab'],
+  [
+    'while the document is searched',
+    'wait, type f, show f, claim Letter, claim Genre, wait, type olk, show olk, press Tab',
+  ],
 ])('knows what was typed into a drop-down of Qt whose completions open %s', async (_, script) => {
   program.toolkit = 'Qt';
   program.fields.Genre = { role: COMBO_BOX, text: null!, y: 0 };
