@@ -23,6 +23,9 @@ test.each([
   ['li@3@lumen-labs.io', 'lixx@lumen-labs.io'],
   ['zhang888@outlook.com', 'zhangxxx@outlook.com'],
   ['j2@q7.i0', 'j2@q7.io'],
+  ['|.marchetti@capital.com', 'l.marchetti@capital.com'],
+  ['2001:db8:ad36::25¢', '2001:db8:ad36::25c'],
+  ['fe80::ch8a', 'fe80::cb8a'],
   ['fdl2:8a3c:7e::51', 'fd12:8a3c:7e::51'],
   ['303,555,0164', '303-555-0164'],
   ['12S - 45-6789', '125-45-6789'],
@@ -56,6 +59,7 @@ test.each([
     'farid@mail.com',
     'fischer_farid@mail.com',
   ],
+  ['an address whose underscore is left out of its box', 'j_', 17, 'vera@mail.com', 'j_vera@mail.com'],
   ['an address whose underscore is lost', 'young', 31, 'vera@mail.com', 'youngvera@mail.com'],
   ['no address with the word before it', 'from', 30, 'vera@mail.com', undefined],
 ])('%s', (_, before, x, after, whole) => {
@@ -176,14 +180,16 @@ test('a misread known value does not end in the first letters of the next row', 
   expect(found.flatMap(({ words }) => words.map(({ y }) => y))).toEqual([0]);
 });
 
-test('each piece of a long word is read as the whole word', () => {
-  const value = 'kim.moreau@northwind.com';
-  const pieces = piecesOf(line(`Mail ${value}`));
-  expect(new Set(pieces.map(({ text }) => text))).toEqual(new Set([value]));
-  const places = pieces.map(({ words }) => words[0]!);
-  expect(places.map(({ x }) => x)).toEqual([30, 48, 66, 84, 102, 120, 138, 156]);
-  expect(places.every(({ width }) => width === 18)).toBe(true);
-});
+test.each(['kim.moreau@northwind.com', '2001:db8:ad36:11::9:25c0'])(
+  'each piece of “%s” is read as the whole word',
+  (value) => {
+    const pieces = piecesOf(line(`Mail ${value}`));
+    expect(new Set(pieces.map(({ text }) => text))).toEqual(new Set([value]));
+    const places = pieces.map(({ words }) => words[0]!);
+    expect(places.map(({ x }) => x)).toEqual([30, 48, 66, 84, 102, 120, 138, 156]);
+    expect(places.every(({ width }) => width === 18)).toBe(true);
+  },
+);
 
 test.each([
   ['it is 594-', '15-1747 today', '594-15-1747'],

@@ -20,7 +20,7 @@ const CUT_PHONE = /^\+(?:\d ?){1,9}$/;
 const WHOLE_NUMBER =
   /^(?:\d{3}-\d\d-\d{4}|\(?\d{3}\)?[ -]\d{3}[ -]\d{4}|\+[\d -]{10,17}|\d{4}(?:[ -]\d{4,6}){2,3})$/;
 /** One value as a whole: no path, and nothing with a label before it. */
-const LONG_WORD = /^(?:[\w.+-]+@[\w.-]+[a-z]|eyJ[\w.-]+\w|[\w+][\w+/-]{15,}={0,2})$/;
+const LONG_WORD = /^(?:[\w.+-]+@[\w.-]+[a-z]|[\da-f:]+:[\da-f]+|eyJ[\w.-]+\w|[\w+][\w+/-]{15,}={0,2})$/;
 /** In line heights. */
 const NEAR_ROWS = 6;
 const DISPUTED = 2;

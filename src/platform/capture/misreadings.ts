@@ -24,7 +24,7 @@ const DIGITS: Record<string, string> = {
   Z: '2',
 };
 const DIGIT = '[\\dOoQD@lIi|SBZ£]';
-const HEX_DIGIT = '[\\da-fA-FOolIS]';
+const HEX_DIGIT = '[\\da-fhA-FOolIS]';
 const DOT = '(?: ?[.,] ?)';
 const DASH = '(?: ?[-–—~=]{1,2} ?)';
 const START = '(?<![\\w$€£]|\\d[.,])';
@@ -143,6 +143,7 @@ const REPAIRS: readonly Repair[] = [
     (text) => {
       const groups = joined(text)
         .replace(/[OolIS@]/g, (char) => DIGITS[char]!)
+        .replaceAll('h', 'b')
         .split(/[:;]+/)
         .map((group) => group.slice(0, 4));
       return groups.length === 8 ? groups.join(':') : `${groups.slice(0, -1).join(':')}::${groups.at(-1)}`;
@@ -163,19 +164,18 @@ export const isRandom = (word: string) => count(word, CHANGES) + count(word, CON
 export const startsKey = (text: string) => KEYS.some(([misread]) => text.search(misread) === 0);
 
 function mendToken(text: string): string {
-  const token = joined(text)
-    .replaceAll('¢', 'c')
-    .replace(/[^\w+-]/g, 'X');
+  const token = joined(text).replace(/[^\w+-]/g, 'X');
   const pieces = text.split(/[ /]/).filter((piece) => piece.length > 3);
   return token.length >= 32 && pieces.every(isRandom) ? token : text;
 }
 
 /** The stretches of a text that may be misread, each as it may really read. */
 export function repairsOf(text: string): Repaired[] {
+  const plain = text.replaceAll('¢', 'c').replace(/\|(?=\.[a-z])/g, 'l');
   return REPAIRS.flatMap(([misread, mend]) =>
-    Array.from(text.matchAll(misread)).flatMap(({ 0: match, index }) => {
-      const mended = mend(match);
-      return mended === match ? [] : [{ start: index, end: index + match.length, text: mended }];
+    Array.from(plain.matchAll(misread)).flatMap(({ 0: match, index: start }) => {
+      const [mended, end] = [mend(match), start + match.length];
+      return mended === text.slice(start, end) ? [] : [{ start, end, text: mended }];
     }),
   );
 }

@@ -44,10 +44,12 @@ export function phrasesOf({ words }: RecognizedLine): Phrase[] {
     if (phrase && last && gap <= WIDEST_BLANK * Math.max(height, last.height)) {
       const isSign = /[.,@_]$/.test(phrase.text) || /^[.,@]/.test(text);
       const isTouching = text.includes('@') && gap < NO_BLANK * step;
+      // OCR's box of a word may leave out the underscore at its end.
+      const isUnderscored = /[A-Za-z\d]_$/.test(phrase.text) && gap < step;
       const isSplit =
         !AFTER_ADDRESS.test(phrase.text) &&
         !(phrase.text.endsWith('.') && CAPITALISED.test(text)) &&
-        (isTouching || (isSign && gap < narrowest * Math.min(step, last.width)));
+        (isTouching || isUnderscored || (isSign && gap < narrowest * Math.min(step, last.width)));
       if (isSplit) phrase.splits.push(phrase.text.length);
       phrase.text += isSplit ? text : ` ${text}`;
       phrase.letters.push(...(isSplit ? [] : [last]), ...letters);

@@ -11,12 +11,13 @@ test.each([
 ])('“%s” in “%s” is “%s”', (word, line, meant) => expect(withoutCursor(word, line)).toBe(meant));
 
 test.each([
-  ['a date beside a number', 22, ['912 604 778', '2026-11-10']],
-  ['the groups of a number that are set far apart', 14, ['912 604 778 2026-11-10']],
-])('%s', (_, gap, columns) => {
+  ['a date beside a number', 5, 22, ['912 604 778', '2026-11-10']],
+  ['a date in the next cell of a dense table', 5, 12, ['912 604 778', '2026-11-10']],
+  ['the groups of a number that are set far apart', 14, 14, ['912 604 778 2026-11-10']],
+])('%s', (_, blank, gap, columns) => {
   let right = 0;
   const words = ['912', '604', '778', '2026-11-10'].map((text, at) => {
-    const x = right + (at < 3 ? 5 : gap);
+    const x = right + (at < 3 ? blank : gap);
     right = x + 7 * text.length;
     // Tesseract's boxes may reach into the next row.
     return { text, x, y: 0, width: 7 * text.length, height: at === 0 ? 11 : 22 };

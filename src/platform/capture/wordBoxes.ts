@@ -8,6 +8,8 @@ const BLANK = 2;
 const DESCENT = 0.3;
 /** In letter widths. Tesseract's boxes are often too high, but seldom too wide. */
 const COLUMN_GAP = 2.4;
+/** Where the narrower blanks of the line are less than half as wide. */
+const NARROW_COLUMN_GAP = 1.5;
 /** The border between two cells is read as a bar or two, higher than any that somebody has written. */
 const LOWEST_BORDER = 1.5;
 
@@ -43,12 +45,16 @@ export function withinRow(
   return !isBar(text) && y1 - bbox.y0 > (bbox.y1 - bbox.y0) / 2 ? { ...bbox, y1 } : bbox;
 }
 
-const median = (values: number[]) => values.toSorted((one, other) => one - other)[values.length >> 1] ?? 0;
+const quartile = (values: number[], which: 1 | 2) =>
+  values.toSorted((one, other) => one - other)[(values.length * which) >> 2] ?? 0;
+const median = (values: number[]) => quartile(values, 2);
 
 /** Parts the words of a line at wide gaps and at the borders of cells. */
 export function columnsOf(words: readonly RecognizedWord[]): RecognizedWord[][] {
   const height = median(words.map((word) => word.height));
-  const widest = COLUMN_GAP * median(words.map(stepOf));
+  const letter = median(words.map(stepOf));
+  const blanks = words.slice(1).map((word, at) => word.x - words[at]!.x - words[at]!.width);
+  const widest = Math.min(COLUMN_GAP * letter, Math.max(NARROW_COLUMN_GAP * letter, 2 * quartile(blanks, 1)));
   const isBorder = (word: RecognizedWord) => isBar(word.text) && word.height > LOWEST_BORDER * height;
   const columns: RecognizedWord[][] = [];
   let before: RecognizedWord | null = null;

@@ -27,8 +27,9 @@ function scaleOf(told: PhysicalRect, real: PhysicalRect, inFractions: boolean): 
 export function placementOf(told: PhysicalRect, real: PhysicalRect, inFractions = false): Placement {
   if (told.width <= 0 || told.height <= 0) return AS_TOLD;
   const scale = scaleOf(told, real, inFractions);
-  // A window can really stand in the screen's corner, with its title bar above the screen.
-  const isInCorner = covers(real, { x: 0, y: 0, width: told.width * scale, height: told.height * scale });
+  const inCorner = { x: 0, y: 0, width: told.width * scale, height: told.height * scale };
+  // A window can really stand in the screen's corner, with its title bar above the screen or a border of its own.
+  const isInCorner = covers(real, inCorner) || covers(inCorner, real);
   const fromCorner = told.x === 0 && told.y === 0 && !isInCorner;
   return fromCorner ? { scale, x: real.x, y: real.y } : { ...AS_TOLD, scale };
 }

@@ -6,10 +6,11 @@ import { boundsWithin } from './textBounds';
 
 const LETTER = { width: 8, height: 14 };
 const LENGTH = 10;
+const CONTROL = { x: 100, y: 50, width: 400, height: 200 };
 
 const shown = vi.hoisted(() => ({
   role: 0,
-  control: { x: 100, y: 50, width: 400, height: 200 },
+  control: {} as PhysicalRect,
   /** Where the text begins. */
   text: { x: 120, y: 60 },
   /** What the program tells for the whole of it. */
@@ -35,6 +36,13 @@ vi.mock('./tree', () => ({
   toolkitOf: async () => 'gtk',
 }));
 
+it('leaves a text that wraps to OCR where letters have no places', async () => {
+  const control = { x: 100, y: 50, width: 40, height: 32 };
+  Object.assign(shown, { role: ROLE.static, control, range: { x: 0, y: 0, width: 0, height: 0 } });
+  const text = { control: [':1.7', 'control'] as Ref, text: 'x'.repeat(LENGTH), start: 0 };
+  expect(await boundsWithin(text, 0, LENGTH, { scale: 1, x: 0, y: 0 }, async () => null)).toEqual([]);
+});
+
 it.each([
   [
     'a field that has scrolled its beginning away',
@@ -48,7 +56,7 @@ it.each([
     { x: 120, width: 80 },
   ],
 ])('finds a text in %s', async (_, program, place) => {
-  Object.assign(shown, { text: { x: 120, y: 60 }, range: null }, program);
+  Object.assign(shown, { control: CONTROL, text: { x: 120, y: 60 }, range: null }, program);
   const text = { control: [':1.7', 'control'] as Ref, text: 'x'.repeat(LENGTH), start: 0 };
   const found = await boundsWithin(text, 0, LENGTH, { scale: 1, x: 0, y: 0 }, async () => null);
   expect(found).toEqual([{ y: 60, height: LETTER.height, ...place }]);

@@ -55,8 +55,9 @@ export async function boundsWithin(
     return (lines.length > 0 ? lines.flatMap((line) => intersect(line, whole) ?? []) : [part]).map(onScreen);
   }
   const isPart = text.trim().length > to - from;
+  // A text that wraps shares its lines with others.
+  if (role === ROLE.static && !isOneLine(whole, text)) return [];
   if (role === ROLE.static && isPart) {
-    if (!isOneLine(whole, text)) return [];
     const line = onScreen(whole);
     const patch = await patchAt(line, pictured);
     const ink = patch ? inkedColumns(patch.pixels) : [];
