@@ -305,7 +305,9 @@ function newBlurs(
   ];
   const added: BlurMark[] = [];
   for (const { kind, bounds } of areas) {
-    if ([...existing, ...added].some((blur) => hides(blur, kind, bounds))) continue;
+    if (existing.some((blur) => hides(blur, kind, bounds))) continue;
+    // The one reading may lack a letter that the other has found.
+    if (added.some((blur) => hides(blur, kind, bounds) && isAsLong(blur, bounds))) continue;
     const { x, y, width, height } = bounds;
     added.push({ kind: 'blur', id: randomUUID(), x, y, width, height, reason: kind });
   }
@@ -318,6 +320,10 @@ function hides(blur: BlurMark, kind: SensitiveKind, area: ImageRect): boolean {
   const text = { ...area, y: area.y + TEXT_PAD, height: area.height - 2 * TEXT_PAD };
   const shared = intersect(text, blur);
   return shared !== null && shared.width > COVERED * text.width && shared.height > SAME_ROW * text.height;
+}
+
+function isAsLong(blur: ImageRect, { x, width }: ImageRect): boolean {
+  return blur.x <= x + TEXT_PAD && blur.x + blur.width >= x + width - TEXT_PAD;
 }
 
 function coveredShare(area: ImageRect, cover: ImageRect): number {

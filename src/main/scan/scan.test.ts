@@ -67,6 +67,15 @@ test('a value is blurred once, however often it is found', async () => {
   expect(await scan.scan(addStep([drawn(0.8)]), true)).toBe(1);
 });
 
+test('a value of which one reading lacks the last letter is blurred to its end', async () => {
+  const address = 'ada@example.com';
+  recognize.mockResolvedValue({ ...read(address.slice(0, -1)), extraLines: [line(address)] });
+  const id = addStep();
+  await scan.scan(id, true);
+  const ends = blurs(id).map(({ x, width }) => x + width);
+  expect(Math.max(...ends)).toBe(10 * address.length + 3);
+});
+
 test('a blur that only leaves out the room around the text counts, or what its box takes in below', async () => {
   recognize.mockResolvedValue(read('Mail ada@example.com'));
   const blur: BlurMark = { kind: 'blur', id: 'b', reason: 'email', x: 48, y: 3, width: 154, height: 18 };

@@ -1,7 +1,7 @@
 // OCR misreads small bitmap fonts, but their letters are always the same pixels, so they can be read exactly.
 import type { PhysicalRect } from '../types';
 import type { BitmapFont } from './bitmapFonts';
-import { covers, inset, union } from './rects';
+import { centerOf, holds, inset, union } from './rects';
 import type { RecognizedLine, RecognizedWord } from './types';
 
 /** Fewer different letters and digits in a row may be a pattern, or text of another line seen in part. */
@@ -72,7 +72,7 @@ function wordAt(text: string, x: number, top: number, { width, height, glyphs }:
 export function withoutExact(lines: RecognizedLine[], exact: readonly RecognizedLine[]): RecognizedLine[] {
   const areas = exact.map(({ words }) => inset(words.reduce<PhysicalRect>(union, words[0]!), -BOX_ERROR));
   return lines.flatMap((line) => {
-    const words = line.words.filter((word) => !areas.some((area) => covers(area, word)));
+    const words = line.words.filter((word) => !areas.some((area) => holds(area, centerOf(word))));
     return words.length > 0 ? [{ text: words.map(({ text }) => text).join(' '), words }] : [];
   });
 }

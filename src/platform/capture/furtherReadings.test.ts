@@ -25,7 +25,8 @@ test.each([
   ['j2@q7.i0', 'j2@q7.io'],
   ['|.marchetti@capital.com', 'l.marchetti@capital.com'],
   ['2001:db8:ad36::25¢', '2001:db8:ad36::25c'],
-  ['fe80::ch8a', 'fe80::cb8a'],
+  ['app@191.198.10.135:5432', ' 191.198.10.135'],
+  ['fe80:0:ch8a::1', 'fe80:0:cb8a::1'],
   ['fdl2:8a3c:7e::51', 'fd12:8a3c:7e::51'],
   ['303,555,0164', '303-555-0164'],
   ['12S - 45-6789', '125-45-6789'],
@@ -194,6 +195,7 @@ test.each(['kim.moreau@northwind.com', '2001:db8:ad36:11::9:25c0'])(
 test.each([
   ['it is 594-', '15-1747 today', '594-15-1747'],
   ['Next of kin: o.brien, +34 611 908', '273', '+34 611 908 273'],
+  ['Call +44 1632', '960 583 now', '+44 1632 960 583'],
   ['Next of kin: o.brien, +47 912 44 705', '12', undefined],
 ])('“%s” goes on in “%s” below: %s', (above, next, number) => {
   const below = line(next);

@@ -88,9 +88,8 @@ function wrappedNumbers(phrases: Phrase[]): RecognizedLine[] {
     const first = head[0].endsWith('-') ? head[0] : `${head[0]} `;
     const text = first + tail[0];
     // Two rows of a column of figures are no such number: it is either cut at a hyphen or stands in a sentence.
-    const goesOn = next.text.length > tail[0].length || CUT_PHONE.test(head[0]);
-    const isInSentence = head.index > SHORTEST_SENTENCE && goesOn;
-    if (!beside && !head[0].endsWith('-') && !isInSentence) return [];
+    const isInSentence = head.index > SHORTEST_SENTENCE && next.text.length > tail[0].length;
+    if (!beside && !head[0].endsWith('-') && !isInSentence && !CUT_PHONE.test(head[0])) return [];
     if (!WHOLE_NUMBER.test(text)) return [];
     return [
       lineOf(phrase, { start: head.index, end: phrase.text.length, text }),

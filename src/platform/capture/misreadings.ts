@@ -135,6 +135,8 @@ const REPAIRS: readonly Repair[] = [
         ? text
         : asNumber('.')(text),
   ],
+  // The look-alike repair would take the at sign before an address for its first digit.
+  [/@\d{1,3}(?:\.\d{1,3}){3}(?![\w.])/g, (text) => text.replace('@', ' ')],
   // IPv6 in the global and the local ranges.
   [
     pattern(
@@ -161,7 +163,7 @@ const CONSONANTS = /[B-DF-HJ-NP-TV-XZ](?=[B-DF-HJ-NP-TV-XZ]{3})/g;
 export const isRandom = (word: string) => count(word, CHANGES) + count(word, CONSONANTS) >= word.length / 6;
 
 /** Whether a key of a known form begins here, so that this is no further piece of another. */
-export const startsKey = (text: string) => KEYS.some(([misread]) => text.search(misread) === 0);
+export const startsKey = (text: string) => KEYS.some(([misread]) => text.search(misread) >= 0);
 
 function mendToken(text: string): string {
   const token = joined(text).replace(/[^\w+-]/g, 'X');
