@@ -15,7 +15,9 @@ export class Budget {
   }
 
   get left(): number {
-    return this.closed ? 0 : Math.max(0, this.until - Date.now());
+    const left = this.until - Date.now();
+    // Timers can end a millisecond early.
+    return this.closed || left <= 1 ? 0 : left;
   }
 
   close(): void {
