@@ -15,6 +15,7 @@ const ROLES: Record<string, number> = {
   hidden: ROLE.text,
   '(x) Every': ROLE.checkBox,
   '( ) Default': ROLE.checkBox,
+  '( ) Pages:': ROLE.checkBox,
   '[5]': ROLE.spinButton,
   '[v]': rolesOf('ComboBox')[0]!,
 };
@@ -60,6 +61,7 @@ it.each([
   [['Go to:', '[--]'], 'Go to'],
   [['(x) Every', '[5]'], '(x) Every'],
   [['( ) Default', '[5]'], ''],
+  [['( ) Pages:', '[5]'], '( ) Pages'],
   [['(x) Every', '[v]'], ''],
   [['Name', 'hanging', '[5]'], ''],
 ])('the caption in the row %j is “%s”', async (parts, caption) => {

@@ -67,13 +67,8 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   const captions = await budget.map(siblings, async (sibling) => {
     const { inner, role, isAlone } = await firstIn(sibling);
     const kind = controlTypeOf(role);
-    // In dialogs, a check box or radio button that turns a field on is that field's caption. One that is off has left it
-    // alone, such as "Default" before the font that somebody has chosen instead.
-    const isSwitch =
-      CAPTIONED.includes(controlType) &&
-      inner === sibling &&
-      BOX_TYPES.includes(kind) &&
-      hasState(await statesOf(inner), STATE.checked);
+    // In dialogs, a check box or radio button that turns a field on is that field's caption.
+    const isSwitch = CAPTIONED.includes(controlType) && inner === sibling && BOX_TYPES.includes(kind);
     const isPrompting = ['Button', 'ComboBox'].includes(kind) && (await asksForNext(inner));
     const isCaption = isSwitch || (isAlone && (isPrompting || isText(role)));
     if (!(await isShown(inner))) {
@@ -96,10 +91,12 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
       return [];
     }
     // GTK 3 tells what it lays out line by line as entries of a list, but those of other lists are no captions. Nor is
-    // most of what can be switched on above a field, or before one that nobody types into.
+    // most of what can be switched on above a field, or before one that nobody types into, nor what is off, such as
+    // "Default" before the font that somebody has chosen instead.
     const isAbove = place.y + place.height <= field.y;
+    const isOff = isSwitch && !hasState(await statesOf(inner), STATE.checked);
     const mayBeOther =
-      (isSwitch && (isAbove || !TYPED.includes(controlType))) || isEntry(await roleOf(sibling));
+      isOff || (isSwitch && (isAbove || !TYPED.includes(controlType))) || isEntry(await roleOf(sibling));
     const isOther = (mayBeOther && !/:\s*$/.test(text)) || (isPrompting && isAbove);
     const mayBe = inStatusBar || (isCaptionText(text) && !isOther);
     return mayBe ? [{ ref: inner, text, distance, place, isInLine: isInLine(place, field) }] : [];

@@ -35,6 +35,8 @@ test.each([
   ['Name []', 'Name'],
   ['Size: [0] x [0]', 'Size:'],
   ['Remove after [0] days [0]', 'Remove after'],
+  ['Size: [] x []', 'Size:'],
+  ['From [] to []', ''],
   ['Height [0] [v]', ''],
   ['Given: [] Surname: []', 'Surname:'],
   ['Search [] in [v]', ''],

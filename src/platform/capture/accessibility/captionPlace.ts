@@ -88,6 +88,10 @@ export function captionsOf<T extends PlacedCaption>(
     .filter((caption) => caption.isInLine && !isBehindField(caption))
     .sort((one, other) => other.place.x - one.place.x);
   const isJoint = (text: T) => isJoining(text.text, ofFirst?.text) && isBehindField(text);
+  /** Whether a word stands between a text and a field that is no number: "From [Oslo] to [Rome]". */
+  const isBeforeWord = (text: PhysicalRect) =>
+    kind === 'Edit' &&
+    texts.some((other) => isJoint(other) && /\p{L}{2}/u.test(other.text) && follows(text, other.place));
   const endsCaption = (other: PlacedControl) =>
     // What stands before a button tells about something else, and a button beside a field has no caption of its own.
     other.kind === 'Button' ||
@@ -119,6 +123,7 @@ export function captionsOf<T extends PlacedCaption>(
     isInLine(text, field)
       ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1) ||
         isAmongFields(text) ||
+        isBeforeWord(text) ||
         followBoxes
       : isBehindOther ||
         // One text above several fields is the first one's.
