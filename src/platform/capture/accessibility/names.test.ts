@@ -204,8 +204,16 @@ test('initials are told from short texts', () => {
 });
 
 test('names for the program alone are told from captions', () => {
-  const names = ['page-label-entry', 'user_name2', 'name', 'E-mail', 'Sign-in name', '2026-12-27'];
-  expect(names.filter(isIdentifier)).toEqual(['page-label-entry', 'user_name2']);
+  const names = [
+    'page-label-entry',
+    'user_name2',
+    'toolbutton5',
+    'name',
+    'E-mail',
+    'Sign-in name',
+    '2026-12-27',
+  ];
+  expect(names.filter(isIdentifier)).toEqual(['page-label-entry', 'user_name2', 'toolbutton5']);
 });
 
 test('identifiers after names are left out', () => {

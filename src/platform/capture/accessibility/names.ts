@@ -51,8 +51,9 @@ export const isDate = (text: string) =>
 /** Captions of sliders often say what is set: "Volume: 40 %". */
 export const withoutValue = (caption: string) => caption.replace(/(?<=\p{L}): ?-?\d[\d.,]*\s?\S{0,3}$/u, '');
 
-/** Such as "page-label-entry", unlike "2026-12-27". */
-export const isIdentifier = (name: string) => /^(?=.*[a-z])[a-z\d]+(?:[-_][a-z\d]+)+$/.test(name);
+/** Such as "page-label-entry" or "toolbutton5", unlike "2026-12-27". */
+export const isIdentifier = (name: string) =>
+  /^(?=.*[a-z])[a-z\d]+(?:[-_][a-z\d]+)+$|^[a-z]*button\d+$/.test(name);
 
 /** Libraries give their fields names that suit any of them: "Chips input.", "Editor, editor1", "slider-1". */
 export const suitsAnyField = (name: string) =>
