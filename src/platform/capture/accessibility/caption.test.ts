@@ -5,6 +5,7 @@ import { textBeneath } from './nearbyText';
 import { bits, ROLE, rolesOf, STATE } from './roles';
 
 const ref = (path: string): Ref => [':1.7', path];
+const NOTHING = '/org/a11y/atspi/null';
 const ROLES: Record<string, number> = {
   '[on]': ROLE.toggle,
   '[--]': rolesOf('Slider')[1]!,
@@ -29,6 +30,7 @@ vi.mock('./bus', () => {
     const [x, y] = [110 * (index % box.inLine), 30 * Math.floor(index / box.inLine)];
     const isBox = path === 'box';
     if (path === 'hanging') await new Promise(() => {});
+    if (path === NOTHING) throw new Error('No such object');
     const states = [STATE.showing, STATE.visible, ...(path.startsWith('(x)') ? [STATE.checked] : [])];
     const children = isBox ? box.parts : path === '[..]' ? ['hidden'] : [];
     const answers = {
@@ -43,7 +45,7 @@ vi.mock('./bus', () => {
       ChildCount: children.length,
       Name: isBox ? box.title : path,
       Description: '',
-      Parent: ref(index < 0 ? '/org/a11y/atspi/null' : 'box'),
+      Parent: ref(index < 0 ? NOTHING : 'box'),
       ToolkitName: 'gtk',
     };
     return answers[method.split('.')[1] as keyof typeof answers];
@@ -59,6 +61,7 @@ it.each([
   [['Size', '[--]', '12 px'], 'Size'],
   [['Direction:', '[..]', '[*]'], ''],
   [['Go to:', '[--]'], 'Go to'],
+  [['Font:', '[*]'], 'Font'],
   [['(x) Every', '[5]'], '(x) Every'],
   [['( ) Default', '[5]'], ''],
   [['( ) Pages:', '[5]'], '( ) Pages'],

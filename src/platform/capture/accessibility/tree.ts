@@ -34,10 +34,10 @@ export async function isWithin(part: Ref, whole: Ref, highest: number): Promise<
 
 /** The window around a control. */
 export async function windowOf(ref: Ref): Promise<Ref | null> {
-  let above = ref;
+  let above = await parentOf(ref);
   for (let step = 0; step < DEEPEST_CONTROL && !isNothing(above); step++) {
-    above = await parentOf(above);
     if (controlTypeOf(await roleOf(above)) === 'Window') return above;
+    above = await parentOf(above);
   }
   return null;
 }
