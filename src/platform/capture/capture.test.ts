@@ -904,6 +904,15 @@ it('names what is pressed in web pages after its own words', async () => {
       `<div onclick="0" style="width: 300px"><p aria-hidden="true">Save cards</p><p>Pay faster</p>
       <button role="switch" aria-label="Save cards" style="position: absolute; right: 0; top: 9px"></button></div>`,
     ],
+    [
+      '',
+      '<div onclick="0" style="display: flex; gap: 9px; padding-left: 40px"><i>Day</i><i>Week</i><i>Month</i></div>',
+    ],
+    [
+      'Print',
+      `<div onclick="0" style="display: flex; flex-flow: row-reverse; justify-content: start; width: fit-content">
+      <div>Reply</div><div>Delete</div><div title="Print"><svg width="24" height="24"></svg></div></div>`,
+    ],
   ] as const;
   const page = join(folder, 'pressed.html');
   const placeOf = (index: number) => ({ x: (index % 3) * 400, y: Math.floor(index / 3) * 52 });

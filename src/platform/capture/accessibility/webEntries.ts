@@ -5,10 +5,20 @@ import { ask, type Ref } from './bus';
 import { areApart, beginningsAmong, type EntryText, entryWith, FEWEST_ENTRIES } from './entryTexts';
 import { extentsOf, textExtents } from './extents';
 import { CHILD } from './names';
-import { hasState, rolesOf, STATE } from './roles';
-import { actionOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf, statesOf } from './tree';
+import { controlTypeOf, hasState, rolesOf, STATE } from './roles';
+import {
+  actionOf,
+  attributesOf,
+  childCountOf,
+  childrenOf,
+  descriptionOf,
+  nameOf,
+  parentOf,
+  roleOf,
+  statesOf,
+} from './tree';
 import { controlsIn } from './webControls';
-import { lookOf, ownText, shownBlocks } from './webText';
+import { holdsBareText, lookOf, ownText, shownBlocks } from './webText';
 
 /** A month has up to 42 days in a calendar. */
 const MOST_ENTRIES = 42;
@@ -57,9 +67,19 @@ async function beginsWithText(ref: Ref): Promise<boolean> {
 
 /** Where a part of a page shows its texts and pictures. */
 async function contentOf(part: Ref): Promise<PhysicalRect> {
+  if (await holdsBareText(part)) return textExtents(part, 0, (await ownText(part)).length);
   const children = await childrenOf(part);
-  if (children.length > 0) return (await Promise.all(children.map(extentsOf))).reduce(union);
-  return textExtents(part, 0, (await ownText(part)).length);
+  return (await Promise.all((children.length > 0 ? children : [part]).map(extentsOf))).reduce(union);
+}
+
+/** Whether they stand side by side as close to one another, as in a bar, unlike the cells of a row. */
+async function areEven(texts: readonly Text[]): Promise<boolean> {
+  const places = await Promise.all(texts.map(({ ref }) => contentOf(ref)));
+  const gaps = places
+    .slice(1)
+    .map(({ x }, index) => x - places[index]!.x - places[index]!.width)
+    .filter((gap) => gap >= 0);
+  return gaps.length > 1 && Math.max(...gaps) - Math.min(...gaps) <= LEAST_PADDING;
 }
 
 async function beginsWithPicture(part: Ref): Promise<boolean> {
@@ -71,7 +91,8 @@ async function beginsWithPicture(part: Ref): Promise<boolean> {
  * Entries below one another have room or a picture before their text, unlike the lines of a card, which has room around
  * them all, but pages without styles have none at all. Those side by side have as much on either side, unlike the cells of a row.
  */
-async function areSpaced(part: Ref, [first, ...others]: readonly Text[]): Promise<boolean> {
+async function areSpaced(part: Ref, texts: readonly Text[]): Promise<boolean> {
+  const [first, ...others] = texts;
   const last = others.at(-1)!;
   const [one, other, around] = await Promise.all([
     contentOf(first!.ref),
@@ -85,7 +106,7 @@ async function areSpaced(part: Ref, [first, ...others]: readonly Text[]): Promis
   const isPlain = classes.length === 0 && Math.max(place.x - around.x, place.y - around.y) < LEAST_PADDING;
   return isColumn
     ? one.x === other.x && (before >= LEAST_PADDING || isPlain || (await beginsWithPicture(last.ref)))
-    : Math.abs(after - before) <= LEAST_PADDING;
+    : Math.abs(after - before) <= LEAST_PADDING || areEven(texts);
 }
 
 /** Those that begin a child of this part of a page; none where they are the words of one phrase. */
@@ -104,8 +125,15 @@ async function textsIn(part: Ref): Promise<Text[]> {
   return areEntries ? texts : [];
 }
 
+/** What tells its own tooltip is no picture of the text beside it. Firefox tells that as a name. */
+async function isNamed(part: Ref): Promise<boolean> {
+  const [role, name, tooltip] = await Promise.all([roleOf(part), nameOf(part), descriptionOf(part)]);
+  return tooltip !== '' || (name !== '' && controlTypeOf(role) === 'Group');
+}
+
 /** The entry of a list that holds one of the list's children. A page need not tell of the boxes around its texts. */
 export async function entryAround(list: Ref, child: Ref): Promise<Ref | null> {
+  if (await isNamed(child)) return child;
   const [texts, at] = await Promise.all([textsIn(list), ask<number>(child, 'Accessible.GetIndexInParent')]);
   const entry = entryWith(at, texts)?.ref;
   // Each may be a list by itself.
@@ -118,7 +146,8 @@ export async function holdsEntries(part: Ref): Promise<boolean> {
   const [beginnings, around] = [beginningsAmong(await textsIn(part)), await extentsOf(part)];
   const [first, second] = beginnings;
   const isColumn = second !== undefined && second.place.y >= first!.place.y + first!.place.height;
-  return isColumn || (beginnings.length >= FEWEST_ENTRIES && first!.place.y > centerOf(around).y);
+  const isBelow = beginnings.length >= FEWEST_ENTRIES && first!.place.y > centerOf(around).y;
+  return isColumn || isBelow || areApart(beginnings) || areEven(beginnings);
 }
 
 /** An entry is clicked beside its text too. Some libraries let a whole page wait for clicks, which is no list of its bars. */
