@@ -45,6 +45,8 @@ const parts: Record<
   Lunch: { above: 'mails', bounds: [0, 40, 300, 40], role: MENU_ITEM },
   Invoice: { above: 'mails', bounds: [0, 80, 300, 40], isShown: false },
   total: { above: 'page', bounds: [0, 750, 900, 50], role: ROLE.tableCell },
+  sizes: { above: 'page', bounds: [0, 1300, 900, 50], role: ROLE.tableCell },
+  Medium: { above: 'sizes', bounds: [0, 1310, 20, 20], role: ROLE.checkBox },
   last: { above: 'page', bounds: [0, 0, 900, 0], isShown: false },
   list: { above: 'last', bounds: [0, 0, 200, 900], isShown: false },
   Oldest: { above: 'list', bounds: [0, 400, 200, 25], isShown: 'partly' },
@@ -54,8 +56,6 @@ const parts: Record<
   Paper: { above: 'order', bounds: [500, 700, 400, 40], role: ROLE.tableCell },
   form: { above: 'page', bounds: [0, 800, 900, 100], role: ROLE.tableCell },
   Send: { above: 'form', bounds: [0, 800, 90, 40], role: ROLE.pushButton },
-  sizes: { above: 'page', bounds: [0, 1300, 900, 50], role: ROLE.tableCell },
-  Medium: { above: 'sizes', bounds: [0, 1310, 20, 20], role: ROLE.checkBox },
   when: { above: 'page', bounds: [0, 900, 900, 30], role: ROLE.tableCell, text: CHILD },
   Reminder: { above: 'when', bounds: [0, 904, 900, 22], role: COMBO_BOX },
   kinds: { above: 'Reminder', bounds: [0, 926, 900, 70], role: ROLE.menu, isShown: 'partly' },
@@ -70,6 +70,8 @@ const parts: Record<
   Agree: { above: 'cookies', bounds: [0, 50, 90, 40], role: ROLE.pushButton },
   aside: { above: 'page', bounds: [600, 0, 300, 50] },
   contents: { above: 'aside', bounds: [0, 780, 900, 20] },
+  Country: { above: 'contents', bounds: [0, 1600, 700, 22], role: COMBO_BOX },
+  countries: { above: 'Country', bounds: [0, 1600, 700, 22], role: ROLE.menu },
   'page below a question': { above: 'browser', bounds: [0, 0, 900, 900], role: ROLE.documentWeb },
   question: { above: 'page below a question', bounds: [500, 60, 300, 90], role: DIALOG, isShown: false },
   Delete: { above: 'question', bounds: [580, 80, 90, 40], role: ROLE.pushButton, isShown: false },
@@ -82,6 +84,7 @@ const parts: Record<
   'layer of roles': { above: 'page', bounds: [500, 940, 200, 60] },
   'Remember me': { above: 'page', bounds: [500, 1400, 200, 60], text: `Remember me${CHILD}` },
   box: { above: 'Remember me', bounds: [640, 1410, 20, 20] },
+  'row as large as a closed list': { above: 'page', bounds: [0, 1500, 700, 22] },
 };
 
 vi.mock('./bus', () => {
@@ -148,6 +151,7 @@ it.each([
   [NOTHING, 720, undefined],
   ['layer of roles', 980, 'Editor'],
   ['Remember me', 1440, 'Remember me'],
+  ['row as large as a closed list', 1510, 'row as large as a closed list'],
   ['page below a question', 100, 'Delete'],
   ['customer', 1020, 'Latest order'],
   ['Article', 870, 'Article'],

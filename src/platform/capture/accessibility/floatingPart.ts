@@ -6,7 +6,7 @@ import { ask, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import { entryMovedBy, siblingOf } from './movedList';
 import { CHILD } from './names';
-import { openEntryOf, type PlacedControl } from './pointing';
+import { isInOpenList, openEntryOf, type PlacedControl } from './pointing';
 import { controlTypeOf, hasState, ROLE, STATE } from './roles';
 import {
   attributesOf,
@@ -134,7 +134,7 @@ export async function entryInEmptyLayer(
   if (!list) return null;
   const inList = entries.filter((_, index) => difference(lists[index]!, list) === 0);
   const entry = entryMovedBy(inList, list, box, at);
-  return entry && (await isMenuEntry(entry)) ? entry : null;
+  return entry && (await isMenuEntry(entry)) && (await isInOpenList(entry)) ? entry : null;
 }
 
 /** With the child of the page that holds the part. */

@@ -226,17 +226,18 @@ export async function tabAt(list: Ref, inProgram: PhysicalPoint): Promise<Placed
 }
 
 /** The chosen entry of a closed list still counts as visible, but not the list, which the drop-down itself can be. */
+export async function isInOpenList(entry: Ref): Promise<boolean> {
+  const list = await parentOf(entry);
+  const [role, states] = await Promise.all([roleOf(list), statesOf(list)]);
+  return hasState(states, controlTypeOf(role) === 'ComboBox' ? STATE.expanded : STATE.visible);
+}
+
 export async function openEntryOf(
   entries: readonly PlacedControl[],
   at: PhysicalPoint,
 ): Promise<Ref | undefined> {
   const there = allAt(entries, at).map(({ control }) => control);
-  const areOpen = there.map(async (entry) => {
-    const list = await parentOf(entry);
-    const [role, states] = await Promise.all([roleOf(list), statesOf(list)]);
-    return hasState(states, controlTypeOf(role) === 'ComboBox' ? STATE.expanded : STATE.visible);
-  });
-  return there[(await Promise.all(areOpen)).indexOf(true)];
+  return there[(await Promise.all(there.map(isInOpenList))).indexOf(true)];
 }
 
 /** For programs that cannot tell what is at a point. `isNested` where each control lies within those around it. */
