@@ -55,18 +55,18 @@ export async function pathTo(root: Ref, inProgram: PhysicalPoint): Promise<Ref[]
     const deepest = path.at(-1) ?? root;
     const next = await childAt(deepest, inProgram).catch(() => deepest);
     const isLast = isNothing(next) || next[1] === deepest[1];
-    const further = isLast
-      ? await pageAt(deepest, inProgram)
-          .then((page) => page ?? embeddedIn(deepest))
-          .catch(() => null)
-      : next;
+    const further = isLast ? await partBeyond(deepest, inProgram).catch(() => null) : next;
     if (!further) break;
     path.push(further);
   }
   return path;
 }
 
-/** GTK's hit test ends where another program shows its part of a window, as in the settings of Xfce. */
+/** Where the hit test of GTK 3 ends too early. */
+const partBeyond = async (last: Ref, inProgram: PhysicalPoint) =>
+  (await pageAt(last, inProgram)) ?? embeddedIn(last);
+
+/** Another program can show its part of a window, as in the settings of Xfce. */
 async function embeddedIn(socket: Ref): Promise<Ref | null> {
   if ((await roleOf(socket)) !== ROLE.filler || (await isLibreOffice(socket))) return null;
   if ((await childCountOf(socket)) !== 1) return null;

@@ -50,10 +50,8 @@ export async function isMeantFor(target: Target, text: Text, candidates: readonl
   if (tag === 'legend' || role === ROLE.list) return false;
   if (
     (side === 'label' && !(await isMeantAsLabel(text, target))) ||
-    (side !== 'after' && (await isMessage(text.child))) ||
     (await isOfAnother(text.child, ref)) ||
-    (side !== 'after' && (await isOfSeveral(text, target))) ||
-    (side !== 'after' && (await isAboutSite(text.child))) ||
+    (side !== 'after' && (await isAboutOther(text, target))) ||
     (await isTitleBefore(text, target)) ||
     (!isBeside(field, text.place) && (await isInToolbar(ref)))
   )
@@ -100,6 +98,9 @@ async function isOfSeveral({ child, place: text }: Text, { ref, place: field }: 
   });
   return another !== undefined;
 }
+
+const isAboutOther = async (text: Text, target: Target) =>
+  (await isMessage(text.child)) || (await isOfSeveral(text, target)) || (await isAboutSite(text.child));
 
 /** Beside the field in the head of a page stands the name of its site. */
 const isAboutSite = async (text: Ref) =>
