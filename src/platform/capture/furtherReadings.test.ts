@@ -26,6 +26,7 @@ test.each([
   ['|.marchetti@capital.com', 'l.marchetti@capital.com'],
   ['2001:db8:ad36::25¢', '2001:db8:ad36::25c'],
   ['app@191.198.10.135:5432', ' 191.198.10.135'],
+  ['admin@2001:db8:2cf1::5a9', ' 2001:db8:2cf1::5a9'],
   ['fe80:0:ch8a::1', 'fe80:0:cb8a::1'],
   ['fdl2:8a3c:7e::51', 'fd12:8a3c:7e::51'],
   ['303,555,0164', '303-555-0164'],
@@ -98,6 +99,16 @@ test('a key that wraps is read whole at both of its pieces', () => {
   ]);
 });
 
+test('a key that fills its lines is found in each of them', () => {
+  const pieces = ['xoxb-207121781608-', '349717448112-', '7UAIltVGA40gAaVC2BfYWJYt'];
+  const lines = pieces.map((piece, at) => {
+    const { text, words } = line(piece);
+    return { text, words: words.map((word) => ({ ...word, y: 14 * at })) };
+  });
+  const found = furtherReadings(lines, [], () => false).filter(({ text }) => text.length >= 32);
+  expect(new Set(found.map(({ words }) => words[0]!.y))).toEqual(new Set([0, 14, 28]));
+});
+
 test.each([
   ['capitals that make no word', 'EXYTZLXF', true],
   ['a heading', 'OVERVIEW', false],
@@ -108,11 +119,16 @@ test.each([
   expect(found.some(({ words }) => words[0]!.y === 14)).toBe(isOne);
 });
 
-test('a key goes on in no row that begins with one of its own', () => {
-  const below = line('xoxb-40651461713-woIelID9gRumGPsi');
+test.each([
+  ['Item: Commit c01123a', 'xoxb-40651461713-woIelID9gRumGPsi'],
+  ['KEY=bkQ9YTreLwxN7pR3llxckQ9WbiCS9CevYtmq9m0', 'JWT=dGUCZ9D7jRamQBeDfoQ9Hudo'],
+])('“%s” goes on in no row that begins with a value of its own', (above, next) => {
+  const below = line(next);
   for (const word of below.words) word.y = 14;
-  const found = furtherReadings([line('Item: Commit c01123a'), below], [], () => false);
-  expect(found.flatMap(({ words }) => words.map(({ y }) => y))).not.toContain(0);
+  const found = furtherReadings([line(above), below], [], () => false);
+  expect(found.some(({ text }) => text.includes(next.slice(-9)) && text.includes(above.slice(-7)))).toBe(
+    false,
+  );
 });
 
 test.each([
@@ -196,6 +212,7 @@ test.each([
   ['it is 594-', '15-1747 today', '594-15-1747'],
   ['Next of kin: o.brien, +34 611 908', '273', '+34 611 908 273'],
   ['Call +44 1632', '960 583 now', '+44 1632 960 583'],
+  ['to 5129 1957 0683', '8029, case 4', '5129 1957 0683 8029'],
   ['Next of kin: o.brien, +47 912 44 705', '12', undefined],
 ])('“%s” goes on in “%s” below: %s', (above, next, number) => {
   const below = line(next);

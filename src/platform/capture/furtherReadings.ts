@@ -14,8 +14,8 @@ const DOMAIN = new RegExp(
 );
 const LONG_NUMBER = /(?<![\w.,])\d(?:[ -]?\d){12,18}(?!\w)/g;
 const SHORTEST_SENTENCE = 20;
-/** With the code of its country, no phone number is this short. */
-const CUT_PHONE = /^\+(?:\d ?){1,9}$/;
+/** With the code of its country, no phone number is this short, and a card has four such groups. */
+const CUT_NUMBER = /^(?:\+(?:\d ?){1,9}|(?:\d{4} ?){1,3})$/;
 /** Shaped like a social security, phone or card number. */
 const WHOLE_NUMBER =
   /^(?:\d{3}-\d\d-\d{4}|\(?\d{3}\)?[ -]\d{3}[ -]\d{4}|\+[\d -]{10,17}|\d{4}(?:[ -]\d{4,6}){2,3})$/;
@@ -25,6 +25,7 @@ const LONG_WORD = /^(?:[\w.+-]+@[\w.-]+[a-z]|[\da-f:]+:[\da-f]+|eyJ[\w.-]+\w|[\w
 const NEAR_ROWS = 6;
 const DISPUTED = 2;
 const SHORTEST_PIECE = 6;
+const SHORTEST_TOKEN = 32;
 
 export function furtherReadings(
   first: RecognizedLine[],
@@ -89,7 +90,7 @@ function wrappedNumbers(phrases: Phrase[]): RecognizedLine[] {
     const text = first + tail[0];
     // Two rows of a column of figures are no such number: it is either cut at a hyphen or stands in a sentence.
     const isInSentence = head.index > SHORTEST_SENTENCE && next.text.length > tail[0].length;
-    if (!beside && !head[0].endsWith('-') && !isInSentence && !CUT_PHONE.test(head[0])) return [];
+    if (!beside && !head[0].endsWith('-') && !isInSentence && !CUT_NUMBER.test(head[0])) return [];
     if (!WHOLE_NUMBER.test(text)) return [];
     return [
       lineOf(phrase, { start: head.index, end: phrase.text.length, text }),
@@ -105,21 +106,25 @@ function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
     if (!head) return [];
     const isCut = /\w-$/.test(head.text);
     if (!isCut && !(head.text.length >= SHORTEST_PIECE && isRandom(head.text))) return [];
+    // A column of short numbers looks like a key that fills its lines.
+    const mayFillLine = isCut || head.text.length >= SHORTEST_TOKEN || startsKey(head.text);
+    const rightmost = head.x + (mayFillLine ? head.height : -head.height);
     const below = lines
       .flatMap((line) => line.words.slice(0, 1))
-      .filter(
-        ({ x, y }) =>
-          x < head.x - head.height && y > head.y + head.height / 2 && y < head.y + 2.2 * head.height,
-      );
+      .filter(({ x, y }) => x < rightmost && y > head.y + head.height / 2 && y < head.y + 2.2 * head.height);
     const starts = [words[0]!.x, ...rowStartBefore(head, lines)];
-    const tail = below.find(({ x }) => starts.some((start) => Math.abs(x - start) <= head.height));
+    const [tail] = starts.flatMap((start) => below.find(({ x }) => Math.abs(x - start) <= head.height) ?? []);
     if (!tail) return [];
-    const isKey = tail.text.length >= SHORTEST_PIECE && isRandom(tail.text) && !startsKey(tail.text);
-    if (!isKey && !(isCut && (head.text + tail.text).includes('@'))) return [];
+    const isOwnValue = startsKey(tail.text) || /=\w/.test(tail.text);
+    const isKey = tail.text.length >= SHORTEST_PIECE && isRandom(tail.text) && !isOwnValue;
+    const isAddress = /[a-z][\w.@-]*-$/i.test(head.text) && (head.text + tail.text).includes('@');
+    if (!isKey && !isAddress) return [];
     // OCR may have split the key's prefix off.
     const mended = isKey ? repairsOf(own).find(({ end }) => end === own.length) : undefined;
-    const text = (mended?.text ?? head.text) + tail.text;
-    return [head, tail].map((piece) => ({ text, words: [{ ...piece, text }] }));
+    const start = /^.*[=:"'<(](?=\w)/.exec(head.text)?.[0].length ?? 0;
+    const text = (mended?.text ?? head.text.slice(start)) + tail.text;
+    const [phrase] = phrasesOf({ text: head.text, words: [head] });
+    return [lineOf(phrase!, { start, end: head.text.length, text }), { text, words: [{ ...tail, text }] }];
   });
 }
 

@@ -59,7 +59,7 @@ function key(form: string, prefix: string, length = 90): Repair {
   const start = new RegExp(`^${misread}`);
   // A key that has about its full length is complete.
   const blank = `(?<!\\S{${length - 2}}|[.,]) `;
-  const body = `(?:(?!${NEXT_WORD})\\S){2,}(?:${blank}(?:${SHORT_PIECE} ){0,2}${PIECE}){0,6}(?<![.,])`;
+  const body = `(?:(?!${NEXT_WORD})\\S){2,}(?:${blank}(?:${SHORT_PIECE} ){0,2}${PIECE}){0,6}(?<![.,"'])`;
   const mend = (text: string) => {
     const rest = joined(text.replace(start, '')).replace(/[^A-Za-z\d]/g, 'X');
     const isRandom = count(text.replace(start, ''), /\d|[A-Z]/g) >= 4 && rest.length >= 12;
@@ -136,7 +136,10 @@ const REPAIRS: readonly Repair[] = [
         : asNumber('.')(text),
   ],
   // The look-alike repair would take the at sign before an address for its first digit.
-  [/@\d{1,3}(?:\.\d{1,3}){3}(?![\w.])/g, (text) => text.replace('@', ' ')],
+  [
+    /@(?:\d{1,3}(?:\.\d{1,3}){3}|[\da-f]{1,4}(?::[\da-f]{0,4}){2,7})(?![\w.])/g,
+    (text) => text.replace('@', ' '),
+  ],
   // IPv6 in the global and the local ranges.
   [
     pattern(
@@ -153,7 +156,10 @@ const REPAIRS: readonly Repair[] = [
   ],
   ...KEYS,
   // A long random token with a stray sign in it, or split in two or three.
-  [pattern(`[^\\s.:\\\\=,]{8,}(?: (?:${SHORT_PIECE} ){0,2}(?!\\S*[.:]\\w)${PIECE}){0,2}`), mendToken],
+  [
+    pattern(`(?!["'])[^\\s.:\\\\=,]{8,}(?: (?:${SHORT_PIECE} ){0,2}(?!\\S*[.:]\\w)${PIECE}){0,2}(?<!["'])`),
+    mendToken,
+  ],
 ];
 
 const CHANGES = /[a-z](?=[A-Z])|[A-Za-z]\d|\d[A-Za-z]|[A-Z]{2}[a-z]/g;
@@ -163,7 +169,7 @@ const CONSONANTS = /[B-DF-HJ-NP-TV-XZ](?=[B-DF-HJ-NP-TV-XZ]{3})/g;
 export const isRandom = (word: string) => count(word, CHANGES) + count(word, CONSONANTS) >= word.length / 6;
 
 /** Whether a key of a known form begins here, so that this is no further piece of another. */
-export const startsKey = (text: string) => KEYS.some(([misread]) => text.search(misread) >= 0);
+export const startsKey = (text: string) => KEYS.some(([misread]) => text.search(misread) === 0);
 
 function mendToken(text: string): string {
   const token = joined(text).replace(/[^\w+-]/g, 'X');

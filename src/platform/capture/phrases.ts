@@ -1,6 +1,6 @@
 import type { PhysicalRect } from '../types';
 import type { Repaired } from './misreadings';
-import type { RecognizedLine } from './types';
+import type { RecognizedLine, RecognizedWord } from './types';
 
 /** Words that stand close together: a value never spans the gap between two columns. */
 export interface Phrase {
@@ -32,12 +32,23 @@ function isMonospaced(words: RecognizedLine['words']): boolean {
 
 const gapBetween = (left: PhysicalRect, right: PhysicalRect) => right.x - left.x - left.width;
 
+function lettersOf({ text, x, y, width, height, letters }: RecognizedWord): PhysicalRect[] {
+  const step = width / text.length;
+  const isKnown = letters?.length === text.length;
+  const starts = text
+    .split('')
+    .map((_, at) => (isKnown && at > 0 ? Math.min(Math.max(letters[at]!, x), x + width) : x + at * step));
+  return starts.map((start, at) => ({ x: start, y, width: (starts[at + 1] ?? x + width) - start, height }));
+}
+
 export function phrasesOf({ words }: RecognizedLine): Phrase[] {
   const phrases: Phrase[] = [];
   const narrowest = isMonospaced(words) ? 1 : NARROWEST_BLANK;
-  for (const { text, x, y, width, height } of words) {
+  let lastStep = 0;
+  for (const word of words) {
+    const { text, width, height } = word;
     const step = width / text.length;
-    const letters = text.split('').map((_, at) => ({ x: x + at * step, y, width: step, height }));
+    const letters = lettersOf(word);
     const phrase = phrases.at(-1);
     const last = phrase?.letters.at(-1);
     const gap = last ? gapBetween(last, letters[0]!) : Infinity;
@@ -49,11 +60,12 @@ export function phrasesOf({ words }: RecognizedLine): Phrase[] {
       const isSplit =
         !AFTER_ADDRESS.test(phrase.text) &&
         !(phrase.text.endsWith('.') && CAPITALISED.test(text)) &&
-        (isTouching || isUnderscored || (isSign && gap < narrowest * Math.min(step, last.width)));
+        (isTouching || isUnderscored || (isSign && gap < narrowest * Math.min(step, lastStep)));
       if (isSplit) phrase.splits.push(phrase.text.length);
       phrase.text += isSplit ? text : ` ${text}`;
       phrase.letters.push(...(isSplit ? [] : [last]), ...letters);
     } else phrases.push({ text, letters, splits: [] });
+    lastStep = step;
   }
   return phrases;
 }

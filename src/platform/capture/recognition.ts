@@ -9,7 +9,7 @@ import type { KnownValue } from './knownValues';
 import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
 import { Turns } from './turns';
 import type { OcrResult, RecognizedLine } from './types';
-import { columnsOf, withinRow, withoutCursor, withoutOverlaps } from './wordBoxes';
+import { columnsOf, letterStarts, withinRow, withoutCursor, withoutOverlaps } from './wordBoxes';
 
 /** The reader holds much memory, and most people take their screenshots in one go. */
 const REST_AFTER_MS = 120_000;
@@ -102,8 +102,12 @@ function startWorker(): Promise<Worker> {
 function toLines(line: Line, scale: number): RecognizedLine[] {
   const boxed = line.words.filter(isText).map((word) => {
     const { x0, y0, x1, y1 } = withinRow(word, line);
+    const text = withoutCursor(word.text.trim(), line.text);
     return {
-      text: withoutCursor(word.text.trim(), line.text),
+      text,
+      ...(word.symbols.length === text.length && {
+        letters: letterStarts(word).map((start) => Math.round(start / scale)),
+      }),
       x: Math.round(x0 / scale),
       y: Math.round(y0 / scale),
       width: Math.round((x1 - x0) / scale),

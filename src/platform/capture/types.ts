@@ -85,6 +85,8 @@ export interface RecognizedWord {
   y: number;
   width: number;
   height: number;
+  /** Where each of its letters begins; missing where that is not known. */
+  letters?: number[];
 }
 
 export interface RecognizedLine {

@@ -1,5 +1,6 @@
+import type { Word } from 'tesseract.js';
 import { expect, test } from 'vitest';
-import { columnsOf, withoutCursor } from './wordBoxes';
+import { columnsOf, letterStarts, withoutCursor } from './wordBoxes';
 
 test.each([
   ['[192.168.13.89', '[192.168.13.89 (Allowed IP)', '192.168.13.89'],
@@ -34,4 +35,14 @@ test.each([
   words[1]!.height = height;
   const texts = columnsOf(words).map((column) => column.map(({ text }) => text).join(' '));
   expect(texts).toEqual(columns);
+});
+
+test('a letter begins where its box does, unless that box takes in the letter before', () => {
+  const boxes = [
+    [10, 14],
+    [15, 24],
+    [20, 30],
+  ];
+  const symbols = boxes.map(([x0, x1]) => ({ bbox: { x0, x1 } })) as Word['symbols'];
+  expect(letterStarts({ bbox: { x0: 10, y0: 0, x1: 31, y1: 9 }, symbols })).toEqual([10, 15, 24]);
 });

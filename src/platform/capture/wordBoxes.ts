@@ -45,6 +45,14 @@ export function withinRow(
   return !isBar(text) && y1 - bbox.y0 > (bbox.y1 - bbox.y0) / 2 ? { ...bbox, y1 } : bbox;
 }
 
+/** Tesseract's box of a sign often takes in the letter before it; such letters are as wide as the usual one. */
+export function letterStarts({ bbox, symbols }: Pick<Word, 'bbox' | 'symbols'>): number[] {
+  const step = (bbox.x1 - bbox.x0) / symbols.length;
+  return symbols.map(({ bbox: { x0 } }, at) =>
+    x0 < (symbols[at - 1]?.bbox.x1 ?? x0) ? bbox.x0 + at * step : x0,
+  );
+}
+
 const quartile = (values: number[], which: 1 | 2) =>
   values.toSorted((one, other) => one - other)[(values.length * which) >> 2] ?? 0;
 const median = (values: number[]) => quartile(values, 2);

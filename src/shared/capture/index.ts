@@ -12,6 +12,8 @@ export interface CaptureDetails {
 
 export interface OcrWord extends ImageRect {
   text: string;
+  /** Where each of its letters begins, as far as that is known; not kept with a step. */
+  letters?: readonly number[];
 }
 
 export interface OcrLine {

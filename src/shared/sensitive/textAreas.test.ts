@@ -29,6 +29,12 @@ it('boxes a part of a long word and stays on the picture when asked', () => {
   expect(spanBox(spans, 20, 25)).toBeNull();
 });
 
+it('boxes letters where recognition has told their places', () => {
+  const word = { text: 'il@wow', x: 40, y: 10, width: 60, height: 16, letters: [40, 43, 46, 60, 75, 85] };
+  const { spans } = lineSpans({ text: word.text, words: [word] });
+  expect(spanBox(spans, 2, 3)).toEqual({ x: 43, y: 7, width: 20, height: 22 });
+});
+
 describe('findTextAreas', () => {
   it('finds words that follow each other within a line', () => {
     const lines = [line('Dear Ada Lovelace, Ada'), line('ada lovelace', 40), line('Lovelace', 70)];

@@ -45,6 +45,15 @@ interface SpanBoxOptions {
   after?: number;
 }
 
+/** Where the character at this position begins. */
+function edgeIn({ text, x, width, letters }: OcrWord, at: number): number {
+  if (at <= 0) return x;
+  if (at >= text.length) return x + width;
+  // Letters of one width each, unless recognition has told their places.
+  if (letters?.length !== text.length) return x + (at * width) / text.length;
+  return Math.min(Math.max(letters[at]!, x), x + width);
+}
+
 /** The padded box of the characters from `start` to `end`, which may be a part of one word. */
 export function spanBox(
   spans: readonly WordSpan[],
@@ -57,8 +66,8 @@ export function spanBox(
   const last = hits.at(-1);
   if (!first || !last) return null;
   const charWidth = ({ word }: WordSpan) => word.width / Math.max(1, word.text.length);
-  let left = first.word.x + (Math.max(0, start - first.start) - before) * charWidth(first) - TEXT_PAD;
-  let right = last.word.x + (Math.min(last.end, end) - last.start + after) * charWidth(last) + TEXT_PAD;
+  let left = edgeIn(first.word, start - first.start) - before * charWidth(first) - TEXT_PAD;
+  let right = edgeIn(last.word, end - last.start) + after * charWidth(last) + TEXT_PAD;
   let top = Math.min(...hits.map(({ word }) => word.y)) - TEXT_PAD;
   let bottom = Math.max(...hits.map(({ word }) => word.y + word.height)) + TEXT_PAD;
   if (image) {
