@@ -646,6 +646,36 @@ it('names the fields of web forms as they are laid out', async () => {
       <div>Text</div><select><option>Normal</select>${'<button>B</button>'.repeat(4)}
       <button title="Set up"><svg role="img" aria-label="gear" width="9" height="9"></svg></button>`,
     ],
+    ['2', 'ListItem', '<ul><li onclick="0" style="width: 24px"><a>2</a></ul>'],
+    [
+      'Baud rate',
+      'ComboBox',
+      `<label>Baud rate</label><div style="position: relative; height: 20px">
+      <div style="position: absolute; z-index: 1"><span role="option">115200</span></div>
+      <div role="combobox" tabindex="0" style="width: 12px; height: 20px"></div></div>`,
+    ],
+    [
+      'Assam',
+      'Text',
+      `<div onclick="0" style="display: flex; align-items: end; height: 60px">
+      <div style="width: 90px">Assam</div><div style="width: 90px">Oolong</div></div>`,
+    ],
+    [
+      'Fix login',
+      'Text',
+      '<div onclick="0" style="width: 200px"><small>Bug</small> <small>Backend</small><div>Fix login</div></div>',
+    ],
+    [
+      'Code word',
+      'Edit',
+      '<h4 style="margin: 0">Sign up</h4><input title="Code word" style="display: block"><input title="Again">',
+    ],
+    [
+      'Add view',
+      'Button',
+      `<button>Add view</button><div title="Refresh list" style="display: inline-block; width: 24px">
+      <div onclick="0"><svg width="24" height="20"></svg></div></div>`,
+    ],
   ] as const;
   const page = join(folder, 'forms.html');
   const parts = forms.map(([, , html]) => `<section style="padding: 6px 9px">${html}</section>`);
@@ -667,6 +697,14 @@ it('names the fields of web forms as they are laid out', async () => {
     // The value of a closed drop-down, and the label that is drawn in place of a box.
     expect(await besideCorner('None', 'ListItem')).toBe('Category');
     expect(await besideCorner('Manual', 'RadioButton')).toBe('Manual');
+    expect(await besideCorner('115200', 'Text')).toBe('Baud rate');
+    expect(await besideCorner('Bug', 'Text')).toBe('Fix login');
+    // The tooltip of a part around the icon.
+    const { bounds: view } = await find('Add view', 'Button');
+    const icon = { x: view.x + view.width + 12, y: view.y + 8 };
+    expect((await capture.elementFromPoint(icon, 10_000))?.label).toBe('Refresh list');
+    // One of two tiles whose pictures are not told.
+    expect(await besideCorner('Oolong', 'Text')).toBe('Oolong');
     // The row of a table waits for clicks as a whole.
     expect(await besideCorner('Paper', 'DataItem')).toBe('Paper');
     // The frame around a field and its buttons waits for clicks too.

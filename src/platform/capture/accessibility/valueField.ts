@@ -8,12 +8,12 @@ import { isUnseen } from './webText';
 
 /** With all that is chosen. */
 const MOST_PARTS = 30;
-const HIGHEST_ABOVE = 3;
+const HIGHEST_ABOVE = 4;
 /** With two lines of what is chosen. */
 const HIGHEST_BOX = 80;
 const DEEPEST = 2;
 
-export const isMereCaret = (field: PhysicalRect) => isUnseen(field) || field.width < field.height / 2;
+export const isMereCaret = (field: PhysicalRect) => isUnseen(field) || field.width < 0.75 * field.height;
 
 /** The field of such a list, in the part of the page that shows what is chosen or is a frame around nothing else. */
 export async function valueFieldIn(part: Ref, depth = 0): Promise<Ref | null> {
@@ -27,9 +27,9 @@ export async function valueFieldIn(part: Ref, depth = 0): Promise<Ref | null> {
   return !children.includes(field) || isMereCaret(await extentsOf(field)) ? field : null;
 }
 
-/** Some hide the field by a part around it that is too small to be seen. */
+/** Some put a part around the field that is hardly wider. */
 async function hiddenIn(part: Ref): Promise<Ref> {
-  const isHidden = isUnseen(await extentsOf(part)) && (await childCountOf(part)) === 1;
+  const isHidden = isMereCaret(await extentsOf(part)) && (await childCountOf(part)) === 1;
   return isHidden ? (await childrenOf(part))[0]! : part;
 }
 

@@ -75,8 +75,9 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
 
 /** Switches are drawn around boxes that do not show, and drop-down lists around fields that hardly do. */
 async function shownPartOf(ref: Ref): Promise<Ref> {
-  const [states, place] = await Promise.all([statesOf(ref), extentsOf(ref)]);
-  return hasState(states, STATE.showing) && !isMereCaret(place) ? ref : parentOf(ref);
+  const isShown = hasState(await statesOf(ref), STATE.showing);
+  const part = isShown && !isMereCaret(await extentsOf(ref)) ? ref : await parentOf(ref);
+  return isMereCaret(await extentsOf(part)) ? parentOf(part) : part;
 }
 
 /** Some sliders are told as their handles, which can stand anywhere in their lines. */

@@ -30,6 +30,7 @@ import {
   roleOf,
   statesOf,
 } from './tree';
+import { valueBoxAround } from './valueField';
 import { controlsIn } from './webControls';
 import { entryAround } from './webEntries';
 import { shownBlocks } from './webText';
@@ -109,7 +110,7 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
     // Firefox lays the list of a closed drop-down over the drop-down itself.
     if (role === ROLE.menu && controlTypeOf(await roleOf(parent)) === 'ComboBox') return parent;
     if (controlTypeOf(role) === 'ListItem') {
-      const list = await closedListAround(above);
+      const list = (await closedListAround(above)) ?? (await valueBoxAround(above));
       if (list) return list;
     }
     // The browser's own lists, such as suggestions for a field, do not say what a click does.

@@ -2,7 +2,7 @@
 import type { PhysicalRect } from '../../types';
 import { centerOf, union } from '../rects';
 import { ask, type Ref } from './bus';
-import { areApart, beginningsAmong, type EntryText, entryWith, FEWEST_ENTRIES } from './entryTexts';
+import { areApart, beginningsAmong, type EntryText, entryWith } from './entryTexts';
 import { extentsOf, textExtents } from './extents';
 import { CHILD } from './names';
 import { controlTypeOf, hasState, rolesOf, STATE } from './roles';
@@ -106,7 +106,7 @@ async function areSpaced(part: Ref, texts: readonly Text[]): Promise<boolean> {
   const isPlain = classes.length === 0 && Math.max(place.x - around.x, place.y - around.y) < LEAST_PADDING;
   return isColumn
     ? one.x === other.x && (before >= LEAST_PADDING || isPlain || (await beginsWithPicture(last.ref)))
-    : Math.abs(after - before) <= LEAST_PADDING || areEven(texts);
+    : place.y > centerOf(around).y || Math.abs(after - before) <= LEAST_PADDING || areEven(texts);
 }
 
 /** Those that begin a child of this part of a page; none where they are the words of one phrase. */
@@ -146,7 +146,7 @@ export async function holdsEntries(part: Ref): Promise<boolean> {
   const [beginnings, around] = [beginningsAmong(await textsIn(part)), await extentsOf(part)];
   const [first, second] = beginnings;
   const isColumn = second !== undefined && second.place.y >= first!.place.y + first!.place.height;
-  const isBelow = beginnings.length >= FEWEST_ENTRIES && first!.place.y > centerOf(around).y;
+  const isBelow = second !== undefined && first!.place.y > centerOf(around).y;
   return isColumn || isBelow || areApart(beginnings) || areEven(beginnings);
 }
 

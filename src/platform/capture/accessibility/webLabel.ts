@@ -14,7 +14,7 @@ import { FIELD_SOURCES } from './webFieldLabel';
 import { isCoveredHint } from './webHint';
 import { asWritten } from './webIdentifier';
 import { captionOfPicture, HIGHEST_CARD, HIGHEST_PLAIN, labelOfPart, plainText } from './webPartLabel';
-import { isSwitch, PRESSED_SOURCES } from './webPressedLabel';
+import { isSwitch, nameAround, PRESSED_SOURCES } from './webPressedLabel';
 import { pictureWithin, type Source, tooltip } from './webReaders';
 import { isUnseen } from './webText';
 
@@ -54,8 +54,7 @@ function sourcesFor(controlType: string): readonly Source[] {
   if (FIELD_TYPES.includes(controlType)) return FIELD_SOURCES;
   if (BOX_TYPES.includes(controlType)) return BOX_SOURCES;
   if (FRAMES.includes(controlType)) return [];
-  if (PLAIN.includes(controlType))
-    return [fieldWithin, labelOfPart, captionOfPicture, plainText, tooltip, pictureWithin, controlWithin];
+  if (PLAIN.includes(controlType)) return PLAIN_SOURCES;
   return PRESSED_SOURCES;
 }
 
@@ -102,3 +101,15 @@ const hiddenSwitch: Source = async (ref) => {
   const type = controlTypeOf(await roleOf(box!));
   return [...BOX_TYPES, 'Button'].includes(type) ? webLabelOf(box!, type) : '';
 };
+
+/** In the order in which they count. */
+const PLAIN_SOURCES: readonly Source[] = [
+  fieldWithin,
+  labelOfPart,
+  captionOfPicture,
+  plainText,
+  tooltip,
+  pictureWithin,
+  controlWithin,
+  nameAround,
+];

@@ -136,7 +136,8 @@ export const shownText: Source = async (ref) => {
   // The browser's own controls are no web elements, and their names are their texts.
   if (!(await attributesOf(ref)).tag) return '';
   const text = await firstBlock(ref);
-  const isValue = VALUE.test(text) && saysMore(await toldName(ref), text);
+  const name = VALUE.test(text) ? await toldName(ref) : '';
+  const isValue = name !== '' && saysMore(name, text);
   return isValue || /^\p{L}?$/u.test(text) ? '' : text;
 };
 

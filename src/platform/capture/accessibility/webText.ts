@@ -87,22 +87,22 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
   const parts = shownAmong(told, between, isChromium ? whole : undefined);
   const content = { ref, text, whole, children, parts, between };
   const badges = await badgesIn(content, budget);
-  const first = parts.findIndex((part) => LETTER.test(part.text));
-  const rank = await rankOfFirst(content, first, budget);
+  const worded = parts.flatMap((part, index) => (LETTER.test(part.text) ? [index] : []));
+  const { kinds, isSmall } = await kindsIn(content, worded, budget);
   const pictures = parts.filter(({ isPicture }) => isPicture);
   const joined = parts.map((part, index) => {
     const before = parts.slice(0, index).findLast((one) => one !== NOTHING);
     const isSplit = isFarFrom(part, before) || isOnOwnLine(part, before, between[index]);
     const isApart = badges[index] || ((isSplit || badges[index - 1]) && !between[index]?.trim());
     const isOnPicture = part.text !== '' && pictures.some(({ bounds }) => covers(bounds, part.bounds));
-    const isOver = isOnPicture || (index === first && rank === 'kind') || isAside(content, index);
+    const isOver = isOnPicture || kinds.includes(index) || isAside(content, index);
     const own = isOver ? BREAK + part.text.replace(/^(?=.)/gm, OVER) + BREAK : part.text;
     const isSpaced = before?.text && part.text && gapAfter(before, part) >= NARROWEST_BLANK;
     return (between[index] ?? '') + (isApart ? BREAK : isSpaced ? ' ' : '') + own;
   });
   const all = joined.join('') + (between.at(-1) ?? '');
   // A small "Next" or the name of a brand stands above a title.
-  return rank === 'small' && !isAside(content, first)
+  return isSmall && !isAside(content, worded[0]!)
     ? all.replace(/^(\P{L}*.*\S)\s*\n\s*(?=\p{L})/u, '$1 ')
     : all;
 }
@@ -144,25 +144,32 @@ const badgesIn = ({ ref, text, children, parts, between }: Content, budget: Budg
     }),
   );
 
-/** Whether the first text is smaller than the next one, and then whether it says of what kind that is. */
-async function rankOfFirst(
+interface Kinds {
+  /** The texts above a title that say of what kind the thing is. */
+  kinds: readonly number[];
+  /** Whether a smaller text above the title belongs to it. */
+  isSmall: boolean;
+}
+
+async function kindsIn(
   { ref, text, children, parts, between }: Content,
-  first: number,
+  [first = -1, next = -1, third = -1]: readonly number[],
   budget: Budget,
-): Promise<'kind' | 'small' | null> {
-  if (first < 0) return null;
-  const next = parts.findIndex((part, index) => index > first && LETTER.test(part.text));
+): Promise<Kinds> {
   const end = next < 0 ? parts.length : next;
   const bare = between.slice(first + 1, end + 1).find((one) => LETTER.test(one));
-  if (bare === undefined && next < 0) return null;
+  if (first < 0 || (bare === undefined && next < 0)) return { kinds: [], isSmall: false };
   const looks = [
     () => lookWithin(children[first]!),
     () => (bare ? lookOf(ref, text.indexOf(bare.trim())) : lookWithin(children[next]!)),
+    async () => (bare || third < 0 ? {} : lookWithin(children[third]!)),
   ];
-  const [own = {}, title = {}] = await Promise.all(looks.map((look) => budget.spend(look)));
-  if (!isSmaller(own, title)) return null;
+  const [own = {}, other = {}, last = {}] = await Promise.all(looks.map((look) => budget.spend(look)));
+  if (isSmaller(own, last) && isSmaller(other, last)) return { kinds: [first, next], isSmall: false };
   const kind = parts[first]!.text;
-  return isDate(tidy(kind)) || (KIND.test(kind) && isOnOwnGround(own, title)) ? 'kind' : 'small';
+  const isKind = isDate(tidy(kind)) || (KIND.test(kind) && isOnOwnGround(own, other));
+  const isSmall = isSmaller(own, other);
+  return { kinds: isSmall && isKind ? [first] : [], isSmall: isSmall && !isKind };
 }
 
 /** The font and the colours of a text, where it begins or at another letter. */
