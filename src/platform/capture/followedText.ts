@@ -117,6 +117,11 @@ export class FollowedText {
     return this.latest.changed;
   }
 
+  /** As far as the program has told it. */
+  get text(): string {
+    return this.latest.text;
+  }
+
   private get latest(): ChangingText {
     return (this.lastKey === 'letter' && this.beforeClearing) || this.letters;
   }

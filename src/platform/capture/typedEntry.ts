@@ -5,8 +5,9 @@ import { textOf } from './accessibility/fieldText';
 import { isUnseen, lookForDots } from './accessibility/hiddenText';
 import { isPasswordField } from './accessibility/tree';
 import type { KeyboardStay } from './keyboardStay';
+import { union } from './rects';
 import { insertedText, isDots, isTypedOn, typedOnLine, visible, withoutUnit } from './typedText';
-import type { HookEvent } from './types';
+import type { HookEvent, NativeElement } from './types';
 import type { DesktopWindow } from './windows';
 import { within } from './within';
 
@@ -83,6 +84,10 @@ export async function toldOf(entry: Entry, field: Field, end: End): Promise<Told
   if (isCut || (hidesText === null && told === null)) return UNTOLD;
   const known = entry.stay.holder === field.ref ? entry.before : null;
   const before = known ?? field.textAtFocus;
+  if (field.previous && !end.excludeExisting) {
+    const code = codeIn(field, text ?? '');
+    return { field: code, secret: false, typedText: visible(code.text) };
+  }
   if (field.kind === 'terminal') {
     const typedText = typedInTerminal(entry, before, [text, last]);
     return {
@@ -102,6 +107,16 @@ export async function toldOf(entry: Entry, field: Field, end: End): Promise<Told
   const letters = entry.letters - entry.opening - (text?.includes('\n') ? 0 : entry.breaks);
   const typedText = whole ? writtenIn(field, before, text) : partTyped(entry, field, before, text, letters);
   return { field: { ...field, text }, secret: false, typedText: visible(typedText) };
+}
+
+/** What was typed into a row of boxes for one letter each, up to this one. */
+function codeIn({ element, previous }: Field, letter: string): { element: NativeElement; text: string } {
+  if (!previous) return { element, text: letter };
+  const before = codeIn(previous, previous.followed?.text ?? '');
+  const { label } = element;
+  const shared = label === before.element.label ? label : '';
+  const bounds = union(before.element.bounds, element.bounds);
+  return { element: { ...element, name: shared, label: shared, bounds }, text: before.text + letter };
 }
 
 /** The text where the field itself has told of every change. */

@@ -10,7 +10,7 @@ const program = vi.hoisted(() => ({
   name: 0,
   file: '',
   toolkit: 'gtk',
-  fields: {} as Record<string, { role: number; text: string; y: number }>,
+  fields: {} as Record<string, { role: number; text: string; y: number; x?: number; width?: number }>,
   focused: '',
   silent: new Set<string>(),
   hasEnded: false,
@@ -68,7 +68,10 @@ vi.mock('./accessibility/bus', () => {
     'Accessible.Name': (path) => path,
     'Accessible.Parent': (path) => refOf(PARENTS[path] ?? '/org/a11y/atspi/null'),
     'Application.ToolkitName': () => program.toolkit,
-    'Component.GetExtents': (path) => [0, program.fields[path]?.y ?? 0, 400, program.fields[path] ? 20 : 400],
+    'Component.GetExtents': (path) => {
+      const { x = 0, y = 0, width = 400 } = program.fields[path] ?? {};
+      return [x, y, width, program.fields[path] ? 20 : 400];
+    },
     'Text.CharacterCount': (path) => program.fields[path]?.text.length,
     'Text.GetText': (path) => {
       const text = program.fields[path]?.text;
@@ -445,6 +448,18 @@ it('knows what was typed into a web field of which only the first entry of its l
   const script =
     'click Name, enter Bob, claim Bob, rest, press Backspace, enter Name, erase a, rest, press Tab';
   expect(await entriesOf(script)).toEqual(['Name: Ad']);
+});
+
+it.each([
+  ['a code', 'wait, type c, show c', 'abc'],
+  ['a part of a code', 'wait', 'ab'],
+])('knows %s that was typed into a row of boxes, one letter each', async (_, rest, expected) => {
+  program.toolkit = 'Chromium';
+  for (const [index, box] of ['First', 'Second', 'Third'].entries())
+    program.fields[box] = { role: ENTRY, text: '', y: 270, x: 30 * index, width: 20 };
+  const script =
+    'click First, focus First, wait, type a, show a, focus Second, wait, type b, show b, focus Third';
+  expect(await entriesOf(`${script}, ${rest}, press Tab`)).toEqual([`: ${expected}`]);
 });
 
 it('knows what was typed into the first field of a dialog in Thunderbird that goes on filling in others', async () => {

@@ -8,6 +8,7 @@ import type { Field } from './field';
 import { textOf } from './fieldText';
 import { lookForDots } from './hiddenText';
 import { isEditable } from './keyboardFocus';
+import { isNextBox } from './renewedField';
 import { hasState, ROLE, STATE } from './roles';
 import { isShape } from './shapeEntry';
 import type { SheetInUse } from './sheetInUse';
@@ -46,7 +47,7 @@ export class FieldReader {
     for (const { text } of this.following) text.hear(event);
   }
 
-  /** Null for a control that takes no text. `former` is the field in whose place a page has built this one. */
+  /** Null for a control that takes no text. `former` is the field that this one goes on with. */
   async read(ref: Ref, former: Field | null = null): Promise<Field | null> {
     const [states, role, isPassword, gtk4] = await onceThere(() =>
       Promise.all([statesOf(ref), roleOf(ref), isPasswordField(ref), isGtk4(ref)]),
@@ -79,6 +80,7 @@ export class FieldReader {
       text,
       textAtFocus: text,
       followed,
+      previous: former && isNextBox(former.element.bounds, element.bounds) ? former : null,
     };
   }
 

@@ -232,10 +232,10 @@ export class FocusedField {
   }
 
   private async isRenewed(control: Ref): Promise<boolean> {
-    const { field, holder } = this;
-    return (
-      holder !== null && !sameRef(holder, control) && field !== null && isRenewed(field, holder, control)
-    );
+    const { holder, stay } = this;
+    if (!holder || sameRef(holder, control)) return false;
+    const field = await this.holders.look(holder);
+    return Boolean(field) && isRenewed(field!, holder, control, stay.isCertain);
   }
 
   private lose(ref: Ref): void {
