@@ -13,7 +13,7 @@ test.each([
 
 test.each([
   ['a date beside a number', 5, 22, ['912 604 778', '2026-11-10']],
-  ['a date in the next cell of a dense table', 5, 12, ['912 604 778', '2026-11-10']],
+  ['a date in the next cell of a dense table', 7, 12, ['912 604 778', '2026-11-10']],
   ['the groups of a number that are set far apart', 14, 14, ['912 604 778 2026-11-10']],
 ])('%s', (_, blank, gap, columns) => {
   let right = 0;

@@ -8,7 +8,7 @@ const BLANK = 2;
 const DESCENT = 0.3;
 /** In letter widths. Tesseract's boxes are often too high, but seldom too wide. */
 const COLUMN_GAP = 2.4;
-/** Where the narrower blanks of the line are less than half as wide. */
+/** The same where the narrower blanks of the line are clearly smaller, in letter widths or such blanks. */
 const NARROW_COLUMN_GAP = 1.5;
 /** The border between two cells is read as a bar or two, higher than any that somebody has written. */
 const LOWEST_BORDER = 1.5;
@@ -62,7 +62,7 @@ export function columnsOf(words: readonly RecognizedWord[]): RecognizedWord[][] 
   const height = median(words.map((word) => word.height));
   const letter = median(words.map(stepOf));
   const blanks = words.slice(1).map((word, at) => word.x - words[at]!.x - words[at]!.width);
-  const widest = Math.min(COLUMN_GAP * letter, Math.max(NARROW_COLUMN_GAP * letter, 2 * quartile(blanks, 1)));
+  const widest = Math.min(COLUMN_GAP * letter, NARROW_COLUMN_GAP * Math.max(letter, quartile(blanks, 1)));
   const isBorder = (word: RecognizedWord) => isBar(word.text) && word.height > LOWEST_BORDER * height;
   const columns: RecognizedWord[][] = [];
   let before: RecognizedWord | null = null;
