@@ -109,6 +109,14 @@ test('a key that fills its lines is found in each of them', () => {
   expect(new Set(found.map(({ words }) => words[0]!.y))).toEqual(new Set([0, 14, 28]));
 });
 
+test('a key in a list goes on below its bullet', () => {
+  const item = line('    the token xoxb-934566813960-380403179775-');
+  const below = line('piVANniVDCxOSqQTJOfQvILZ in the pipeline');
+  for (const word of below.words) word.y = 14;
+  const found = furtherReadings([item, below], [], () => false);
+  expect(found.some(({ words }) => words[0]!.y === 14)).toBe(true);
+});
+
 test.each([
   ['capitals that make no word', 'EXYTZLXF', true],
   ['a heading', 'OVERVIEW', false],

@@ -23,6 +23,7 @@ const WHOLE_NUMBER =
 const LONG_WORD = /^(?:[\w.+-]+@[\w.-]+[a-z]|[\da-f:]+:[\da-f]+|eyJ[\w.-]+\w|[\w+][\w+/-]{15,}={0,2})$/;
 /** In line heights. */
 const NEAR_ROWS = 6;
+const WIDEST_BULLET = 3;
 const DISPUTED = 2;
 const SHORTEST_PIECE = 6;
 const SHORTEST_TOKEN = 32;
@@ -113,7 +114,9 @@ function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
       .flatMap((line) => line.words.slice(0, 1))
       .filter(({ x, y }) => x < rightmost && y > head.y + head.height / 2 && y < head.y + 2.2 * head.height);
     const starts = [words[0]!.x, ...rowStartBefore(head, lines)];
-    const [tail] = starts.flatMap((start) => below.find(({ x }) => Math.abs(x - start) <= head.height) ?? []);
+    // OCR may have lost the bullet before the first word.
+    const indent = (mayFillLine ? WIDEST_BULLET : 1) * head.height;
+    const [tail] = starts.flatMap((start) => below.find(({ x }) => Math.abs(x - start) <= indent) ?? []);
     if (!tail) return [];
     const isOwnValue = startsKey(tail.text) || /=\w/.test(tail.text);
     const isKey = tail.text.length >= SHORTEST_PIECE && isRandom(tail.text) && !isOwnValue;
