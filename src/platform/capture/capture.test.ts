@@ -439,7 +439,8 @@ it('names the fields of web forms as they are laid out', async () => {
     [
       'Weekly report',
       'CheckBox',
-      `<div style="${row}"><div><div>Weekly report</div><div>By mail</div></div><input type="checkbox"></div>`,
+      `<div style="${row}; line-height: 24px">
+      <div><div>Weekly report</div><div>By mail</div></div><input type="checkbox"></div>`,
     ],
     ['Currency', 'Button', '<div>Currency</div><button aria-haspopup="listbox">Euro</button>'],
     [

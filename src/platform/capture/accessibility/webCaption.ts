@@ -9,6 +9,7 @@ import { childCountOf, childrenOf, isNothing, nameOf, parentOf, roleOf, statesOf
 import { isMereCaret } from './valueField';
 import { isDoubtful, isLabel, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
 import {
+  asHighAsLines,
   candidatesAmong,
   distanceTo,
   isBeside,
@@ -121,9 +122,11 @@ async function bareText(outer: Ref, { ref, place, side, part }: Target): Promise
 }
 
 /** The nearest text in this part of the page, in reading order from the field. */
-async function captionIn(outer: Ref, target: Target): Promise<string> {
-  const { ref, place: field, side, part } = target;
+async function captionIn(outer: Ref, near: Target): Promise<string> {
+  const { ref, side, part } = near;
   const shown = await neighboursOf(outer, part, side);
+  const field = side === 'before' ? asHighAsLines(near.place, shown) : near.place;
+  const target = { ...near, place: field };
   const candidates = candidatesAmong(shown, field, side);
   const type = controlTypeOf(await roleOf(ref));
   const isFilled = FIELD_TYPES.includes(type) && type !== 'ComboBox';

@@ -18,6 +18,8 @@ const FAR = 100;
 const WIDEST_INDENT = 24;
 /** Between fields that belong together. */
 const FIELD_GAP = 24;
+/** Between the middles of a box and of the lines beside it. */
+const MOST_ASKEW = 2;
 /** Between a box and its text. */
 const WIDEST_SPACE = 23;
 
@@ -51,6 +53,16 @@ export function candidatesAmong(shown: readonly Text[], field: PhysicalRect, sid
   return shown
     .filter(({ place }) => distance(place) !== null)
     .sort((one, other) => rank(one) - rank(other) || one.place.y - other.place.y);
+}
+
+/** A small box can stand beside the middle of two lines: its title and what explains that. */
+export function asHighAsLines(field: PhysicalRect, [lower, upper]: readonly Text[]): PhysicalRect {
+  if (!lower || upper?.place.x !== lower.place.x) return field;
+  const lines = union(lower.place, upper.place);
+  const offset = lines.y + lines.height / 2 - field.y - field.height / 2;
+  const areBeside = lines.x + lines.width <= field.x && Math.abs(offset) <= MOST_ASKEW;
+  const gap = lower.place.y - upper.place.y - upper.place.height;
+  return areBeside && Math.abs(gap) <= LINE_GAP ? { ...field, y: lines.y, height: lines.height } : field;
 }
 
 /** Null for what does not stand on this side of the field. */
