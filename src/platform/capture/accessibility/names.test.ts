@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  hasWord,
   isAddress,
   isDate,
   isIdentifier,
@@ -163,6 +164,11 @@ test('values are told from captions', () => {
     '3 latest:',
   ];
   expect(texts.filter(isMeasure)).toEqual(texts.slice(0, 7));
+});
+
+test('words are told from numbers with a letter', () => {
+  const texts = ['Sales', '12 new', 'A4', '+ é', '$1.2M', '€ 4.2k', '98%'];
+  expect(texts.filter(hasWord)).toEqual(texts.slice(0, 4));
 });
 
 test('dates are told from other texts with numbers', () => {

@@ -141,8 +141,22 @@ export async function entryAround(list: Ref, child: Ref): Promise<Ref | null> {
   return isList ? (await childrenOf(entry))[0]! : (entry ?? null);
 }
 
+/** Firefox tells of no plain boxes around texts: those stand between the children in the text of the whole list. */
+async function holdsBareEntries(part: Ref): Promise<boolean> {
+  const text = (await holdsBareText(part)) ? await ownText(part) : '';
+  const texts = [...text.matchAll(new RegExp(`(?:^|${CHILD})[^${CHILD}\\p{L}]*\\p{L}`, 'gu'))];
+  const [first, ...others] = await Promise.all(
+    texts.slice(0, MOST_ENTRIES).map(({ 0: { length }, index }) => {
+      const end = index + length;
+      return textExtents(part, end - 1, end);
+    }),
+  );
+  return others.some(({ x, y }) => x === first!.x && y >= first!.y + first!.height);
+}
+
 /** Whether a click between its texts means none of them, as on one of several pictures with a text below each. */
 export async function holdsEntries(part: Ref): Promise<boolean> {
+  if (await holdsBareEntries(part)) return true;
   const [beginnings, around] = [beginningsAmong(await textsIn(part)), await extentsOf(part)];
   const [first, second] = beginnings;
   const isColumn = second !== undefined && second.place.y >= first!.place.y + first!.place.height;

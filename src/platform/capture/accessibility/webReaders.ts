@@ -3,6 +3,7 @@ import { centerOf, covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import {
+  hasWord,
   isAddress,
   isInitials,
   isSetting,
@@ -112,7 +113,7 @@ export const cellBefore: Source = async (ref) => {
 export async function firstBlock(ref: Ref): Promise<string> {
   const [name, all] = await Promise.all([toldName(ref), shownBlocks(ref)]);
   const blocks = all.map(ownPart).filter((one, index, { [index + 1]: next = '' }) => !isInitials(one, next));
-  const words = blocks.filter((one) => /\p{L}/u.test(one));
+  const words = blocks.filter(hasWord);
   // A letter before a text may be a picture of another font.
   const block =
     words.find((one) => !isSetting(one) && !LETTER.test(one)) ??
