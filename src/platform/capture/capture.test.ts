@@ -613,6 +613,7 @@ it('names the fields of web forms as they are laid out', async () => {
       '<label><a href="#">Mirror</a></label> <input size="9"><p style="margin: 0; height: 80px">Asked first</p>',
     ],
     ['Answer', 'Edit', '<div>See you at the station</div><input title="Answer">'],
+    ['Reply', 'Edit', '<p style="margin: 0"><b>Ada:</b> see you!</p><input title="Reply">'],
     ['Pink', 'RadioButton', 'Pink <input type="radio"> Grey <input type="radio">'],
     ['npm install', 'Text', '<label>Code</label><pre tabindex="0" style="margin: 4px 0">npm install</pre>'],
     [

@@ -40,6 +40,8 @@ const LOWEST_CONTENT = 150;
 /** Of a caption that needs no others beside it. */
 const MOST_WORDS = 3;
 const ASKING = /[?？*]\s*$/;
+/** Has news rather than a name: "Saved!", "Ada: see you", "Sunny, 24 °C". */
+const TELLING = /!|: |\b\d+\b/;
 /** Between the green and the blue of a red. */
 const MOST_ORANGE = 60;
 
@@ -217,7 +219,8 @@ export async function isDoubtful(
   const type = controlTypeOf(await roleOf(ref));
   if (!FIELD_TYPES.includes(type)) return false;
   if (isBeside(field, text.place)) return upper !== undefined && (await isFurtherCell(text, upper));
-  const isPhrase = wordsOf(caption).length <= MOST_WORDS || ASKING.test(caption);
+  const isShort = wordsOf(caption).length <= MOST_WORDS && !TELLING.test(caption);
+  const isPhrase = isShort || ASKING.test(caption);
   const isSecond = type === 'ComboBox' && upper !== undefined && (await isLineAfter(text, upper));
   if (isPhrase && !isSecond && !(await isTitle(text.child, ref))) return false;
   return !(await isLabel(text.child)) && !(await isInForm(ref));
