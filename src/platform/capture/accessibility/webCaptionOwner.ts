@@ -1,7 +1,7 @@
 // Tells whether a text near a control of a web page is meant as its caption.
 import type { PhysicalRect } from '../../types';
 import { covers, intersect, union } from '../rects';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { wordsOf } from './names';
 import {
@@ -31,7 +31,6 @@ const CLEARLY_NEARER = 4;
 /** Between two words. */
 const WIDEST_BLANK = 6;
 const HIGHEST_LINE = 3;
-const HIGHEST_BEGINNING = 10;
 const HIGHEST_TOOL = 4;
 /** More than one drop-down has for itself. */
 const LEAST_TOOLS = 4;
@@ -122,8 +121,7 @@ async function isTitleBefore({ child, place }: Text, { ref, place: field, side }
   const type = controlTypeOf(await roleOf(ref));
   const isButton = type === 'Button' && (await opensPopup(ref));
   if (!isButton && (type !== 'ComboBox' || !isBeside(field, place))) return false;
-  const isHead = async () => (await beginsPage(child)) || isAboveMore({ child, place }, field);
-  if (isFarBefore(field, place) && (await isHead())) return true;
+  if (isFarBefore(field, place) && (await isAboveMore({ child, place }, field))) return true;
   const [role, size] = await Promise.all([roleOf(child), sizeBeside(child, ref)]);
   // Firefox doesn't tell the letters of drop-downs.
   return size > TITLE_SIZE || (role === ROLE.heading && (isButton || Number.isNaN(size)));
@@ -131,17 +129,6 @@ async function isTitleBefore({ child, place }: Text, { ref, place: field, side }
 
 const isTitle = async (text: Ref, field: Ref) =>
   (await roleOf(text)) === ROLE.heading || (await sizeBeside(text, field)) > TITLE_SIZE;
-
-/** As the name of a site does. */
-async function beginsPage(text: Ref): Promise<boolean> {
-  let above = text;
-  for (let step = 0; step < HIGHEST_BEGINNING; step++) {
-    if ((await roleOf(above)) === ROLE.documentWeb) return true;
-    if ((await ask<number>(above, 'Accessible.GetIndexInParent')) > 0) return false;
-    above = await parentOf(above);
-  }
-  return false;
-}
 
 /** The caption above a text editor is not that of the first list in its toolbar. */
 async function isInToolbar(ref: Ref): Promise<boolean> {
