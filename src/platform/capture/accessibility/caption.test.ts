@@ -83,6 +83,11 @@ it.each([
   },
 );
 
+it('a slider has its caption, though a box to tick stands behind it', async () => {
+  Object.assign(box, { parts: ['Volume', '[--]', '( ) Default'], inLine: 9 });
+  expect(await captionBeside(ref('[--]'))).toBe('Volume');
+});
+
 it('a drop-down that is told as a button has the caption above it, though a field stands before it', async () => {
   Object.assign(box, { parts: ['Search:', 'Font:', '[5]', '[on]'], inLine: 2 });
   expect(await captionBeside(ref('[on]'))).toBe('Font');
@@ -91,6 +96,7 @@ it('a drop-down that is told as a button has the caption above it, though a fiel
 it.each([
   [['Operator', 'Value', '[5]', '[v]', '[on]'], 2, 'Operator'],
   [['Colour', '[5]', '[on]'], 1, ''],
+  [['State:', 'Ready', '12', '[on]'], 2, ''],
 ])(
   'the last control below the heads %j in %i columns has the caption “%s”',
   async (parts, inLine, caption) => {

@@ -8,9 +8,11 @@ import {
   captionsOf,
   endsScale,
   headOfColumn,
+  isBehind,
   isInLine,
   type PlacedCaption,
   type PlacedControl,
+  TEXT_SHAPE,
 } from './captionPlace';
 import { extentsOf, isShown } from './extents';
 import { isMeasure, isSentence, isSetting, tidy } from './names';
@@ -21,8 +23,6 @@ import { boxesBegunBy, childrenInView, isText, wrappersOf } from './wrappers';
 
 const SEARCH_MS = 500;
 const DEEPEST_BOX = 3;
-/** How much wider than high a control is that shows a text in one line. */
-const TEXT_SHAPE = 1.5;
 
 const ROW_PADDING = 4;
 
@@ -84,7 +84,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
     // A tool button that stays pressed counts as a check box too.
     const isTool = isSwitch && (around === 'ToolBar' || place.width < TEXT_SHAPE * place.height);
     const distance = isTool ? null : captionDistance(field, place);
-    if (distance === null && !endsScale(controlType, field, place)) return [];
+    if (distance === null && (isSwitch || !endsScale(controlType, field, place))) return [];
     const text = await nameOf(inner);
     if (distance === null) {
       if (isCaptionText(text)) parts.push({ kind: 'Text', place });
@@ -110,9 +110,16 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   const head = found.length === 0 ? headOfColumn(field, texts) : undefined;
   const text = head ? await nameOf(head.ref) : '';
   if (head && isCaptionText(text))
-    return [{ ...head, text, distance: field.y - head.place.y, isInLine: false }];
+    found.push({ ...head, text, distance: field.y - head.place.y, isInLine: false });
+  if (found[0] && !found[0].isInLine && (await isValue(found[0], texts))) return [];
   // Most texts of a status bar tell how things are.
   return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;
+}
+
+/** Behind its own caption, a text tells how things are: "State: Ready". */
+async function isValue({ text, place }: Caption, texts: readonly Pick<Caption, 'ref' | 'place'>[]) {
+  const before = texts.find((other) => isBehind(place, other.place));
+  return before !== undefined && !/:\s*$/.test(text) && /:\s*$/.test(await nameOf(before.ref));
 }
 
 /** A list such as "To:" or a button "Line:" says what the field behind it is. Qt also names lists after their captions. */

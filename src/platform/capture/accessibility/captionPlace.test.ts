@@ -8,6 +8,8 @@ const KINDS: Record<string, string> = {
   '[v]': 'ComboBox',
   '[ok]': 'Button',
   '[x]': 'CheckBox',
+  '[x Every]': 'CheckBox',
+  '[         ]': 'Pane',
 };
 
 /** The caption of the last control in a line such as "Name []", whose words are ten pixels wide for each letter. */
@@ -46,6 +48,9 @@ test.each([
   ['Hear [x] Save [x]', 'Save'],
   ['[x] Hear [x]', ''],
   ['[x] Size []', 'Size'],
+  ['Group [x Every] [0]', ''],
+  ['Starts [] []', 'Starts'],
+  ['Starts [] [         ] []', ''],
 ])('in the line “%s” the caption of the last control is “%s”', (line, caption) => {
   expect(captionIn(line)).toBe(caption);
 });
@@ -60,7 +65,7 @@ test('the caption of a field stands above it without anything between', () => {
   expect(captionBelow('Pane', 22)).toBeUndefined();
 });
 
-test('a text before radio buttons or behind a number tells nothing of the field below', () => {
+test('a text before radio buttons or behind a number or a list tells nothing of the field below', () => {
   const line = (x: number, y: number) => ({ x, y, width: 60, height: 20 });
   const [field, text] = [line(0, 25), line(0, 0)];
   const caption = { text: 'Mode:', place: text, distance: captionDistance(field, text)!, isInLine: false };
@@ -69,6 +74,7 @@ test('a text before radio buttons or behind a number tells nothing of the field 
   expect(captionBeside('CheckBox', 130)).toBe('Mode:');
   expect(captionBeside('RadioButton', 130)).toBeUndefined();
   expect(captionBeside('Spinner', -65)).toBeUndefined();
+  expect(captionBeside('ComboBox', -65)).toBeUndefined();
 });
 
 test('a text is the caption of the control to which it stands nearest', () => {
@@ -86,6 +92,12 @@ test('a caption above its field begins where the field does, or a little before'
   const text = { x: 0, y: 0, width: 360, height: 20 };
   const isAbove = (x: number) => captionDistance({ x, y: 40, width: 84, height: 15 }, text) !== null;
   expect([0, 20, 276].map(isAbove)).toEqual([true, true, false]);
+});
+
+test('a caption before its field stands at the same height', () => {
+  const field = { x: 100, y: 0, width: 80, height: 24 };
+  const isBeside = (y: number) => captionDistance(field, { x: 0, y, width: 60, height: 18 }) !== null;
+  expect([-6, 0, 8, 14].map(isBeside)).toEqual([false, true, true, false]);
 });
 
 test('of several labels tied to a field, those in its line count', () => {

@@ -2,7 +2,7 @@
 import type { PhysicalRect } from '../../types';
 import { centerOf } from '../rects';
 import { isJoining } from './names';
-import { FIELD_TYPES } from './roles';
+import { BOX_TYPES, FIELD_TYPES } from './roles';
 
 /** How far above its field a caption may stand. */
 const CAPTION_GAP = 30;
@@ -10,11 +10,16 @@ const CAPTION_GAP = 30;
 const DEEPEST_INDENT = 40;
 /** GTK lets the title of a frame reach into it. */
 const OVERLAP = 2;
+/** Between two fields of one line, such as "days". */
+const WIDEST_UNIT = 80;
 /** The most between a box or a field and its text behind it. */
 const BEHIND_BOX = 14;
 
 /** May have a caption beside them. */
 export const CAPTIONED = ['Button', ...FIELD_TYPES];
+
+/** How much wider than high a control is that shows a text in one line. */
+export const TEXT_SHAPE = 1.5;
 
 /** What is higher holds several lines. */
 const HIGHEST_LINE = 48;
@@ -100,8 +105,18 @@ export function captionsOf<T extends PlacedCaption>(
     field.height > HIGHEST_LINE ||
     // A list behind a field chooses something else: "Height [1080] [px]", "Save as [report] [PDF]".
     (kind === 'ComboBox' && FILLED.includes(other.kind));
-  const between = others.filter(endsCaption).map(({ place }) => place);
+  /** A box to tick with a text of its own, such as "Every" before a number of days. */
+  const isWorded = ({ kind, place }: PlacedControl) =>
+    BOX_TYPES.includes(kind) && place.width > TEXT_SHAPE * place.height;
+  const between = [...others.filter(endsCaption), ...parts.filter(isWorded)].map(({ place }) => place);
   const isBehindOther = kind === 'Button' && fields.some((other) => follows(other, field));
+  /** One caption may serve several fields side by side. */
+  const isOfFarther = (text: PhysicalRect) =>
+    [...fields.filter((other) => follows(text, other) && other.x < field.x), field]
+      .sort((one, other) => one.x - other.x)
+      .some(
+        ({ x }, index, line) => index > 0 && x - line[index - 1]!.x - line[index - 1]!.width > WIDEST_UNIT,
+      );
   /** Whether the text stands in a column of fields that ends before this one, with nothing across: then it is theirs. */
   const isAmongFields = (text: PhysicalRect) =>
     parts.some((part) => {
@@ -122,6 +137,7 @@ export function captionsOf<T extends PlacedCaption>(
   const isOthers = (text: PhysicalRect) =>
     isInLine(text, field)
       ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1) ||
+        isOfFarther(text) ||
         isAmongFields(text) ||
         isBeforeWord(text) ||
         followBoxes
@@ -133,8 +149,8 @@ export function captionsOf<T extends PlacedCaption>(
           (part) =>
             divides(part.place, text, field) ||
             (part.kind === 'RadioButton' && follows(text, part.place)) ||
-            // The unit of a number.
-            (part.kind === 'Spinner' && isBehind(text, part.place)) ||
+            // The unit of a number, or "[All] of these rules:".
+            (['ComboBox', 'Spinner'].includes(part.kind) && isBehind(text, part.place)) ||
             (isBeneath(text, part.place) && gapBelow(part.place, text) + OVERLAP < gapBelow(text, field)),
         ) ||
         fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
@@ -158,7 +174,9 @@ export function headOfColumn<T extends Pick<PlacedCaption, 'place'>>(
 /** Null for a text that cannot be the field's caption. One in the same line wins over one above. */
 export function captionDistance(field: PhysicalRect, text: PhysicalRect): number | null {
   if (follows(text, field)) {
-    return field.x - text.x - text.width;
+    // In another column, a line may stand a little higher or lower.
+    const isAskew = Math.abs(centerOf(text).y - centerOf(field).y) > field.height / 3;
+    return isAskew && field.height <= HIGHEST_LINE ? null : field.x - text.x - text.width;
   }
   const gap = gapBelow(text, field);
   // What begins farther left or right tells about something else.

@@ -44,6 +44,8 @@ const parts: Record<string, Part> = {
   search: { above: 'content', role: ROLE.entry, name: 'Clear Entry', hint: 'Find', labelledBy: 'search' },
   item: { above: 'content', role: ITEM, bounds: [0, 200, 90, 30], labelledBy: 'word' },
   word: { above: 'item', role: ROLE.invalid, bounds: [20, 200, 40, 30], text: 'Night Mode' },
+  tab: { above: 'content', role: ROLE.pageTab, bounds: [0, 500, 90, 30], name: 'Tab' },
+  page: { above: 'tab', role: ROLE.label, bounds: [0, 500, 60, 30], name: 'USB' },
   setting: {
     above: 'content',
     role: ROLE.invalid,
@@ -113,6 +115,7 @@ it.each([
 it.each([
   ['an entry after its text instead of its tooltip', 'place', 'ListItem', 'Home'],
   ['a menu entry after the text in it', 'item', 'MenuItem', 'Night Mode'],
+  ['a tab after the text in it', 'tab', 'TabItem', 'USB'],
   ['a field after the row that it stands in', 'port', 'Spinner', 'Port'],
   ['a search field after its hint instead of its icon', 'search', 'Edit', 'Find'],
 ])('names %s', async (_, path, controlType, label) => {

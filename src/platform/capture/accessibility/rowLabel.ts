@@ -86,9 +86,12 @@ export async function firstTextIn(ref: Ref): Promise<string> {
  */
 export async function firstInName(ref: Ref): Promise<string> {
   const name = (await isGtk4(ref)) ? await ownName(ref) : '';
+  const type = controlTypeOf(await roleOf(ref));
+  // GTK calls each tab "Tab".
+  if (name && type === 'TabItem') return firstTextIn(ref);
   const first = name.includes(' ') ? await firstTextIn(ref) : '';
   // Capitals alone are most likely the initials in a picture of somebody.
-  const isTitle = controlTypeOf(await roleOf(ref)) === 'ListItem' && /\p{Ll}/u.test(first);
+  const isTitle = type === 'ListItem' && /\p{Ll}/u.test(first);
   return isTitle || (first && name.startsWith(`${first} `)) ? first : '';
 }
 
