@@ -106,7 +106,7 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   // The field within a drop-down list stands for the whole.
   const ownKind = controlTypeOf(ownRole);
   const kind = FIELD_TYPES.includes(ownKind) ? ownKind : controlType;
-  const found = captionsOf({ kind, place: field }, captions.flat(), parts);
+  const found = captionsOf({ kind, place: field }, captions.flat(), parts, around === 'ToolBar');
   const head = found.length === 0 ? headOfColumn(field, texts) : undefined;
   const text = head ? await nameOf(head.ref) : '';
   if (head && isCaptionText(text))

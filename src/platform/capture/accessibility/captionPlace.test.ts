@@ -94,6 +94,16 @@ test('a caption above its field begins where the field does, or a little before'
   expect([0, 20, 276].map(isAbove)).toEqual([true, true, false]);
 });
 
+test('in a toolbar, each field has a caption of its own', () => {
+  const place = (x: number) => ({ x, y: 0, width: 60, height: 24 });
+  const [caption, zoom, field] = [place(0), place(65), place(130)];
+  const texts = [{ text: 'Zoom', place: caption, distance: 70, isInLine: true }];
+  const captionIn = (inToolbar: boolean) =>
+    captionsOf({ kind: 'Edit', place: field }, texts, [{ kind: 'ComboBox', place: zoom }], inToolbar)[0]
+      ?.text;
+  expect([false, true].map(captionIn)).toEqual(['Zoom', undefined]);
+});
+
 test('a caption before its field stands at the same height', () => {
   const field = { x: 100, y: 0, width: 80, height: 24 };
   const isBeside = (y: number) => captionDistance(field, { x: 0, y, width: 60, height: 18 }) !== null;

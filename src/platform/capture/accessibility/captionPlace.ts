@@ -85,6 +85,7 @@ export function captionsOf<T extends PlacedCaption>(
   { kind, place: field }: PlacedControl,
   texts: readonly T[],
   parts: readonly PlacedControl[],
+  inToolbar = false,
 ): T[] {
   const others = parts.filter((part) => CAPTIONED.includes(part.kind));
   const fields = others.filter((other) => other.kind !== 'Button').map(({ place }) => place);
@@ -98,6 +99,7 @@ export function captionsOf<T extends PlacedCaption>(
     kind === 'Edit' &&
     texts.some((other) => isJoint(other) && /\p{L}{2}/u.test(other.text) && follows(text, other.place));
   const endsCaption = (other: PlacedControl) =>
+    inToolbar ||
     // What stands before a button tells about something else, and a button beside a field has no caption of its own.
     other.kind === 'Button' ||
     !FIELD_TYPES.includes(kind) ||

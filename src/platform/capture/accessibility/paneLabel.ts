@@ -24,13 +24,14 @@ import { visibleControls } from './visibleControls';
 const HIGHEST_BOX = 60;
 
 /**
- * GTK 3 programs name their panes for themselves, but not entries to choose from, such as Impress's slides. Qt names a
- * row of tabs after the open one.
+ * GTK 3 programs name their panes for themselves, but not entries to choose from, such as Impress's slides. It names a
+ * status bar after its message, and Qt a row of tabs after the open one.
  */
 export async function nameOfPlace(ref: Ref): Promise<string> {
   const [role, toolkit, states] = await Promise.all([roleOf(ref), toolkitOf(ref), statesOf(ref)]);
   if (toolkit === 'Qt' && controlTypeOf(role) === 'Tab') return '';
-  const isPane = ['Group', 'Pane'].includes(controlTypeOf(role)) && !hasState(states, STATE.selectable);
+  const isPane =
+    ['Group', 'Pane', 'StatusBar'].includes(controlTypeOf(role)) && !hasState(states, STATE.selectable);
   return isPane && toolkit === 'gtk' ? '' : ownName(ref);
 }
 

@@ -8,6 +8,7 @@ const heading = ref('heading');
 const NOTHING = '/org/a11y/atspi/null';
 /** The part of a window that another program shows. */
 const plug: Ref = [':1.9', 'plug'];
+const HITS: Record<string, string> = { socket: NOTHING, folder: 'files', files: NOTHING };
 const COLUMN_HEADER = 57;
 const LIST_ITEM = 32;
 const ROLES: Record<string, number> = {
@@ -16,6 +17,7 @@ const ROLES: Record<string, number> = {
   title: COLUMN_HEADER,
   socket: ROLE.filler,
   place: LIST_ITEM,
+  files: ROLE.table,
 };
 
 vi.mock('./bus', async (original) => ({
@@ -26,7 +28,7 @@ vi.mock('./bus', async (original) => ({
 
 vi.mock('./extents', () => ({
   extentsOf: async ([, path]: Ref) => ({ x: 0, y: 50, width: 90, height: path === 'place' ? 56 : 24 }),
-  childAt: async ([, path]: Ref) => ref(path === 'socket' ? NOTHING : 'row'),
+  childAt: async ([, path]: Ref) => ref(HITS[path] ?? 'row'),
   isShown: async () => true,
 }));
 
@@ -41,7 +43,7 @@ vi.mock('./tree', async (original) => ({
   isLibreOffice: async () => false,
   parentOf: async () => [':1.7', 'table'],
   roleOf: async ([, path]: Ref) => ROLES[path] ?? ROLE.pushButton,
-  toolkitOf: async () => 'Qt',
+  toolkitOf: async ([, path]: Ref) => (path === 'files' ? 'gtk' : 'Qt'),
 }));
 
 const frame = { ref: heading, placement: { scale: 1, x: 0, y: 0 } };
@@ -54,6 +56,12 @@ it('finds the heading of a GTK 4 table on its padding, but not on the row below'
 it('finds the heading of a Qt table, not the row that is scrolled behind it', async () => {
   expect(await deepestAt(frame, { x: 20, y: 60 })).toEqual(ref('title'));
   expect(await deepestAt(frame, { x: 20, y: 81 })).toEqual(ref('row'));
+});
+
+it('finds the heading of a GTK 3 table, of which its hit test knows nothing', async () => {
+  const folder = { ...frame, ref: ref('folder') };
+  expect(await deepestAt(folder, { x: 20, y: 60 })).toEqual(ref('title'));
+  expect(await deepestAt(folder, { x: 20, y: 81 })).toEqual(ref('files'));
 });
 
 it('takes the title of a section of places for none of them', async () => {

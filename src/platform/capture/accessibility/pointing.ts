@@ -118,14 +118,15 @@ async function firstIn(list: Ref): Promise<Ref[]> {
 }
 
 /**
- * Qt's hit test finds the row of a scrolled list that lies hidden behind the headings, and misses the arrows that lie over
- * the tabs where there are too many.
+ * GTK 3's hit test finds no headings. Qt's finds the row of a scrolled list that lies hidden behind them, and misses the
+ * arrows that lie over the tabs where there are too many.
  */
 async function partOver(found: Ref, inProgram: PhysicalPoint): Promise<Ref | undefined> {
-  const role = await roleOf(found);
+  const [role, toolkit] = await Promise.all([roleOf(found), toolkitOf(found)]);
   const isTab = role === ROLE.pageTab;
-  if (!(isTab || CELL_ROLES.includes(role)) || (await toolkitOf(found)) !== 'Qt') return undefined;
-  const holder = await parentOf(found);
+  const isTable = toolkit === 'gtk' && LIST_ROLES.includes(role) && !(await isLibreOffice(found));
+  if (!isTable && (toolkit !== 'Qt' || !(isTab || CELL_ROLES.includes(role)))) return undefined;
+  const holder = isTable ? found : await parentOf(found);
   if (!isTab && inProgram.y > (await extentsOf(holder)).y + HIGHEST_HEADING) return undefined;
   const parts = isTab ? (await childrenOf(holder)).slice(-ARROWS) : await firstIn(holder);
   const roles = await Promise.all(parts.map(roleOf));
