@@ -673,6 +673,16 @@ it('names the fields of web forms as they are laid out', async () => {
       '<h4 style="margin: 0">Sign up</h4><input title="Code word" style="display: block"><input title="Again">',
     ],
     [
+      'Language',
+      'List',
+      '<div role="listbox" tabindex="0" aria-label="Language"><span>English (UK)</span></div>',
+    ],
+    [
+      'Queue',
+      'ComboBox',
+      '<table><tr><td>Queue<td><select><option>Files</select> State <select><option>New</select></table>',
+    ],
+    [
       'Add view',
       'Button',
       `<button>Add view</button><div title="Refresh list" style="display: inline-block; width: 24px">
@@ -700,6 +710,7 @@ it('names the fields of web forms as they are laid out', async () => {
     expect(await besideCorner('None', 'ListItem')).toBe('Category');
     expect(await besideCorner('Manual', 'RadioButton')).toBe('Manual');
     expect(await besideCorner('115200', 'Text')).toBe('Baud rate');
+    expect(await besideCorner('English (UK)', 'Text')).toBe('Language');
     expect(await besideCorner('Bug', 'Text')).toBe('Fix login');
     // The tooltip of a part around the icon.
     const { bounds: view } = await find('Add view', 'Button');

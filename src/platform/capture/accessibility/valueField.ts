@@ -2,8 +2,9 @@
 import type { PhysicalRect } from '../../types';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
-import { controlTypeOf } from './roles';
-import { childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
+import { controlTypeOf, rolesOf } from './roles';
+import { attributesOf, childCountOf, childrenOf, isNothing, opensPopup, parentOf, roleOf } from './tree';
+import { visibleControls } from './visibleControls';
 import { isUnseen } from './webText';
 
 /** With all that is chosen. */
@@ -12,6 +13,7 @@ const HIGHEST_ABOVE = 4;
 /** With two lines of what is chosen. */
 const HIGHEST_BOX = 80;
 const DEEPEST = 2;
+const SEARCH_MS = 200;
 
 export const isMereCaret = (field: PhysicalRect) => isUnseen(field) || field.width < 0.75 * field.height;
 
@@ -42,4 +44,13 @@ export async function valueBoxAround(hit: Ref): Promise<Ref | null> {
     above = await parentOf(above);
   }
   return null;
+}
+
+/** Whether this list is a drop-down list of which only the value shows: its entries are hidden or stand elsewhere. */
+export async function isClosedList(list: Ref): Promise<boolean> {
+  if (await opensPopup(list)) return true;
+  const [about, { height }] = await Promise.all([attributesOf(list), extentsOf(list)]);
+  if (about['xml-roles'] !== 'listbox' || height > HIGHEST_BOX) return false;
+  const wanted = { roles: rolesOf('ListItem'), limit: 1, timeoutMs: SEARCH_MS };
+  return (await visibleControls(list, wanted)).length === 0;
 }

@@ -24,13 +24,12 @@ import {
   isDateField,
   isNothing,
   nameOf,
-  opensPopup,
   parentOf,
   relatedTo,
   roleOf,
   statesOf,
 } from './tree';
-import { valueBoxAround } from './valueField';
+import { isClosedList, valueBoxAround } from './valueField';
 import { controlsIn } from './webControls';
 import { entryAround } from './webEntries';
 import { shownBlocks } from './webText';
@@ -97,6 +96,7 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
       continue;
     }
     if (isTextField(states)) return above;
+    if (controlTypeOf(role) === 'List' && (await isClosedList(above))) return above;
     const isList = step > 0 && action === 'click' && (await leavesClicks(above, role));
     if (role === ROLE.documentWeb || isList) return null;
     if (role === ROLE.label) {
@@ -185,7 +185,7 @@ async function closedListAround(entry: Ref): Promise<Ref | null> {
     above = await parentOf(above);
     if (isNothing(above)) return null;
     const type = controlTypeOf(await roleOf(above));
-    const isDropDown = type === 'ComboBox' || (type === 'List' && (await opensPopup(above)));
+    const isDropDown = type === 'ComboBox' || (type === 'List' && (await isClosedList(above)));
     if (isDropDown) return holds(await extentsOf(above), middle) ? above : null;
   }
   return null;

@@ -5,8 +5,8 @@ import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isSetting, isSwitchSetting, withoutValue } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_ROLES, FIELD_TYPES, ROLE, rolesOf } from './roles';
-import { actionOf, attributesOf, childCountOf, childrenOf, opensPopup, parentOf, roleOf } from './tree';
-import { valueFieldIn } from './valueField';
+import { actionOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf } from './tree';
+import { isClosedList, valueFieldIn } from './valueField';
 import { BOX_SOURCES } from './webBoxLabel';
 import { HIGHEST_ROW } from './webClickTarget';
 import { controlsIn } from './webControls';
@@ -24,7 +24,7 @@ const FRAMES = ['List', 'MenuBar', 'Tab', 'Table', 'ToolBar', 'Tree'];
 const PRESSED_ROLES: readonly number[] = [ROLE.pushButton, ...rolesOf('Hyperlink')];
 
 export async function webLabelOf(ref: Ref, controlType: string): Promise<string> {
-  const type = controlType === 'List' && (await opensPopup(ref)) ? 'ComboBox' : controlType;
+  const type = controlType === 'List' && (await isClosedList(ref)) ? 'ComboBox' : controlType;
   if (type === 'Menu' && (await isOpenMenu(ref))) return '';
   if (type === 'Button' && (await extentsOf(ref)).height > HIGHEST_CARD) return '';
   for (const source of sourcesFor(type)) {

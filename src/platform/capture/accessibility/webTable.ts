@@ -1,16 +1,19 @@
 // What a table says about a control that stands alone in one of its cells.
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
+import { CHILD } from './names';
 import { controlTypeOf, FIELD_ROLES, ROLE, ROW_HEADERS } from './roles';
-import { attributesOf, childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
+import { attributesOf, childCountOf, childrenOf, isNothing, parentOf, roleOf, sameRef } from './tree';
 import { visibleControls } from './visibleControls';
 import { controlsIn } from './webControls';
-import { shownBlocks } from './webText';
+import { ownText, shownBlocks } from './webText';
 
 const HIGHEST_CELL = 3;
 const MOST_CELLS = 30;
 const SAME_PLACE = 4;
 const SEARCH_MS = 200;
+/** Of a cell in which a further field has a caption of its own: "[    ] Phone [    ]". */
+const PARTED = new RegExp(`^\\s*${CHILD}[^${CHILD}]*\\p{L}[^${CHILD}]*${CHILD}`, 'u');
 
 /** Chromium does not tell a table as one that only lays out a page. */
 export const isCell = async (ref: Ref) =>
@@ -30,7 +33,9 @@ async function cellAround(ref: Ref): Promise<Ref | null> {
 async function isAloneIn(cell: Ref, control: Ref): Promise<boolean> {
   if ((await controlsIn(cell)).length <= 1) return true;
   if (!FIELD_ROLES.includes(await roleOf(control))) return false;
-  return (await visibleControls(cell, { roles: FIELD_ROLES, limit: 2, timeoutMs: SEARCH_MS })).length === 1;
+  const wanted = { roles: FIELD_ROLES, limit: 2, timeoutMs: SEARCH_MS };
+  const [first, another] = await visibleControls(cell, wanted);
+  return !another || (sameRef(first!, control) && PARTED.test(await ownText(cell)));
 }
 
 /** Not one that stands above several columns, as the title of a form does. */
