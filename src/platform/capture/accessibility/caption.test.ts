@@ -14,6 +14,7 @@ const ROLES: Record<string, number> = {
   // Holds a hidden part first.
   '[..]': ROLE.panel,
   hidden: ROLE.text,
+  window: ROLE.window,
   '(x) Every': ROLE.checkBox,
   '( ) Default': ROLE.checkBox,
   '( ) Pages:': ROLE.checkBox,
@@ -43,9 +44,9 @@ vi.mock('./bus', () => {
       GetChildren: children.map(ref),
       GetChildAtIndex: ref('hidden'),
       ChildCount: children.length,
-      Name: isBox ? box.title : path,
+      Name: isBox ? box.title : path === 'window' ? 'New folder' : path,
       Description: '',
-      Parent: ref(index < 0 ? NOTHING : 'box'),
+      Parent: ref(isBox ? 'window' : index < 0 ? NOTHING : 'box'),
       ToolkitName: 'gtk',
     };
     return answers[method.split('.')[1] as keyof typeof answers];
@@ -96,6 +97,7 @@ it('a drop-down that is told as a button has the caption above it, though a fiel
 it.each([
   [['Operator', 'Value', '[5]', '[v]', '[on]'], 2, 'Operator'],
   [['Colour', '[5]', '[on]'], 1, ''],
+  [['New folder', '[on]'], 1, ''],
   [['State:', 'Ready', '12', '[on]'], 2, ''],
 ])(
   'the last control below the heads %j in %i columns has the caption “%s”',

@@ -141,7 +141,8 @@ async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
     if (!nearest) continue;
     // The title of a frame with several fields is the caption of none.
     const isOfFrame = !nearest.isInLine && (await nameOf(await parentOf(inner))) === nearest.text;
-    const isOther = isOfFrame || (controlType === 'Button' && (await isTitle(nearest.text, ref)));
+    const mayBeTitle = controlType === 'Button' || !nearest.isInLine;
+    const isOther = isOfFrame || (mayBeTitle && (await isTitle(nearest.text, ref)));
     return isOther ? undefined : nearest;
   }
   const first = controlType === 'Spinner' && (await firstNumberBeside(wrapped.at(-1)!));
@@ -161,7 +162,7 @@ async function firstNumberBeside(number: Ref): Promise<Ref | undefined> {
   return first;
 }
 
-/** Programs that draw their own title bars put buttons beside the title. */
+/** Programs that draw their own title bars put buttons beside the title, and messages show theirs above all else. */
 async function isTitle(text: string, control: Ref): Promise<boolean> {
   const window = await windowOf(control);
   return window !== null && (await nameOf(window)) === text;
