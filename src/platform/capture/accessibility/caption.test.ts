@@ -63,6 +63,7 @@ it.each([
   [['Direction:', '[..]', '[*]'], ''],
   [['Go to:', '[--]'], 'Go to'],
   [['Font:', '[*]'], 'Font'],
+  [['Font: Sans', '[5]'], ''],
   [['(x) Every', '[5]'], '(x) Every'],
   [['( ) Default', '[5]'], ''],
   [['( ) Pages:', '[5]'], '( ) Pages'],

@@ -52,9 +52,9 @@ export async function firstIn(ref: Ref): Promise<{ inner: Ref; role: number; isA
   }
 }
 
-/** Unlike an explanation or how things are. */
+/** Unlike an explanation or how things are, such as "State: ready". */
 const isCaptionText = (text: string) =>
-  /\p{L}/u.test(text) && !isSentence(text) && !isMeasure(text) && !isSetting(text);
+  /^(?!.*: \p{L}).*\p{L}/su.test(text) && !isSentence(text) && !isMeasure(text) && !isSetting(text);
 
 /** The texts in the parent of a control that may be its caption, the nearest first. */
 async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Promise<Caption[]> {

@@ -44,6 +44,7 @@ test.each([
   ['Search [] in [v]', ''],
   ['Save as [] [v]', ''],
   ['Phone [v] []', 'Phone'],
+  ['Port [0] []', ''],
   ['File [] [ok]', ''],
   ['Hear [x] Save [x]', 'Save'],
   ['[x] Hear [x]', ''],

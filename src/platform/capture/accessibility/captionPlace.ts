@@ -106,7 +106,8 @@ export function captionsOf<T extends PlacedCaption>(
     // Nor does a large field share the caption of one in a line beside it.
     field.height > HIGHEST_LINE ||
     // A list behind a field chooses something else: "Height [1080] [px]", "Save as [report] [PDF]".
-    (kind === 'ComboBox' && FILLED.includes(other.kind));
+    (kind === 'ComboBox' && FILLED.includes(other.kind)) ||
+    (kind === 'Edit' && other.kind === 'Spinner');
   /** A box to tick with a text of its own, such as "Every" before a number of days. */
   const isWorded = ({ kind, place }: PlacedControl) =>
     BOX_TYPES.includes(kind) && place.width > TEXT_SHAPE * place.height;
