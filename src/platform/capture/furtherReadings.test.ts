@@ -46,6 +46,7 @@ test.each([
   'pages 10, 12, 14, 16',
   'Meet @ noon, come early',
   'Thanks, bob@acme.com, see you',
+  '2042,Emre,Aksoy,emre.aksoy@acme.com',
   'see www.wolfram.com',
   'ask-me-anything-about-the-product',
   'the sk test environment settings',
@@ -167,11 +168,11 @@ test.each([
   ['AKlA3VKO4R7ENJLBK591', ',noted at the meeting'],
   ['sk-TmJLWqGUQtR7jMmQ6woKpxdA', ' |(API key)'],
   ['github_pat_3Ab3qMdsquGb XiIdnuvgktVA', ', 1920x1080'],
-])('the reading of “%s” ends before “%s”', (key, after) => {
-  const ends = furtherReadings([line(key + after)], [], () => false).map(
-    ({ words: [word] }) => word!.x + word!.width,
-  );
-  expect(Math.max(...ends)).toBe(key.length * 6);
+  ['github_pat_3Ab3qMdsquGbXiIdnuvgktVA', '@git.example.com/shop.git', 'https://'],
+])('the reading of “%s” ends before “%s”', (key, after, before = '') => {
+  const places = furtherReadings([line(before + key + after)], [], () => false).map(({ words }) => words[0]!);
+  expect(Math.min(...places.map(({ x }) => x))).toBe(before.length * 6);
+  expect(Math.max(...places.map(({ x, width }) => x + width))).toBe((before + key).length * 6);
 });
 
 test.each([

@@ -31,6 +31,8 @@ const START = '(?<![\\w$€£]|\\d[.,])';
 const END = '(?!\\w|[.,]\\d)';
 export const ENDINGS = 'com|org|net|edu|gov|io|co|uk|de|fr|eu|info|dev';
 const MISREAD_ENDINGS = ENDINGS.replaceAll('o', '[o0]');
+/** A comma before an address parts it from another value, unless the dots of its domain are read as commas too. */
+const NAME_DOT = '(?:\\.|,(?=[^@©®]*[@©®] ?[\\w-]+ ?,))';
 
 const pattern = (source: string) => new RegExp(source, 'g');
 const joined = (text: string) => text.replaceAll(' ', '');
@@ -42,9 +44,11 @@ const asNumber = (separator: string) => (text: string) =>
     ? text
     : text.replace(/[A-Za-z@|£]/g, (char) => DIGITS[char]!).replace(/[ .,–—~=-]+/g, separator);
 
+/** In a web address that holds a key. */
+const HOST = '@[\\w-]+\\.[a-z]';
+
 /** OCR splits a key at a narrow letter or an underscore. A word, a date, an amount or a version after it is no piece of it. */
-const PIECE =
-  '(?!\\|?[(\\[]|v\\d+\\.\\d)(?=[^\\s.,:/]*(?:[a-z][A-Z]|[A-Z]{2}[a-z]|[A-Za-z]\\d|\\d[A-Za-z]|[A-Z]{3}))[^\\s,]+';
+const PIECE = `(?!\\|?[(\\[]|v\\d+\\.\\d)(?=[^\\s.,:/]*(?:[a-z][A-Z]|[A-Z]{2}[a-z]|[A-Za-z]\\d|\\d[A-Za-z]|[A-Z]{3}))(?:(?!${HOST})[^\\s,])+`;
 const SHORT_PIECE = '(?!(?:a[nst]?|by|i[fns]|o[fnr]|to|and|for|was|the) )[^\\s.,]{1,3}';
 
 /** After a narrow blank that OCR has lost. */
@@ -59,7 +63,7 @@ function key(form: string, prefix: string, length = 90): Repair {
   const start = new RegExp(`^${misread}`);
   // A key that has about its full length is complete.
   const blank = `(?<!\\S{${length - 2}}|[.,]) `;
-  const body = `(?:(?!${NEXT_WORD})\\S){2,}(?:${blank}(?:${SHORT_PIECE} ){0,2}${PIECE}){0,6}(?<![.,"'])`;
+  const body = `(?:(?!${NEXT_WORD}|${HOST})\\S){2,}(?:${blank}(?:${SHORT_PIECE} ){0,2}${PIECE}){0,6}(?<![.,"'])`;
   const mend = (text: string) => {
     const rest = joined(text.replace(start, '')).replace(/[^A-Za-z\d]/g, 'X');
     const isRandom = count(text.replace(start, ''), /\d|[A-Z]/g) >= 4 && rest.length >= 12;
@@ -87,7 +91,7 @@ const REPAIRS: readonly Repair[] = [
   // E-mail addresses: a comma for a dot, blanks around the signs.
   [
     pattern(
-      `\\b(?:[\\w+-]+[.,]){0,3}[\\w%+-]+(?:[@©®] ?| [@©®](?=\\S+[.,] ?[a-z]))(?:[\\w-]+${DOT})+?(?:${MISREAD_ENDINGS})(?:${DOT}(?:${MISREAD_ENDINGS}))?\\b`,
+      `\\b(?:[\\w+-]+${NAME_DOT}){0,3}[\\w%+-]+(?:[@©®] ?| [@©®](?=\\S+[.,] ?[a-z]))(?:[\\w-]+${DOT})+?(?:${MISREAD_ENDINGS})(?:${DOT}(?:${MISREAD_ENDINGS}))?\\b`,
     ),
     (text) =>
       joined(text)
@@ -95,10 +99,12 @@ const REPAIRS: readonly Repair[] = [
         .replace(/[©®]/, '@')
         .replace(/0(?=[a-z]*$)/, 'o'),
   ],
-  // Any ending. Where the dots of the domain are misread, those of the name are too.
+  // Any ending.
   [
-    /\b(?:[a-z][\w+-]*(?:[.,] ?)){0,2}[\w%+-]+@[\w-]+(?:(?: ?[.,][\w-]+)* ?[.,][a-z]{2,6}|[.,] [a-z]{2,3})\b/g,
-    (text) => (/@.*[ ,]|,\S/.test(text) ? joined(text).replaceAll(',', '.') : text),
+    pattern(
+      `\\b(?:[a-z][\\w+-]*${NAME_DOT} ?){0,2}[\\w%+-]+@[\\w-]+(?:(?: ?[.,][\\w-]+)* ?[.,][a-z]{2,6}|[.,] [a-z]{2,3})\\b`,
+    ),
+    (text) => (/@.*[ ,]/.test(text) ? joined(text).replaceAll(',', '.') : text),
   ],
   // A slashed zero in the name.
   [
@@ -157,7 +163,9 @@ const REPAIRS: readonly Repair[] = [
   ...KEYS,
   // A long random token with a stray sign in it, or split in two or three.
   [
-    pattern(`(?!["'])[^\\s.:\\\\=,]{8,}(?: (?:${SHORT_PIECE} ){0,2}(?!\\S*[.:]\\w)${PIECE}){0,2}(?<!["'])`),
+    pattern(
+      `(?!["']|(?<=: ?/?)/)(?:(?!${HOST})[^\\s.:\\\\=,]){8,}(?: (?:${SHORT_PIECE} ){0,2}(?!\\S*[.:]\\w)${PIECE}){0,2}(?<!["'])`,
+    ),
     mendToken,
   ],
 ];
