@@ -39,6 +39,7 @@ test.each([
   ['Remove after [0] days [0]', 'Remove after'],
   ['Size: [] x []', 'Size:'],
   ['From [] to []', ''],
+  ['[] [         ] X []', 'X'],
   ['Height [0] [v]', ''],
   ['Given: [] Surname: []', 'Surname:'],
   ['Search [] in [v]', ''],

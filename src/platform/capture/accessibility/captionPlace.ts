@@ -89,7 +89,8 @@ export function captionsOf<T extends PlacedCaption>(
 ): T[] {
   const others = parts.filter((part) => CAPTIONED.includes(part.kind));
   const fields = others.filter((other) => other.kind !== 'Button').map(({ place }) => place);
-  const isBehindField = ({ place }: PlacedCaption) => fields.some((other) => follows(other, place));
+  const isBehindField = ({ place }: PlacedCaption) =>
+    fields.some((other) => follows(other, place) && place.x - other.x - other.width <= CAPTION_GAP);
   const [ofFirst] = texts
     .filter((caption) => caption.isInLine && !isBehindField(caption))
     .sort((one, other) => other.place.x - one.place.x);

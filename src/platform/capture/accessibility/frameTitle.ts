@@ -1,7 +1,7 @@
 import type { PhysicalRect } from '../../types';
 import { covers } from '../rects';
 import type { Ref } from './bus';
-import { isInLine } from './captionPlace';
+import { isInLine, TEXT_SHAPE } from './captionPlace';
 import { extentsOf } from './extents';
 import { tidy } from './names';
 import { ownName } from './ownName';
@@ -13,8 +13,6 @@ const FRAMES = ['CheckBox', 'Group'];
 const SEARCH_MS = 500;
 /** How far above a field its frame may be. */
 const FRAME_ABOVE = 5;
-/** How much wider than high a control is that shows a text in one line. */
-const TEXT_SHAPE = 1.5;
 
 /** The title of a frame that begins with this field and has no other line of fields. */
 export async function frameTitle(ref: Ref): Promise<string> {
