@@ -683,6 +683,11 @@ it('names the fields of web forms as they are laid out', async () => {
       '<table><tr><td>Queue<td><select><option>Files</select> State <select><option>New</select></table>',
     ],
     [
+      'Inbox',
+      'Hyperlink',
+      '<div style="display: flex; gap: 60px"><a href="#">Inbox</a><span>37</span></div>',
+    ],
+    [
       'Add view',
       'Button',
       `<button>Add view</button><div title="Refresh list" style="display: inline-block; width: 24px">
@@ -716,6 +721,9 @@ it('names the fields of web forms as they are laid out', async () => {
     const { bounds: view } = await find('Add view', 'Button');
     const icon = { x: view.x + view.width + 12, y: view.y + 8 };
     expect((await capture.elementFromPoint(icon, 10_000))?.label).toBe('Refresh list');
+    // How much there is behind a link.
+    const { bounds: count } = await find('37', 'Text');
+    expect((await capture.elementFromPoint({ x: count.x + 3, y: count.y + 5 }, 10_000))?.label).toBeFalsy();
     // One of two tiles whose pictures are not told.
     expect(await besideCorner('Oolong', 'Text')).toBe('Oolong');
     // The row of a table waits for clicks as a whole.

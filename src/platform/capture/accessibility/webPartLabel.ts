@@ -133,6 +133,17 @@ const innerTooltip: Source = async (ref) => {
   return /^\p{Ll}/u.test(name) ? '' : name;
 };
 
+/** Behind a link: how much there is to see. */
+async function isCount(part: Ref, text: string): Promise<boolean> {
+  if (!/^\d{1,4}\+?$/.test(text) || (await isCell(part))) return false;
+  const index = await ask<number>(part, 'Accessible.GetIndexInParent');
+  if (index < 1) return false;
+  const before = await ask<Ref>(await parentOf(part), 'Accessible.GetChildAtIndex', 'i', index - 1);
+  const [link] = await controlsIn(before);
+  const isLink = link !== undefined && controlTypeOf(await roleOf(link)) === 'Hyperlink';
+  return isLink && /\p{L}/u.test(await firstBlock(link));
+}
+
 /** What is much wider than its text is a part of the layout too, unless it waits for clicks. */
 export const plainText: Source = async (ref) => {
   const [{ width, height }, action] = await Promise.all([extentsOf(ref), actionOf(ref)]);
@@ -150,7 +161,7 @@ export const plainText: Source = async (ref) => {
     (await firstBlock(ref)) || ((await isGroup()) ? '' : (await innerTooltip(ref)) || (await toldName(ref)));
   if (action === 'click' && (await beginsWithField(ref, text))) return '';
   const isWide = action !== 'click' && width > (text.length + 4) * WIDEST_LETTER;
-  if (JOINED.test(text)) return '';
+  if (JOINED.test(text) || (await isCount(ref, text))) return '';
   const isMeant = !isWide || (await holdsBareText(ref)) || (await isEntry(ref));
   if (isMeant && LETTER.test(text)) return (await tooltip(ref)) || (await toldName(ref)) || text;
   return isMeant ? text : '';
