@@ -21,7 +21,11 @@ const SIZE = /,? \(?\d+(?:\.\d+)?(?: ?pt)?\)?$/;
 
 /** Such as "DejaVu Sans Book", "Sans 10", or "DejaVu Sans " where GTK doesn't know the face. */
 export async function isFont(name: string): Promise<boolean> {
-  if (!name.includes(' ')) return false;
+  return name.includes(' ') && isFamily(name.replace(SIZE, '').trim());
+}
+
+/** May be a word that means something else too, such as "Terminal". */
+export async function isFamily(name: string): Promise<boolean> {
   known ??= readFonts();
-  return (await known).has(name.replace(SIZE, '').trim());
+  return (await known).has(name);
 }

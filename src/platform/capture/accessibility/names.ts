@@ -174,8 +174,15 @@ export function isTooltipOf(tooltip: string, name: string): boolean {
   return name !== '' && (addsWords || (shown.length > 1 && shown.every((word) => told.includes(word))));
 }
 
+/** Unlike "Budget 12 2026.ods". */
+const DAY =
+  /^(?:\p{L}+\.?, )?(?:\d{1,4}([./-])\d{1,2}\1\d{2,4}|\d{1,2}\.? \p{L}+\.? \d{4}|\p{L}+\.? \d{1,2}, \d{4})$/u;
+const TIME_ZONE =
+  /^(?:Africa|America|Antarctica|Arctic|Asia|Atlantic|Australia|Etc|Europe|Indian|Pacific)\/\p{Lu}\S+$/u;
+
 /** A button that picks something is named after what it has picked, or after its kind: "#FF0000", "(None)". */
-export const isPicked = (name: string) => /^(?:#[\dA-F]{6}|Color Selector|\(.+\))$/.test(name);
+export const isPicked = (name: string) =>
+  /^(?:#[\dA-F]{6}|Color Selector|\(.+\))$/.test(name) || DAY.test(name) || TIME_ZONE.test(name);
 
 /** Shown by a drop-down that has no value yet, or by one that says what the field behind it is: "Choose a room", "To:". */
 export const isPrompt = (text: string) => /^\W*(?:choose|select)\b|:\s*$/i.test(text);

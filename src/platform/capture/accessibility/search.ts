@@ -3,9 +3,8 @@ import type { DesktopWindow } from '../windows';
 import { Budget } from './budget';
 import type { Ref } from './bus';
 import { describeElement, frameOf } from './element';
-import { isFont } from './fonts';
-import { labelOf } from './label';
-import { isPicked, isSymbol, isTooltipOf, nameInTooltip, tidy } from './names';
+import { labelOf, showsChoice } from './label';
+import { isSymbol, isTooltipOf, nameInTooltip, tidy } from './names';
 import { ownName } from './ownName';
 import { FIELD_TYPES, isInteractive, ROLE, rolesOf, STATE } from './roles';
 import { cellInView, isAddress, isSheet } from './sheet';
@@ -38,18 +37,17 @@ export async function findInWindow(
   const controls = [...cells, ...found, ...fields];
   const named = await budget.map(controls, async (control) => {
     const name = await ownName(control);
-    return { control, name, showsFont: await isFont(name) };
+    return { control, name, isChoice: name !== '' && (await showsChoice(control, controlType)) };
   });
   const exact = named.filter(({ name }) => name === tidy(label)).map(({ control }) => control);
   // A drop-down list is often named after its chosen entry, also where it is told as a button, and a web control is told
   // with more than it shows.
   const mayHaveCaption = named.filter(
-    ({ name, showsFont }) =>
+    ({ name, isChoice }) =>
       controlType &&
       (!name ||
         FIELD_TYPES.includes(controlType) ||
-        isPicked(name) ||
-        showsFont ||
+        isChoice ||
         (browser && controlType === 'Button' && exact.length === 0) ||
         (browser && name !== label && (name.includes(label) || isSymbol(name)))),
   );
