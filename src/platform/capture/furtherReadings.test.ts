@@ -168,6 +168,7 @@ test.each([
   ['AKlA3VKO4R7ENJLBK591', ',noted at the meeting'],
   ['sk-TmJLWqGUQtR7jMmQ6woKpxdA', ' |(API key)'],
   ['github_pat_3Ab3qMdsquGb XiIdnuvgktVA', ', 1920x1080'],
+  ['n.penrose@globex, ai', ' now', 'me, '],
   ['github_pat_3Ab3qMdsquGbXiIdnuvgktVA', '@git.example.com/shop.git', 'https://'],
 ])('the reading of “%s” ends before “%s”', (key, after, before = '') => {
   const places = furtherReadings([line(before + key + after)], [], () => false).map(({ words }) => words[0]!);

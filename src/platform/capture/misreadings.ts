@@ -31,8 +31,8 @@ const START = '(?<![\\w$€£]|\\d[.,])';
 const END = '(?!\\w|[.,]\\d)';
 export const ENDINGS = 'com|org|net|edu|gov|io|co|uk|de|fr|eu|info|dev';
 const MISREAD_ENDINGS = ENDINGS.replaceAll('o', '[o0]');
-/** A comma before an address parts it from another value, unless the dots of its domain are read as commas too. */
-const NAME_DOT = '(?:\\.|,(?=[^@©®]*[@©®] ?[\\w-]+ ?,))';
+/** A comma before an address parts it from another value, unless all of its dots are read as commas. */
+const NAME_DOT = '(?:\\.|,(?=[^.@©®]*[@©®] ?[\\w-]+ ?,))';
 
 const pattern = (source: string) => new RegExp(source, 'g');
 const joined = (text: string) => text.replaceAll(' ', '');
