@@ -44,6 +44,8 @@ type Queue = 'scan' | 'reading';
 const COVERED = 0.85;
 /** Of a text's height: two rows never share as much. */
 const SAME_ROW = 2 / 3;
+/** How far a value's area may stand out of a blur: its padding, and the faint edge of a letter. */
+const BARE_EDGE = TEXT_PAD + 1;
 
 /** Caps the OCR backlog that is resumed at start-up. */
 const MOST_RESUMED = 200;
@@ -305,9 +307,7 @@ function newBlurs(
   ];
   const added: BlurMark[] = [];
   for (const { kind, bounds } of areas) {
-    if (existing.some((blur) => hides(blur, kind, bounds))) continue;
-    // The one reading may lack a letter that the other has found.
-    if (added.some((blur) => hides(blur, kind, bounds) && isAsLong(blur, bounds))) continue;
+    if ([...existing, ...added].some((blur) => hides(blur, kind, bounds))) continue;
     const { x, y, width, height } = bounds;
     added.push({ kind: 'blur', id: randomUUID(), x, y, width, height, reason: kind });
   }
@@ -319,11 +319,12 @@ function hides(blur: BlurMark, kind: SensitiveKind, area: ImageRect): boolean {
   // The same value found by other means. OCR's box of a word takes in what touches it, such as the wave under a typo.
   const text = { ...area, y: area.y + TEXT_PAD, height: area.height - 2 * TEXT_PAD };
   const shared = intersect(text, blur);
-  return shared !== null && shared.width > COVERED * text.width && shared.height > SAME_ROW * text.height;
+  return shared !== null && isAsLong(blur, area) && shared.height > SAME_ROW * text.height;
 }
 
+/** One reading may lack a letter that the other has found, and LibreOffice tells a cell's letters too narrow. */
 function isAsLong(blur: ImageRect, { x, width }: ImageRect): boolean {
-  return blur.x <= x + TEXT_PAD && blur.x + blur.width >= x + width - TEXT_PAD;
+  return blur.x <= x + BARE_EDGE && blur.x + blur.width >= x + width - BARE_EDGE;
 }
 
 function coveredShare(area: ImageRect, cover: ImageRect): number {

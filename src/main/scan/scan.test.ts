@@ -76,6 +76,14 @@ test('a value of which one reading lacks the last letter is blurred to its end',
   expect(Math.max(...ends)).toBe(10 * address.length + 3);
 });
 
+test('a value is blurred to its end where its program tells a place that lacks the last letter', async () => {
+  recognize.mockResolvedValue(read('Card 4111 1111 1111 1111'));
+  const told: BlurMark = { kind: 'blur', id: 'told', reason: 'card', x: 48, y: 1, width: 182, height: 20 };
+  const id = addStep([told]);
+  await scan.scan(id, true);
+  expect(Math.max(...blurs(id).map(({ x, width }) => x + width))).toBe(243);
+});
+
 test('a blur that only leaves out the room around the text counts, or what its box takes in below', async () => {
   recognize.mockResolvedValue(read('Mail ada@example.com'));
   const blur: BlurMark = { kind: 'blur', id: 'b', reason: 'email', x: 48, y: 3, width: 154, height: 18 };
