@@ -15,16 +15,14 @@ import {
   TEXT_SHAPE,
 } from './captionPlace';
 import { extentsOf, isShown } from './extents';
-import { isMeasure, isSentence, isSetting, tidy } from './names';
+import { isMeasure, isPicked, isSentence, isSetting, tidy } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_TYPES, hasState, RELATION, ROLE, STATE } from './roles';
 import { childCountOf, nameOf, parentOf, relatedTo, roleOf, statesOf, windowOf } from './tree';
 import { visibleControls } from './visibleControls';
-import { boxesBegunBy, childrenInView, isText, wrappersOf } from './wrappers';
+import { boxesBegunBy, childrenInView, isText, ROW_INDENT, wrappersOf } from './wrappers';
 
 const SEARCH_MS = 500;
 const DEEPEST_BOX = 3;
-
-const ROW_PADDING = 4;
 
 const TYPED = ['Edit', 'Spinner'];
 
@@ -145,17 +143,23 @@ async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
     const isOther = isOfFrame || (mayBeTitle && (await isTitle(nearest.text, ref)));
     return isOther ? undefined : nearest;
   }
-  const first = controlType === 'Spinner' && (await firstNumberBeside(wrapped.at(-1)!));
-  return first ? nearestCaption(first) : undefined;
+  const first = (await sharesCaption(ref)) && (await firstBeside(wrapped.at(-1)!, await roleOf(ref)));
+  return first && (await sharesCaption(first)) ? nearestCaption(first) : undefined;
 }
 
-/** One caption stands before a row of several numbers, such as columns and rows. */
-async function firstNumberBeside(number: Ref): Promise<Ref | undefined> {
-  const row = await parentOf(number);
-  const [own, { x: start }] = await Promise.all([extentsOf(number), extentsOf(row)]);
+/** One caption stands before a row of numbers, such as columns and rows, of pictures to choose from, or a date and a time. */
+async function sharesCaption(ref: Ref): Promise<boolean> {
+  const [role, name] = await Promise.all([roleOf(ref), nameOf(ref)]);
+  if (role === ROLE.pushButton) return isPicked(name);
+  return role === ROLE.spinButton || (role === ROLE.toggle && name === '');
+}
+
+async function firstBeside(control: Ref, role: number): Promise<Ref | undefined> {
+  const row = await parentOf(control);
+  const [own, { x: start }] = await Promise.all([extentsOf(control), extentsOf(row)]);
   const [first] = await visibleControls(row, {
-    roles: [ROLE.spinButton],
-    fits: (place) => isInLine(place, own) && place.x < own.x && place.x <= start + ROW_PADDING,
+    roles: [role, ROLE.pushButton],
+    fits: (place) => isInLine(place, own) && place.x < own.x && place.x <= start + ROW_INDENT,
     limit: 1,
     timeoutMs: SEARCH_MS,
   });

@@ -30,6 +30,8 @@ const DEEPEST_BOX = 3;
 const MOST_IN_ROW = 4;
 /** Controls of one row may differ by this much. */
 const UNEVEN = 1;
+/** The most before the first control of a row that is set in a little. */
+export const ROW_INDENT = 16;
 /** What is lower holds nothing. */
 const LOWEST_LINE = 8;
 /** A wrapper has room for a border and for the arrow of a drop-down list. */
@@ -172,7 +174,7 @@ export async function boxesBegunBy(ref: Ref): Promise<Ref[]> {
     const isCentred = box !== null && isSame(centerOf(box).y, centerOf(own).y);
     if (!box || !(isCentred || isSame(box.y, own.y))) break;
     const isSameWidth = isSame(box.width, own.width, 2 * padding);
-    if (!isSame(box.x, own.x) && !isSameWidth) break;
+    if (!isSame(box.x, own.x, Math.max(padding, ROW_INDENT)) && !isSameWidth) break;
     const isSameHeight = isSame(box.height, own.height, Math.max(LOWEST_LINE, 2 * padding));
     const sameSides = Number(isSameWidth) + Number(isSameHeight);
     const isEnough = boxes.length > 0 ? sameSides === 2 : sameSides > 0 || (await hasOnlyTextsBeside(ref));
