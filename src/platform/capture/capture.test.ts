@@ -688,6 +688,17 @@ it('names the fields of web forms as they are laid out', async () => {
       '<div style="display: flex; gap: 60px"><a href="#">Inbox</a><span>37</span></div>',
     ],
     [
+      'Axis',
+      'ComboBox',
+      `<div>Axis</div><div role="combobox" tabindex="0" style="width: 90px">
+      <div onclick="0" style="display: flex"><div style="flex: 1">Linear</div><i>v</i></div></div>`,
+    ],
+    [
+      'Guests',
+      'Button',
+      `<button id="guests" aria-haspopup="dialog" aria-labelledby="of guests">2 people</button><span id="of">Guests</span>`,
+    ],
+    [
       'Add view',
       'Button',
       `<button>Add view</button><div title="Refresh list" style="display: inline-block; width: 24px">
@@ -715,6 +726,7 @@ it('names the fields of web forms as they are laid out', async () => {
     expect(await besideCorner('None', 'ListItem')).toBe('Category');
     expect(await besideCorner('Manual', 'RadioButton')).toBe('Manual');
     expect(await besideCorner('115200', 'Text')).toBe('Baud rate');
+    expect(await besideCorner('Linear', 'Text')).toBe('Axis');
     expect(await besideCorner('English (UK)', 'Text')).toBe('Language');
     expect(await besideCorner('Bug', 'Text')).toBe('Fix login');
     // The tooltip of a part around the icon.

@@ -119,6 +119,7 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
       if (step > 0 && (await hasOpened(above, hit))) return null;
       return step > 0 && (await isRowOfCells(above, role)) ? below : above;
     }
+    if (action === 'click' && (await fillsDropDown(above, parent))) return parent;
     if (action === 'click' && isControlSized(await extentsOf(above))) {
       if (step > 0 && (await isRowOfCells(above, role))) return below;
       return (step > 0 ? await entryAround(...(ofMany ?? [above, below])) : null) ?? above;
@@ -129,6 +130,13 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
     above = parent;
   }
   return null;
+}
+
+/** Unlike the × that empties one. */
+async function fillsDropDown(part: Ref, parent: Ref): Promise<boolean> {
+  if (controlTypeOf(await roleOf(parent)) !== 'ComboBox') return false;
+  const [own, whole] = await Promise.all([part, parent].map(extentsOf));
+  return holds(own!, centerOf(whole!));
 }
 
 /** What a button or a drop-down has opened may count as a part of it, but stands elsewhere. */

@@ -120,11 +120,16 @@ const captionOfChosen: Source = async (ref) => {
   return isChosen ? captionBefore(ref) : '';
 };
 
-/** A button that opens a list to choose from shows the choice, and is told with its caption before that. */
+/**
+ * A button that opens a list to choose from shows the choice, and is told with its caption before that. So does one that
+ * opens something else, if it shows a number: "2 travellers".
+ */
 const captionOfChoice: Source = async (ref) => {
-  if ((await attributesOf(ref)).haspopup !== 'listbox') return '';
+  const { haspopup = 'false' } = await attributesOf(ref);
+  if (haspopup === 'false') return '';
   const [name, blocks] = await Promise.all([toldName(ref), shownBlocks(ref)]);
   const choice = spacedAs(name, blocks.join(' '));
+  if (haspopup !== 'listbox' && !/\d/.test(choice)) return '';
   return name.endsWith(` ${choice}`) ? name.slice(0, -choice.length).trim() : '';
 };
 
