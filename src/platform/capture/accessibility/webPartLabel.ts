@@ -2,6 +2,7 @@
 import { ask, type Ref } from './bus';
 import { isDrawnDropDown } from './drawnDropDown';
 import { extentsOf } from './extents';
+import { siblingOf } from './movedList';
 import { controlTypeOf, FIELD_ROLES, hasState, RELATION, ROLE, STATE, TOGGLE_ROLES } from './roles';
 import {
   actionOf,
@@ -136,10 +137,8 @@ const innerTooltip: Source = async (ref) => {
 /** Behind a link: how much there is to see. */
 async function isCount(part: Ref, text: string): Promise<boolean> {
   if (!/^\d{1,4}\+?$/.test(text) || (await isCell(part))) return false;
-  const index = await ask<number>(part, 'Accessible.GetIndexInParent');
-  if (index < 1) return false;
-  const before = await ask<Ref>(await parentOf(part), 'Accessible.GetChildAtIndex', 'i', index - 1);
-  const [link] = await controlsIn(before);
+  const before = await siblingOf(part, -1);
+  const [link] = before ? await controlsIn(before) : [];
   const isLink = link !== undefined && controlTypeOf(await roleOf(link)) === 'Hyperlink';
   return isLink && /\p{L}/u.test(await firstBlock(link));
 }
