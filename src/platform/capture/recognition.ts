@@ -6,6 +6,7 @@ import { type BitmapFont, bitmapFonts } from './bitmapFonts';
 import { bitmapLines, withoutExact } from './bitmapText';
 import { furtherReadings, piecesOf } from './furtherReadings';
 import type { KnownValue } from './knownValues';
+import { type HasInk, withUnderscores } from './lostUnderscores';
 import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
 import { Turns } from './turns';
 import type { OcrResult, RecognizedLine } from './types';
@@ -47,8 +48,8 @@ export class Recognition {
     const picture = await readablePicture(path);
     const { width, height, enlarged, hasInk } = picture;
     const [first, second, exact] = await Promise.all([
-      this.linesBy(PSM.AUTO, enlarged('plain')),
-      thorough ? this.linesBy(PSM.SPARSE_TEXT, enlarged('smooth')) : undefined,
+      this.linesBy(PSM.AUTO, enlarged('plain'), hasInk),
+      thorough ? this.linesBy(PSM.SPARSE_TEXT, enlarged('smooth'), hasInk) : undefined,
       this.exactLines(picture),
     ]);
     const lines = [...withoutExact(first, exact), ...exact];
@@ -68,7 +69,7 @@ export class Recognition {
     return (await this.fonts).flatMap((font) => bitmapLines(picture, font));
   }
 
-  private async linesBy(mode: PSM, picture: Promise<Enlarged>): Promise<RecognizedLine[]> {
+  private async linesBy(mode: PSM, picture: Promise<Enlarged>, hasInk: HasInk): Promise<RecognizedLine[]> {
     const starting = this.workers.get(mode) ?? startWorker();
     this.workers.set(mode, starting);
     starting.catch(() => this.workers.delete(mode));
@@ -81,7 +82,7 @@ export class Recognition {
     });
     const { data } = await worker.recognize(png, {}, { blocks: true, text: false });
     const lines = data.blocks?.flatMap((block) => block.paragraphs.flatMap((part) => part.lines)) ?? [];
-    return lines.flatMap((line) => toLines(line, scale));
+    return lines.flatMap((line) => toLines(line, scale, hasInk));
   }
 }
 
@@ -99,7 +100,7 @@ function startWorker(): Promise<Worker> {
 }
 
 /** Columns are lines of their own, or a number in one would run on into the next. */
-function toLines(line: Line, scale: number): RecognizedLine[] {
+function toLines(line: Line, scale: number, hasInk: HasInk): RecognizedLine[] {
   const boxed = line.words.filter(isText).map((word) => {
     const { x0, y0, x1, y1 } = withinRow(word, line);
     const text = withoutCursor(word.text.trim(), line.text);
@@ -114,7 +115,7 @@ function toLines(line: Line, scale: number): RecognizedLine[] {
       height: Math.round((y1 - y0) / scale),
     };
   });
-  return columnsOf(withoutOverlaps(boxed)).map((words) => ({
+  return columnsOf(withUnderscores(withoutOverlaps(boxed), hasInk)).map((words) => ({
     text: words.map((word) => word.text).join(' '),
     words,
   }));
