@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import { inkOnly } from './inkOnly';
+import { clearSpellingWaves } from './spellingWaves';
 
 /** Above this a screen is dense enough for its letters to be read as they are. */
 const MOST_ENLARGED = 4_200_000;
@@ -34,14 +35,14 @@ export interface ReadablePicture {
  * dark menu, a coloured button or pale print.
  */
 export async function readablePicture(path: string): Promise<ReadablePicture> {
-  const { data, info } = await sharp(path)
-    .autoOrient()
-    .flatten({ background: '#fff' })
-    .greyscale()
-    .raw()
-    .toBuffer({ resolveWithObject: true });
+  const image = sharp(path).autoOrient().flatten({ background: '#fff' });
+  const [{ data, info }, colours] = await Promise.all([
+    image.clone().greyscale().raw().toBuffer({ resolveWithObject: true }),
+    image.toColourspace('srgb').raw().toBuffer(),
+  ]);
   const { width, height } = info;
   const ink = inkOnly(data, width, height);
+  clearSpellingWaves(ink, colours, width);
   const enlarged = async (kind: 'plain' | 'smooth') => {
     const smooth = kind === 'smooth';
     const scale = width * height > MOST_ENLARGED ? 1 : smooth ? ENLARGE_SMOOTH : ENLARGE;
