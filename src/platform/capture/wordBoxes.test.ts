@@ -12,12 +12,13 @@ test.each([
 ])('“%s” in “%s” is “%s”', (word, line, meant) => expect(withoutCursor(word, line)).toBe(meant));
 
 test.each([
-  ['a date beside a number', 5, 22, ['912 604 778', '2026-11-10']],
-  ['a date in the next cell of a dense table', 7, 12, ['912 604 778', '2026-11-10']],
-  ['the groups of a number that are set far apart', 14, 14, ['912 604 778 2026-11-10']],
-])('%s', (_, blank, gap, columns) => {
+  ['an order beside a number', 'PO-2026-11', 5, 22, ['912 604 778', 'PO-2026-11']],
+  ['an order in the next cell of a dense table', 'PO-2026-11', 7, 12, ['912 604 778', 'PO-2026-11']],
+  ['a date as near to a number as its groups are', '2026-11-10', 5, 5, ['912 604 778', '2026-11-10']],
+  ['the groups of a number that are set far apart', '1104', 14, 14, ['912 604 778 1104']],
+])('%s', (_, last, blank, gap, columns) => {
   let right = 0;
-  const words = ['912', '604', '778', '2026-11-10'].map((text, at) => {
+  const words = ['912', '604', '778', last].map((text, at) => {
     const x = right + (at < 3 ? blank : gap);
     right = x + 7 * text.length;
     // Tesseract's boxes may reach into the next row.

@@ -13,6 +13,8 @@ const NARROW_COLUMN_GAP = 1.5;
 /** The border between two cells is read as a bar or two, higher than any that somebody has written. */
 const LOWEST_BORDER = 1.5;
 
+const DATE = /^(?:\d{4}-\d\d-\d\d|\d\d?[./]\d\d?[./]\d{4})\b/;
+
 const isBar = (text: string) => /^\|+$/.test(text.trim());
 
 /** The text cursor beside a word is read as a bracket without its counterpart, or as a lone bar. */
@@ -57,7 +59,7 @@ const quartile = (values: number[], which: 1 | 2) =>
   values.toSorted((one, other) => one - other)[(values.length * which) >> 2] ?? 0;
 const median = (values: number[]) => quartile(values, 2);
 
-/** Parts the words of a line at wide gaps and at the borders of cells. */
+/** Parts the words of a line at wide gaps, at the borders of cells and between a number and a date. */
 export function columnsOf(words: readonly RecognizedWord[]): RecognizedWord[][] {
   const height = median(words.map((word) => word.height));
   const letter = median(words.map(stepOf));
@@ -68,7 +70,9 @@ export function columnsOf(words: readonly RecognizedWord[]): RecognizedWord[][] 
   let before: RecognizedWord | null = null;
   for (const word of words) {
     const isGap = isBorder(word);
-    if (!isGap && before && word.x - before.x - before.width <= widest) columns.at(-1)!.push(word);
+    const isDateBeside = before !== null && DATE.test(word.text) && /\d$/.test(before.text);
+    const goesOn = before !== null && word.x - before.x - before.width <= widest && !isDateBeside;
+    if (!isGap && goesOn) columns.at(-1)!.push(word);
     else if (!isGap) columns.push([word]);
     before = isGap ? null : word;
   }
