@@ -200,6 +200,13 @@ test('a long web page keeps its names, and its title is no text of the page', as
     expect(await wasCovered(beneath, point, atPress)).toBe(true);
     expect(await wasCovered(beneath, point, (await patchAround(point))!)).toBe(false);
   }, PATIENT);
+
+  // Another window that stays open covers the text.
+  await open('Cover', 'xterm', '-T', 'Cover', '-geometry', '200x80+0+0');
+  await vi.waitFor(async () => {
+    const [places] = await boundsOfTexts(window, ['user12@acme.io'], false, LIMIT_MS, patchOf);
+    expect(places).toEqual([]);
+  }, PATIENT);
 });
 
 test('secrets in a terminal’s small print and in its title bar are found', async () => {
