@@ -55,6 +55,11 @@ it.each([
     { role: ROLE.static, range: { x: 100, y: 60, width: 340, height: 70 } },
     { x: 120, width: 80 },
   ],
+  [
+    'small print, whose two lines are no higher than a large one',
+    { role: ROLE.text, range: { x: 100, y: 60, width: 340, height: 28 } },
+    { x: 120, width: 80 },
+  ],
 ])('finds a text in %s', async (_, program, place) => {
   Object.assign(shown, { control: CONTROL, text: { x: 120, y: 60 }, range: null }, program);
   const text = { control: [':1.7', 'control'] as Ref, text: 'x'.repeat(LENGTH), start: 0 };

@@ -25,7 +25,9 @@ const LOOK_AGAIN_MS = 50;
 /** A control higher than this shows more than the one text, so it is never blurred as a whole: OCR finds the place. */
 const HIGHEST_BLURRED = 80;
 
-const HIGHEST_LINE = 30;
+/** Two lines are never lower than this, nor than so many letters. */
+const LOWEST_LINES = 20;
+const LETTERS_HIGH = 1.5;
 /** In line heights. Two lines of a text are at most half as wide for twice the height. */
 const NARROWEST_LETTER = 0.27;
 
@@ -51,7 +53,9 @@ export async function boundsWithin(
     const part = told && intersect(told, isSheetCell(control) ? await roomFor(told, control) : whole);
     if (!part) continue;
     if (!(await isTrue(control, part, start + from, start + to))) break;
-    const lines = part.height > HIGHEST_LINE ? await linesOf(control, start + from, start + to) : [];
+    const lines = (await mayWrap(control, part, start + from))
+      ? await linesOf(control, start + from, start + to)
+      : [];
     return (lines.length > 0 ? lines.flatMap((line) => intersect(line, whole) ?? []) : [part]).map(onScreen);
   }
   const isPart = text.trim().length > to - from;
@@ -76,6 +80,12 @@ async function isTrue(control: Ref, place: PhysicalRect, start: number, end: num
   if ((await toolkitOf(control)) !== 'Qt') return true;
   const offset = await textOffsetAt(control, centerOf(place)).catch(() => -1);
   return offset >= start && offset <= end;
+}
+
+async function mayWrap(control: Ref, { height }: PhysicalRect, start: number): Promise<boolean> {
+  if (height <= LOWEST_LINES) return false;
+  const letter = await letterExtents(control, start).catch(() => null);
+  return letter !== null && height > LETTERS_HIGH * letter.height;
 }
 
 const LONGEST_SPLIT = 200;
