@@ -75,8 +75,13 @@ async function pageBlurs(
   const place = { window, point, timeoutMs: PAGE_TEXT_TIMEOUT_MS };
   const values = distinctValues(await native.visibleText(place), kinds);
   if (values.length === 0) return [];
-  const texts = values.map(({ text }) => text);
-  return blurRegions(area, values, await native.findTextBounds({ ...place, texts, allControls: true }));
+  const all = values.map(({ text }) => text);
+  const [texts, others] = [all.slice(0, MAX_PAGE_VALUES), all.slice(MAX_PAGE_VALUES)];
+  return blurRegions(
+    area,
+    values,
+    await native.findTextBounds({ ...place, texts, others, allControls: true }),
+  );
 }
 
 function distinctValues(texts: readonly string[], kinds: readonly SensitiveKind[]): TypedSensitiveValue[] {
@@ -84,7 +89,7 @@ function distinctValues(texts: readonly string[], kinds: readonly SensitiveKind[
   for (const { text, kind } of texts.flatMap((text) => detectSensitive(text, kinds))) {
     if (!found.has(text)) found.set(text, kind);
   }
-  return Array.from(found, ([text, kind]) => ({ text, kind })).slice(0, MAX_PAGE_VALUES);
+  return Array.from(found, ([text, kind]) => ({ text, kind }));
 }
 
 function blurRegions(

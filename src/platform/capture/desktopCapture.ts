@@ -154,8 +154,8 @@ export class DesktopCapture implements Required<NativeModule> {
   }
 
   async findTextBounds(query: Parameters<Required<NativeModule>['findTextBounds']>[0]) {
-    const { texts, eventId, allControls = false } = query;
-    this.knownValues.note(texts, this.lastShown);
+    const { texts, others = [], eventId, allControls = false } = query;
+    this.knownValues.note([...texts, ...others], this.lastShown);
     this.lastShown = [];
     const connection = await connectX11();
     const window: DesktopWindow | null =

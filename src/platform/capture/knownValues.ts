@@ -107,6 +107,18 @@ function search(text: string, value: string, shortest = shortestStart(value)): M
   return found;
 }
 
+/** The word beside a value that its cell cuts off would pass for the misread end of it. */
+function searchInCell(phrase: Phrase, { text, places }: Folded, value: string): Match | null {
+  const whole = search(text, value);
+  const next = whole ? phrase.text.lastIndexOf(' ', places[whole.end - 1]) : -1;
+  const start = places.findIndex((place) => place > next);
+  if (!whole || next < 0 || start <= whole.start) return whole;
+  const word = /^\w*/.exec(phrase.text.slice(next + 1))![0];
+  const alike = [...value.slice(start - whole.end)].filter((char, at) => char === text[start + at]).length;
+  const cutOff = 2 * alike < word.length ? search(text.slice(0, start), value) : null;
+  return cutOff ?? whole;
+}
+
 function cutOffAfter(lead: string, text: string, value: string): Match | null {
   const match = lead.length >= LEAD / 2 ? search(text, lead + value, lead.length + FIRST_LETTERS) : null;
   if (!match || match.length === lead.length + value.length) return null;
@@ -189,12 +201,15 @@ export function knownReadings(phrases: readonly Phrase[], known: readonly KnownV
         if (head.length <= FIRST_LETTERS && !text.startsWith(head)) return piece(next, 0, end);
         return [...piece(phrase, own.places[wrapped.start]!, phrase.text.length), ...piece(next, 0, end)];
       }
-      const match = search(own.text, text) ?? stems ?? cutOffAfter(lead, own.text, text);
+      const match = searchInCell(phrase, own, text) ?? stems ?? cutOffAfter(lead, own.text, text);
       if (!match || match.end === match.start) return [];
       const found = piece(phrase, own.places[match.start]!, own.places[match.end - 1]! + 1);
+      const beside = phrase.letters[own.places[match.end] ?? -1]?.x ?? Infinity;
       if (match.length < text.length)
-        for (const { words } of found)
-          words[0]!.width += Math.round(FADED_LETTERS * phrase.letters.at(-1)!.width);
+        for (const { words } of found) {
+          const faded = Math.round(FADED_LETTERS * phrase.letters.at(-1)!.width);
+          words[0]!.width = Math.min(words[0]!.width + faded, beside - words[0]!.x);
+        }
       return found;
     });
   });

@@ -116,6 +116,8 @@ export interface VisibleTextQuery {
 
 export interface TextBoundsQuery {
   texts: string[];
+  /** Sensitive texts of the same window that only text recognition shall look for. */
+  others?: string[];
   window?: number;
   point: PhysicalPoint;
   /** Answer where the texts stood when this event's picture was taken. */
