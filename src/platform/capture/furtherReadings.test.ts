@@ -90,11 +90,15 @@ test.each([
   expect(found.some(({ text }) => text === '+44 20 8366 7263')).toBe(isOne);
 });
 
-test('a key that wraps is read whole at both of its pieces', () => {
-  const below = line('NbnV7eYbyGkQJ1ChZ8f3 and so on');
+test.each([
+  ['sk-proj-', 'NbnV7eYbyGkQJ1ChZ8f3 and so on'],
+  ['xoxb-511707740431-665332430922-xbBv3S', 'tvi2K2tiP'],
+])('a key that wraps after “%s” is read whole at both of its pieces', (head, next) => {
+  const below = line(next);
   for (const word of below.words) word.y = 14;
-  const found = furtherReadings([line('it mentions sk-proj-'), below], [], () => false);
-  expect(found.filter(({ text }) => text === 'sk-proj-NbnV7eYbyGkQJ1ChZ8f3')).toMatchObject([
+  const found = furtherReadings([line(`it mentions ${head}`), below], [], () => false);
+  const whole = `${head}${next.split(' ')[0]}`;
+  expect(found.filter(({ text }) => text.replaceAll('X', '-') === whole)).toMatchObject([
     { words: [{ x: 72, y: 0 }] },
     { words: [{ x: 0, y: 14 }] },
   ]);
@@ -183,6 +187,12 @@ test.each([
   ['a short word of stems', 'ok minimal', '4111 1111 1111 1111', null],
   ['a title cut off after the at sign', 'Mail of kim@northwi', 'kim@northwind.com', 'kim@northwi  '],
   ['a title cut off before it', 'Inbox (3) - ingrid+d', 'ingrid+dev@initech.com', 'ingrid+d  '],
+  [
+    'a key that a cell cuts off beside another',
+    'ghp_IivUfFN8dqxUD1MG9HcR8P5u0FkNaW4p late',
+    'ghp_IivUfFN8dqxUD1MG9HcR8P5u0FkNaW4pZq81',
+    'ghp_IivUfFN8dqxUD1MG9HcR8P5u0FkNaW4p',
+  ],
   ['the host of an address', 'see corp.initech.com', 'hr@corp.initech.com', null],
   ['the name in an address', 'all accounts', 'accounts@initech.com', null],
 ])('a value that its program told, and %s', (_, read, value, covered) => {

@@ -1,12 +1,11 @@
 // Readings that are derived from those of the OCR engine. They serve only to find sensitive text.
 import type { PhysicalRect } from '../types';
 import { type KnownValue, knownReadings } from './knownValues';
+import type { HasInk } from './lostUnderscores';
 import { ENDINGS, isRandom, type Repaired, repairsOf, startsKey } from './misreadings';
 import { goesOnBeside, goesOnIn, lineOf, type Phrase, phrasesOf } from './phrases';
 import { intersect } from './rects';
 import type { RecognizedLine } from './types';
-
-type HasInk = (x: number, y: number) => boolean;
 
 const DOMAIN = new RegExp(
   `\\b(?:[\\w+-]+ ?[.,] ?){0,4}[\\w+-]{4,}(?:(?: ?[.,] ?| (?=co[.,]))(?:${ENDINGS})\\b)+`,
@@ -105,10 +104,12 @@ function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
   return lines.flatMap(({ text: own, words }) => {
     const head = words.at(-1);
     if (!head) return [];
+    const start = /^.*[=:"'<(](?=\w)/.exec(head.text)?.[0].length ?? 0;
     const isCut = /\w-$/.test(head.text);
-    if (!isCut && !(head.text.length >= SHORTEST_PIECE && isRandom(head.text))) return [];
+    const isKeyStart = startsKey(head.text.slice(start));
+    if (!isCut && !isKeyStart && !(head.text.length >= SHORTEST_PIECE && isRandom(head.text))) return [];
     // A column of short numbers looks like a key that fills its lines.
-    const mayFillLine = isCut || head.text.length >= SHORTEST_TOKEN || startsKey(head.text);
+    const mayFillLine = isCut || isKeyStart || head.text.length >= SHORTEST_TOKEN;
     const rightmost = head.x + (mayFillLine ? head.height : -head.height);
     const below = lines
       .flatMap((line) => line.words.slice(0, 1))
@@ -124,7 +125,6 @@ function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
     if (!isKey && !isAddress) return [];
     // OCR may have split the key's prefix off.
     const mended = isKey ? repairsOf(own).find(({ end }) => end === own.length) : undefined;
-    const start = /^.*[=:"'<(](?=\w)/.exec(head.text)?.[0].length ?? 0;
     const text = (mended?.text ?? head.text.slice(start)) + tail.text;
     const [phrase] = phrasesOf({ text: head.text, words: [head] });
     return [lineOf(phrase!, { start, end: head.text.length, text }), { text, words: [{ ...tail, text }] }];
