@@ -48,6 +48,7 @@ vi.mock('./bus', () => {
       Description: '',
       Parent: ref(isBox ? 'window' : index < 0 ? NOTHING : 'box'),
       ToolkitName: 'gtk',
+      GetAttributeRun: { size: path.startsWith('#') ? '20' : '13' },
     };
     return answers[method.split('.')[1] as keyof typeof answers];
   };
@@ -99,6 +100,8 @@ it.each([
   [['Operator', 'Value', '[5]', '[v]', '[on]'], 2, 'Operator'],
   [['Colour', '[5]', '[on]'], 1, ''],
   [['New folder', '[on]'], 1, ''],
+  [['# Rename', '[on]'], 1, ''],
+  [['All done!', '[on]'], 1, ''],
   [['State:', 'Ready', '12', '[on]'], 2, ''],
 ])(
   'the last control below the heads %j in %i columns has the caption “%s”',

@@ -19,10 +19,13 @@ import { isMeasure, isPicked, isSentence, isSetting, tidy } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_TYPES, hasState, RELATION, ROLE, STATE } from './roles';
 import { childCountOf, nameOf, parentOf, relatedTo, roleOf, statesOf, windowOf } from './tree';
 import { visibleControls } from './visibleControls';
+import { lookOf } from './webText';
 import { boxesBegunBy, childrenInView, isText, ROW_INDENT, wrappersOf } from './wrappers';
 
 const SEARCH_MS = 500;
 const DEEPEST_BOX = 3;
+/** Than usual ones, as the letters of a heading are. */
+const LARGER = 1.1;
 
 const TYPED = ['Edit', 'Spinner'];
 
@@ -50,9 +53,9 @@ export async function firstIn(ref: Ref): Promise<{ inner: Ref; role: number; isA
   }
 }
 
-/** Unlike an explanation or how things are, such as "State: ready". */
+/** Unlike an explanation or how things are, such as "State: ready" or "All done!". */
 const isCaptionText = (text: string) =>
-  /^(?!.*: \p{L}).*\p{L}/su.test(text) && !isSentence(text) && !isMeasure(text) && !isSetting(text);
+  /^(?!.*: \p{L}|.*!\s*$).*\p{L}/su.test(text) && !isSentence(text) && !isMeasure(text) && !isSetting(text);
 
 /** The texts in the parent of a control that may be its caption, the nearest first. */
 async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Promise<Caption[]> {
@@ -140,7 +143,8 @@ async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
     // The title of a frame with several fields is the caption of none.
     const isOfFrame = !nearest.isInLine && (await nameOf(await parentOf(inner))) === nearest.text;
     const mayBeTitle = controlType === 'Button' || !nearest.isInLine;
-    const isOther = isOfFrame || (mayBeTitle && (await isTitle(nearest.text, ref)));
+    const isOther =
+      isOfFrame || (mayBeTitle && (await isTitle(nearest.text, ref))) || (await isHeading(nearest, ref));
     return isOther ? undefined : nearest;
   }
   const first = (await sharesCaption(ref)) && (await firstBeside(wrapped.at(-1)!, await roleOf(ref)));
@@ -171,6 +175,16 @@ async function isTitle(text: string, control: Ref): Promise<boolean> {
   const window = await windowOf(control);
   return window !== null && (await nameOf(window)) === text;
 }
+
+/** Whether a text above a field has larger letters, so that it tells about the whole page. */
+async function isHeading({ ref, isInLine }: Caption, field: Ref): Promise<boolean> {
+  if (isInLine) return false;
+  const look = await lookOf(ref);
+  return letterSize(look) > LARGER * letterSize({ ...look, scale: '1', ...(await lookOf(field)) });
+}
+
+const letterSize = ({ size = '', scale = '1' }: Record<string, string>) =>
+  Number.parseFloat(size) * Number.parseFloat(scale);
 
 export type Nearest = () => Promise<Caption | undefined>;
 
