@@ -3,13 +3,13 @@ import type { Ref } from './bus';
 import { elementAt } from './element';
 import { extentsOf, isShown } from './extents';
 import { labelOf } from './label';
-import { RELATION, ROLE, rolesOf, STATE } from './roles';
+import { bits, RELATION, ROLE, rolesOf, STATE } from './roles';
 
 const ref = (path: string): Ref => [':1.7', path];
 const ROOT = '/org/a11y/atspi/accessible/root';
-const [BUTTON, ENTRY, DIALOG, ITEM] = ['Button', 'ListItem', 'Window', 'MenuItem'].map(
+const [BUTTON, ENTRY, DIALOG, ITEM, IMAGE] = ['Button', 'ListItem', 'Window', 'MenuItem', 'Image'].map(
   (type) => rolesOf(type)[0]!,
-) as [number, number, number, number];
+) as [number, number, number, number, number];
 
 interface Part {
   above: string;
@@ -55,6 +55,29 @@ const parts: Record<string, Part> = {
   },
   caption: { above: 'setting', role: ROLE.label, bounds: [0, 240, 40, 30], name: 'Port' },
   port: { above: 'setting', role: ROLE.spinButton, name: 'Port For peers', labelledBy: 'setting' },
+  accent: { above: 'content', role: ENTRY, bounds: [0, 560, 200, 30], name: 'Accent' },
+  titles: { above: 'accent', role: ROLE.panel, bounds: [0, 560, 90, 30] },
+  hue: { above: 'titles', role: ROLE.label, bounds: [0, 560, 90, 16], name: 'Accent' },
+  remark: { above: 'titles', role: ROLE.label, bounds: [0, 576, 90, 14], name: 'Of buttons' },
+  color: { above: 'accent', role: BUTTON, bounds: [150, 560, 40, 30] },
+  sample: { above: 'color', role: IMAGE, bounds: [150, 560, 40, 30] },
+  /** A row that is found by a hit test alone. */
+  unlisted: { above: 'content', role: ROLE.invalid, bounds: [200, 150, 150, 40], labelledBy: 'size' },
+  size: {
+    above: 'unlisted',
+    role: ROLE.label,
+    bounds: [200, 150, 50, 40],
+    name: 'Font size',
+    isHidden: true,
+  },
+  amount: {
+    above: 'unlisted',
+    role: ROLE.spinButton,
+    bounds: [260, 150, 90, 40],
+    labelledBy: 'unlisted',
+    isHidden: true,
+  },
+  digits: { above: 'amount', role: ROLE.invalid, bounds: [260, 150, 50, 40], text: '12' },
   hidden: { above: 'content', role: BUTTON, bounds: [100, 100, 20, 20], name: 'Print', isHidden: true },
   unopened: { above: 'content', role: ROLE.panel, bounds: [0, 0, 424_416_064, 22_062] },
   dialog: { above: 'host', role: DIALOG, bounds: [-5, -5, 400, 300], isHidden: true },
@@ -62,8 +85,9 @@ const parts: Record<string, Part> = {
 };
 
 vi.mock('./bus', () => {
-  const ask = async ([program, path]: Ref, method: string) => {
+  const ask = async ([program, path]: Ref, method: string, _types?: string, x = 0, y = 0) => {
     const part = parts[path];
+    const hit = y < 150 || y > 190 ? 'null' : x < 260 ? 'size' : 'digits';
     const children = Object.entries(parts)
       .filter(([, { above, role, isHidden }]) => above === path && role !== ROLE.invalid && !isHidden)
       .map(([name]) => ref(name));
@@ -71,7 +95,8 @@ vi.mock('./bus', () => {
       GetRole: part?.role ?? 0,
       GetExtents: part?.bounds ?? [0, 40, 90, 30],
       Contains: false,
-      GetState: [(1 << STATE.showing) | (1 << STATE.visible), 0],
+      GetAccessibleAtPoint: path === 'window' ? ref(hit) : ['', '/org/a11y/atspi/null'],
+      GetState: bits([STATE.showing, STATE.visible, ...(part?.role === IMAGE ? [STATE.focusable] : [])], 2),
       GetAttributes: part?.hint ? { 'placeholder-text': part.hint } : {},
       GetInterfaces: path === 'setting' ? ['org.a11y.atspi.EditableText'] : [],
       GetRelationSet: part?.labelledBy ? [[RELATION.labelledBy, [ref(part.labelledBy)]]] : [],
@@ -105,6 +130,8 @@ it.each([
   ['a button beside another one', { x: 246, y: 225 }, false, 'Save'],
   ['an entry after the first of its texts', { x: 130, y: 120 }, false, 'Opening hours'],
   ['an entry where a blank button lies in it', { x: 470, y: 120 }, false, 'Trash'],
+  ['a number in a row that is not listed', { x: 400, y: 280 }, false, 'Font size'],
+  ['the caption in such a row', { x: 330, y: 280 }, false, 'Font size'],
   ['a button in a dialog that the window shows', { x: 230, y: 225 }, true, 'Test'],
   ['nothing beneath such a dialog', { x: 130, y: 120 }, true, undefined],
 ])('names %s', async (_, point, hasDialog, label) => {
@@ -116,6 +143,7 @@ it.each([
   ['an entry after its text instead of its tooltip', 'place', 'ListItem', 'Home'],
   ['a menu entry after the text in it', 'item', 'MenuItem', 'Night Mode'],
   ['a tab after the text in it', 'tab', 'TabItem', 'USB'],
+  ['a sample of a colour after its row', 'color', 'Button', 'Accent'],
   ['a field after the row that it stands in', 'port', 'Spinner', 'Port'],
   ['a search field after its hint instead of its icon', 'search', 'Edit', 'Find'],
 ])('names %s', async (_, path, controlType, label) => {

@@ -14,6 +14,7 @@ import {
   isInteractive,
   isTextField,
   MENU_ROLES,
+  RELATION,
   ROLE,
   rolesOf,
   STATE,
@@ -27,6 +28,7 @@ import {
   isNothing,
   nameOf,
   parentOf,
+  relatedTo,
   roleOf,
   statesOf,
   toolkitOf,
@@ -307,6 +309,17 @@ async function isBlank(button: Ref): Promise<boolean> {
 /** Right below the headings of a table stands its first row, of which GTK 4 tells nothing. */
 const isHeading = async (control: Ref) => (await nameOf(await parentOf(control))) === 'GtkTreeView';
 
+/** GTK 4 does not list the rows of libadwaita that hold a number, nor what is in them, but its hit test finds it. */
+async function unlistedAt({ ref }: Frame, at: PhysicalPoint): Promise<Ref | null> {
+  let above = (await pathTo(ref, at)).at(-1);
+  for (let step = 0; above && above[1] !== ref[1] && step <= CONTROL_ABOVE; step++) {
+    const [role, labels] = await Promise.all([roleOf(above), relatedTo(above, RELATION.labelledBy)]);
+    if (isInteractive(role) || (role === ROLE.invalid && labels.length > 0)) return above;
+    above = await parentOf(above);
+  }
+  return null;
+}
+
 /** GTK 4's own hit test misses padding and knows nothing of popovers. */
 export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const at = toProgram(frame.placement, point);
@@ -320,6 +333,8 @@ export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref 
     if (found && padding === PADDING && (await isHeading(found.control))) return null;
     if (found) return (await controlAround(found.control, shown, at)) ?? found.control;
   }
+  const unlisted = await unlistedAt(frame, at).catch(() => null);
+  if (unlisted) return unlisted;
   // Libadwaita's tabs, and other widgets that programs build themselves, have no role.
   const focusable = smallestOf(await placedControls(frame, { states: [STATE.focusable], at }), at);
   return focusable && focusable.bounds.height <= HIGHEST_WIDGET ? focusable.control : null;
