@@ -1,6 +1,7 @@
 import { intersect } from '../rects';
 import { ask, type Ref } from './bus';
 import { captionBeside, isWideToggle, type Nearest, statedCaption } from './caption';
+import { TEXT_SHAPE } from './captionPlace';
 import { extentsOf } from './extents';
 import { tooltipOf } from './fieldHint';
 import { frameTitle } from './frameTitle';
@@ -25,8 +26,6 @@ import { hasField } from './wrappers';
 
 const HIGHEST_TOOL = 40;
 const MOST_TOOLS = 50;
-/** Buttons that show a colour are wider than that. */
-const PICTURE_SHAPE = 1.2;
 /** At least, between and around the picture and the text of a button. */
 const PADDING = 8;
 
@@ -63,7 +62,7 @@ export async function captionOfButton(ref: Ref, nearest: Nearest): Promise<strin
   const caption = await nearest();
   if (!caption || /:\s*$/.test(caption.text)) return captionBeside(ref, nearest);
   const { width, height } = await extentsOf(ref);
-  const isPicture = width <= PICTURE_SHAPE * height && !(await hasField(await parentOf(ref)));
+  const isPicture = width <= TEXT_SHAPE * height && !(await hasField(await parentOf(ref)));
   return isPicture ? '' : captionBeside(ref, nearest);
 }
 

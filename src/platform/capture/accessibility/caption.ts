@@ -10,6 +10,7 @@ import {
   headOfColumn,
   isBehind,
   isInLine,
+  leadsStack,
   type PlacedCaption,
   type PlacedControl,
   TEXT_SHAPE,
@@ -31,6 +32,8 @@ const TYPED = ['Edit', 'Spinner'];
 
 interface Caption extends PlacedCaption {
   ref: Ref;
+  /** Above several fields, of which a hint tells more. */
+  isTitle?: boolean;
 }
 
 const isEntry = (role: number) => controlTypeOf(role) === 'ListItem';
@@ -107,12 +110,13 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   // The field within a drop-down list stands for the whole.
   const ownKind = controlTypeOf(ownRole);
   const kind = FIELD_TYPES.includes(ownKind) ? ownKind : controlType;
-  const found = captionsOf({ kind, place: field }, captions.flat(), parts, around === 'ToolBar');
+  const found: Caption[] = captionsOf({ kind, place: field }, captions.flat(), parts, around === 'ToolBar');
   const head = found.length === 0 ? headOfColumn(field, texts) : undefined;
   const text = head ? await nameOf(head.ref) : '';
   if (head && isCaptionText(text))
     found.push({ ...head, text, distance: field.y - head.place.y, isInLine: false });
   if (found[0] && !found[0].isInLine && (await isValue(found[0], texts))) return [];
+  if (found[0] && !found[0].isInLine) found[0].isTitle = leadsStack(field, parts);
   // Most texts of a status bar tell how things are.
   return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;
 }

@@ -43,6 +43,7 @@ test.each([
   ['Height [0] [v]', ''],
   ['Given: [] Surname: []', 'Surname:'],
   ['Search [] in [v]', ''],
+  ['Status: [v] [v]', ''],
   ['Save as [] [v]', ''],
   ['Phone [v] []', 'Phone'],
   ['Port [0] []', ''],
@@ -67,13 +68,19 @@ test('the caption of a field stands above it without anything between', () => {
   expect(captionBelow('Pane', 22)).toBeUndefined();
 });
 
-test('a text before radio buttons or behind a number or a list tells nothing of the field below', () => {
+test('a text above a field belongs to the control beside it', () => {
   const line = (x: number, y: number) => ({ x, y, width: 60, height: 20 });
   const [field, text] = [line(0, 25), line(0, 0)];
-  const caption = { text: 'Mode:', place: text, distance: captionDistance(field, text)!, isInLine: false };
-  const captionBeside = (kind: string, x: number) =>
-    captionsOf({ kind: 'Edit', place: field }, [caption], [{ kind, place: line(x, 0) }])[0]?.text;
-  expect(captionBeside('CheckBox', 130)).toBe('Mode:');
+  const captionBeside = (kind: string, x: number, width = 60, words = 'Mode') => {
+    const caption = { text: words, place: text, distance: captionDistance(field, text)!, isInLine: false };
+    const part = { kind, place: { ...line(x, 0), width } };
+    return captionsOf({ kind: 'Edit', place: field }, [caption], [part])[0]?.text;
+  };
+  expect(captionBeside('CheckBox', 130)).toBe('Mode');
+  expect(captionBeside('CheckBox', 130, 20)).toBeUndefined();
+  expect(captionBeside('Button', 65)).toBeUndefined();
+  expect(captionBeside('Button', 65, 20)).toBe('Mode');
+  expect(captionBeside('Button', 65, 60, 'Mode:')).toBe('Mode:');
   expect(captionBeside('RadioButton', 130)).toBeUndefined();
   expect(captionBeside('Spinner', -65)).toBeUndefined();
   expect(captionBeside('ComboBox', -65)).toBeUndefined();

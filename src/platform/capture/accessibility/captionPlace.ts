@@ -21,6 +21,8 @@ export const CAPTIONED = ['Button', ...FIELD_TYPES];
 /** How much wider than high a control is that shows a text in one line. */
 export const TEXT_SHAPE = 1.5;
 
+const isWide = ({ width, height }: PhysicalRect) => width > TEXT_SHAPE * height;
+
 /** What is higher holds several lines. */
 const HIGHEST_LINE = 48;
 
@@ -106,12 +108,11 @@ export function captionsOf<T extends PlacedCaption>(
     !FIELD_TYPES.includes(kind) ||
     // Nor does a large field share the caption of one in a line beside it.
     field.height > HIGHEST_LINE ||
-    // A list behind a field chooses something else: "Height [1080] [px]", "Save as [report] [PDF]".
-    (kind === 'ComboBox' && FILLED.includes(other.kind)) ||
+    // A list behind a field chooses something else: "Height [1080] [px]", "Status: [Open] [Newest first]".
+    kind === 'ComboBox' ||
     (kind === 'Edit' && other.kind === 'Spinner');
   /** A box to tick with a text of its own, such as "Every" before a number of days. */
-  const isWorded = ({ kind, place }: PlacedControl) =>
-    BOX_TYPES.includes(kind) && place.width > TEXT_SHAPE * place.height;
+  const isWorded = ({ kind, place }: PlacedControl) => BOX_TYPES.includes(kind) && isWide(place);
   const between = [...others.filter(endsCaption), ...parts.filter(isWorded)].map(({ place }) => place);
   const isBehindOther = kind === 'Button' && fields.some((other) => follows(other, field));
   /** One caption may serve several fields side by side. */
@@ -138,6 +139,17 @@ export function captionsOf<T extends PlacedCaption>(
   /** Beside a slider with ends, only a colon or another text between shows that a text is the caption. */
   const isEnd = ({ text, distance, isInLine }: T) =>
     hasEnds && !(isInLine && (distance > CAPTION_GAP || /:\s*$/.test(text)));
+  /** Whether a control behind a text above the field has it as its caption: "Salmon [Order]", "Attachments [x]". */
+  const isTaken = ({ text, place, isInLine }: T) =>
+    !isInLine &&
+    parts.some((part) => {
+      if (!follows(place, part.place)) return false;
+      if (BOX_TYPES.includes(part.kind)) return part.kind === 'RadioButton' || !isWorded(part);
+      if (!CAPTIONED.includes(part.kind) || part.place.x > place.x + place.width + CAPTION_GAP) return false;
+      // A list has buttons of its own beside its caption, and a small one explains it.
+      const isOrder = isWide(part.place) && field.height <= HIGHEST_LINE && !/:\s*$/.test(text);
+      return part.kind !== 'Button' || isOrder;
+    });
   const isOthers = (text: PhysicalRect) =>
     isInLine(text, field)
       ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1) ||
@@ -152,14 +164,12 @@ export function captionsOf<T extends PlacedCaption>(
         parts.some(
           (part) =>
             divides(part.place, text, field) ||
-            (part.kind === 'RadioButton' && follows(text, part.place)) ||
             // The unit of a number, or "[All] of these rules:".
             (['ComboBox', 'Spinner'].includes(part.kind) && isBehind(text, part.place)) ||
             (isBeneath(text, part.place) && gapBelow(part.place, text) + OVERLAP < gapBelow(text, field)),
-        ) ||
-        fields.some((other) => follows(text, other) && other.x <= text.x + text.width + CAPTION_GAP);
+        );
   return texts
-    .filter((text) => !isOthers(text.place) && !isJoint(text) && !isEnd(text))
+    .filter((text) => !isOthers(text.place) && !isTaken(text) && !isJoint(text) && !isEnd(text))
     .sort((one, other) => one.distance - other.distance);
 }
 
@@ -201,6 +211,13 @@ export function isBeneath(text: PhysicalRect, control: PhysicalRect): boolean {
   const isCentred = Math.abs(centerOf(text).x - centerOf(control).x) <= OVERLAP;
   return isCentred && gap >= -OVERLAP && gap <= CAPTION_GAP;
 }
+
+/** Whether a text above this field may be the title of several: another one stands right below. */
+export const leadsStack = (field: PhysicalRect, parts: readonly PlacedControl[]) =>
+  parts.some(({ kind, place }) => {
+    const gap = gapBelow(field, place);
+    return FIELD_TYPES.includes(kind) && place.x === field.x && gap >= 0 && gap <= BEHIND_BOX;
+  });
 
 export function isBehind(text: PhysicalRect, control: PhysicalRect): boolean {
   const gap = text.x - control.x - control.width;

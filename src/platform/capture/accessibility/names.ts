@@ -182,7 +182,7 @@ const TIME_ZONE =
 
 /** A button that picks something is named after what it has picked, or after its kind: "#FF0000", "(None)". */
 export const isPicked = (name: string) =>
-  /^(?:#[\dA-F]{6}|Color Selector|\(.+\))$/.test(name) || DAY.test(name) || TIME_ZONE.test(name);
+  /^(?:#[\da-fA-F]{6}|Color Selector|\(.+\))$/.test(name) || DAY.test(name) || TIME_ZONE.test(name);
 
 /** Shown by a drop-down that has no value yet, or by one that says what the field behind it is: "Choose a room", "To:". */
 export const isPrompt = (text: string) => /^\W*(?:choose|select)\b|:\s*$/i.test(text);
