@@ -1,6 +1,6 @@
-import type { Word } from 'tesseract.js';
+import type { Line, Word } from 'tesseract.js';
 import { expect, test } from 'vitest';
-import { columnsOf, letterStarts, withoutCursor } from './wordBoxes';
+import { columnsOf, letterStarts, withinRow, withoutCursor } from './wordBoxes';
 
 test.each([
   ['[192.168.13.89', '[192.168.13.89 (Allowed IP)', '192.168.13.89'],
@@ -46,4 +46,13 @@ test('a letter begins where its box does, unless that box takes in the letter be
   ];
   const symbols = boxes.map(([x0, x1]) => ({ bbox: { x0, x1 } })) as Word['symbols'];
   expect(letterStarts({ bbox: { x0: 10, y0: 0, x1: 31, y1: 9 }, symbols })).toEqual([10, 15, 24]);
+});
+
+test.each([
+  ['a word whose box takes in the rows around it', 100, [75, 110]],
+  ['a large word', 250, [60, 110]],
+])('%s keeps to its row', (_, width, [y0, y1]) => {
+  const word = { text: 'rosa@quill', bbox: { x0: 0, y0: 60, x1: width, y1: 120 } };
+  const row = { baseline: { x0: 0, y0: 100, x1: 300, y1: 100 }, rowAttributes: { rowHeight: 25 } };
+  expect(withinRow(word, row as Line)).toMatchObject({ y0, y1: expect.closeTo(y1!, -1) });
 });

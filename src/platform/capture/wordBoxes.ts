@@ -38,13 +38,25 @@ export function withoutOverlaps(words: readonly RecognizedWord[]): RecognizedWor
   });
 }
 
-/** Tesseract's box of a word may reach down into the next row, like the borders of cells. */
+/** In letter widths. */
+const HIGHEST_LETTER = 2.6;
+
+/** Tesseract's box of a word may reach into the rows above and below, like the borders of cells. */
 export function withinRow(
   { text, bbox }: Pick<Word, 'text' | 'bbox'>,
   { baseline, rowAttributes }: Pick<Line, 'baseline' | 'rowAttributes'>,
 ): Bbox {
-  const y1 = Math.min(bbox.y1, Math.max(baseline.y0, baseline.y1) + DESCENT * rowAttributes.rowHeight);
-  return !isBar(text) && y1 - bbox.y0 > (bbox.y1 - bbox.y0) / 2 ? { ...bbox, y1 } : bbox;
+  const { rowHeight } = rowAttributes;
+  const [height, letter] = [bbox.y1 - bbox.y0, (bbox.x1 - bbox.x0) / text.length];
+  const y1 = Math.min(bbox.y1, Math.max(baseline.y0, baseline.y1) + DESCENT * rowHeight);
+  if (isBar(text) || y1 - bbox.y0 <= height / 2) return bbox;
+  // A large word beside small ones is higher than their row, and so are its letters.
+  const isLarge = height <= HIGHEST_LETTER * letter;
+  return {
+    ...bbox,
+    y0: isLarge ? bbox.y0 : Math.max(bbox.y0, Math.min(baseline.y0, baseline.y1) - rowHeight),
+    y1,
+  };
 }
 
 /** Tesseract's box of a sign often takes in the letter before it; such letters are as wide as the usual one. */
