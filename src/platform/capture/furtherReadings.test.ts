@@ -125,6 +125,9 @@ test('a key in a list goes on below its bullet', () => {
 test.each([
   ['capitals that make no word', 'EXYTZLXF', true],
   ['a heading', 'OVERVIEW', false],
+  ['its last letters before a quote', 'QMZ" https://example.com', true],
+  ['its last letters alone', 'x7', true],
+  ['a button', 'OK', false],
 ])('a key goes on in %s: %s', (_, next, isOne) => {
   const below = line(next);
   for (const word of below.words) word.y = 14;

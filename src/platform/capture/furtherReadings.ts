@@ -26,6 +26,8 @@ const WIDEST_BULLET = 3;
 const DISPUTED = 2;
 const SHORTEST_PIECE = 6;
 const SHORTEST_TOKEN = 32;
+/** The last letters of a key: before the quote that ends it, or alone and no word. */
+const LAST_LETTERS = /^\w{1,5}["']|^(?=\w*(?:\d[A-Za-z]|[A-Za-z]\d|[a-z][A-Z]))\w{2,5}$/;
 
 export function furtherReadings(
   first: RecognizedLine[],
@@ -120,7 +122,8 @@ function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
     const [tail] = starts.flatMap((start) => below.find(({ x }) => Math.abs(x - start) <= indent) ?? []);
     if (!tail) return [];
     const isOwnValue = startsKey(tail.text) || /=\w/.test(tail.text);
-    const isKey = tail.text.length >= SHORTEST_PIECE && isRandom(tail.text) && !isOwnValue;
+    const isEnd = isKeyStart && lines.some((line) => line.words[0] === tail && LAST_LETTERS.test(line.text));
+    const isKey = isEnd || (tail.text.length >= SHORTEST_PIECE && isRandom(tail.text) && !isOwnValue);
     const isAddress = /[a-z][\w.@-]*-$/i.test(head.text) && (head.text + tail.text).includes('@');
     if (!isKey && !isAddress) return [];
     // OCR may have split the key's prefix off.
