@@ -128,9 +128,10 @@ test.each([
   ['its last letters before a quote', 'QMZ" https://example.com', true],
   ['its last letters alone', 'x7', true],
   ['a button', 'OK', false],
-])('a key goes on in %s: %s', (_, next, isOne) => {
+  ['a misread row of buttons', 'CEmETq', false, 20],
+])('a key goes on in %s: %s', (_, next, isOne, letter = 6) => {
   const below = line(next);
-  for (const word of below.words) word.y = 14;
+  for (const word of below.words) Object.assign(word, { y: 14, width: letter * word.text.length });
   const found = furtherReadings([line('key sk-proj-NbnV7eYbyGkQJ1ChZ8f3'), below], [], () => false);
   expect(found.some(({ words }) => words[0]!.y === 14)).toBe(isOne);
 });
@@ -195,6 +196,18 @@ test.each([
     'ghp_IivUfFN8dqxUD1MG9HcR8P5u0FkNaW4p late',
     'ghp_IivUfFN8dqxUD1MG9HcR8P5u0FkNaW4pZq81',
     'ghp_IivUfFN8dqxUD1MG9HcR8P5u0FkNaW4p',
+  ],
+  [
+    'an address that a cell cuts off beside another',
+    'samuel+news@wellingtonbook> (580) 235-3565',
+    'samuel+news@wellingtonbooks.co.uk',
+    'samuel+news@wellingtonbook',
+  ],
+  [
+    'a similar address beside a name',
+    'Samuel Nakamura nakamura@fairwind.io',
+    'oskar_nakamura@fairwind.io',
+    null,
   ],
   ['the host of an address', 'see corp.initech.com', 'hr@corp.initech.com', null],
   ['the name in an address', 'all accounts', 'accounts@initech.com', null],

@@ -26,6 +26,8 @@ const WIDEST_BULLET = 3;
 const DISPUTED = 2;
 const SHORTEST_PIECE = 6;
 const SHORTEST_TOKEN = 32;
+/** In letters of the row above. Misread buttons below a key have wider ones. */
+const WIDEST_LETTER = 1.7;
 /** The last letters of a key: before the quote that ends it, or alone and no word. */
 const LAST_LETTERS = /^\w{1,5}["']|^(?=\w*(?:\d[A-Za-z]|[A-Za-z]\d|[a-z][A-Z]))\w{2,5}$/;
 
@@ -113,9 +115,11 @@ function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
     // A column of short numbers looks like a key that fills its lines.
     const mayFillLine = isCut || isKeyStart || head.text.length >= SHORTEST_TOKEN;
     const rightmost = head.x + (mayFillLine ? head.height : -head.height);
+    const widest = (WIDEST_LETTER * head.width) / head.text.length;
     const below = lines
       .flatMap((line) => line.words.slice(0, 1))
-      .filter(({ x, y }) => x < rightmost && y > head.y + head.height / 2 && y < head.y + 2.2 * head.height);
+      .filter(({ x, y }) => x < rightmost && y > head.y + head.height / 2 && y < head.y + 2.2 * head.height)
+      .filter(({ width, text }) => width / text.length < widest);
     const starts = [words[0]!.x, ...rowStartBefore(head, lines)];
     // OCR may have lost the bullet before the first word.
     const indent = (mayFillLine ? WIDEST_BULLET : 1) * head.height;

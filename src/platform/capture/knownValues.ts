@@ -55,12 +55,15 @@ const FOLDED = new Map(ALIKE.flatMap((set) => [...set].map((char) => [char, set[
 interface Folded {
   text: string;
   places: number[];
+  /** Where its words end. */
+  ends: number[];
 }
 
 function folded(text: string): Folded {
   const places = text.split('').flatMap((char, at) => (char === ' ' ? [] : [at]));
   const chars = places.map((at) => text[at]!.toLowerCase()[0]!).map((char) => FOLDED.get(char) ?? char);
-  return { text: chars.join(''), places };
+  const ends = [...places.keys()].filter((at) => places[at + 1] !== places[at]! + 1).map((at) => at + 1);
+  return { text: chars.join(''), places, ends };
 }
 
 interface Match {
@@ -74,7 +77,12 @@ const shortestStart = (value: string) =>
   value.includes('@') ? Math.max(SHORTEST, value.indexOf('@') + 2) : SHORTEST_START;
 
 /** Approximate substring search (Sellers): the best place of the value, or else of its longest beginning. */
-function search(text: string, value: string, shortest = shortestStart(value)): Match | null {
+function search(
+  text: string,
+  value: string,
+  shortest = shortestStart(value),
+  ends = [text.length],
+): Match | null {
   let costs = new Array<number>(text.length + 1).fill(0);
   let starts = costs.map((_, at) => at);
   let found: Match | null = null;
@@ -101,22 +109,40 @@ function search(text: string, value: string, shortest = shortestStart(value)): M
       length >= shortest &&
       row[best]! <= (length * MISREAD) / 2 &&
       text[best - 1] === char &&
-      text.length - best <= FADED_LETTERS + 1;
+      ends.some((end) => end >= best && end - best <= FADED_LETTERS + 1);
     if (isWhole || isCutOff) found = { start: from[best]!, end: best, length };
   }
   return found;
 }
 
-/** The word beside a value that its cell cuts off would pass for the misread end of it. */
-function searchInCell(phrase: Phrase, { text, places }: Folded, value: string): Match | null {
-  const whole = search(text, value);
-  const next = whole ? phrase.text.lastIndexOf(' ', places[whole.end - 1]) : -1;
-  const start = places.findIndex((place) => place > next);
-  if (!whole || next < 0 || start <= whole.start) return whole;
-  const word = /^\w*/.exec(phrase.text.slice(next + 1))![0];
-  const alike = [...value.slice(start - whole.end)].filter((char, at) => char === text[start + at]).length;
-  const cutOff = 2 * alike < word.length ? search(text.slice(0, start), value) : null;
-  return cutOff ?? whole;
+/** Whether most of these letters have nothing to do with the part of the value that they would have to be. */
+function isForeign(letters: string, part: string): boolean {
+  const others = [...letters].reduce((rest, letter) => rest.replace(letter, ''), part);
+  return 2 * (part.length - others.length) < letters.length;
+}
+
+/**
+ * The word beside a value would pass for its misread end where a cell cuts the value off, and for its beginning where
+ * two values are much alike.
+ */
+function searchAlone({ text, ends }: Folded, value: string): Match | null {
+  const match = search(text, value, undefined, ends);
+  const blanks = match ? ends.filter((end) => end > match.start && end < match.end) : [];
+  if (!match || match.length < value.length || blanks.length === 0) return match;
+  const [first, last] = [blanks[0]!, blanks.at(-1)!];
+  const head = /\w*$/.exec(text.slice(ends.findLast((end) => end <= match.start) ?? 0, first))![0];
+  if (head.length > FIRST_LETTERS && isForeign(head, value.slice(0, first - match.start))) {
+    const rest = search(text.slice(first), value);
+    return rest && { ...rest, start: rest.start + first, end: rest.end + first };
+  }
+  const tail = /^\w*/.exec(
+    text.slice(
+      last,
+      ends.find((end) => end > last),
+    ),
+  )![0];
+  const cutOff = isForeign(tail, value.slice(last - match.end)) ? search(text.slice(0, last), value) : null;
+  return cutOff ?? match;
 }
 
 function cutOffAfter(lead: string, text: string, value: string): Match | null {
@@ -201,7 +227,7 @@ export function knownReadings(phrases: readonly Phrase[], known: readonly KnownV
         if (head.length <= FIRST_LETTERS && !text.startsWith(head)) return piece(next, 0, end);
         return [...piece(phrase, own.places[wrapped.start]!, phrase.text.length), ...piece(next, 0, end)];
       }
-      const match = searchInCell(phrase, own, text) ?? stems ?? cutOffAfter(lead, own.text, text);
+      const match = searchAlone(own, text) ?? stems ?? cutOffAfter(lead, own.text, text);
       if (!match || match.end === match.start) return [];
       const found = piece(phrase, own.places[match.start]!, own.places[match.end - 1]! + 1);
       const beside = phrase.letters[own.places[match.end] ?? -1]?.x ?? Infinity;
