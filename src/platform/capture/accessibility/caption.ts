@@ -158,8 +158,7 @@ async function nearestCaption(ref: Ref): Promise<Caption | undefined> {
 /** One caption stands before a row of numbers, such as columns and rows, of pictures to choose from, or a date and a time. */
 async function sharesCaption(ref: Ref): Promise<boolean> {
   const [role, name] = await Promise.all([roleOf(ref), nameOf(ref)]);
-  if (role === ROLE.pushButton) return isPicked(name);
-  return role === ROLE.spinButton || (role === ROLE.toggle && name === '');
+  return role === ROLE.spinButton || isPicked(name) || (role === ROLE.toggle && name === '');
 }
 
 async function firstBeside(control: Ref, role: number): Promise<Ref | undefined> {

@@ -180,9 +180,11 @@ const DAY =
 const TIME_ZONE =
   /^(?:Africa|America|Antarctica|Arctic|Asia|Atlantic|Australia|Etc|Europe|Indian|Pacific)\/\p{Lu}\S+$/u;
 
-/** A button that picks something is named after what it has picked, or after its kind: "#FF0000", "(None)". */
+/** A button that picks something is named after what it has picked, or after its kind: "#FF0000", "(None)", "14:30". */
 export const isPicked = (name: string) =>
-  /^(?:#[\da-fA-F]{6}|Color Selector|\(.+\))$/.test(name) || DAY.test(name) || TIME_ZONE.test(name);
+  [/^(?:#[\dA-F]{6}|Color Selector|\(.+\)|\d{1,2}:\d\d(?: ?[AP]M)?)$/i, DAY, TIME_ZONE].some((form) =>
+    form.test(name),
+  );
 
 /** Shown by a drop-down that has no value yet, or by one that says what the field behind it is: "Choose a room", "To:". */
 export const isPrompt = (text: string) => /^\W*(?:choose|select)\b|:\s*$/i.test(text);
