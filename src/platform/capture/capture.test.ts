@@ -698,6 +698,8 @@ it('names the fields of web forms as they are laid out', async () => {
       'Button',
       `<button id="guests" aria-haspopup="dialog" aria-labelledby="of guests">2 people</button><span id="of">Guests</span>`,
     ],
+    ['Suite 7', 'Button', '<button aria-haspopup="menu" aria-label="Book Suite 7"><b>Suite 7</b></button>'],
+    ['Minutes', 'Edit', 'Lifetime <input size="3"> hours <input size="3" title="Minutes">'],
     [
       'Add view',
       'Button',

@@ -3,10 +3,11 @@ import type { PhysicalRect } from '../../types';
 import { union } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf, textExtents } from './extents';
-import { CHILD, isMeasure, tidy, withoutValue } from './names';
+import { CHILD, isJoining, isMeasure, tidy, withoutValue } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_ROLES, FIELD_TYPES, hasState, ROLE, STATE } from './roles';
 import { childCountOf, childrenOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
 import { isMereCaret } from './valueField';
+import { visibleControls } from './visibleControls';
 import { isDoubtful, isLabel, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
 import {
   asHighAsLines,
@@ -35,6 +36,7 @@ const MOST_WRAPPERS = 12;
 /** How much higher than its field a part of the page may be that also holds the caption, or a row of buttons. */
 const ROOM = 70;
 const LONGEST_CAPTION = 60;
+const SEARCH_MS = 200;
 /** Moves two lines up from the middle of their row, by half of it. */
 const MARGIN_BELOW = 6;
 /** Of letters, where Chromium tells no weight. */
@@ -54,6 +56,7 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
   let field = await placeOf(inner);
   const type = controlTypeOf(await roleOf(ref));
   const isSlider = type === 'Slider';
+  const isTyped = ['Edit', 'Spinner'].includes(type);
   const isEditor = side !== 'after' && field.height >= LOWEST_EDITOR;
   for (let step = 0; step < MOST_WRAPPERS; step++) {
     const outer = await parentOf(inner);
@@ -62,7 +65,8 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     const target = { ref, place: field, side, part: inner };
     const found = (await bareText(outer, target)) || (await captionIn(outer, target));
     const text = isSlider ? withoutValue(found) : found;
-    if (text) return isCaption(text, side) ? text.replace(OPEN_BRACKET, '') : '';
+    const isName = text && isCaption(text, side) && !(isTyped && (await joinsFields(text, outer, field)));
+    if (text) return isName ? text.replace(OPEN_BRACKET, '') : '';
     const [role, { y, height }] = await Promise.all([roleOf(outer), extentsOf(outer)]);
     // A text editor may still have room to grow, and what a page means as a label can have a long explanation below.
     const room = isEditor || side === 'label' ? field.y - y : height - field.height;
@@ -72,6 +76,18 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     inner = outer;
   }
   return '';
+}
+
+/** Whether a text stands behind another field, and is its unit or a mere word between the two: "hours", "to". */
+async function joinsFields(text: string, outer: Ref, field: PhysicalRect): Promise<boolean> {
+  if (!isJoining(text)) return false;
+  const [first] = await visibleControls(outer, {
+    roles: FIELD_ROLES,
+    fits: (place) => isBeside(field, place) && place.x + place.width <= field.x,
+    limit: 1,
+    timeoutMs: SEARCH_MS,
+  });
+  return first !== undefined && isJoining(text, await webCaption(first, 'before'));
 }
 
 /** Switches are drawn around boxes that do not show, and drop-down lists around fields that hardly do. */

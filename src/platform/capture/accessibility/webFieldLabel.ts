@@ -64,14 +64,15 @@ const nameBesideValue: Source = async (ref) => {
   return isValue ? '' : name;
 };
 
-/** A drop-down list that nothing else names shows there what it is for: "Add field…". */
+/** A drop-down list that nothing else names shows there what it is for: "Add field…", unlike the unit "weeks". */
 const firstChoice: Source = async (ref) => {
   if ((await attributesOf(ref)).tag !== 'select' || (await childCountOf(ref)) !== 1) return '';
   // Hidden ones hold no more than what is chosen.
   if (isUnseen(await extentsOf(await parentOf(ref)))) return '';
   const [list] = await childrenOf(ref);
   const first = await ask<Ref>(list!, 'Accessible.GetChildAtIndex', 'i', 0);
-  return hasState(await statesOf(first), STATE.selected) ? toldName(first) : '';
+  const choice = hasState(await statesOf(first), STATE.selected) ? await toldName(first) : '';
+  return /^\p{Ll}/u.test(choice) ? '' : choice;
 };
 
 /** Some pages let the caption float in the field. */

@@ -160,7 +160,7 @@ export const plainText: Source = async (ref) => {
     (await firstBlock(ref)) || ((await isGroup()) ? '' : (await innerTooltip(ref)) || (await toldName(ref)));
   if (action === 'click' && (await beginsWithField(ref, text))) return '';
   const isWide = action !== 'click' && width > (text.length + 4) * WIDEST_LETTER;
-  if (JOINED.test(text) || (await isCount(ref, text))) return '';
+  if (JOINED.test(text) || (action !== 'click' && (await isCount(ref, text)))) return '';
   const isMeant = !isWide || (await holdsBareText(ref)) || (await isEntry(ref));
   if (isMeant && LETTER.test(text)) return (await tooltip(ref)) || (await toldName(ref)) || text;
   return isMeant ? text : '';

@@ -122,14 +122,20 @@ const captionOfChosen: Source = async (ref) => {
 
 /**
  * A button that opens a list to choose from shows the choice, and is told with its caption before that. So does one that
- * opens something else, if it shows a number: "2 travellers".
+ * opens something else, if it shows a number: "2 travellers". Where the page ties no caption to it, that comes first, unlike
+ * in "Order 1042".
  */
 const captionOfChoice: Source = async (ref) => {
   const { haspopup = 'false' } = await attributesOf(ref);
   if (haspopup === 'false') return '';
-  const [name, blocks] = await Promise.all([toldName(ref), shownBlocks(ref)]);
+  const [name, blocks, labels] = await Promise.all([
+    toldName(ref),
+    shownBlocks(ref),
+    relatedTo(ref, RELATION.labelledBy),
+  ]);
   const choice = spacedAs(name, blocks.join(' '));
-  if (haspopup !== 'listbox' && !/\d/.test(choice)) return '';
+  const isNumber = (labels.length > 0 ? /\d/ : /^\P{L}*\d/u).test(choice);
+  if (haspopup !== 'listbox' && !isNumber) return '';
   return name.endsWith(` ${choice}`) ? name.slice(0, -choice.length).trim() : '';
 };
 
