@@ -698,7 +698,6 @@ it('names the fields of web forms as they are laid out', async () => {
       'Button',
       `<button id="guests" aria-haspopup="dialog" aria-labelledby="of guests">2 people</button><span id="of">Guests</span>`,
     ],
-    ['Suite 7', 'Button', '<button aria-haspopup="menu" aria-label="Book Suite 7"><b>Suite 7</b></button>'],
     ['Minutes', 'Edit', 'Lifetime <input size="3"> hours <input size="3" title="Minutes">'],
     [
       'Add view',
@@ -806,6 +805,7 @@ it('keeps a web password secret that was let show before it was typed', async ()
 it('names what is pressed in web pages after its own words', async () => {
   const parts = [
     ['Start', '<button>Start</button>'],
+    ['Suite 7', '<button aria-haspopup="menu" aria-label="Book Suite 7"><b>Suite 7</b></button>'],
     [
       'Next Setup',
       '<a href="#" style="display: block"><small style="display: block">Next</small><b>Setup</b></a>',

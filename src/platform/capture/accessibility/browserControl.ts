@@ -29,6 +29,7 @@ import {
   actionOf,
   attributesOf,
   childCountOf,
+  childOf,
   childrenOf,
   parentOf,
   roleOf,
@@ -116,7 +117,7 @@ async function passedText(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
   if (offset < 0) return null;
   const before = await ask<string>(hit, 'Text.GetText', 'ii', 0, offset + 1);
   if (!before.endsWith(CHILD)) return null;
-  const child = await ask<Ref>(hit, 'Accessible.GetChildAtIndex', 'i', before.split(CHILD).length - 2);
+  const child = await childOf(hit, before.split(CHILD).length - 2);
   const [place, states] = await Promise.all([extentsOf(child), statesOf(child)]);
   return holds(place, at) && !hasState(states, STATE.showing) ? child : null;
 }

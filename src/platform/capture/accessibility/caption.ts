@@ -1,7 +1,7 @@
 // Captions that a program shows with a control without saying that they belong together.
 import { covers } from '../rects';
 import { Budget } from './budget';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import {
   CAPTIONED,
   captionDistance,
@@ -18,7 +18,7 @@ import {
 import { extentsOf, isShown } from './extents';
 import { isMeasure, isPicked, isSentence, isSetting, tidy } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_TYPES, hasState, RELATION, ROLE, STATE } from './roles';
-import { childCountOf, nameOf, parentOf, relatedTo, roleOf, statesOf, windowOf } from './tree';
+import { childCountOf, childOf, nameOf, parentOf, relatedTo, roleOf, statesOf, windowOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { lookOf } from './webText';
 import { boxesBegunBy, childrenInView, isText, ROW_INDENT, wrappersOf } from './wrappers';
@@ -47,7 +47,7 @@ export async function firstIn(ref: Ref): Promise<{ inner: Ref; role: number; isA
     const children = isBox(role) && depth < DEEPEST_BOX ? await childCountOf(inner) : 0;
     if (children === 0) return { inner, role, isAlone };
     const box = inner;
-    const child = (index: number) => ask<Ref>(box, 'Accessible.GetChildAtIndex', 'i', index);
+    const child = (index: number) => childOf(box, index);
     const first = await child(0);
     // An empty box indents what follows.
     const isIndented = children > 1 && isBox(await roleOf(first)) && (await childCountOf(first)) === 0;

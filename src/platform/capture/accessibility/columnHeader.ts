@@ -8,7 +8,17 @@ import { ownName } from './ownName';
 import { PADDING } from './pointing';
 import { controlTypeOf, ROLE } from './roles';
 import { firstTextIn } from './rowLabel';
-import { childCountOf, childrenOf, isLibreOffice, isNothing, nameOf, parentOf, roleOf } from './tree';
+import {
+  ancestorsOf,
+  childCountOf,
+  childrenOf,
+  indexOf,
+  isLibreOffice,
+  isNothing,
+  nameOf,
+  parentOf,
+  roleOf,
+} from './tree';
 
 const TABLE_ABOVE = 2;
 const MOST_COLUMNS = 50;
@@ -20,9 +30,7 @@ const VALUE = /^values?$/i;
 export async function headerOfColumn(field: Ref): Promise<string> {
   // It crashes when it is asked for the index of a cell whose document has just been closed.
   if (await isLibreOffice(field)) return '';
-  let above = field;
-  for (let step = 0; step < TABLE_ABOVE; step++) {
-    above = await parentOf(above);
+  for await (const above of ancestorsOf(field, TABLE_ABOVE)) {
     if (['Table', 'Tree'].includes(controlTypeOf(await roleOf(above)))) return headerIn(above, field);
   }
   return '';
@@ -53,7 +61,7 @@ async function entryIn(cell: Ref): Promise<string> {
 }
 
 async function placeIn(table: Ref, cell: Ref): Promise<{ column: number; header: string; first: Ref }> {
-  const index = await ask<number>(cell, 'Accessible.GetIndexInParent');
+  const index = await indexOf(cell);
   const [column, row] = await Promise.all([
     ask<number>(table, 'Table.GetColumnAtIndex', 'i', index),
     ask<number>(table, 'Table.GetRowAtIndex', 'i', index),

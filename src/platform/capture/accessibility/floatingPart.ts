@@ -2,21 +2,23 @@
 // menu that reaches beyond them.
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { difference, holds, inset, intersect } from '../rects';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import { extentsOf, isShown } from './extents';
-import { entryMovedBy, siblingOf } from './movedList';
+import { entryMovedBy } from './movedList';
 import { CHILD } from './names';
 import { isInOpenList, openEntryOf, type PlacedControl } from './pointing';
 import { controlTypeOf, hasState, ROLE, STATE } from './roles';
 import {
   attributesOf,
   childCountOf,
+  childOf,
   childrenOf,
   DEEPEST_PAGE,
   isNothing,
   isWithin,
   parentOf,
   roleOf,
+  siblingOf,
   statesOf,
   windowOf,
 } from './tree';
@@ -92,7 +94,7 @@ export async function floatingPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref |
   const [page, found] = await pageAround(hit);
   const count = page ? await childCountOf(page) : 0;
   for (let index = count - 1; index > 0 && index >= count - MOST_LAYERS; index--) {
-    const layer = await ask<Ref>(page!, 'Accessible.GetChildAtIndex', 'i', index);
+    const layer = await childOf(page!, index);
     if (layer[1] === found[1]) return null;
     const part = (await isShown(layer)) ? null : await partAt(layer, at, 0);
     if (part) return part;
@@ -121,9 +123,7 @@ export async function entryInEmptyLayer(
   const [page] = entries.length > 0 ? await pageAround(hit) : [null];
   const count = page ? await childCountOf(page) : 0;
   const layers = await Promise.all(
-    Array.from({ length: Math.min(count, MOST_LAYERS) }, (_, index) =>
-      ask<Ref>(page!, 'Accessible.GetChildAtIndex', 'i', count - 1 - index),
-    ),
+    Array.from({ length: Math.min(count, MOST_LAYERS) }, (_, index) => childOf(page!, count - 1 - index)),
   );
   const places = await Promise.all(layers.map(extentsOf));
   const top = places.findIndex((place) => holds(place, at));

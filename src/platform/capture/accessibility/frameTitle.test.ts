@@ -16,9 +16,11 @@ vi.mock('./visibleControls', () => ({
     roles.includes(ROLE.pushButton) ? FRAMES[frame]!.map(ref) : [],
 }));
 vi.mock('./tree', () => ({
+  async *ancestorsOf([, path]: Ref) {
+    yield ref(path === 'font' ? 'Font' : 'Styles');
+  },
   descriptionOf: async () => '',
   hidesParts: async () => false,
-  parentOf: async ([, path]: Ref) => ref(path === 'font' ? 'Font' : 'Styles'),
   roleOf: async ([, path]: Ref) => (path in FRAMES ? ROLE.panel : ROLE.pushButton),
   toolkitOf: async () => 'Qt',
 }));

@@ -6,7 +6,7 @@ import { extentsOf } from './extents';
 import { tidy } from './names';
 import { ownName } from './ownName';
 import { BOX_ROLES, controlTypeOf, FIELD_ROLES, ROLE } from './roles';
-import { descriptionOf, hidesParts, nameOf, parentOf, roleOf, toolkitOf } from './tree';
+import { ancestorsOf, descriptionOf, hidesParts, nameOf, roleOf, toolkitOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 const FRAMES = ['CheckBox', 'Group'];
@@ -16,9 +16,7 @@ const FRAME_ABOVE = 5;
 
 /** The title of a frame that begins with this field and has no other line of fields. */
 export async function frameTitle(ref: Ref): Promise<string> {
-  let above = ref;
-  for (let step = 0; step < FRAME_ABOVE; step++) {
-    above = await parentOf(above);
+  for await (const above of ancestorsOf(ref, FRAME_ABOVE)) {
     const kind = controlTypeOf(await roleOf(above));
     if (kind === 'Window' || (await hidesParts(above))) return '';
     const title = FRAMES.includes(kind) ? await ownName(above) : '';

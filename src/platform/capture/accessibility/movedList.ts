@@ -1,11 +1,11 @@
 // Firefox hangs a list that belongs to a drop-down below that, and then forgets that the page has moved the list's box.
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { covers, holds } from '../rects';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { type PlacedControl, smallestOf } from './pointing';
 import { controlTypeOf, isInteractive, MENU_ROLES } from './roles';
-import { childCountOf, childrenOf, isNothing, parentOf, roleOf } from './tree';
+import { ancestorsOf, childCountOf, childrenOf, roleOf, siblingOf } from './tree';
 import { ownText } from './webText';
 
 const HIGHEST_ABOVE = 6;
@@ -13,20 +13,9 @@ const MOST_CHILDREN = 10;
 
 const isDropDown = async (ref: Ref) => controlTypeOf(await roleOf(ref)) === 'ComboBox';
 
-export async function siblingOf(ref: Ref, step: number): Promise<Ref | null> {
-  const [outer, index] = await Promise.all([parentOf(ref), ask<number>(ref, 'Accessible.GetIndexInParent')]);
-  const at = index + step;
-  const isThere = at >= 0 && at < (await childCountOf(outer));
-  return isThere ? ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at) : null;
-}
-
 /** The drop-down to which an entry belongs. */
 async function dropDownAbove(entry: Ref): Promise<Ref | null> {
-  let above = entry;
-  for (let step = 0; step < HIGHEST_ABOVE && !isNothing(above); step++) {
-    if (await isDropDown(above)) return above;
-    above = await parentOf(above);
-  }
+  for await (const above of ancestorsOf(entry, HIGHEST_ABOVE)) if (await isDropDown(above)) return above;
   return null;
 }
 

@@ -6,7 +6,17 @@ import { isBehind, isBeneath, textBehind } from './captionPlace';
 import { extentsOf, isShown } from './extents';
 import { isMeasure, isSentence, isShapeClass, tidy } from './names';
 import { BOX_ROLES, controlTypeOf, FIELD_TYPES, ROLE } from './roles';
-import { childCountOf, childrenOf, isLibreOffice, nameOf, parentOf, roleOf, toolkitOf } from './tree';
+import {
+  ancestorsOf,
+  childCountOf,
+  childOf,
+  childrenOf,
+  isLibreOffice,
+  nameOf,
+  parentOf,
+  roleOf,
+  toolkitOf,
+} from './tree';
 import { visibleControls } from './visibleControls';
 import { childrenInView, isText } from './wrappers';
 
@@ -21,9 +31,7 @@ export async function textBehindBox(ref: Ref): Promise<string> {
   if (!BOX_ROLES.includes(await roleOf(ref))) return '';
   const own = await extentsOf(ref);
   const budget = new Budget(SEARCH_MS);
-  let above = ref;
-  for (let step = 0; step < DEEPEST_BOX; step++) {
-    above = await parentOf(above);
+  for await (const above of ancestorsOf(ref, DEEPEST_BOX)) {
     const parts = await budget.map(await childrenInView(above, budget), async (child) => {
       const { inner, role } = await firstIn(child);
       if (!(isText(role) || BOX_ROLES.includes(role)) || !(await isShown(inner))) return [];
@@ -73,7 +81,7 @@ export async function textBeneath(ref: Ref): Promise<string> {
 export async function textOfShape(ref: Ref): Promise<string> {
   if (!(await isLibreOffice(ref)) || !isShapeClass(await nameOf(ref))) return '';
   if ((await childCountOf(ref)) !== 1) return '';
-  return tidy(await shortText(await ask<Ref>(ref, 'Accessible.GetChildAtIndex', 'i', 0)));
+  return tidy(await shortText(await childOf(ref, 0)));
 }
 
 export async function shortText(ref: Ref): Promise<string> {

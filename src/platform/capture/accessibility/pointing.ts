@@ -1,7 +1,7 @@
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { holds, inset } from '../rects';
 import { Budget } from './budget';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import type { Frame } from './element';
 import { childAt, extentsOf, isShown } from './extents';
 import { chosenEntryAt } from './gtk2Menu';
@@ -22,6 +22,7 @@ import {
 import { placesOfTabs } from './tabPlace';
 import {
   childCountOf,
+  childOf,
   childrenOf,
   isBrowser,
   isLibreOffice,
@@ -72,7 +73,7 @@ const partBeyond = async (last: Ref, inProgram: PhysicalPoint) =>
 async function embeddedIn(socket: Ref): Promise<Ref | null> {
   if ((await roleOf(socket)) !== ROLE.filler || (await isLibreOffice(socket))) return null;
   if ((await childCountOf(socket)) !== 1) return null;
-  const part = await ask<Ref>(socket, 'Accessible.GetChildAtIndex', 'i', 0);
+  const part = await childOf(socket, 0);
   return isNothing(part) || part[0] === socket[0] ? null : part;
 }
 
@@ -114,9 +115,7 @@ export async function deepestAt(frame: Frame, point: PhysicalPoint): Promise<Ref
 
 async function firstIn(list: Ref): Promise<Ref[]> {
   const length = Math.min(await childCountOf(list), MOST_HEADINGS);
-  return Promise.all(
-    Array.from({ length }, (_, index) => ask<Ref>(list, 'Accessible.GetChildAtIndex', 'i', index)),
-  );
+  return Promise.all(Array.from({ length }, (_, index) => childOf(list, index)));
 }
 
 /**

@@ -8,7 +8,7 @@ import { wordsOf } from './names';
 import { ownName } from './ownName';
 import { type Placement, toScreen } from './placement';
 import { hasState, ROLE, STATE } from './roles';
-import { isBrowser, isNothing, notePasswordField, parentOf, sameRef, statesOf } from './tree';
+import { ancestorsOf, isBrowser, notePasswordField, sameRef, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { isSamePage, pageAround } from './webPage';
 
@@ -73,10 +73,8 @@ export const passwordsIn = (page: Ref) =>
 
 /** Most buttons and boxes that show a password stand beside its field or below it. */
 export async function passwordBeside(control: Ref): Promise<Ref | undefined> {
-  let above = control;
-  for (let step = 0; step < MOST_ABOVE; step++) {
-    above = await parentOf(above);
-    if (isNothing(above) || (await extentsOf(above)).height > HIGHEST_GROUP) return undefined;
+  for await (const above of ancestorsOf(control, MOST_ABOVE)) {
+    if ((await extentsOf(above)).height > HIGHEST_GROUP) return undefined;
     const [field] = await visibleControls(above, {
       roles: [ROLE.passwordText],
       limit: 1,

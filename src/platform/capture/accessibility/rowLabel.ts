@@ -7,7 +7,7 @@ import { tidy } from './names';
 import { ownName } from './ownName';
 import { controlTypeOf, FIELD_ROLES, ROLE } from './roles';
 import { labelledBy } from './statedLabel';
-import { childrenOf, hasInterface, isGtk4, nameOf, parentOf, roleOf, toolkitOf } from './tree';
+import { ancestorsOf, childrenOf, hasInterface, isGtk4, nameOf, parentOf, roleOf, toolkitOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 /** Rows are small. A limit would favour the texts that are found first, not those that stand first. */
@@ -29,9 +29,7 @@ export async function rowOfSwitch(ref: Ref): Promise<string> {
 /** In a list of settings, a switch or a field is called after its row. */
 export async function rowName(ref: Ref): Promise<string> {
   if ((await extentsOf(ref)).height > HIGHEST_BOX) return '';
-  let above = ref;
-  for (let step = 0; step < ROW_ABOVE; step++) {
-    above = await parentOf(above);
+  for await (const above of ancestorsOf(ref, ROW_ABOVE)) {
     if (controlTypeOf(await roleOf(above)) === 'ListItem')
       return (
         (await ownName(above)) ||

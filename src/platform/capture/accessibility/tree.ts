@@ -22,28 +22,44 @@ export const parentOf = (ref: Ref) => read<Ref>(ref, 'Accessible.Parent');
 
 export const DEEPEST_PAGE = 60;
 
+/** What stands around a control, the nearest first. */
+export async function* ancestorsOf(ref: Ref, most: number): AsyncGenerator<Ref> {
+  let above = ref;
+  for (let step = 0; step < most; step++) {
+    above = await parentOf(above);
+    if (isNothing(above)) return;
+    yield above;
+  }
+}
+
 /** Looks no higher than so many parents. */
 export async function isWithin(part: Ref, whole: Ref, highest: number): Promise<boolean> {
-  let above = part;
-  for (let step = 0; step < highest && !isNothing(above); step++) {
-    if (above[1] === whole[1]) return true;
-    above = await parentOf(above);
-  }
+  if (part[1] === whole[1]) return true;
+  for await (const above of ancestorsOf(part, highest - 1)) if (above[1] === whole[1]) return true;
   return false;
 }
 
 /** The window around a control. */
 export async function windowOf(ref: Ref): Promise<Ref | null> {
-  let above = await parentOf(ref);
-  for (let step = 0; step < DEEPEST_CONTROL && !isNothing(above); step++) {
+  for await (const above of ancestorsOf(ref, DEEPEST_CONTROL))
     if (controlTypeOf(await roleOf(above)) === 'Window') return above;
-    above = await parentOf(above);
-  }
   return null;
 }
 
 /** A spreadsheet's count overflows, which shows as a negative one. */
 export const childCountOf = async (ref: Ref) => (await read<number>(ref, 'Accessible.ChildCount')) >>> 0;
+
+export const childOf = (parent: Ref, index: number) =>
+  ask<Ref>(parent, 'Accessible.GetChildAtIndex', 'i', index);
+
+export const indexOf = (ref: Ref) => ask<number>(ref, 'Accessible.GetIndexInParent');
+
+/** What stands so many places behind a control, or before it. */
+export async function siblingOf(ref: Ref, step: number): Promise<Ref | null> {
+  const [outer, index] = await Promise.all([parentOf(ref), indexOf(ref)]);
+  const at = index + step;
+  return at >= 0 && at < (await childCountOf(outer)) ? childOf(outer, at) : null;
+}
 
 /** Lazarus puts all controls of a Qt group box into one pane that tells none of them. */
 export const hidesParts = async (ref: Ref) =>

@@ -1,11 +1,21 @@
 // Captions that a page shows with a control without saying that they belong together.
 import type { PhysicalRect } from '../../types';
 import { union } from '../rects';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import { extentsOf, textExtents } from './extents';
 import { CHILD, isJoining, isMeasure, tidy, withoutValue } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_ROLES, FIELD_TYPES, hasState, ROLE, STATE } from './roles';
-import { childCountOf, childrenOf, isNothing, nameOf, parentOf, roleOf, statesOf } from './tree';
+import {
+  childCountOf,
+  childOf,
+  childrenOf,
+  indexOf,
+  isNothing,
+  nameOf,
+  parentOf,
+  roleOf,
+  statesOf,
+} from './tree';
 import { isMereCaret } from './valueField';
 import { visibleControls } from './visibleControls';
 import { isDoubtful, isLabel, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
@@ -63,7 +73,7 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     if (isNothing(outer)) return '';
     if (isEditor) field = await withToolbars(outer, inner, field);
     const target = { ref, place: field, side, part: inner };
-    const found = (await bareText(outer, target)) || (await captionIn(outer, target));
+    const found = (await bareText(outer, target)) || (await captionIn(target));
     const text = isSlider ? withoutValue(found) : found;
     const isName = text && isCaption(text, side) && !(isTyped && (await joinsFields(text, outer, field)));
     if (text) return isName ? text.replace(OPEN_BRACKET, '') : '';
@@ -108,16 +118,12 @@ async function placeOf(part: Ref): Promise<PhysicalRect> {
 
 /** Firefox has no nodes for bare text: it stands between the children in the text of their parent. */
 async function bareText(outer: Ref, { ref, place, side, part }: Target): Promise<string> {
-  const [text, count, index] = await Promise.all([
-    ownText(outer),
-    childCountOf(outer),
-    ask<number>(part, 'Accessible.GetIndexInParent'),
-  ]);
+  const [text, count, index] = await Promise.all([ownText(outer), childCountOf(outer), indexOf(part)]);
   const parts = text.split(CHILD);
   if (parts.length !== count + 1) return '';
   let at = side === 'after' ? index + 1 : index;
   if (side === 'before' && index > 0 && !tidy(parts[at]!)) {
-    const between = await ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', index - 1);
+    const between = await childOf(outer, index - 1);
     if (await isPartOfField([between])) at--;
   }
   const lines = parts[at]!.split('\n').filter((line) => tidy(line));
@@ -138,9 +144,9 @@ async function bareText(outer: Ref, { ref, place, side, part }: Target): Promise
 }
 
 /** The nearest text in this part of the page, in reading order from the field. */
-async function captionIn(outer: Ref, near: Target): Promise<string> {
+async function captionIn(near: Target): Promise<string> {
   const { ref, side, part } = near;
-  const shown = await neighboursOf(outer, part, side);
+  const shown = await neighboursOf(part, side);
   const field = side === 'before' ? asHighAsLines(near.place, shown) : near.place;
   const target = { ...near, place: field };
   const candidates = candidatesAmong(shown, field, side);

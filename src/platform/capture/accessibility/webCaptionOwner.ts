@@ -133,7 +133,7 @@ const isTitle = async (text: Ref, field: Ref) =>
 /** The caption above a text editor is not that of the first list in its toolbar. */
 async function isInToolbar(ref: Ref): Promise<boolean> {
   if (controlTypeOf(await roleOf(ref)) !== 'ComboBox') return false;
-  const [place, after] = await Promise.all([extentsOf(ref), neighboursOf(await parentOf(ref), ref, 'after')]);
+  const [place, after] = await Promise.all([extentsOf(ref), neighboursOf(ref, 'after')]);
   const beside = after.filter((one) => isBeside(place, one.place));
   const roles = await Promise.all(beside.map(({ child }) => roleOf(child)));
   return roles.filter((role) => controlTypeOf(role) === 'Button').length >= LEAST_TOOLS;
@@ -146,7 +146,7 @@ async function isAboveMore({ child, place }: Text, field: PhysicalRect): Promise
   let inner = child;
   for (let step = 0; step < HIGHEST_LINE; step++) {
     const outer = await parentOf(inner);
-    const after = (await neighboursOf(outer, inner, 'after')).find((one) => one.place.y >= end - 1);
+    const after = (await neighboursOf(inner, 'after')).find((one) => one.place.y >= end - 1);
     if (after) return after.place.height >= LOWEST_CONTENT;
     const { y, height } = await extentsOf(outer);
     // Browsers leave out drawings that say nothing.

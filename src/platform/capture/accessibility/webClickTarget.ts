@@ -1,6 +1,6 @@
 import type { PhysicalRect } from '../../types';
 import { centerOf, holds, intersect } from '../rects';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf } from './extents';
 import {
@@ -18,6 +18,7 @@ import {
 } from './roles';
 import {
   actionOf,
+  ancestorsOf,
   attributesOf,
   childCountOf,
   descriptionOf,
@@ -27,6 +28,7 @@ import {
   parentOf,
   relatedTo,
   roleOf,
+  siblingOf,
   statesOf,
 } from './tree';
 import { isClosedList, valueBoxAround } from './valueField';
@@ -104,7 +106,7 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
       const [labelled] = await relatedTo(above, RELATION.labelFor);
       if (labelled && (TOGGLE_ROLES.includes(await roleOf(labelled)) || (await isOver(above, labelled))))
         return labelled;
-      const drawn = labelled ? null : await boxDrawnBy(above, parent);
+      const drawn = labelled ? null : await boxDrawnBy(above);
       if (drawn) return drawn;
     }
     // Firefox lays the list of a closed drop-down over the drop-down itself.
@@ -162,12 +164,11 @@ const isChoice = async (entry: Ref, role: number, states: States) =>
  * Chromium ties no label to a box that has a name of its own. Style sheets draw switches as empty labels right after
  * their boxes, and tools as labels with a picture, the number of their key and a hidden box.
  */
-async function boxDrawnBy(label: Ref, parent: Ref): Promise<Ref | null> {
+async function boxDrawnBy(label: Ref): Promise<Ref | null> {
   const text = (await shownBlocks(label)).join(' ');
   if (/\p{L}/u.test(text)) return null;
   const [within, another] = await controlsIn(label);
-  const index = within || text ? 0 : await ask<number>(label, 'Accessible.GetIndexInParent');
-  const box = index > 0 ? await ask<Ref>(parent, 'Accessible.GetChildAtIndex', 'i', index - 1) : within;
+  const box = within || text ? within : await siblingOf(label, -1);
   return box && !another && TOGGLE_ROLES.includes(await roleOf(box)) ? box : null;
 }
 
@@ -188,10 +189,7 @@ async function isOver(label: Ref, field: Ref): Promise<boolean> {
 /** Some pages show the value of a closed drop-down as an entry of a list in it, or of one that opens another list. */
 async function closedListAround(entry: Ref): Promise<Ref | null> {
   const middle = centerOf(await extentsOf(entry));
-  let above = entry;
-  for (let step = 0; step < HIGHEST_LIST; step++) {
-    above = await parentOf(above);
-    if (isNothing(above)) return null;
+  for await (const above of ancestorsOf(entry, HIGHEST_LIST)) {
     const type = controlTypeOf(await roleOf(above));
     const isDropDown = type === 'ComboBox' || (type === 'List' && (await isClosedList(above)));
     if (isDropDown) return holds(await extentsOf(above), middle) ? above : null;

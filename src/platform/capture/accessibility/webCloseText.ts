@@ -1,11 +1,11 @@
 // Tells whether a text close to a field of a web page says more than the hint in it.
 import type { PhysicalRect } from '../../types';
 import { inset, intersect } from '../rects';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { CHILD, isExample, isJoining, wordsOf } from './names';
 import { FIELD_ROLES, ROLE } from './roles';
-import { isNothing, nameOf, parentOf, roleOf } from './tree';
+import { ancestorsOf, indexOf, nameOf, parentOf, roleOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { distanceTo, isBeside, isOnTop, isRightBefore, type Target, type Text } from './webCaptionPlace';
 import { controlsIn } from './webControls';
@@ -93,10 +93,7 @@ const hintIn = async (field: Ref) => (await placeholderOf(field)) || nameOf(fiel
 async function fieldsNear(field: Ref): Promise<Ref[]> {
   const around = inset(await extentsOf(field), -FORM_GAP);
   const fits = (place: PhysicalRect) => intersect(around, place) !== null;
-  let form = field;
-  for (let step = 0; step < HIGHEST_FORM; step++) {
-    form = await parentOf(form);
-    if (isNothing(form)) return [];
+  for await (const form of ancestorsOf(field, HIGHEST_FORM)) {
     const near = await visibleControls(form, { roles: FIELD_ROLES, fits, limit: 5, timeoutMs: SEARCH_MS });
     const others = near.filter(([, path]) => path !== field[1]);
     if (others.length > 0) return others;
@@ -110,9 +107,9 @@ async function hasTextOnTop(field: Ref): Promise<boolean> {
   for (let step = 0; step < HIGHEST_FORM; step++) {
     const outer = await parentOf(inner);
     const [before, text, index] = await Promise.all([
-      neighboursOf(outer, inner, 'before'),
+      neighboursOf(inner, 'before'),
       ownText(outer),
-      ask<number>(inner, 'Accessible.GetIndexInParent'),
+      indexOf(inner),
     ]);
     // Firefox has no nodes for bare text.
     if (/\p{L}.*\n$/u.test(text.split(CHILD)[index] ?? '')) return true;

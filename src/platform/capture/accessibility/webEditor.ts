@@ -1,10 +1,10 @@
 // The frames and toolbars of text editors in web pages.
 import type { PhysicalRect } from '../../types';
 import { union } from '../rects';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { controlTypeOf, ROLE } from './roles';
-import { attributesOf, parentOf, roleOf } from './tree';
+import { attributesOf, childOf, indexOf, parentOf, roleOf } from './tree';
 import { controlsIn } from './webControls';
 import { isUnseen } from './webText';
 
@@ -26,10 +26,10 @@ export async function editorFrame(ref: Ref): Promise<Ref | null> {
 
 /** The caption of a text editor stands above the menus and buttons for its styles. */
 export async function withToolbars(outer: Ref, inner: Ref, field: PhysicalRect): Promise<PhysicalRect> {
-  const index = await ask<number>(inner, 'Accessible.GetIndexInParent');
+  const index = await indexOf(inner);
   let editor = field;
   for (let at = index - 1; at >= Math.max(0, index - MOST_TOOLBARS); at--) {
-    const before = await ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at);
+    const before = await childOf(outer, at);
     const place = await extentsOf(before);
     if (isUnseen(place)) continue;
     const gap = Math.abs(editor.y - place.y - place.height);

@@ -1,7 +1,7 @@
 // Lists that wait for clicks themselves and leave them to their entries, which need not say what they are.
 import type { PhysicalRect } from '../../types';
 import { centerOf, union } from '../rects';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import { areApart, beginningsAmong, type EntryText, entryWith } from './entryTexts';
 import { extentsOf, textExtents } from './extents';
 import { CHILD } from './names';
@@ -12,6 +12,7 @@ import {
   childCountOf,
   childrenOf,
   descriptionOf,
+  indexOf,
   nameOf,
   parentOf,
   roleOf,
@@ -134,7 +135,7 @@ async function isNamed(part: Ref): Promise<boolean> {
 /** The entry of a list that holds one of the list's children. A page need not tell of the boxes around its texts. */
 export async function entryAround(list: Ref, child: Ref): Promise<Ref | null> {
   if (await isNamed(child)) return child;
-  const [texts, at] = await Promise.all([textsIn(list), ask<number>(child, 'Accessible.GetIndexInParent')]);
+  const [texts, at] = await Promise.all([textsIn(list), indexOf(child)]);
   const entry = entryWith(at, texts)?.ref;
   // Each may be a list by itself.
   const isList = entry && rolesOf('List').includes(await roleOf(entry)) && (await childCountOf(entry)) === 1;

@@ -1,12 +1,13 @@
 // Names the fields and drop-down lists of web pages.
 import { covers } from '../rects';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { suitsAnyField, tidy, wordsOf } from './names';
 import { FIELD_ROLES, hasState, isTextField, RELATION, ROLE, STATE } from './roles';
 import {
   attributesOf,
   childCountOf,
+  childOf,
   childrenOf,
   nameOf,
   parentOf,
@@ -70,7 +71,7 @@ const firstChoice: Source = async (ref) => {
   // Hidden ones hold no more than what is chosen.
   if (isUnseen(await extentsOf(await parentOf(ref)))) return '';
   const [list] = await childrenOf(ref);
-  const first = await ask<Ref>(list!, 'Accessible.GetChildAtIndex', 'i', 0);
+  const first = await childOf(list!, 0);
   const choice = hasState(await statesOf(first), STATE.selected) ? await toldName(first) : '';
   return /^\p{Ll}/u.test(choice) ? '' : choice;
 };

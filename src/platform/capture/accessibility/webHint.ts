@@ -1,10 +1,10 @@
 // The hints that fields of web pages show while they are empty.
 import { centerOf, holds } from '../rects';
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isExample, suitsAnyField, tidy, wordsOf } from './names';
 import { controlTypeOf, isTextField } from './roles';
-import { attributesOf, childCountOf, nameOf, parentOf, roleOf, statesOf } from './tree';
+import { attributesOf, nameOf, parentOf, roleOf, siblingOf, statesOf } from './tree';
 import { controlsIn } from './webControls';
 import type { Source } from './webReaders';
 import { isUnseen, lookOf, ownText, shownBlocks } from './webText';
@@ -77,20 +77,15 @@ export async function hintOver(ref: Ref): Promise<string> {
   const [field, text] = await Promise.all([extentsOf(ref), ownText(ref)]);
   let inner = ref;
   for (let step = 0; step < HIGHEST_BODY && !tidy(text); step++) {
-    const [outer, index] = await Promise.all([
-      parentOf(inner),
-      ask<number>(inner, 'Accessible.GetIndexInParent'),
-    ]);
-    const count = await childCountOf(outer);
-    for (const at of [index - 1, index + 1].filter((at) => at >= 0 && at < count)) {
-      const beside = await ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at);
+    for (const beside of await Promise.all([-1, 1].map((step) => siblingOf(inner, step)))) {
+      if (!beside) continue;
       const place = await extentsOf(beside);
       const isOver =
         !isUnseen(place) && holds(field, centerOf(place)) && (await controlsIn(beside)).length === 0;
       const hint = isOver && !(await isValueOf(ref, beside)) ? (await shownBlocks(beside))[0] : '';
       if (hint && /\p{L}/u.test(hint)) return hint;
     }
-    inner = outer;
+    inner = await parentOf(inner);
   }
   return '';
 }

@@ -2,7 +2,7 @@
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { lettersOf } from './names';
-import { isNothing, parentOf } from './tree';
+import { ancestorsOf } from './tree';
 import { shownBlocks } from './webText';
 
 const JOINED = /^[a-z]\w*(?:[.-]\w+)+$/;
@@ -14,10 +14,8 @@ export async function asWritten(ref: Ref, name: string): Promise<string> {
   const isWritten = (text: string) => lettersOf(text) === lettersOf(name);
   // The name of a file looks like an identifier too, but is a text of its own.
   if (!JOINED.test(name) || (await shownBlocks(ref)).some(isWritten)) return name;
-  let part = ref;
-  for (let step = 0; step < MOST_PARTS; step++) {
-    part = await parentOf(part);
-    if (isNothing(part) || (await extentsOf(part)).height > HIGHEST) break;
+  for await (const part of ancestorsOf(ref, MOST_PARTS)) {
+    if ((await extentsOf(part)).height > HIGHEST) break;
     const text = (await shownBlocks(part)).find(isWritten);
     if (text) return text;
   }

@@ -1,6 +1,6 @@
 import { ask, type Ref } from './bus';
 import { ROLE } from './roles';
-import { isNothing, parentOf, roleOf, sameRef } from './tree';
+import { ancestorsOf, roleOf, sameRef } from './tree';
 
 const DEEPEST = 100;
 
@@ -17,9 +17,7 @@ export async function addressOf(document: Ref): Promise<string | undefined> {
 
 /** The page, or the frame of one, that a control stands in; null when there is none or the control has gone. */
 export async function pageAround(control: Ref): Promise<WebPage | null> {
-  let above = control;
-  for (let step = 0; step < DEEPEST && !isNothing(above); step++) {
-    above = await parentOf(above);
+  for await (const above of ancestorsOf(control, DEEPEST)) {
     if ((await roleOf(above)) !== ROLE.documentWeb) continue;
     const address = await addressOf(above).catch(() => undefined);
     return { document: above, place: address?.replace(/[?#].*/s, '') };

@@ -1,8 +1,7 @@
 // Names parts of web pages that do not say what they are.
-import { ask, type Ref } from './bus';
+import type { Ref } from './bus';
 import { isDrawnDropDown } from './drawnDropDown';
 import { extentsOf } from './extents';
-import { siblingOf } from './movedList';
 import { controlTypeOf, FIELD_ROLES, hasState, RELATION, ROLE, STATE, TOGGLE_ROLES } from './roles';
 import {
   actionOf,
@@ -12,6 +11,7 @@ import {
   parentOf,
   relatedTo,
   roleOf,
+  siblingOf,
   statesOf,
 } from './tree';
 import { valueFieldIn } from './valueField';
@@ -78,16 +78,7 @@ async function soleLabelBefore(part: Ref): Promise<string> {
   const place = await extentsOf(part);
   let inner = part;
   for (let step = 0; step < HIGHEST_PART; step++) {
-    const outer = await parentOf(inner);
-    const [count, index] = await Promise.all([
-      childCountOf(outer),
-      ask<number>(inner, 'Accessible.GetIndexInParent'),
-    ]);
-    const [nearest, next, after] = await Promise.all(
-      [index - 1, index - 2, index + 1].map(async (at) =>
-        at >= 0 && at < count ? ask<Ref>(outer, 'Accessible.GetChildAtIndex', 'i', at) : null,
-      ),
-    );
+    const [nearest, next, after] = await Promise.all([-1, -2, 1].map((step) => siblingOf(inner, step)));
     // There may be a line break between the two.
     const before = nearest && next && (await shownBlocks(nearest)).length === 0 ? next : nearest;
     if (after && (await roleOf(after)) !== ROLE.label && (await shownBlocks(after)).length > 0) return '';
@@ -97,7 +88,7 @@ async function soleLabelBefore(part: Ref): Promise<string> {
       const isNear = distanceBefore(place, await extentsOf(before), CAPTION_GAP) !== null;
       return isMeant && isNear ? ((await shownBlocks(before)).at(-1) ?? '') : '';
     }
-    inner = outer;
+    inner = await parentOf(inner);
   }
   return '';
 }

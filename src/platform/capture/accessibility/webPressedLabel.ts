@@ -4,7 +4,16 @@ import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isDate, isSwitchSetting, isSymbol, tidy } from './names';
 import { controlTypeOf, RELATION, ROLE } from './roles';
-import { attributesOf, childCountOf, childrenOf, isWithin, parentOf, relatedTo, roleOf } from './tree';
+import {
+  ancestorsOf,
+  attributesOf,
+  childCountOf,
+  childrenOf,
+  isWithin,
+  parentOf,
+  relatedTo,
+  roleOf,
+} from './tree';
 import { controlsIn } from './webControls';
 import {
   caption,
@@ -54,9 +63,7 @@ async function withoutOthers(ref: Ref, name: string): Promise<string> {
 export const nameAround: Source = async (ref) => {
   const [place, role] = await Promise.all([extentsOf(ref), roleOf(ref)]);
   const room = controlTypeOf(role) === 'Image' ? ICON_ROOM : NARROW;
-  let above = ref;
-  for (let step = 0; step < HIGHEST_NAME; step++) {
-    above = await parentOf(above);
+  for await (const above of ancestorsOf(ref, HIGHEST_NAME)) {
     const [about, around] = await Promise.all([attributesOf(above), extentsOf(above)]);
     if (!about.tag || !covers(inset(place, -room), around)) return '';
     const name = (await toldName(above)) || (await tooltip(above));

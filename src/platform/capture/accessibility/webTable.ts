@@ -3,7 +3,7 @@ import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { CHILD } from './names';
 import { controlTypeOf, FIELD_ROLES, ROLE, ROW_HEADERS } from './roles';
-import { attributesOf, childCountOf, childrenOf, isNothing, parentOf, roleOf, sameRef } from './tree';
+import { ancestorsOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf, sameRef } from './tree';
 import { visibleControls } from './visibleControls';
 import { controlsIn } from './webControls';
 import { ownText, shownBlocks } from './webText';
@@ -20,12 +20,8 @@ export const isCell = async (ref: Ref) =>
   (await roleOf(ref)) === ROLE.tableCell || (await attributesOf(ref)).tag === 'td';
 
 async function cellAround(ref: Ref): Promise<Ref | null> {
-  let above = ref;
-  for (let step = 0; step < HIGHEST_CELL; step++) {
-    above = await parentOf(above);
-    if (isNothing(above)) return null;
+  for await (const above of ancestorsOf(ref, HIGHEST_CELL))
     if (await isCell(above)) return (await isAloneIn(above, ref)) ? above : null;
-  }
   return null;
 }
 
