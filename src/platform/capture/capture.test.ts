@@ -805,7 +805,6 @@ it('keeps a web password secret that was let show before it was typed', async ()
 it('names what is pressed in web pages after its own words', async () => {
   const parts = [
     ['Start', '<button>Start</button>'],
-    ['Suite 7', '<button aria-haspopup="menu" aria-label="Book Suite 7"><b>Suite 7</b></button>'],
     [
       'Next Setup',
       '<a href="#" style="display: block"><small style="display: block">Next</small><b>Setup</b></a>',

@@ -35,6 +35,8 @@ export interface PlacedControl {
   place: PhysicalRect;
 }
 
+type Parts = readonly PlacedControl[];
+
 export interface PlacedCaption {
   /** With its colon. */
   text: string;
@@ -79,97 +81,119 @@ export const endsScale = (kind: string, slider: PhysicalRect, text: PhysicalRect
   text.x >= slider.x + slider.width - 1 &&
   text.x <= slider.x + slider.width + CAPTION_GAP;
 
+/** Beside a slider with ends, only a colon or another text between shows that a text is the caption. */
+function isEndOfScale({ text, distance, isInLine }: PlacedCaption, slider: PlacedControl, parts: Parts) {
+  const hasEnds = parts.some(
+    ({ kind, place }) => kind === 'Text' && endsScale(slider.kind, slider.place, place),
+  );
+  return hasEnds && !(isInLine && (distance > CAPTION_GAP || /:\s*$/.test(text)));
+}
+
+/** Whether a caption before both controls is that of the first one alone. */
+const takesCaption = (
+  { kind: first, place }: PlacedControl,
+  { kind, place: { height } }: PlacedControl,
+  inToolbar: boolean,
+) =>
+  // A box to tick with a text of its own, such as "Every" before a number of days.
+  BOX_TYPES.includes(first)
+    ? isWide(place)
+    : CAPTIONED.includes(first) &&
+      (inToolbar ||
+        // What stands before a button tells about something else, and a button beside a field has no caption of its own.
+        first === 'Button' ||
+        !FIELD_TYPES.includes(kind) ||
+        // Nor does a large field share the caption of one in a line beside it.
+        height > HIGHEST_LINE ||
+        // A list behind a field chooses something else: "Height [1080] [px]", "Status: [Open] [Newest first]".
+        kind === 'ComboBox' ||
+        (kind === 'Edit' && first === 'Spinner'));
+
+const fieldsAmong = (parts: Parts) =>
+  parts.filter(({ kind }) => FIELD_TYPES.includes(kind)).map(({ place }) => place);
+
+/** Whether fields side by side stand too far apart to share the text before them. */
+function isOfFarther(text: PhysicalRect, field: PhysicalRect, parts: Parts): boolean {
+  const before = fieldsAmong(parts).filter((other) => follows(text, other) && other.x < field.x);
+  const line = [...before, field].sort((one, other) => one.x - other.x);
+  return line.some(({ x }, at) => at > 0 && x - line[at - 1]!.x - line[at - 1]!.width > WIDEST_UNIT);
+}
+
+/** Whether the text stands in a column of fields that ends before this one, with nothing across: then it is theirs. */
+const isAmongFields = (text: PhysicalRect, field: PhysicalRect, parts: Parts) =>
+  parts.some(({ kind, place }) => {
+    const end = place.x + place.width;
+    const isBefore = end <= field.x + 1 && end >= text.x + text.width - 1;
+    const isColumn = FILLED.includes(kind) && isBefore && isAcross(place, text);
+    return isColumn && !parts.some(({ place: { x, width } }) => x < end - 1 && x + width > end + 1);
+  });
+
+/** Whether a control behind a text above a field has it as its caption: "Salmon [Order]", "Attachments [x]". */
+const isTaken = ({ text, place }: PlacedCaption, field: PhysicalRect, parts: Parts) =>
+  parts.some(({ kind, place: other }) => {
+    if (!follows(place, other)) return false;
+    if (BOX_TYPES.includes(kind)) return kind === 'RadioButton' || !isWide(other);
+    if (!CAPTIONED.includes(kind) || other.x > place.x + place.width + CAPTION_GAP) return false;
+    // A list has buttons of its own beside its caption, and a small one explains it.
+    const isOrder = isWide(other) && field.height <= HIGHEST_LINE && !/:\s*$/.test(text);
+    return kind !== 'Button' || isOrder;
+  });
+
+/** Whether a text above a field tells about something else there. */
+function isOfOtherBelow(text: PlacedCaption, { kind, place: field }: PlacedControl, parts: Parts): boolean {
+  const { place } = text;
+  const fields = fieldsAmong(parts);
+  const isNearer = (part: PhysicalRect) =>
+    isBeneath(place, part) && gapBelow(part, place) + OVERLAP < gapBelow(place, field);
+  // The unit of a number, or "[All] of these rules:".
+  const isUnitOf = (part: PlacedControl) =>
+    ['ComboBox', 'Spinner'].includes(part.kind) && isBehind(place, part.place);
+  return (
+    (kind === 'Button' && fields.some((other) => follows(other, field))) ||
+    // One text above several fields is the first one's.
+    fields.some((other) => isInLine(other, field) && other.x >= place.x - 1 && other.x < field.x) ||
+    parts.some((part) => isUnitOf(part) || isNearer(part.place)) ||
+    isTaken(text, field, parts)
+  );
+}
+
 /**
  * Those of the texts that are not the captions of other controls, the nearest first. `parts` are all but the texts, and
  * what ends the scale of a slider.
  */
 export function captionsOf<T extends PlacedCaption>(
-  { kind, place: field }: PlacedControl,
+  control: PlacedControl,
   texts: readonly T[],
-  parts: readonly PlacedControl[],
+  parts: Parts,
   inToolbar = false,
 ): T[] {
-  const others = parts.filter((part) => CAPTIONED.includes(part.kind));
-  const fields = others.filter((other) => other.kind !== 'Button').map(({ place }) => place);
-  const isBehindField = ({ place }: PlacedCaption) =>
+  const { kind, place: field } = control;
+  const fields = fieldsAmong(parts);
+  const isBehindField = ({ place }: T) =>
     fields.some((other) => follows(other, place) && place.x - other.x - other.width <= CAPTION_GAP);
-  const [ofFirst] = texts
-    .filter((caption) => caption.isInLine && !isBehindField(caption))
+  const line = texts.filter((text) => text.isInLine);
+  const [first] = line
+    .filter((text) => !isBehindField(text))
     .sort((one, other) => other.place.x - one.place.x);
-  const isJoint = (text: T) => isJoining(text.text, ofFirst?.text) && isBehindField(text);
-  /** Whether a word stands between a text and a field that is no number: "From [Oslo] to [Rome]". */
-  const isBeforeWord = (text: PhysicalRect) =>
-    kind === 'Edit' &&
-    texts.some((other) => isJoint(other) && /\p{L}{2}/u.test(other.text) && follows(text, other.place));
-  const endsCaption = (other: PlacedControl) =>
-    inToolbar ||
-    // What stands before a button tells about something else, and a button beside a field has no caption of its own.
-    other.kind === 'Button' ||
-    !FIELD_TYPES.includes(kind) ||
-    // Nor does a large field share the caption of one in a line beside it.
-    field.height > HIGHEST_LINE ||
-    // A list behind a field chooses something else: "Height [1080] [px]", "Status: [Open] [Newest first]".
-    kind === 'ComboBox' ||
-    (kind === 'Edit' && other.kind === 'Spinner');
-  /** A box to tick with a text of its own, such as "Every" before a number of days. */
-  const isWorded = ({ kind, place }: PlacedControl) => BOX_TYPES.includes(kind) && isWide(place);
-  const between = [...others.filter(endsCaption), ...parts.filter(isWorded)].map(({ place }) => place);
-  const isBehindOther = kind === 'Button' && fields.some((other) => follows(other, field));
-  /** One caption may serve several fields side by side. */
-  const isOfFarther = (text: PhysicalRect) =>
-    [...fields.filter((other) => follows(text, other) && other.x < field.x), field]
-      .sort((one, other) => one.x - other.x)
-      .some(
-        ({ x }, index, line) => index > 0 && x - line[index - 1]!.x - line[index - 1]!.width > WIDEST_UNIT,
-      );
-  /** Whether the text stands in a column of fields that ends before this one, with nothing across: then it is theirs. */
-  const isAmongFields = (text: PhysicalRect) =>
-    parts.some((part) => {
-      const end = part.place.x + part.place.width;
-      const isBefore = end <= field.x + 1 && end >= text.x + text.width - 1;
-      const isColumn = FILLED.includes(part.kind) && isBefore && isAcross(part.place, text);
-      return isColumn && !parts.some(({ place }) => place.x < end - 1 && place.x + place.width > end + 1);
-    });
+  const joints = texts.filter((text) => isJoining(text.text, first?.text) && isBehindField(text));
+  // "From [Oslo] to [Rome]", unlike the unit of a number.
+  const words = kind === 'Edit' ? joints.filter(({ text }) => /\p{L}{2}/u.test(text)) : [];
+  const between = parts.filter((part) => takesCaption(part, control, inToolbar));
   const isBehindBox = ({ place }: T) =>
     parts.some((part) => part.kind === kind && isBehind(place, part.place));
   /** Whether the texts of a line stand behind the boxes to tick that they tell about, not before them. */
-  const followBoxes =
-    !CAPTIONED.includes(kind) && texts.filter(({ isInLine }) => isInLine).every(isBehindBox);
-  const hasEnds = parts.some((part) => part.kind === 'Text' && endsScale(kind, field, part.place));
-  /** Beside a slider with ends, only a colon or another text between shows that a text is the caption. */
-  const isEnd = ({ text, distance, isInLine }: T) =>
-    hasEnds && !(isInLine && (distance > CAPTION_GAP || /:\s*$/.test(text)));
-  /** Whether a control behind a text above the field has it as its caption: "Salmon [Order]", "Attachments [x]". */
-  const isTaken = ({ text, place, isInLine }: T) =>
-    !isInLine &&
-    parts.some((part) => {
-      if (!follows(place, part.place)) return false;
-      if (BOX_TYPES.includes(part.kind)) return part.kind === 'RadioButton' || !isWorded(part);
-      if (!CAPTIONED.includes(part.kind) || part.place.x > place.x + place.width + CAPTION_GAP) return false;
-      // A list has buttons of its own beside its caption, and a small one explains it.
-      const isOrder = isWide(part.place) && field.height <= HIGHEST_LINE && !/:\s*$/.test(text);
-      return part.kind !== 'Button' || isOrder;
-    });
-  const isOthers = (text: PhysicalRect) =>
+  const followBoxes = !CAPTIONED.includes(kind) && line.every(isBehindBox);
+  const isOthers = (caption: T, { place: text } = caption) =>
     isInLine(text, field)
-      ? between.some((other) => follows(text, other) && other.x + other.width <= field.x + 1) ||
-        isOfFarther(text) ||
-        isAmongFields(text) ||
-        isBeforeWord(text) ||
-        followBoxes
-      : isBehindOther ||
-        // One text above several fields is the first one's.
-        fields.some((other) => isInLine(other, field) && other.x >= text.x - 1 && other.x < field.x) ||
-        texts.some(({ place }) => divides(place, text, field)) ||
-        parts.some(
-          (part) =>
-            divides(part.place, text, field) ||
-            // The unit of a number, or "[All] of these rules:".
-            (['ComboBox', 'Spinner'].includes(part.kind) && isBehind(text, part.place)) ||
-            (isBeneath(text, part.place) && gapBelow(part.place, text) + OVERLAP < gapBelow(text, field)),
-        );
+      ? followBoxes ||
+        between.some(({ place }) => follows(text, place) && place.x + place.width <= field.x + 1) ||
+        words.some(({ place }) => follows(text, place)) ||
+        isOfFarther(text, field, parts) ||
+        isAmongFields(text, field, parts)
+      : [...texts, ...parts].some(({ place }) => divides(place, text, field)) ||
+        isOfOtherBelow(caption, control, parts);
   return texts
-    .filter((text) => !isOthers(text.place) && !isTaken(text) && !isJoint(text) && !isEnd(text))
+    .filter((text) => !joints.includes(text) && !isEndOfScale(text, control, parts) && !isOthers(text))
     .sort((one, other) => one.distance - other.distance);
 }
 
