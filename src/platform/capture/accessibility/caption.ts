@@ -1,4 +1,5 @@
 // Captions that a program shows with a control without saying that they belong together.
+import type { PhysicalRect } from '../../types';
 import { covers } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
@@ -60,57 +61,74 @@ export async function firstIn(ref: Ref): Promise<{ inner: Ref; role: number; isA
 const isCaptionText = (text: string) =>
   /^(?!.*: \p{L}|.*!\s*$).*\p{L}/su.test(text) && !isSentence(text) && !isMeasure(text) && !isSetting(text);
 
+/** The control that needs a caption. */
+interface Target {
+  field: PhysicalRect;
+  controlType: string;
+  /** The kind of what holds it and its siblings. */
+  around: string;
+}
+
+type PlacedText = Pick<Caption, 'ref' | 'place'>;
+
+/** What a sibling of a control is for it: a part between the texts, a text, or one that may be its caption. */
+interface Sibling {
+  part?: PlacedControl;
+  text?: PlacedText;
+  caption?: Caption;
+}
+
+async function readSibling(sibling: Ref, target: Target): Promise<Sibling> {
+  const { field, controlType, around } = target;
+  const { inner, role, isAlone } = await firstIn(sibling);
+  if (!(await isShown(inner))) {
+    // Behind hidden parts, a box shows a field: LibreOffice keeps several kinds ready in one.
+    const isField = inner !== sibling && (await isShown(sibling));
+    return isField ? { part: { kind: 'Edit', place: await extentsOf(sibling) } } : {};
+  }
+  const kind = controlTypeOf(role);
+  const place = await extentsOf(inner);
+  // In dialogs, a check box or radio button that turns a field on is that field's caption.
+  const isSwitch = CAPTIONED.includes(controlType) && inner === sibling && BOX_TYPES.includes(kind);
+  const isPrompting = ['Button', 'ComboBox'].includes(kind) && (await asksForNext(inner));
+  const part = { kind, place };
+  if (!isSwitch && !(isAlone && (isPrompting || isText(role)))) return { part };
+  const told: Sibling = isSwitch ? { part } : isText(role) ? { text: { ref: inner, place } } : {};
+  // A tool button that stays pressed counts as a check box too.
+  const isTool = isSwitch && (around === 'ToolBar' || place.width < TEXT_SHAPE * place.height);
+  const distance = isTool ? null : captionDistance(field, place);
+  if (distance === null && (isSwitch || !endsScale(controlType, field, place))) return told;
+  const text = await nameOf(inner);
+  if (distance === null) return isCaptionText(text) ? { ...told, part: { kind: 'Text', place } } : told;
+  // GTK 3 tells what it lays out line by line as entries of a list, but those of other lists are no captions. Nor is
+  // most of what can be switched on above a field, or before one that nobody types into, nor what is off, such as
+  // "Default" before the font that somebody has chosen instead.
+  const isAbove = place.y + place.height <= field.y;
+  const isOff = isSwitch && !hasState(await statesOf(inner), STATE.checked);
+  const mayBeOther =
+    isOff || (isSwitch && (isAbove || !TYPED.includes(controlType))) || isEntry(await roleOf(sibling));
+  const isOther = (mayBeOther && !/:\s*$/.test(text)) || (isPrompting && isAbove);
+  const mayBe = around === 'StatusBar' || (isCaptionText(text) && !isOther);
+  const caption = { ref: inner, text, distance, place, isInLine: isInLine(place, field) };
+  return mayBe ? { ...told, caption } : told;
+}
+
 /** The texts in the parent of a control that may be its caption, the nearest first. */
 async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Promise<Caption[]> {
   const [field, parent, ownRole] = await Promise.all([extentsOf(ref), parentOf(ref), roleOf(ref)]);
-  const siblings = (await childrenInView(parent, budget)).filter((sibling) => sibling[1] !== ref[1]);
   const around = controlTypeOf(await roleOf(parent));
-  const inStatusBar = around === 'StatusBar';
-  const parts: PlacedControl[] = [];
-  const texts: Pick<Caption, 'ref' | 'place'>[] = [];
-  const captions = await budget.map(siblings, async (sibling) => {
-    const { inner, role, isAlone } = await firstIn(sibling);
-    const kind = controlTypeOf(role);
-    // In dialogs, a check box or radio button that turns a field on is that field's caption.
-    const isSwitch = CAPTIONED.includes(controlType) && inner === sibling && BOX_TYPES.includes(kind);
-    const isPrompting = ['Button', 'ComboBox'].includes(kind) && (await asksForNext(inner));
-    const isCaption = isSwitch || (isAlone && (isPrompting || isText(role)));
-    if (!(await isShown(inner))) {
-      // Behind hidden parts, a box shows a field: LibreOffice keeps several kinds ready in one.
-      if (inner !== sibling && (await isShown(sibling)))
-        parts.push({ kind: 'Edit', place: await extentsOf(sibling) });
-      return [];
-    }
-    const place = await extentsOf(inner);
-    if (!isCaption || isSwitch) parts.push({ kind, place });
-    if (!isCaption) return [];
-    if (isText(role)) texts.push({ ref: inner, place });
-    // A tool button that stays pressed counts as a check box too.
-    const isTool = isSwitch && (around === 'ToolBar' || place.width < TEXT_SHAPE * place.height);
-    const distance = isTool ? null : captionDistance(field, place);
-    if (distance === null && (isSwitch || !endsScale(controlType, field, place))) return [];
-    const text = await nameOf(inner);
-    if (distance === null) {
-      if (isCaptionText(text)) parts.push({ kind: 'Text', place });
-      return [];
-    }
-    // GTK 3 tells what it lays out line by line as entries of a list, but those of other lists are no captions. Nor is
-    // most of what can be switched on above a field, or before one that nobody types into, nor what is off, such as
-    // "Default" before the font that somebody has chosen instead.
-    const isAbove = place.y + place.height <= field.y;
-    const isOff = isSwitch && !hasState(await statesOf(inner), STATE.checked);
-    const mayBeOther =
-      isOff || (isSwitch && (isAbove || !TYPED.includes(controlType))) || isEntry(await roleOf(sibling));
-    const isOther = (mayBeOther && !/:\s*$/.test(text)) || (isPrompting && isAbove);
-    const mayBe = inStatusBar || (isCaptionText(text) && !isOther);
-    return mayBe ? [{ ref: inner, text, distance, place, isInLine: isInLine(place, field) }] : [];
-  });
+  const siblings = (await childrenInView(parent, budget)).filter((sibling) => sibling[1] !== ref[1]);
+  const target = { field, controlType, around };
+  const read = await budget.map(siblings, (sibling) => readSibling(sibling, target));
   // Something may stand between that wasn't told in time.
   if (budget.left === 0) return [];
+  const parts = read.flatMap(({ part }) => part ?? []);
+  const texts = read.flatMap(({ text }) => text ?? []);
   // The field within a drop-down list stands for the whole.
   const ownKind = controlTypeOf(ownRole);
   const kind = FIELD_TYPES.includes(ownKind) ? ownKind : controlType;
-  const found: Caption[] = captionsOf({ kind, place: field }, captions.flat(), parts, around === 'ToolBar');
+  const captions = read.flatMap(({ caption }) => caption ?? []);
+  const found: Caption[] = captionsOf({ kind, place: field }, captions, parts, around === 'ToolBar');
   const head = found.length === 0 ? headOfColumn(field, texts) : undefined;
   const text = head ? await nameOf(head.ref) : '';
   if (head && isCaptionText(text))
@@ -118,11 +136,11 @@ async function captionsBeside(ref: Ref, controlType: string, budget: Budget): Pr
   if (found[0] && !found[0].isInLine && (await isValue(found[0], texts))) return [];
   if (found[0] && !found[0].isInLine) found[0].isTitle = leadsStack(field, parts);
   // Most texts of a status bar tell how things are.
-  return inStatusBar ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;
+  return around === 'StatusBar' ? found.slice(0, 1).filter(({ text }) => /\p{L}.*:\s*$/u.test(text)) : found;
 }
 
 /** Behind its own caption, a text tells how things are: "State: Ready". */
-async function isValue({ text, place }: Caption, texts: readonly Pick<Caption, 'ref' | 'place'>[]) {
+async function isValue({ text, place }: Caption, texts: readonly PlacedText[]) {
   const before = texts.find((other) => isBehind(place, other.place));
   return before !== undefined && !/:\s*$/.test(text) && /:\s*$/.test(await nameOf(before.ref));
 }

@@ -102,12 +102,8 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
     const isList = step > 0 && action === 'click' && (await leavesClicks(above, role));
     if (role === ROLE.documentWeb || isList) return null;
     if (role === ROLE.label) {
-      if (await saysMoreThanBox(above)) return above;
-      const [labelled] = await relatedTo(above, RELATION.labelFor);
-      if (labelled && (TOGGLE_ROLES.includes(await roleOf(labelled)) || (await isOver(above, labelled))))
-        return labelled;
-      const drawn = labelled ? null : await boxDrawnBy(above);
-      if (drawn) return drawn;
+      const meant = await meantByLabel(above);
+      if (meant) return meant;
     }
     // Firefox lays the list of a closed drop-down over the drop-down itself.
     if (role === ROLE.menu && controlTypeOf(await roleOf(parent)) === 'ComboBox') return parent;
@@ -132,6 +128,15 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
     above = parent;
   }
   return null;
+}
+
+/** What a click on a label does something to, unless that is a field, which only gets the keyboard. */
+async function meantByLabel(label: Ref): Promise<Ref | null> {
+  if (await saysMoreThanBox(label)) return label;
+  const [labelled] = await relatedTo(label, RELATION.labelFor);
+  if (!labelled) return boxDrawnBy(label);
+  const isMeant = TOGGLE_ROLES.includes(await roleOf(labelled)) || (await isOver(label, labelled));
+  return isMeant ? labelled : null;
 }
 
 /** Unlike the × that empties one. */
