@@ -1,5 +1,6 @@
 import { connectX11, type XConnection } from '../x11/connection';
 import { findInWindow } from './accessibility/search';
+import { matching } from './matching';
 import { isOwnProcess } from './processes';
 import { centerOf } from './rects';
 import type { NativeElement } from './types';
@@ -18,8 +19,7 @@ export async function findElements(
   const found: NativeElement[][] = windows.map(() => []);
   const searches = windows.map(async (window, index) => {
     const elements = await findInWindow(window, label, controlType, timeoutMs);
-    const seen = await Promise.all(elements.map((element) => isUncovered(connection, window, element)));
-    found[index] = elements.filter((_, at) => seen[at]);
+    found[index] = await matching(elements, (element) => isUncovered(connection, window, element));
   });
   // A program that hangs must not hide what the others answered.
   await within(timeoutMs, Promise.allSettled(searches), null);

@@ -1,8 +1,10 @@
 // Other programs' windows, from the EWMH and ICCCM properties of X11.
+
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import type { XConnection } from '../x11/connection';
 import { readCardinals, readProperty } from '../x11/properties';
 import { withoutSecrets } from './addressSecrets';
+import { matching } from './matching';
 import { processName } from './processes';
 import type { NativeWindow } from './types';
 import { clientIn, topLevelAt, topLevelOf } from './windowTree';
@@ -78,8 +80,8 @@ export async function windowByHandle(connection: XConnection, handle: number): P
 /** Every window on the screen, menus too, the topmost first. */
 export async function openWindows(connection: XConnection): Promise<DesktopWindow[]> {
   const { children } = await connection.request<{ children: number[] }>('QueryTree', connection.root);
-  const shown = await Promise.all(children.map((window) => isShown(connection, window).catch(() => false)));
-  const topLevels = children.filter((_, index) => shown[index]).reverse();
+  const shown = await matching(children, (window) => isShown(connection, window).catch(() => false));
+  const topLevels = shown.reverse();
   const windows = await Promise.all(topLevels.map((one) => windowOf(connection, one).catch(() => null)));
   return windows.filter((window) => window !== null);
 }

@@ -1,6 +1,8 @@
 // Finds what Firefox's hit test misses. It tries the clip path of a part of a page only in the middle of the window, takes
 // a clipped sidebar for hidden, and finds what lies behind it.
+
 import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { matching } from '../matching';
 import { holds, intersect } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf, isShown } from './extents';
@@ -55,9 +57,9 @@ const adjoins = (one: PhysicalRect, other: PhysicalRect) =>
 async function onlyPartAt(part: Ref, at: PhysicalPoint, depth = 0): Promise<Ref | null> {
   if (depth === DEEPEST || (await childCountOf(part)) > MOST_ENTRIES) return null;
   if (controlTypeOf(await roleOf(part)) === 'ComboBox') return part;
-  const children = await childrenOf(part);
-  const places = await Promise.all(children.map(extentsOf));
-  const [child, another] = children.filter((_, index) => holds(places[index]!, at));
+  const [child, another] = await matching(await childrenOf(part), async (one) =>
+    holds(await extentsOf(one), at),
+  );
   if (another) return null;
   return child ? onlyPartAt(child, at, depth + 1) : part;
 }

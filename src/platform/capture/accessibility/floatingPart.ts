@@ -1,6 +1,8 @@
 // Firefox looks for what is at a point only within the parts of a page that hold it, and finds what lies beneath an open
 // menu that reaches beyond them.
+
 import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { matching } from '../matching';
 import { difference, holds, inset, intersect } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf, isShown } from './extents';
@@ -149,8 +151,7 @@ async function pageAround(part: Ref): Promise<[page: Ref | null, child: Ref]> {
 
 /** Closed dialogs and menus often keep their places and are only transparent. */
 async function topmostAt(parts: readonly Ref[], at: PhysicalPoint): Promise<Ref | undefined> {
-  const places = await Promise.all(parts.map(extentsOf));
-  const around = parts.filter((_, index) => holds(places[index]!, at));
+  const around = await matching(parts, async (part) => holds(await extentsOf(part), at));
   // The entries of a closed drop-down still count as showing, but most not as visible.
   const shown = await Promise.all(around.map(isVisible));
   return around[shown.lastIndexOf(true)];

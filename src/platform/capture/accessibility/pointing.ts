@@ -1,4 +1,5 @@
 import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { matching } from '../matching';
 import { holds, inset } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
@@ -130,12 +131,8 @@ async function partOver(found: Ref, inProgram: PhysicalPoint): Promise<Ref | und
   const holder = isTable ? found : await parentOf(found);
   if (!isTab && inProgram.y > (await extentsOf(holder)).y + HIGHEST_HEADING) return undefined;
   const parts = isTab ? (await childrenOf(holder)).slice(-ARROWS) : await firstIn(holder);
-  const roles = await Promise.all(parts.map(roleOf));
   const kind = isTab ? 'Button' : 'HeaderItem';
-  return partAt(
-    parts.filter((_, index) => controlTypeOf(roles[index]!) === kind),
-    inProgram,
-  );
+  return partAt(await matching(parts, async (part) => controlTypeOf(await roleOf(part)) === kind), inProgram);
 }
 
 /**

@@ -1,4 +1,5 @@
 import type { PhysicalRect } from '../../types';
+import { matching } from '../matching';
 import { centerOf, intersect } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
@@ -140,9 +141,7 @@ async function onlyTextIn(cell: Ref): Promise<string> {
 }
 
 async function nameInCell(cell: Ref): Promise<string> {
-  const parts = await childrenOf(cell);
-  const places = await Promise.all(parts.map(extentsOf));
   // A part that GTK 3 hides in this row has no width, but often the text of another row.
-  const shown = parts.filter((_, index) => places[index]!.width > 0);
+  const shown = await matching(await childrenOf(cell), async (part) => (await extentsOf(part)).width > 0);
   return (await Promise.all([cell, ...shown].map(ownName))).find(Boolean) ?? '';
 }

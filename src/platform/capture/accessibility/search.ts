@@ -1,3 +1,4 @@
+import { matching } from '../matching';
 import type { NativeElement } from '../types';
 import type { DesktopWindow } from '../windows';
 import { Budget } from './budget';
@@ -72,8 +73,7 @@ export async function findInWindow(
 /** The fields that a page has made out of other parts of it. */
 async function richFields(frame: Ref, timeoutMs: number): Promise<Ref[]> {
   const fields = await visibleControls(frame, { states: [STATE.editable, STATE.focusable], timeoutMs });
-  const roles = await Promise.all(fields.map(roleOf));
-  return fields.filter((_, index) => !isInteractive(roles[index]!));
+  return matching(fields, async (field) => !isInteractive(await roleOf(field)));
 }
 
 async function cellsAddressed(frame: Ref, address: string, timeoutMs: number): Promise<Ref[]> {

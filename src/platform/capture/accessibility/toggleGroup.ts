@@ -2,7 +2,7 @@ import type { PhysicalPoint } from '../../types';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { BOX_ROLES } from './roles';
-import { childCountOf, childrenOf, nameOf, parentOf, roleOf } from './tree';
+import { childCountOf, childrenOf, nameOf, ofRoles, parentOf, roleOf } from './tree';
 import { isUnseen, lookOf } from './webText';
 
 const MOST_BOXES = 8;
@@ -61,9 +61,7 @@ export async function hiddenBoxAt(hit: Ref, at: PhysicalPoint): Promise<Ref | nu
   const part = (await childCountOf(hit)) > 0 ? hit : await parentOf(hit);
   const [count, place] = await Promise.all([childCountOf(part), extentsOf(part)]);
   if (count > MOST_PARTS || place.height > HIGHEST_LABEL) return null;
-  const children = await childrenOf(part);
-  const roles = await Promise.all(children.map(roleOf));
-  const [box, another] = children.filter((_, index) => BOX_ROLES.includes(roles[index]!));
+  const [box, another] = await ofRoles(await childrenOf(part), BOX_ROLES);
   if (!box || another) return null;
   const [bounds, name] = await Promise.all([extentsOf(box), nameOf(box)]);
   const isWithin = at.x < bounds.x + PADDING + name.length * WIDEST_LETTER;

@@ -1,4 +1,5 @@
 // Reads single nodes of another program's AT-SPI tree.
+import { matching } from '../matching';
 import { processName } from '../processes';
 import { ask, processOf, REGISTRY, type Ref, read } from './bus';
 import { controlTypeOf, hasState, INTERACTIVE_ROLES, ROLE, STATE, type States } from './roles';
@@ -84,6 +85,9 @@ export async function roleOf(ref: Ref): Promise<number> {
   return role;
 }
 
+export const ofRoles = (refs: readonly Ref[], roles: readonly number[]) =>
+  matching(refs, async (ref) => roles.includes(await roleOf(ref)));
+
 /** Whether the field is for passwords, as far as it has told by now. Rejects when it is gone. */
 export async function isPasswordField(ref: Ref): Promise<boolean> {
   await roleOf(ref);
@@ -117,9 +121,10 @@ const applications = () => childrenOf(DESKTOP);
 
 /** The programs that a process shows on the accessibility bus. */
 export async function applicationsOf(pid: number): Promise<Ref[]> {
-  const all = await applications();
-  const pids = await Promise.all(all.map(([program]) => processOf(program).catch(() => 0)));
-  return all.filter((_, index) => pids[index] === pid);
+  return matching(
+    await applications(),
+    async ([program]) => (await processOf(program).catch(() => 0)) === pid,
+  );
 }
 
 /**

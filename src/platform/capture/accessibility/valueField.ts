@@ -2,8 +2,8 @@
 import type { PhysicalRect } from '../../types';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
-import { controlTypeOf, rolesOf } from './roles';
-import { attributesOf, childCountOf, childrenOf, isNothing, opensPopup, parentOf, roleOf } from './tree';
+import { rolesOf } from './roles';
+import { attributesOf, childCountOf, childrenOf, isNothing, ofRoles, opensPopup, parentOf } from './tree';
 import { visibleControls } from './visibleControls';
 import { isUnseen } from './webText';
 
@@ -23,8 +23,7 @@ export async function valueFieldIn(part: Ref, depth = 0): Promise<Ref | null> {
   const children = await childrenOf(part);
   if (children.length === 1) return depth < DEEPEST ? valueFieldIn(children[0]!, depth + 1) : null;
   const parts = await Promise.all(children.map(hiddenIn));
-  const roles = await Promise.all(parts.map(roleOf));
-  const [field, another] = parts.filter((_, index) => controlTypeOf(roles[index]!) === 'ComboBox');
+  const [field, another] = await ofRoles(parts, rolesOf('ComboBox'));
   if (!field || another) return null;
   return !children.includes(field) || isMereCaret(await extentsOf(field)) ? field : null;
 }

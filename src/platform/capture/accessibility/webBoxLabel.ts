@@ -2,8 +2,8 @@
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { CHILD, tidy } from './names';
-import { BOX_TYPES, controlTypeOf } from './roles';
-import { childCountOf, childrenOf, parentOf, roleOf } from './tree';
+import { BOX_ROLES, BOX_TYPES, controlTypeOf } from './roles';
+import { childCountOf, childrenOf, ofRoles, parentOf, roleOf } from './tree';
 import { isBeside } from './webCaptionPlace';
 import { hintOver } from './webHint';
 import { nameAround } from './webPressedLabel';
@@ -39,9 +39,7 @@ const captionOfBox: Source = async (ref) => {
 const numberBeside: Source = async (ref) => {
   const around = await parentOf(ref);
   if ((await childCountOf(around)) > MOST_PARTS) return '';
-  const children = await childrenOf(around);
-  const roles = await Promise.all(children.map(roleOf));
-  const boxes = children.filter((_, index) => BOX_TYPES.includes(controlTypeOf(roles[index]!)));
+  const boxes = await ofRoles(await childrenOf(around), BOX_ROLES);
   const [, ...texts] = (await ownText(around)).split(CHILD).map(tidy);
   if (texts.length !== boxes.length || texts.includes('')) return '';
   const text = texts[boxes.findIndex(([, path]) => path === ref[1])] ?? '';

@@ -1,7 +1,7 @@
 // Finds the controls within a part of a web page.
 import type { Ref } from './bus';
 import { CELL_ROLES, INTERACTIVE_ROLES, isTextField, ROW_HEADERS } from './roles';
-import { childCountOf, childrenOf, roleOf, statesOf } from './tree';
+import { childCountOf, childrenOf, ofRoles, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 /** Captions also stand in cells and lists, and in the first cell of a row. */
@@ -17,7 +17,5 @@ export async function controlsIn(ref: Ref): Promise<Ref[]> {
   if (CONTROLS.includes(role) || isTextField(states)) return [ref];
   const shown = await visibleControls(ref, { roles: CONTROLS, cells: false, limit: 2, timeoutMs: SEARCH_MS });
   if (shown.length > 0 || (await childCountOf(ref)) > MOST_CHILDREN) return shown;
-  const children = await childrenOf(ref);
-  const roles = await Promise.all(children.map(roleOf));
-  return children.filter((_, index) => CONTROLS.includes(roles[index]!)).slice(0, 2);
+  return (await ofRoles(await childrenOf(ref), CONTROLS)).slice(0, 2);
 }

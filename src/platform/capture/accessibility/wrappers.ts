@@ -1,5 +1,7 @@
 // What surrounds a control and little else: composite controls tell their name there.
+
 import type { PhysicalPoint } from '../../types';
+import { matching } from '../matching';
 import { centerOf, covers } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
@@ -18,6 +20,7 @@ import {
   isGtk4,
   isLibreOffice,
   isNothing,
+  ofRoles,
   parentOf,
   relatedTo,
   roleOf,
@@ -82,11 +85,7 @@ export async function childrenInView(parent: Ref, budget: Budget): Promise<Ref[]
 type Search = (root: Ref, at: PhysicalPoint) => Promise<Ref[]>;
 
 /** Takes a few calls, but may end in a pane that overlaps the right one. */
-const byHitTest: Search = async (root, at) => {
-  const path = await pathTo(root, at);
-  const roles = await Promise.all(path.map(roleOf));
-  return path.filter((_, index) => controlTypeOf(roles[index]!) === 'Group');
-};
+const byHitTest: Search = async (root, at) => ofRoles(await pathTo(root, at), rolesOf('Group'));
 
 const byWalk: Search = (root, at) =>
   visibleControls(root, { roles: rolesOf('Group'), at, timeoutMs: SEARCH_MS });
@@ -95,9 +94,7 @@ const byWalk: Search = (root, at) =>
 async function holdersOf(wrapper: Ref | undefined, search: Search): Promise<Ref[]> {
   if (!wrapper) return [];
   const [own, parent] = await Promise.all([extentsOf(wrapper), parentOf(wrapper)]);
-  const groups = await search(parent, centerOf(own));
-  const places = await Promise.all(groups.map(extentsOf));
-  return groups.filter((_, index) => covers(own, places[index]!));
+  return matching(await search(parent, centerOf(own)), async (group) => covers(own, await extentsOf(group)));
 }
 
 /** Composite controls carry their name on the outside, and their field and button have none. */
