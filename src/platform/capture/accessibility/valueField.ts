@@ -1,10 +1,11 @@
 // Libraries draw what is chosen with a drop-down list as a text beside its field, which has room for the caret alone.
+
 import type { PhysicalRect } from '../../types';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { rolesOf } from './roles';
 import { attributesOf, childCountOf, childrenOf, isNothing, ofRoles, opensPopup, parentOf } from './tree';
-import { visibleControls } from './visibleControls';
+import { firstOfRoles } from './webControls';
 import { isUnseen } from './webText';
 
 /** With all that is chosen. */
@@ -13,7 +14,6 @@ const HIGHEST_ABOVE = 4;
 /** With two lines of what is chosen. */
 const HIGHEST_BOX = 80;
 const DEEPEST = 2;
-const SEARCH_MS = 200;
 
 export const isMereCaret = (field: PhysicalRect) => isUnseen(field) || field.width < 0.75 * field.height;
 
@@ -50,6 +50,5 @@ export async function isClosedList(list: Ref): Promise<boolean> {
   if (await opensPopup(list)) return true;
   const [about, { height }] = await Promise.all([attributesOf(list), extentsOf(list)]);
   if (about['xml-roles'] !== 'listbox' || height > HIGHEST_BOX) return false;
-  const wanted = { roles: rolesOf('ListItem'), limit: 1, timeoutMs: SEARCH_MS };
-  return (await visibleControls(list, wanted)).length === 0;
+  return (await firstOfRoles(list, rolesOf('ListItem'))).length === 0;
 }

@@ -17,7 +17,6 @@ import {
   statesOf,
 } from './tree';
 import { isMereCaret } from './valueField';
-import { visibleControls } from './visibleControls';
 import { isDoubtful, isLabel, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
 import {
   asHighAsLines,
@@ -33,7 +32,7 @@ import {
   type Text,
 } from './webCaptionPlace';
 import { COLON, isAboveHint, isBesideHint, sizeBeside } from './webCloseText';
-import { controlsIn } from './webControls';
+import { controlsIn, firstOfRoles } from './webControls';
 import { editorFrame, withToolbars } from './webEditor';
 import { neighboursOf } from './webNeighbours';
 import { isCell } from './webTable';
@@ -46,7 +45,6 @@ const MOST_WRAPPERS = 12;
 /** How much higher than its field a part of the page may be that also holds the caption, or a row of buttons. */
 const ROOM = 70;
 const LONGEST_CAPTION = 60;
-const SEARCH_MS = 200;
 /** Moves two lines up from the middle of their row, by half of it. */
 const MARGIN_BELOW = 6;
 /** Of letters, where Chromium tells no weight. */
@@ -91,12 +89,8 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
 /** Whether a text stands behind another field, and is its unit or a mere word between the two: "hours", "to". */
 async function joinsFields(text: string, outer: Ref, field: PhysicalRect): Promise<boolean> {
   if (!isJoining(text)) return false;
-  const [first] = await visibleControls(outer, {
-    roles: FIELD_ROLES,
-    fits: (place) => isBeside(field, place) && place.x + place.width <= field.x,
-    limit: 1,
-    timeoutMs: SEARCH_MS,
-  });
+  const isBefore = (place: PhysicalRect) => isBeside(field, place) && place.x + place.width <= field.x;
+  const [first] = await firstOfRoles(outer, FIELD_ROLES, 1, isBefore);
   return first !== undefined && isJoining(text, await webCaption(first, 'before'));
 }
 

@@ -17,16 +17,14 @@ import {
   STATE,
 } from './roles';
 import { attributesOf, isWithin, opensPopup, parentOf, relatedTo, roleOf, statesOf } from './tree';
-import { visibleControls } from './visibleControls';
 import { isBeside, isFarBefore, isNear, type Target, type Text } from './webCaptionPlace';
 import { endsWithColon, isClose, isInForm, sizeBeside, TITLE_SIZE } from './webCloseText';
-import { controlsIn } from './webControls';
+import { controlsIn, firstOfRoles } from './webControls';
 import { isNamedByPage, mayShowHint } from './webHint';
 import { elementAround, neighboursOf } from './webNeighbours';
 import { isCell } from './webTable';
 import { isUnseen, lookOf, shownBlocks } from './webText';
 
-const SEARCH_MS = 200;
 const CLEARLY_NEARER = 4;
 /** Between two words. */
 const WIDEST_BLANK = 6;
@@ -92,13 +90,10 @@ async function isOfSeveral({ child, place: text }: Text, { ref, place: field }: 
   const isNext = (other: PhysicalRect) => !intersect(field, other) && (isOfRow || isNear(field, other));
   // A list before a text says more about that: "Phone [+49] [    ]".
   const types = FIELD_TYPES.filter((other) => type === 'ComboBox' || other !== 'ComboBox');
-  const [another] = await visibleControls(await parentOf(child), {
-    roles: isBox ? BOX_ROLES : types.flatMap(rolesOf),
-    fits: (other) => isBeside(field, other) && (isBox || isOfRow ? isNext(other) : isBefore(other)),
-    limit: 1,
-    timeoutMs: SEARCH_MS,
-  });
-  return another !== undefined;
+  const roles = isBox ? BOX_ROLES : types.flatMap(rolesOf);
+  const isOther = isBox || isOfRow ? isNext : isBefore;
+  const fits = (other: PhysicalRect) => isBeside(field, other) && isOther(other);
+  return (await firstOfRoles(await parentOf(child), roles, 1, fits)).length > 0;
 }
 
 const isAboutOther = async (text: Text, target: Target) =>
@@ -238,7 +233,7 @@ export const isLabel = async (ref: Ref) => (await endsWithColon(ref)) || isTagge
 /** Forms put labels into columns. */
 export async function isTagged(ref: Ref): Promise<boolean> {
   if ((await roleOf(ref)) === ROLE.label) return true;
-  const labels = await visibleControls(ref, { roles: [ROLE.label], limit: 2, timeoutMs: SEARCH_MS });
+  const labels = await firstOfRoles(ref, [ROLE.label], 2);
   return labels.length === 1 && (await shownBlocks(ref)).length === 1;
 }
 

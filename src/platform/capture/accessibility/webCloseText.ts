@@ -6,9 +6,8 @@ import { extentsOf } from './extents';
 import { CHILD, isExample, isJoining, wordsOf } from './names';
 import { FIELD_ROLES, ROLE } from './roles';
 import { ancestorsOf, indexOf, nameOf, parentOf, roleOf } from './tree';
-import { visibleControls } from './visibleControls';
 import { distanceTo, isBeside, isOnTop, isRightBefore, type Target, type Text } from './webCaptionPlace';
-import { controlsIn } from './webControls';
+import { controlsIn, firstOfRoles } from './webControls';
 import { mayShowHint, placeholderOf } from './webHint';
 import { neighboursOf } from './webNeighbours';
 import { captionCellOf } from './webTable';
@@ -24,7 +23,6 @@ const SEARCHING = /search|filter|find/i;
 const HIGHEST_FORM = 4;
 /** With room for a text between two fields. */
 const FORM_GAP = 60;
-const SEARCH_MS = 200;
 
 export const endsWithColon = async (text: Ref) => COLON.test(await ownText(text));
 
@@ -94,7 +92,7 @@ async function fieldsNear(field: Ref): Promise<Ref[]> {
   const around = inset(await extentsOf(field), -FORM_GAP);
   const fits = (place: PhysicalRect) => intersect(around, place) !== null;
   for await (const form of ancestorsOf(field, HIGHEST_FORM)) {
-    const near = await visibleControls(form, { roles: FIELD_ROLES, fits, limit: 5, timeoutMs: SEARCH_MS });
+    const near = await firstOfRoles(form, FIELD_ROLES, 5, fits);
     const others = near.filter(([, path]) => path !== field[1]);
     if (others.length > 0) return others;
   }

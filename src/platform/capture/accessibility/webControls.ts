@@ -2,7 +2,7 @@
 import type { Ref } from './bus';
 import { CELL_ROLES, INTERACTIVE_ROLES, isTextField, ROW_HEADERS } from './roles';
 import { childCountOf, childrenOf, ofRoles, roleOf, statesOf } from './tree';
-import { visibleControls } from './visibleControls';
+import { visibleControls, type Wanted } from './visibleControls';
 
 /** Captions also stand in cells and lists, and in the first cell of a row. */
 const CONTROLS = INTERACTIVE_ROLES.filter(
@@ -10,6 +10,10 @@ const CONTROLS = INTERACTIVE_ROLES.filter(
 );
 const MOST_CHILDREN = 5;
 const SEARCH_MS = 200;
+
+/** The first ones of these kinds in a part of a page, in reading order. */
+export const firstOfRoles = (part: Ref, roles: readonly number[], limit = 1, fits?: Wanted['fits']) =>
+  visibleControls(part, { roles, limit, fits, timeoutMs: SEARCH_MS });
 
 /** At most two. Pages hide the box of a switch behind a picture of their own. */
 export async function controlsIn(ref: Ref): Promise<Ref[]> {

@@ -15,9 +15,8 @@ import {
   roleOf,
   statesOf,
 } from './tree';
-import { visibleControls } from './visibleControls';
 import { webCaption } from './webCaption';
-import { controlsIn } from './webControls';
+import { controlsIn, firstOfRoles } from './webControls';
 import { hint, hintOver, isNamedByHint } from './webHint';
 import { elementAround } from './webNeighbours';
 import {
@@ -33,8 +32,6 @@ import {
   tooltip,
 } from './webReaders';
 import { isUnseen, shownBlocks } from './webText';
-
-const SEARCH_MS = 200;
 
 /** A name that was given to the field itself, as far as the browser tells where names are from. */
 const statedName: Source = async (ref) => {
@@ -78,7 +75,7 @@ const firstChoice: Source = async (ref) => {
 
 /** Some pages let the caption float in the field. */
 const labelWithin: Source = async (ref) => {
-  const [shown] = await visibleControls(ref, { roles: [ROLE.label], limit: 1, timeoutMs: SEARCH_MS });
+  const [shown] = await firstOfRoles(ref, [ROLE.label]);
   // Firefox does not count one as showing that moves out of the way.
   const children = !shown && (await childCountOf(ref)) <= MOST_PARTS ? await childrenOf(ref) : [];
   const roles = await Promise.all(children.map(roleOf));
@@ -97,9 +94,7 @@ const titleOfFrame =
     return frame && (await partsIn(frame)).length === 1 ? tidy(await nameOf(frame)) : '';
   };
 
-const titleOfOnlyField = titleOfFrame((frame) =>
-  visibleControls(frame, { roles: FIELD_ROLES, limit: 2, timeoutMs: SEARCH_MS }),
-);
+const titleOfOnlyField = titleOfFrame((frame) => firstOfRoles(frame, FIELD_ROLES, 2));
 
 /** A frame around nothing but the field is there for its title. */
 const titleOfOwnFrame = titleOfFrame(controlsIn);

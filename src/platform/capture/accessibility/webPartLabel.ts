@@ -15,11 +15,10 @@ import {
   statesOf,
 } from './tree';
 import { valueFieldIn } from './valueField';
-import { visibleControls } from './visibleControls';
 import { isLabel, isOfAnother, isTagged } from './webCaptionOwner';
 import { CAPTION_GAP, distanceBefore } from './webCaptionPlace';
 import { HIGHEST_ROW } from './webClickTarget';
-import { controlsIn } from './webControls';
+import { controlsIn, firstOfRoles } from './webControls';
 import { holdsEntries, isEntry } from './webEntries';
 import {
   captionBefore,
@@ -42,7 +41,6 @@ export const HIGHEST_CARD = 500;
 /** Firefox joins the texts of some parts, such as the days of a calendar. */
 const JOINED = /^[\p{L}\p{N}]{40,}$/u;
 const HIGHEST_PART = 3;
-const SEARCH_MS = 200;
 
 /** Pages also build drop-down lists out of parts that do not say what they are. */
 export const labelOfPart: Source = async (ref) => {
@@ -101,7 +99,7 @@ export const captionOfPicture: Source = async (ref) => {
 
 /** A form can wait for clicks as a whole, and the label of its first field does not say what a click beside that means. */
 async function beginsWithField(part: Ref, text: string): Promise<boolean> {
-  const [label] = await visibleControls(part, { roles: [ROLE.label], limit: 1, timeoutMs: SEARCH_MS });
+  const [label] = await firstOfRoles(part, [ROLE.label]);
   if (!label || label[1] === part[1] || (await firstBlock(label)) !== text) return false;
   const fields = await Promise.all((await relatedTo(label, RELATION.labelFor)).map(roleOf));
   return fields.some((role) => FIELD_ROLES.includes(role)) && (await controlsIn(part)).length > 1;

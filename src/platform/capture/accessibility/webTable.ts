@@ -4,14 +4,12 @@ import { extentsOf } from './extents';
 import { CHILD } from './names';
 import { controlTypeOf, FIELD_ROLES, ROLE, ROW_HEADERS } from './roles';
 import { ancestorsOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf, sameRef } from './tree';
-import { visibleControls } from './visibleControls';
-import { controlsIn } from './webControls';
+import { controlsIn, firstOfRoles } from './webControls';
 import { ownText, shownBlocks } from './webText';
 
 const HIGHEST_CELL = 3;
 const MOST_CELLS = 30;
 const SAME_PLACE = 4;
-const SEARCH_MS = 200;
 /** Of a cell in which a further field has a caption of its own: "[    ] Phone [    ]". */
 const PARTED = new RegExp(`^\\s*${CHILD}[^${CHILD}]*\\p{L}[^${CHILD}]*${CHILD}`, 'u');
 
@@ -29,8 +27,7 @@ async function cellAround(ref: Ref): Promise<Ref | null> {
 async function isAloneIn(cell: Ref, control: Ref): Promise<boolean> {
   if ((await controlsIn(cell)).length <= 1) return true;
   if (!FIELD_ROLES.includes(await roleOf(control))) return false;
-  const wanted = { roles: FIELD_ROLES, limit: 2, timeoutMs: SEARCH_MS };
-  const [first, another] = await visibleControls(cell, wanted);
+  const [first, another] = await firstOfRoles(cell, FIELD_ROLES, 2);
   return !another || (sameRef(first!, control) && PARTED.test(await ownText(cell)));
 }
 
