@@ -3,6 +3,8 @@ import type { RecognizedWord } from './types';
 
 /** A neighbour whose letters are wider than this, by comparison, has the wrong box itself. */
 const WIDER_LETTERS = 1.3;
+/** A word may lose more than half of its box only if its letters are then as wide as its neighbour's. */
+const NARROWER_LETTERS = 0.75;
 const BLANK = 2;
 /** How far letters go below the baseline, in row heights. */
 const DESCENT = 0.3;
@@ -34,7 +36,9 @@ export function withoutOverlaps(words: readonly RecognizedWord[]): RecognizedWor
     const [before, after] = [words[index - 1], words[index + 1]];
     const left = isSure(before) ? Math.max(word.x, before.x + before.width) : word.x;
     const right = Math.min(word.x + word.width, isSure(after) ? after.x - BLANK : Infinity);
-    return right - left > word.width / 2 ? { ...word, x: left, width: right - left } : word;
+    const fitting = { ...word, x: left, width: right - left };
+    const isAlike = after !== undefined && stepOf(fitting) > NARROWER_LETTERS * stepOf(after);
+    return fitting.width > word.width / 2 || isAlike ? fitting : word;
   });
 }
 
