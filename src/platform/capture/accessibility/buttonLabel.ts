@@ -6,7 +6,7 @@ import { extentsOf } from './extents';
 import { tooltipOf } from './fieldHint';
 import { frameTitle } from './frameTitle';
 import { nameInTooltip, tidy } from './names';
-import { NARROW_LETTER } from './ownName';
+import { NARROW_LETTER, ownName } from './ownName';
 import { popoversIn } from './pointing';
 import { controlTypeOf, RELATION, ROLE } from './roles';
 import { rowName } from './rowLabel';
@@ -15,6 +15,7 @@ import {
   childCountOf,
   childrenOf,
   descriptionOf,
+  isLibreOffice,
   nameOf,
   parentOf,
   relatedTo,
@@ -74,8 +75,16 @@ export async function nameOfMenu(ref: Ref): Promise<string> {
 
 export async function nameOfSwitch(ref: Ref): Promise<string> {
   return (await isWideToggle(ref))
-    ? (await captionBeside(ref)) || (await rowName(ref)) || frameTitle(ref)
+    ? (await captionBeside(ref)) || (await rowName(ref)) || (await frameTitle(ref)) || nameOfHiddenList(ref)
     : '';
+}
+
+/** LibreOffice draws its drop-downs in place of GTK's, which it hides but gives their names. */
+async function nameOfHiddenList(ref: Ref): Promise<string> {
+  const parts = (await isLibreOffice(ref)) ? await childrenOf(await parentOf(ref)) : [];
+  const roles = await Promise.all(parts.map(roleOf));
+  const list = parts.find((_, index) => controlTypeOf(roles[index]!) === 'ComboBox');
+  return list ? ownName(list) : '';
 }
 
 /** GTK 3 names a button that shows a picture alone after that: "Add". */
