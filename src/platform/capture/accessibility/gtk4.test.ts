@@ -20,6 +20,7 @@ interface Part {
   hint?: string;
   labelledBy?: string;
   isHidden?: boolean;
+  isFocusable?: boolean;
 }
 
 /** As GTK 4.18 tells a window that draws its own border. Its hit test knows nothing, and all counts as showing. */
@@ -60,7 +61,8 @@ const parts: Record<string, Part> = {
   hue: { above: 'titles', role: ROLE.label, bounds: [0, 560, 90, 16], name: 'Accent' },
   remark: { above: 'titles', role: ROLE.label, bounds: [0, 576, 90, 14], name: 'Of buttons' },
   color: { above: 'accent', role: BUTTON, bounds: [150, 560, 40, 30] },
-  sample: { above: 'color', role: IMAGE, bounds: [150, 560, 40, 30] },
+  sample: { above: 'color', role: IMAGE, bounds: [150, 560, 40, 30], isFocusable: true },
+  calendar: { above: 'content', role: ROLE.panel, bounds: [0, 210, 400, 90], isFocusable: true },
   /** A row that is found by a hit test alone. */
   unlisted: { above: 'content', role: ROLE.invalid, bounds: [200, 150, 150, 40], labelledBy: 'size' },
   size: {
@@ -84,6 +86,14 @@ const parts: Record<string, Part> = {
   test: { above: 'dialog', role: BUTTON, bounds: [90, 90, 100, 60], name: 'Test' },
 };
 
+for (let day = 1; day <= 42; day++)
+  parts[`day ${day}`] = {
+    above: 'calendar',
+    role: ROLE.label,
+    bounds: [day * 8, 210, 8, 90],
+    name: `${day}`,
+  };
+
 vi.mock('./bus', () => {
   const ask = async ([program, path]: Ref, method: string, _types?: string, x = 0, y = 0) => {
     const part = parts[path];
@@ -96,7 +106,7 @@ vi.mock('./bus', () => {
       GetExtents: part?.bounds ?? [0, 40, 90, 30],
       Contains: false,
       GetAccessibleAtPoint: path === 'window' ? ref(hit) : ['', '/org/a11y/atspi/null'],
-      GetState: bits([STATE.showing, STATE.visible, ...(part?.role === IMAGE ? [STATE.focusable] : [])], 2),
+      GetState: bits([STATE.showing, STATE.visible, ...(part?.isFocusable ? [STATE.focusable] : [])], 2),
       GetAttributes: part?.hint ? { 'placeholder-text': part.hint } : {},
       GetInterfaces: path === 'setting' ? ['org.a11y.atspi.EditableText'] : [],
       GetRelationSet: part?.labelledBy ? [[RELATION.labelledBy, [ref(part.labelledBy)]]] : [],
@@ -132,6 +142,7 @@ it.each([
   ['an entry where a blank button lies in it', { x: 470, y: 120 }, false, 'Trash'],
   ['a number in a row that is not listed', { x: 400, y: 280 }, false, 'Font size'],
   ['the caption in such a row', { x: 330, y: 280 }, false, 'Font size'],
+  ['a day of a calendar', { x: 390, y: 390 }, false, '35'],
   ['a button in a dialog that the window shows', { x: 230, y: 225 }, true, 'Test'],
   ['nothing beneath such a dialog', { x: 130, y: 120 }, true, undefined],
 ])('names %s', async (_, point, hasDialog, label) => {

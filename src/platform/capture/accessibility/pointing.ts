@@ -42,6 +42,8 @@ const DEEPEST = 40;
 const MOST_TABS = 50;
 const MOST_LAYERS = 50;
 const ARROWS = 2;
+/** Six weeks. */
+const DAYS_SHOWN = 42;
 const MOST_HEADINGS = 20;
 const HIGHEST_HEADING = 40;
 /** Of a group. */
@@ -305,6 +307,10 @@ async function isBlank(button: Ref): Promise<boolean> {
 /** Right below the headings of a table stands its first row, of which GTK 4 tells nothing. */
 const isHeading = async (control: Ref) => (await nameOf(await parentOf(control))) === 'GtkTreeView';
 
+/** GTK 4's calendar tells its days as mere texts. No other grid holds so many numbers. */
+const isDay = async (text: Ref) =>
+  /^\d\d?$/.test(await nameOf(text)) && (await childCountOf(await parentOf(text))) >= DAYS_SHOWN;
+
 /** GTK 4 does not list the rows of libadwaita that hold a number, nor what is in them, but its hit test finds it. */
 async function unlistedAt({ ref }: Frame, at: PhysicalPoint): Promise<Ref | null> {
   let above = (await pathTo(ref, at)).at(-1);
@@ -329,9 +335,13 @@ export async function paddedAt(frame: Frame, point: PhysicalPoint): Promise<Ref 
     if (found && padding === PADDING && (await isHeading(found.control))) return null;
     if (found) return (await controlAround(found.control, shown, at)) ?? found.control;
   }
-  const unlisted = await unlistedAt(frame, at).catch(() => null);
+  // The hit test misses what stands in a popover.
+  const unlisted = frame.menu ? null : await unlistedAt(frame, at).catch(() => null);
   if (unlisted) return unlisted;
   // Libadwaita's tabs, and other widgets that programs build themselves, have no role.
   const focusable = smallestOf(await placedControls(frame, { states: [STATE.focusable], at }), at);
-  return focusable && focusable.bounds.height <= HIGHEST_WIDGET ? focusable.control : null;
+  if (!focusable || focusable.bounds.height <= HIGHEST_WIDGET) return focusable?.control ?? null;
+  const texts = await placedControls({ ...frame, ref: focusable.control }, { roles: [ROLE.label], at });
+  const text = smallestOf(texts, at)?.control;
+  return text && (await isDay(text)) ? text : null;
 }
