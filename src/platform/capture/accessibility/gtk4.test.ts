@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { Ref } from './bus';
 import { elementAt } from './element';
 import { extentsOf, isShown } from './extents';
+import { hasKeyboard } from './keyboardClaims';
 import { labelOf } from './label';
 import { bits, RELATION, ROLE, rolesOf, STATE } from './roles';
 
@@ -20,7 +21,7 @@ interface Part {
   hint?: string;
   labelledBy?: string;
   isHidden?: boolean;
-  isFocusable?: boolean;
+  isFocused?: boolean;
 }
 
 /** As GTK 4.18 tells a window that draws its own border. Its hit test knows nothing, and all counts as showing. */
@@ -61,8 +62,8 @@ const parts: Record<string, Part> = {
   hue: { above: 'titles', role: ROLE.label, bounds: [0, 560, 90, 16], name: 'Accent' },
   remark: { above: 'titles', role: ROLE.label, bounds: [0, 576, 90, 14], name: 'Of buttons' },
   color: { above: 'accent', role: BUTTON, bounds: [150, 560, 40, 30] },
-  sample: { above: 'color', role: IMAGE, bounds: [150, 560, 40, 30], isFocusable: true },
-  calendar: { above: 'content', role: ROLE.panel, bounds: [0, 210, 400, 90], isFocusable: true },
+  sample: { above: 'color', role: IMAGE, bounds: [150, 560, 40, 30], isFocused: true },
+  calendar: { above: 'content', role: ROLE.panel, bounds: [0, 210, 400, 90], isFocused: true },
   /** A row that is found by a hit test alone. */
   unlisted: { above: 'content', role: ROLE.invalid, bounds: [200, 150, 150, 40], labelledBy: 'size' },
   size: {
@@ -78,8 +79,9 @@ const parts: Record<string, Part> = {
     bounds: [260, 150, 90, 40],
     labelledBy: 'unlisted',
     isHidden: true,
+    isFocused: true,
   },
-  digits: { above: 'amount', role: ROLE.invalid, bounds: [260, 150, 50, 40], text: '12' },
+  digits: { above: 'amount', role: ROLE.invalid, bounds: [260, 150, 50, 40], text: '12', isFocused: true },
   hidden: { above: 'content', role: BUTTON, bounds: [100, 100, 20, 20], name: 'Print', isHidden: true },
   unopened: { above: 'content', role: ROLE.panel, bounds: [0, 0, 424_416_064, 22_062] },
   dialog: { above: 'host', role: DIALOG, bounds: [-5, -5, 400, 300], isHidden: true },
@@ -106,7 +108,10 @@ vi.mock('./bus', () => {
       GetExtents: part?.bounds ?? [0, 40, 90, 30],
       Contains: false,
       GetAccessibleAtPoint: path === 'window' ? ref(hit) : ['', '/org/a11y/atspi/null'],
-      GetState: bits([STATE.showing, STATE.visible, ...(part?.isFocusable ? [STATE.focusable] : [])], 2),
+      GetState: bits(
+        [STATE.showing, STATE.visible, ...(part?.isFocused ? [STATE.focusable, STATE.focused] : [])],
+        2,
+      ),
       GetAttributes: part?.hint ? { 'placeholder-text': part.hint } : {},
       GetInterfaces: path === 'setting' ? ['org.a11y.atspi.EditableText'] : [],
       GetRelationSet: part?.labelledBy ? [[RELATION.labelledBy, [ref(part.labelledBy)]]] : [],
@@ -159,6 +164,28 @@ it.each([
   ['a search field after its hint instead of its icon', 'search', 'Edit', 'Find'],
 ])('names %s', async (_, path, controlType, label) => {
   expect(await labelOf(ref(path), controlType)).toBe(label);
+});
+
+it.each([
+  ['a number', true, 'amount'],
+  ['the part that draws its digits', false, 'digits'],
+])('counts %s as what has the keyboard: %s', async (_, expected, path) => {
+  const event = {
+    source: ref(path),
+    name: 'TextChanged',
+    detail: 'insert',
+    value: 0,
+    length: 1,
+    content: '1',
+  };
+  expect(
+    await hasKeyboard(
+      event,
+      null,
+      () => true,
+      async () => window,
+    ),
+  ).toBe(expected);
 });
 
 it('knows what is on a hidden page', async () => {
