@@ -5,8 +5,8 @@ import { DirectEntry, type DirectText } from './directEntry';
 import { describeElement } from './element';
 import { CHILD, tidy } from './names';
 import type { Placement } from './placement';
-import { controlTypeOf, DATE_PARTS } from './roles';
-import { attributesOf, childrenOf, isDateField, parentOf, roleOf, sameRef } from './tree';
+import { DATE_PARTS, rolesOf } from './roles';
+import { attributesOf, childrenOf, isDateField, ofRoles, parentOf, sameRef } from './tree';
 
 /** Between a part of the date and its field. */
 const DEEPEST = 4;
@@ -35,8 +35,7 @@ export async function dateFieldAround(part: Ref, placement: Placement): Promise<
     childrenOf(row),
     textOf(row),
   ]);
-  const roles = await Promise.all(children.map(roleOf));
-  const parts = children.filter((_, index) => DATE_PARTS.includes(controlTypeOf(roles[index]!)));
+  const parts = await ofRoles(children, DATE_PARTS.flatMap(rolesOf));
   return { part, element, parts, signs: text.split(CHILD) };
 }
 

@@ -12,6 +12,7 @@ import {
   indexOf,
   isNothing,
   nameOf,
+  ofRoles,
   parentOf,
   roleOf,
   statesOf,
@@ -195,12 +196,9 @@ async function isPartOfField(controls: readonly Ref[]): Promise<boolean> {
 async function isLabelWithTools({ child, place }: Text, field: Ref): Promise<boolean> {
   if ((await roleOf(child)) !== ROLE.label || (await isOfAnother(child, field))) return false;
   const tools = await controlsIn(child);
-  const [roles, places] = await Promise.all([
-    Promise.all(tools.map(roleOf)),
-    Promise.all(tools.map(extentsOf)),
-  ]);
-  const isField = roles.some((role) => FIELD_ROLES.includes(role));
-  return !isField && places.every(({ x }) => x > place.x + place.width / 2);
+  const places = await Promise.all(tools.map(extentsOf));
+  const areAtEnd = places.every(({ x }) => x > place.x + place.width / 2);
+  return areAtEnd && (await ofRoles(tools, FIELD_ROLES)).length === 0;
 }
 
 /** What a caption says: its title, where an explanation stands below that. */

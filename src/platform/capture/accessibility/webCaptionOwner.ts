@@ -1,5 +1,7 @@
 // Tells whether a text near a control of a web page is meant as its caption.
+
 import type { PhysicalRect } from '../../types';
+import { matching } from '../matching';
 import { covers, intersect, union } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
@@ -247,12 +249,10 @@ const isToolIn = async (label: Ref, control: Ref) =>
  */
 export async function isOfAnother(text: Ref, field: Ref): Promise<boolean> {
   const labelled = (await relatedTo(text, RELATION.labelFor)).filter(([, path]) => path !== field[1]);
-  const [own, ...places] = await Promise.all([field, ...labelled].map(extentsOf));
-  const [states, areTools] = await Promise.all([
-    Promise.all(labelled.map(statesOf)),
-    Promise.all(labelled.map((one) => isToolIn(text, one))),
-  ]);
-  const isSeen = (place: PhysicalRect, index: number) =>
-    hasState(states[index]!, STATE.showing) && !isUnseen(place) && !areTools[index];
-  return places.some((place, index) => isSeen(place, index) && !covers(place, own!));
+  const own = await extentsOf(field);
+  const others = await matching(labelled, async (one) => {
+    const [states, place, isTool] = await Promise.all([statesOf(one), extentsOf(one), isToolIn(text, one)]);
+    return hasState(states, STATE.showing) && !isUnseen(place) && !covers(place, own) && !isTool;
+  });
+  return others.length > 0;
 }

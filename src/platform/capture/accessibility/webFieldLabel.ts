@@ -10,9 +10,9 @@ import {
   childOf,
   childrenOf,
   nameOf,
+  ofRoles,
   parentOf,
   relatedTo,
-  roleOf,
   statesOf,
 } from './tree';
 import { webCaption } from './webCaption';
@@ -78,8 +78,7 @@ const labelWithin: Source = async (ref) => {
   const [shown] = await firstOfRoles(ref, [ROLE.label]);
   // Firefox does not count one as showing that moves out of the way.
   const children = !shown && (await childCountOf(ref)) <= MOST_PARTS ? await childrenOf(ref) : [];
-  const roles = await Promise.all(children.map(roleOf));
-  const label = shown ?? children[roles.indexOf(ROLE.label)];
+  const label = shown ?? (await ofRoles(children, [ROLE.label]))[0];
   return label ? firstBlock(label) : '';
 };
 

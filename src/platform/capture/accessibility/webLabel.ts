@@ -1,11 +1,13 @@
 // Names the controls of web pages, and of the browser around them, as somebody who sees the screen would.
+
 import type { PhysicalRect } from '../../types';
+import { matching } from '../matching';
 import { covers } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isSetting, isSwitchSetting, withoutValue } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_ROLES, FIELD_TYPES, ROLE, rolesOf } from './roles';
-import { actionOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf } from './tree';
+import { actionOf, attributesOf, childCountOf, childrenOf, ofRoles, parentOf, roleOf } from './tree';
 import { isClosedList, valueFieldIn } from './valueField';
 import { BOX_SOURCES } from './webBoxLabel';
 import { HIGHEST_ROW } from './webClickTarget';
@@ -77,11 +79,8 @@ async function controlIn(part: Ref, types?: readonly string[]): Promise<string> 
 
 /** A field may have buttons at its end: to open its list, to empty it. */
 async function fieldAmong(controls: readonly Ref[], { width }: PhysicalRect): Promise<Ref | undefined> {
-  const [roles, places] = await Promise.all([
-    Promise.all(controls.map(roleOf)),
-    Promise.all(controls.map(extentsOf)),
-  ]);
-  return controls.find((_, at) => FIELD_ROLES.includes(roles[at]!) && places[at]!.width > width / 2);
+  const fields = await ofRoles(controls, FIELD_ROLES);
+  return (await matching(fields, async (field) => (await extentsOf(field)).width > width / 2))[0];
 }
 
 /** Pages build a drop-down list out of a text that shows its value and a field that does not show. */
