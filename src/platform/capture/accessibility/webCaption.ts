@@ -74,8 +74,8 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
     const target = { ref, place: field, side, part: inner };
     const found = (await bareText(outer, target)) || (await captionIn(target));
     const text = isSlider ? withoutValue(found) : found;
-    const isName = text && isCaption(text, side) && !(isTyped && (await joinsFields(text, outer, field)));
-    if (text) return isName ? text.replace(OPEN_BRACKET, '') : '';
+    const own = text && isTyped ? await withoutUnit(text, outer, field) : text;
+    if (text) return isCaption(own, side) ? own.replace(OPEN_BRACKET, '') : '';
     const [role, { y, height }] = await Promise.all([roleOf(outer), extentsOf(outer)]);
     // A text editor may still have room to grow, and what a page means as a label can have a long explanation below.
     const room = isEditor || side === 'label' ? field.y - y : height - field.height;
@@ -87,12 +87,13 @@ export async function webCaption(ref: Ref, side: Side): Promise<string> {
   return '';
 }
 
-/** Whether a text stands behind another field, and is its unit or a mere word between the two: "hours", "to". */
-async function joinsFields(text: string, outer: Ref, field: PhysicalRect): Promise<boolean> {
-  if (!isJoining(text)) return false;
+/** Behind another field, a text can begin with its unit, or be a mere word between the two: "px Height", "hours", "to". */
+async function withoutUnit(text: string, outer: Ref, field: PhysicalRect): Promise<string> {
+  if (!isJoining(text)) return text;
   const isBefore = (place: PhysicalRect) => isBeside(field, place) && place.x + place.width <= field.x;
   const [first] = await firstOfRoles(outer, FIELD_ROLES, 1, isBefore);
-  return first !== undefined && isJoining(text, await webCaption(first, 'before'));
+  if (!first || !isJoining(text, await webCaption(first, 'before'))) return text;
+  return /(?<=\s)\p{Lu}.*$/u.exec(text)?.[0] ?? '';
 }
 
 /** Switches are drawn around boxes that do not show, and drop-down lists around fields that hardly do. */
