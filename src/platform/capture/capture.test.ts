@@ -699,7 +699,7 @@ it('names the fields of web forms as they are laid out', async () => {
       `<button id="guests" aria-haspopup="dialog" aria-labelledby="of guests">2 people</button><span id="of">Guests</span>`,
     ],
     ['Minutes', 'Edit', 'Lifetime <input size="3"> hours <input size="3" title="Minutes">'],
-    ['Depth', 'Edit', 'Breadth <input size="3"> px Depth <input size="3">'],
+    ['Depth', 'Edit', 'Breadth <input size="3"> px Depth <input size="3" title="Depth">'],
     [
       'Add view',
       'Button',

@@ -72,7 +72,7 @@ export interface HookEvent {
   passwords?: PhysicalRect[];
 }
 
-export interface NativePicture {
+interface NativePicture {
   width: number;
   height: number;
   png: Uint8Array;
@@ -108,13 +108,13 @@ export interface NativeVoice {
   language?: string;
 }
 
-export interface VisibleTextQuery {
+interface VisibleTextQuery {
   window: number;
   point: PhysicalPoint;
   timeoutMs: number;
 }
 
-export interface TextBoundsQuery {
+interface TextBoundsQuery {
   texts: string[];
   /** Sensitive texts of the same window that only text recognition shall look for. */
   others?: string[];

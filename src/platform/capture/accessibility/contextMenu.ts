@@ -36,7 +36,7 @@ export async function contextMenuIn({ ref, placement }: Frame, popup: PhysicalRe
   return miss <= ROUNDING ? menu : null;
 }
 
-export interface PointedEntry {
+interface PointedEntry {
   entry: Ref;
   /** On the screen. */
   row: PhysicalRect;

@@ -98,18 +98,13 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
       continue;
     }
     if (isTextField(states)) return above;
-    if (controlTypeOf(role) === 'List' && (await isClosedList(above))) return above;
+    const dropDown = await dropDownShownBy(above, role, parent);
+    if (dropDown) return dropDown;
     const isList = step > 0 && action === 'click' && (await leavesClicks(above, role));
     if (role === ROLE.documentWeb || isList) return null;
     if (role === ROLE.label) {
       const meant = await meantByLabel(above);
       if (meant) return meant;
-    }
-    // Firefox lays the list of a closed drop-down over the drop-down itself.
-    if (role === ROLE.menu && controlTypeOf(await roleOf(parent)) === 'ComboBox') return parent;
-    if (controlTypeOf(role) === 'ListItem') {
-      const list = (await closedListAround(above)) ?? (await valueBoxAround(above));
-      if (list) return list;
     }
     // The browser's own lists, such as suggestions for a field, do not say what a click does.
     const isOwn = !NOT_ITS_OWN.includes(action) || frame.menu === 'own';
@@ -128,6 +123,16 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
     above = parent;
   }
   return null;
+}
+
+/** The closed drop-down whose value this part of the page shows. */
+async function dropDownShownBy(part: Ref, role: number, parent: Ref): Promise<Ref | null> {
+  const type = controlTypeOf(role);
+  if (type === 'List') return (await isClosedList(part)) ? part : null;
+  if (type === 'ListItem') return (await closedListAround(part)) ?? valueBoxAround(part);
+  // Firefox lays the list over the drop-down itself.
+  const isOver = role === ROLE.menu && controlTypeOf(await roleOf(parent)) === 'ComboBox';
+  return isOver ? parent : null;
 }
 
 /** What a click on a label does something to, unless that is a field, which only gets the keyboard. */
