@@ -233,6 +233,10 @@ test('a misread known value does not end in the first letters of the next row', 
   expect(found.flatMap(({ words }) => words.map(({ y }) => y))).toEqual([0]);
 });
 
+test('a key before its host is not read in pieces, which would hide the host', () => {
+  expect(piecesOf(line('1bfb3c5ec6e970a28e1fdf55128f04588b08d49d@git.example.com'))).toEqual([]);
+});
+
 test.each(['kim.moreau@northwind.com', '2001:db8:ad36:11::9:25c0'])(
   'each piece of “%s” is read as the whole word',
   (value) => {

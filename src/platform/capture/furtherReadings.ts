@@ -62,7 +62,7 @@ export function furtherReadings(
  */
 export function piecesOf({ words }: RecognizedLine): RecognizedLine[] {
   return words
-    .filter(({ text }) => LONG_WORD.test(text))
+    .filter(({ text }) => LONG_WORD.test(text) && !isKeyForHost(text))
     .flatMap((word) => {
       const count = Math.ceil(word.width / (2 * word.height));
       const width = word.width / count;
@@ -71,6 +71,12 @@ export function piecesOf({ words }: RecognizedLine): RecognizedLine[] {
         words: [{ ...word, x: word.x + at * width, width }],
       }));
     });
+}
+
+/** Only its key is a secret. */
+function isKeyForHost(text: string): boolean {
+  const key = text.slice(0, Math.max(0, text.indexOf('@')));
+  return key.length >= SHORTEST_TOKEN || startsKey(key);
 }
 
 function rejoined({ text, splits }: Phrase): Repaired[] {
