@@ -32,6 +32,7 @@ test.each([
   ['303,555,0164', '303-555-0164'],
   ['12S - 45-6789', '125-45-6789'],
   ['at 10,0. 4,17', '10.0.4.17'],
+  ['192.168.360.193', '192.168.30.193'],
   ['x0xb-8738069560-Vti9n4dte2et', 'xoxb-8738069560'],
   ['AlzaSyKR5BLmFg8QysGFbuN3z5sbkm2uZKYivBn', 'AIzaSyKR5'],
   ['sk_live 51HNlwsekkqH8kQrPTsDSuFE', 'sk_live_51HN'],

@@ -44,6 +44,9 @@ const asNumber = (separator: string) => (text: string) =>
     ? text
     : text.replace(/[A-Za-z@|£]/g, (char) => DIGITS[char]!).replace(/[ .,–—~=-]+/g, separator);
 
+/** A slashed or dotted zero is read as two digits, and an address then has too high a number. */
+const SLASHED_ZERO = /(?<=\b[3-9])60(?=\.|$)/g;
+
 /** In a web address that holds a key. */
 const HOST = '@[\\w-]+\\.[a-z]';
 
@@ -139,7 +142,7 @@ const REPAIRS: readonly Repair[] = [
       /^\d+(?:,\d{3})+(?:\.\d\d)?$|^\d+(?:\.\d{3})+,\d\d$|^\d+(?:, \d+)+$|^[\d.]+, [\d.]+$/.test(text) &&
       !/^192.168/.test(text)
         ? text
-        : asNumber('.')(text),
+        : asNumber('.')(text).replace(SLASHED_ZERO, '0'),
   ],
   // The look-alike repair would take the at sign before an address for its first digit.
   [
