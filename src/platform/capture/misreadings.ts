@@ -109,6 +109,8 @@ const REPAIRS: readonly Repair[] = [
     ),
     (text) => (/@.*[ ,]/.test(text) ? joined(text).replaceAll(',', '.') : text),
   ],
+  // Cut off by a spreadsheet's cell, whose mark is a small triangle.
+  [/[\w.%+-]{3,}@[\w-]{4,}\.[a-z]?[?>»›¥{}](?!\S)/g, (text) => `${text.slice(0, -1)}com`],
   // A slashed zero in the name.
   [
     /[\w.+-]+(?:@[\w.+-]*){1,2}@[\w-]+(?:\.[\w-]+)*\.[a-z]{2,}/g,
