@@ -6,7 +6,7 @@ import { centerOf, covers } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
-import { isMeasure, nameInTooltip, phraseInTooltip } from './names';
+import { isMeasure, nameInTooltip, phraseInTooltip, withoutRemark } from './names';
 import { ownName } from './ownName';
 import { PADDING, pathTo } from './pointing';
 import { controlTypeOf, isInteractive, RELATION, ROLE, rolesOf } from './roles';
@@ -109,7 +109,9 @@ export async function wrapperName(ref: Ref): Promise<string> {
       // People see a toolbar's name only when they take it off.
       (controlTypeOf(role) === 'ToolBar' && !isOffice) ||
       (name !== '' && (await attributesOf(wrapper))['name-from'] === 'contents');
-    return (isValue ? '' : name) || (isOffice ? nameInTooltip(await descriptionOf(wrapper)) : '');
+    // Its tooltips add what is chosen: "Font Color (Red)".
+    const tooltip = isOffice ? withoutRemark(nameInTooltip(await descriptionOf(wrapper))) : '';
+    return (isValue ? '' : name) || tooltip;
   };
   const firstName = async (refs: Ref[]) => (await Promise.all(refs.map(nameOn))).find(Boolean) ?? '';
   const holderName = async (search: Search) => firstName(await holdersOf(wrappers.at(-1), search));
