@@ -701,6 +701,11 @@ it('names the fields of web forms as they are laid out', async () => {
     ['Minutes', 'Edit', 'Lifetime <input size="3"> hours <input size="3" title="Minutes">'],
     ['Depth', 'Edit', 'Breadth <input size="3"> px Depth <input size="3" title="Depth">'],
     [
+      'Order',
+      'Button',
+      `<span id="order">Order</span> <button id="by" aria-haspopup="listbox" aria-labelledby="order by">Cheapest</button>`,
+    ],
+    [
       'Add view',
       'Button',
       `<button>Add view</button><div title="Refresh list" style="display: inline-block; width: 24px">
@@ -708,7 +713,7 @@ it('names the fields of web forms as they are laid out', async () => {
     ],
   ] as const;
   const page = join(folder, 'forms.html');
-  const parts = forms.map(([, , html]) => `<section style="padding: 6px 9px">${html}</section>`);
+  const parts = forms.map(([, , html]) => `<section style="padding: 5px 9px">${html}</section>`);
   await writeFile(
     page,
     `<!doctype html><style>body { columns: 5; column-gap: 0 } section { break-inside: avoid }</style>${parts.join('')}`,

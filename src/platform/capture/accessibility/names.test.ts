@@ -176,13 +176,14 @@ test('dates are told from other texts with numbers', () => {
     '12 May',
     'Tue, May 12, 2026',
     '12.05.26',
+    'May 12th, 2026',
     '2026-05-12',
     'Filters 2',
     'Sales 2024',
     'Version 1.2.30',
     '3D',
   ];
-  expect(texts.filter(isDate)).toEqual(texts.slice(0, 4));
+  expect(texts.filter(isDate)).toEqual(texts.slice(0, 5));
 });
 
 test('the tooltip of a button is told from those of others', () => {

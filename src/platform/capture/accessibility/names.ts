@@ -45,9 +45,9 @@ export const isMeasure = (text: string) =>
 /** Unlike a number with the letter of its unit: "$1.2M". */
 export const hasWord = (text: string) => /^\P{N}*\p{L}|\p{L}{2}/u.test(text);
 
-/** What is set on a button that opens a calendar: "12 May", "Tue, May 12, 2026", "12.05.26". */
+/** What is set on a button that opens a calendar: "12 May", "May 12th, 2026", "12.05.26". */
 export const isDate = (text: string) =>
-  /\b\d{1,2}\b.*\b(?:19|20)\d\d\b|\b(?:19|20)\d\d-\d\d\b|^\d{1,2}([./-])\d{1,2}\1\d{2}\b|^\d{1,2}\.? \p{L}+\.?$/u.test(
+  /\b\d{1,2}(?:st|nd|rd|th)?\b.*\b(?:19|20)\d\d\b|\b(?:19|20)\d\d-\d\d\b|^\d{1,2}([./-])\d{1,2}\1\d{2}\b|^\d{1,2}\.? \p{L}+\.?$/u.test(
     text,
   );
 

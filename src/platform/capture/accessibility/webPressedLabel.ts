@@ -135,11 +135,14 @@ const captionOfChosen: Source = async (ref) => {
 const captionOfChoice: Source = async (ref) => {
   const { haspopup = 'false' } = await attributesOf(ref);
   if (haspopup === 'false') return '';
-  const [name, blocks, labels] = await Promise.all([
+  const [name, blocks, labels, label] = await Promise.all([
     toldName(ref),
     shownBlocks(ref),
     relatedTo(ref, RELATION.labelledBy),
+    caption(ref),
   ]);
+  // Chromium tells no text within a plain button.
+  if (haspopup === 'listbox' && label && name.startsWith(`${label} `)) return label;
   const choice = spacedAs(name, blocks.join(' '));
   const isNumber = (labels.length > 0 ? /\d/ : /^\P{L}*\d/u).test(choice);
   if (haspopup !== 'listbox' && !isNumber) return '';
