@@ -706,6 +706,13 @@ it('names the fields of web forms as they are laid out', async () => {
       `<span id="order">Order</span> <button id="by" aria-haspopup="listbox" aria-labelledby="order by">Cheapest</button>`,
     ],
     [
+      'Zoom',
+      'Slider',
+      `<div>Zoom</div><div style="position: relative; height: 12px">
+      <div style="position: absolute; top: 4px; width: 190px; height: 4px"></div>
+      <div role="slider" tabindex="0" style="position: absolute; left: 60px; width: 12px; height: 12px"></div></div>`,
+    ],
+    [
       'Add view',
       'Button',
       `<button>Add view</button><div title="Refresh list" style="display: inline-block; width: 24px">
@@ -736,6 +743,10 @@ it('names the fields of web forms as they are laid out', async () => {
     expect(await besideCorner('Linear', 'Text')).toBe('Axis');
     expect(await besideCorner('English (UK)', 'Text')).toBe('Language');
     expect(await besideCorner('Bug', 'Text')).toBe('Fix login');
+    // The line of a slider beneath the handle.
+    const { bounds: zoom } = await find('Zoom', 'Slider');
+    const zoomed = { x: zoom.x + 90, y: zoom.y + 6 };
+    expect((await capture.elementFromPoint(zoomed, 10_000))?.label).toBe('Zoom');
     // The tooltip of a part around the icon.
     const { bounds: view } = await find('Add view', 'Button');
     const icon = { x: view.x + view.width + 12, y: view.y + 8 };

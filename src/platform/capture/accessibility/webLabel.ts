@@ -2,7 +2,7 @@
 
 import type { PhysicalRect } from '../../types';
 import { matching } from '../matching';
-import { covers } from '../rects';
+import { centerOf, covers, holds, inset } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { isSetting, isSwitchSetting, withoutValue } from './names';
@@ -15,9 +15,10 @@ import { controlsIn } from './webControls';
 import { FIELD_SOURCES } from './webFieldLabel';
 import { isCoveredHint } from './webHint';
 import { asWritten } from './webIdentifier';
+import { neighboursOf } from './webNeighbours';
 import { captionOfPicture, HIGHEST_CARD, HIGHEST_PLAIN, labelOfPart, plainText } from './webPartLabel';
 import { isSwitch, nameAround, PRESSED_SOURCES } from './webPressedLabel';
-import { pictureWithin, type Source, tooltip } from './webReaders';
+import { NARROW, pictureWithin, type Source, tooltip } from './webReaders';
 import { isUnseen } from './webText';
 
 const PLAIN = ['Group', 'Pane', 'Text'];
@@ -101,6 +102,18 @@ const hiddenSwitch: Source = async (ref) => {
   return [...BOX_TYPES, 'Button'].includes(type) ? webLabelOf(box!, type) : '';
 };
 
+/** The line of a slider is often a part of the page by itself, followed by the handle on it. */
+const sliderOn: Source = async (line) => {
+  const place = await extentsOf(line);
+  const after = await neighboursOf(line, 'after');
+  const handle = after.find(({ place: { width, height }, place: own }) => {
+    const isHandle = height >= place.height && width <= 2 * height && place.width > width;
+    return isHandle && holds(inset(place, -NARROW), centerOf(own));
+  });
+  const [slider] = handle ? await ofRoles(await controlsIn(handle.child), rolesOf('Slider')) : [];
+  return slider ? webLabelOf(slider, 'Slider') : '';
+};
+
 /** In the order in which they count. */
 const PLAIN_SOURCES: readonly Source[] = [
   fieldWithin,
@@ -111,4 +124,5 @@ const PLAIN_SOURCES: readonly Source[] = [
   pictureWithin,
   controlWithin,
   nameAround,
+  sliderOn,
 ];
