@@ -706,6 +706,14 @@ it('names the fields of web forms as they are laid out', async () => {
       `<span id="order">Order</span> <button id="by" aria-haspopup="listbox" aria-labelledby="order by">Cheapest</button>`,
     ],
     [
+      'Topics',
+      'ComboBox',
+      `<label id="topics">Topics</label><div onclick="0" style="display: flex; width: 190px; height: 20px">
+      <div style="width: 170px; position: relative"><span>Food <button aria-label="Take away" style="width: 9px"></button></span>
+      <input role="combobox" aria-labelledby="topics" style="position: absolute; left: 0; width: 70px; opacity: 0"></div>
+      <svg role="img" width="9" height="9"></svg></div>`,
+    ],
+    [
       'Zoom',
       'Slider',
       `<div>Zoom</div><div style="position: relative; height: 12px">
@@ -743,7 +751,8 @@ it('names the fields of web forms as they are laid out', async () => {
     expect(await besideCorner('Linear', 'Text')).toBe('Axis');
     expect(await besideCorner('English (UK)', 'Text')).toBe('Language');
     expect(await besideCorner('Bug', 'Text')).toBe('Fix login');
-    // The line of a slider beneath the handle.
+    // What is chosen stands over the field of its list, and the line of a slider beneath the handle.
+    expect(await besideCorner('Food', 'Text')).toBe('Topics');
     const { bounds: zoom } = await find('Zoom', 'Slider');
     const zoomed = { x: zoom.x + 90, y: zoom.y + 6 };
     expect((await capture.elementFromPoint(zoomed, 10_000))?.label).toBe('Zoom');

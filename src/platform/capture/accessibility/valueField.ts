@@ -1,6 +1,7 @@
-// Libraries draw what is chosen with a drop-down list as a text beside its field, which has room for the caret alone.
+// Libraries draw what is chosen with a drop-down list as a text over its field, or beside one with room for the caret alone.
 
 import type { PhysicalRect } from '../../types';
+import { centerOf, holds } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { rolesOf } from './roles';
@@ -21,24 +22,34 @@ export const isMereCaret = (field: PhysicalRect) => isUnseen(field) || field.wid
 export async function valueFieldIn(part: Ref, depth = 0): Promise<Ref | null> {
   if ((await childCountOf(part)) > MOST_PARTS) return null;
   const children = await childrenOf(part);
-  if (children.length === 1) return depth < DEEPEST ? valueFieldIn(children[0]!, depth + 1) : null;
-  const parts = await Promise.all(children.map(hiddenIn));
-  const [field, another] = await ofRoles(parts, rolesOf('ComboBox'));
-  if (!field || another) return null;
-  return !children.includes(field) || isMereCaret(await extentsOf(field)) ? field : null;
+  const [whole, ...places] = await Promise.all([part, ...children].map(extentsOf));
+  const fields = children.length > 1 ? await Promise.all(children.map(dropDownIn)) : [];
+  const [field, another] = fields.filter((one) => one !== null);
+  if (another) return null;
+  if (!field) {
+    // There may be icons beside it.
+    const [inner, other] = children.filter((_, index) => places[index]!.width > whole!.width / 2);
+    return inner && !other && depth < DEEPEST ? valueFieldIn(inner, depth + 1) : null;
+  }
+  const own = places[fields.indexOf(field)]!;
+  const isOver = (place: PhysicalRect) => holds(place, centerOf(own)) || holds(own, centerOf(place));
+  return isMereCaret(own) || places.some((place) => place !== own && isOver(place)) ? field : null;
 }
 
-/** Some put a part around the field that is hardly wider. */
-async function hiddenIn(part: Ref): Promise<Ref> {
-  const isHidden = isMereCaret(await extentsOf(part)) && (await childCountOf(part)) === 1;
-  return isHidden ? (await childrenOf(part))[0]! : part;
+/** Some put a part around the field. */
+async function dropDownIn(part: Ref): Promise<Ref | null> {
+  const inner = (await childCountOf(part)) === 1 ? await childrenOf(part) : [];
+  return (await ofRoles([part, ...inner], rolesOf('ComboBox')))[0] ?? null;
 }
 
 /** The part of such a list that a click on its value means. */
 export async function valueBoxAround(hit: Ref): Promise<Ref | null> {
+  const middle = centerOf(await extentsOf(hit));
   let above = hit;
   for (let step = 0; step < HIGHEST_ABOVE && !isNothing(above); step++) {
-    if ((await extentsOf(above)).height > HIGHEST_BOX) return null;
+    const place = await extentsOf(above);
+    // The entries of an open list may be told in it too.
+    if (place.height > HIGHEST_BOX || !holds(place, middle)) return null;
     if (await valueFieldIn(above)) return above;
     above = await parentOf(above);
   }

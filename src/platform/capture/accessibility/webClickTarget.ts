@@ -31,7 +31,7 @@ import {
   siblingOf,
   statesOf,
 } from './tree';
-import { isClosedList, valueBoxAround } from './valueField';
+import { isClosedList, valueBoxAround, valueFieldIn } from './valueField';
 import { controlsIn } from './webControls';
 import { entryAround } from './webEntries';
 import { shownBlocks } from './webText';
@@ -115,7 +115,8 @@ async function clickedAbove(hit: Ref, frame: Frame): Promise<Ref | null> {
     if (action === 'click' && (await fillsDropDown(above, parent))) return parent;
     if (action === 'click' && isControlSized(await extentsOf(above))) {
       if (step > 0 && (await isRowOfCells(above, role))) return below;
-      return (step > 0 ? await entryAround(...(ofMany ?? [above, below])) : null) ?? above;
+      const isPart = step > 0 && !(await valueFieldIn(above));
+      return (isPart ? await entryAround(...(ofMany ?? [above, below])) : null) ?? above;
     }
     if ((await childCountOf(parent)) >= MANY_ENTRIES) ofMany ??= [parent, above];
     step++;
