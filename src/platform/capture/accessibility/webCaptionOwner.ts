@@ -47,9 +47,9 @@ const MOST_ORANGE = 60;
 /** Whether the page can mean a text for this field, and not for another one. */
 export async function isMeantFor(target: Target, text: Text, candidates: readonly Text[]): Promise<boolean> {
   const { ref, place: field, side } = target;
-  // The title of a frame is about all that stands in it, and a list holds entries.
-  const [{ tag }, role] = await Promise.all([attributesOf(text.child), roleOf(text.child)]);
-  if (tag === 'legend' || role === ROLE.list) return false;
+  // The title of a frame is about all that stands in it, and a list holds entries, such as what was chosen before.
+  const [about, role] = await Promise.all([attributesOf(text.child), roleOf(text.child)]);
+  if (about.tag === 'legend' || role === ROLE.list || about['xml-roles'] === 'option') return false;
   if (
     (side === 'label' && !(await isMeantAsLabel(text, target))) ||
     (await isOfAnother(text.child, ref)) ||
