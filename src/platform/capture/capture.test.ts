@@ -709,8 +709,8 @@ it('names the fields of web forms as they are laid out', async () => {
       'Topics',
       'ComboBox',
       `<label id="topics">Topics</label><div onclick="0" style="display: flex; width: 190px; height: 20px">
-      <div style="width: 170px; position: relative"><span>Food <button aria-label="Take away" style="width: 9px"></button></span>
-      <input role="combobox" aria-labelledby="topics" style="position: absolute; left: 0; width: 70px; opacity: 0"></div>
+      <div style="width: 170px; position: relative"><span>Food <i aria-hidden="true">×</i> <button aria-label="Empty" style="width: 9px"></button></span>
+      <input role="combobox" aria-labelledby="topics" style="position: absolute; left: 0; width: 70px; opacity: 0; pointer-events: none"></div>
       <svg role="img" width="9" height="9"></svg></div>`,
     ],
     [
@@ -753,6 +753,9 @@ it('names the fields of web forms as they are laid out', async () => {
     expect(await besideCorner('Bug', 'Text')).toBe('Fix login');
     // What is chosen stands over the field of its list, and the line of a slider beneath the handle.
     expect(await besideCorner('Food', 'Text')).toBe('Topics');
+    const { bounds: food } = await find('Food', 'Text');
+    const cross = { x: food.x + food.width + 8, y: food.y + food.height / 2 };
+    expect((await capture.elementFromPoint(cross, 10_000))?.label).toBeFalsy();
     const { bounds: zoom } = await find('Zoom', 'Slider');
     const zoomed = { x: zoom.x + 90, y: zoom.y + 6 };
     expect((await capture.elementFromPoint(zoomed, 10_000))?.label).toBe('Zoom');

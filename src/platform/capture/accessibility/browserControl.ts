@@ -41,6 +41,7 @@ import { visibleControls } from './visibleControls';
 import { controlAround } from './webClickTarget';
 import { isEntry } from './webEntries';
 import { isCell } from './webTable';
+import { isOnCross } from './webTagCross';
 import { holdsBareText } from './webText';
 
 const SEALABLE = [
@@ -77,6 +78,7 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
     (await boxLabelledAt(frame, hit, point, await placed));
   // In its own lists, Chromium may answer no more than the frame around the entries.
   const isFrame = frame.menu === 'own' && (!found || (await roleOf(found)) === ROLE.menu);
+  if (found && hit && (await isOnCross(hit, found, at, point).catch(() => false))) return null;
   if (found && !isFrame) return (await partBelowHeading(found, at).catch(() => null)) ?? found;
   if (isFrame) {
     const entry = await smallestAt(frame, point, MENU_ROLES);

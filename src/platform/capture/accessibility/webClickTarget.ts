@@ -3,6 +3,7 @@ import { centerOf, holds, intersect } from '../rects';
 import type { Ref } from './bus';
 import type { Frame } from './element';
 import { extentsOf } from './extents';
+import { isMeasure } from './names';
 import {
   controlTypeOf,
   DATE_PARTS,
@@ -67,7 +68,8 @@ async function saysAnything(part: Ref): Promise<boolean> {
     shownBlocks(part),
     controlsIn(part),
   ]);
-  return Boolean(name || tooltip) || texts.length + controls.length > 0;
+  // Handles of sliders show where they stand.
+  return Boolean(name || (tooltip && !isMeasure(tooltip))) || texts.length + controls.length > 0;
 }
 
 /** Not an icon in a row or on a card, which does something else than these. */
