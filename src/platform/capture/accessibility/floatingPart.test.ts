@@ -135,11 +135,12 @@ it.each([
 });
 
 it.each([
-  [410, undefined],
-  [650, 'dialog'],
-  [790, undefined],
-])('finds at %i what shows in a layer at the end of the page', async (y, found) => {
-  expect((await floatingPartAt(ref('Save'), { x: 20, y }))?.[1]).toBe(found);
+  [410, 'Save', undefined],
+  [650, 'Save', 'dialog'],
+  [650, 'Today', undefined],
+  [790, 'Save', undefined],
+])('finds at %i over %j what shows in a layer at the end of the page', async (y, hit, found) => {
+  expect((await floatingPartAt(ref(hit), { x: 20, y }))?.[1]).toBe(found);
 });
 
 it.each([

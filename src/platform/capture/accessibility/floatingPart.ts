@@ -99,7 +99,8 @@ export async function floatingPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref |
     const layer = await childOf(page!, index);
     if (layer[1] === found[1]) return null;
     const part = (await isShown(layer)) ? null : await partAt(layer, at, 0);
-    if (part) return part;
+    // The list in an empty box may belong to a field, and its entry has been found there.
+    if (part) return (await isEmpty(part)) && (await isMenuEntry(hit)) ? null : part;
   }
   return null;
 }
