@@ -64,6 +64,8 @@ const parts: Record<string, Part> = {
   color: { above: 'accent', role: BUTTON, bounds: [150, 560, 40, 30] },
   sample: { above: 'color', role: IMAGE, bounds: [150, 560, 40, 30], isFocused: true },
   calendar: { above: 'content', role: ROLE.panel, bounds: [0, 210, 400, 90], isFocused: true },
+  paper: { above: 'content', role: ROLE.panel, bounds: [0, 600, 300, 200], name: 'Dear Ada' },
+  letter: { above: 'paper', role: ROLE.text, bounds: [0, 600, 300, 200], text: 'Dear Ada' },
   /** A row that is found by a hit test alone. */
   unlisted: { above: 'content', role: ROLE.invalid, bounds: [200, 150, 150, 40], labelledBy: 'size' },
   size: {
@@ -161,6 +163,7 @@ it.each([
   ['a tab after the text in it', 'tab', 'TabItem', 'USB'],
   ['a sample of a colour after its row', 'color', 'Button', 'Accent'],
   ['a field after the row that it stands in', 'port', 'Spinner', 'Port'],
+  ['no document after the tab that shows its first line', 'letter', 'Edit', ''],
   ['a search field after its hint instead of its icon', 'search', 'Edit', 'Find'],
 ])('names %s', async (_, path, controlType, label) => {
   expect(await labelOf(ref(path), controlType)).toBe(label);

@@ -31,6 +31,8 @@ const SEARCH_MS = 500;
 const MOST_WRAPPERS = 9;
 const DEEPEST_BOX = 3;
 const MOST_IN_ROW = 4;
+/** What is higher may be the document in a tab. */
+const HIGHEST_CONTROL = 100;
 /** Controls of one row may differ by this much. */
 const UNEVEN = 1;
 /** The most before the first control of a row that is set in a little. */
@@ -101,11 +103,14 @@ async function holdersOf(wrapper: Ref | undefined, search: Search): Promise<Ref[
 export async function wrapperName(ref: Ref): Promise<string> {
   const isOffice = await isLibreOffice(ref);
   const wrappers = await wrappersOf(ref);
+  const mayFillPage = (await isGtk4(ref)) && (await extentsOf(ref)).height > HIGHEST_CONTROL;
   const nameOn = async (wrapper: Ref) => {
     const [role, name] = await Promise.all([roleOf(wrapper), ownName(wrapper)]);
     // Such a name is the control's value.
     const isValue =
       isInteractive(role) ||
+      // Documents may be called after their first line.
+      (role === ROLE.panel && mayFillPage) ||
       // People see a toolbar's name only when they take it off.
       (controlTypeOf(role) === 'ToolBar' && !isOffice) ||
       (name !== '' && (await attributesOf(wrapper))['name-from'] === 'contents');
