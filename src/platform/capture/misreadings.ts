@@ -146,10 +146,11 @@ const REPAIRS: readonly Repair[] = [
         ? text
         : asNumber('.')(text).replace(SLASHED_ZERO, '0'),
   ],
-  // The look-alike repair would take the at sign before an address for its first digit.
+  // The look-alike repair would take the at sign before an address for its first digit, and a label's colon is no part
+  // of it.
   [
-    /@(?:\d{1,3}(?:\.\d{1,3}){3}|[\da-f]{1,4}(?::[\da-f]{0,4}){2,7})(?![\w.])/g,
-    (text) => text.replace('@', ' '),
+    /(?:@|(?<=[a-z]{2}):)(?:\d{1,3}(?:\.\d{1,3}){3}|[\da-f]{1,4}(?::[\da-f]{0,4}){2,7})(?![\w.])/g,
+    (text) => ` ${text.slice(1)}`,
   ],
   // IPv6 in the global and the local ranges.
   [
