@@ -404,6 +404,23 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
   }
 }, 60_000);
 
+type Form = readonly [name: string, type: string, html: string];
+
+async function openForms(forms: readonly Form[]): Promise<number> {
+  const page = join(folder, 'forms.html');
+  const parts = forms.map(([, , html]) => `<section style="padding: 5px 9px">${html}</section>`);
+  await writeFile(
+    page,
+    `<!doctype html><style>body { columns: 5; column-gap: 0 } section { break-inside: avoid }</style>${parts.join('')}`,
+  );
+  return openBrowser(`file://${page}`, 1150);
+}
+
+async function namesAll(forms: readonly Form[]) {
+  for (const [name, type] of forms)
+    await eventually(async () => expect((await find(name, type))?.label, name).toBe(name));
+}
+
 it('names the fields of web forms as they are laid out', async () => {
   const row = 'display: flex; justify-content: space-between; align-items: center';
   const forms = [
@@ -606,7 +623,11 @@ it('names the fields of web forms as they are laid out', async () => {
     ],
     ['Nickname', 'Edit', '<h3 style="margin: 0">Sign up</h3><label>Nickname</label><br><input>'],
     ['Ink', 'ComboBox', `<div style="${row}; gap: 110px">Ink<select><option>Black</select></div>`],
-    ['Norsk', 'ComboBox', `<header style="${row}">Northwind<select><option>Norsk</select></header>`],
+    [
+      'All languages',
+      'ComboBox',
+      `<header style="${row}">Northwind<select><option>All languages</select></header>`,
+    ],
     [
       'Mirror',
       'Hyperlink',
@@ -635,9 +656,9 @@ it('names the fields of web forms as they are laid out', async () => {
       clip: rect(0, 0, 0, 0); white-space: nowrap"> the file</span></button>`,
     ],
     [
-      'Newest',
+      'Show newest',
       'ComboBox',
-      `<div><div style="${row}; gap: 120px">All teas<select><option>Newest</select></div>
+      `<div><div style="${row}; gap: 120px">All teas<select><option>Show newest</select></div>
       <div style="height: 150px">Assam</div></div>`,
     ],
     [
@@ -645,7 +666,7 @@ it('names the fields of web forms as they are laid out', async () => {
       'ComboBox',
       `Options<div style="position: relative"><label id="port" style="position: absolute">Port</label>
       <div id="chosen" role="combobox" tabindex="0" aria-labelledby="port chosen" style="padding-top: 20px">80</div></div>
-      <div>Text</div><select><option>Normal</select>${'<button>B</button>'.repeat(4)}
+      <div>Text</div><select><option>Choose style</select>${'<button>B</button>'.repeat(4)}
       <button title="Set up"><svg role="img" aria-label="gear" width="9" height="9"></svg></button>`,
     ],
     ['2', 'ListItem', '<ul><li onclick="0" style="width: 24px"><a>2</a></ul>'],
@@ -727,22 +748,15 @@ it('names the fields of web forms as they are laid out', async () => {
       <div onclick="0"><svg width="24" height="20"></svg></div></div>`,
     ],
   ] as const;
-  const page = join(folder, 'forms.html');
-  const parts = forms.map(([, , html]) => `<section style="padding: 5px 9px">${html}</section>`);
-  await writeFile(
-    page,
-    `<!doctype html><style>body { columns: 5; column-gap: 0 } section { break-inside: avoid }</style>${parts.join('')}`,
-  );
-  const browser = await openBrowser(`file://${page}`, 1150);
+  const browser = await openForms(forms);
   try {
-    for (const [name, type] of forms)
-      await eventually(async () => expect((await find(name, type))?.label, name).toBe(name));
+    await namesAll(forms);
     const besideCorner = async (name: string, type: string) => {
       const { x, y } = (await find(name, type)).bounds;
       return (await capture.elementFromPoint({ x: x + 15, y: y + 8 }, 10_000))?.label;
     };
     // The caption of an editor is not that of its tools, and an icon tells less than a tooltip.
-    expect((await find('Normal', 'ComboBox'))?.label).toBe('Normal');
+    expect((await find('Choose style', 'ComboBox'))?.label).toBe('Choose style');
     expect((await find('Set up', 'Button'))?.label).toBe('Set up');
     // The value of a closed drop-down, and the label that is drawn in place of a box.
     expect(await besideCorner('None', 'ListItem')).toBe('Category');
@@ -801,6 +815,57 @@ it('names the fields of web forms as they are laid out', async () => {
     await closeBrowser(browser);
   }
 }, 120_000);
+
+it('names web fields whose captions stand apart from them', async () => {
+  const row = 'display: flex; justify-content: space-between';
+  const forms = [
+    [
+      'Basket',
+      'Button',
+      '<button title="Basket"><svg width="20" height="20"><rect width="9" height="9" /></svg><b>2</b></button>',
+    ],
+    [
+      'Search teas',
+      'Edit',
+      `<div style="${row}"><b style="font-size: 20px">Northwind</b><input size="9" title="Search teas"></div>`,
+    ],
+    [
+      'Flat / block',
+      'Edit',
+      `<table><tr><td>Town:<td><input size="9"><tr><td>Flat / block:<td><input size="5"> <input size="2">
+      <tr><td>Born:<td><input size="9"></table>`,
+    ],
+    [
+      'Tenant',
+      'Edit',
+      `<table><tr><td><label>Owner</label><td><label>Tenant</label>
+      <tr><td><input size="5"><td><input size="5"></table>`,
+    ],
+    [
+      'Mobile',
+      'Edit',
+      '<label>Mobile</label><div style="display: flex"><div style="padding: 0 12px">+49</div><input size="9"></div>',
+    ],
+    [
+      'Tone',
+      'ComboBox',
+      `<div style="${row}">Bell<select><option>Loud</select></div><div style="${row}">Tone<select><option>Ding</select></div>
+      <div style="height: 150px">Backups</div>`,
+    ],
+    [
+      'Middle name',
+      'Edit',
+      `<div style="position: relative"><input value="Ada" style="height: 40px">
+      <span style="position: absolute; left: 3px; top: 2px; font-size: 10px">Middle name</span></div>`,
+    ],
+  ] as const;
+  const browser = await openForms(forms);
+  try {
+    await namesAll(forms);
+  } finally {
+    await closeBrowser(browser);
+  }
+}, 60_000);
 
 it('keeps a web password secret that was let show before it was typed', async () => {
   const page = join(folder, 'shown.html');

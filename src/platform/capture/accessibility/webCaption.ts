@@ -18,9 +18,10 @@ import {
   statesOf,
 } from './tree';
 import { isMereCaret } from './valueField';
-import { isDoubtful, isLabel, isMeantFor, isOfAbove, isOfAnother } from './webCaptionOwner';
+import { isDoubtful, isLabel, isMeantFor, isOfAbove, isOfAnother, isPhrase } from './webCaptionOwner';
 import {
   asHighAsLines,
+  CAPTION_GAP,
   candidatesAmong,
   distanceTo,
   isBeside,
@@ -32,7 +33,7 @@ import {
   type Target,
   type Text,
 } from './webCaptionPlace';
-import { COLON, isAboveHint, isBesideHint, sizeBeside } from './webCloseText';
+import { COLON, isAboveHint, isBesideHint, isInForm, sizeBeside } from './webCloseText';
 import { controlsIn, firstOfRoles } from './webControls';
 import { editorFrame, withToolbars } from './webEditor';
 import { neighboursOf } from './webNeighbours';
@@ -131,6 +132,8 @@ async function bareText(outer: Ref, { ref, place, side, part }: Target): Promise
   if (distanceTo(place, letters, side) === null) return '';
   const isTied = COLON.test(nearest);
   const isLine = isBeside(place, letters);
+  const isDoubtful = side === 'before' && !isLine && !isTied && !isPhrase(nearest);
+  if (isDoubtful && (await sizeBeside(outer, ref, start)) < 1 && !(await isInForm(ref))) return '';
   const isClose = async () =>
     isOnTop(place, letters) || (isTied && !isLine)
       ? isAboveHint(ref, nearest)
@@ -144,8 +147,9 @@ async function captionIn(near: Target): Promise<string> {
   const { ref, side, part } = near;
   const shown = await neighboursOf(part, side);
   const field = side === 'before' ? asHighAsLines(near.place, shown) : near.place;
+  const box = side === 'after' ? field : await withSign(field, shown[0]);
   const target = { ...near, place: field };
-  const candidates = candidatesAmong(shown, field, side);
+  const candidates = candidatesAmong(shown, box, side);
   const type = controlTypeOf(await roleOf(ref));
   const isFilled = FIELD_TYPES.includes(type) && type !== 'ComboBox';
   let isLineTaken = false;
@@ -174,6 +178,14 @@ async function captionIn(near: Target): Promise<string> {
     }
   }
   return '';
+}
+
+/** A field can begin with a sign of its own, which its label stands above: "+49", "$". */
+async function withSign(field: PhysicalRect, before?: Text): Promise<PhysicalRect> {
+  const distance = before && isBeside(field, before.place) ? distanceTo(field, before.place, 'before') : null;
+  if (distance === null || distance > CAPTION_GAP) return field;
+  const text = (await shownBlocks(before!.child)).join('');
+  return text && !/\p{L}/u.test(text) ? union(field, before!.place) : field;
 }
 
 /** A label can lead to what explains its field. */

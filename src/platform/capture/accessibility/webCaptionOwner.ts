@@ -36,6 +36,8 @@ const HIGHEST_TOOL = 4;
 const LEAST_TOOLS = 4;
 /** A table, a chart, a row of pictures. */
 const LOWEST_CONTENT = 150;
+/** Between the controls of two lines. */
+const SETTING_GAP = 50;
 /** Of a caption that needs no others beside it. */
 const MOST_WORDS = 3;
 const ASKING = /[?？*]\s*$/;
@@ -112,16 +114,15 @@ async function isMessage(text: Ref): Promise<boolean> {
   return role !== ROLE.label && red > 2 * Math.max(green, blue) && Math.abs(green - blue) < MOST_ORANGE;
 }
 
-/** A drop-down in the line of a title sorts or filters what follows, and so does a button that opens a list below it. */
+/** A field in the line of a title searches, sorts or filters what follows, and so does a button that opens a list below it. */
 async function isTitleBefore({ child, place }: Text, { ref, place: field, side }: Target): Promise<boolean> {
   if (side !== 'before') return false;
   const type = controlTypeOf(await roleOf(ref));
   const isButton = type === 'Button' && (await opensPopup(ref));
-  if (!isButton && (type !== 'ComboBox' || !isBeside(field, place))) return false;
+  if (!isButton && (!['ComboBox', 'Edit'].includes(type) || !isBeside(field, place))) return false;
   if (isFarBefore(field, place) && (await isAboveMore({ child, place }, field))) return true;
   const [role, size] = await Promise.all([roleOf(child), sizeBeside(child, ref)]);
-  // Firefox doesn't tell the letters of drop-downs.
-  return size > TITLE_SIZE || (role === ROLE.heading && (isButton || Number.isNaN(size)));
+  return size > TITLE_SIZE || (role === ROLE.heading && isButton);
 }
 
 const isTitle = async (text: Ref, field: Ref) =>
@@ -144,13 +145,23 @@ async function isAboveMore({ child, place }: Text, field: PhysicalRect): Promise
   for (let step = 0; step < HIGHEST_LINE; step++) {
     const outer = await parentOf(inner);
     const after = (await neighboursOf(inner, 'after')).find((one) => one.place.y >= end - 1);
-    if (after) return after.place.height >= LOWEST_CONTENT;
+    if (after) return after.place.height >= LOWEST_CONTENT && !(await isBelowSetting(outer, field));
     const { y, height } = await extentsOf(outer);
     // Browsers leave out drawings that say nothing.
     if (height > 2 * line.height) return step === 0 && y + height - end >= LOWEST_CONTENT;
     inner = outer;
   }
   return false;
+}
+
+/** Settings have their controls at the same edge, line by line. */
+async function isBelowSetting(around: Ref, { x, y, width }: PhysicalRect): Promise<boolean> {
+  const fits = (other: PhysicalRect) =>
+    Math.abs(other.x + other.width - x - width) <= 1 &&
+    other.y < y &&
+    other.y + other.height > y - SETTING_GAP;
+  const roles = [...FIELD_ROLES, ...BOX_ROLES];
+  return (await firstOfRoles(around, roles, 1, fits)).length > 0;
 }
 
 /**
@@ -189,6 +200,10 @@ async function looksLike(text: Ref, other: Ref, ...further: string[]): Promise<b
   return ['size', 'weight', ...further].every((part) => looks[0]![part] === looks[1]![part]);
 }
 
+/** What is short or asks for something can be a caption without others beside it. */
+export const isPhrase = (text: string) =>
+  (wordsOf(text).length <= MOST_WORDS && !TELLING.test(text)) || ASKING.test(text);
+
 /**
  * Whether a text above the only field of its kind may be about anything: the page, a message, or what a drop-down
  * chooses from. Captions are short or ask for something, in letters as small as in the field, and in a form they all
@@ -203,10 +218,8 @@ export async function isDoubtful(
   const type = controlTypeOf(await roleOf(ref));
   if (!FIELD_TYPES.includes(type)) return false;
   if (isBeside(field, text.place)) return upper !== undefined && (await isFurtherCell(text, upper));
-  const isShort = wordsOf(caption).length <= MOST_WORDS && !TELLING.test(caption);
-  const isPhrase = isShort || ASKING.test(caption);
   const isSecond = type === 'ComboBox' && upper !== undefined && (await isLineAfter(text, upper));
-  if (isPhrase && !isSecond && !(await isTitle(text.child, ref))) return false;
+  if (isPhrase(caption) && !isSecond && !(await isTitle(text.child, ref))) return false;
   return !(await isLabel(text.child)) && !(await isInForm(ref));
 }
 

@@ -49,7 +49,7 @@ const MANY_ENTRIES = 12;
 export const HIGHEST_ROW = 90;
 /** Scripts that wait for clicks anywhere in a part of the page make no control of it. */
 const isControlSized = ({ width, height }: PhysicalRect) =>
-  height > 0 && (height <= HIGHEST_ROW || (height <= 200 && width <= 400));
+  height > 0 && (height <= HIGHEST_ROW || (height <= 200 && width <= 600));
 
 /** What answers a click on this text or picture. */
 export async function controlAround(hit: Ref, frame: Frame): Promise<Ref | null> {

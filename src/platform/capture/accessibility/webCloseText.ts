@@ -18,6 +18,8 @@ export const COLON = /\p{L}.*:\s*$/u;
 const NO_LABELS: readonly number[] = [ROLE.heading, ROLE.list];
 /** How much larger than those in the field the letters of a title are. */
 export const TITLE_SIZE = 1.25;
+/** Of the letters in a field beside those around it. */
+const USUAL_SIZE = 5 / 6;
 /** Such a field is known by its hint, and what stands above it is searched. */
 const SEARCHING = /search|filter|find/i;
 const HIGHEST_FORM = 4;
@@ -31,11 +33,12 @@ const isAbove = async (field: PhysicalRect, { child, place }: Text) =>
   isOnTop(field, place) ||
   (!isBeside(field, place) && distanceTo(field, place, 'label') !== null && (await endsWithColon(child)));
 
-/** How much larger a text is than the letters in the field, as far as the browser tells both. */
-export async function sizeBeside(text: Ref, field: Ref): Promise<number> {
-  const looks = await Promise.all([text, field].map((ref) => lookOf(ref)));
-  const [size, own] = looks.map((look) => Number.parseFloat(look.size ?? ''));
-  return size! / own!;
+/** How much larger a text is than the letters in the field. */
+export async function sizeBeside(text: Ref, field: Ref, at = 0): Promise<number> {
+  const looks = await Promise.all([lookOf(text, at), lookOf(field), lookOf(await parentOf(field))]);
+  const [size, own, around] = looks.map((look) => Number.parseFloat(look.size ?? ''));
+  // Firefox doesn't tell the letters of drop-downs.
+  return size! / (own || around! * USUAL_SIZE);
 }
 
 /** Whether a text stands right above its field or before it, in letters as small. In a table, it only explains the field. */
@@ -44,7 +47,6 @@ export async function isClose(near: Text, { ref, place: field }: Target): Promis
   const isOver = await isAbove(field, near);
   if (!isOver && !isRightBefore(field, place)) return false;
   const [role, name, size] = await Promise.all([roleOf(child), nameOf(ref), sizeBeside(child, ref)]);
-  // Firefox doesn't tell the letters of drop-downs.
   const isCaption = !NO_LABELS.includes(role) && !(size > TITLE_SIZE) && !SEARCHING.test(name);
   const [text = '', another] = isCaption ? await shownBlocks(child) : [];
   if (!text || another) return false;

@@ -13,9 +13,11 @@ import {
   ofRoles,
   parentOf,
   relatedTo,
+  siblingOf,
   statesOf,
 } from './tree';
 import { webCaption } from './webCaption';
+import { isLabel } from './webCaptionOwner';
 import { controlsIn, firstOfRoles } from './webControls';
 import { hint, hintOver, isNamedByHint } from './webHint';
 import { elementAround } from './webNeighbours';
@@ -31,6 +33,7 @@ import {
   toldName,
   tooltip,
 } from './webReaders';
+import { cellAround } from './webTable';
 import { isUnseen, shownBlocks } from './webText';
 
 /** A name that was given to the field itself, as far as the browser tells where names are from. */
@@ -62,7 +65,10 @@ const nameBesideValue: Source = async (ref) => {
   return isValue ? '' : name;
 };
 
-/** A drop-down list that nothing else names shows there what it is for: "Add field…", unlike the unit "weeks". */
+/** Says what a drop-down list is for, unlike a value. */
+const OFFER = /^(?:add|all|any|bulk|choose|every|filter|no|select|show|sort)\b.*\s\p{L}|\p{L}(?:…|\.{3})$/iu;
+
+/** A drop-down list that nothing else names can show there what it is for: "Add field…". */
 const firstChoice: Source = async (ref) => {
   if ((await attributesOf(ref)).tag !== 'select' || (await childCountOf(ref)) !== 1) return '';
   // Hidden ones hold no more than what is chosen.
@@ -70,7 +76,7 @@ const firstChoice: Source = async (ref) => {
   const [list] = await childrenOf(ref);
   const first = await childOf(list!, 0);
   const choice = hasState(await statesOf(first), STATE.selected) ? await toldName(first) : '';
-  return /^\p{Ll}/u.test(choice) ? '' : choice;
+  return OFFER.test(choice) ? choice : '';
 };
 
 /** Some pages let the caption float in the field. */
@@ -84,6 +90,16 @@ const labelWithin: Source = async (ref) => {
 
 /** Many pages do not tie a label to its field, which is then told with the hint in it or a name that suits any field. */
 const labelBefore: Source = (ref) => webCaption(ref, 'label');
+
+/** Some forms have a row of labels above each row of fields. */
+const cellAbove: Source = async (ref) => {
+  const cell = await cellAround(ref);
+  const row = cell && (await siblingOf(await parentOf(cell), -1));
+  const above = row ? await childrenOf(row) : [];
+  const [own, ...places] = await Promise.all([cell ?? ref, ...above].map(extentsOf));
+  const label = above[places.findIndex(({ x }) => x === own!.x)];
+  return label && (await isLabel(label)) && (await controlsIn(label)).length === 0 ? firstBlock(label) : '';
+};
 
 /** The title of a frame around the field, where that is the only one of these in it. */
 const titleOfFrame =
@@ -105,6 +121,7 @@ export const FIELD_SOURCES: readonly Source[] = [
   statedName,
   cellBefore,
   columnHeader,
+  cellAbove,
   titleOfOwnFrame,
   nameBesideValue,
   labelWithin,

@@ -72,16 +72,23 @@ export const hint: Source = async (ref) => {
   return isExample(shown) && name && tidy(name) !== shown ? '' : shown;
 };
 
-/** Some pages draw the hint of an empty field as a text of their own, which lies over it. */
+/**
+ * Some pages draw the hint of an empty field as a text of their own, which lies over it. It moves up when something is
+ * written there.
+ */
 export async function hintOver(ref: Ref): Promise<string> {
   const [field, text] = await Promise.all([extentsOf(ref), ownText(ref)]);
+  const lowest = tidy(text) ? centerOf(field).y : Infinity;
   let inner = ref;
-  for (let step = 0; step < HIGHEST_BODY && !tidy(text); step++) {
+  for (let step = 0; step < HIGHEST_BODY; step++) {
     for (const beside of await Promise.all([-1, 1].map((step) => siblingOf(inner, step)))) {
       if (!beside) continue;
       const place = await extentsOf(beside);
       const isOver =
-        !isUnseen(place) && holds(field, centerOf(place)) && (await controlsIn(beside)).length === 0;
+        !isUnseen(place) &&
+        holds(field, centerOf(place)) &&
+        place.y + place.height <= lowest &&
+        (await controlsIn(beside)).length === 0;
       const hint = isOver && !(await isValueOf(ref, beside)) ? (await shownBlocks(beside))[0] : '';
       if (hint && /\p{L}/u.test(hint)) return hint;
     }

@@ -1,23 +1,20 @@
 // What a table says about a control that stands alone in one of its cells.
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { CHILD } from './names';
 import { controlTypeOf, FIELD_ROLES, ROLE, ROW_HEADERS } from './roles';
 import { ancestorsOf, attributesOf, childCountOf, childrenOf, parentOf, roleOf, sameRef } from './tree';
 import { controlsIn, firstOfRoles } from './webControls';
-import { ownText, shownBlocks } from './webText';
+import { shownBlocks } from './webText';
 
 const HIGHEST_CELL = 3;
 const MOST_CELLS = 30;
 const SAME_PLACE = 4;
-/** Of a cell in which a further field has a caption of its own: "[    ] Phone [    ]". */
-const PARTED = new RegExp(`^\\s*${CHILD}[^${CHILD}]*\\p{L}[^${CHILD}]*${CHILD}`, 'u');
 
 /** Chromium does not tell a table as one that only lays out a page. */
 export const isCell = async (ref: Ref) =>
   (await roleOf(ref)) === ROLE.tableCell || (await attributesOf(ref)).tag === 'td';
 
-async function cellAround(ref: Ref): Promise<Ref | null> {
+export async function cellAround(ref: Ref): Promise<Ref | null> {
   for await (const above of ancestorsOf(ref, HIGHEST_CELL))
     if (await isCell(above)) return (await isAloneIn(above, ref)) ? above : null;
   return null;
@@ -28,7 +25,7 @@ async function isAloneIn(cell: Ref, control: Ref): Promise<boolean> {
   if ((await controlsIn(cell)).length <= 1) return true;
   if (!FIELD_ROLES.includes(await roleOf(control))) return false;
   const [first, another] = await firstOfRoles(cell, FIELD_ROLES, 2);
-  return !another || (sameRef(first!, control) && PARTED.test(await ownText(cell)));
+  return !another || sameRef(first!, control);
 }
 
 /** Not one that stands above several columns, as the title of a form does. */
