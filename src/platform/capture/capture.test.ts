@@ -829,6 +829,7 @@ it('names web fields whose captions stand apart from them', async () => {
       'Edit',
       `<div style="${row}"><b style="font-size: 20px">Northwind</b><input size="9" title="Search teas"></div>`,
     ],
+    ['Village', 'Edit', '<div style="font-size: 18px">Village <input size="9"></div>'],
     [
       'Flat / block',
       'Edit',

@@ -33,7 +33,7 @@ import {
   type Target,
   type Text,
 } from './webCaptionPlace';
-import { COLON, isAboveHint, isBesideHint, isInForm, sizeBeside } from './webCloseText';
+import { COLON, isAboveHint, isBesideHint, isInForm, sizeBeside, TITLE_SIZE } from './webCloseText';
 import { controlsIn, firstOfRoles } from './webControls';
 import { editorFrame, withToolbars } from './webEditor';
 import { neighboursOf } from './webNeighbours';
@@ -132,8 +132,11 @@ async function bareText(outer: Ref, { ref, place, side, part }: Target): Promise
   if (distanceTo(place, letters, side) === null) return '';
   const isTied = COLON.test(nearest);
   const isLine = isBeside(place, letters);
-  const isDoubtful = side === 'before' && !isLine && !isTied && !isPhrase(nearest);
-  if (isDoubtful && (await sizeBeside(outer, ref, start)) < 1 && !(await isInForm(ref))) return '';
+  if (side === 'before' && !isTied) {
+    const size = await sizeBeside(outer, ref, start);
+    const isRemark = !isLine && size < 1 && !isPhrase(nearest);
+    if ((isLine && size > TITLE_SIZE) || (isRemark && !(await isInForm(ref)))) return '';
+  }
   const isClose = async () =>
     isOnTop(place, letters) || (isTied && !isLine)
       ? isAboveHint(ref, nearest)

@@ -1,7 +1,7 @@
 // Tells whether a text close to a field of a web page says more than the hint in it.
 import type { PhysicalRect } from '../../types';
 import { inset, intersect } from '../rects';
-import type { Ref } from './bus';
+import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { CHILD, isExample, isJoining, wordsOf } from './names';
 import { FIELD_ROLES, ROLE } from './roles';
@@ -35,10 +35,11 @@ const isAbove = async (field: PhysicalRect, { child, place }: Text) =>
 
 /** How much larger a text is than the letters in the field. */
 export async function sizeBeside(text: Ref, field: Ref, at = 0): Promise<number> {
-  const looks = await Promise.all([lookOf(text, at), lookOf(field), lookOf(await parentOf(field))]);
-  const [size, own, around] = looks.map((look) => Number.parseFloat(look.size ?? ''));
-  // Firefox doesn't tell the letters of drop-downs.
-  return size! / (own || around! * USUAL_SIZE);
+  const around = ask<Record<string, string>>(await parentOf(field), 'Text.GetDefaultAttributes');
+  const looks = await Promise.all([lookOf(text, at), lookOf(field), around.catch(() => null)]);
+  const [size, own, usual] = looks.map((look) => Number.parseFloat(look?.size ?? ''));
+  // Firefox doesn't tell the letters of drop-downs, and fields keep small ones on pages with large letters.
+  return size! / Math.max(own || 0, usual! * USUAL_SIZE || 0);
 }
 
 /** Whether a text stands right above its field or before it, in letters as small. In a table, it only explains the field. */
