@@ -104,13 +104,10 @@ const hiddenSwitch: Source = async (ref) => {
 
 /** The line of a slider is often a part of the page by itself, followed by the handle on it. */
 const sliderOn: Source = async (line) => {
-  const place = await extentsOf(line);
-  const after = await neighboursOf(line, 'after');
-  const handle = after.find(({ place: { width, height }, place: own }) => {
-    const isHandle = height >= place.height && width <= 2 * height && place.width > width;
-    return isHandle && holds(inset(place, -NARROW), centerOf(own));
-  });
-  const [slider] = handle ? await ofRoles(await controlsIn(handle.child), rolesOf('Slider')) : [];
+  const around = inset(await extentsOf(line), -NARROW);
+  const parts = (await neighboursOf(line, 'after')).filter(({ place }) => holds(around, centerOf(place)));
+  const controls = (await Promise.all(parts.map(({ child }) => controlsIn(child)))).flat();
+  const [slider] = await ofRoles(controls, rolesOf('Slider'));
   return slider ? webLabelOf(slider, 'Slider') : '';
 };
 
