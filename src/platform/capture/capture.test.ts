@@ -406,24 +406,27 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
 
 type Form = readonly [name: string, type: string, html: string];
 
-async function openForms(forms: readonly Form[]): Promise<number> {
+/** Opens a page with all these forms, and expects their names before anything else is tried in it. */
+async function withForms(forms: readonly Form[], act?: () => Promise<void>) {
   const page = join(folder, 'forms.html');
   const parts = forms.map(([, , html]) => `<section style="padding: 5px 9px">${html}</section>`);
   await writeFile(
     page,
     `<!doctype html><style>body { columns: 5; column-gap: 0 } section { break-inside: avoid }</style>${parts.join('')}`,
   );
-  return openBrowser(`file://${page}`, 1150);
-}
-
-async function namesAll(forms: readonly Form[]) {
-  for (const [name, type] of forms)
-    await eventually(async () => expect((await find(name, type))?.label, name).toBe(name));
+  const browser = await openBrowser(`file://${page}`, 1150);
+  try {
+    for (const [name, type] of forms)
+      await eventually(async () => expect((await find(name, type))?.label, name).toBe(name));
+    await act?.();
+  } finally {
+    await closeBrowser(browser);
+  }
 }
 
 it('names the fields of web forms as they are laid out', async () => {
   const row = 'display: flex; justify-content: space-between; align-items: center';
-  const forms = [
+  const forms: Form[] = [
     [
       'Notes',
       'Edit',
@@ -434,14 +437,6 @@ it('names the fields of web forms as they are laid out', async () => {
       'Edit',
       `<table><tr><th>Item<th>Amount<th>Price
       <tr><td>Tea<td><button>-</button><input size="2"><button>+</button><td>3 €</table>`,
-    ],
-    [
-      'Timeout',
-      'ComboBox',
-      `<table><tr><th>Setting<th>Description
-      <tr><td>Timeout<td><div>When to give up</div><select><option>Never</select></table>
-      <div onclick="0"><a href="#" aria-label="Fonts" title="Opens in a new tab">⧉</a></div>
-      <div><div onclick="0"><label>Profile</label></div><div onclick="0"><label>Backups</label></div></div>`,
     ],
     ['Path', 'Edit', '<label>Path <input size="9"> <small>Optional</small></label>'],
     ['Link', 'Edit', '<label>https:// <input size="9" placeholder="Link"></label>'],
@@ -527,28 +522,11 @@ it('names the fields of web forms as they are laid out', async () => {
       '<div role="listbox"><div role="option"><div>GH</div><div>Grace Hopper</div></div></div>',
     ],
     [
-      'Category',
-      'List',
-      `<label>Category</label> <span role="listbox" aria-haspopup="menu" onclick="0">
-      <span role="option" style="display: inline-block">None</span></span>`,
-    ],
-    [
-      'Manual',
-      'RadioButton',
-      `<ul><li><input type="radio" id="manual" style="position: absolute; width: 1px; height: 1px; opacity: 0">
-      <label for="manual" style="display: block">Manual</label></ul>`,
-    ],
-    [
       'Heading',
       'Edit',
       `<label for="none" style="${row}">Heading <button>More</button></label><div><input title="node.heading"></div>`,
     ],
     ['Sort', 'Button', '3 selected <button aria-haspopup="listbox">&#8203;Sort</button>'],
-    [
-      'Paper',
-      'DataItem',
-      '<table><tr><th>Order<th>Goods<tr onclick="0"><td><a href="#">No. 7</a><td>Paper</table>',
-    ],
     ['Voucher', 'Edit', '<p>Your order:</p><input size="9" placeholder="Voucher"> <button>Apply</button>'],
     ['Channel', 'Edit', '<input title="The name of a channel may not have blanks" placeholder="Channel">'],
     ['Add a comment', 'Edit', '<div>Grace</div><input placeholder="Add a comment"><input type="number">'],
@@ -566,17 +544,6 @@ it('names the fields of web forms as they are laid out', async () => {
       'Plan trip',
       'Button',
       '<button><div><small style="background: #a00; color: #fff">In Progress</small></div><div>Plan trip</div></button>',
-    ],
-    [
-      'Show key',
-      'Button',
-      `<input type="password" id="key" aria-label="Key">
-      <button onclick="key.outerHTML = '<input aria-label=Key>'">Show key</button>`,
-    ],
-    [
-      'Sign in to your account',
-      'Button',
-      '<button style="width: 130px; padding: 0 20px; font-size: 16px; text-align: left">Sign in to <b>your</b> account</button>',
     ],
     [
       'Fax',
@@ -597,12 +564,6 @@ it('names the fields of web forms as they are laid out', async () => {
       'Analysis',
       'CheckBox',
       '<table><tr><td>Analysis<td><input type="checkbox"><div>Takes a while</div></table>',
-    ],
-    [
-      'Texas',
-      'DataItem',
-      `<table role="grid"><tr><td>Texas<td style="width: 40px">1200
-      <td><input type="checkbox" style="width: 40px; height: 20px; margin: 0"></table>`,
     ],
     [
       'News',
@@ -628,11 +589,6 @@ it('names the fields of web forms as they are laid out', async () => {
       'ComboBox',
       `<header style="${row}">Northwind<select><option>All languages</select></header>`,
     ],
-    [
-      'Mirror',
-      'Hyperlink',
-      '<label><a href="#">Mirror</a></label> <input size="9"><p style="margin: 0; height: 80px">Asked first</p>',
-    ],
     ['Answer', 'Edit', '<div>See you at the station</div><input title="Answer">'],
     ['Reply', 'Edit', '<p style="margin: 0"><b>Ada:</b> see you!</p><input title="Reply">'],
     ['Pink', 'RadioButton', 'Pink <input type="radio"> Grey <input type="radio">'],
@@ -642,12 +598,6 @@ it('names the fields of web forms as they are laid out', async () => {
       'Spinner',
       `<b>Editor: Font Size</b><div>Of the <a href="#">code</a>.</div>
       <input type="number" aria-label="editor.fontSize">`,
-    ],
-    [
-      'Car',
-      'Edit',
-      `<div onclick="0" style="padding: 9px"><input aria-label="Car" size="15">
-      <button aria-label="Open" style="height: 20px"></button></div>`,
     ],
     [
       'Save',
@@ -661,6 +611,129 @@ it('names the fields of web forms as they are laid out', async () => {
       `<div><div style="${row}; gap: 120px">All teas<select><option>Show newest</select></div>
       <div style="height: 150px">Assam</div></div>`,
     ],
+    ['2', 'ListItem', '<ul><li onclick="0" style="width: 24px"><a>2</a></ul>'],
+    [
+      'Code word',
+      'Edit',
+      '<h4 style="margin: 0">Sign up</h4><input title="Code word" style="display: block"><input title="Again">',
+    ],
+    [
+      'Queue',
+      'ComboBox',
+      '<table><tr><td>Queue<td><select><option>Files</select> State <select><option>New</select></table>',
+    ],
+    [
+      'Guests',
+      'Button',
+      `<button id="guests" aria-haspopup="dialog" aria-labelledby="of guests">2 people</button><span id="of">Guests</span>`,
+    ],
+    ['Minutes', 'Edit', 'Lifetime <input size="3"> hours <input size="3" title="Minutes">'],
+    ['Depth', 'Edit', 'Breadth <input size="3"> px Depth <input size="3" title="Depth">'],
+    [
+      'Order',
+      'Button',
+      `<span id="order">Order</span> <button id="by" aria-haspopup="listbox" aria-labelledby="order by">Cheapest</button>`,
+    ],
+    [
+      'Basket',
+      'Button',
+      '<button title="Basket"><svg width="20" height="20"><rect width="9" height="9" /></svg><b>2</b></button>',
+    ],
+    [
+      'Search teas',
+      'Edit',
+      `<div style="${row}"><b style="font-size: 20px">Northwind</b><input size="9" title="Search teas"></div>`,
+    ],
+    ['Village', 'Edit', '<div style="font-size: 18px">Village <input size="9"></div>'],
+    [
+      'Flat / block',
+      'Edit',
+      `<table><tr><td>Town:<td><input size="9"><tr><td>Flat / block:<td><input size="5"> <input size="2">
+      <tr><td>Born:<td><input size="9"></table>`,
+    ],
+    [
+      'Tenant',
+      'Edit',
+      `<table><tr><td><label>Owner</label><td><label>Tenant</label>
+      <tr><td><input size="5"><td><input size="5"></table>`,
+    ],
+    [
+      'Mobile',
+      'Edit',
+      '<label>Mobile</label><div style="display: flex"><div style="padding: 0 12px">+49</div><input size="9"></div>',
+    ],
+    [
+      'Tone',
+      'ComboBox',
+      `<div style="${row}">Bell<select><option>Loud</select></div><div style="${row}">Tone<select><option>Ding</select></div>
+      <div style="height: 150px">Backups</div>`,
+    ],
+    [
+      'Middle name',
+      'Edit',
+      `<div style="position: relative"><input value="Ada" style="height: 40px">
+      <span style="position: absolute; left: 3px; top: 2px; font-size: 10px">Middle name</span></div>`,
+    ],
+  ];
+  // Each search looks through the whole page.
+  for (let from = 0; from < forms.length; from += 30) await withForms(forms.slice(from, from + 30));
+}, 120_000);
+
+it('names what a click beside the text of a web control means', async () => {
+  const forms: Form[] = [
+    [
+      'Timeout',
+      'ComboBox',
+      `<table><tr><th>Setting<th>Description
+      <tr><td>Timeout<td><div>When to give up</div><select><option>Never</select></table>
+      <div onclick="0"><a href="#" aria-label="Fonts" title="Opens in a new tab">⧉</a></div>
+      <div><div onclick="0"><label>Profile</label></div><div onclick="0"><label>Backups</label></div></div>`,
+    ],
+    [
+      'Category',
+      'List',
+      `<label>Category</label> <span role="listbox" aria-haspopup="menu" onclick="0">
+      <span role="option" style="display: inline-block">None</span></span>`,
+    ],
+    [
+      'Manual',
+      'RadioButton',
+      `<ul><li><input type="radio" id="manual" style="position: absolute; width: 1px; height: 1px; opacity: 0">
+      <label for="manual" style="display: block">Manual</label></ul>`,
+    ],
+    [
+      'Paper',
+      'DataItem',
+      '<table><tr><th>Order<th>Goods<tr onclick="0"><td><a href="#">No. 7</a><td>Paper</table>',
+    ],
+    [
+      'Show key',
+      'Button',
+      `<input type="password" id="key" aria-label="Key">
+      <button onclick="key.outerHTML = '<input aria-label=Key>'">Show key</button>`,
+    ],
+    [
+      'Sign in to your account',
+      'Button',
+      '<button style="width: 130px; padding: 0 20px; font-size: 16px; text-align: left">Sign in to <b>your</b> account</button>',
+    ],
+    [
+      'Texas',
+      'DataItem',
+      `<table role="grid"><tr><td>Texas<td style="width: 40px">1200
+      <td><input type="checkbox" style="width: 40px; height: 20px; margin: 0"></table>`,
+    ],
+    [
+      'Mirror',
+      'Hyperlink',
+      '<label><a href="#">Mirror</a></label> <input size="9"><p style="margin: 0; height: 80px">Asked first</p>',
+    ],
+    [
+      'Car',
+      'Edit',
+      `<div onclick="0" style="padding: 9px"><input aria-label="Car" size="15">
+      <button aria-label="Open" style="height: 20px"></button></div>`,
+    ],
     [
       'Port',
       'ComboBox',
@@ -669,7 +742,6 @@ it('names the fields of web forms as they are laid out', async () => {
       <div>Text</div><select><option>Choose style</select>${'<button>B</button>'.repeat(4)}
       <button title="Set up"><svg role="img" aria-label="gear" width="9" height="9"></svg></button>`,
     ],
-    ['2', 'ListItem', '<ul><li onclick="0" style="width: 24px"><a>2</a></ul>'],
     [
       'Baud rate',
       'ComboBox',
@@ -689,19 +761,9 @@ it('names the fields of web forms as they are laid out', async () => {
       '<div onclick="0" style="width: 200px"><small>Bug</small> <small>Backend</small><div>Fix login</div></div>',
     ],
     [
-      'Code word',
-      'Edit',
-      '<h4 style="margin: 0">Sign up</h4><input title="Code word" style="display: block"><input title="Again">',
-    ],
-    [
       'Language',
       'List',
       '<div role="listbox" tabindex="0" aria-label="Language"><span>English (UK)</span></div>',
-    ],
-    [
-      'Queue',
-      'ComboBox',
-      '<table><tr><td>Queue<td><select><option>Files</select> State <select><option>New</select></table>',
     ],
     [
       'Inbox',
@@ -713,18 +775,6 @@ it('names the fields of web forms as they are laid out', async () => {
       'ComboBox',
       `<div>Axis</div><div role="combobox" tabindex="0" style="width: 90px">
       <div onclick="0" style="display: flex"><div style="flex: 1">Linear</div><i>v</i></div></div>`,
-    ],
-    [
-      'Guests',
-      'Button',
-      `<button id="guests" aria-haspopup="dialog" aria-labelledby="of guests">2 people</button><span id="of">Guests</span>`,
-    ],
-    ['Minutes', 'Edit', 'Lifetime <input size="3"> hours <input size="3" title="Minutes">'],
-    ['Depth', 'Edit', 'Breadth <input size="3"> px Depth <input size="3" title="Depth">'],
-    [
-      'Order',
-      'Button',
-      `<span id="order">Order</span> <button id="by" aria-haspopup="listbox" aria-labelledby="order by">Cheapest</button>`,
     ],
     [
       'Topics',
@@ -747,10 +797,8 @@ it('names the fields of web forms as they are laid out', async () => {
       `<button>Add view</button><div title="Refresh list" style="display: inline-block; width: 24px">
       <div onclick="0"><svg width="24" height="20"></svg></div></div>`,
     ],
-  ] as const;
-  const browser = await openForms(forms);
-  try {
-    await namesAll(forms);
+  ];
+  await withForms(forms, async () => {
     const besideCorner = async (name: string, type: string) => {
       const { x, y } = (await find(name, type)).bounds;
       return (await capture.elementFromPoint({ x: x + 15, y: y + 8 }, 10_000))?.label;
@@ -811,62 +859,8 @@ it('names the fields of web forms as they are laid out', async () => {
     const { handle } = (await capture.windowFromPoint(key.bounds))!;
     await clickOn('Show key', 'Button');
     await eventually(async () => expect(await capture.shownPasswords(handle, 1500)).toHaveLength(1));
-  } finally {
-    await closeBrowser(browser);
-  }
+  });
 }, 120_000);
-
-it('names web fields whose captions stand apart from them', async () => {
-  const row = 'display: flex; justify-content: space-between';
-  const forms = [
-    [
-      'Basket',
-      'Button',
-      '<button title="Basket"><svg width="20" height="20"><rect width="9" height="9" /></svg><b>2</b></button>',
-    ],
-    [
-      'Search teas',
-      'Edit',
-      `<div style="${row}"><b style="font-size: 20px">Northwind</b><input size="9" title="Search teas"></div>`,
-    ],
-    ['Village', 'Edit', '<div style="font-size: 18px">Village <input size="9"></div>'],
-    [
-      'Flat / block',
-      'Edit',
-      `<table><tr><td>Town:<td><input size="9"><tr><td>Flat / block:<td><input size="5"> <input size="2">
-      <tr><td>Born:<td><input size="9"></table>`,
-    ],
-    [
-      'Tenant',
-      'Edit',
-      `<table><tr><td><label>Owner</label><td><label>Tenant</label>
-      <tr><td><input size="5"><td><input size="5"></table>`,
-    ],
-    [
-      'Mobile',
-      'Edit',
-      '<label>Mobile</label><div style="display: flex"><div style="padding: 0 12px">+49</div><input size="9"></div>',
-    ],
-    [
-      'Tone',
-      'ComboBox',
-      `<div style="${row}">Bell<select><option>Loud</select></div><div style="${row}">Tone<select><option>Ding</select></div>
-      <div style="height: 150px">Backups</div>`,
-    ],
-    [
-      'Middle name',
-      'Edit',
-      `<div style="position: relative"><input value="Ada" style="height: 40px">
-      <span style="position: absolute; left: 3px; top: 2px; font-size: 10px">Middle name</span></div>`,
-    ],
-  ] as const;
-  const browser = await openForms(forms);
-  try {
-    await namesAll(forms);
-  } finally {
-    await closeBrowser(browser);
-  }
-}, 60_000);
 
 it('keeps a web password secret that was let show before it was typed', async () => {
   const page = join(folder, 'shown.html');

@@ -5,7 +5,7 @@ import { matching } from '../matching';
 import { covers, intersect, union } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
-import { wordsOf } from './names';
+import { withoutValue, wordsOf } from './names';
 import {
   BOX_ROLES,
   BOX_TYPES,
@@ -219,7 +219,8 @@ export async function isDoubtful(
   if (!FIELD_TYPES.includes(type)) return false;
   if (isBeside(field, text.place)) return upper !== undefined && (await isFurtherCell(text, upper));
   const isSecond = type === 'ComboBox' && upper !== undefined && (await isLineAfter(text, upper));
-  if (isPhrase(caption) && !isSecond && !(await isTitle(text.child, ref))) return false;
+  const own = type === 'Slider' ? withoutValue(caption) : caption;
+  if (isPhrase(own) && !isSecond && !(await isTitle(text.child, ref))) return false;
   return !(await isLabel(text.child)) && !(await isInForm(ref));
 }
 
