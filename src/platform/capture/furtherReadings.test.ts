@@ -236,6 +236,21 @@ test('a misread known value does not end in the first letters of the next row', 
   expect(found.flatMap(({ words }) => words.map(({ y }) => y))).toEqual([0]);
 });
 
+test.each([
+  ['ends at the edge of its field', 'ghp_9AXZ3lO74CnNczSYQcE7FZLsGrhcZx', '27 Dec 2026, 09:41', [0]],
+  ['ends there after a letter that is half in sight', 'ghp_9AXZ3lO74CnNczSYQcE7FZLsGrhcZxl(', 'Used on', [0]],
+  ['wraps', 'ghp_9AXZ3lO74CnNczSYQcE7FZLsGrhcZx', 'lH14fQ', [0, 14]],
+  ['wraps before a few misread letters', 'ghp_9AXZ3lO74CnNczSYQcE7FZLsGrhcZx', 'iHl4tO and', [0, 14]],
+  ['wraps before its last two letters', 'ghp_9AXZ3lO74CnNczSYQcE7FZLsGrhcZxlH14', 'fQ', [0, 14]],
+])('a known key that %s', (_, shown, next, rows) => {
+  const below = line(next);
+  for (const word of below.words) word.y = 14;
+  const value = 'ghp_9AXZ3lO74CnNczSYQcE7FZLsGrhcZxlH14fQ';
+  const found = furtherReadings([line(shown), below], [], () => false, [{ value, lead: '' }]);
+  const places = found.flatMap(({ text, words }) => (text === value ? words : []));
+  expect(new Set(places.map(({ y }) => y))).toEqual(new Set(rows));
+});
+
 test('a key before its host is not read in pieces, which would hide the host', () => {
   expect(piecesOf(line('1bfb3c5ec6e970a28e1fdf55128f04588b08d49d@git.example.com'))).toEqual([]);
 });

@@ -73,6 +73,11 @@ interface Match {
   length: number;
 }
 
+interface Found extends Match {
+  /** How many of them are misread or missing. */
+  cost: number;
+}
+
 const shortestStart = (value: string) =>
   value.includes('@') ? Math.max(SHORTEST, value.indexOf('@') + 2) : SHORTEST_START;
 
@@ -82,10 +87,10 @@ function search(
   value: string,
   shortest = shortestStart(value),
   ends = [text.length],
-): Match | null {
+): Found | null {
   let costs = new Array<number>(text.length + 1).fill(0);
   let starts = costs.map((_, at) => at);
-  let found: Match | null = null;
+  let found: Found | null = null;
   for (let length = 1; length <= value.length; length++) {
     const char = value[length - 1]!;
     const loss = char === '@' ? AT_SIGN : 1;
@@ -110,7 +115,7 @@ function search(
       row[best]! <= (length * MISREAD) / 2 &&
       text[best - 1] === char &&
       ends.some((end) => end >= best && end - best <= FADED_LETTERS + 1);
-    if (isWhole || isCutOff) found = { start: from[best]!, end: best, length };
+    if (isWhole || isCutOff) found = { start: from[best]!, end: best, length, cost: row[best]! };
   }
   return found;
 }
@@ -150,6 +155,18 @@ function cutOffAfter(lead: string, text: string, value: string): Match | null {
   if (!match || match.length === lead.length + value.length) return null;
   const length = match.length - lead.length;
   return { start: Math.max(match.start, match.end - length), end: match.end, length };
+}
+
+/**
+ * Where the value goes on in the next line; null where its field cuts it off, and the letters below would only pass for
+ * the misread rest.
+ */
+function searchWrapped(line: string, next: string, value: string): Match | null {
+  const match = search(line + next, value);
+  const below = match ? match.end - line.length : 0;
+  if (match?.length !== value.length || match.start >= line.length - 1 || below <= 1) return null;
+  const alone = search(line, value);
+  return alone?.length === value.length && alone.cost - match.cost < below / 2 ? null : match;
 }
 
 const pairsOf = (text: string) => Array.from({ length: text.length - 1 }, (_, at) => text.slice(at, at + 2));
@@ -213,14 +230,8 @@ export function knownReadings(phrases: readonly Phrase[], known: readonly KnownV
       if (!stems && !mayHold(firstPairs) && !mayHold(pairsOf(lead))) return [];
       const piece = (part: Phrase, from: number, to: number) => readingOf(part, from, to, { value, text });
       const { length } = own.text;
-      const wrapped = both && search(both.text, text);
-      if (
-        next &&
-        both &&
-        wrapped?.length === text.length &&
-        wrapped.start < length - 1 &&
-        wrapped.end > length + 1
-      ) {
+      const wrapped = both && searchWrapped(own.text, both.text.slice(length), text);
+      if (next && wrapped) {
         const end = both.places[wrapped.end - 1]! + 1 - phrase.text.length;
         const head = own.text.slice(wrapped.start);
         // The end of any word would pass for a few misread letters.
