@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { furtherReadings, piecesOf } from './furtherReadings';
+import { partedAfterKnown } from './knownValues';
 
 function line(text: string) {
   const words = Array.from(text.matchAll(/\S+/g), ({ 0: word, index }) => ({
@@ -249,6 +250,19 @@ test.each([
   const found = furtherReadings([line(shown), below], [], () => false, [{ value, lead: '' }]);
   const places = found.flatMap(({ text, words }) => (text === value ? words : []));
   expect(new Set(places.map(({ y }) => y))).toEqual(new Set(rows));
+});
+
+test.each([
+  [['+44 20 7906 2425'], ['3 +44 20 7906 2425', '768 pieces']],
+  [
+    ['+44 20 7906', '+44 20 7906 2425'],
+    ['3 +44 20 7906 2425', '768 pieces'],
+  ],
+  [['7906 24'], ['3 +44 20 7906 2425 768 pieces']],
+])('a line is parted after the known %s', (values, parts) => {
+  const known = values.map((value) => ({ value, lead: '' }));
+  const found = partedAfterKnown(line('3 +44 20 7906 2425 768 pieces'), known);
+  expect(found.map(({ text }) => text)).toEqual(parts);
 });
 
 test('a key before its host is not read in pieces, which would hide the host', () => {

@@ -251,3 +251,21 @@ export function knownReadings(phrases: readonly Phrase[], known: readonly KnownV
     });
   });
 }
+
+/** Parts a line after each known number: in a tight table the figure beside it would pass for its last digits. */
+export function partedAfterKnown({ words }: RecognizedLine, known: readonly KnownValue[]): RecognizedLine[] {
+  const joined = (some: RecognizedLine['words']) => some.map(({ text }) => text).join(' ');
+  const text = joined(words);
+  const numbers = known.flatMap(({ value }) => (/\d$/.test(value) && text.includes(value) ? value : []));
+  const endsAt = (at: number) => {
+    const before = ` ${joined(words.slice(0, at))}`;
+    const number = numbers.find((one) => before.endsWith(` ${one}`));
+    // It may have been looked for while it was still being typed.
+    return number !== undefined && !numbers.some((one) => one.startsWith(`${number} `));
+  };
+  const starts = words.flatMap((word, at) => (at > 0 && /^\d/.test(word.text) && endsAt(at) ? at : []));
+  return [0, ...starts].map((start, index) => {
+    const part = words.slice(start, starts[index]);
+    return { text: joined(part), words: part };
+  });
+}

@@ -5,7 +5,7 @@ import { createWorker, type Line, OEM, PSM, type Word, type Worker } from 'tesse
 import { type BitmapFont, bitmapFonts } from './bitmapFonts';
 import { bitmapLines, withoutExact } from './bitmapText';
 import { furtherReadings, piecesOf } from './furtherReadings';
-import type { KnownValue } from './knownValues';
+import { type KnownValue, partedAfterKnown } from './knownValues';
 import { type HasInk, withUnderscores } from './lostUnderscores';
 import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
 import { Turns } from './turns';
@@ -55,9 +55,10 @@ export class Recognition {
     const lines = [...withoutExact(first, exact), ...exact];
     if (!second) return { lines, width, height };
     const others = withoutExact(second, exact);
-    const extraLines = [...others, ...furtherReadings(lines, others, hasInk, known)];
+    const parted = (some: RecognizedLine[]) => some.flatMap((line) => partedAfterKnown(line, known));
+    const extraLines = [...parted(others), ...furtherReadings(lines, others, hasInk, known)];
     return {
-      lines,
+      lines: parted(lines),
       extraLines: [...extraLines, ...extraLines.flatMap(piecesOf)],
       width,
       height,
