@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import type { PhysicalRect } from '../../types';
+import type { PhysicalPoint, PhysicalRect } from '../../types';
 import type { Ref } from './bus';
 import { ROLE } from './roles';
 import { boundsWithin } from './textBounds';
@@ -15,6 +15,7 @@ const shown = vi.hoisted(() => ({
   text: { x: 120, y: 60 },
   /** What the program tells for the whole of it. */
   range: null as PhysicalRect | null,
+  toolkit: 'gtk',
 }));
 
 const placeOf = (start: number, end: number): PhysicalRect => ({
@@ -29,11 +30,12 @@ vi.mock('./extents', () => ({
     path === 'view' ? { x: 0, y: 0, width: 900, height: 700 } : shown.control,
   textExtents: async (_: Ref, start: number, end: number) => shown.range ?? placeOf(start, end),
   letterExtents: async (_: Ref, at: number) => placeOf(at, at + 1),
+  textOffsetAt: async (_: Ref, { x }: PhysicalPoint) => Math.floor((x - shown.text.x) / LETTER.width),
 }));
 vi.mock('./tree', () => ({
   parentOf: async () => [':1.7', 'view'],
   roleOf: async () => shown.role,
-  toolkitOf: async () => 'gtk',
+  toolkitOf: async () => shown.toolkit,
 }));
 
 it('leaves a text that wraps to OCR where letters have no places', async () => {
@@ -60,8 +62,18 @@ it.each([
     { role: ROLE.text, range: { x: 100, y: 60, width: 340, height: 28 } },
     { x: 120, width: 80 },
   ],
+  [
+    'a field of Qt, which leaves its frame out',
+    {
+      role: ROLE.text,
+      toolkit: 'Qt',
+      control: { x: 100, y: 50, width: 400, height: 22 },
+      text: { x: 100, y: 50 },
+    },
+    { x: 100, y: 50, width: 84, height: 22 },
+  ],
 ])('finds a text in %s', async (_, program, place) => {
-  Object.assign(shown, { control: CONTROL, text: { x: 120, y: 60 }, range: null }, program);
+  Object.assign(shown, { control: CONTROL, text: { x: 120, y: 60 }, range: null, toolkit: 'gtk' }, program);
   const text = { control: [':1.7', 'control'] as Ref, text: 'x'.repeat(LENGTH), start: 0 };
   const found = await boundsWithin(text, 0, LENGTH, { scale: 1, x: 0, y: 0 }, async () => null);
   expect(found).toEqual([{ y: 60, height: LETTER.height, ...place }]);

@@ -56,7 +56,8 @@ export async function boundsWithin(
     const lines = (await mayWrap(control, part, start + from))
       ? await linesOf(control, start + from, start + to)
       : [];
-    return (lines.length > 0 ? lines.flatMap((line) => intersect(line, whole) ?? []) : [part]).map(onScreen);
+    const shown = lines.length > 0 ? lines : [await withFrame(control, part, whole)];
+    return shown.flatMap((line) => intersect(line, whole) ?? []).map(onScreen);
   }
   const isPart = text.trim().length > to - from;
   // A text that wraps shares its lines with others.
@@ -80,6 +81,16 @@ async function isTrue(control: Ref, place: PhysicalRect, start: number, end: num
   if ((await toolkitOf(control)) !== 'Qt') return true;
   const offset = await textOffsetAt(control, centerOf(place)).catch(() => -1);
   return offset >= start && offset <= end;
+}
+
+/** Qt places the text of a one-line field at the field's corner, as if there were no frame around it. */
+async function withFrame(control: Ref, text: PhysicalRect, field: PhysicalRect): Promise<PhysicalRect> {
+  const isAtTop = text.y === field.y && field.height < 2 * text.height;
+  const isQtField =
+    isAtTop && controlTypeOf(await roleOf(control)) === 'Edit' && (await toolkitOf(control)) === 'Qt';
+  if (!isQtField) return text;
+  const frame = Math.ceil((field.height - text.height) / 2);
+  return { ...text, width: text.width + frame, height: field.height };
 }
 
 async function mayWrap(control: Ref, { height }: PhysicalRect, start: number): Promise<boolean> {
