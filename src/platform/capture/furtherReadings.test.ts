@@ -141,6 +141,18 @@ test.each([
 });
 
 test.each([
+  ['0w', '', true],
+  ['vc', '', true],
+  ['fi', '', false],
+  ['2h', '/a/path/of/many/more/letters/that/goes/on/well/beyond/the/key', false],
+])('a long token goes on in “%s” above “%s”: %s', (next, further, isOne) => {
+  const rows = [line('AWS_SECRET_ACCESS_KEY=1VKuoW/orbeglXdWRUpEconqlL6hQy/y2D/'), line(next), line(further)];
+  for (const [at, row] of rows.entries()) for (const word of row.words) word.y = 14 * at;
+  const found = furtherReadings(rows, [], () => false);
+  expect(found.some(({ words }) => words[0]!.y === 14)).toBe(isOne);
+});
+
+test.each([
   ['Item: Commit c01123a', 'xoxb-40651461713-woIelID9gRumGPsi'],
   ['KEY=bkQ9YTreLwxN7pR3llxckQ9WbiCS9CevYtmq9m0', 'JWT=dGUCZ9D7jRamQBeDfoQ9Hudo'],
 ])('“%s” goes on in no row that begins with a value of its own', (above, next) => {

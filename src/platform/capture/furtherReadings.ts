@@ -29,7 +29,8 @@ const SHORTEST_TOKEN = 32;
 /** In letters of the row above. Misread buttons below a key have wider ones. */
 const WIDEST_LETTER = 1.7;
 /** The last letters of a key: before the quote that ends it, or alone and no word. */
-const LAST_LETTERS = /^\w{1,5}["']|^(?=\w*(?:\d[A-Za-z]|[A-Za-z]\d|[a-z][A-Z]))\w{2,5}$/;
+const LAST_LETTERS =
+  /^\w{1,5}["']|^(?=\w*(?:\d[A-Za-z]|[A-Za-z]\d|[a-z][A-Z]))\w{2,5}$|^[b-df-hj-np-tv-xz]{2,5}$/;
 
 export function furtherReadings(
   first: RecognizedLine[],
@@ -115,9 +116,10 @@ function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
     const head = words.at(-1);
     if (!head) return [];
     const start = /^.*[=:"'<(](?=\w)/.exec(head.text)?.[0].length ?? 0;
-    const isCut = /\w-$/.test(head.text);
-    const isKeyStart = startsKey(head.text.slice(start));
-    if (!isCut && !isKeyStart && !(head.text.length >= SHORTEST_PIECE && isRandom(head.text))) return [];
+    const value = head.text.slice(start);
+    const isCut = /\w-$/.test(value);
+    const isKeyStart = startsKey(value);
+    if (!isCut && !isKeyStart && !(value.length >= SHORTEST_PIECE && isRandom(value))) return [];
     // A column of short numbers looks like a key that fills its lines.
     const mayFillLine = isCut || isKeyStart || head.text.length >= SHORTEST_TOKEN;
     const rightmost = head.x + (mayFillLine ? head.height : -head.height);
@@ -126,19 +128,22 @@ function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
       .flatMap((line) => line.words.slice(0, 1))
       .filter(({ x, y }) => x < rightmost && y > head.y + head.height / 2 && y < head.y + 2.2 * head.height)
       .filter(({ width, text }) => width / text.length < widest);
-    const starts = [words[0]!.x, ...rowStartBefore(head, lines)];
+    const rowStart = rowStartBefore(head, lines);
+    const starts = [words[0]!.x, ...rowStart];
     // OCR may have lost the bullet before the first word.
     const indent = (mayFillLine ? WIDEST_BULLET : 1) * head.height;
     const [tail] = starts.flatMap((start) => below.find(({ x }) => Math.abs(x - start) <= indent) ?? []);
     if (!tail) return [];
     const isOwnValue = startsKey(tail.text) || /=\w/.test(tail.text);
-    const isEnd = isKeyStart && lines.some((line) => line.words[0] === tail && LAST_LETTERS.test(line.text));
+    const isToken = rowStart.length > 0 && value.length >= SHORTEST_TOKEN && isRandom(value);
+    const isEnd =
+      (isKeyStart || isToken) && lines.some((line) => line.words[0] === tail && LAST_LETTERS.test(line.text));
     const isKey = isEnd || (tail.text.length >= SHORTEST_PIECE && isRandom(tail.text) && !isOwnValue);
     const isAddress = /[a-z][\w.@-]*-$/i.test(head.text) && (head.text + tail.text).includes('@');
     if (!isKey && !isAddress) return [];
     // OCR may have split the key's prefix off.
     const mended = isKey ? repairsOf(own).find(({ end }) => end === own.length) : undefined;
-    const text = (mended?.text ?? head.text.slice(start)) + tail.text;
+    const text = (mended?.text ?? value) + tail.text;
     const [phrase] = phrasesOf({ text: head.text, words: [head] });
     return [lineOf(phrase!, { start, end: head.text.length, text }), { text, words: [{ ...tail, text }] }];
   });
