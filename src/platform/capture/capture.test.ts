@@ -585,9 +585,9 @@ it('names the fields of web forms as they are laid out', async () => {
     ['Nickname', 'Edit', '<h3 style="margin: 0">Sign up</h3><label>Nickname</label><br><input>'],
     ['Ink', 'ComboBox', `<div style="${row}; gap: 110px">Ink<select><option>Black</select></div>`],
     [
-      'All languages',
+      'Choose a language',
       'ComboBox',
-      `<header style="${row}">Northwind<select><option>All languages</select></header>`,
+      `<header style="${row}">Northwind<select><option>Choose a language</select></header>`,
     ],
     ['Answer', 'Edit', '<div>See you at the station</div><input title="Answer">'],
     ['Reply', 'Edit', '<p style="margin: 0"><b>Ada:</b> see you!</p><input title="Reply">'],
@@ -606,9 +606,9 @@ it('names the fields of web forms as they are laid out', async () => {
       clip: rect(0, 0, 0, 0); white-space: nowrap"> the file</span></button>`,
     ],
     [
-      'Show newest',
+      'Sort by',
       'ComboBox',
-      `<div><div style="${row}; gap: 120px">All teas<select><option>Show newest</select></div>
+      `<div><div style="${row}; gap: 120px">All teas<select><option>Sort by</select></div>
       <div style="height: 150px">Assam</div></div>`,
     ],
     ['2', 'ListItem', '<ul><li onclick="0" style="width: 24px"><a>2</a></ul>'],
@@ -797,6 +797,20 @@ it('names what a click beside the text of a web control means', async () => {
       `<button>Add view</button><div title="Refresh list" style="display: inline-block; width: 24px">
       <div onclick="0"><svg width="24" height="20"></svg></div></div>`,
     ],
+    [
+      'All news',
+      'Hyperlink',
+      `<a href="#">All news</a> <a href="#" title="Alarms"><img alt="" width="20" height="20"
+      src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>"><b>3</b></a>
+      <a href="#"><i title="Letters" style="display: inline-block; width: 20px; height: 20px"></i><b>4</b></a>`,
+    ],
+    [
+      'Groceries',
+      'Text',
+      `<style>.cells > div { width: 50px; height: 24px; font-size: 10px }</style>
+      <div class="cells" style="display: flex"><div>5/12</div><div>Groceries</div><div><input style="width: 40px"></div><div>0.85</div></div>
+      <select><option>All shops</select>`,
+    ],
   ];
   await withForms(forms, async () => {
     const besideCorner = async (name: string, type: string) => {
@@ -825,6 +839,20 @@ it('names what a click beside the text of a web control means', async () => {
     const { bounds: view } = await find('Add view', 'Button');
     const icon = { x: view.x + view.width + 12, y: view.y + 8 };
     expect((await capture.elementFromPoint(icon, 10_000))?.label).toBe('Refresh list');
+    // The number beside an icon only counts.
+    expect((await find('3', 'Hyperlink'))?.label).toBe('Alarms');
+    expect((await find('4', 'Hyperlink'))?.label).toBe('Letters');
+    // Neither a value nor another cell of its row names a field.
+    const { bounds: groceries } = await find('Groceries', 'Text');
+    const unnamed = [
+      [55, 8, 'Edit'],
+      [105, 5, 'Text'],
+      [-40, 34, 'ComboBox'],
+    ] as const;
+    for (const [right, down, controlType] of unnamed) {
+      const point = { x: groceries.x + right, y: groceries.y + down };
+      expect(await capture.elementFromPoint(point, 10_000)).toMatchObject({ controlType, label: '' });
+    }
     // How much there is behind a link.
     const { bounds: count } = await find('37', 'Text');
     expect((await capture.elementFromPoint({ x: count.x + 3, y: count.y + 5 }, 10_000))?.label).toBeFalsy();

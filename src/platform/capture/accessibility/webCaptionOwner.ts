@@ -24,6 +24,7 @@ import { endsWithColon, isClose, isInForm, sizeBeside, TITLE_SIZE } from './webC
 import { controlsIn, firstOfRoles } from './webControls';
 import { isNamedByPage, mayShowHint } from './webHint';
 import { elementAround, neighboursOf } from './webNeighbours';
+import { isAfterFurtherCell } from './webRow';
 import { isCell } from './webTable';
 import { isUnseen, lookOf, shownBlocks } from './webText';
 
@@ -213,11 +214,12 @@ export async function isDoubtful(
   caption: string,
   text: Text,
   upper: Text | undefined,
-  { ref, place: field }: Target,
+  { ref, place: field, part }: Target,
 ): Promise<boolean> {
   const type = controlTypeOf(await roleOf(ref));
   if (!FIELD_TYPES.includes(type)) return false;
-  if (isBeside(field, text.place)) return upper !== undefined && (await isFurtherCell(text, upper));
+  if (isBeside(field, text.place))
+    return upper !== undefined && ((await isFurtherCell(text, upper)) || (await isAfterFurtherCell(part)));
   const isSecond = type === 'ComboBox' && upper !== undefined && (await isLineAfter(text, upper));
   const own = type === 'Slider' ? withoutValue(caption) : caption;
   if (isPhrase(own) && !isSecond && !(await isTitle(text.child, ref))) return false;

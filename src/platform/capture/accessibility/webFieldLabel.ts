@@ -65,8 +65,8 @@ const nameBesideValue: Source = async (ref) => {
   return isValue ? '' : name;
 };
 
-/** Says what a drop-down list is for, unlike a value. */
-const OFFER = /^(?:add|all|any|bulk|choose|every|filter|no|select|show|sort)\b.*\s\p{L}|\p{L}(?:…|\.{3})$/iu;
+/** Says what a drop-down list is for, unlike a value: "All customers", "Sort by name". */
+const OFFER = /^(?:add|bulk|choose|filter|select)\b.*\s\p{L}|^(?:group|order|sort) by$|\p{L}(?:…|\.{3})$/iu;
 
 /** A drop-down list that nothing else names can show there what it is for: "Add field…". */
 const firstChoice: Source = async (ref) => {

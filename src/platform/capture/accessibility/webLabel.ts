@@ -17,7 +17,7 @@ import { isCoveredHint } from './webHint';
 import { asWritten } from './webIdentifier';
 import { neighboursOf } from './webNeighbours';
 import { captionOfPicture, HIGHEST_CARD, HIGHEST_PLAIN, labelOfPart, plainText } from './webPartLabel';
-import { isSwitch, nameAround, PRESSED_SOURCES } from './webPressedLabel';
+import { countedThing, isSwitch, nameAround, PRESSED_SOURCES } from './webPressedLabel';
 import { NARROW, pictureWithin, type Source, tooltip } from './webReaders';
 import { isUnseen } from './webText';
 
@@ -114,6 +114,7 @@ const sliderOn: Source = async (line) => {
 /** In the order in which they count. */
 const PLAIN_SOURCES: readonly Source[] = [
   fieldWithin,
+  countedThing,
   labelOfPart,
   captionOfPicture,
   plainText,

@@ -31,6 +31,7 @@ import {
   tooltip,
   WIDEST_LETTER,
 } from './webReaders';
+import { isAmountInRow } from './webRow';
 import { isCell } from './webTable';
 import { holdsBareText, shownBlocks } from './webText';
 
@@ -152,5 +153,5 @@ export const plainText: Source = async (ref) => {
   if (JOINED.test(text) || (action !== 'click' && (await isCount(ref, text)))) return '';
   const isMeant = !isWide || (await holdsBareText(ref)) || (await isEntry(ref));
   if (isMeant && LETTER.test(text)) return (await tooltip(ref)) || (await toldName(ref)) || text;
-  return isMeant ? text : '';
+  return isMeant && !(await isAmountInRow(ref, text)) ? text : '';
 };

@@ -20,6 +20,7 @@ import {
   captionBefore,
   firstBlock,
   LETTER,
+  MOST_PARTS,
   NARROW,
   pictureWithin,
   type Source,
@@ -30,11 +31,13 @@ import {
   tooltip,
   WIDEST_LETTER,
 } from './webReaders';
-import { shownBlocks } from './webText';
+import { placeOfText, shownBlocks } from './webText';
 
 const HIGHEST_NAME = 2;
 const ICON_ROOM = 12;
 const HIGHEST_IN_LABEL = 4;
+/** From the middle of a button to that of a number beside its picture. */
+const LEAST_ASIDE = 3;
 /** Of a word for how a switch is set, unlike "WiFi" and "Sync". */
 const LONGEST_STATE = 3;
 
@@ -70,6 +73,19 @@ export const nameAround: Source = async (ref) => {
     if (name) return name;
   }
   return '';
+};
+
+/** Beside a picture, a number only counts what that stands for: [🔔 3] is "Notifications", but [3] may be "Next page". */
+export const countedThing: Source = async (ref) => {
+  const [number = '', another] = await shownBlocks(ref);
+  if (another || !/^\d+\+?$/.test(number)) return '';
+  const [whole, place] = await Promise.all([extentsOf(ref), placeOfText(ref, number)]);
+  if (!place || centerOf(place).x - centerOf(whole).x < LEAST_ASIDE) return '';
+  const [picture] = (await childCountOf(ref)) <= MOST_PARTS ? await childrenOf(ref) : [];
+  const isPicture = picture !== undefined && (await shownBlocks(picture)).length === 0;
+  const thing = isPicture ? (await tooltip(picture)) || (await toldName(picture)) : '';
+  const names = [await tooltip(ref), thing, await nameAround(ref), await toldName(ref)];
+  return names.find((name) => name && !name.includes(number)) ?? '';
 };
 
 /** Pages with little to show draw large buttons with their words beneath. */
@@ -168,6 +184,7 @@ export const PRESSED_SOURCES: readonly Source[] = [
   captionOfValue,
   captionOfChoice,
   captionOfChosen,
+  countedThing,
   shownText,
   toldWords,
   caption,

@@ -137,9 +137,6 @@ export const shownText: Source = async (ref) => {
   // The browser's own controls are no web elements, and their names are their texts.
   if (!(await attributesOf(ref)).tag) return '';
   const text = await firstBlock(ref);
-  // Beside a picture, a number only counts.
-  const isCount = /^\d+\+?$/.test(text) && (await childCountOf(ref)) > 1;
-  if (isCount && (await tooltip(ref))) return tooltip(ref);
   const name = VALUE.test(text) ? await toldName(ref) : '';
   const isValue = name !== '' && saysMore(name, text);
   return isValue || /^\p{L}?$/u.test(text) ? '' : text;

@@ -388,6 +388,17 @@ export async function ownText(ref: Ref): Promise<string> {
   return length > 0 ? ask<string>(ref, 'Text.GetText', 'ii', 0, Math.min(length, LONGEST_TEXT)) : '';
 }
 
+/** Where a text stands within a part of a page. */
+export async function placeOfText(ref: Ref, text: string): Promise<PhysicalRect | null> {
+  const [own, children, toolkit] = await Promise.all([ownText(ref), childrenOf(ref), toolkitOf(ref)]);
+  const start = own.indexOf(text);
+  // Chromium tells no places of letters.
+  if (start >= 0 && toolkit === 'Gecko') return textExtents(ref, start, start + text.length);
+  if (children.length === 0) return start >= 0 ? extentsOf(ref) : null;
+  const places = await Promise.all(children.map((child) => placeOfText(child, text)));
+  return places.find((place) => place !== null) ?? null;
+}
+
 /** The text of a part of a page that holds others. In Firefox, each of them tells its own text, and no node just that. */
 export async function textOfParts(ref: Ref, text: string, depth = 0): Promise<string> {
   if (depth === DEEPEST || !text.includes(CHILD)) return text;
