@@ -56,8 +56,9 @@ export async function boundsWithin(
     const lines = (await mayWrap(control, part, start + from))
       ? await linesOf(control, start + from, start + to)
       : [];
-    const shown = lines.length > 0 ? lines : [await withFrame(control, part, whole)];
-    return shown.flatMap((line) => intersect(line, whole) ?? []).map(onScreen);
+    // The text of a spreadsheet's cell may run on beyond it.
+    if (lines.length === 0) return [onScreen(await withFrame(control, part, whole))];
+    return lines.flatMap((line) => intersect(line, whole) ?? []).map(onScreen);
   }
   const isPart = text.trim().length > to - from;
   // A text that wraps shares its lines with others.
@@ -90,7 +91,7 @@ async function withFrame(control: Ref, text: PhysicalRect, field: PhysicalRect):
     isAtTop && controlTypeOf(await roleOf(control)) === 'Edit' && (await toolkitOf(control)) === 'Qt';
   if (!isQtField) return text;
   const frame = Math.ceil((field.height - text.height) / 2);
-  return { ...text, width: text.width + frame, height: field.height };
+  return intersect({ ...text, width: text.width + frame, height: field.height }, field) ?? text;
 }
 
 async function mayWrap(control: Ref, { height }: PhysicalRect, start: number): Promise<boolean> {
