@@ -141,6 +141,18 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
     typedText: 'first',
     field: { element: { label: 'A1' } },
   });
+  await desktop.press('Return');
+
+  // Nor does it tell that another sheet has got the keyboard.
+  const add = centerOf((await find('Add', 'Button')).bounds);
+  typing.click(add);
+  await desktop.click(add);
+  await find('Sheet2', 'TabItem');
+  await type('next');
+  expect(await typing.end('tab', false)).toMatchObject({
+    typedText: 'next',
+    field: { element: { label: 'A1' } },
+  });
 });
 
 test('a long web page keeps its names, and its title is no text of the page', async () => {

@@ -25,12 +25,13 @@ import { KnownHolders } from './knownHolders';
 import { OpenDocuments } from './openDocuments';
 import { isRenewed } from './renewedField';
 import { controlTypeOf, DATE_PARTS } from './roles';
+import { isSheet } from './sheet';
 import { SheetInUse } from './sheetInUse';
 import { isAlive, isBrowser, isBrowserToolkit, knownToolkitOf, roleOf, sameRef } from './tree';
 
 const WINDOW_LOOKS = 10;
 const LOOK_AGAIN_MS = 20;
-const EVENTS = ['object:state-changed:focused', 'object:text-changed'];
+const EVENTS = ['object:state-changed:focused', 'object:text-changed', 'object:active-descendant-changed'];
 
 /** Stays in which letters may still show. */
 const MOST_STAYS = 5;
@@ -185,6 +186,7 @@ export class FocusedField {
       else if (detail === 'focused') this.lose(source);
       return;
     }
+    if (name === 'ActiveDescendantChanged') this.changeSheet(source).catch(() => {});
     // GTK 4 tells of all kinds of changes, such as a moved caret, whoever listens.
     if (name !== 'TextChanged') return;
     if (detail.startsWith('insert')) {
@@ -194,6 +196,12 @@ export class FocusedField {
     this.fields.hear(event);
     if (this.field && source[0] === this.field.ref[0]) this.fields.refresh(() => this.field);
     if (!sameRef(this.holder, source)) void this.adoptIfFocused(event);
+  }
+
+  /** The sheet behind another tab gets the keys without telling so, but tells of its selected cell. */
+  private async changeSheet(table: Ref): Promise<void> {
+    const mayBeNext = () => this.sheet.hasKeys && this.sheet.isBeside(table);
+    if (mayBeNext() && (await isSheet(table)) && mayBeNext()) this.adopt(table, false);
   }
 
   /** An entry that is only marked in a list leaves the keyboard to the field above it. */
