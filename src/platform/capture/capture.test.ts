@@ -663,6 +663,11 @@ it('names the fields of web forms as they are laid out', async () => {
       '<label>Mobile</label><div style="display: flex"><div style="padding: 0 12px">+49</div><input size="9"></div>',
     ],
     [
+      'Website',
+      'Edit',
+      '<label>Website</label><div style="display: flex"><div style="padding: 0 12px">https://</div><input size="9"></div>',
+    ],
+    [
       'Tone',
       'ComboBox',
       `<div style="${row}">Bell<select><option>Loud</select></div><div style="${row}">Tone<select><option>Ding</select></div>

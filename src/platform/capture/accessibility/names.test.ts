@@ -248,6 +248,8 @@ test.each([
 test.each([
   ['AL Ada Lovelace', 'Ada Lovelace'],
   ['A Ada Lovelace', 'Ada Lovelace'],
+  ['ALAda Lovelace', 'Ada Lovelace'],
+  ['USAir', 'USAir'],
   ['DT Design Team (4)', 'Design Team (4)'],
   ['PDF Export', 'PDF Export'],
   ['A', 'A'],

@@ -102,9 +102,10 @@ const EDGE_PICTURES = new RegExp(
   'gu',
 );
 
+/** Firefox tells them right before the name: "ALAda Lovelace". */
 export function withoutInitials(text: string): string {
-  const [letters = '', ...words] = text.split(' ');
-  const name = words.join(' ');
+  const [, letters = '', name = ''] =
+    /^(\p{Lu}{2,3})(\p{Lu}\p{Ll}.*)$/u.exec(text) ?? /^(\S+) (.*)$/u.exec(text) ?? [];
   return isInitials(letters, name) ? name : text;
 }
 

@@ -150,7 +150,8 @@ async function captionIn(near: Target): Promise<string> {
   const { ref, side, part } = near;
   const shown = await neighboursOf(part, side);
   const field = side === 'before' ? asHighAsLines(near.place, shown) : near.place;
-  const box = side === 'after' ? field : await withSign(field, shown[0]);
+  const sign = side === 'after' ? null : ((await bareSign(part)) ?? (await signIn(shown[0], field)));
+  const box = sign ? union(field, sign) : field;
   const target = { ...near, place: field };
   const candidates = candidatesAmong(shown, box, side);
   const type = controlTypeOf(await roleOf(ref));
@@ -183,12 +184,24 @@ async function captionIn(near: Target): Promise<string> {
   return '';
 }
 
-/** A field can begin with a sign of its own, which its label stands above: "+49", "$". */
-async function withSign(field: PhysicalRect, before?: Text): Promise<PhysicalRect> {
+/** A field can begin with a sign of its own, which its label stands above: "+49", "$", "https://". */
+const isSign = (text: string) => /^(?:\P{L}+|.*\/)$/u.test(text);
+
+async function signIn(before: Text | undefined, field: PhysicalRect): Promise<PhysicalRect | null> {
   const distance = before && isBeside(field, before.place) ? distanceTo(field, before.place, 'before') : null;
-  if (distance === null || distance > CAPTION_GAP) return field;
-  const text = (await shownBlocks(before!.child)).join('');
-  return text && !/\p{L}/u.test(text) ? union(field, before!.place) : field;
+  if (distance === null || distance > CAPTION_GAP) return null;
+  return isSign((await shownBlocks(before!.child)).join('')) ? before!.place : null;
+}
+
+/** In Firefox, bare text too. */
+async function bareSign(part: Ref): Promise<PhysicalRect | null> {
+  const outer = await parentOf(part);
+  const [text, count, index] = await Promise.all([ownText(outer), childCountOf(outer), indexOf(part)]);
+  const parts = text.split(CHILD);
+  if (parts.length !== count + 1) return null;
+  const end = parts.slice(0, index + 1).join(CHILD).length;
+  const sign = parts[index] ?? '';
+  return isSign(tidy(sign)) ? textExtents(outer, end - sign.length, end) : null;
 }
 
 /** A label can lead to what explains its field. */
