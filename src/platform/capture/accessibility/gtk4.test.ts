@@ -40,6 +40,9 @@ const parts: Record<string, Part> = {
   count: { above: 'counter', role: ROLE.label, bounds: [350, 0, 30, 30] },
   place: { above: 'content', role: ENTRY, bounds: [0, 450, 90, 30], name: 'Open Personal Folder' },
   home: { above: 'place', role: ROLE.label, bounds: [0, 450, 60, 30], name: 'Home' },
+  person: { above: 'content', role: ENTRY, bounds: [0, 850, 200, 40] },
+  photo: { above: 'person', role: ROLE.label, bounds: [10, 855, 30, 30], name: 'AB' },
+  named: { above: 'person', role: ROLE.label, bounds: [60, 855, 90, 30], name: 'Anna Berg' },
   padded: { above: 'content', role: ROLE.panel, bounds: [0, 300, 100, 130] },
   list: { above: 'padded', role: ROLE.list, bounds: [0, 300, 90, 120] },
   last: { above: 'list', role: ENTRY, bounds: [0, 360, 90, 30] },
@@ -159,6 +162,7 @@ it.each([
 
 it.each([
   ['an entry after its text instead of its tooltip', 'place', 'ListItem', 'Home'],
+  ['somebody after the name beside the initials', 'person', 'ListItem', 'Anna Berg'],
   ['a menu entry after the text in it', 'item', 'MenuItem', 'Night Mode'],
   ['a tab after the text in it', 'tab', 'TabItem', 'USB'],
   ['a sample of a colour after its row', 'color', 'Button', 'Accent'],

@@ -4,7 +4,7 @@ import { centerOf, intersect } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { cellAt } from './grid';
-import { tidy } from './names';
+import { isInitials, tidy } from './names';
 import { ownName } from './ownName';
 import { controlTypeOf, FIELD_ROLES, ROLE } from './roles';
 import { labelledBy } from './statedLabel';
@@ -20,6 +20,11 @@ const ROW_ABOVE = 5;
 const BESIDE = 8;
 const MOST_CELLS = 10;
 const LINE_OVERLAP = 3;
+
+interface PlacedText {
+  text: string;
+  place: PhysicalRect;
+}
 
 /** GTK 4 programs name a switch in a row for screen readers only, often "Enabled". */
 export async function rowOfSwitch(ref: Ref): Promise<string> {
@@ -59,6 +64,10 @@ function firstRead<T extends { place: PhysicalRect }>(texts: readonly T[]): T | 
   return texts.filter((text) => !isBelow(text)).sort((one, other) => one.place.x - other.place.x)[0];
 }
 
+/** Whether a text is the initials in a picture beside somebody's name, unlike "USB" above what it stands for. */
+const isPortraitOf = (text: PlacedText, name: PlacedText) =>
+  isInitials(text.text, name.text) && name.place.y < text.place.y + text.place.height - LINE_OVERLAP;
+
 /** Lists of all kinds put texts and pictures into their entries and give these no name. */
 export async function firstTextIn(ref: Ref): Promise<string> {
   const [{ x, y, width, height }, role] = await Promise.all([extentsOf(ref), roleOf(ref)]);
@@ -75,7 +84,8 @@ export async function firstTextIn(ref: Ref): Promise<string> {
       .map(async (text) => ({ text: tidy(await nameOf(text)), place: await extentsOf(text) })),
   );
   // A number, such as "12+", is no title.
-  const titles = shown.filter(({ text }) => /\p{L}/u.test(text));
+  const worded = shown.filter(({ text }) => /\p{L}/u.test(text));
+  const titles = worded.filter((text) => !worded.some((other) => isPortraitOf(text, other)));
   return firstRead(titles.length > 0 ? titles : shown.filter(({ text }) => text))?.text ?? '';
 }
 
