@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { Ref } from './bus';
 import { elementAt } from './element';
@@ -22,6 +23,8 @@ interface Part {
   labelledBy?: string;
   isHidden?: boolean;
   isFocused?: boolean;
+  /** Answers too late. */
+  isSlow?: boolean;
 }
 
 /** As GTK 4.18 tells a window that draws its own border. Its hit test knows nothing, and all counts as showing. */
@@ -43,6 +46,9 @@ const parts: Record<string, Part> = {
   person: { above: 'content', role: ENTRY, bounds: [0, 850, 200, 40] },
   photo: { above: 'person', role: ROLE.label, bounds: [10, 855, 30, 30], name: 'AB' },
   named: { above: 'person', role: ROLE.label, bounds: [60, 855, 90, 30], name: 'Anna Berg' },
+  result: { above: 'content', role: ENTRY, bounds: [0, 900, 200, 40] },
+  file: { above: 'result', role: ROLE.label, bounds: [0, 900, 90, 18], name: 'manual.pdf', isSlow: true },
+  path: { above: 'result', role: ROLE.label, bounds: [0, 920, 90, 18], name: 'Documents/' },
   padded: { above: 'content', role: ROLE.panel, bounds: [0, 300, 100, 130] },
   list: { above: 'padded', role: ROLE.list, bounds: [0, 300, 90, 120] },
   last: { above: 'list', role: ENTRY, bounds: [0, 360, 90, 30] },
@@ -104,6 +110,7 @@ for (let day = 1; day <= 42; day++)
 vi.mock('./bus', () => {
   const ask = async ([program, path]: Ref, method: string, _types?: string, x = 0, y = 0) => {
     const part = parts[path];
+    if (part?.isSlow && method === 'Accessible.GetRole') await setTimeout(1000);
     const hit = y < 150 || y > 190 ? 'null' : x < 260 ? 'size' : 'digits';
     const children = Object.entries(parts)
       .filter(([, { above, role, isHidden }]) => above === path && role !== ROLE.invalid && !isHidden)
@@ -163,6 +170,7 @@ it.each([
 it.each([
   ['an entry after its text instead of its tooltip', 'place', 'ListItem', 'Home'],
   ['somebody after the name beside the initials', 'person', 'ListItem', 'Anna Berg'],
+  ['no entry after its second line while the first one is not told', 'result', 'ListItem', ''],
   ['a menu entry after the text in it', 'item', 'MenuItem', 'Night Mode'],
   ['a tab after the text in it', 'tab', 'TabItem', 'USB'],
   ['a sample of a colour after its row', 'color', 'Button', 'Accent'],

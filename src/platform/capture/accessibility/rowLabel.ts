@@ -12,7 +12,7 @@ import { ancestorsOf, childrenOf, hasInterface, isGtk4, nameOf, parentOf, roleOf
 import { visibleControls } from './visibleControls';
 
 /** Rows are small. A limit would favour the texts that are found first, not those that stand first. */
-const ROW_MS = 300;
+const ROW_MS = 600;
 const MOST_TEXTS = 12;
 const HIGHEST_BOX = 60;
 const HIGHEST_TITLE = 20;
@@ -77,7 +77,9 @@ export async function firstTextIn(ref: Ref): Promise<string> {
     roles: [ROLE.label, ROLE.static],
     fits: (text) => intersect(title, text) !== null,
     timeoutMs: ROW_MS,
-  });
+    // The first one told may be the second line.
+    isWhole: true,
+  }).catch(() => []);
   const shown = await Promise.all(
     texts
       .slice(0, MOST_TEXTS)
