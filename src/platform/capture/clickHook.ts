@@ -14,6 +14,7 @@ import { hookArea } from './hookArea';
 import { LookAhead, type Sight } from './lookAhead';
 import { monitorAt } from './monitors';
 import type { Pictures } from './pictures';
+import { PressedWindow } from './pressedWindow';
 import { isOwnProcess } from './processes';
 import { centerOf, difference, holds } from './rects';
 import type { ThreadCalls } from './threadCalls';
@@ -66,6 +67,7 @@ export class ClickHook {
   private clicked: Promise<HookEvent | null> | null = null;
   private releasedAt = 0;
   private unwatchWindows = () => {};
+  private readonly pressedWindow = new PressedWindow();
   private readonly lookAhead: LookAhead;
   private hurry = () => {};
   private readonly hurried = new Promise<undefined>((resolve) => {
@@ -99,9 +101,12 @@ export class ClickHook {
     }
     this.watchTyping();
     const unwatch = connectX11().then((connection) =>
-      watchRootProperty(connection, '_NET_ACTIVE_WINDOW', () => unawaited(this.typing.changeWindow())),
+      Promise.all([
+        watchRootProperty(connection, '_NET_ACTIVE_WINDOW', () => unawaited(this.typing.changeWindow())),
+        this.pressedWindow.watch(),
+      ]),
     );
-    this.unwatchWindows = () => unawaited(unwatch.then((stop) => stop()));
+    this.unwatchWindows = () => unawaited(unwatch.then((stops) => stops.map((stop) => stop())));
     unawaited(unwatch);
     if (this.config.elementTimeoutMs > 0) void this.lookAhead.watch();
   }
@@ -203,7 +208,7 @@ export class ClickHook {
     const [moment, patch, found, seen] = await Promise.all([
       looked,
       patchAround(point).catch(() => null),
-      this.windowAt(point),
+      this.pressedWindow.at(point, Date.now()).catch(() => null),
       this.inTime(config, () => ahead),
     ]);
     const window = seen?.window ?? found;

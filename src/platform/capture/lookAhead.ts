@@ -9,7 +9,7 @@ import { webAddressOf } from './accessibility/webAddress';
 import { isOwnProcess } from './processes';
 import { difference } from './rects';
 import type { NativeElement } from './types';
-import { type DesktopWindow, windowAt } from './windows';
+import { type DesktopWindow, windowAt, windowOf } from './windows';
 import { within } from './within';
 
 const GLANCE_MS = 40;
@@ -86,7 +86,8 @@ export class LookAhead {
       if (!same) this.latest = look;
       this.last = (await look.sight) ?? this.last;
       this.watchOffice(this.last);
-      if (this.latest === known) this.latest = look;
+      // What was seen before a press may be gone.
+      if (same && this.latest === known) this.latest = look;
       const now = Date.now();
       restUntil = now + Math.max(FRESH_MS, (now - started) / SHARE);
     }
@@ -154,8 +155,9 @@ async function lookForPasswordsUnderPointer(): Promise<void> {
   if (window && !isOwnProcess(window.pid)) await lookForPasswords(window);
 }
 
-async function sightAt(point: PhysicalPoint, isPressed: () => boolean): Promise<Sight | null> {
-  const window = await windowAt(await connectX11(), point);
+async function sightAt(point: Place, isPressed: () => boolean): Promise<Sight | null> {
+  // A press may open a list over the control by now.
+  const window = point.topLevel ? await windowOf(await connectX11(), point.topLevel) : null;
   if (!window || isOwnProcess(window.pid)) return null;
   let isGone = false;
   const found = findElementAt(window, point, isPressed).catch(() => {

@@ -111,7 +111,8 @@ async function isShown({ request, screen }: XConnection, window: number): Promis
   return look.klass === INPUT_OUTPUT && look.mapState === VIEWABLE && onScreen;
 }
 
-async function windowOf(connection: XConnection, topLevel: number): Promise<DesktopWindow> {
+/** That of a top-level window; for a menu the window it belongs to. */
+export async function windowOf(connection: XConnection, topLevel: number): Promise<DesktopWindow> {
   const client = await clientIn(connection, topLevel);
   if (client) return describe(connection, client, topLevel);
   const popup = await describe(connection, topLevel, topLevel);
