@@ -412,7 +412,7 @@ async function withForms(forms: readonly Form[], act?: () => Promise<void>) {
   const parts = forms.map(([, , html]) => `<section style="padding: 5px 9px">${html}</section>`);
   await writeFile(
     page,
-    `<!doctype html><style>body { columns: 5; column-gap: 0 } section { break-inside: avoid }</style>${parts.join('')}`,
+    `<!doctype html><title>Forms</title><style>body { columns: 5; column-gap: 0 } section { break-inside: avoid }</style>${parts.join('')}`,
   );
   const browser = await openBrowser(`file://${page}`, 1150);
   try {
@@ -797,6 +797,11 @@ it('names what a click beside the text of a web control means', async () => {
       <div role="slider" tabindex="0" style="position: absolute; left: 60px; width: 12px; height: 12px"></div></div>`,
     ],
     [
+      'Take a tour',
+      'Button',
+      `<button onclick="document.body.insertAdjacentHTML('beforeend', '<div style=&quot;position: fixed; inset: 0&quot;></div>')">Take a tour</button>`,
+    ],
+    [
       'Add view',
       'Button',
       `<button>Add view</button><div title="Refresh list" style="display: inline-block; width: 24px">
@@ -892,6 +897,13 @@ it('names what a click beside the text of a web control means', async () => {
     const { handle } = (await capture.windowFromPoint(key.bounds))!;
     await clickOn('Show key', 'Button');
     await eventually(async () => expect(await capture.shownPasswords(handle, 1500)).toHaveLength(1));
+    // The shade over a page is not the page.
+    const tour = await find('Take a tour', 'Button');
+    await clickOn('Take a tour', 'Button');
+    const [left, top] = centerOf(tour);
+    await eventually(async () =>
+      expect(await capture.elementFromPoint({ x: left, y: top }, 10_000)).toMatchObject({ label: '' }),
+    );
   });
 }, 120_000);
 

@@ -62,13 +62,20 @@ async function withoutOthers(ref: Ref, name: string): Promise<string> {
   return isSymbol(own) ? name : own;
 }
 
+/** These are named after what they show as a whole, such as the page below a shade. */
+const PLACES = ['Document', 'Window'];
+
 /** Some pages state the name of a button or box on the part around it, which is hardly larger. Icons have room around them. */
 export const nameAround: Source = async (ref) => {
   const [place, role] = await Promise.all([extentsOf(ref), roleOf(ref)]);
   const room = controlTypeOf(role) === 'Image' ? ICON_ROOM : NARROW;
   for await (const above of ancestorsOf(ref, HIGHEST_NAME)) {
-    const [about, around] = await Promise.all([attributesOf(above), extentsOf(above)]);
-    if (!about.tag || !covers(inset(place, -room), around)) return '';
+    const [about, around, type] = await Promise.all([
+      attributesOf(above),
+      extentsOf(above),
+      roleOf(above).then(controlTypeOf),
+    ]);
+    if (!about.tag || PLACES.includes(type) || !covers(inset(place, -room), around)) return '';
     const name = (await toldName(above)) || (await tooltip(above));
     if (name) return name;
   }
