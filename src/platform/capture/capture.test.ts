@@ -674,6 +674,17 @@ it('names the fields of web forms as they are laid out', async () => {
       <div style="height: 150px">Backups</div>`,
     ],
     [
+      'Photos',
+      'Button',
+      `<button style="width: 300px; text-align: left"><h4><div style="float: right">Unshared</div><div>Photos</div></h4></button>`,
+    ],
+    [
+      'Watch for changes',
+      'CheckBox',
+      `<label style="position: relative"><input type="checkbox"><span style="position: absolute; left: 0; top: 20px">At once</span>
+      <span>Watch for changes</span></label>`,
+    ],
+    [
       'Middle name',
       'Edit',
       `<div style="position: relative"><input value="Ada" style="height: 40px">

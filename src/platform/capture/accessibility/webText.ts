@@ -1,6 +1,6 @@
 // Reads what a web control shows. Browsers also put into its name what only explains it or cannot be seen.
 import type { PhysicalRect } from '../../types';
-import { centerOf, covers, intersect } from '../rects';
+import { centerOf, covers, holds, intersect } from '../rects';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, textExtents } from './extents';
@@ -32,6 +32,8 @@ const LEAST_CONTRAST = 200;
 const OVER = '\u0002';
 /** Before a heading. Of a card with one, a smaller line above it only says of what kind it is. */
 const TITLE = '\u0003';
+/** Of a heading, but not its state, which stands aside. */
+const TITLE_LINE = new RegExp(`^(?!${OVER})(?=.*\\S)`, 'gm');
 /** Behind a caption: "(FAQ)". */
 const HELP = /(?<=\S)\s*\(\s*\u0001[^\u0001]*\u0001\s*\)/g;
 const HOLDING = [...BOX_TYPES, 'List'];
@@ -95,7 +97,8 @@ async function textIn(ref: Ref, budget: Budget, depth: number): Promise<string> 
     const isSplit = isFarFrom(part, before) || isOnOwnLine(part, before, between[index]);
     const isApart = badges[index] || ((isSplit || badges[index - 1]) && !between[index]?.trim());
     const isOnPicture = part.text !== '' && pictures.some(({ bounds }) => covers(bounds, part.bounds));
-    const isOver = isOnPicture || kinds.includes(index) || isAside(content, index);
+    const isOver =
+      isOnPicture || kinds.includes(index) || isAside(content, index) || isOutside(content, index);
     const own = isOver ? BREAK + part.text.replace(/^(?=.)/gm, OVER) + BREAK : part.text;
     const isSpaced = before?.text && part.text && gapAfter(before, part) >= NARROWEST_BLANK;
     return (between[index] ?? '') + (isApart ? BREAK : isSpaced ? ' ' : '') + own;
@@ -337,8 +340,16 @@ function isAside({ text, whole, parts, between }: Content, index: number): boole
     LETTER.test(bare) || others.some((other) => isLeftOf(other, part));
   // Words within a sentence have some of it before them.
   return (
-    !hasText(between[index], parts.slice(0, index)) && hasText(between[index + 1], parts.slice(index + 1))
+    !hasText(between[index], parts.slice(0, index)) &&
+    hasText(between.slice(index + 1).join(''), parts.slice(index + 1))
   );
+}
+
+/** Tooltips that a page draws itself are often parts of what they explain. */
+function isOutside({ whole, parts, between }: Content, index: number): boolean {
+  const isHeld = ({ bounds }: Part) => holds(whole, centerOf(bounds));
+  const isText = (part: Part) => LETTER.test(part.text) && isHeld(part);
+  return !isHeld(parts[index]!) && (between.some((bare) => LETTER.test(bare)) || parts.some(isText));
 }
 
 /** The keys of a menu entry stand at the other end of its line. */
@@ -371,7 +382,7 @@ async function partOf(ref: Ref, budget: Budget, depth: number): Promise<Part> {
   if (shown === '') return { text: shown, bounds, isPicture: controlTypeOf(role) === 'Image' };
   // What a button says is no part of the text before it, as in "Password [       ] [Show]".
   if (controlTypeOf(role) === 'Button') return { text: `${BREAK}${shown} `, bounds };
-  if (role === ROLE.heading) return { text: BREAK + shown.replace(/^(?=.*\S)/gm, TITLE) + BREAK, bounds };
+  if (role === ROLE.heading) return { text: BREAK + shown.replace(TITLE_LINE, TITLE) + BREAK, bounds };
   const text = controlTypeOf(role) === 'Hyperlink' ? LINK + shown + LINK : shown;
   const isKey = about.tag === 'kbd';
   if (!about.display || about.display === 'inline' || role === ROLE.static) return { text, bounds, isKey };
