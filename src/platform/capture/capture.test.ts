@@ -685,6 +685,12 @@ it('names the fields of web forms as they are laid out', async () => {
       <span>Watch for changes</span></label>`,
     ],
     [
+      'Organiser',
+      'Edit',
+      `<div>Organiser</div><input placeholder="Name or e-mail">
+      <div style="margin-top: 12px">Seats</div><div style="display: flex"><button style="width: 32px">−</button><input value="4"></div>`,
+    ],
+    [
       'Middle name',
       'Edit',
       `<div style="position: relative"><input value="Ada" style="height: 40px">

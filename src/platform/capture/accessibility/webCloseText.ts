@@ -1,6 +1,6 @@
 // Tells whether a text close to a field of a web page says more than the hint in it.
 import type { PhysicalRect } from '../../types';
-import { inset, intersect } from '../rects';
+import { inset, intersect, union } from '../rects';
 import { ask, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { CHILD, isExample, isJoining, wordsOf } from './names';
@@ -103,7 +103,7 @@ async function fieldsNear(field: Ref): Promise<Ref[]> {
 }
 
 async function hasTextOnTop(field: Ref): Promise<boolean> {
-  const own = await extentsOf(field);
+  let own = await extentsOf(field);
   let inner = field;
   for (let step = 0; step < HIGHEST_FORM; step++) {
     const outer = await parentOf(inner);
@@ -114,10 +114,15 @@ async function hasTextOnTop(field: Ref): Promise<boolean> {
     ]);
     // Firefox has no nodes for bare text.
     if (/\p{L}.*\n$/u.test(text.split(CHILD)[index] ?? '')) return true;
+    const [button] = before;
+    // A number can have a button on either side.
+    const hasButton =
+      button && isBeside(own, button.place) && (await roleOf(button.child)) === ROLE.pushButton;
+    if (hasButton) own = union(own, button.place);
     const areAbove = await Promise.all(before.map((one) => isAbove(own, one)));
     const above = before[areAbove.indexOf(true)];
     if (above) return (await controlsIn(above.child)).length === 0;
-    if (before.length > 0) return false;
+    if (before.length > (hasButton ? 1 : 0)) return false;
     inner = outer;
   }
   return false;
