@@ -25,7 +25,6 @@ import { KnownHolders } from './knownHolders';
 import { OpenDocuments } from './openDocuments';
 import { isRenewed } from './renewedField';
 import { controlTypeOf, DATE_PARTS } from './roles';
-import { isSheet } from './sheet';
 import { SheetInUse } from './sheetInUse';
 import { isAlive, isBrowser, isBrowserToolkit, knownToolkitOf, roleOf, sameRef } from './tree';
 
@@ -186,7 +185,7 @@ export class FocusedField {
       else if (detail === 'focused') this.lose(source);
       return;
     }
-    if (name === 'ActiveDescendantChanged') this.changeSheet(source).catch(() => {});
+    if (name === 'ActiveDescendantChanged') this.sheet.noteSelection(source).catch(() => {});
     // GTK 4 tells of all kinds of changes, such as a moved caret, whoever listens.
     if (name !== 'TextChanged') return;
     if (detail.startsWith('insert')) {
@@ -196,12 +195,6 @@ export class FocusedField {
     this.fields.hear(event);
     if (this.field && source[0] === this.field.ref[0]) this.fields.refresh(() => this.field);
     if (!sameRef(this.holder, source)) void this.adoptIfFocused(event);
-  }
-
-  /** The sheet behind another tab gets the keys without telling so, but tells of its selected cell. */
-  private async changeSheet(table: Ref): Promise<void> {
-    const mayBeNext = () => this.sheet.hasKeys && this.sheet.isBeside(table);
-    if (mayBeNext() && (await isSheet(table)) && mayBeNext()) this.adopt(table, false);
   }
 
   /** An entry that is only marked in a list leaves the keyboard to the field above it. */
