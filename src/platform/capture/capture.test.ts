@@ -679,6 +679,11 @@ it('names the fields of web forms as they are laid out', async () => {
       `<button style="width: 300px; text-align: left"><h4><div style="float: right">Unshared</div><div>Photos</div></h4></button>`,
     ],
     [
+      'Backups',
+      'Button',
+      '<details><summary>Backups <small style="background: #36c; color: #fff">New</small></summary></details>',
+    ],
+    [
       'Watch for changes',
       'CheckBox',
       `<label style="position: relative"><input type="checkbox"><span style="position: absolute; left: 0; top: 20px">At once</span>

@@ -6,6 +6,7 @@ import { ask, type Ref, read } from './bus';
 import { extentsOf, textExtents } from './extents';
 import { CHILD, isDate, tidy } from './names';
 import { BOX_TYPES, controlTypeOf, FIELD_TYPES, hasState, ROLE, STATE } from './roles';
+import { isBadge, isOnOwnGround, isSmaller } from './textLook';
 import { attributesOf, childCountOf, childrenOf, nameOf, roleOf, statesOf, toolkitOf } from './tree';
 
 const SEARCH_MS = 800;
@@ -27,7 +28,6 @@ const RIGHT_TO_LEFT = /[\u0590-\u08ff]/;
 const LINK = '\u0001';
 /** Says of what kind something is, as "GET" and "In Progress" do on a ground of their own before a text. */
 const KIND = /^(?:\s*\p{Lu}\p{L}{1,10}){1,2}\s*$/u;
-const LEAST_CONTRAST = 200;
 /** Before a text that lies over a picture, as "Sale" does over that of a product, or aside, and before such a kind. */
 const OVER = '\u0002';
 /** Before a heading. Of a card with one, a smaller line above it only says of what kind it is. */
@@ -133,17 +133,20 @@ function shownAmong(told: readonly Part[], between: readonly string[], around?: 
   });
 }
 
-/** Which parts are numbers in badges. */
+/** Which parts are numbers in badges, or words in smaller ones behind a text, such as "New". */
 const badgesIn = ({ ref, text, children, parts, between }: Content, budget: Budget): Promise<boolean[]> =>
   Promise.all(
     parts.map(async (part, index) => {
       const before = between[index] || parts[index - 1]?.text;
-      if (!COUNT.test(part.text) || (!before && parts.length === 1)) return false;
+      const isWord = !COUNT.test(part.text);
+      if (isWord ? !before || !KIND.test(part.text) : !before && parts.length === 1) return false;
       const end = index === parts.length - 1 && text.endsWith(CHILD) ? text.length - 2 : 0;
       const beside = () => (before ? lookOf(ref, end) : lookOf(children[index === 0 ? 1 : index - 1]!));
       const looks = [() => lookOf(children[index]!), beside].map((look) => budget.spend(look));
       const [own = {}, other = {}] = await Promise.all(looks).catch(() => []);
-      return isBadge(own, other, /\s$/.test(before ?? ''));
+      return isWord
+        ? isSmaller(own, other) && isOnOwnGround(own, other)
+        : isBadge(own, other, /\s$/.test(before ?? ''));
     }),
   );
 
@@ -213,24 +216,6 @@ async function withoutBadge(ref: Ref, text: string): Promise<string> {
   const [own, other] = await Promise.all([at, beside].map((offset) => lookOf(ref, offset)));
   return isBadge(own!, other!, at > 0) ? before + BREAK + badge + BREAK + after : text;
 }
-
-/** Browsers leave out the badge around a number, but tell its colour and the size of its letters. */
-function isBadge(own: Record<string, string>, other: Record<string, string>, isAfter: boolean): boolean {
-  return own['bg-color'] !== other['bg-color'] || (isAfter && isSmaller(own, other));
-}
-
-const isSmaller = (own: Record<string, string>, other: Record<string, string>) =>
-  Number.parseFloat(own.size ?? '') < Number.parseFloat(other.size ?? '');
-
-/** Firefox may tell one colour for both grounds, but white letters and black ones cannot stand on the same. */
-function isOnOwnGround(own: Record<string, string>, other: Record<string, string>): boolean {
-  const contrast = Math.abs(lightnessOf(own['fg-color']) - lightnessOf(other['fg-color']));
-  return own['bg-color'] !== other['bg-color'] || contrast > LEAST_CONTRAST;
-}
-
-/** From 0 to 255. */
-const lightnessOf = (colour = '') =>
-  colour.split(',').reduce((sum, part) => sum + Number.parseInt(part, 10), 0) / 3;
 
 /** Whether a font draws this word as a picture: no word of more than three letters fits into a square. */
 async function isPictureWord(ref: Ref, text: string, start = 0): Promise<boolean> {
