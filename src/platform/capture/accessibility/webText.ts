@@ -330,9 +330,12 @@ function isAside({ text, whole, parts, between }: Content, index: number): boole
   );
 }
 
-/** Tooltips that a page draws itself are often parts of what they explain. */
+/**
+ * Tooltips that a page draws itself are often parts of what they explain, above or below it. A text that does not fit runs
+ * on beside its box.
+ */
 function isOutside({ whole, parts, between }: Content, index: number): boolean {
-  const isHeld = ({ bounds }: Part) => holds(whole, centerOf(bounds));
+  const isHeld = ({ bounds }: Part) => holds(whole, { x: whole.x, y: centerOf(bounds).y });
   const isText = (part: Part) => LETTER.test(part.text) && isHeld(part);
   return !isHeld(parts[index]!) && (between.some((bare) => LETTER.test(bare)) || parts.some(isText));
 }
