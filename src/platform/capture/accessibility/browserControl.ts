@@ -1,6 +1,7 @@
 import type { PhysicalPoint } from '../../types';
 import { holds, inset } from '../rects';
 import { ask, type Ref } from './bus';
+import { layerOver } from './clippedPart';
 import type { Frame } from './element';
 import { extentsOf, textOffsetAt } from './extents';
 import { entryBeyond, entryInEmptyLayer, floatingPartAt, isInDialogOver } from './floatingPart';
@@ -62,6 +63,8 @@ export async function controlInBrowser(frame: Frame, point: PhysicalPoint): Prom
   const links = isChromium ? [] : placedInTime(frame, rolesOf('Hyperlink'), [STATE.visible]);
   const { hit, control } = await settledAt(frame, point);
   const at = toProgram(frame.placement, point);
+  const layer = hit && !isChromium ? await layerOver(hit, at).catch(() => null) : null;
+  if (layer) return smallestAt({ ...frame, ref: layer }, point, INTERACTIVE_ROLES);
   const moved = hit && (await movedEntryAt(hit, control, await entries, at).catch(() => null));
   const entry =
     moved ??

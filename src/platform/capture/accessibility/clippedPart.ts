@@ -7,7 +7,7 @@ import { holds, intersect } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import { controlTypeOf, ROLE } from './roles';
-import { childCountOf, childrenOf, roleOf, toolkitOf } from './tree';
+import { ancestorsOf, childCountOf, childrenOf, roleOf, toolkitOf } from './tree';
 
 const MOST_COLUMNS = 12;
 const MOST_ENTRIES = 100;
@@ -48,6 +48,30 @@ export async function unfoundPartAt(hit: Ref, at: PhysicalPoint): Promise<Ref | 
   if (!isPage || (await childCountOf(hit)) > MOST_COLUMNS) return null;
   const shown = await Promise.all((await childrenOf(hit)).map(isShown));
   return shown.includes(true) ? null : onlyPartAt(hit, at);
+}
+
+/**
+ * The layer of a page that lies over this part beyond the end of the page's body. Where the body cuts off what is in it,
+ * Firefox finds there only what is fixed to the window, such as the list below a dialog.
+ */
+export async function layerOver(hit: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  const path = [hit];
+  for await (const above of ancestorsOf(hit, DEEPEST)) {
+    if ((await roleOf(above)) !== ROLE.documentWeb) {
+      path.push(above);
+      continue;
+    }
+    const [own, body] = path.slice(-2);
+    if (!own || !body || (await childCountOf(above)) !== 1 || holds(await extentsOf(body), at)) return null;
+    const layers = await matching(
+      await childrenOf(body),
+      async (one) => holds(await extentsOf(one), at) && (await isShown(one)),
+    );
+    const top = layers.at(-1);
+    // A layer for messages lies over the whole page even when it is empty.
+    return top && top[1] !== own[1] && (await onlyPartAt(top, at))?.[1] !== top[1] ? top : null;
+  }
+  return null;
 }
 
 const adjoins = (one: PhysicalRect, other: PhysicalRect) =>
