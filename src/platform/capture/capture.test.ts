@@ -958,6 +958,45 @@ it('keeps a web password secret that was let show before it was typed', async ()
   }
 }, 120_000);
 
+it('tells what was typed into a web field before the press on a button within it', async () => {
+  const page = join(folder, 'inside.html');
+  await writeFile(
+    page,
+    `<!doctype html><style>p { position: relative; width: 300px } input { width: 100% } button { position: absolute; top: 0; right: 0 }</style>
+    <p><input aria-label="Search"><button>Go</button></p>
+    <p><input type="password" id="key" aria-label="Key"><button onclick="key.type = 'text'">Show</button></p>`,
+  );
+  const browser = await openBrowser(`file://${page}`);
+  const events: HookEvent[] = [];
+  const press = async (name: string, type: string) =>
+    xdotool('mousemove', ...centerOf(await find(name, type)), 'sleep', 1, 'click', 1, 'sleep', 0.5);
+  try {
+    await eventually(async () => expect(await find('Show', 'Button')).toBeDefined());
+    await capture.startClickHook((event) => events.push(event), config);
+    await press('Search', 'Edit');
+    await xdotool('type', '--delay', 50, 'lamp');
+    await press('Search', 'Edit');
+    await xdotool('type', '--delay', 50, 's');
+    await press('Go', 'Button');
+    await press('Key', 'Edit');
+    await xdotool('type', '--delay', 50, 'hunter2');
+    await press('Show', 'Button');
+    await eventually(() => expect(events).toHaveLength(7));
+    expect(events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret])).toEqual([
+      ['Search', false],
+      ['Search', false],
+      ['Search', 'lamps'],
+      ['Go', false],
+      ['Key', false],
+      ['Key', true],
+      ['Show', false],
+    ]);
+  } finally {
+    await capture.stopClickHook(true);
+    await closeBrowser(browser);
+  }
+}, 60_000);
+
 it('names what is pressed in web pages after its own words', async () => {
   const parts = [
     ['Start', '<button>Start</button>'],

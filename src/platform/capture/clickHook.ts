@@ -149,8 +149,9 @@ export class ClickHook {
   private readonly mouseDown = (event: UiohookMouseEvent): void => {
     const point = { x: event.x, y: event.y };
     const button = BUTTONS.get(event.button);
-    // A click in the field only moves the caret, but a menu there is a step of its own.
-    if (this.typing.inProgress && !(button === 'left' && this.typing.isInText(point))) this.endTyping();
+    // A click in the field only moves the caret, but a menu or a button there is a step of its own.
+    const movesCaret = button === 'left' && this.typing.isInText(point) && !this.lookAhead.isOnButton(point);
+    if (this.typing.inProgress && !movesCaret) this.endTyping();
     this.typing.click(point);
     this.lastClick = point;
     const ahead = this.lookAhead.at(point);

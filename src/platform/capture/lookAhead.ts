@@ -43,6 +43,13 @@ interface Place extends PhysicalPoint {
   topLevel: number;
 }
 
+interface Look {
+  place: Place;
+  sight: Promise<Sight | null>;
+  /** The answer, once it is there. */
+  seen?: Sight | null;
+}
+
 const distance = (a: PhysicalPoint, b: PhysicalPoint) => Math.hypot(a.x - b.x, a.y - b.y);
 
 /**
@@ -50,7 +57,7 @@ const distance = (a: PhysicalPoint, b: PhysicalPoint) => Math.hypot(a.x - b.x, a
  * control into another one sooner than anybody can ask about it.
  */
 export class LookAhead {
-  private latest: { place: Place; sight: Promise<Sight | null> } | null = null;
+  private latest: Look | null = null;
   private watching = false;
   private usedAt = 0;
   /** What was seen last, wherever the pointer was: a press often takes a whole page away. */
@@ -81,10 +88,11 @@ export class LookAhead {
 
       const started = Date.now();
       const sight = sightAt(place, () => this.usedAt >= started);
-      const look = { place, sight: within(this.timeoutMs, sight, null).catch(() => null) };
+      const look: Look = { place, sight: within(this.timeoutMs, sight, null).catch(() => null) };
       // Until there is a newer answer, the one from a moment ago holds.
       if (!same) this.latest = look;
-      this.last = (await look.sight) ?? this.last;
+      look.seen = await look.sight;
+      this.last = look.seen ?? this.last;
       this.watchOffice(this.last);
       // What was seen before a press may be gone.
       if (same && this.latest === known) this.latest = look;
@@ -115,6 +123,13 @@ export class LookAhead {
     const explained = (await tooltip.sight)?.element;
     if (!sight?.element || !explained || difference(sight.element.bounds, explained.bounds) > 0) return sight;
     return { ...sight, element: { ...sight.element, label: labelWithTooltip(sight.element, tooltip.text) } };
+  }
+
+  /** Whether the pointer is known to rest on a button at this point, without waiting for an answer. */
+  isOnButton(point: PhysicalPoint): boolean {
+    const { latest } = this;
+    const isNear = latest !== null && distance(latest.place, point) <= NEAR;
+    return isNear && latest.seen?.element?.controlType === 'Button';
   }
 
   private watchOffice(sight: Sight | null): void {
