@@ -127,17 +127,6 @@ const KNOWN_KEYS = new RegExp(
 /** The later sections are optional here and required by the check: a long word is then read only once. */
 const WEB_TOKEN = /\beyJ[\w-]{8,}(?:\.[\w-]{8,}\.[\w-]{8,})?/g;
 
-/** Beside a complete phone number, as in the next column of a tight table. */
-const AMOUNT_BESIDE = /(?<=\d(?:[ .-]?\d){8}) \d+(?:[.,]\d{3})*[.,]\d\d\b/;
-
-const PHONES = new RegExp(
-  [
-    '(?:\\+\\d{1,3}[ .-]?)?(?:\\(\\d{2,4}\\)[ .-]?|\\b\\d{3}[ .-])\\d{3}[ .-]\\d{4}\\b',
-    `\\+\\d{1,3}(?:(?!${AMOUNT_BESIDE.source})[ .-]?\\d{2,4}){2,4}\\b`,
-  ].join('|'),
-  'g',
-);
-
 const PATTERNS: readonly Detector[] = [
   { kind: 'email', find: findEmails },
   { kind: 'card', find: findCards },
@@ -150,7 +139,9 @@ const PATTERNS: readonly Detector[] = [
   },
   {
     kind: 'phone',
-    find: byPattern(PHONES),
+    find: byPattern(
+      /(?:\+\d{1,3}[ .-]?)?(?:\(\d{2,4}\)[ .-]?|\b\d{3}[ .-])\d{3}[ .-]\d{4}\b|\+\d{1,3}(?:[ .-]?\d{2,4}){2,4}\b/g,
+    ),
     valid: (match) => match.replace(/\D/g, '').length >= 9,
   },
   { kind: 'secret', find: byPattern(KNOWN_KEYS) },
