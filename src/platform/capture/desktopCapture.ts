@@ -26,6 +26,9 @@ import {
 } from './windows';
 import { within } from './within';
 
+/** Of the texts that only text recognition looks for; those of earlier pictures may still be needed. */
+const MOST_OTHERS = 200;
+
 /** The capture module of an X11 desktop. */
 export class DesktopCapture implements Required<NativeModule> {
   /** Windows of the application that are in no picture. */
@@ -155,7 +158,8 @@ export class DesktopCapture implements Required<NativeModule> {
 
   async findTextBounds(query: Parameters<Required<NativeModule>['findTextBounds']>[0]) {
     const { texts, others = [], eventId, allControls = false } = query;
-    this.knownValues.note([...texts, ...others], this.lastShown);
+    // The newest ones are kept longest.
+    this.knownValues.note([...others.slice(0, MOST_OTHERS), ...texts], this.lastShown);
     this.lastShown = [];
     const connection = await connectX11();
     const window: DesktopWindow | null =

@@ -63,6 +63,7 @@ export async function layerOver(hit: Ref, at: PhysicalPoint): Promise<Ref | null
     }
     const [own, body] = path.slice(-2);
     if (!own || !body || (await childCountOf(above)) !== 1 || holds(await extentsOf(body), at)) return null;
+    if ((await childCountOf(body)) > MOST_ENTRIES) return null;
     const layers = await matching(
       await childrenOf(body),
       async (one) => holds(await extentsOf(one), at) && (await isShown(one)),

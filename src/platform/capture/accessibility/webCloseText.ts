@@ -39,7 +39,7 @@ export async function sizeBeside(text: Ref, field: Ref, at = 0): Promise<number>
   const looks = await Promise.all([lookOf(text, at), lookOf(field), around.catch(() => null)]);
   const [size, own, usual] = looks.map((look) => Number.parseFloat(look?.size ?? ''));
   // Firefox doesn't tell the letters of drop-downs, and fields keep small ones on pages with large letters.
-  return size! / Math.max(own || 0, usual! * USUAL_SIZE || 0);
+  return size! / (Math.max(own || 0, usual! * USUAL_SIZE || 0) || Number.NaN);
 }
 
 /** Whether a text stands right above its field or before it, in letters as small. In a table, it only explains the field. */

@@ -388,13 +388,13 @@ export async function ownText(ref: Ref): Promise<string> {
 }
 
 /** Where a text stands within a part of a page. */
-export async function placeOfText(ref: Ref, text: string): Promise<PhysicalRect | null> {
+export async function placeOfText(ref: Ref, text: string, depth = 0): Promise<PhysicalRect | null> {
   const [own, children, toolkit] = await Promise.all([ownText(ref), childrenOf(ref), toolkitOf(ref)]);
   const start = own.indexOf(text);
   // Chromium tells no places of letters.
   if (start >= 0 && toolkit === 'Gecko') return textExtents(ref, start, start + text.length);
-  if (children.length === 0) return start >= 0 ? extentsOf(ref) : null;
-  const places = await Promise.all(children.map((child) => placeOfText(child, text)));
+  if (children.length === 0 || depth === DEEPEST) return start >= 0 ? extentsOf(ref) : null;
+  const places = await Promise.all(children.map((child) => placeOfText(child, text, depth + 1)));
   return places.find((place) => place !== null) ?? null;
 }
 
