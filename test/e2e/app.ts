@@ -170,10 +170,17 @@ export class App {
   }
 }
 
+/** Test files run side by side, and one must not be given the port that another one's browser is about to take. */
+let nextPort = 21_000 + 500 * Number(process.env.VITEST_POOL_ID ?? 0);
+
 async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as { port: number };
+  const port = nextPort++;
+  const server = createServer().listen(port, '127.0.0.1');
+  const isFree = await once(server, 'listening').then(
+    () => true,
+    () => false,
+  );
+  if (!isFree) return freePort();
   server.close();
   return port;
 }
