@@ -228,6 +228,20 @@ describe('the hook', () => {
     await capture.stopClickHook(true);
   });
 
+  it('waits for a program that hangs no longer than for one name', async () => {
+    const town = centerOf(await find('Town', 'Edit'));
+    await watch();
+    process.kill(dialog, 'SIGSTOP');
+    try {
+      await xdotool('mousemove', ...town, 'sleep', 0.2, 'click', 1);
+      await arrived(1);
+      expect(Date.now() - events[0]!.timestamp).toBeLessThan(1.5 * config.elementTimeoutMs);
+    } finally {
+      process.kill(dialog, 'SIGCONT');
+      await capture.stopClickHook(true);
+    }
+  });
+
   it('listens only to the clicks asked for', async () => {
     await watch({ trigger: 'click-with-key', rightClicks: false, captureTyping: false });
     await clickOn('Town');

@@ -206,21 +206,25 @@ export class ClickHook {
     ahead: Promise<Sight | null>,
   ): Promise<HookEvent | null> {
     const { config } = this;
+    // One limit for all questions, as a program that hangs answers none of them.
+    const until = Date.now() + config.elementTimeoutMs;
     const [moment, patch, found, seen] = await Promise.all([
       looked,
       patchAround(point).catch(() => null),
       this.pressedWindow.at(point, Date.now()).catch(() => null),
-      this.inTime(config, () => ahead),
+      this.inTime(until, () => ahead),
     ]);
     const window = seen?.window ?? found;
     const event = this.begin(config, point, moment, window);
     if (!event) return null;
+    // Asked beside the names, which may take all the time.
+    const passwords = seen?.passwords ?? this.passwordsIn(until, window);
     const [known, url] =
       seen?.element || seen?.isGone
         ? [seen, seen.url]
         : await Promise.all([
-            this.inTime(config, () => window && findElementAt(window, point, () => true)),
-            this.inTime(config, () => window && webAddressOf(window)),
+            this.inTime(until, () => window && findElementAt(window, point, () => true)),
+            this.inTime(until, () => window && webAddressOf(window)),
           ]);
     const named = known?.element;
     // A context menu covers what it was opened on.
@@ -228,10 +232,9 @@ export class ClickHook {
     const isAnother =
       isLate && patch && (await this.isInstead(named, point, patch, window).catch(() => false));
     const control = isAnother || !named ? null : named;
-    const icon = await this.inTime(config, () => control && window && selectedIcon(control, window, point));
+    const icon = await this.inTime(until, () => control && window && selectedIcon(control, window, point));
     const element = icon ?? control ?? undefined;
-    const passwords = seen?.passwords ?? (await this.passwordsIn(config, window));
-    return { ...event, kind: 'click', button, secret: false, element, url, passwords };
+    return { ...event, kind: 'click', button, secret: false, element, url, passwords: await passwords };
   }
 
   /** Whether a control was found only after the click could take effect: on a page at once, else with the release. */
@@ -269,9 +272,10 @@ export class ClickHook {
       const event = this.begin(config, point, moment, window);
       if (!event) return null;
       if (field?.text) this.typedFields.note(event.id, field.text, area);
+      const until = Date.now() + config.elementTimeoutMs;
       const [url, passwords] = await Promise.all([
-        this.inTime(config, () => address),
-        this.passwordsIn(config, window),
+        this.inTime(until, () => address),
+        this.passwordsIn(until, window),
       ]);
       const element = field?.element && namedAsClicked(field.element, (await clicked)?.element);
       return { ...event, kind: 'type', button: 'left', ...rest, element, url, passwords };
@@ -294,17 +298,15 @@ export class ClickHook {
   }
 
   /** Also those of a moment ago: what the action did to the window may have come first. */
-  private async passwordsIn(config: HookConfig, window: DesktopWindow | null): Promise<PhysicalRect[]> {
+  private async passwordsIn(until: number, window: DesktopWindow | null): Promise<PhysicalRect[]> {
     if (!window) return [];
     const before = this.lookAhead.passwordsIn(window);
-    return [...before, ...((await this.inTime(config, () => shownPasswordsIn(window))) ?? [])];
+    return [...before, ...((await this.inTime(until, () => shownPasswordsIn(window))) ?? [])];
   }
 
-  /** What a lookup finds within the time that an event may wait for it. */
-  private async inTime<T>(
-    { elementTimeoutMs: ms }: HookConfig,
-    lookup: () => Promise<T> | null,
-  ): Promise<T | undefined> {
+  /** What a lookup finds until then. */
+  private async inTime<T>(until: number, lookup: () => Promise<T> | null): Promise<T | undefined> {
+    const ms = until - Date.now();
     if (ms <= 0) return undefined;
     const found = lookup()?.catch(() => undefined);
     return Promise.race([found && within(ms, found, undefined), this.hurried]);
