@@ -68,6 +68,10 @@ field.addEventListener('keydown', (event) => {
 addEventListener('click', (event) => {
   if (!event.target.closest('.search')) results.hidden = true;
 });
+// A result may lead to a step of the same page, which the list would cover.
+addEventListener('hashchange', () => {
+  results.hidden = true;
+});
 document.querySelector('.big-search')?.addEventListener('input', ({ target }) => {
   field.value = target.value;
   search();

@@ -132,7 +132,7 @@ h1 + .cats, h1 + .guide-list, .cats + .guide-list { margin-top: 20px; }
 const calloutColors = Object.entries(BLOCK_STYLES).map(([type, { bg, border, text, darkBg, darkText }]) => {
   const light = `.callout-${type} { border-color: ${border}; background: ${bg}; color: ${text}; }`;
   if (type === 'dark') return `${light}\n.callout-dark { --link: var(--link-dark); }`;
-  return `${light}\n[data-theme="dark"] .callout-${type} { background: ${darkBg}; color: ${darkText}; }`;
+  return `${light}\n@media screen { [data-theme="dark"] .callout-${type} { background: ${darkBg}; color: ${darkText}; } }`;
 });
 
 const guide = `
