@@ -23,7 +23,8 @@ export function GuideMeStepView({ state, step }: StepProps) {
           {step.number && <span className="guide-me-number">{step.number}</span>}
           <h1>{step.title || 'Next step'}</h1>
         </div>
-        {step.text && <p className="guide-me-text">{step.text}</p>}
+        {/* Only a few lines fit, so none of them is left empty. */}
+        {step.text && <p className="guide-me-text">{step.text.replace(/\n+/g, '\n')}</p>}
         <Status state={state} step={step} />
         {step.imagePath && (!found || wantsPicture || refreshing) && (
           <img className="guide-me-picture" alt="" src={pictureAddress(step.guideId, step.imagePath)} />
