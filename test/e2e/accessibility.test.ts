@@ -15,7 +15,7 @@ let editor: string;
 
 beforeAll(async () => {
   desktop = await Desktop.start();
-  page = await (await App.start(desktop)).page();
+  page = await App.start(desktop).page();
   await page.getByRole('button', { name: 'Explore a sample guide' }).click();
   await page.waitForURL(/#\/guide\//);
   await page.evaluate(async () => {

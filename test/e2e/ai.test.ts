@@ -22,7 +22,7 @@ beforeAll(async () => {
   whenFileEnds(() => provider.close());
   const tone = join(desktop.folder, 'tone.wav');
   execFileSync('sox', ['-n', '-r', '48000', '-b', '16', tone, 'synth', '5', 'sine', '440', 'vol', '0.5']);
-  app = await App.start(desktop, { env: { VANTORELLE_MICROPHONE_FILE: tone } });
+  app = App.start(desktop, { env: { VANTORELLE_MICROPHONE_FILE: tone } });
   page = await app.page();
 });
 

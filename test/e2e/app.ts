@@ -2,7 +2,6 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
@@ -13,6 +12,9 @@ import { type Desktop, whenFileEnds } from './desktop';
 import { readableCopy } from './ordinaryUser';
 
 const entry = fileURLToPath(new URL('../../out/main/index.js', import.meta.url));
+
+/** Where the browser tells its port, from the folder of the library on. */
+const BROWSER_PORT = 'engine/DevToolsActivePort';
 
 const MAIN_PAGE = /\/renderer\/index\.html(?!#\/overlay)/;
 
@@ -37,7 +39,6 @@ export class App {
 
   private constructor(
     private readonly desktop: Desktop,
-    private readonly port: number,
     options: StartOptions,
   ) {
     this.userData = options.userData ?? join(desktop.folder, 'user-data');
@@ -51,8 +52,8 @@ export class App {
     });
   }
 
-  static async start(desktop: Desktop, options: StartOptions = {}): Promise<App> {
-    return new App(desktop, await freePort(), options);
+  static start(desktop: Desktop, options: StartOptions = {}): App {
+    return new App(desktop, options);
   }
 
   private launch({ args = [], env, cwd = this.desktop.folder }: StartOptions): ChildProcess {
@@ -62,7 +63,7 @@ export class App {
       env: {
         ...this.desktop.env,
         VANTORELLE_USER_DATA: this.userData,
-        VANTORELLE_DEVTOOLS_PORT: String(this.port),
+        VANTORELLE_DEVTOOLS_PORT: '0',
         VANTORELLE_NO_AUTOSYNC: '1',
         DOVRA_TEST_RUN: this.mark,
         ...env,
@@ -79,10 +80,11 @@ export class App {
 
   /** A second debugger that joins while a window is made can keep its page from loading. */
   private async connect(): Promise<Browser> {
-    const address = `http://127.0.0.1:${this.port}`;
-    const pages = (await (await fetch(`${address}/json`)).json()) as { url: string }[];
+    // The browser chose the port itself. The path is its own, should another one have the port by now.
+    const [port, path] = readFileSync(join(this.userData, BROWSER_PORT), 'utf8').split('\n');
+    const pages = (await (await fetch(`http://127.0.0.1:${port}/json`)).json()) as { url: string }[];
     if (!pages.some(({ url }) => MAIN_PAGE.test(url))) throw new Error('The main window has no page yet');
-    const browser = await chromium.connectOverCDP(address);
+    const browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`);
     // It would else let a page go whose window is asked to close, and that is for the core to say.
     for (const context of browser.contexts()) context.on('dialog', () => {});
     return browser;
@@ -168,19 +170,4 @@ export class App {
         }
       });
   }
-}
-
-/** Test files run side by side, and one must not be given the port that another one's browser is about to take. */
-let nextPort = 21_000 + 500 * Number(process.env.VITEST_POOL_ID ?? 0);
-
-async function freePort(): Promise<number> {
-  const port = nextPort++;
-  const server = createServer().listen(port, '127.0.0.1');
-  const isFree = await once(server, 'listening').then(
-    () => true,
-    () => false,
-  );
-  if (!isFree) return freePort();
-  server.close();
-  return port;
 }

@@ -20,7 +20,7 @@ const library = (page: Page) =>
 
 test('a backup brings the library back, by choice and after damage', async () => {
   const desktop = await Desktop.start();
-  const app = await App.start(desktop);
+  const app = App.start(desktop);
   const { userData } = app;
   let page = await app.page();
   const picture = await sharp({ create: { width: 40, height: 30, channels: 3, background: 'red' } })
@@ -59,7 +59,7 @@ test('a backup brings the library back, by choice and after damage', async () =>
   await expect.poll(() => app.processes()).toEqual([]);
   const damaged = Buffer.alloc(5000, 'damage');
   writeFileSync(join(userData, 'data/dovra.db'), damaged);
-  const recovered = await App.start(desktop, { env: { VANTORELLE_NO_RELAUNCH: '1' } });
+  const recovered = App.start(desktop, { env: { VANTORELLE_NO_RELAUNCH: '1' } });
   await desktop.answer('Your library file is damaged', 'Restore my newest backup');
   page = await recovered.page();
   await desktop.answer('it was restored from your newest backup', 'OK');
@@ -75,7 +75,7 @@ test('a backup brings the library back, by choice and after damage', async () =>
   expect(await recovered.ended).toBe(0);
   const [backup] = readdirSync(join(userData, 'Backups'));
   writeFileSync(join(userData, 'Backups', backup!), 'damage');
-  const kept = await App.start(desktop);
+  const kept = App.start(desktop);
   page = await kept.page();
   await desktop.answer('The backup couldn’t be restored', 'OK');
   expect(await library(page)).toEqual(['Mine', true]);

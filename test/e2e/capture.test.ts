@@ -27,7 +27,7 @@ let guideId: string;
 
 beforeAll(async () => {
   desktop = await Desktop.start();
-  app = await App.start(desktop);
+  app = App.start(desktop);
   page = await app.page();
 });
 

@@ -13,7 +13,7 @@ let guideId: string;
 
 beforeAll(async () => {
   desktop = await Desktop.start();
-  page = await (await App.start(desktop)).page();
+  page = await App.start(desktop).page();
   await desktop.waitForFocus('Dovra');
 });
 

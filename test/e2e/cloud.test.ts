@@ -29,7 +29,7 @@ async function computer(address: string) {
   writeFileSync(join(bin, 'xdg-open'), `#!/bin/sh\necho "$1" > ${bin}/new && mv ${bin}/new ${bin}/opened\n`, {
     mode: 0o755,
   });
-  const app = await App.start(desktop, {
+  const app = App.start(desktop, {
     env: { VANTORELLE_ACCOUNT_URL: address, PATH: `${bin}:${process.env.PATH}` },
   });
   const opened = () => eventually(() => readFileSync(join(bin, 'opened'), 'utf8').trim());

@@ -23,7 +23,7 @@ test('a damaged library is kept, whatever the person decides', async () => {
       .map((name) => readFileSync(join(dataDir, name, 'dovra.db')));
   const first = damage();
 
-  const left = await App.start(desktop);
+  const left = App.start(desktop);
   await expect
     .poll(() => desktop.messageBoxes())
     .toMatchObject([
@@ -36,7 +36,7 @@ test('a damaged library is kept, whatever the person decides', async () => {
   expect(await left.ended).toBe(0);
   expect(readFileSync(library)).toEqual(first);
 
-  const renewed = await App.start(desktop);
+  const renewed = App.start(desktop);
   await desktop.answer('Your library file is damaged', 'Start a new library');
   const page = await renewed.page();
   await desktop.answer('so Dovra started with an empty one', 'OK');
@@ -46,7 +46,7 @@ test('a damaged library is kept, whatever the person decides', async () => {
   expect(await renewed.ended).toBe(0);
 
   const second = damage();
-  const hidden = await App.start(desktop, { args: ['--hidden'], env: { VANTORELLE_RECOVERY: 'restore' } });
+  const hidden = App.start(desktop, { args: ['--hidden'], env: { VANTORELLE_RECOVERY: 'restore' } });
   expect(await (await hidden.page()).evaluate(() => api.guides.list())).toEqual([]);
   expect([...desktop.messageBoxes(), ...(await desktop.windows())]).toEqual([]);
   expect(keptLibraries()).toEqual([first, second]);

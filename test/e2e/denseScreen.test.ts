@@ -7,7 +7,7 @@ test('on a dense screen everything is larger and captures exactly what was chose
   const desktop = await Desktop.start();
   const resources = ['RESOURCE_MANAGER', '8s', '-set', 'RESOURCE_MANAGER', 'Xft.dpi:\t120'];
   execFileSync('xprop', ['-root', '-f', ...resources], { env: desktop.env });
-  const app = await App.start(desktop);
+  const app = App.start(desktop);
   const page = await app.page();
   expect(await page.evaluate(() => devicePixelRatio)).toBe(1.25);
   await expect.poll(() => desktop.windows()).toContain('Dovra');

@@ -12,7 +12,7 @@ let page: Page;
 
 beforeAll(async () => {
   desktop = await Desktop.start();
-  page = await (await App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: desktop.folder } })).page();
+  page = await App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: desktop.folder } }).page();
 });
 
 const button = (name: string) => page.getByRole('button', { name, exact: true }).last();

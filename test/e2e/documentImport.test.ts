@@ -59,7 +59,7 @@ async function mainColour(file: string | Buffer | undefined): Promise<string> {
 
 beforeAll(async () => {
   desktop = await Desktop.start();
-  app = await App.start(desktop);
+  app = App.start(desktop);
   page = await app.page();
 });
 

@@ -13,7 +13,7 @@ let guideId: string;
 
 beforeAll(async () => {
   desktop = await Desktop.start();
-  app = await App.start(desktop);
+  app = App.start(desktop);
   page = await app.page();
 });
 
@@ -242,7 +242,7 @@ test('a title typed just before the application is killed is not lost', async ()
   app.kill();
   await app.ended;
 
-  app = await App.start(desktop);
+  app = App.start(desktop);
   page = await app.page();
   const drafts = page.getByRole('alert', { name: 'Unsaved edits' });
   await eventually(async () =>
@@ -267,7 +267,7 @@ test.each([
   await desktop.press('alt+F4');
   await app.ended;
 
-  app = await App.start(desktop);
+  app = App.start(desktop);
   page = await app.page();
   expect((await steps(id))[0]?.settings).toMatchObject(stored);
 });

@@ -20,7 +20,7 @@ let page: Page;
 
 beforeAll(async () => {
   desktop = await Desktop.start({ ordinaryUser: true });
-  app = await App.start(desktop, { env: { HOME: desktop.folder } });
+  app = App.start(desktop, { env: { HOME: desktop.folder } });
   page = await app.page();
 });
 

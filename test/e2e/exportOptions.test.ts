@@ -11,7 +11,7 @@ import { makeGuide } from './guides';
 test('a guide is copied, exported with options and a preset, and exported in a batch', async () => {
   const desktop = await Desktop.start();
   const folder = join(desktop.folder, 'exports');
-  const page = await (await App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: folder } })).page();
+  const page = await App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: folder } }).page();
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
   const choose = (name: string) => page.getByRole('radio', { name, exact: true }).click();
   const gone = await makeGuide(page, 'Gone', {});

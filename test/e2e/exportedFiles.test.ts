@@ -25,7 +25,7 @@ beforeAll(async () => {
   desktop = await Desktop.start();
   folder = join(desktop.folder, 'exports');
   temporary = mkdtempSync(join(desktop.folder, 'tmp-'));
-  app = await App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: folder, TMPDIR: temporary } });
+  app = App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: folder, TMPDIR: temporary } });
   page = await app.page();
 });
 

@@ -4,7 +4,7 @@ import { Desktop } from './desktop';
 
 test('the window’s keys serve the application and never the browser beneath it', async () => {
   const desktop = await Desktop.start();
-  const app = await App.start(desktop);
+  const app = App.start(desktop);
   const page = await app.page();
   await page.evaluate(async () => {
     for (const title of ['Laptops', 'Guide to expenses']) await api.guides.create({ title });

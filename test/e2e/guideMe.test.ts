@@ -29,7 +29,7 @@ const folder = () => join(app.userData, 'data/guides', guideId);
 
 beforeAll(async () => {
   desktop = await Desktop.start();
-  app = await App.start(desktop);
+  app = App.start(desktop);
   page = await app.page();
   guideId = await page.evaluate(async () => (await api.guides.create({ title: 'Orders' })).id);
   const place = ['--posx=500', '--posy=300', '--width=600', '--height=300'];

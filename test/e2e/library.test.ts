@@ -9,7 +9,7 @@ let page: Page;
 
 beforeAll(async () => {
   desktop = await Desktop.start();
-  page = await (await App.start(desktop)).page();
+  page = await App.start(desktop).page();
 });
 
 /** The middle of an element on the screen. */

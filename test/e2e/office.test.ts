@@ -18,7 +18,7 @@ let page: Page;
 
 beforeAll(async () => {
   desktop = await Desktop.start();
-  const app = await App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: join(desktop.folder, 'exports') } });
+  const app = App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: join(desktop.folder, 'exports') } });
   page = await app.page();
   const steps = ['Open', 'Choose', 'Save'].map((title) => ({ title, description: LISTS }));
   const id = await makeGuide(page, TITLE, ...steps);

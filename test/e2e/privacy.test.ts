@@ -9,7 +9,7 @@ test('the library is private, and the browser’s profile keeps nothing of it', 
   const userData = join(desktop.folder, 'user-data');
   mkdirSync(join(userData, 'data'), { recursive: true });
   chmodSync(join(userData, 'data'), 0o755);
-  const app = await App.start(desktop);
+  const app = App.start(desktop);
   const page = await app.page();
   expect(statSync(join(userData, 'data')).mode & 0o777).toBe(0o700);
 

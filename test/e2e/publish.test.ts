@@ -34,7 +34,7 @@ async function openPanel(name: string) {
 
 beforeAll(async () => {
   desktop = await Desktop.start();
-  app = await App.start(desktop);
+  app = App.start(desktop);
   page = await app.page();
   guideId = await makeGuide(page, TITLE);
   const stripes = `<svg width="1920" height="1080"><path d="M0 540H1920" stroke="#000" stroke-width="1080" stroke-dasharray="4"/></svg>`;

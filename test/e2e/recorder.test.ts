@@ -22,7 +22,7 @@ const recordUntil = (seconds: number) => expect.poll(shownSeconds).toBeGreaterTh
 
 async function startApp(): Promise<void> {
   const env = { HOME: desktop.folder, VANTORELLE_MICROPHONE_FILE: inFolder('tone.wav') };
-  app = await App.start(desktop, { env });
+  app = App.start(desktop, { env });
   page = await app.page();
 }
 

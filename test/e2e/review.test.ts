@@ -18,7 +18,7 @@ const field = (name: string) => page.getByRole('textbox', { name, exact: true })
 beforeAll(async () => {
   service = await new CloudStandIn().start();
   desktop = await Desktop.start();
-  page = await (await App.start(desktop, { env: { VANTORELLE_ACCOUNT_URL: service.origin } })).page();
+  page = await App.start(desktop, { env: { VANTORELLE_ACCOUNT_URL: service.origin } }).page();
   return () => service.close();
 });
 

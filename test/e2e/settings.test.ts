@@ -14,7 +14,7 @@ let exports: string;
 beforeAll(async () => {
   desktop = await Desktop.start();
   exports = join(desktop.folder, 'exports');
-  const app = await App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: exports } });
+  const app = App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: exports } });
   page = await app.page();
   await page.getByRole('button', { name: 'Settings' }).click();
 });

@@ -24,7 +24,7 @@ beforeAll(async () => {
   const desktop = await Desktop.start();
   site = join(desktop.folder, 'exports', 'Help center');
   const env = { VANTORELLE_EXPORT_DIR: join(desktop.folder, 'exports') };
-  page = await (await App.start(desktop, { env })).page();
+  page = await App.start(desktop, { env }).page();
   await press(page, 'Explore a sample guide');
   await page.waitForURL(/#\/guide\//);
   await press(page, 'All guides');
@@ -122,7 +122,7 @@ test('a guide prints with the pictures that were never scrolled to', async () =>
 
 test('a help center made by a failed run is used by the next one, which is remembered', async () => {
   const service = await testCloudService();
-  const app = await App.start(await Desktop.start(), { env: { VANTORELLE_ACCOUNT_URL: service.origin } });
+  const app = App.start(await Desktop.start(), { env: { VANTORELLE_ACCOUNT_URL: service.origin } });
   const page = await app.page();
   await page.evaluate((token) => api.cloud.connect(token), service.token);
   await makeGuide(page, 'Printer', { title: 'Open the tray' });

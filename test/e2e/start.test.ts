@@ -14,7 +14,7 @@ let page: Page;
 beforeAll(async () => {
   desktop = await Desktop.start();
   mkdirSync(join(desktop.folder, 'Documents'));
-  app = await App.start(desktop, { env: { HOME: desktop.folder } });
+  app = App.start(desktop, { env: { HOME: desktop.folder } });
   page = await app.page();
 });
 
@@ -129,7 +129,7 @@ test('a browser that cannot start has its reason passed on', async () => {
   const browser = join(desktop.folder, 'browser');
   const log = '[1:1:0101/1.1:FATAL:zygote_host_impl_linux.cc:128] No usable sandbox!\n#0 0x55d0';
   writeFileSync(browser, `#!/bin/sh\necho '${log}' >&2\nexit 1`, { mode: 0o755 });
-  const failing = await App.start(desktop, { env: { VANTORELLE_BROWSER: browser } });
+  const failing = App.start(desktop, { env: { VANTORELLE_BROWSER: browser } });
   await desktop.answer('did not start: No usable sandbox!', 'Quit');
   expect(await failing.ended).toBe(1);
 });

@@ -17,7 +17,7 @@ let dialog: Locator;
 beforeAll(async () => {
   desktop = await Desktop.start();
   shared = join(desktop.folder, 'shared');
-  app = await App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: shared } });
+  app = App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: shared } });
   page = await app.page();
   dialog = page.getByRole('dialog', { name: 'Import guides' });
 });

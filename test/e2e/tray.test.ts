@@ -15,7 +15,7 @@ const route = () => new URL(page.url()).hash;
 beforeAll(async () => {
   desktop = await Desktop.start();
   panel = await Panel.start(desktop);
-  app = await App.start(desktop);
+  app = App.start(desktop);
 });
 
 test('a new guide can be asked for before the window has loaded', async () => {

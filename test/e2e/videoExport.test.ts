@@ -23,7 +23,7 @@ const streams = (path: string) =>
 /** One click on a picture whose only red is a secret, covered, next to the click. */
 beforeAll(async () => {
   desktop = await Desktop.start();
-  const app = await App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: join(desktop.folder, 'exports') } });
+  const app = App.start(desktop, { env: { VANTORELLE_EXPORT_DIR: join(desktop.folder, 'exports') } });
   page = await app.page();
   const screen = `<svg width="1280" height="720"><rect width="1280" height="720" fill="#fff"/>
     <rect x="460" y="280" width="120" height="40" fill="#f00"/></svg>`;

@@ -72,7 +72,7 @@ test('a day’s work, in which a secret on the screen never leaves', { timeout: 
   whenFileEnds(() => provider.close());
   const desktop = await Desktop.start();
   const exported = join(desktop.folder, 'exports');
-  const app = await App.start(desktop, {
+  const app = App.start(desktop, {
     env: { VANTORELLE_ACCOUNT_URL: cloud.origin, VANTORELLE_EXPORT_DIR: exported },
   });
   let page = await app.page();
@@ -160,9 +160,9 @@ test('a day’s work, in which a secret on the screen never leaves', { timeout: 
     expect.arrayContaining(['click-marker', 'blur', 'rect']),
   );
 
-  const other = await (
-    await App.start(await Desktop.start(), { env: { VANTORELLE_ACCOUNT_URL: cloud.origin } })
-  ).page();
+  const other = await App.start(await Desktop.start(), {
+    env: { VANTORELLE_ACCOUNT_URL: cloud.origin },
+  }).page();
   await other.evaluate((token) => api.cloud.connect(token), cloud.token);
   await press(other, 'Settings');
   await other.getByRole('tab', { name: 'Cloud sync' }).click();
