@@ -140,10 +140,11 @@ test.each([
     await press('Settings');
     await page.getByRole('tab').first().waitFor();
     for (const section of await page.getByRole('tab').all()) {
+      const name = await section.innerText();
       await section.click();
-      // Some sections are loaded only now.
-      await page.getByRole('heading', { level: 1 }).waitFor();
-      await check(await section.innerText());
+      // Some sections are loaded only now, and until then the one before still shows.
+      await page.getByRole('tabpanel', { name, exact: true }).getByRole('heading', { level: 1 }).waitFor();
+      await check(name);
     }
     expect(found).toEqual({});
   },
