@@ -68,6 +68,10 @@ test('two computers share guides and backups through one account', { timeout: 12
   service.fault('POST */finish', 'drop');
   await press(a, 'Sync now');
   await a.getByRole('alert').getByText('Couldn’t reach Dovra Cloud.').waitFor();
+  service.fault('GET */sync/guides', 'drop', 2);
+  await press(a, 'Sync now');
+  await a.getByRole('status').getByText('Couldn’t reach Dovra Cloud.').waitFor();
+  await a.getByRole('list', { name: 'Synced guides' }).getByText('Printer at A').waitFor();
   await press(a, 'Sync now');
   await see(a, 'Synced: 1 sent, 0 received');
   await press(b, 'Sync now');

@@ -54,6 +54,7 @@ export class SyncClient {
       running,
       lastRunAt,
       lastError,
+      listed: false,
     };
     const empty = { ...now, guides: [], cloudOnly: [], removed: [], usedBytes: 0, limitBytes: null };
     if (!now.ready) return empty;
@@ -62,6 +63,7 @@ export class SyncClient {
       const { usedBytes, limitBytes } = list;
       return {
         ...now,
+        listed: true,
         ...describe(list, this.links.all()),
         removed: this.removed.splice(0),
         usedBytes,

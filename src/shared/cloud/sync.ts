@@ -27,6 +27,8 @@ export interface SyncStatus {
   running: boolean;
   lastRunAt: string | null;
   lastError: string | null;
+  /** The service answered; otherwise nothing is known of the guides. */
+  listed: boolean;
   guides: SyncedGuide[];
   cloudOnly: CloudOnlyGuide[];
   /** Titles of guides whose cloud copy was removed elsewhere. */

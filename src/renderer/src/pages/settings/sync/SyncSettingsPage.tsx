@@ -31,6 +31,10 @@ export function SyncSettingsPage() {
         <>
           {removed.length > 0 && <RemovedNotice titles={removed} onDismiss={dismissRemoved} />}
           <SyncingCard status={status} problem={problem} action={action} load={load} />
+        </>
+      )}
+      {status?.listed && (
+        <>
           <SyncedGuides guides={status.guides} action={action} />
           {library && <AddGuides guides={library.filter(({ id }) => !synced.has(id))} action={action} />}
           {status.cloudOnly.length > 0 && <CloudOnlyGuides guides={status.cloudOnly} action={action} />}

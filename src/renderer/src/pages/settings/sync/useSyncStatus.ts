@@ -6,6 +6,13 @@ import { useApiEvent } from '@/lib/useApiEvent';
 import { useInterval } from '@/lib/useInterval';
 import { useSettings } from '@/stores/settings';
 
+/** What the service told last stays while it is out of reach. */
+function keepListed(last: SyncStatus | null, next: SyncStatus): SyncStatus {
+  if (next.listed || !next.ready || !last?.listed) return next;
+  const { running, lastRunAt, lastError } = next;
+  return { ...last, running, lastRunAt, lastError };
+}
+
 /** The sync status and the library's guides, kept fresh while the page is shown. */
 export function useSyncStatus() {
   const auto = useSettings(({ settings }) => settings.backup.cloudSync);
@@ -17,7 +24,7 @@ export function useSyncStatus() {
   async function load(): Promise<SyncStatus | undefined> {
     try {
       const next = await api.sync.status();
-      setStatus(next);
+      setStatus((last) => keepListed(last, next));
       setProblem('');
       // The core reports each title only once.
       setRemoved((known) => [...new Set([...known, ...next.removed])]);
