@@ -24,15 +24,18 @@ export function move(stage: Stage, press: Pointer): Gesture {
     move(pointer) {
       if (state === 'pressed' && !hasLeft(press, pointer, 2)) return;
       state = 'dragging';
-      let { dx, dy } = travel(press, pointer);
-      if (pointer.shift) [dx, dy] = Math.abs(dx) > Math.abs(dy) ? [dx, 0] : [0, dy];
+      const { dx, dy } = travel(press, pointer);
+      const isLevel = Math.abs(dx) > Math.abs(dy);
+      // Shift keeps to one axis, and snapping must not leave it.
+      const across = pointer.shift && !isLevel ? 0 : 1;
+      const down = pointer.shift && isLevel ? 0 : 1;
       const pull = snap(
-        { ...box, x: box.x + dx, y: box.y + dy },
+        { ...box, x: box.x + dx * across, y: box.y + dy * down },
         pointer.ctrl ? [] : targets,
         REACH * stage.k,
       );
-      stage.show({ guides: pull.guides });
-      previewMarks(...moving.map((mark) => translate(mark, dx + pull.dx, dy + pull.dy)));
+      stage.show({ guides: pull.guides.filter((guide) => ('x' in guide ? across : down)) });
+      previewMarks(...moving.map((mark) => translate(mark, (dx + pull.dx) * across, (dy + pull.dy) * down)));
     },
     release: end,
   };
