@@ -93,7 +93,8 @@ test('only documents and folders of this computer are opened', () => {
     return join(folder, name);
   };
   mkdirSync(join(folder, 'Guide'));
-  expect([join(folder, 'Guide'), file('Library.DOVRA-BACKUP')].map(isSafeToOpen)).toEqual([true, true]);
+  const made = [join(folder, 'Guide'), file('Library.DOVRA-BACKUP'), file('Pictures.zip')];
+  expect(made.filter(isSafeToOpen)).toEqual(made);
   const refused = [
     file('setup.exe'),
     file('run.bat'),

@@ -88,6 +88,7 @@ const OPENABLE = [
   '.webp',
   '.txt',
   '.csv',
+  '.zip',
   '.dovra',
   '.dovra-backup',
   '.dovra-design',
