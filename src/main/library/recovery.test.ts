@@ -130,8 +130,8 @@ describe('openLibrary', () => {
 
   it('copies an older library before it is upgraded', async () => {
     writeOldLibrary(file, 6);
-    const { db, notice } = await open('quit');
-    expect(notice).toBeNull();
+    const { db, startupNotice } = await open('quit');
+    expect(startupNotice).toBeNull();
     expect(guideCount(db)).toBe(0);
     expect(readdirSync(join(dataDir, 'snapshots'))).toEqual([expect.stringMatching(/^dovra-v6-\d+\.db$/)]);
   });
@@ -139,7 +139,7 @@ describe('openLibrary', () => {
   it('leaves a newer library alone, whatever the answer', async () => {
     writeNewerLibrary();
     const before = fingerprint(file);
-    expect(await open('fresh')).toEqual({ db: null, notice: null });
+    expect(await open('fresh')).toEqual({ db: null, startupNotice: null });
     expect(questions).toEqual([{ problem: newer, backup: null }]);
     expect(fingerprint(file)).toBe(before);
   });
@@ -148,7 +148,7 @@ describe('openLibrary', () => {
     it('changes nothing when the person quits', async () => {
       write();
       const before = fingerprint(file);
-      expect(await open('quit')).toEqual({ db: null, notice: null });
+      expect(await open('quit')).toEqual({ db: null, startupNotice: null });
       expect(questions).toEqual([{ problem, backup: null }]);
       expect(fingerprint(file)).toBe(before);
     });
@@ -157,12 +157,12 @@ describe('openLibrary', () => {
     it.each(['fresh', 'restore'] as const)('keeps the file and starts a new library (%s)', async (answer) => {
       write();
       const before = fingerprint(file);
-      const { db, notice } = await open(answer);
+      const { db, startupNotice } = await open(answer);
       expect(guideCount(db)).toBe(0);
       const kept = readdirSync(dataDir).find((name) => name.startsWith('damaged-library-')) ?? '';
       expect(fingerprint(join(dataDir, kept, 'dovra.db'))).toBe(before);
-      expect(notice?.title).toBe('Started a new library');
-      expect(notice?.detail).toMatch(
+      expect(startupNotice?.title).toBe('Started a new library');
+      expect(startupNotice?.detail).toMatch(
         `The damaged file was kept in ${join(dataDir, kept)}.\n\nYour screenshots`,
       );
     });
@@ -194,11 +194,11 @@ describe('openLibrary', () => {
     it('restores it', async () => {
       await backUp((path) => writeLibrary(path, 3));
       const before = fingerprint(file);
-      const { db, notice } = await open('restore');
+      const { db, startupNotice } = await open('restore');
       expect(questions).toMatchObject([{ backup }]);
       expect(guideCount(db)).toBe(3);
-      expect(notice?.title).toBe('Library restored');
-      expect(notice?.detail).toContain(`Backup: ${backup}\n\n`);
+      expect(startupNotice?.title).toBe('Library restored');
+      expect(startupNotice?.detail).toContain(`Backup: ${backup}\n\n`);
       expect(fingerprint(join(userData, 'data-before-restore', 'dovra.db'))).toBe(before);
     });
 
@@ -221,11 +221,11 @@ describe('openLibrary', () => {
     ])('starts a new library when the backup $name', async ({ write, failure, kept }) => {
       await write();
       const before = fingerprint(file);
-      const { db, notice } = await open('restore');
+      const { db, startupNotice } = await open('restore');
       expect(guideCount(db)).toBe(0);
-      expect(notice?.detail).toContain(`Restoring your newest backup didn't work: ${failure}`);
-      const [, folder = ''] = /kept in (.*)\.\n/.exec(notice?.detail ?? '') ?? [];
-      expect(notice?.detail).toMatch(kept);
+      expect(startupNotice?.detail).toContain(`Restoring your newest backup didn't work: ${failure}`);
+      const [, folder = ''] = /kept in (.*)\.\n/.exec(startupNotice?.detail ?? '') ?? [];
+      expect(startupNotice?.detail).toMatch(kept);
       expect(fingerprint(join(folder, 'dovra.db'))).toBe(before);
     });
   });

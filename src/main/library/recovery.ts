@@ -29,7 +29,7 @@ interface OpenLibraryOptions {
 export interface OpenedLibrary {
   /** None: the application quits. */
   db: Db | null;
-  notice: StartupNotice | null;
+  startupNotice: StartupNotice | null;
 }
 
 /** Whatever happens, the file that could not be opened is kept. */
@@ -40,11 +40,11 @@ export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLi
   let problem = checkLibraryFile(file);
   if (problem?.kind === 'newer') {
     await ask(problem, null);
-    return { db: null, notice: null };
+    return { db: null, startupNotice: null };
   }
   if (!problem) {
     try {
-      return { db: openUpgraded(file, upgrade), notice: null };
+      return { db: openUpgraded(file, upgrade), startupNotice: null };
     } catch (error) {
       const message = `The library couldn’t be brought up to date (${messageOf(error)}).`;
       problem = { kind: 'damaged', message };
@@ -53,7 +53,7 @@ export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLi
 
   const backup = newestBackup(options.backupFolders);
   const answer = await ask(problem, backup);
-  if (answer === 'quit') return { db: null, notice: null };
+  if (answer === 'quit') return { db: null, startupNotice: null };
 
   let failure: string | null = null;
   let kept: string | null = null;
@@ -62,7 +62,7 @@ export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLi
     failure = await applyPendingRestore(userData, dataDir);
     if (failure === null) {
       try {
-        return { db: openUpgraded(file, upgrade), notice: restoredNotice(backup) };
+        return { db: openUpgraded(file, upgrade), startupNotice: restoredNotice(backup) };
       } catch (error) {
         failure = messageOf(error);
         setAside(dataDir, file);
@@ -71,7 +71,7 @@ export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLi
     }
   }
   if (existsSync(file)) kept = setAside(dataDir, file);
-  return { db: openUpgraded(file, upgrade), notice: freshNotice(failure, kept) };
+  return { db: openUpgraded(file, upgrade), startupNotice: freshNotice(failure, kept) };
 }
 
 function openUpgraded(file: string, upgrade: (db: Db) => void): Db {

@@ -26,7 +26,7 @@ export async function startCore(): Promise<void> {
   const userData = app.getPath('userData');
   const dataDir = join(userData, 'data');
   // The page engine takes its time to start, and the library needs none of it.
-  const [{ db, settings, notice, restoreError }] = await Promise.all([
+  const [{ db, settings, startupNotice, restoreError }] = await Promise.all([
     openStore(userData, dataDir),
     app.whenReady(),
   ]);
@@ -70,7 +70,7 @@ export async function startCore(): Promise<void> {
     quit: () => app.quit(),
   });
 
-  function followSettings({ general }: AppSettings): void {
+  function applyDesktop({ general }: AppSettings): void {
     if (general.tray) tray.show();
     else tray.hide();
     if (app.isPackaged) app.setLoginItem(general.startWithWindows, ['--hidden']);
@@ -82,7 +82,7 @@ export async function startCore(): Promise<void> {
     dataDir,
     db,
     settings,
-    followSettings,
+    applyDesktop,
     app: appOperations(dataDir, () => trayCapture.pageArrived()),
     updates: updateOperations(updates),
   });
@@ -97,9 +97,9 @@ export async function startCore(): Promise<void> {
 
   const hidden = app.args.includes('--hidden') && general().tray;
   const window = openMainWindow(windowUses, hidden);
-  followSettings(settings.get());
+  applyDesktop(settings.get());
   updates.start();
-  showStartupNotices(window, notice, restoreError);
+  showStartupNotices(window, startupNotice, restoreError);
 
   app.on('second-instance', show);
   app.on('activate', () => {

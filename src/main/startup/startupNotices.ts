@@ -4,11 +4,12 @@ import type { StartupNotice } from '../library/recovery';
 /** Tells the person, over the main window, what happened to the library while the application started. */
 export function showStartupNotices(
   window: AppWindow,
-  notice: StartupNotice | null,
+  startupNotice: StartupNotice | null,
   restoreError: string | null,
 ): void {
   const boxes: MessageBoxOptions[] = [];
-  if (notice && !process.env.VANTORELLE_RECOVERY) boxes.push({ ...notice, type: 'warning', buttons: ['OK'] });
+  if (startupNotice && !process.env.VANTORELLE_RECOVERY)
+    boxes.push({ ...startupNotice, type: 'warning', buttons: ['OK'] });
   if (restoreError)
     boxes.push({
       type: 'error',

@@ -44,12 +44,12 @@ interface ServicesOptions extends Pick<ServedApi, 'app' | 'updates'> {
   db: Db;
   settings: SettingsStore;
   /** After a page changed the settings, before other pages are told. */
-  followSettings: (next: AppSettings) => void;
+  applyDesktop: (next: AppSettings) => void;
 }
 
 /** Makes every service once, for the whole run, and joins them. */
 export function createServices(options: ServicesOptions) {
-  const { userData, dataDir, db, settings, followSettings } = options;
+  const { userData, dataDir, db, settings, applyDesktop } = options;
   const env = process.env;
   const version = app.getVersion();
   const computer = hostname();
@@ -123,12 +123,12 @@ export function createServices(options: ServicesOptions) {
     work: inThreads(join(app.getPath('app'), 'out', 'backup', 'index.js')),
   });
 
-  const cipher: Cipher = {
+  const secureCipher: Cipher = {
     available: () => safeStorage.isEncryptionAvailable(),
     encrypt: (text) => safeStorage.encryptString(text),
     decrypt: (bytes) => safeStorage.decryptString(bytes),
   };
-  const keyStore = (file: string) => new KeyStore(join(userData, file), cipher);
+  const keyStore = (file: string) => new KeyStore(join(userData, file), secureCipher);
   const secrets = keyStore('publish-keys.json');
 
   const transfer = createTransferApi({
@@ -193,7 +193,7 @@ export function createServices(options: ServicesOptions) {
     settings,
     onLibraryChanged: libraryChanged,
     onSettingsChanged(next) {
-      followSettings(next);
+      applyDesktop(next);
       settingsChanged(next);
       capture.settingsChanged();
     },
