@@ -359,8 +359,8 @@ export interface Screen {
   getPrimaryDisplay(): Display;
   getDisplayNearestPoint(point: DipPoint): Display;
   getCursorScreenPoint(): Promise<DipPoint>;
-  toDip(rect: PhysicalRect): DipRect;
-  toPhysical(rect: DipRect): PhysicalRect;
+  physicalToDip(rect: PhysicalRect): DipRect;
+  dipToPhysical(rect: DipRect): PhysicalRect;
 }
 
 export interface NativeTheme {

@@ -85,9 +85,9 @@ export class CaptureController {
         recordHotkey: (recording) => this.recordHotkey(recording),
       },
       overlay: {
-        init: () => this.picker.init(),
-        ready: () => this.picker.ready(),
-        done: (answer) => this.picker.done(answer),
+        init: () => this.picker.overlayInit(),
+        ready: () => this.picker.overlayReady(),
+        done: (answer) => this.picker.overlayDone(answer),
       },
     };
   }
@@ -166,7 +166,7 @@ export class CaptureController {
   }
 
   private async enterCapture(state: CaptureState): Promise<void> {
-    await Promise.all([this.main.hide(), this.overlays.prepareBar(state.region)]);
+    await Promise.all([this.main.hideMain(), this.overlays.prepareBar(state.region)]);
     this.overlays.showBar();
     // The capture may have ended meanwhile.
     this.overlays.syncFrame(this.state);
@@ -179,7 +179,7 @@ export class CaptureController {
 
   private exitCapture(guideId: string): void {
     this.overlays.close();
-    this.main.restore();
+    this.main.restoreMain();
     this.uses.broadcast('capture-finished', { guideId });
   }
 
@@ -194,7 +194,7 @@ export class CaptureController {
       return await choose();
     } finally {
       this.busy = false;
-      this.main.restore();
+      this.main.restoreMain();
     }
   }
 
@@ -228,7 +228,7 @@ export class CaptureController {
       started = true;
     } finally {
       this.busy = false;
-      if (!started) this.main.restore();
+      if (!started) this.main.restoreMain();
     }
   }
 }

@@ -41,7 +41,7 @@ export class FrozenScreen {
     const native = this.native();
     const { bounds } = await native.monitorFromPoint(await native.cursorPosition());
     const picture = this.main
-      .hide()
+      .hideMain()
       .then(() => native.captureRect(bounds))
       .then(({ png }) => png);
     // The picker may refuse before it waits for the picture.

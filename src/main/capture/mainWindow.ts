@@ -8,14 +8,14 @@ const MINIMIZE_MS = 250;
 export class MainWindow {
   constructor(private readonly window: () => AppWindow | null) {}
 
-  async hide(): Promise<void> {
+  async hideMain(): Promise<void> {
     const window = this.window();
     if (!window?.isVisible() || window.isMinimized()) return;
     window.minimize();
     await setTimeout(MINIMIZE_MS);
   }
 
-  restore(): void {
+  restoreMain(): void {
     const window = this.window();
     if (window?.isMinimized()) window.restore();
     window?.show();

@@ -38,7 +38,7 @@ export class CaptureOverlays {
       this.onBarClosedByPerson();
     });
     const { workArea } = screen.getDisplayNearestPoint(await screen.getCursorScreenPoint());
-    const bounds = barBounds(workArea, region && screen.toDip(region));
+    const bounds = barBounds(workArea, region && screen.physicalToDip(region));
     bar.setBounds(bounds);
     bar.setShape(roundedBox(bounds, BAR_RADIUS));
     await drawRoute(bar, '/overlay/control');
@@ -50,14 +50,14 @@ export class CaptureOverlays {
   }
 
   barCovers(point: PhysicalPoint): boolean {
-    return this.bar !== null && rectContains(screen.toPhysical(this.bar.getBounds()), point);
+    return this.bar !== null && rectContains(screen.dipToPhysical(this.bar.getBounds()), point);
   }
 
   /** Shows the outline as long as the state wants it. */
   syncFrame({ status, area, region, frameVisible }: CaptureState): void {
     const wanted = status !== 'idle' && area === 'region' && region !== null && frameVisible;
     if (!wanted) this.closeFrame();
-    else if (!this.frame) this.openFrame(screen.toDip(region));
+    else if (!this.frame) this.openFrame(screen.physicalToDip(region));
   }
 
   close(): void {

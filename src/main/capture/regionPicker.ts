@@ -28,7 +28,7 @@ export class RegionPicker {
     mode: RegionPickerInit['mode'],
     lastRegion: PhysicalRect | null,
   ): Promise<PhysicalRect | null> {
-    const place = screen.toDip(bounds);
+    const place = screen.physicalToDip(bounds);
     const scale = bounds.width / place.width;
     const init = picture.then((png) => ({
       imageUrl: `data:image/png;base64,${Buffer.from(png).toString('base64')}`,
@@ -36,26 +36,26 @@ export class RegionPicker {
       scale,
       initial: lastRegion && initialSelection(lastRegion, bounds, scale),
     }));
-    const answer = await this.ask(place, init);
+    const answer = await this.runPicker(place, init);
     const whole = { x: 0, y: 0, width: bounds.width, height: bounds.height };
     return answer === 'full' ? whole : answer && intersect(toPhysical(answer, scale), whole);
   }
 
   /** What the picker's page asks for when it opens. */
-  init(): Promise<RegionPickerInit> {
+  overlayInit(): Promise<RegionPickerInit> {
     if (!this.open) throw new PlainError('No region picker is open');
     return this.open.init;
   }
 
-  ready(): void {
+  overlayReady(): void {
     this.open?.ready();
   }
 
-  done(answer: RegionPickerAnswer): void {
+  overlayDone(answer: RegionPickerAnswer): void {
     this.open?.answer(answer);
   }
 
-  private async ask(place: DipRect, init: Promise<RegionPickerInit>): Promise<RegionPickerAnswer> {
+  private async runPicker(place: DipRect, init: Promise<RegionPickerInit>): Promise<RegionPickerAnswer> {
     const window = createAppWindow({ ...OVERLAY, ...place, enableLargerThanScreen: true });
     let ready = () => {};
     const drawn = new Promise<void>((resolve) => {

@@ -112,7 +112,7 @@ export class GuideMeController {
       }
     }
     if (!isCurrent()) return this.state;
-    void this.main.hide();
+    void this.main.hideMain();
     // Without the hook the card's buttons still work.
     this.hookOn = !this.deps.recordingActive();
     const hooked =
@@ -141,7 +141,7 @@ export class GuideMeController {
     this.physical = null;
     this.moves++;
     this.emit(idleGuideMe);
-    if (state.active) this.main.restore();
+    if (state.active) this.main.restoreMain();
     if (run?.needsReview) this.deps.refreshReady(run.session.guideId);
   }
 

@@ -48,7 +48,7 @@ export class OverlayWindow {
 
   /** Moves to the control's display, and returns where the control is in the page. */
   follow(control: PhysicalRect): DipRect {
-    const rect = screen.toDip(control);
+    const rect = screen.physicalToDip(control);
     this.cover(displayOf(rect));
     // The control may be in a menu, which opened above the overlay.
     this.window.moveTop();

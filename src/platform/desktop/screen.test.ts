@@ -16,7 +16,7 @@ test('knows the displays at their scale, and what panels leave of them', async (
     scaleFactor: 1.5,
     physicalBounds: { x: 0, y: 0, width: 1600, height: 1000 },
   });
-  expect(screen.toPhysical(display!.bounds)).toEqual(display!.physicalBounds);
+  expect(screen.dipToPhysical(display!.bounds)).toEqual(display!.physicalBounds);
   expect(screen.getDisplayNearestPoint({ x: 5000, y: -10 })).toBe(display);
 
   desktop.program('trayer', '--edge', 'top', '--height', '30', '--SetPartialStrut', 'true');

@@ -56,8 +56,8 @@ async function readDisplays(connection: XConnection, randr: any): Promise<Displa
     id: one.name,
     primary: one === first,
     scaleFactor,
-    bounds: screen.toDip(one.bounds),
-    workArea: screen.toDip(workAreaOf(one.bounds, workArea)),
+    bounds: screen.physicalToDip(one.bounds),
+    workArea: screen.physicalToDip(workAreaOf(one.bounds, workArea)),
     physicalBounds: one.bounds,
   }));
 }
@@ -92,13 +92,13 @@ export const screen: Screen = {
     const { rootX, rootY } = await request('QueryPointer', root);
     return { x: rootX / scaleFactor, y: rootY / scaleFactor };
   },
-  toDip: ({ x, y, width, height }) => ({
+  physicalToDip: ({ x, y, width, height }) => ({
     x: x / scaleFactor,
     y: y / scaleFactor,
     width: width / scaleFactor,
     height: height / scaleFactor,
   }),
-  toPhysical: ({ x, y, width, height }) => ({
+  dipToPhysical: ({ x, y, width, height }) => ({
     x: Math.round(x * scaleFactor),
     y: Math.round(y * scaleFactor),
     width: Math.round(width * scaleFactor),
