@@ -40,7 +40,7 @@ function started(db: Db) {
     versions,
     userName: () => 'Ann',
     now: nowIso,
-    placeholders: () => [],
+    contentContext: () => [],
   });
   const list = () => guides.list().map((guide) => approvals.decorate(guide));
   return { approvals, list, replacer: new TextReplacer(db, guides, steps, versions) };

@@ -26,7 +26,7 @@ interface ApprovalUses {
   userName: () => string;
   now: Clock;
   /** The global placeholders: they are part of what is approved. */
-  placeholders: () => Placeholder[];
+  contentContext: () => Placeholder[];
 }
 
 /** Who decided on the online service, and when. */
@@ -177,6 +177,6 @@ export class ApprovalService {
   }
 
   private context(): string {
-    return JSON.stringify(this.uses.placeholders());
+    return JSON.stringify(this.uses.contentContext());
   }
 }

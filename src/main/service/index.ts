@@ -72,7 +72,7 @@ export function createService(uses: ServiceUses): ServedApi {
     versions,
     userName: () => settings.get().general.userName,
     now: nowIso,
-    placeholders: () => settings.get().placeholders,
+    contentContext: () => settings.get().placeholders,
   });
   const search = new SearchIndex(db);
   const rescan = createRescan(steps, scan);
