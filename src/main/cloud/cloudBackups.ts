@@ -89,7 +89,7 @@ export class CloudBackups {
     };
   }
 
-  async upload(path: string): Promise<CloudBackupEntry> {
+  async uploadBackup(path: string): Promise<CloudBackupEntry> {
     const { transport, uses } = this;
     if (!transport.ready()) throw notConnected();
     const backup = uses.backups.find(textOr(path, ''));
@@ -126,7 +126,7 @@ export class CloudBackups {
   }
 
   /** The copy becomes an ordinary backup in the backup folder. */
-  async download(id: string): Promise<BackupFileInfo> {
+  async downloadBackup(id: string): Promise<BackupFileInfo> {
     const { transport } = this;
     const { backups } = this.uses;
     const answer = await transport.request(this.pathOf(id));

@@ -33,7 +33,7 @@ export function createCloudApi(uses: CloudUses): Cloud {
   const service = new CloudService(uses.address, uses.device);
   const transport = createTransport(service, uses.secrets, uses.pause ?? sleep);
   const backups = new CloudBackups(transport, uses);
-  const autoUpload = new AutoUpload((path) => backups.upload(path));
+  const autoUpload = new AutoUpload((path) => backups.uploadBackup(path));
   return {
     api: {
       ...accountOperations(service, transport, uses),
@@ -44,8 +44,8 @@ export function createCloudApi(uses: CloudUses): Cloud {
         connected: transport.ready(),
         ...autoUpload.state(),
       }),
-      backupUpload: (path) => backups.upload(path),
-      backupDownload: (id) => backups.download(id),
+      backupUpload: (path) => backups.uploadBackup(path),
+      backupDownload: (id) => backups.downloadBackup(id),
       backupDelete: (id) => backups.delete(id),
     },
     autoBackup({ path }) {

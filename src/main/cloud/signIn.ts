@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { CLOUD_TOKEN } from '@shared/cloud';
 import { textOr } from '@shared/json';
-import { pkceChallenge, SignInFailure, waitForSignInCode } from '../net/signInListener';
+import { pkceChallenge, SignInFailure, waitForCode } from '../net/signInListener';
 import { CloudError } from './cloudError';
 import type { CloudService } from './service';
 
@@ -32,7 +32,7 @@ export async function browserSignIn(
   const state = randomBytes(16).toString('base64url');
   const verifier = randomBytes(48).toString('base64url');
   const challenge = pkceChallenge(verifier);
-  const code = await waitForSignInCode({
+  const code = await waitForCode({
     path: '/callback',
     state,
     successTitle: 'You’re connected to Dovra Cloud',

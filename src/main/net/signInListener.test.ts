@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { StandInServer } from '../../../test/support/standInServer';
-import { type SignInWait, waitForSignInCode } from './signInListener';
+import { type SignInWait, waitForCode } from './signInListener';
 
 /** Waits while a browser visits these addresses in turn. */
 async function signIn(visits: string[], options: Partial<SignInWait> = {}) {
@@ -13,7 +13,7 @@ async function signIn(visits: string[], options: Partial<SignInWait> = {}) {
       titles.push(/<title>(.*)<\/title>/.exec(await answer.text())?.[1] ?? answer.status);
     }
   };
-  const outcome = await waitForSignInCode({
+  const outcome = await waitForCode({
     path: '/callback',
     state: 's',
     successTitle: 'Done',

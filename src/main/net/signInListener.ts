@@ -57,7 +57,7 @@ const listen = (server: Server, port: number, host: string) =>
   });
 
 /** Listens on loopback for the redirect of one browser sign-in and resolves to its code. */
-export async function waitForSignInCode(wait: SignInWait): Promise<string> {
+export async function waitForCode(wait: SignInWait): Promise<string> {
   let end: (outcome: string | Error) => void = () => {};
   const ended = new Promise<string | Error>((resolve) => {
     end = resolve;

@@ -1,4 +1,4 @@
-import type { CloudOnlyGuide, SyncRevision } from '@shared/cloud/sync';
+import type { CloudGuideSummary, SyncRevision } from '@shared/cloud/sync';
 import { type JsonObject, numberOr, objectOrNull, objectsIn, textOr } from '@shared/json';
 import { unreadable } from '../cloud/cloudError';
 import { cloudId } from '../cloud/ids';
@@ -11,7 +11,7 @@ export const guidePath = (id: unknown) => `${GUIDES}/${cloudId(id)}`;
 
 export interface SyncList {
   /** By cloud id; those removed on some computer are only in `deleted`. */
-  guides: Map<string, CloudOnlyGuide>;
+  guides: Map<string, CloudGuideSummary>;
   deleted: Set<string>;
   usedBytes: number;
   limitBytes: number | null;

@@ -12,7 +12,7 @@ export interface SyncedGuide {
   syncedAt: string;
 }
 
-export interface CloudOnlyGuide {
+export interface CloudGuideSummary {
   id: string;
   title: string;
   steps: number | null;
@@ -30,7 +30,7 @@ export interface SyncStatus {
   /** The service answered; otherwise nothing is known of the guides. */
   listed: boolean;
   guides: SyncedGuide[];
-  cloudOnly: CloudOnlyGuide[];
+  cloudOnly: CloudGuideSummary[];
   /** Titles of guides whose cloud copy was removed elsewhere. */
   removed: string[];
   usedBytes: number;

@@ -12,7 +12,7 @@ export interface Earlier {
   selection: NinjaSelectionEntry | null;
 }
 
-const BOTH_KEPT =
+const bothKept =
   'The new document was uploaded, but the original could not be archived or changed during publishing. Both copies were kept. Check NinjaOne before removing either copy.';
 const UNCONFIRMED =
   'The new file was uploaded, but NinjaOne has not confirmed it is ready. The original was kept and was not archived. Check both documents in NinjaOne before removing either copy.';
@@ -39,11 +39,11 @@ export async function retireSelected(
     else {
       const document = await readDocument(ctx, id);
       if (document.isArchived) return;
-      if ((document.id ?? id) !== id || !liesIn(document, { organizationId })) return BOTH_KEPT;
+      if ((document.id ?? id) !== id || !liesIn(document, { organizationId })) return bothKept;
     }
     await api(ctx, 'POST', `${ARTICLES}/archive`, [id]);
   } catch (error) {
-    if (selection || !hasStatus(error, 404)) return BOTH_KEPT;
+    if (selection || !hasStatus(error, 404)) return bothKept;
   }
 }
 

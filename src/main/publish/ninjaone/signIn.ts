@@ -1,5 +1,5 @@
 import { NINJA_REDIRECT_PORT, NINJA_REDIRECT_URI, NINJA_SCOPES } from '@shared/publish/ninjaone';
-import { pkceChallenge, SignInFailure, waitForSignInCode } from '../../net/signInListener';
+import { pkceChallenge, SignInFailure, waitForCode } from '../../net/signInListener';
 import { PublishError, type Transport } from '../http';
 import { type NinjaSecret, randomToken } from './secret';
 import { requestToken } from './tokens';
@@ -58,7 +58,7 @@ export async function ninjaSignIn({
 }: SignInOptions): Promise<NinjaSecret> {
   const state = randomToken(16);
   const verifier = randomToken(48);
-  const code = await waitForSignInCode({
+  const code = await waitForCode({
     port: NINJA_REDIRECT_PORT,
     path: new URL(NINJA_REDIRECT_URI).pathname,
     state,

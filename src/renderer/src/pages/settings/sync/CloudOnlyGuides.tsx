@@ -1,4 +1,4 @@
-import type { CloudOnlyGuide } from '@shared/cloud/sync';
+import type { CloudGuideSummary } from '@shared/cloud/sync';
 import { CloudDownload } from 'lucide-react';
 import { toast } from '@/components/dialogs';
 import { Button } from '@/components/ui/Button';
@@ -10,7 +10,7 @@ import { useTime } from '../cloud/useTime';
 import { Card } from '../layout';
 import { confirmDiscard } from './questions';
 
-export function CloudOnlyGuides({ guides, action }: { guides: CloudOnlyGuide[]; action: Action }) {
+export function CloudOnlyGuides({ guides, action }: { guides: CloudGuideSummary[]; action: Action }) {
   return (
     <Card
       title="In the cloud, not on this computer"
@@ -25,7 +25,7 @@ export function CloudOnlyGuides({ guides, action }: { guides: CloudOnlyGuide[]; 
   );
 }
 
-function CloudOnlyItem({ guide, action: { busy, act } }: { guide: CloudOnlyGuide; action: Action }) {
+function CloudOnlyItem({ guide, action: { busy, act } }: { guide: CloudGuideSummary; action: Action }) {
   const { id, steps, updatedAt } = guide;
   const title = guide.title || 'Untitled guide';
   const time = useTime();
