@@ -3,7 +3,7 @@ export const WHITE = '#ffffff';
 const INK = '#0f172a';
 
 /** The colour when it is "#" and six hexadecimal digits, else the standard accent. */
-export function accentColor(color: string): string {
+export function safeAccent(color: string): string {
   return /^#[0-9a-f]{6}$/i.test(color) ? color : DEFAULT_ACCENT;
 }
 

@@ -5,7 +5,7 @@ import { PlainError } from '../errors';
 const MAX_LENGTH = 100;
 /** File systems count bytes: 255 for a name, with its extension and what makes it unique. */
 const MAX_BYTES = 200;
-const DEVICE = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i;
+const DEVICE_NAME = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i;
 
 /** A name, without extension, that every system takes. */
 export function safeFileName(name: string): string {
@@ -16,7 +16,7 @@ export function safeFileName(name: string): string {
 
 /** Windows gives files of these names to devices, whatever their extension. */
 export function isDeviceName(name: string): boolean {
-  return DEVICE.test(name.split('.')[0]!.trim());
+  return DEVICE_NAME.test(name.split('.')[0]!.trim());
 }
 
 /** Some systems drop dots and spaces at the end by themselves. */

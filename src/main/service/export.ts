@@ -10,7 +10,7 @@ import { CancellableJobs } from './cancellableJobs';
 export function exportOperations(io: ExportIo): ServedApi['export'] {
   const jobs = new CancellableJobs();
 
-  async function print(job: ExportJob, signal: AbortSignal): Promise<Uint8Array> {
+  async function printJob(job: ExportJob, signal: AbortSignal): Promise<Uint8Array> {
     if (!job.pdf) throw new PlainError('PDF settings missing');
     const { root, dispose } = await stageFiles(job.files);
     try {
@@ -26,7 +26,7 @@ export function exportOperations(io: ExportIo): ServedApi['export'] {
 
   async function write(job: ExportJob, signal: AbortSignal): Promise<string> {
     if (job.format !== 'pdf') return writeExport(job, io.mayReplace);
-    const bytes = await print(job, signal);
+    const bytes = await printJob(job, signal);
     signal.throwIfAborted();
     const path = pdfPath(job, io.mayReplace);
     await writeWhole(path, bytes);
@@ -42,7 +42,7 @@ export function exportOperations(io: ExportIo): ServedApi['export'] {
       return jobs.run(job.id, (signal) => write(job, signal));
     },
 
-    renderPdf: (job) => jobs.run(job.id, (signal) => print(job, signal)),
+    renderPdf: (job) => jobs.run(job.id, (signal) => printJob(job, signal)),
     cancel: (jobId) => jobs.cancel(jobId),
     copyImage: (png) => io.copyImage(png),
     copyRich: (html, text) => io.copyRich(html, text),

@@ -1,6 +1,6 @@
 import { isAiProvider, MAX_INSTRUCTIONS } from '@shared/ai/types';
 import { cloudSiteName } from '@shared/cloud';
-import { accentColor } from '@shared/colors';
+import { safeAccent } from '@shared/colors';
 import { EXPORT_FORMATS } from '@shared/export/options';
 import type { Rect } from '@shared/geometry';
 import { cutText, objectOrNull, oneOf } from '@shared/json';
@@ -62,7 +62,7 @@ export function sanitize(settings: AppSettings): AppSettings {
 
   site.theme = oneOf(site.theme, ['auto', 'light', 'dark'], 'auto');
 
-  brand.color = accentColor(brand.color);
+  brand.color = safeAccent(brand.color);
   if (!LOGO.test(brand.logo) || brand.logo.length > MAX_LOGO) brand.logo = '';
 
   const { wordpress, cloud, ninjaone } = publish;

@@ -1,4 +1,4 @@
-import { accentColor, DEFAULT_ACCENT } from '../colors';
+import { DEFAULT_ACCENT, safeAccent } from '../colors';
 import type { ExportOptions } from '../export/options';
 import type { SiteOptions } from '../site/siteScope';
 
@@ -26,7 +26,7 @@ export const defaultBrand: BrandKit = {
 /** The kit to apply, or null while it is off. */
 export function activeBrand(kit: BrandKit | null | undefined): BrandKit | null {
   if (!kit?.enabled) return null;
-  return { ...kit, color: accentColor(kit.color), font: kit.font.trim() || defaultBrand.font };
+  return { ...kit, color: safeAccent(kit.color), font: kit.font.trim() || defaultBrand.font };
 }
 
 export function brandOptions(options: ExportOptions, kit: BrandKit | null): ExportOptions {

@@ -66,7 +66,7 @@ function stepParts(step: ExportStep, input: MarkdownInput): string[] {
   ];
 }
 
-const KEYWORDS: Record<BlockType, string> = {
+const ALERT: Record<BlockType, string> = {
   info: 'NOTE',
   warning: 'WARNING',
   success: 'TIP',
@@ -78,7 +78,7 @@ function callout(
   { type, title, markdown }: ExportCallout,
   style: ExportOptions['markdownCallouts'] = 'github',
 ): string {
-  const keyword = KEYWORDS[type];
+  const keyword = ALERT[type];
   const body = [title && `**${escapeInline(title)}**`, markdown].filter(Boolean).join('\n\n');
   const lines = body.split('\n').map((line) => (line ? `> ${line}` : '>'));
   return [style === 'plain' ? `> **${keyword}**` : `> [!${keyword}]`, ...lines].join('\n');

@@ -1,5 +1,5 @@
 import { fontStack } from '../../brand';
-import { accentColor } from '../../colors';
+import { safeAccent } from '../../colors';
 import type { BlockPosition } from '../../records';
 import { branchSentence } from '../branches';
 import { BLOCK_STYLES } from '../callouts';
@@ -52,7 +52,7 @@ function stepParts(step: ExportStep, input: ClipboardHtmlInput, fontCss: string)
 
 function heading(step: ExportStep, { numbering, accent }: ClipboardHtmlInput, fontCss: string): string {
   const number =
-    numbering && step.number ? `<span style="color:${accentColor(accent)}">${step.number}.</span> ` : '';
+    numbering && step.number ? `<span style="color:${safeAccent(accent)}">${step.number}.</span> ` : '';
   if (!number && !step.title) return '';
   const size = step.content ? 18 : step.depth > 0 ? 15 : 16;
   const style = `${fontCss};font-size:${size}px;font-weight:bold;margin:18px 0 4px`;

@@ -1,5 +1,5 @@
 import { fontStack } from '../../brand';
-import { accentColor, readableOn, withOpacity } from '../../colors';
+import { readableOn, safeAccent, withOpacity } from '../../colors';
 import type { ExportOptions } from '../options';
 
 const THEMES = {
@@ -10,7 +10,7 @@ const THEMES = {
 export function demoCss(options: Pick<ExportOptions, 'accent' | 'theme' | 'font'>): string {
   const theme = options.theme === 'dark' ? 'dark' : 'light';
   const { page, panel, text, muted, line } = THEMES[theme];
-  const accent = accentColor(options.accent);
+  const accent = safeAccent(options.accent);
   return `
 * { box-sizing: border-box; }
 html, body, #app { height: 100%; margin: 0; overflow: hidden; }

@@ -1,5 +1,5 @@
 import { fontStack } from '../../brand';
-import { accentColor, contrast, inkOn, LARGE_RATIO, readableOn } from '../../colors';
+import { contrast, inkOn, LARGE_RATIO, readableOn, safeAccent } from '../../colors';
 import { cutText } from '../../json';
 import { GENERATOR_TAG, SITE_HOME, SITE_STYLES } from '../../site/manifest';
 import { escapeHtml } from '../richtext';
@@ -36,7 +36,7 @@ export function layout(ctx: SiteContext, page: SitePage): string {
     `<title>${escapeHtml(title)}</title>`,
     `<link rel="icon" href="${siteIcon(options)}">`,
     `<link rel="stylesheet" href="${root}${SITE_STYLES}">`,
-    `<style>:root { ${accentProperties(accentColor(options.accent))} --font: ${fontStack(options.font)}; }</style>`,
+    `<style>:root { ${accentProperties(safeAccent(options.accent))} --font: ${fontStack(options.font)}; }</style>`,
     `<script>${THEME_SCRIPT}</script>`,
     '</head>',
     `<body data-root="${root}">`,

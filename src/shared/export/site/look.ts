@@ -1,4 +1,4 @@
-import { accentColor, DEFAULT_ACCENT } from '../../colors';
+import { DEFAULT_ACCENT, safeAccent } from '../../colors';
 import { cutText } from '../../json';
 import type { SiteOptions } from '../../site/siteScope';
 import { safeImage } from '../safeValues';
@@ -23,7 +23,7 @@ export function siteManifest({ name, accent, logo, favicon }: SiteOptions): stri
   return JSON.stringify({
     v: 1,
     name: cutText(name, 80),
-    accent: accentColor(accent).toLowerCase() === DEFAULT_ACCENT ? undefined : accent,
+    accent: safeAccent(accent).toLowerCase() === DEFAULT_ACCENT ? undefined : accent,
     logo: safeImage(logo) || undefined,
     favicon: safeIcon(favicon) || undefined,
   });

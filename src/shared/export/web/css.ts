@@ -1,5 +1,5 @@
 import { fontStack } from '../../brand';
-import { accentColor, inkOn, readableOn } from '../../colors';
+import { inkOn, readableOn, safeAccent } from '../../colors';
 import { BLOCK_STYLES } from '../callouts';
 import type { ExportOptions } from '../options';
 import { CODE_FONTS } from '../safeValues';
@@ -18,7 +18,7 @@ export function css(
 ): string {
   const theme = mode === 'html' && options.theme === 'dark' ? 'dark' : 'light';
   const { fg, muted, bg, line, code } = THEMES[theme];
-  const accent = accentColor(options.accent);
+  const accent = safeAccent(options.accent);
   return `
 :root {
   color-scheme: ${theme};

@@ -1,4 +1,4 @@
-import { accentColor } from '@shared/colors';
+import { safeAccent } from '@shared/colors';
 import { ColorInput } from '@/components/ui/ColorInput';
 import { useSettings } from '@/stores/settings';
 import { Field, Note, type OptionsProps, Section, SelectField } from './rows';
@@ -14,14 +14,14 @@ export function LookSection({ o, set }: OptionsProps) {
     <Section title="Look">
       {brand.enabled ? (
         <Note>
-          <span className="option-swatch" style={{ background: accentColor(brand.color) }} /> Color, font and
+          <span className="option-swatch" style={{ background: safeAccent(brand.color) }} /> Color, font and
           logo come from your brand kit (Settings → Brand kit).
         </Note>
       ) : (
         <Field label="Accent color">
           <ColorInput
             label="Accent color"
-            value={accentColor(o.accent)}
+            value={safeAccent(o.accent)}
             onCommit={(accent) => set({ accent })}
           />
         </Field>

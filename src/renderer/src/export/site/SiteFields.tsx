@@ -1,4 +1,4 @@
-import { accentColor } from '@shared/colors';
+import { safeAccent } from '@shared/colors';
 import type { SiteOptions } from '@shared/site/siteScope';
 import type { ChangeEvent } from 'react';
 import { ColorInput } from '@/components/ui/ColorInput';
@@ -67,7 +67,7 @@ export function SiteFields({ site, onChange }: SiteFieldsProps) {
           <span className="site-label">Color</span>
           <ColorInput
             label="Site color"
-            value={accentColor(site.accent)}
+            value={safeAccent(site.accent)}
             onCommit={(accent) => onChange({ accent })}
           />
         </div>

@@ -1,5 +1,5 @@
 import { fontStack } from '@shared/brand';
-import { accentColor } from '@shared/colors';
+import { safeAccent } from '@shared/colors';
 import type { ExportOptions } from '@shared/export/options';
 import type { Picture } from '@shared/export/picture';
 import { wrapText } from '@shared/export/video/wrapText';
@@ -23,7 +23,7 @@ export class Surface {
     this.canvas = new OffscreenCanvas(width, height);
     // Every frame is read back, which is far slower from a GPU canvas.
     this.context = this.canvas.getContext('2d', { alpha: false, willReadFrequently: true })!;
-    this.accent = accentColor(accent);
+    this.accent = safeAccent(accent);
     this.fonts = fontStack(font);
   }
 
