@@ -5,7 +5,7 @@ export const GUIDE_DRAG_TYPE = 'application/x-dovra-guides';
 /** One folder id. */
 export const FOLDER_DRAG_TYPE = 'application/x-dovra-folder';
 /** A JSON list of step ids. */
-export const STEP_DRAG_TYPE = 'application/x-dovra-steps';
+export const DRAG_TYPE = 'application/x-dovra-steps';
 
 export interface Drag {
   dataTransfer: { types: readonly string[] };

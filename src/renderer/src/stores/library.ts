@@ -34,7 +34,7 @@ interface LibraryStore {
   setSelected(ids: string[]): void;
 }
 
-let newestLoad = 0;
+let loadSeq = 0;
 
 function isGone(view: LibraryView, folders: Folder[], tags: TagCount[]): boolean {
   if (view.kind === 'folder') return !folders.some(({ id }) => id === view.id);
@@ -57,8 +57,8 @@ export const useLibrary = create<LibraryStore>((set, get) => ({
   pendingImport: null,
 
   load: async () => {
-    newestLoad += 1;
-    const load = newestLoad;
+    loadSeq += 1;
+    const load = loadSeq;
     const { view, search, sortBy, sortDir } = get();
     const [guides, folders, tags, due, awaiting] = await Promise.all([
       api.guides.list(queryFor(view, search, sortBy, sortDir)),
@@ -68,7 +68,7 @@ export const useLibrary = create<LibraryStore>((set, get) => ({
       api.guides.list({ folderId: 'all', awaitingApproval: true }),
     ]);
     // An older answer that comes late must not replace a newer one.
-    if (load !== newestLoad) return;
+    if (load !== loadSeq) return;
     const listed = new Set(guides.map(({ id }) => id));
     set({
       guides,

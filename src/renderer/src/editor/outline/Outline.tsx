@@ -10,7 +10,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { hasType, STEP_DRAG_TYPE } from '@/lib/dragTypes';
+import { DRAG_TYPE, hasType } from '@/lib/dragTypes';
 import { plural } from '@/lib/format';
 import { useDropTarget } from '@/lib/useDropTarget';
 import { editorActions, targets } from '../commands';
@@ -92,7 +92,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
   };
 
   const drop = useCallback((event: DragEvent, target: Parameters<typeof editorActions.move>[1]) => {
-    const ids = textsIn(parseJson(event.dataTransfer.getData(STEP_DRAG_TYPE)));
+    const ids = textsIn(parseJson(event.dataTransfer.getData(DRAG_TYPE)));
     if (ids.length === 0) return;
     event.preventDefault();
     const all = useEditor.getState().steps;
@@ -101,7 +101,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
     void editorActions.move(ids, target);
   }, []);
   const end = useDropTarget(
-    (event) => hasType(event, STEP_DRAG_TYPE),
+    (event) => hasType(event, DRAG_TYPE),
     (event) => drop(event, { kind: 'end' }),
   );
 

@@ -4,7 +4,7 @@ import { EyeOff } from 'lucide-react';
 import { type DragEvent, type MouseEvent, memo, useState } from 'react';
 import { labelDrag } from '@/components/ui/dragLabel';
 import { TreeToggle } from '@/components/ui/TreeToggle';
-import { hasType, STEP_DRAG_TYPE } from '@/lib/dragTypes';
+import { DRAG_TYPE, hasType } from '@/lib/dragTypes';
 import { plural } from '@/lib/format';
 import { revealStep } from '../revealStep';
 import { useEditor } from '../store';
@@ -42,12 +42,12 @@ export const OutlineRow = memo(function OutlineRow({
   };
   const drag = ({ dataTransfer }: DragEvent) => {
     const dragged = selected ? useEditor.getState().selected : [id];
-    dataTransfer.setData(STEP_DRAG_TYPE, JSON.stringify(dragged));
+    dataTransfer.setData(DRAG_TYPE, JSON.stringify(dragged));
     dataTransfer.effectAllowed = 'move';
     labelDrag(dataTransfer, dragged.length > 1 ? plural(dragged.length, 'step') : name);
   };
   const welcome = (event: DragEvent) => {
-    if (!hasType(event, STEP_DRAG_TYPE)) return;
+    if (!hasType(event, DRAG_TYPE)) return;
     event.preventDefault();
     const { top, height } = event.currentTarget.getBoundingClientRect();
     setZone(dropZone((event.clientY - top) / height));

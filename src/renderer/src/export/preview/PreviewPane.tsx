@@ -32,13 +32,16 @@ export function PreviewPane({
   publishing: { target, article },
   rendered,
 }: PreviewPaneProps) {
-  const steps = Math.max(1, useSettings(({ settings }) => settings.general.previewPdfSteps) || USUAL_STEPS);
-  const [whole, setWhole] = useState(false);
+  const previewSteps = Math.max(
+    1,
+    useSettings(({ settings }) => settings.general.previewPdfSteps) || USUAL_STEPS,
+  );
+  const [fullPreview, setFullPreview] = useState(false);
   const [screen, setScreen] = useState(0);
   const articleImages = useSettings(({ settings }) => settings.publish.ninjaone.images === 'kept');
   const offersFull = options.format === 'pdf' || article !== null;
-  const full = whole && offersFull;
-  const limit = full || options.format === 'demo' ? undefined : steps;
+  const full = fullPreview && offersFull;
+  const limit = full || options.format === 'demo' ? undefined : previewSteps;
   const { latest, error, building } = useExportBuild(
     guideId,
     options,
@@ -49,7 +52,7 @@ export function PreviewPane({
   const format = latest?.format ?? options.format;
   const shown = { build: latest?.build ?? null, building, error };
   const warnings = (rendered ?? latest?.build)?.warnings ?? [];
-  const note = rendered ? renderedNote(options.format) : previewNote(options.format, steps, full);
+  const note = rendered ? renderedNote(options.format) : previewNote(options.format, previewSteps, full);
 
   return (
     <div className="preview-pane">
@@ -59,14 +62,14 @@ export function PreviewPane({
           className={full ? 'preview-scope preview-scope-full' : 'preview-scope'}
         >
           <p>
-            <strong>{full ? 'Full guide preview' : `Quick preview · up to ${steps} steps`}</strong>
+            <strong>{full ? 'Full guide preview' : `Quick preview · up to ${previewSteps} steps`}</strong>
             {full
               ? 'Showing the entire guide. Larger guides may take longer to render.'
-              : `Limited to the first ${steps} steps for speed. This does not limit your saved export.`}
+              : `Limited to the first ${previewSteps} steps for speed. This does not limit your saved export.`}
           </p>
           {offersFull && (
-            <Button aria-pressed={whole} onClick={() => setWhole(!whole)}>
-              {whole ? 'Show quick preview' : 'Preview full guide'}
+            <Button aria-pressed={fullPreview} onClick={() => setFullPreview(!fullPreview)}>
+              {fullPreview ? 'Show quick preview' : 'Preview full guide'}
             </Button>
           )}
         </section>

@@ -1,7 +1,7 @@
 import type { ExportFormat } from '@shared/export/options';
 
-/** The line under the preview; `steps` is the quick preview's limit. */
-export function previewNote(format: ExportFormat, steps: number, full: boolean): string {
+/** The line under the preview; `previewSteps` is the quick preview's limit. */
+export function previewNote(format: ExportFormat, previewSteps: number, full: boolean): string {
   switch (format) {
     case 'demo':
       return 'Live preview: click through it here.';
@@ -10,16 +10,16 @@ export function previewNote(format: ExportFormat, steps: number, full: boolean):
     case 'gif':
       return 'Render the full animation to review it before saving. Changing settings requires a new render.';
     case 'docx':
-      return `PDF approximation, first ${steps} steps. Word may change line wrapping and page breaks. Open the saved .docx to check the final layout.`;
+      return `PDF approximation, first ${previewSteps} steps. Word may change line wrapping and page breaks. Open the saved .docx to check the final layout.`;
     case 'pptx':
-      return `Approximate preview of the first ${steps} steps.`;
+      return `Approximate preview of the first ${previewSteps} steps.`;
     case 'pdf':
     case 'html':
       return full
         ? 'Full-guide PDF preview.'
-        : `Preview of the first ${steps} steps (change how many in Settings).`;
+        : `Preview of the first ${previewSteps} steps (change how many in Settings).`;
     default:
-      return `Preview of the first ${steps} steps.`;
+      return `Preview of the first ${previewSteps} steps.`;
   }
 }
 

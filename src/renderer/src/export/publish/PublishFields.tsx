@@ -11,7 +11,7 @@ import { useSettings } from '@/stores/settings';
 import { Note, Switch } from '../options/rows';
 import { ArticleAppearance } from './ArticleAppearance';
 import { DestinationRow } from './DestinationRow';
-import { NINJA_FORMATS } from './labels';
+import { FORMATS } from './labels';
 import { Replacement } from './Replacement';
 import type { PublishForm } from './usePublishForm';
 
@@ -30,7 +30,7 @@ function NinjaUpload({ form }: { form: PublishForm }) {
         <Choice
           label="Upload as"
           value={form.format}
-          options={NINJA_FORMATS}
+          options={FORMATS}
           onChange={(format) => form.set({ format })}
         />
       </div>

@@ -1,7 +1,8 @@
 import type { PublishSettings, PublishTarget } from '@shared/publish';
 import { folderParts, type NinjaSettings } from '@shared/publish/ninjaone';
 
-export const NINJA_FORMATS = [
+/** What a guide can become in NinjaOne. */
+export const FORMATS = [
   { value: 'article', label: 'Article' },
   { value: 'pdf', label: 'PDF file' },
   { value: 'docx', label: 'Word file' },

@@ -37,7 +37,7 @@ export function useSiteRun(hosted: HostedAccount) {
   const build = ({ scope, site }: SiteRequest, dir: string | null, signal: AbortSignal) =>
     buildSite({ scope, site, settings: currentSettings(), dir, signal, onProgress: showProgress });
 
-  async function toFolder(request: SiteRequest, signal: AbortSignal): Promise<void> {
+  async function runFolder(request: SiteRequest, signal: AbortSignal): Promise<void> {
     const dir = await api.export.chooseFolder();
     if (!dir) return;
     await update({ site: request.site });
@@ -46,7 +46,7 @@ export function useSiteRun(hosted: HostedAccount) {
     toast(`Website ready: ${plural(request.count, 'guide')}`);
   }
 
-  async function toCloud(request: SiteRequest, signal: AbortSignal): Promise<void> {
+  async function runCloud(request: SiteRequest, signal: AbortSignal): Promise<void> {
     showProgress(0, request.count, '');
     const target = await hosted.ensureSite();
     const index = await build(request, null, signal);
@@ -69,7 +69,7 @@ export function useSiteRun(hosted: HostedAccount) {
   async function start(destination: 'folder' | 'cloud', request: SiteRequest): Promise<void> {
     if (controller.current) return;
     controller.current = new AbortController();
-    const run = (destination === 'cloud' ? toCloud : toFolder)(request, controller.current.signal);
+    const run = (destination === 'cloud' ? runCloud : runFolder)(request, controller.current.signal);
     await attempt(() =>
       run.catch((error) => {
         setState({ phase: 'idle' });

@@ -2,7 +2,11 @@ import type { GuideSortKey, SortDirection } from '@shared/library';
 import { ArrowDown, ArrowUp } from 'lucide-react';
 import { useLibrary } from '@/stores/library';
 
-const LABELS: Record<GuideSortKey, string> = { title: 'Title', createdAt: 'Created', updatedAt: 'Updated' };
+const SORT_LABELS: Record<GuideSortKey, string> = {
+  title: 'Title',
+  createdAt: 'Created',
+  updatedAt: 'Updated',
+};
 /** How a column sorts at first. */
 const FIRST: Record<GuideSortKey, SortDirection> = { title: 'asc', createdAt: 'desc', updatedAt: 'desc' };
 
@@ -25,7 +29,7 @@ export function SortHeader({ column, className }: SortHeaderProps) {
         className="sort-header"
         onClick={() => setSort(column, active ? turned : FIRST[column])}
       >
-        {LABELS[column]}
+        {SORT_LABELS[column]}
         {active && <Arrow aria-hidden="true" size={13} />}
       </button>
     </th>

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { Choice } from '@/components/ui/Choice';
 import { DestinationPicker } from '@/export/publish/DestinationPicker';
-import { NINJA_FORMATS } from '@/export/publish/labels';
+import { FORMATS } from '@/export/publish/labels';
 import { useSettings } from '@/stores/settings';
 import { Row } from '../../layout';
 import { ToggleRow } from '../../ToggleRow';
@@ -127,7 +127,7 @@ export function Where() {
         <Choice
           label="Upload as"
           value={settings.format}
-          options={NINJA_FORMATS}
+          options={FORMATS}
           onChange={(format) => saveNinja({ format })}
         />
       </Row>
