@@ -33,8 +33,7 @@ type Decoration = Required<Pick<StepInput, 'click' | 'capture'>> & { annotations
 export function decorate(action: Action, settings: CapturePreferences): Decoration {
   const { area, point, element } = action;
   const bounds = element ? localRect(element.bounds, area) : null;
-  const outlined = element && isSurrounding(element) ? null : bounds;
-  const annotations = captureMarkers(point, settings, randomUUID, { bounds: outlined, image: area });
+  const annotations = captureMarkers(point, settings, randomUUID, { bounds, image: area });
   const reason = hiddenFor(action, settings);
   // A blur over all of a long text would hide too much, but nothing of a password may show.
   const field = reason === 'password' ? partIn(area, bounds) : usableOutline(bounds, area);
@@ -48,12 +47,6 @@ export function decorate(action: Action, settings: CapturePreferences): Decorati
     capture: captureDetails(action, bounds, settings.recordContext),
   };
 }
-
-const SURROUNDINGS = ['Group', 'Pane', 'Text', 'ToolBar'];
-
-/** Where nothing is that has a name, the point of a click tells more than the box around it. */
-const isSurrounding = ({ name, label, controlType }: NativeElement) =>
-  !(label || name) && SURROUNDINGS.includes(controlType);
 
 const partIn = ({ width, height }: Size, bounds: ImageRect | null) =>
   bounds && intersect(bounds, { x: 0, y: 0, width, height });

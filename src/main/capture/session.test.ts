@@ -131,16 +131,14 @@ async function captured(events: HookEvent[]) {
   return steps.list(guideId);
 }
 
-test('a click is marked by the control it meant, or else by its point', async () => {
+test('a click is marked by the outline of its control, named or not', async () => {
   const made = await captured([
     event(),
-    event({ element: field('', CARD.bounds) }),
     event({ element: { ...field('', CARD.bounds), controlType: 'Group' } }),
   ]);
   expect(made.map(({ title, annotations: [mark] }) => [title, mark])).toMatchObject([
     ['Click "Card"', { shape: 'outline', x: 96, y: 96 }],
     ['Click here', { shape: 'outline', x: 96, y: 96 }],
-    ['Click here', { shape: 'circle', x: 110, y: 110 }],
   ]);
 });
 

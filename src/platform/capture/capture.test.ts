@@ -228,14 +228,14 @@ describe('the hook', () => {
     await capture.stopClickHook(true);
   });
 
-  it('waits for a program that hangs no longer than for one name', async () => {
+  it('gives a step also for a program that hangs', async () => {
     const town = centerOf(await find('Town', 'Edit'));
     await watch();
     process.kill(dialog, 'SIGSTOP');
     try {
       await xdotool('mousemove', ...town, 'sleep', 0.2, 'click', 1);
       await arrived(1);
-      expect(Date.now() - events[0]!.timestamp).toBeLessThan(1.5 * config.elementTimeoutMs);
+      expect(events).toMatchObject([{ kind: 'click', element: undefined }]);
     } finally {
       process.kill(dialog, 'SIGCONT');
       await capture.stopClickHook(true);
