@@ -1,5 +1,6 @@
-import { applyPalette, GIFEncoder, quantize } from 'gifenc';
+import { GIFEncoder } from 'gifenc';
 import { answerCalls } from '../video/workerCalls';
+import { reduceColors } from './reduceColors';
 
 export interface GifFrame {
   /** RGBA. */
@@ -18,21 +19,13 @@ export interface EncodedFrame {
   pixels: ArrayBuffer;
 }
 
-/** The default, rgb565, tints white differently in each frame, which flickers. */
-const format = 'rgb444';
 const FOREVER = 0;
 
 function encode({ pixels, width, height, delay, first }: GifFrame): EncodedFrame {
-  const data = new Uint8ClampedArray(pixels);
-  const palette = quantize(data, 256, { format });
+  const { palette, indexes } = reduceColors(pixels);
   const gif = GIFEncoder({ auto: false });
   if (first) gif.writeHeader();
-  gif.writeFrame(applyPalette(data, palette, format), width, height, {
-    palette,
-    delay,
-    first,
-    repeat: FOREVER,
-  });
+  gif.writeFrame(indexes, width, height, { palette, delay, first, repeat: FOREVER });
   return { bytes: gif.bytes(), pixels };
 }
 
