@@ -1,34 +1,25 @@
 import type { ExportFormat, ExportOptions } from '@shared/export/options';
 import { useMemo, useState } from 'react';
 import { Button } from '@/components/ui/Button';
-import { Select } from '@/components/ui/Select';
 import { UpdatingBadge } from '@/components/ui/UpdatingBadge';
 import type { ExportBuild } from '../pipeline';
 import { ImagesPreview } from './ImagesPreview';
 import { PreviewFrame } from './PreviewFrame';
 import { previewContent } from './previewContent';
+import { type ScreenChoice, ScreenSelect } from './ScreenSelect';
 import './documentPreview.css';
-
-const SCREENS: [number, string][] = [
-  [0, 'Desktop'],
-  [768, 'Tablet (768 px)'],
-  [390, 'Phone (390 px)'],
-];
 
 const VIEWS = [
   { reading: false, label: 'Source' },
   { reading: true, label: 'Reading view' },
 ];
 
-interface DocumentPreviewProps {
+interface DocumentPreviewProps extends ScreenChoice {
   build: ExportBuild | null;
   format: ExportFormat;
   options: ExportOptions;
   building: boolean;
   error: string | null;
-  /** The width at which web pages are shown; 0 is the pane's. */
-  screen: number;
-  onScreenChange: (width: number) => void;
 }
 
 /** The build as a web page, as text or as its pictures. */
@@ -60,19 +51,7 @@ export function DocumentPreview(props: DocumentPreviewProps) {
       )}
       {webPage && (
         <div className="document-preview-tools">
-          <span>Preview size</span>
-          <Select
-            aria-label="Preview device"
-            className="document-preview-device"
-            value={screen}
-            onChange={(event) => onScreenChange(Number(event.target.value))}
-          >
-            {SCREENS.map(([width, text]) => (
-              <option key={width} value={width}>
-                {text}
-              </option>
-            ))}
-          </Select>
+          <ScreenSelect screen={screen} onScreenChange={onScreenChange} />
         </div>
       )}
       {error && (

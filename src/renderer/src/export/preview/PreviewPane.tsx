@@ -51,6 +51,7 @@ export function PreviewPane({
   // A build is never shown as another format than its own.
   const format = latest?.format ?? options.format;
   const shown = { build: latest?.build ?? null, building, error };
+  const screenChoice = { screen, onScreenChange: setScreen };
   const warnings = (rendered ?? latest?.build)?.warnings ?? [];
   const note = rendered ? renderedNote(options.format) : previewNote(options.format, previewSteps, full);
 
@@ -80,18 +81,11 @@ export function PreviewPane({
         ) : rendered ? (
           <VideoPreview built={rendered} />
         ) : article ? (
-          <ArticlePreview {...shown} article={article} images={articleImages} />
+          <ArticlePreview {...shown} {...screenChoice} article={article} images={articleImages} />
         ) : format === 'pdf' || format === 'docx' ? (
           <PagesPreview {...shown} />
         ) : (
-          <DocumentPreview
-            key={format}
-            {...shown}
-            format={format}
-            options={options}
-            screen={screen}
-            onScreenChange={setScreen}
-          />
+          <DocumentPreview key={format} {...shown} format={format} {...screenChoice} options={options} />
         )}
       </div>
       {warnings.length > 0 && <p className="preview-warnings">{warnings.join(' ')}</p>}

@@ -5,10 +5,11 @@ import { Select } from '@/components/ui/Select';
 import { UpdatingBadge } from '@/components/ui/UpdatingBadge';
 import type { ExportBuild } from '../pipeline';
 import { PreviewFrame } from '../preview/PreviewFrame';
+import { type ScreenChoice, ScreenSelect } from '../preview/ScreenSelect';
 import type { PublishPreview } from './PublishDialog';
 import '../preview/documentPreview.css';
 
-interface ArticlePreviewProps {
+interface ArticlePreviewProps extends ScreenChoice {
   build: ExportBuild | null;
   article: PublishPreview;
   /** Whether the instance keeps pictures in articles. */
@@ -18,7 +19,8 @@ interface ArticlePreviewProps {
 }
 
 /** The HTML that would be published as a NinjaOne article. */
-export function ArticlePreview({ build, article, images, building, error }: ArticlePreviewProps) {
+export function ArticlePreview(props: ArticlePreviewProps) {
+  const { build, article, images, building, error, screen, onScreenChange } = props;
   const [theme, setTheme] = useState('light');
   const html = useMemo(() => {
     if (!build) return null;
@@ -32,6 +34,7 @@ export function ArticlePreview({ build, article, images, building, error }: Arti
   return (
     <div className="document-preview">
       <div className="document-preview-tools">
+        <ScreenSelect screen={screen} onScreenChange={onScreenChange} />
         <span>NinjaOne theme</span>
         <Select
           aria-label="Article preview theme"
@@ -48,7 +51,7 @@ export function ArticlePreview({ build, article, images, building, error }: Arti
           {error}
         </p>
       )}
-      {html && <PreviewFrame html={html} scripts={false} />}
+      {html && <PreviewFrame html={html} scripts={false} width={screen || undefined} />}
       {building && (
         <div className="document-preview-updating">
           <UpdatingBadge />
