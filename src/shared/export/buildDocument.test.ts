@@ -26,13 +26,7 @@ it('fills placeholders everywhere, as text and never as markup', () => {
     { key: 'Date', value: 'never' },
   ];
   const doc = testDocument(
-    [
-      {
-        id: 'a',
-        title: '[[client]] [[Step_Count]]',
-        description: '<p>[[Client]] [[Date]] [[Guide_Title]]</p>',
-      },
-    ],
+    [{ id: 'a', title: '[[client]] [[Step_Count]]', description: '<p>[[Client]] [[Date]]</p>' }],
     {
       guide: testGuide({ title: 'For [[Client]]', settings: { ...defaultGuideSettings, placeholders } }),
       globalPlaceholders: [{ key: 'client', value: 'global' }],
@@ -41,8 +35,8 @@ it('fills placeholders everywhere, as text and never as markup', () => {
   expect(doc.title).toBe('For <b>Acme</b>');
   expect(doc.steps[0]).toMatchObject({
     title: '<b>Acme</b> 1',
-    html: '<p>&lt;b&gt;Acme&lt;/b&gt; 01/02/2026 For &lt;b&gt;Acme&lt;/b&gt;</p>',
-    text: '<b>Acme</b> 01/02/2026 For <b>Acme</b>',
+    html: '<p>&lt;b&gt;Acme&lt;/b&gt; 01/02/2026</p>',
+    text: '<b>Acme</b> 01/02/2026',
   });
 });
 

@@ -1,5 +1,4 @@
 import type { Guide, Placeholder } from '../records';
-import { fillPlaceholders } from './richtext/placeholders';
 import type { SopInfo } from './sop';
 
 /** Values by placeholder key. */
@@ -16,17 +15,16 @@ export interface PlaceholderSource {
 /** What a guide's own texts may name. */
 export function placeholderValues(source: PlaceholderSource, stepCount: number): PlaceholderTable {
   const own = [...source.globalPlaceholders, ...source.guide.settings.placeholders];
-  const values: PlaceholderTable = Object.fromEntries([
+  return Object.fromEntries([
     ...own.flatMap(({ key, value }) => [
       [key, value],
       [key.toLowerCase(), value],
     ]),
     ['Date', source.date],
     ['Date_Time', source.dateTime],
+    ['Guide_Title', source.guide.title],
     ['Step_Count', String(stepCount)],
   ]);
-  // Filling is a single pass: placeholders within the title would otherwise be printed as they stand.
-  return { ...values, Guide_Title: fillPlaceholders(source.guide.title, values) };
 }
 
 export function sopPlaceholders(sop: SopInfo): PlaceholderTable {
@@ -41,15 +39,19 @@ export function sopPlaceholders(sop: SopInfo): PlaceholderTable {
   };
 }
 
-/** What designs and covers may name beside that. */
+/**
+ * What designs and covers may name beside that. `title` is the document's: filling is a single pass, so
+ * a title with a placeholder of its own would otherwise be printed with that placeholder unfilled.
+ */
 export function designValues(
   values: PlaceholderTable,
-  more: { sop: SopInfo; approvalStatus: string; company: string },
+  more: { title: string; sop: SopInfo; approvalStatus: string; company: string },
 ): PlaceholderTable {
   return {
     ...values,
     ...sopPlaceholders(more.sop),
     Approval_Status: more.approvalStatus,
     Company: more.company,
+    Guide_Title: more.title,
   };
 }

@@ -98,6 +98,7 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
   const approval = approvalState(guide);
   const own = placeholderValues(bare, outline.filter(({ number }) => number).length);
   const values = designValues(own, {
+    title: doc.title,
     sop: guide.settings.sop,
     approvalStatus: approval === 'none' ? '' : APPROVAL_LABELS[approval],
     company: brand?.name ?? '',

@@ -1,5 +1,6 @@
 import { APPROVAL_LABELS, approvalState } from '@shared/approval/state';
 import { type PlaceholderTable, placeholderValues, sopPlaceholders } from '@shared/export/placeholderValues';
+import { fillPlaceholders } from '@shared/export/richtext';
 import { useMemo } from 'react';
 import { placeholderSource } from '@/export/placeholderSource';
 import { useSettings } from '@/stores/settings';
@@ -10,11 +11,14 @@ export function useCanvasValues({ guide, sop, stepCount }: GuideState): Placehol
   const settings = useSettings((store) => store.settings);
   return useMemo(() => {
     if (!guide) return sopPlaceholders(sop);
+    const own = placeholderValues(placeholderSource(guide, settings), stepCount);
     const approval = approvalState(guide);
     return {
-      ...placeholderValues(placeholderSource(guide, settings), stepCount),
+      ...own,
       ...sopPlaceholders(sop),
       Approval_Status: approval === 'none' ? '' : APPROVAL_LABELS[approval],
+      // As it prints: a title may hold placeholders of its own.
+      Guide_Title: fillPlaceholders(guide.title, own),
     };
   }, [guide, sop, stepCount, settings]);
 }
