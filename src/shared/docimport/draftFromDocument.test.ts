@@ -64,6 +64,12 @@ test.each([
     steps: [`First 0 <p>Port: 25</p><p>${LONG}</p>`, 'Second 1 <p>Done</p><p>Bye</p>'],
   },
   {
+    name: 'the cells of a table with numbers, texts and pictures',
+    lines: ['Step', 'Action', '1', 'Open it.', 0, '2', 'Close it.', 1],
+    intro: '<p>Step</p><p>Action</p>',
+    steps: ['Open it 0', 'Close it 1'],
+  },
+  {
     name: 'a title that stops growing',
     lines: [`1. ${NEARLY_FULL}`, 0, 1, 2],
     steps: [`${NEARLY_FULL} 0`, `${NEARLY_FULL} (continued) 1`, `${NEARLY_FULL} (continued) 2`],

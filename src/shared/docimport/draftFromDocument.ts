@@ -8,6 +8,8 @@ import { BARE_LABEL, cleanText, NOTE_RE, noteType, paragraph, STEP_START } from 
 const STEP_RE = new RegExp(`${STEP_START.source}\\s*(?<words>\\S.*)$`, 'i');
 const NUM_HEADING = /^\s*(?<number>\d{1,3}(?:\.\d{1,3})*)[.)]?\s+(?<words>\S.*)$/;
 const INTRO_HEADING = /^(?:introduction|overview|summary|about this (?:guide|document|procedure))$/i;
+/** A table of steps may number them in a column of its own. */
+const CELL_NUMBER = /^<p>(?:step )?\d{1,3}[.)]?<\/p>$/i;
 const SKIP_HEADING = /^(?:table of )?contents$/i;
 
 /** Authors often end a line with a break, to make room for its picture. */
@@ -35,7 +37,7 @@ class DraftBuilder {
   private readonly prose: boolean;
   private current: OpenStep | null = null;
   /** A short line that titles the next picture. Until one comes it stays in the text, at `part`. */
-  private caption: { text: string; part?: number } | null = null;
+  private caption: { text: string; part: number } | null = null;
   private label: BlockType | null = null;
   private zone: 'normal' | 'intro' | 'skip' = 'normal';
   private aboveText: boolean;
@@ -80,7 +82,9 @@ class DraftBuilder {
     const { current, caption } = this;
     if (this.aboveText || this.zone === 'skip') return;
     if (caption) {
-      if (caption.part !== undefined) current?.parts.splice(caption.part, 1);
+      const parts = current?.parts ?? this.intro;
+      const hasNumber = CELL_NUMBER.test(parts[caption.part - 1] ?? '');
+      parts.splice(caption.part - Number(hasNumber), 1 + Number(hasNumber));
       this.start(caption.text, { image });
     } else if (!current || current.section) this.start('Screenshot', { image });
     else if (current.image === null) current.image = image;
@@ -130,8 +134,9 @@ class DraftBuilder {
 
   private addText(block: ParagraphBlock): void {
     const text = cleanText(block.text);
-    if (this.prose && text.length <= TITLE_MAX) this.caption = { text, part: this.current?.parts.length };
-    (this.current?.parts ?? this.intro).push(richText(block));
+    const parts = this.current?.parts ?? this.intro;
+    if (this.prose && text.length <= TITLE_MAX) this.caption = { text, part: parts.length };
+    parts.push(richText(block));
   }
 }
 
