@@ -67,10 +67,21 @@ test('larger sizes and short bold lines rank as headings', () => {
   ]);
 });
 
+test('a heading goes on in the next line, unless that is numbered or far below', () => {
+  const places = { 'How to order': 0, 'new chairs': 24, '1 Sign in': 48, Pay: 90 };
+  const lines = Object.entries(places).map(([text, y]) => run(text, y, { size: 20 }));
+  expect(layout([...lines, run('A text of its own, as long as the rest.', 200)])).toEqual([
+    'h1 How to order new chairs',
+    'h1 1 Sign in',
+    'h1 Pay',
+    'A text of its own, as long as the rest.',
+  ]);
+});
+
 test('a header or footer goes only when enough pages have it', () => {
   const runs = [1, 2, 3, 4, 5, 6].flatMap((page) => [
     run(page < 3 ? 'Draft' : `Part ${page}`, 10, { page }),
-    run(`Acme, page ${page} of 6`, 800, { page }),
+    run(page % 2 ? `Acme, page ${page} of 6` : `https://acme.example ${page}/6`, 800, { page }),
   ]);
   expect(layout(runs)).toEqual(['Draft', 'Draft', 'Part 3', 'Part 4', 'Part 5', 'Part 6']);
 });
@@ -97,6 +108,12 @@ test('a step that starts beside its picture comes before it, but not one that is
     ['1. Go', 0, '2. Stop', 1],
     [0, '1. Go', 1, '2. Stop'],
   ]);
+});
+
+test('pictures stay in their column', () => {
+  const runs = [run('a', 10), run('b', 300), run('1. c', 10, { x: 300 }), run('d', 200, { x: 280 })];
+  const images = [picture(0, 20, { x: 290 }), picture(1, 30), picture(2, 210, { x: 290 }), picture(3, 310)];
+  expect(layout(runs, images)).toEqual(['a', 1, 'b', 3, '1. c', 0, 'd', 2]);
 });
 
 test('icons, logos and shadows are not screenshots', () => {

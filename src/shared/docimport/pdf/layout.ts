@@ -2,6 +2,7 @@
 import type { Rect } from '../../geometry';
 import type { DocumentBlock } from '../document';
 import { BARE_LABEL, NOTE_RE, paragraph, STEP_START } from '../text';
+import { columnsAmong } from './columns';
 import { bodySize, type TextLine, type TextRun, toLines, withoutRunningLines } from './lines';
 
 export interface PlacedImage extends Rect {
@@ -19,9 +20,8 @@ interface Passage extends TextLine {
 const NO_BLANK = /^-|^[\u3000-\u30ff\u3400-\u9fff\uff00-\uff60]{2}$/;
 const BULLET = /^\s*[•◦▪▫●○■□‣⁃–-]\s+/;
 
-function headingLevels(lines: TextLine[]): (line: TextLine) => number | null {
-  const body = bodySize(lines);
-  const isBig = ({ size, text }: TextLine) => size >= 1.15 * body && text.length <= 120;
+function headingLevels(lines: TextLine[], smallest: number): (line: TextLine) => number | null {
+  const isBig = ({ size, text }: TextLine) => size >= smallest && text.length <= 120;
   const sizes = [...new Set(lines.filter(isBig).map(({ size }) => Math.round(size)))].sort((a, b) => b - a);
   return (line) => {
     if (isBig(line)) return Math.min(3, sizes.indexOf(Math.round(line.size)) + 1);
@@ -38,13 +38,21 @@ function continues(open: Passage, { page, y, size, text }: TextLine): boolean {
   return open.heading === null && adjoins && !startsBlock && !BARE_LABEL.test(open.text);
 }
 
+/** A heading that is too long for one line. Bold lines of the text's size are as close, but may be apart. */
+function wraps(open: Passage, { page, y, size, text }: TextLine, smallest: number): boolean {
+  const adjoins = open.page === page && y > open.lastY && y - open.lastY < 1.5 * size;
+  const isSame = Math.abs(size - open.size) < 1 && size >= smallest;
+  return open.heading !== null && adjoins && isSame && !/^(?:step\s*)?\d/i.test(text);
+}
+
 function toPassages(lines: TextLine[]): Passage[] {
-  const levelOf = headingLevels(lines);
+  const smallest = 1.15 * bodySize(lines);
+  const levelOf = headingLevels(lines, smallest);
   const passages: Passage[] = [];
   for (const line of lines) {
     const heading = levelOf(line);
     const open = passages.at(-1);
-    if (heading === null && open && continues(open, line)) {
+    if (open && (heading === null ? continues(open, line) : wraps(open, line, smallest))) {
       open.text += NO_BLANK.test(`${open.text.at(-1)}${line.text[0]}`) ? line.text : ` ${line.text}`;
       open.lastY = line.y;
     } else passages.push({ ...line, lastY: line.y, heading, bullet: BULLET.test(line.text) });
@@ -65,18 +73,22 @@ function toBlock(item: Passage | PlacedImage): DocumentBlock {
 }
 
 /** A step that stands beside its screenshot, as in a table, starts above the middle of it. */
-function isAbove({ x, y, width, height, page }: PlacedImage, text: Passage): boolean {
+function isAbove({ x, y, width, height }: PlacedImage, text: Passage): boolean {
   const isBeside = text.x < x || text.x > x + width;
-  return (page - text.page || y + (isBeside ? height / 2 : 0) - text.y) < 0;
+  return y + (isBeside ? height / 2 : 0) < text.y;
 }
 
 export function layoutBlocks(runs: TextRun[], images: PlacedImage[]): DocumentBlock[] {
-  const pictures = images.toSorted((a, b) => a.page - b.page || a.y - b.y);
+  const lines = withoutRunningLines(toLines(runs));
+  const columnOf = columnsAmong(lines);
+  const order = (a: PlacedImage, b: PlacedImage | Passage) => a.page - b.page || columnOf(a) - columnOf(b);
+  const pictures = images.toSorted((a, b) => order(a, b) || a.y - b.y);
   // A merge rather than a sort: text keeps its reading order, which in columns is not that of its heights.
   const items: (Passage | PlacedImage)[] = [];
   let next = 0;
-  for (const passage of toPassages(withoutRunningLines(toLines(runs)))) {
-    while (next < pictures.length && isAbove(pictures[next]!, passage)) items.push(pictures[next++]!);
+  for (const passage of toPassages(lines)) {
+    const comesFirst = (picture: PlacedImage) => (order(picture, passage) || -isAbove(picture, passage)) < 0;
+    while (next < pictures.length && comesFirst(pictures[next]!)) items.push(pictures[next++]!);
     items.push(passage);
   }
   return [...items, ...pictures.slice(next)].map(toBlock);
