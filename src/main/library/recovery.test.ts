@@ -144,6 +144,13 @@ describe('openLibrary', () => {
     expect(fingerprint(file)).toBe(before);
   });
 
+  it('blames no library for a folder that takes no files', async () => {
+    // Not even root can write there.
+    dataDir = '/proc/self';
+    await expect(open('fresh')).rejects.toThrow(/^ENOENT|^EACCES/);
+    expect(questions).toEqual([]);
+  });
+
   describe.each(unusable)('with $name', ({ write, problem }) => {
     it('changes nothing when the person quits', async () => {
       write();

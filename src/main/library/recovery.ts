@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { checkLibraryFile, type LibraryProblem } from '../db/check';
 import { DB_FILE, type Db, openDatabase } from '../db/database';
@@ -51,6 +51,7 @@ export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLi
     }
   }
 
+  assertUsable(dataDir, file);
   const backup = newestBackup(options.backupFolders);
   const answer = await ask(problem, backup);
   if (answer === 'quit') return { db: null, startupNotice: null };
@@ -72,6 +73,24 @@ export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLi
   }
   if (existsSync(file)) kept = setAside(dataDir, file);
   return { db: openUpgraded(file, upgrade), startupNotice: freshNotice(failure, kept) };
+}
+
+/** More than SQLite needs to open a library, and than a new one takes. */
+const ROOM = Buffer.alloc(2 ** 20);
+
+/**
+ * On a full disk or without the rights, SQLite opens no sound library either. Such a one must not be replaced by
+ * an older or an empty one.
+ */
+function assertUsable(dataDir: string, file: string): void {
+  mkdirSync(dataDir, { recursive: true });
+  if (existsSync(file)) accessSync(file, constants.R_OK | constants.W_OK);
+  const trial = join(dataDir, 'room.tmp');
+  try {
+    writeFileSync(trial, ROOM);
+  } finally {
+    rmSync(trial, { force: true });
+  }
 }
 
 function openUpgraded(file: string, upgrade: (db: Db) => void): Db {
