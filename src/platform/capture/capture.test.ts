@@ -346,8 +346,11 @@ it('names what is seen on a web page, not what lies below or is hidden in it', a
       expect(await middle('Export list', 'MenuItem')).toEqual(['MenuItem', 'Export list']),
     );
     expect(await middle('Category', 'ComboBox')).toEqual(['ComboBox', 'Category']);
+    // The chosen entry of a closed list is told as showing.
+    expect(await find('Travel', 'MenuItem')).toBeUndefined();
     // Entries are told only as wide as their texts.
     await clickOn('Category', 'ComboBox');
+    await eventually(async () => expect(await find('Travel', 'MenuItem')).toBeDefined());
     const { bounds: field } = await find('Category', 'ComboBox');
     const meals = [field.x + field.width - 15, field.y + field.height + 36] as const;
     await eventually(async () => expect(await at(meals)).toEqual(['MenuItem', 'Meals']));

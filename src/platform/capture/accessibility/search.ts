@@ -7,6 +7,7 @@ import { describeElement, frameOf } from './element';
 import { labelOf, showsChoice } from './label';
 import { isSymbol, isTooltipOf, nameInTooltip, tidy } from './names';
 import { ownName } from './ownName';
+import { isInOpenList } from './pointing';
 import { FIELD_TYPES, isInteractive, ROLE, rolesOf, STATE } from './roles';
 import { cellInView, isAddress, isSheet } from './sheet';
 import { descriptionOf, isBrowser, isLibreOffice, roleOf } from './tree';
@@ -65,9 +66,9 @@ export async function findInWindow(
     );
     for (const control of byTooltip.flat()) matches.add(control);
   }
-  return budget.map([...matches].slice(0, MOST_MATCHES), (control) =>
-    describeElement(control, frame.placement),
-  );
+  const first = [...matches].slice(0, MOST_MATCHES);
+  const open = browser && controlType === 'MenuItem' ? await matching(first, isInOpenList) : first;
+  return budget.map(open, (control) => describeElement(control, frame.placement));
 }
 
 /** The fields that a page has made out of other parts of it. */
