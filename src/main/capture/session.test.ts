@@ -277,11 +277,12 @@ test('a second finish waits for the steps of the first', async () => {
 test('a failed screenshot is told until the next step', async () => {
   const { grab } = desktop;
   desktop.grab = async () => {
-    throw new Error('no display');
+    throw new Error('ENOSPC: no space left on device, write');
   };
   await session.start(guideId, SCREEN);
   await session.captureNow();
-  expect(session.current).toMatchObject({ count: 0, error: 'Screenshot failed: no display' });
+  const error = 'Screenshot failed: Your disk is full. Free some space and try again.';
+  expect(session.current).toMatchObject({ count: 0, error });
   desktop.grab = grab;
   await session.captureNow();
   expect(session.current).toMatchObject({ count: 1, error: null, lastStep: { title: 'Click "Card"' } });
