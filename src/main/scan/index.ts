@@ -18,7 +18,7 @@ import { Turns } from '@shared/turns';
 import { replaceIndexedSteps } from '../db/searchIndex';
 import type { StepRepo } from '../db/steps';
 import type { GuideFiles } from '../library/files';
-import { PendingScans } from './pendingScans';
+import { type OwedScans, PendingScans } from './pendingScans';
 
 /** What text recognition answers about one picture; boxes are in its pixels. */
 export interface Recognition extends Size {
@@ -141,6 +141,12 @@ export class ScanService {
     for (const { id, trashed } of steps.unread(this.pending.pictures, since)) {
       if (!trashed && !this.known.has(id)) this.requeue(id);
     }
+  }
+
+  /** Scans what a backup held unscanned, once guides came back from it. */
+  takeOver(owed: OwedScans): void {
+    for (const { id, picture, trashed } of this.options.steps.unread([...owed.keys()]))
+      if (!trashed && !this.queued.includes(id)) this.enqueue(id, owed.get(picture) ?? false);
   }
 
   /** Goes on with what was still queued when the application ended: it may show secrets. */

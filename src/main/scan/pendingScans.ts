@@ -1,6 +1,22 @@
 import { objectOrNull } from '@shared/json';
 import { readJsonWithBackup, replaceFile } from '../atomic';
 
+/** The file's name in the folder of the library. */
+export const PENDING_SCANS = 'pending-scans.json';
+
+/** By picture, whether its scan blurs. */
+export type OwedScans = ReadonlyMap<string, boolean>;
+
+export function readOwedScans(file: string): Map<string, boolean> {
+  return owedScans(readJsonWithBackup(file));
+}
+
+export function owedScans(stored: unknown): Map<string, boolean> {
+  return new Map(
+    Object.entries(objectOrNull(stored) ?? {}).map(([picture, redact]) => [picture, redact === true]),
+  );
+}
+
 /**
  * The pictures whose queued scan has not finished, and whether it blurs. They are kept on disk, so that the
  * next start resumes them, and by file name, which a step shares with its copies.
@@ -9,8 +25,7 @@ export class PendingScans {
   private readonly redactByPicture: Map<string, boolean>;
 
   constructor(private readonly file: string) {
-    const stored = Object.entries(objectOrNull(readJsonWithBackup(file)) ?? {});
-    this.redactByPicture = new Map(stored.map(([picture, redact]) => [picture, redact === true]));
+    this.redactByPicture = readOwedScans(file);
   }
 
   get pictures(): string[] {

@@ -26,6 +26,7 @@ import { ClickRecorder, createRecording } from '../recording';
 import { recordingHook } from '../recording/recordingHook';
 import { run } from '../run';
 import { ScanService } from '../scan';
+import { PENDING_SCANS } from '../scan/pendingScans';
 import { createService } from '../service';
 import type { SettingsStore } from '../settings';
 import { createSyncApi } from '../sync';
@@ -69,7 +70,7 @@ export function createServices(options: ServicesOptions) {
     recognize: (path, thorough) => requireNative().recognizeText(path, thorough),
     steps,
     files,
-    pendingFile: join(dataDir, 'pending-scans.json'),
+    pendingFile: join(dataDir, PENDING_SCANS),
     settings: () => settings.get(),
     changed: libraryChanged,
   });
@@ -143,6 +144,7 @@ export function createServices(options: ServicesOptions) {
     ninjaDirectory: keyStore('ninjaone-org-directory.json'),
     notionAddress: env.VANTORELLE_NOTION_API || NOTION_API,
     pickedFiles: run.pickedFiles,
+    scan,
     changed: libraryChanged,
     settingsChanged,
     io: transferIo,

@@ -6,6 +6,7 @@ import type { Db } from '../db/database';
 import type { VersionRepo } from '../db/versions';
 import type { GuideFiles } from '../library/files';
 import { createPublishApis } from '../publish';
+import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
 import { backupOperations } from './backup/backupOperations';
 import type { BackupService } from './backup/backupService';
@@ -26,6 +27,7 @@ export interface TransferUses {
   notionAddress: string;
   /** The only files that are read. */
   pickedFiles: ChosenFiles;
+  scan: Pick<ScanService, 'takeOver'>;
   /** Tells pages that guides came in. */
   changed: () => void;
   settingsChanged: (next: AppSettings) => void;

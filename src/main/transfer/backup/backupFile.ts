@@ -7,6 +7,7 @@ import { checkLibraryFile } from '../../db/check';
 import { DB_FILE, openDatabase } from '../../db/database';
 import { migrate } from '../../db/migrations';
 import { PlainError } from '../../errors';
+import { type OwedScans, owedScans, PENDING_SCANS } from '../../scan/pendingScans';
 import { Archive, MAX_ENTRY, MAX_TOTAL } from '../zip/archive';
 import { writeArchive } from '../zip/writeArchive';
 import { copyLibrary, PICTURES } from './libraryCopy';
@@ -31,7 +32,7 @@ interface BackupManifest extends BackupFileMeta {
 function entryLimit(name: string): number | null {
   if (name === MANIFEST) return 2 ** 20;
   if (name === DB_FILE) return Infinity;
-  return PICTURE.test(name) ? MAX_ENTRY : null;
+  return name === PENDING_SCANS || PICTURE.test(name) ? MAX_ENTRY : null;
 }
 
 /** Libraries grow with the years: unlike guides from others, a backup is never too large. */
@@ -42,6 +43,11 @@ export async function openBackup(path: string): Promise<Archive> {
   if (manifest?.format !== BACKUP_FORMAT || !archive.has(DB_FILE))
     throw new PlainError('This isn’t a Dovra backup');
   return archive;
+}
+
+/** The pictures that were not scanned yet when the backup was made. */
+export async function scansOwedIn(backup: string): Promise<OwedScans> {
+  return owedScans(await (await openBackup(backup)).json(PENDING_SCANS));
 }
 
 /** Unpacks the library file, which must be sound. */

@@ -2,6 +2,7 @@ import { copyFileSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ServedApi } from '@shared/api';
 import { beforeEach, expect, test } from 'vitest';
+import { eventually } from '../../../../test/support/eventually';
 import { ChosenFiles } from '../../allowLists';
 import { DB_FILE, type Db, openDatabase } from '../../db/database';
 import { GuideRepo } from '../../db/guides';
@@ -10,7 +11,9 @@ import { testFolder, testLibrary, writeOldLibrary } from '../../db/testLibrary';
 import { VersionRepo } from '../../db/versions';
 import { GuideFiles } from '../../library/files';
 import { storeImage } from '../../library/images';
-import { picture } from '../../service/testService';
+import { ScanService } from '../../scan';
+import { PENDING_SCANS } from '../../scan/pendingScans';
+import { line, picture } from '../../service/testService';
 import { SettingsStore } from '../../settings';
 import type { TransferIo } from '../transferIo';
 import { writeBackup } from './backupFile';
@@ -25,6 +28,7 @@ let files: GuideFiles;
 let guides: GuideRepo;
 let steps: StepRepo;
 let picked: ChosenFiles;
+let scan: ScanService;
 let api: ServedApi['backups'];
 /** What the person chooses, and what followed. */
 let folder: string | null;
@@ -40,6 +44,14 @@ beforeEach(() => {
   const userData = testFolder();
   const settings = new SettingsStore(join(userData, 'settings.json'));
   const preferences = () => settings.get().backup;
+  scan = new ScanService({
+    recognize: async () => ({ width: 1000, height: 500, lines: [line('Mail ada@example.com')] }),
+    steps,
+    files,
+    pendingFile: join(dataDir, PENDING_SCANS),
+    settings: () => settings.get(),
+    changed() {},
+  });
   api = backupOperations({
     db,
     files,
@@ -47,6 +59,7 @@ beforeEach(() => {
     settings,
     backups: new BackupService({ dataDir, userData, settings: preferences, version: '1' }),
     pickedFiles: picked,
+    scan,
     changed: () => events.push('library'),
     settingsChanged: (next) => events.push(next.backup.folder),
     io: {
@@ -77,6 +90,18 @@ test('chosen guides come back with their pictures', async () => {
   expect(step).toMatchObject({ title: 'Look', imagePath: expect.any(String) });
   expect(guides.list()).toHaveLength(2);
   expect(events).toEqual(['library']);
+});
+
+test('a screenshot that was backed up before its scan shows no secrets once it is back', async () => {
+  const { id } = guides.create({ title: 'Captured' });
+  const captured = steps.create(id, { imagePath: storeImage(files, id, picture()) });
+  scan.enqueue(captured.id, true);
+  const { path } = await api.create();
+  const blurs = (guideId: string) => steps.list(guideId)[0]!.annotations;
+  await eventually(() => expect(blurs(id)).toHaveLength(1));
+
+  const { imported } = await api.restoreGuides(path, copy);
+  await eventually(() => expect(blurs(imported[0]!.guideId)).toMatchObject([{ reason: 'email' }]));
 });
 
 test('a guide whose picture is damaged is reported, and the others come back', async () => {

@@ -1,15 +1,25 @@
 import type { ServedApi } from '@shared/api';
 import type { TransferUses } from '..';
 import { Importer } from '../importer';
+import { scansOwedIn } from './backupFile';
 
 type BackupOperationsUses = Pick<
   TransferUses,
-  'db' | 'files' | 'versions' | 'settings' | 'backups' | 'pickedFiles' | 'changed' | 'settingsChanged' | 'io'
+  | 'db'
+  | 'files'
+  | 'versions'
+  | 'settings'
+  | 'backups'
+  | 'pickedFiles'
+  | 'scan'
+  | 'changed'
+  | 'settingsChanged'
+  | 'io'
 >;
 
 /** Backups as pages see them. Only those that the person handed over or that lie in the backup folder are read. */
 export function backupOperations(uses: BackupOperationsUses): ServedApi['backups'] {
-  const { db, files, versions, settings, backups, pickedFiles, changed, settingsChanged, io } = uses;
+  const { db, files, versions, settings, backups, pickedFiles, scan, changed, settingsChanged, io } = uses;
   const importer = new Importer(db, files, versions);
 
   function trusted(path: string): string {
@@ -38,7 +48,10 @@ export function backupOperations(uses: BackupOperationsUses): ServedApi['backups
 
     async restoreGuides(path, options) {
       const chosen = (key: string) => options.keys?.includes(key) ?? true;
-      const result = await importer.import(backups.open(trusted(path), chosen), options);
+      const backup = trusted(path);
+      const owed = await scansOwedIn(backup);
+      const result = await importer.import(backups.open(backup, chosen), options);
+      scan.takeOver(owed);
       if (result.imported.length > 0) changed();
       return result;
     },

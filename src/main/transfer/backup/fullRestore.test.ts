@@ -5,6 +5,7 @@ import { DB_FILE, type Db, openDatabase } from '../../db/database';
 import { GuideRepo } from '../../db/guides';
 import { LATEST_SCHEMA, migrate } from '../../db/migrations';
 import { testFolder } from '../../db/testLibrary';
+import { PENDING_SCANS, readOwedScans } from '../../scan/pendingScans';
 import { writeArchive } from '../zip/writeArchive';
 import { writeBackup } from './backupFile';
 import { applyPendingRestore, finishInterruptedRestore, requestRestore } from './fullRestore';
@@ -28,6 +29,7 @@ function writeLibrary(folder: string, title: string): Db {
   new GuideRepo(db).create({ title });
   mkdirSync(join(folder, 'guides/g1'), { recursive: true });
   writeFileSync(join(folder, 'guides/g1/a.png'), `picture of ${title}`);
+  writeFileSync(join(folder, PENDING_SCANS), JSON.stringify({ [title]: true }));
   return db;
 }
 
@@ -63,6 +65,7 @@ test('a backup takes the place of the library, which stays beside it', async () 
   await backUp('Third');
   expect(await restore()).toBeNull();
   expect(titles()).toEqual(['Third', 'picture of Third']);
+  expect([...readOwedScans(join(dataDir, PENDING_SCANS))]).toEqual([['Third', true]]);
   expect(titles(join(userData, 'data-before-restore'))).toEqual(['Second', 'picture of Second']);
   // Nothing is restored twice.
   expect(await restore()).toBeNull();

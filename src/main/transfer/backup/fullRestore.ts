@@ -6,6 +6,7 @@ import { replaceFile } from '../../atomic';
 import { checkLibraryFile, openForeign } from '../../db/check';
 import { DB_FILE, openDatabase } from '../../db/database';
 import { messageFor } from '../../errors';
+import { PENDING_SCANS } from '../../scan/pendingScans';
 import { markTakenBack } from '../../sync/links';
 import type { Archive } from '../zip/archive';
 import { openBackup, writeLibraryFile } from './backupFile';
@@ -67,7 +68,7 @@ async function stage(backup: string, staging: string): Promise<void> {
   try {
     await mkdir(join(staging, PICTURES), { recursive: true, mode: 0o700 });
     await writeLibraryFile(archive, join(staging, DB_FILE));
-    await writePictures(archive, staging);
+    await writeOtherFiles(archive, staging);
   } catch (error) {
     await rm(staging, { recursive: true, force: true });
     throw error;
@@ -75,12 +76,13 @@ async function stage(backup: string, staging: string): Promise<void> {
 }
 
 /** No window shows until all are there, so nothing waits in between. */
-async function writePictures(backup: Archive, staging: string): Promise<void> {
+async function writeOtherFiles(backup: Archive, staging: string): Promise<void> {
   for (const name of backup.names) {
-    const picture = name.startsWith(`${PICTURES}/`) && (await backup.read(name));
-    if (!picture) continue;
+    const wanted = name === PENDING_SCANS || name.startsWith(`${PICTURES}/`);
+    const content = wanted && (await backup.read(name));
+    if (!content) continue;
     mkdirSync(dirname(join(staging, name)), { recursive: true });
-    writeFileSync(join(staging, name), picture);
+    writeFileSync(join(staging, name), content);
   }
 }
 

@@ -1,9 +1,10 @@
-import { copyFileSync, existsSync, linkSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { copyFileSync, existsSync, linkSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { openForeign } from '../../db/check';
 import { DB_FILE } from '../../db/database';
 import { currentVersion } from '../../db/migrations';
+import { PENDING_SCANS, readOwedScans } from '../../scan/pendingScans';
 
 export const PICTURES = 'guides';
 
@@ -27,9 +28,17 @@ export function copyLibrary(dataDir: string, into: string): CopiedLibrary {
   const pictures = new Set<string>();
   // Before, as some may go while the library file is copied, and after, as others may come.
   linkFolder(dataDir, into, PICTURES, pictures);
+  const owed = readOwedScans(join(dataDir, PENDING_SCANS));
   copyDatabase(join(dataDir, DB_FILE), file);
   linkFolder(dataDir, into, PICTURES, pictures);
-  return { files: [DB_FILE, ...pictures], ...contentOf(file) };
+  for (const [picture, redact] of readOwedScans(join(dataDir, PENDING_SCANS))) owed.set(picture, redact);
+  const files = [DB_FILE, ...pictures];
+  if (owed.size > 0) {
+    // Without it, what these pictures show would never be blurred once they are restored.
+    writeFileSync(join(into, PENDING_SCANS), JSON.stringify(Object.fromEntries(owed)));
+    files.push(PENDING_SCANS);
+  }
+  return { files, ...contentOf(file) };
 }
 
 function copyDatabase(from: string, to: string): void {
