@@ -81,13 +81,13 @@ it('restores a guide with purged steps, and can undo that', () => {
   guides.setTags([guideId], { remove: ['printing'] });
   const approval = { ...noApproval, status: 'review' as const };
   const published = { html: { id: 'page', url: 'https://x.org/page' } } as object;
-  const changed = guides.update(guideId, { title: 'Changed', settings: { approval, published } });
+  const settings = { approval, published, keepOffSites: true };
+  const changed = guides.update(guideId, { title: 'Changed', settings });
 
   versions.restore(before.id);
   const restored = guides.require(guideId);
   expect(restored).toMatchObject({ title: 'Print a label', tags: ['printing'] });
-  expect(restored.settings.approval).toEqual(changed.settings.approval);
-  expect(restored.settings.published).toEqual(published);
+  expect(restored.settings).toEqual(changed.settings);
   expect(restored.updatedAt > changed.updatedAt).toBe(true);
   expect(steps.list(guideId)).toMatchObject([
     { id: parent.id, title: 'Parent', imagePath: 'parent.png' },

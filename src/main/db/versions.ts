@@ -131,14 +131,14 @@ export class VersionRepo {
     const data = versionData(row.data);
     if (!data) throw new Error('This version is damaged and cannot be restored');
     const { guideId } = version;
-    const { approval, published } = this.guides.require(guideId).settings;
+    const { approval, published, keepOffSites } = this.guides.require(guideId).settings;
 
     this.create(guideId, `Before restoring ${new Date(version.createdAt).toLocaleString()}`);
     transaction(this.db, () => {
       this.bringBackPurged(guideId, data.steps);
       this.steps.applySnapshot(guideId, data.steps);
-      // Approvals and publications happened outside the guide: going back does not undo them.
-      const settings: GuideSettings = { ...data.guide.settings, approval, published };
+      // What was approved, published or made internal since is no content: going back does not undo it.
+      const settings: GuideSettings = { ...data.guide.settings, approval, published, keepOffSites };
       this.db
         .prepare(
           'UPDATE guides SET title = ?, description = ?, settings = ?, tags = ?, updated_at = ? WHERE id = ?',
