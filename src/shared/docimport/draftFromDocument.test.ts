@@ -94,6 +94,7 @@ test.each([
   [['## setup', '1. Go'], 'Setup', 'Setup', 1],
   [[' ', '# Setup', '1. Go'], '', 'Setup', 1],
   [[0, '# Setup', '1. Go'], '', 'File', 2],
+  [['# Setup', 0, '1. Go', 1], '', 'Setup', 2],
   [['# Setup', '1. Go'], 'Other', 'Other', 2],
 ])('the title of %j with the property "%s"', (lines, property, title, steps) => {
   expect(draft(lines, property)).toMatchObject({ title, steps: { length: steps } });

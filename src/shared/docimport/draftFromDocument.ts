@@ -44,10 +44,10 @@ class DraftBuilder {
   /** A step that is not a section exists. */
   private begun = false;
 
-  constructor(blocks: DocumentBlock[]) {
+  constructor(blocks: DocumentBlock[], belowTitle: boolean) {
     this.hasSteps = blocks.some(isStep);
     this.prose = !this.hasSteps && !blocks.some(({ kind }) => kind === 'heading');
-    this.aboveText = blocks.some(({ kind }) => kind !== 'image');
+    this.aboveText = !belowTitle && blocks.some(({ kind }) => kind !== 'image');
     for (const block of blocks) {
       if (block.kind !== 'image') this.aboveText = false;
       if (block.kind === 'image') this.addPicture(block.image);
@@ -144,10 +144,12 @@ export function draftFromDocument(document: ImportedDocument, fallbackTitle: str
   const blocks = document.blocks.filter((block) => block.kind !== 'para' || block.text.trim());
   let title = cleanText(document.title);
   const [first] = blocks;
+  let belowTitle = false;
   if (first?.kind === 'heading') {
     const heading = cleanText(first.text);
     if (!title && first.level <= 1) title = heading;
-    if (heading.toLowerCase() === title.toLowerCase()) blocks.shift();
+    belowTitle = heading.toLowerCase() === title.toLowerCase();
+    if (belowTitle) blocks.shift();
   }
-  return new DraftBuilder(blocks).draft(title || fallbackTitle);
+  return new DraftBuilder(blocks, belowTitle).draft(title || fallbackTitle);
 }
