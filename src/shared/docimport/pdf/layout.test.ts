@@ -55,7 +55,9 @@ test('lines join into paragraphs, except at bullets, steps and notes', () => {
 
 test('larger sizes and short bold lines rank as headings', () => {
   const big = [24, 18, 14, 13].map((size, at) => run('H', at * 40, { size }));
-  const bold = ['Bold', 'Step 1: Go', 'Then:'].map((text, at) => run(text, 200 + at * 40, { bold: true }));
+  const bold = ['Bold', 'Step 1: Go', 'Then:', 'Warning'].map((text, at) =>
+    run(text, 200 + at * 40, { bold: true }),
+  );
   expect(layout([...big, ...bold])).toEqual([
     'h1 H',
     'h2 H',
@@ -64,6 +66,7 @@ test('larger sizes and short bold lines rank as headings', () => {
     'h5 Bold',
     'Step 1: Go',
     'Then:',
+    'Warning',
   ]);
 });
 

@@ -26,9 +26,8 @@ function headingLevels(lines: TextLine[], smallest: number): (line: TextLine) =>
   return (line) => {
     if (isBig(line)) return Math.min(3, sizes.indexOf(Math.round(line.size)) + 1);
     const { bold, text } = line;
-    return bold && text.length <= 70 && !/[.:,;]$/.test(text) && !STEP_START.test(text)
-      ? sizes.length + 1
-      : null;
+    const isText = /[.:,;]$/.test(text) || STEP_START.test(text) || BARE_LABEL.test(text);
+    return bold && text.length <= 70 && !isText ? sizes.length + 1 : null;
   };
 }
 
