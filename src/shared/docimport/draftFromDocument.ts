@@ -10,6 +10,7 @@ const NUM_HEADING = /^\s*(?<number>\d{1,3}(?:\.\d{1,3})*)[.)]?\s+(?<words>\S.*)$
 const INTRO_HEADING = /^(?:introduction|overview|summary|about this (?:guide|document|procedure))$/i;
 /** A table of steps may number them in a column of its own. */
 const CELL_NUMBER = /^<p>(?:step )?\d{1,3}[.)]?<\/p>$/i;
+const FIGURE = /^\s*(?:fig(?:ure|\.)|picture|image|screenshot)\s*\d/i;
 const SKIP_HEADING = /^(?:table of )?contents$/i;
 
 /** Authors often end a line with a break, to make room for its picture. */
@@ -21,6 +22,17 @@ const isStep = (block: DocumentBlock) =>
 function richText({ list, html, text }: ParagraphBlock): string {
   const plain = paragraph(cleanText(text));
   return list ? `<ul><li>${plain}</li></ul>` : html || plain;
+}
+
+const isFigureCaption = (block?: DocumentBlock) => block?.kind === 'para' && FIGURE.test(block.text);
+
+/** Puts the captions that stand below their pictures, as Word's own do, above them. */
+function captionsFirst(blocks: DocumentBlock[]): DocumentBlock[] {
+  return blocks.reduce<DocumentBlock[]>((ordered, block) => {
+    const isBelow = ordered.at(-1)?.kind === 'image' && !isFigureCaption(ordered.at(-2));
+    ordered.splice(isFigureCaption(block) && isBelow ? -1 : ordered.length, 0, block);
+    return ordered;
+  }, []);
 }
 
 const joinParts = (parts: string[]) => parts.join('').replaceAll('</ul><ul>', '');
@@ -141,7 +153,7 @@ class DraftBuilder {
 }
 
 export function draftFromDocument(document: ImportedDocument, fallbackTitle: string): ImportDraft {
-  const blocks = document.blocks.filter((block) => block.kind !== 'para' || block.text.trim());
+  const blocks = captionsFirst(document.blocks.filter((block) => block.kind !== 'para' || block.text.trim()));
   let title = cleanText(document.title);
   const [first] = blocks;
   let belowTitle = false;
