@@ -83,6 +83,12 @@ async function ringStandsOn(overlay: Page, control: Point): Promise<void> {
 test('the ring leads from control to control while the program keeps clicks and keys', async () => {
   const overlay = await start('Guide Me');
   await ringStandsOn(overlay, moved(NAME));
+  // Whoever looks something up in the editor has it in front of the program.
+  const editor = ['search', '--name', '^Dovra$'];
+  await desktop.xdotool(...editor, 'windowactivate', '%@');
+  await overlay.getByText('Looking for “Customer”').waitFor();
+  await desktop.xdotool(...editor, 'windowminimize', '%@');
+  await ringStandsOn(overlay, moved(NAME));
   await desktop.click(moved(NAME));
   await ringStandsOn(overlay, moved(URGENT));
   await press(overlay, 'Show screenshot');

@@ -4,7 +4,8 @@ import { matching } from './matching';
 import { isOwnProcess } from './processes';
 import { centerOf } from './rects';
 import type { NativeElement } from './types';
-import { type DesktopWindow, openWindows, windowAt } from './windows';
+import { type DesktopWindow, openWindows, windowOf } from './windows';
+import { clientIn, topLevelAt } from './windowTree';
 import { within } from './within';
 
 /** Controls that a person can see on the screen just now, the topmost window's first. */
@@ -26,11 +27,14 @@ export async function findElements(
   return found.flat().slice(0, limit);
 }
 
+/** Overlays stand over what they point out. The window manager leaves them alone, unlike the application's window. */
 async function isUncovered(
   connection: XConnection,
   window: DesktopWindow,
   { bounds }: NativeElement,
 ): Promise<boolean> {
-  const top = await windowAt(connection, centerOf(bounds));
-  return top !== null && (top.handle === window.handle || isOwnProcess(top.pid));
+  const topLevel = await topLevelAt(connection, centerOf(bounds));
+  if (!topLevel) return false;
+  const top = await windowOf(connection, topLevel);
+  return top.handle === window.handle || (isOwnProcess(top.pid) && !(await clientIn(connection, topLevel)));
 }
