@@ -64,9 +64,9 @@ test.each([
     steps: [`First 0 <p>Port: 25</p><p>${LONG}</p>`, 'Second 1 <p>Done</p><p>Bye</p>'],
   },
   {
-    name: 'the cells of a table with numbers, texts and pictures',
-    lines: ['Step', 'Action', '1', 'Open it.', 0, '2', 'Close it.', 1],
-    intro: '<p>Step</p><p>Action</p>',
+    name: 'prose, whose first caption is no introduction',
+    lines: ['Hello', 'Open it.', 0, 'Close it.', 1],
+    intro: '<p>Hello</p>',
     steps: ['Open it 0', 'Close it 1'],
   },
   {

@@ -8,8 +8,6 @@ import { BARE_LABEL, cleanText, NOTE_RE, noteType, paragraph, STEP_START } from 
 const STEP_RE = new RegExp(`${STEP_START.source}\\s*(?<words>\\S.*)$`, 'i');
 const NUM_HEADING = /^\s*(?<number>\d{1,3}(?:\.\d{1,3})*)[.)]?\s+(?<words>\S.*)$/;
 const INTRO_HEADING = /^(?:introduction|overview|summary|about this (?:guide|document|procedure))$/i;
-/** A table of steps may number them in a column of its own. */
-const CELL_NUMBER = /^<p>(?:step )?\d{1,3}[.)]?<\/p>$/i;
 const FIGURE = /^\s*(?:fig(?:ure|\.)|picture|image|screenshot)\s*\d/i;
 const SKIP_HEADING = /^(?:table of )?contents$/i;
 
@@ -94,9 +92,7 @@ class DraftBuilder {
     const { current, caption } = this;
     if (this.aboveText || this.zone === 'skip') return;
     if (caption) {
-      const parts = current?.parts ?? this.intro;
-      const hasNumber = CELL_NUMBER.test(parts[caption.part - 1] ?? '');
-      parts.splice(caption.part - Number(hasNumber), 1 + Number(hasNumber));
+      (current?.parts ?? this.intro).splice(caption.part, 1);
       this.start(caption.text, { image });
     } else if (!current || current.section) this.start('Screenshot', { image });
     else if (current.image === null) current.image = image;
