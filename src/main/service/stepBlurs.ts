@@ -2,9 +2,11 @@ import { randomUUID } from 'node:crypto';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
+import type { RedactOptions } from '@shared/library';
 import type { Step } from '@shared/records';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
+import { originalsOf } from './originals';
 import type { StepUses } from './steps';
 
 type BlurOperations = Pick<
@@ -22,14 +24,42 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
     });
   }
 
-  return {
-    async scan(ids) {
-      const answer = { scanned: 0, blurred: 0 };
+  async function scanAll(ids: readonly string[]) {
+    const answer = { scanned: 0, blurred: 0 };
+    for (const id of ids) {
+      if (!steps.get(id)?.imagePath) continue;
+      answer.blurred += await scan.scan(id, true);
+      answer.scanned++;
+    }
+    return answer;
+  }
+
+  async function redactAll(ids: readonly string[], query: string, options: RedactOptions) {
+    const answer = { steps: 0, blurred: 0 };
+    try {
       for (const id of ids) {
         if (!steps.get(id)?.imagePath) continue;
-        answer.blurred += await scan.scan(id, true);
-        answer.scanned++;
+        const areas = findTextAreas(await scan.realWords(id), query, options);
+        // Read after the wait, so that marks made meanwhile stay.
+        const step = steps.get(id);
+        if (!step) continue;
+        const blurs = areas.filter((area) => !step.annotations.some((mark) => isBlurOf(mark, area)));
+        if (blurs.length === 0) continue;
+        setMarks(step, [...step.annotations, ...blurs.map(manualBlur)]);
+        answer.steps++;
+        answer.blurred += blurs.length;
       }
+    } finally {
+      if (answer.blurred > 0) notify(answer);
+    }
+    return answer;
+  }
+
+  return {
+    async scan(ids) {
+      const originals = originalsOf(steps, ids);
+      const answer = await scanAll(ids);
+      await scanAll(originals);
       return answer;
     },
 
@@ -50,23 +80,9 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
     ocrWords: (id) => scan.realWords(id),
 
     async redactText(ids, query, options) {
-      const answer = { steps: 0, blurred: 0 };
-      try {
-        for (const id of ids) {
-          if (!steps.get(id)?.imagePath) continue;
-          const areas = findTextAreas(await scan.realWords(id), query, options);
-          // Read after the wait, so that marks made meanwhile stay.
-          const step = steps.get(id);
-          if (!step) continue;
-          const blurs = areas.filter((area) => !step.annotations.some((mark) => isBlurOf(mark, area)));
-          if (blurs.length === 0) continue;
-          setMarks(step, [...step.annotations, ...blurs.map(manualBlur)]);
-          answer.steps++;
-          answer.blurred += blurs.length;
-        }
-      } finally {
-        if (answer.blurred > 0) notify(answer);
-      }
+      const originals = originalsOf(steps, ids);
+      const answer = await redactAll(ids, query, options);
+      await redactAll(originals, query, options);
       return answer;
     },
 
@@ -76,9 +92,12 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
         .filter((id) => id !== sourceId)
         .map((id) => steps.get(id))
         .filter((step) => step !== null);
-      for (const target of targets) {
-        setMarks(target, [...target.annotations, ...picked.map((mark) => ({ ...mark, id: randomUUID() }))]);
-      }
+      const addTo = (target: Step, marks: Annotation[]) =>
+        setMarks(target, [...target.annotations, ...marks.map((mark) => ({ ...mark, id: randomUUID() }))]);
+      for (const target of targets) addTo(target, picked);
+      const blurs = picked.filter(isBlur);
+      const originals = blurs.length > 0 ? originalsOf(steps, targetIds) : [];
+      for (const id of originals) addTo(steps.require(id), blurs);
       return targets.length > 0 ? notify(targets.length) : 0;
     },
   };
