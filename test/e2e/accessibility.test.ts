@@ -37,6 +37,23 @@ async function faults(): Promise<string[]> {
   return violations.map(({ help, nodes }) => `${help}: ${nodes.map(({ target }) => target).join(', ')}`);
 }
 
+test('every button of a step shows that it has the focus', async () => {
+  // The ring shows only to people who use the keyboard.
+  await page.keyboard.press('Tab');
+  const buttons = page.getByRole('article').first().getByRole('button');
+  const names = await buttons.evaluateAll((buttons) =>
+    buttons
+      .filter((button) => {
+        const before = getComputedStyle(button).boxShadow;
+        button.focus();
+        return getComputedStyle(button).boxShadow === before;
+      })
+      .map((button) => button.ariaLabel ?? button.textContent),
+  );
+  expect(await buttons.count()).toBeGreaterThan(2);
+  expect(names).toEqual([]);
+});
+
 test.each([
   ['light', 1280, 820],
   ['dark', 900, 600],
