@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
@@ -56,6 +56,18 @@ it('carries steps, links and pictures, and sends each picture once', async () =>
   service.requests.length = 0;
   expect([await a.sync.run(), await b.sync.run()]).toEqual([NOTHING, NOTHING]);
   expect(service.requests).toHaveLength(2);
+});
+
+it('keeps a picture that the other computer has lost', async () => {
+  rmSync(a.library.files.pathFor(onA, '0.png'));
+  await editOnA();
+  expect(await b.sync.run()).toEqual({ ...NOTHING, pulled: 1 });
+  expect(b.steps.list(onB)).toMatchObject([{ title: 'Step 0', imagePath: '0.png' }]);
+
+  b.rename(onB, 'From B');
+  await b.sync.run();
+  await a.sync.run();
+  expect(a.library.picturesOf(onA)).toEqual(['0.png']);
 });
 
 it('keeps what only this computer knows of a guide when a newer version comes in', async () => {

@@ -32,6 +32,11 @@ export async function carryPictures({ pkg, image }: LoadedPackage, folder: strin
   try {
     for (const name of pictureNames(pkg.steps)) {
       const bytes = await image(name);
+      if (!bytes && taken.get(name.toLowerCase()) === name) {
+        // Lost where the package was made, but still here: the guide that is replaced has shown it.
+        names.set(name, name);
+        continue;
+      }
       const type = bytes && usableType(bytes);
       if (!type) continue;
       const wanted = isUsableName(name, type) ? name : `${randomUUID()}.${type}`;
