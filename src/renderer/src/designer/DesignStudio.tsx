@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { DialogShell } from '@/components/ui/DialogShell';
 import { isTyping } from '@/lib/isTyping';
 import { sendOnPageExit } from '@/lib/pageExit';
+import { shortcutKey } from '@/lib/shortcutKey';
 import { CoverCanvas } from './canvas/CoverCanvas';
 import { PdfPreview } from './PdfPreview';
 import { CoverToolbar } from './studio/CoverToolbar';
@@ -49,7 +50,7 @@ export function DesignStudio(props: DesignStudioProps) {
   function onKeyDown(event: KeyboardEvent) {
     if (event.key === 'Escape') return selectedElement(design) !== undefined;
     if (!event.ctrlKey) return;
-    const key = event.key.toLowerCase();
+    const key = shortcutKey(event);
     const typing = isTyping(event.target) && !(event.target as Element).matches(NOT_TEXT);
     if (key === 's') void actions.save();
     else if (typing || (key !== 'z' && key !== 'y')) return;

@@ -173,7 +173,10 @@ test('a page that goes away sends all edits that wait, though it hears no more a
 
 test('keys belong to the editor only when they have something to act on', () => {
   const press = (key: string, held: object = {}) =>
-    shortcutFor({ key, ctrlKey: false, metaKey: false, shiftKey: false, altKey: false, ...held }, () => {});
+    shortcutFor(
+      { key, code: '', ctrlKey: false, metaKey: false, shiftKey: false, altKey: false, ...held },
+      () => {},
+    );
   const ctrl = { ctrlKey: true };
   const { undo, redo } = editor();
   expect([press('z', ctrl), press('Z', { metaKey: true, shiftKey: true }), press('y', ctrl)]).toEqual([

@@ -1,6 +1,7 @@
 import { openImageEditor } from '@/annotate/store';
 import { isDialogOpen } from '@/components/ui/dialogStack';
 import { isTyping } from '@/lib/isTyping';
+import { shortcutKey } from '@/lib/shortcutKey';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { editorActions, targets } from './commands';
 import { copyOpenGuide } from './copyOpenGuide';
@@ -9,7 +10,7 @@ import { insertPoint } from './insertionPoint';
 import { replaceInGuide } from './replaceInGuide';
 import { stepById, useEditor } from './store';
 
-type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
+type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
 
 /** What the editor does on this key; undefined when the key is not the editor's at this moment. */
 export function shortcutFor(
@@ -18,7 +19,7 @@ export function shortcutFor(
 ): (() => unknown) | undefined {
   const { undo, redo, selected } = useEditor.getState();
   const chosen = targets();
-  const key = press.key.toLowerCase();
+  const key = shortcutKey(press);
   const { altKey: alt, shiftKey: shift } = press;
 
   if ((press.ctrlKey || press.metaKey) && !alt) {

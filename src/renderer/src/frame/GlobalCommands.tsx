@@ -3,6 +3,7 @@ import { ShortcutsSheet } from '@/components/ShortcutsSheet';
 import { isDialogOpen } from '@/components/ui/dialogStack';
 import { isTyping } from '@/lib/isTyping';
 import { goTo, routes } from '@/lib/routes';
+import { shortcutKey } from '@/lib/shortcutKey';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { useRegisterCommands } from '@/stores/commands';
 import { allGuides, followAllGuides } from './allGuides';
@@ -18,7 +19,7 @@ export function GlobalCommands() {
   );
 
   useWindowEvent('keydown', (event) => {
-    if ((event.ctrlKey || event.metaKey) && event.shiftKey && event.key.toLowerCase() === 'f') {
+    if ((event.ctrlKey || event.metaKey) && event.shiftKey && shortcutKey(event) === 'f') {
       event.preventDefault();
       goTo(routes.search());
     }

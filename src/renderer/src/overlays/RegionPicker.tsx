@@ -3,6 +3,7 @@ import type { DipPoint, DipRect } from '@shared/geometry';
 import { rectFromPoints } from '@shared/rects';
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { Button } from '@/components/ui/Button';
+import { shortcutKey } from '@/lib/shortcutKey';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import './regionPicker.css';
 
@@ -38,7 +39,7 @@ export function RegionPicker() {
     if (event.key === 'Escape') cancel();
     // On a button it presses that one.
     if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) confirm();
-    if (event.key.toLowerCase() === 'f') takeAll();
+    if (shortcutKey(event) === 'f') takeAll();
   });
 
   if (!init) return null;

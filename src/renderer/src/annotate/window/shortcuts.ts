@@ -1,13 +1,14 @@
 import { hasText } from '@shared/annotations/drawShape';
 import { translate } from '@shared/annotations/geometry';
 import { toolByKey } from '@shared/annotations/tools';
+import { shortcutKey } from '@/lib/shortcutKey';
 import { annotationClipboard, copySelection, pasteAnnotations } from '../actions/clipboard';
 import { duplicateSelection, restack, startTyping } from '../actions/marks';
 import { goRelative } from '../actions/otherSteps';
 import { currentZoom } from '../canvas/viewport';
 import { annotate, selectedMarks } from '../store';
 
-type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
+type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
 
 /** `system-paste` leaves the key to the browser, whose paste event then brings the clipboard's picture. */
 type Shortcut = (() => unknown) | 'system-paste' | undefined;
@@ -25,7 +26,7 @@ const NUDGES: Record<string, [dx: number, dy: number]> = {
 
 /** What the image editor does on this key; undefined when the key is not its own at this moment. */
 export function shortcutFor(press: KeyPress, pickImage: () => void): Shortcut {
-  const key = press.key.toLowerCase();
+  const key = shortcutKey(press);
   if (press.ctrlKey || press.metaKey) return withCtrl(key, press.shiftKey);
 
   const { tool, deleteSelected, updateSelected, select, setTool, close } = annotate();

@@ -1,6 +1,7 @@
 import { Search } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { shortcutKey } from '@/lib/shortcutKey';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { allCommands, type PaletteCommand, useCommands } from '@/stores/commands';
 import { DialogShell } from '../ui/DialogShell';
@@ -14,7 +15,7 @@ const LIST = 'command-results';
 export function CommandPalette() {
   const { open, setOpen } = useCommands();
   useWindowEvent('keydown', (event) => {
-    if (!(event.ctrlKey || event.metaKey) || event.altKey || event.key.toLowerCase() !== 'k') return;
+    if (!(event.ctrlKey || event.metaKey) || event.altKey || shortcutKey(event) !== 'k') return;
     event.preventDefault();
     setOpen(!open);
   });

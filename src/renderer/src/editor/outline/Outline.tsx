@@ -12,6 +12,7 @@ import {
 } from 'react';
 import { DRAG_TYPE, hasType } from '@/lib/dragTypes';
 import { plural } from '@/lib/format';
+import { shortcutKey } from '@/lib/shortcutKey';
 import { useDropTarget } from '@/lib/useDropTarget';
 import { editorActions, targets } from '../commands';
 import { revealStep } from '../revealStep';
@@ -48,7 +49,8 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
   const focusRow = (place: number) =>
     tree.current?.querySelectorAll<HTMLElement>('[role="treeitem"]')[place]?.focus();
 
-  const keyAction = ({ key, altKey, ctrlKey, metaKey, shiftKey, repeat }: KeyboardEvent) => {
+  const keyAction = (event: KeyboardEvent) => {
+    const { key, altKey, ctrlKey, metaKey, shiftKey, repeat } = event;
     const { select, selected, active } = useEditor.getState();
     const current = active ?? selected[0];
     const at = rows.findIndex(({ id }) => id === current);
@@ -79,7 +81,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
           useEditor.getState().setActive(next.dataset.outlineRow!);
         });
       };
-    if ((ctrlKey || metaKey) && key.toLowerCase() === 'd') return () => editorActions.duplicate();
+    if ((ctrlKey || metaKey) && shortcutKey(event) === 'd') return () => editorActions.duplicate();
     if (key === 'Enter' && current) return () => focusTitle(current);
     return undefined;
   };
