@@ -24,6 +24,11 @@ interface ImportTarget {
   check?: () => void;
 }
 
+interface PlaceOptions extends Pick<ImportOptions, 'folderId' | 'conflict'> {
+  /** The guides that others of the same import became: a guide and its copy share their source. */
+  taken?: string[];
+}
+
 /** What tells a guide here that came from a package, or is the one that the package was made of. */
 interface KnownGuide {
   id: string;
@@ -38,10 +43,12 @@ export class Importer {
     private readonly versions: VersionRepo,
   ) {}
 
-  /** The guide here that the package was imported from or as before. */
+  /** The guide here that the package was made of, or else that was imported from the same source before. */
   existing(p: LoadedPackage, known = this.knownGuides()): string | null {
     const origin = originOf(p);
-    const found = known.find(({ id, importedFrom }) => id === p.pkg.guide.id || importedFrom === origin);
+    const found =
+      known.find(({ id }) => id === p.pkg.guide.id) ??
+      known.find(({ importedFrom }) => importedFrom === origin);
     return found?.id ?? null;
   }
 
@@ -98,8 +105,9 @@ export class Importer {
 
   private async importInto(result: ImportResult, p: LoadedPackage, options: ImportOptions): Promise<void> {
     const { title } = p.pkg.guide;
+    const taken = result.imported.map(({ guideId }) => guideId);
     try {
-      result.imported.push({ key: p.key, title, ...(await this.importOne(p, options)) });
+      result.imported.push({ key: p.key, title, ...(await this.importOne(p, { ...options, taken })) });
     } catch (error) {
       console.error('[import] A guide could not be imported', error);
       result.errors.push({ title, message: messageFor(error) });
@@ -108,10 +116,11 @@ export class Importer {
 
   async importOne(
     p: LoadedPackage,
-    options: Pick<ImportOptions, 'folderId' | 'conflict'>,
+    { folderId, conflict, taken = [] }: PlaceOptions,
     target?: ImportTarget,
   ): Promise<{ guideId: string; replaced: boolean }> {
-    const into = target?.into ?? (options.conflict === 'replace' ? this.existing(p) : null);
+    const free = () => this.knownGuides().filter(({ id }) => !taken.includes(id));
+    const into = target?.into ?? (conflict === 'replace' ? this.existing(p, free()) : null);
     const guideId = into ?? randomUUID();
     const pictures = await carryPictures(p, this.files.ensureDir(guideId));
     try {
@@ -123,7 +132,7 @@ export class Importer {
         const time = nowIso();
         const content = contentOf(p, ids, target ? syncedTime(p, time) : time, this.publishedAs(into));
         if (into) this.replaceContent(into, content, steps);
-        else this.insertGuide(guideId, p, content, options.folderId);
+        else this.insertGuide(guideId, p, content, folderId);
         insertSteps(this.db, steps, { guideId, ids, pictures: pictures.names, time });
       });
     } catch (error) {

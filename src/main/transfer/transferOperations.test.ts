@@ -127,12 +127,34 @@ describe('a shared guide', () => {
     expect(transfer.steps.list(guideId).map(({ title }) => title)).toEqual(['Open', 'Save']);
   });
 
-  test('the import that changed last stands for the guide', async () => {
+  test('the import that changed last stands for a guide that is not here', async () => {
     const second = await importedFrom(file);
     await importedFrom(file);
+    transfer.guides.delete([guideId]);
     transfer.guides.touch(second);
     const { candidates } = await transfer.api.inspect([file]);
     expect(candidates[0]?.existingId).toBe(second);
+  });
+
+  test('and a copy of it that was imported never replace each other', async () => {
+    const copied = await importedFrom(file);
+    transfer.guides.update(copied, { title: 'Copy' });
+    const files = (await transfer.api.share([guideId, copied]))!.map((path) => transfer.pick(path));
+    const titles = () =>
+      transfer.guides
+        .list()
+        .map(({ title }) => title)
+        .sort();
+    for (const id of [guideId, copied]) transfer.guides.update(id, { title: 'Spoiled' });
+    await transfer.api.import(files, replace);
+    expect([guideId, copied].map((id) => transfer.guides.require(id).title)).toEqual(['Setup', 'Copy']);
+
+    // Here, both come from the same guide.
+    transfer.guides.delete([guideId, copied]);
+    for (let time = 0; time < 2; time++) {
+      await transfer.api.import(files, replace);
+      expect(titles()).toEqual(['Copy', 'Setup']);
+    }
   });
 });
 
