@@ -119,6 +119,16 @@ test('pictures stay in their column', () => {
   expect(layout(runs, images)).toEqual(['a', 1, 'b', 3, '1. c', 0, 'd', 2]);
 });
 
+test('pictures stay in their row of a table with tall cells', () => {
+  const rows = [0, 1, 2].flatMap((row) => [
+    run(`${row}. Go`, row * 200),
+    run('on', row * 200 + 170),
+    run('Tip: Wait', row * 200, { x: 100 }),
+  ]);
+  const images = [0, 1, 2].map((row) => picture(row, row * 200, { x: 200 }));
+  expect(layout(rows, images)).toEqual([0, 1, 2].flatMap((row) => [`${row}. Go`, row, 'on', 'Tip: Wait']));
+});
+
 test('icons, logos and shadows are not screenshots', () => {
   const at = (page: number, x: number, width: number, digest = '') => {
     return { page, x, y: x, width, height: width, digest };
