@@ -213,7 +213,7 @@ export class ScanService {
     const stored = steps.ocrWords(stepId);
     const isMasked = stored ? joinLines(stored).includes(HIDDEN) : step?.annotations.some(isBlur);
     if (!isMasked || !step?.imagePath) return this.words(stepId);
-    const read = await this.recognize(step.guideId, step.imagePath, false);
+    const read = await this.recognize(step.guideId, step.imagePath, true);
     return steps.get(stepId)?.imagePath === step.imagePath ? wordsOf(read) : this.realWords(stepId);
   }
 

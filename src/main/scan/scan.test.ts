@@ -67,6 +67,16 @@ test('a value is blurred once, however often it is found', async () => {
   expect(await scan.scan(addStep([drawn(0.8)]), true)).toBe(1);
 });
 
+test('text to hide is looked for as thoroughly beside blurs as in a capture', async () => {
+  recognize.mockImplementation(async (_path, thorough) => ({
+    ...IMAGE,
+    lines: [line('Mail ada@example.com'), ...(thorough ? [line('Baker')] : [])],
+  }));
+  const id = addStep();
+  await scan.scan(id, true);
+  expect((await scan.realWords(id)).map(({ text }) => text)).toEqual(['Mail ada@example.com', 'Baker']);
+});
+
 test('a value of which one reading lacks the last letter is blurred to its end', async () => {
   const address = 'ada@example.com';
   recognize.mockResolvedValue({ ...read(address.slice(0, -1)), extraLines: [line(address)] });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withoutExact } from './bitmapText';
+import { apartFrom } from './bitmapText';
 
 test('of what was read exactly no other reading is kept, however high its boxes are', () => {
   const line = (text: string, y: number, height: number) => ({
@@ -8,5 +8,5 @@ test('of what was read exactly no other reading is kept, however high its boxes 
   });
   const exact = [line('+1-988-470-7403', 104, 9)];
   const above = line('Bearer', 91, 10);
-  expect(withoutExact([line('+1-988-470-7408', 96, 23), above], exact)).toEqual([above]);
+  expect(apartFrom([line('+1-988-470-7408', 96, 23), above], exact)).toEqual([above]);
 });

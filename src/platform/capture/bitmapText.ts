@@ -68,9 +68,9 @@ function wordAt(text: string, x: number, top: number, { width, height, glyphs }:
   return { text, x, y: top + above, width: text.length * width, height: height - above - below };
 }
 
-/** OCR's lines without the words that have been read exactly. */
-export function withoutExact(lines: RecognizedLine[], exact: readonly RecognizedLine[]): RecognizedLine[] {
-  const areas = exact.map(({ words }) => inset(words.reduce<PhysicalRect>(union, words[0]!), -BOX_ERROR));
+/** OCR's lines without the words that stand where another reading has found its own. */
+export function apartFrom(lines: RecognizedLine[], other: readonly RecognizedLine[]): RecognizedLine[] {
+  const areas = other.map(({ words }) => inset(words.reduce<PhysicalRect>(union, words[0]!), -BOX_ERROR));
   return lines.flatMap((line) => {
     const words = line.words.filter((word) => !areas.some((area) => holds(area, centerOf(word))));
     return words.length > 0 ? [{ text: words.map(({ text }) => text).join(' '), words }] : [];

@@ -3,10 +3,11 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { createWorker, type Line, OEM, PSM, type Word, type Worker } from 'tesseract.js';
 import { type BitmapFont, bitmapFonts } from './bitmapFonts';
-import { bitmapLines, withoutExact } from './bitmapText';
+import { apartFrom, bitmapLines } from './bitmapText';
 import { furtherReadings, piecesOf } from './furtherReadings';
 import { type KnownValue, partedAfterKnown } from './knownValues';
 import { type HasInk, withUnderscores } from './lostUnderscores';
+import { passedOver } from './passedOver';
 import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
 import { Turns } from './turns';
 import type { OcrResult, RecognizedLine } from './types';
@@ -52,13 +53,13 @@ export class Recognition {
       thorough ? this.linesBy(PSM.SPARSE_TEXT, enlarged('smooth'), hasInk) : undefined,
       this.exactLines(picture),
     ]);
-    const lines = [...withoutExact(first, exact), ...exact];
+    const lines = [...apartFrom(first, exact), ...exact];
     if (!second) return { lines, width, height };
-    const others = withoutExact(second, exact);
+    const others = apartFrom(second, exact);
     const parted = (some: RecognizedLine[]) => some.flatMap((line) => partedAfterKnown(line, known));
     const extraLines = [...parted(others), ...furtherReadings(lines, others, hasInk, known)];
     return {
-      lines: parted(lines),
+      lines: parted([...lines, ...passedOver(lines, others)]),
       extraLines: [...extraLines, ...extraLines.flatMap(piecesOf)],
       width,
       height,
