@@ -35,7 +35,10 @@ export interface ReadablePicture {
  * dark menu, a coloured button or pale print.
  */
 export async function readablePicture(path: string): Promise<ReadablePicture> {
-  const image = sharp(path).autoOrient().flatten({ background: '#fff' });
+  const file = sharp(path);
+  // The engine ignores the camera's note of the way up in WebP, and boxes must lie where pages show the text.
+  const upright = (await file.metadata()).format === 'webp' ? file : file.autoOrient();
+  const image = upright.flatten({ background: '#fff' });
   const [{ data, info }, colours] = await Promise.all([
     image.clone().greyscale().raw().toBuffer({ resolveWithObject: true }),
     image.toColourspace('srgb').raw().toBuffer(),
