@@ -3,6 +3,8 @@ import { child, childrenNamed, descendants, type XmlElement } from '../xml';
 
 export interface Style {
   heading: number | undefined;
+  /** Belongs to a table of contents that Word has made itself. */
+  contents: boolean;
   numId: string | undefined;
 }
 
@@ -23,7 +25,11 @@ export function readStyles(root: XmlElement): Map<string | undefined, Style> {
   return new Map(
     descendants(root, 'w:style').map((style) => [
       style.attrs.get('w:styleId'),
-      { heading: headingLevel(style), numId: valueAt(style, 'w:pPr', 'w:numPr', 'w:numId') },
+      {
+        heading: headingLevel(style),
+        contents: /^toc (?:heading|\d)$/i.test(valueAt(style, 'w:name') ?? ''),
+        numId: valueAt(style, 'w:pPr', 'w:numPr', 'w:numId'),
+      },
     ]),
   );
 }

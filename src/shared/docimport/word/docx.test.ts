@@ -16,6 +16,7 @@ function read(...body: string[]) {
     'word/document.xml': `<w:document><w:body>${body.join('')}</w:body></w:document>`,
     'word/styles.xml': `<w:style w:styleId="T"><w:name w:val="Title"/></w:style>
       <w:style w:styleId="__proto__"><w:pPr><w:outlineLvl w:val="2"/></w:pPr></w:style>
+      <w:style w:styleId="C"><w:name w:val="toc 1"/></w:style>
       <w:style w:styleId="L"><w:pPr>${item(1)}</w:pPr></w:style>`,
     'word/numbering.xml': `<w:num w:numId="1"><w:abstractNumId w:val="7"/></w:num>
       <w:abstractNum w:abstractNumId="7"><w:lvl w:ilvl="1"><w:numFmt w:val="bullet"/></w:lvl></w:abstractNum>`,
@@ -29,8 +30,9 @@ function read(...body: string[]) {
   );
 }
 
-test('styles and numberings give headings and list items', async () => {
-  const properties = [style('T'), style('__proto__'), style('L'), item(1, 1), item(9), style('L') + item(0)];
+test('styles and numberings give headings and list items, and leave out the contents', async () => {
+  const listed = [style('L'), item(1, 1), item(9), style('L') + item(0)];
+  const properties = [style('C'), style('T'), style('__proto__'), ...listed];
   const { blocks } = await read(...properties.map((one) => p(run('x'), one)));
   expect(blocks.map((block) => ('level' in block ? block.level : 'list' in block && block.list))).toEqual([
     0,

@@ -42,6 +42,7 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
     if (!text.trim() || rows?.numbers.has(paragraph)) return [];
     const properties = child(paragraph, 'w:pPr');
     const style = styles.get(valueAt(properties, 'w:pStyle') ?? '');
+    if (style?.contents) return [];
     if (style?.heading !== undefined) return [{ kind: 'heading', level: style.heading, text: text.trim() }];
     const html = pieces.map((piece) => piece.html).join('');
     const block = { kind: 'para', text, html: `<p>${html.trim()}</p>` } as const;
