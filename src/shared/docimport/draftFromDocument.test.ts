@@ -70,17 +70,6 @@ test.each([
     steps: ['Open it 0', 'Close it 1'],
   },
   {
-    name: 'captions below their pictures',
-    lines: ['Hello', 0, 'Figure 1: Open', 1, 'Figure 2: Close', 'Bye'],
-    intro: '<p>Hello</p>',
-    steps: ['Figure 1: Open 0', 'Figure 2: Close 1 <p>Bye</p>'],
-  },
-  {
-    name: 'numbered captions above their pictures',
-    lines: ['Figure 1: Open', 0, 'Figure 2: Close', 1],
-    steps: ['Figure 1: Open 0', 'Figure 2: Close 1'],
-  },
-  {
     name: 'a title that stops growing',
     lines: [`1. ${NEARLY_FULL}`, 0, 1, 2],
     steps: [`${NEARLY_FULL} 0`, `${NEARLY_FULL} (continued) 1`, `${NEARLY_FULL} (continued) 2`],

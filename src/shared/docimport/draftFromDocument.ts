@@ -8,7 +8,6 @@ import { BARE_LABEL, cleanText, NOTE_RE, noteType, paragraph, STEP_START } from 
 const STEP_RE = new RegExp(`${STEP_START.source}\\s*(?<words>\\S.*)$`, 'i');
 const NUM_HEADING = /^\s*(?<number>\d{1,3}(?:\.\d{1,3})*)[.)]?\s+(?<words>\S.*)$/;
 const INTRO_HEADING = /^(?:introduction|overview|summary|about this (?:guide|document|procedure))$/i;
-const FIGURE = /^\s*(?:fig(?:ure|\.)|picture|image|screenshot)\s*\d/i;
 const SKIP_HEADING = /^(?:table of )?contents$/i;
 
 /** Authors often end a line with a break, to make room for its picture. */
@@ -20,17 +19,6 @@ const isStep = (block: DocumentBlock) =>
 function richText({ list, html, text }: ParagraphBlock): string {
   const plain = paragraph(cleanText(text));
   return list ? `<ul><li>${plain}</li></ul>` : html || plain;
-}
-
-const isFigureCaption = (block?: DocumentBlock) => block?.kind === 'para' && FIGURE.test(block.text);
-
-/** Puts the captions that stand below their pictures, as Word's own do, above them. */
-function captionsFirst(blocks: DocumentBlock[]): DocumentBlock[] {
-  return blocks.reduce<DocumentBlock[]>((ordered, block) => {
-    const isBelow = ordered.at(-1)?.kind === 'image' && !isFigureCaption(ordered.at(-2));
-    ordered.splice(isFigureCaption(block) && isBelow ? -1 : ordered.length, 0, block);
-    return ordered;
-  }, []);
 }
 
 const joinParts = (parts: string[]) => parts.join('').replaceAll('</ul><ul>', '');
@@ -149,7 +137,7 @@ class DraftBuilder {
 }
 
 export function draftFromDocument(document: ImportedDocument, fallbackTitle: string): ImportDraft {
-  const blocks = captionsFirst(document.blocks.filter((block) => block.kind !== 'para' || block.text.trim()));
+  const blocks = document.blocks.filter((block) => block.kind !== 'para' || block.text.trim());
   let title = cleanText(document.title);
   const [first] = blocks;
   let belowTitle = false;

@@ -113,22 +113,6 @@ test('a step that starts beside its picture comes before it, but not one that is
   ]);
 });
 
-test('pictures stay in their column', () => {
-  const runs = [run('a', 10), run('b', 300), run('1. c', 10, { x: 300 }), run('d', 200, { x: 280 })];
-  const images = [picture(0, 20, { x: 290 }), picture(1, 30), picture(2, 210, { x: 290 }), picture(3, 310)];
-  expect(layout(runs, images)).toEqual(['a', 1, 'b', 3, '1. c', 0, 'd', 2]);
-});
-
-test('pictures stay in their row of a table with tall cells', () => {
-  const rows = [0, 1, 2].flatMap((row) => [
-    run(`${row}. Go`, row * 200),
-    run('on', row * 200 + 170),
-    run('Tip: Wait', row * 200, { x: 100 }),
-  ]);
-  const images = [0, 1, 2].map((row) => picture(row, row * 200, { x: 200 }));
-  expect(layout(rows, images)).toEqual([0, 1, 2].flatMap((row) => [`${row}. Go`, row, 'on', 'Tip: Wait']));
-});
-
 test('icons, logos and shadows are not screenshots', () => {
   const at = (page: number, x: number, width: number, digest = '') => {
     return { page, x, y: x, width, height: width, digest };

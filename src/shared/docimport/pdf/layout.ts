@@ -2,7 +2,6 @@
 import type { Rect } from '../../geometry';
 import type { DocumentBlock } from '../document';
 import { BARE_LABEL, NOTE_RE, paragraph, STEP_START } from '../text';
-import { columnsAmong } from './columns';
 import { bodySize, type TextLine, type TextRun, toLines, withoutRunningLines } from './lines';
 
 export interface PlacedImage extends Rect {
@@ -72,22 +71,18 @@ function toBlock(item: Passage | PlacedImage): DocumentBlock {
 }
 
 /** A step that stands beside its screenshot, as in a table, starts above the middle of it. */
-function isAbove({ x, y, width, height }: PlacedImage, text: Passage): boolean {
+function isAbove({ x, y, width, height, page }: PlacedImage, text: Passage): boolean {
   const isBeside = text.x < x || text.x > x + width;
-  return y + (isBeside ? height / 2 : 0) < text.y;
+  return (page - text.page || y + (isBeside ? height / 2 : 0) - text.y) < 0;
 }
 
 export function layoutBlocks(runs: TextRun[], images: PlacedImage[]): DocumentBlock[] {
-  const lines = withoutRunningLines(toLines(runs));
-  const columnOf = columnsAmong(lines);
-  const order = (a: PlacedImage, b: PlacedImage | Passage) => a.page - b.page || columnOf(a) - columnOf(b);
-  const pictures = images.toSorted((a, b) => order(a, b) || a.y - b.y);
+  const pictures = images.toSorted((a, b) => a.page - b.page || a.y - b.y);
   // A merge rather than a sort: text keeps its reading order, which in columns is not that of its heights.
   const items: (Passage | PlacedImage)[] = [];
   let next = 0;
-  for (const passage of toPassages(lines)) {
-    const comesFirst = (picture: PlacedImage) => (order(picture, passage) || -isAbove(picture, passage)) < 0;
-    while (next < pictures.length && comesFirst(pictures[next]!)) items.push(pictures[next++]!);
+  for (const passage of toPassages(withoutRunningLines(toLines(runs)))) {
+    while (next < pictures.length && isAbove(pictures[next]!, passage)) items.push(pictures[next++]!);
     items.push(passage);
   }
   return [...items, ...pictures.slice(next)].map(toBlock);

@@ -56,24 +56,6 @@ test('text keeps its formatting and reads as if all tracked changes were accepte
   ]);
 });
 
-test('the rows of a table with pictures are steps when they begin with a number', async () => {
-  const table = (...rows: string[][]) =>
-    `<w:tbl>${rows.map((row) => `<w:tr>${row.map((cell) => `<w:tc>${cell}</w:tc>`).join('')}</w:tr>`).join('')}</w:tbl>`;
-  const cells = (number: string, text: string, properties = '') => [p(run(number), properties), p(run(text))];
-  const { blocks } = await read(
-    table([...cells('No.', 'Action')], [...cells('1', 'Open'), p(picture('a'))], cells('', 'Close', item(1))),
-    table(cells('1', 'Screw')),
-  );
-  const list = { ordered: true, level: 0 };
-  expect(blocks).toEqual([
-    ...['No.', 'Action'].map((text) => ({ kind: 'para', text, html: `<p>${text}</p>` })),
-    { kind: 'para', text: 'Open', html: '<p>Open</p>', list },
-    { kind: 'image', image: 0 },
-    { kind: 'para', text: 'Close', html: '<p>Close</p>', list },
-    ...['1', 'Screw'].map((text) => ({ kind: 'para', text, html: `<p>${text}</p>` })),
-  ]);
-});
-
 test('hyphens that do not break and the arrows of AutoCorrect are text', async () => {
   const arrow = (font: string) => `<w:sym w:font="${font}" w:char="F0E0"/>`;
   const { blocks } = await read(

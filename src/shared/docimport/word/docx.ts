@@ -3,7 +3,6 @@ import { child, descendants, isElement, parseXml, textOf, type XmlElement } from
 import { readNumbering, readStyles, valueAt } from './definitions';
 import { Pictures } from './pictures';
 import { readRun } from './run';
-import { stepRows } from './stepRows';
 import { unpackDocx, XML_PARTS } from './unpack';
 
 const AROUND_PARAGRAPHS = new Set(['w:tbl', 'w:tr', 'w:tc', 'w:sdt', 'w:sdtContent', 'w:body']);
@@ -33,20 +32,17 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
   const styles = readStyles(part(XML_PARTS.styles));
   const isOrdered = readNumbering(part(XML_PARTS.numbering));
   const pictures = new Pictures(files, part(XML_PARTS.relationships));
-  const [body] = descendants(part(XML_PARTS.document), 'w:body');
-  const rows = body && stepRows(body);
 
   function textBlock(paragraph: XmlElement, runs: XmlElement[]): DocumentBlock[] {
     const pieces = runs.map(readRun);
     const text = pieces.map((piece) => piece.text).join('');
-    if (!text.trim() || rows?.numbers.has(paragraph)) return [];
+    if (!text.trim()) return [];
     const properties = child(paragraph, 'w:pPr');
     const style = styles.get(valueAt(properties, 'w:pStyle') ?? '');
     if (style?.contents) return [];
     if (style?.heading !== undefined) return [{ kind: 'heading', level: style.heading, text: text.trim() }];
     const html = pieces.map((piece) => piece.html).join('');
     const block = { kind: 'para', text, html: `<p>${html.trim()}</p>` } as const;
-    if (rows?.steps.has(paragraph)) return [{ ...block, list: { ordered: true, level: 0 } }];
     const numId = valueAt(properties, 'w:numPr', 'w:numId') ?? style?.numId;
     if (!numId || numId === '0') return [block];
     const level = Number(valueAt(properties, 'w:numPr', 'w:ilvl')) || 0;
@@ -68,6 +64,7 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
     });
   }
 
+  const [body] = descendants(part(XML_PARTS.document), 'w:body');
   const blocks = body ? blocksIn(body) : [];
   const [title] = descendants(part(XML_PARTS.core), 'dc:title');
   return { title: title ? textOf(title).trim() : '', blocks, images: pictures.images };
