@@ -39,7 +39,11 @@ test('the window’s keys serve the application and never the browser beneath it
   expect(await desktop.windows()).toEqual(['Dovra']);
   await desktop.screenshot('command-palette');
 
-  await desktop.press('Escape');
+  await desktop.press('ctrl+shift+f');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  const field = page.getByLabel('Search everything');
+  await expect.poll(() => field.evaluate((input) => input === document.activeElement)).toBe(true);
+
   await page.evaluate(() => api.settings.update({ general: { theme: 'dark' } }));
   await expect.poll(() => page.evaluate(() => document.documentElement.dataset.theme)).toBe('dark');
 });

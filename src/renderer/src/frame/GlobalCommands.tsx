@@ -5,7 +5,7 @@ import { isTyping } from '@/lib/isTyping';
 import { goTo, routes } from '@/lib/routes';
 import { shortcutKey } from '@/lib/shortcutKey';
 import { useWindowEvent } from '@/lib/useWindowEvent';
-import { useRegisterCommands } from '@/stores/commands';
+import { useCommands, useRegisterCommands } from '@/stores/commands';
 import { allGuides, followAllGuides } from './allGuides';
 import { globalCommands } from './globalCommands';
 
@@ -21,6 +21,8 @@ export function GlobalCommands() {
   useWindowEvent('keydown', (event) => {
     if ((event.ctrlKey || event.metaKey) && event.shiftKey && shortcutKey(event) === 'f') {
       event.preventDefault();
+      // The palette shows these keys, and would stay over the page that they open.
+      useCommands.getState().setOpen(false);
       goTo(routes.search());
     }
     if (event.key !== '?' || event.ctrlKey || event.metaKey) return;
