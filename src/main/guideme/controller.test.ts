@@ -73,21 +73,7 @@ function setUp(...inputs: StepInput[]) {
   const click = (point: PhysicalPoint) =>
     desktop.hook!({ ...point, id: 7, kind: 'click', area: MONITOR, hasFrame: true } as HookEvent);
   const dir = files.ensureDir(guideId);
-  return {
-    guideMe,
-    guides,
-    guideId,
-    ids,
-    steps,
-    versions,
-    files,
-    dir,
-    desktop,
-    native,
-    open,
-    refreshReady,
-    click,
-  };
+  return { guideMe, guideId, ids, steps, versions, dir, desktop, native, open, refreshReady, click };
 }
 
 afterEach(() => {
@@ -202,22 +188,6 @@ test('a refresh frames shots like the old ones, lists what it missed, and applie
   expect(readdirSync(dir).sort()).toEqual([shots[0]!.file, 'old.png']);
   expect(versions.list(guideId)).toMatchObject([{ label: 'Before refreshing screenshots' }]);
   expect(() => guideMe.apply(guideId, [])).toThrow('There are no new screenshots to apply');
-});
-
-test('a new screenshot of a reusable step goes into its set too, whose next change brings it back', async () => {
-  const { guideMe, guides, guideId, ids, steps, versions, files } = setUp(clickOn('Save'));
-  const set = guides.create({ title: 'Sign in' }).id;
-  const original = steps.create(set, clickOn('Save')).id;
-  steps.update(ids[0]!, { settings: { sharedFrom: { guideId: set, insertId: 'copy', stamp: '' } } });
-  files.ensureDir(set);
-  await guideMe.start(guideId, null, 'refresh');
-  await guideMe.capture();
-  guideMe.stop();
-  const { file } = guideMe.pending(guideId)!.shots[0]!;
-  expect(guideMe.apply(guideId, ids)).toBe(1);
-  expect([ids[0]!, original].map((id) => steps.require(id).imagePath)).toEqual([file, file]);
-  expect(readdirSync(files.dirFor(set))).toEqual([file]);
-  expect(versions.list(set)).toHaveLength(1);
 });
 
 test('keeping the old screenshots leaves no version and no file, also of a shot that was still under way', async () => {

@@ -15,7 +15,6 @@ import { localRect } from '../capture/area';
 import type { StepRepo } from '../db/steps';
 import type { VersionRepo } from '../db/versions';
 import type { GuideFiles } from '../library/files';
-import { originalsOf } from '../library/originals';
 
 export interface RefreshUses {
   steps: StepRepo;
@@ -87,30 +86,20 @@ export class RefreshRun {
 
   /** Puts the chosen screenshots in place and deletes the others. Returns how many were chosen. */
   apply(stepIds: readonly string[]): number {
-    const { steps, versions } = this.uses;
+    const { steps, versions, rescan } = this.uses;
     const { session } = this;
     const chosen = session.shots.filter((shot) => stepIds.includes(shot.stepId));
-    const originals = new Map(chosen.map((shot) => [shot, originalsOf(steps, [shot.stepId])]));
-    const sets = [...originals.values()].flat().map((id) => steps.require(id).guideId);
-    const changing = chosen.length > 0 ? new Set([session.guideId, ...sets]) : [];
-    for (const guideId of changing) versions.create(guideId, 'Before refreshing screenshots', false);
+    if (chosen.length > 0) versions.create(session.guideId, 'Before refreshing screenshots', false);
     for (const shot of chosen) {
       const step = steps.get(shot.stepId);
       if (!step || step.deletedAt) continue;
-      this.place(shot, step);
+      steps.refreshImage(step.id, shot.file, refitStep(step, shot));
       // The file is the step's now: a discard must not delete it, even when a later shot fails.
       session.shots = session.shots.filter((other) => other !== shot);
-      for (const id of originals.get(shot)!) this.place(shot, steps.require(id));
+      rescan(step.id, droppedBlurs(step, shot));
     }
     this.discard();
     return chosen.length;
-  }
-
-  private place(shot: RefreshShot, step: Step): void {
-    const { steps, files, rescan } = this.uses;
-    if (step.guideId !== this.session.guideId) files.copyFile(this.session.guideId, step.guideId, shot.file);
-    steps.refreshImage(step.id, shot.file, refitStep(step, shot));
-    rescan(step.id, droppedBlurs(step, shot));
   }
 
   discard(): void {

@@ -6,7 +6,7 @@ import type { RedactOptions } from '@shared/library';
 import type { Step } from '@shared/records';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
-import { originalsOf } from '../library/originals';
+import { originalsOf } from './originals';
 import type { StepUses } from './steps';
 
 type BlurOperations = Pick<

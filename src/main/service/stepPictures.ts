@@ -7,7 +7,7 @@ import type { Step } from '@shared/records';
 import { transaction } from '../db/database';
 import { PlainError } from '../errors';
 import { storeImage } from '../library/images';
-import { originalsOf } from '../library/originals';
+import { originalsOf } from './originals';
 import type { StepUses } from './steps';
 
 type PictureOperations = Pick<

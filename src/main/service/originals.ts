@@ -2,7 +2,7 @@ import type { StepRepo } from '../db/steps';
 
 /**
  * The steps of reusable sets that show the same pictures as these copies. A copy is replaced when its set
- * changes, so what is done to its picture has to be done there too.
+ * changes, so what is hidden in its picture has to be hidden there too.
  */
 export function originalsOf(steps: StepRepo, copyIds: readonly string[]): string[] {
   const originals = copyIds.flatMap((id) => {
