@@ -2,11 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
-import type { RedactOptions } from '@shared/library';
 import type { Step } from '@shared/records';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
-import { originalsOf } from './originals';
 import type { StepUses } from './steps';
 
 type BlurOperations = Pick<
@@ -21,45 +19,38 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
       steps.setAnnotations(step.id, annotations);
       scan.blursChanged(step.id, step.annotations.filter(isBlur));
       steps.touchGuides([step.guideId]);
+      hideInSet(step);
     });
   }
 
-  async function scanAll(ids: readonly string[]) {
-    const answer = { scanned: 0, blurred: 0 };
-    for (const id of ids) {
-      if (!steps.get(id)?.imagePath) continue;
-      answer.blurred += await scan.scan(id, true);
-      answer.scanned++;
+  /**
+   * A linked copy is replaced when its reusable steps change, so they hide what was hidden in it since it was `before`.
+   * They don't count as changed: the copy would be replaced at once, and undoing would bring nothing back.
+   */
+  function hideInSet(before: Step): void {
+    const setId = before.settings.sharedFrom?.guideId;
+    const copy = setId && steps.get(before.id);
+    if (!copy) return;
+    const known = new Set(before.annotations.map((mark) => mark.id));
+    const added = copy.annotations.filter(isBlur).filter((blur) => !known.has(blur.id));
+    for (const original of added.length > 0 ? steps.list(setId) : []) {
+      const missing = added.filter((blur) => !original.annotations.some((mark) => isBlurOf(mark, blur)));
+      if (original.imagePath !== copy.imagePath || missing.length === 0) continue;
+      steps.setAnnotations(original.id, [...original.annotations, ...missing]);
+      scan.blursChanged(original.id, original.annotations.filter(isBlur));
     }
-    return answer;
-  }
-
-  async function redactAll(ids: readonly string[], query: string, options: RedactOptions) {
-    const answer = { steps: 0, blurred: 0 };
-    try {
-      for (const id of ids) {
-        if (!steps.get(id)?.imagePath) continue;
-        const areas = findTextAreas(await scan.realWords(id), query, options);
-        // Read after the wait, so that marks made meanwhile stay.
-        const step = steps.get(id);
-        if (!step) continue;
-        const blurs = areas.filter((area) => !step.annotations.some((mark) => isBlurOf(mark, area)));
-        if (blurs.length === 0) continue;
-        setMarks(step, [...step.annotations, ...blurs.map(manualBlur)]);
-        answer.steps++;
-        answer.blurred += blurs.length;
-      }
-    } finally {
-      if (answer.blurred > 0) notify(answer);
-    }
-    return answer;
   }
 
   return {
     async scan(ids) {
-      const originals = originalsOf(steps, ids);
-      const answer = await scanAll(ids);
-      await scanAll(originals);
+      const answer = { scanned: 0, blurred: 0 };
+      for (const id of ids) {
+        const step = steps.get(id);
+        if (!step?.imagePath) continue;
+        answer.blurred += await scan.scan(id, true);
+        answer.scanned++;
+        hideInSet(step);
+      }
       return answer;
     },
 
@@ -80,9 +71,23 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
     ocrWords: (id) => scan.realWords(id),
 
     async redactText(ids, query, options) {
-      const originals = originalsOf(steps, ids);
-      const answer = await redactAll(ids, query, options);
-      await redactAll(originals, query, options);
+      const answer = { steps: 0, blurred: 0 };
+      try {
+        for (const id of ids) {
+          if (!steps.get(id)?.imagePath) continue;
+          const areas = findTextAreas(await scan.realWords(id), query, options);
+          // Read after the wait, so that marks made meanwhile stay.
+          const step = steps.get(id);
+          if (!step) continue;
+          const blurs = areas.filter((area) => !step.annotations.some((mark) => isBlurOf(mark, area)));
+          if (blurs.length === 0) continue;
+          setMarks(step, [...step.annotations, ...blurs.map(manualBlur)]);
+          answer.steps++;
+          answer.blurred += blurs.length;
+        }
+      } finally {
+        if (answer.blurred > 0) notify(answer);
+      }
       return answer;
     },
 
@@ -92,12 +97,9 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
         .filter((id) => id !== sourceId)
         .map((id) => steps.get(id))
         .filter((step) => step !== null);
-      const addTo = (target: Step, marks: Annotation[]) =>
-        setMarks(target, [...target.annotations, ...marks.map((mark) => ({ ...mark, id: randomUUID() }))]);
-      for (const target of targets) addTo(target, picked);
-      const blurs = picked.filter(isBlur);
-      const originals = blurs.length > 0 ? originalsOf(steps, targetIds) : [];
-      for (const id of originals) addTo(steps.require(id), blurs);
+      for (const target of targets) {
+        setMarks(target, [...target.annotations, ...picked.map((mark) => ({ ...mark, id: randomUUID() }))]);
+      }
       return targets.length > 0 ? notify(targets.length) : 0;
     },
   };

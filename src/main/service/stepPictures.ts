@@ -7,7 +7,6 @@ import type { Step } from '@shared/records';
 import { transaction } from '../db/database';
 import { PlainError } from '../errors';
 import { storeImage } from '../library/images';
-import { originalsOf } from './originals';
 import type { StepUses } from './steps';
 
 type PictureOperations = Pick<
@@ -125,7 +124,7 @@ export function stepPictureOperations({
     },
 
     setCrop(ids, crop) {
-      for (const id of [...ids, ...originalsOf(steps, ids)]) {
+      for (const id of ids) {
         const step = steps.get(id);
         if (step) steps.setImageEdits(id, { annotations: step.annotations, crop });
       }

@@ -121,20 +121,24 @@ test('what is hidden in a copy of reusable steps stays hidden when their set cha
   const { api, screen } = service;
   const [step, other] = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
   const set = await api.shared.create(guideId, [step!.id], 'Sign in');
+  const { updatedAt } = (await api.guides.get(set.id))!;
   const copy = async () => (await api.steps.list(guideId))[0]!;
   const ids = [(await copy()).id];
   screen.text = 'Falcon of sam@example.com';
   expect(await api.steps.scan(ids)).toEqual({ scanned: 1, blurred: 1 });
   expect(await api.steps.redactText(ids, 'falcon', {})).toEqual({ steps: 1, blurred: 1 });
-  const crop = { x: 0, y: 0, width: 300, height: 200 };
-  await api.steps.setCrop(ids, crop);
-  const blur = { kind: 'blur', id: 'b', reason: 'manual', ...crop } as const;
+  const blur = { kind: 'blur', id: 'b', reason: 'manual', x: 0, y: 90, width: 300, height: 200 } as const;
   await api.steps.setImageEdits(other!.id, { annotations: [blur], crop: null });
   expect(await api.steps.copyAnnotations(other!.id, ['b'], ids)).toBe(1);
+  const { annotations } = await copy();
+  expect(annotations).toHaveLength(3);
 
+  // Otherwise the copy would get them back right after undoing.
+  expect((await api.guides.get(set.id))!.updatedAt).toBe(updatedAt);
+  await api.steps.clearBlurs(ids);
   await api.guides.update(set.id, { title: 'Renamed' });
   await eventually(async () => expect((await copy()).settings.sharedFrom?.stamp).toContain('Renamed'));
-  expect(await copy()).toMatchObject({ crop, annotations: [{}, {}, { ...crop, id: expect.anything() }] });
+  expect((await copy()).annotations).toEqual(annotations);
 });
 
 test('what was read of a picture that was replaced meanwhile is not kept', async () => {
