@@ -102,6 +102,14 @@ it('restores a guide with purged steps, and can undo that', () => {
   expect(steps.list(guideId).map((step) => step.title)).toEqual(['Added']);
 });
 
+it('keeps off websites what was internal when the version was saved', () => {
+  guides.update(guideId, { settings: { keepOffSites: true } });
+  const { id } = versions.create(guideId);
+  guides.update(guideId, { settings: { keepOffSites: false } });
+  versions.restore(id);
+  expect(guides.require(guideId).settings.keepOffSites).toBe(true);
+});
+
 it('refuses a version that is gone or damaged and leaves the guide alone', () => {
   const step = steps.create(guideId, { title: 'One' });
   const { id } = versions.create(guideId);

@@ -137,8 +137,10 @@ export class VersionRepo {
     transaction(this.db, () => {
       this.bringBackPurged(guideId, data.steps);
       this.steps.applySnapshot(guideId, data.steps);
-      // What was approved, published or made internal since is no content: going back does not undo it.
-      const settings: GuideSettings = { ...data.guide.settings, approval, published, keepOffSites };
+      // Approvals and publications happened outside the guide: going back does not undo them.
+      const settings: GuideSettings = { ...data.guide.settings, approval, published };
+      // What was internal then shows again, and what was made internal since stays so.
+      if (keepOffSites) settings.keepOffSites = true;
       this.db
         .prepare(
           'UPDATE guides SET title = ?, description = ?, settings = ?, tags = ?, updated_at = ? WHERE id = ?',
