@@ -167,13 +167,25 @@ test('steps are nested, moved and deleted with keys and by dragging in the outli
   await row('Second').click();
   await desktop.press('Tab');
   await row('Step 1.1: Second').waitFor();
+  const focused = (name: string) =>
+    eventually(async () =>
+      expect(await row(name).evaluate((element) => element === document.activeElement)).toBe(true),
+    );
+  // Below a collapsed step, the row that was nested is out of sight.
+  await row('First').getByRole('button', { name: 'Collapse substeps' }).click();
+  await row('Third').click();
+  await desktop.press('Tab');
+  await row('Third').waitFor({ state: 'detached' });
+  await focused('First');
+  await desktop.press('shift+Tab');
+  await row('Step 2: Third').waitFor();
+  await row('First').getByRole('button', { name: 'Expand substeps' }).click();
+  await row('Second').click();
   await desktop.press('Down', 'Delete');
   await told('Moved 1 step to deleted steps. Ctrl+Z to undo.');
   await page.getByRole('button', { name: 'Deleted steps (1)' }).waitFor();
   // The keys go on where the deleted row was.
-  await eventually(async () =>
-    expect(await row('Second').evaluate((element) => element === document.activeElement)).toBe(true),
-  );
+  await focused('Second');
   await row('Second').dragTo(row('First'), { targetPosition: { x: 100, y: 2 } });
   await row('Step 1: Second').waitFor();
   await row('Step 2: First').waitFor();

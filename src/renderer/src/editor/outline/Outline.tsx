@@ -49,6 +49,16 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
   const focusRow = (place: number) =>
     tree.current?.querySelectorAll<HTMLElement>('[role="treeitem"]')[place]?.focus();
 
+  /** When a change took away the row with the focus, the one at this place goes on with the keys. */
+  const refocus = (place: number) =>
+    requestAnimationFrame(() => {
+      const left = [...(tree.current?.querySelectorAll<HTMLElement>('[role="treeitem"]') ?? [])];
+      const next = left[Math.min(place, left.length - 1)];
+      if (!next || document.activeElement !== document.body) return;
+      next.focus();
+      useEditor.getState().setActive(next.dataset.outlineRow!);
+    });
+
   const keyAction = (event: KeyboardEvent) => {
     const { key, altKey, ctrlKey, metaKey, shiftKey, repeat } = event;
     const { select, selected, active } = useEditor.getState();
@@ -64,7 +74,12 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
     if (key === 'ArrowDown') return altKey ? () => editorActions.rearrange('down') : go(1);
     if (key === 'ArrowUp') return altKey ? () => editorActions.rearrange('up') : go(-1);
     // Someone who only comes by with the Tab key goes on.
-    if (key === 'Tab' && current) return () => editorActions.rearrange(shiftKey ? 'outdent' : 'indent');
+    if (key === 'Tab' && current)
+      return async () => {
+        await editorActions.rearrange(shiftKey ? 'outdent' : 'indent');
+        // The row is hidden when the step above it is collapsed.
+        refocus(at - 1);
+      };
     if (key === 'Delete' || key === 'Backspace')
       return async () => {
         // A key held too long would go on with the rows that follow.
@@ -72,14 +87,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
         const going = targets();
         const place = rows.findIndex(({ id }) => going.includes(id));
         await editorActions.trash();
-        // The row with the focus is gone by now: the one in its place goes on with the keys.
-        requestAnimationFrame(() => {
-          const left = [...(tree.current?.querySelectorAll<HTMLElement>('[role="treeitem"]') ?? [])];
-          const next = left[Math.min(place, left.length - 1)];
-          if (!next || document.activeElement !== document.body) return;
-          next.focus();
-          useEditor.getState().setActive(next.dataset.outlineRow!);
-        });
+        refocus(place);
       };
     if ((ctrlKey || metaKey) && shortcutKey(event) === 'd') return () => editorActions.duplicate();
     if (key === 'Enter' && current) return () => focusTitle(current);
