@@ -14,3 +14,12 @@ test.each([
   grey[dot] = 0;
   expect([...inkOnly(grey, SIZE, SIZE).entries()].filter(([, ink]) => ink < 255)).toEqual([[dot, 0]]);
 });
+
+test('the strokes of large print stay', () => {
+  const isStem = (at: number) => {
+    const [x, y] = [at % SIZE, Math.floor(at / SIZE)];
+    return x >= 40 && x < 49 && y >= 20 && y < 72;
+  };
+  const grey = Buffer.from(Array.from({ length: SIZE * SIZE }, (_, at) => (isStem(at) ? 0 : 255)));
+  expect(inkOnly(grey, SIZE, SIZE)).toEqual(grey);
+});

@@ -1,8 +1,10 @@
 const TILE = 24;
 const CONTRAST = 1.5;
-/** Fewer rows or columns of another colour are a rule or the strokes of letters, not a background. */
-const THINNEST_BAND = 5;
-const NONE = -1;
+/** Fewer rows or columns of one colour are a rule or the strokes of letters, not a background. */
+const THINNEST_BAND = 10;
+/** Neighbouring lines of one background differ by no more, be it a gradient. */
+const SHADE = 8;
+const NONE = -1000;
 
 /** The rows of a picture, or its columns. */
 interface Axis {
@@ -59,15 +61,17 @@ function paintBands(grey: Buffer, tiles: Buffer, paper: Buffer, along: Axis, acr
         const value = grey[origin + at * along.step]!;
         if (++counts[value]! > counts[most]!) most = value;
       }
-      const ofTile = counts[tiles[origin + first * along.step]!]!;
-      bands[line] = counts[most]! > Math.max(2 * ofTile, (to - from) / 5) ? most : NONE;
+      const tile = tiles[origin + first * along.step]!;
+      const needed = Math.max(most === tile ? 0 : 2 * counts[tile]!, (to - from) / 5);
+      bands[line] = counts[most]! > needed ? most : NONE;
     }
-    for (let line = 0, start = 0; line <= across.length; line++) {
-      if (bands[line] !== NONE) continue;
-      for (let own = start; line - start >= THINNEST_BAND && own < line; own++) {
+    for (let line = 1, start = 0; line <= across.length; line++) {
+      if (bands[line] !== NONE && Math.abs(bands[line]! - bands[line - 1]!) <= SHADE) continue;
+      for (let own = start; bands[own] !== NONE && line - start >= THINNEST_BAND && own < line; own++) {
+        if (bands[own] === tiles[own * across.step + first * along.step]) continue;
         for (let at = first; at < end; at++) paper[own * across.step + at * along.step] = bands[own]!;
       }
-      start = line + 1;
+      start = line;
     }
   }
 }
