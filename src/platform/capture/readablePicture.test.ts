@@ -2,17 +2,34 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { readablePicture } from './readablePicture';
+
+const folder = mkdtempSync(join(tmpdir(), 'photo-'));
+afterAll(() => rmSync(folder, { recursive: true }));
 
 test.each([
   ['jpeg', { width: 20, height: 60 }],
   ['webp', { width: 60, height: 20 }],
 ] as const)('a photo in %s is read the way up that pages show it', async (format, size) => {
-  const folder = mkdtempSync(join(tmpdir(), 'photo-'));
   const photo = join(folder, 'photo');
   const lying = sharp({ create: { width: 60, height: 20, channels: 3, background: '#fff' } });
   await lying.toFormat(format).withMetadata({ orientation: 6 }).toFile(photo);
   await expect(readablePicture(photo)).resolves.toMatchObject(size);
-  rmSync(folder, { recursive: true });
+});
+
+test('on a dense screen large letters are no grid lines', async () => {
+  const screen = join(folder, 'screen.png');
+  const stroke = (height: number) =>
+    ({ create: { width: 8, height, channels: 3, background: '#000' } }) as const;
+  await sharp({ create: { width: 2560, height: 1800, channels: 3, background: '#fff' } })
+    .composite([
+      { input: stroke(60), left: 100, top: 100 },
+      { input: stroke(600), left: 300, top: 100 },
+    ])
+    .png()
+    .toFile(screen);
+  const { png } = await (await readablePicture(screen)).enlarged('smooth');
+  const pixels = await sharp(png).extractChannel(0).raw().toBuffer();
+  expect([104, 304].map((x) => pixels[130 * 2560 + x])).toEqual([0, 255]);
 });

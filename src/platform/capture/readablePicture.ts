@@ -10,6 +10,7 @@ const SMOOTHING = 1.3;
 
 /** Longer runs of ink are grid lines and borders, which OCR takes for letters. */
 const LONGEST_STROKE = 45;
+const LONGEST_STROKE_DENSE = 90;
 const INK = 225;
 const DARK = 128;
 
@@ -46,11 +47,13 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
   const { width, height } = info;
   const ink = inkOnly(data, width, height);
   clearSpellingWaves(ink, colours, width);
+  const dense = width * height > MOST_ENLARGED;
+  const longest = dense ? LONGEST_STROKE_DENSE : LONGEST_STROKE;
   const enlarged = async (kind: 'plain' | 'smooth') => {
     const smooth = kind === 'smooth';
-    const scale = width * height > MOST_ENLARGED ? 1 : smooth ? ENLARGE_SMOOTH : ENLARGE;
+    const scale = dense ? 1 : smooth ? ENLARGE_SMOOTH : ENLARGE;
     const raw = { width, height, channels: 1 } as const;
-    const large = sharp(smooth ? withoutRules(ink, width, height) : ink, { raw }).resize({
+    const large = sharp(smooth ? withoutRules(ink, width, height, longest) : ink, { raw }).resize({
       width: Math.round(width * scale),
       kernel: 'cubic',
     });
@@ -64,7 +67,7 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
   return { width, height, grey: data, enlarged, hasInk };
 }
 
-function withoutRules(ink: Buffer, width: number, height: number): Buffer {
+function withoutRules(ink: Buffer, width: number, height: number, longest: number): Buffer {
   const clean = Buffer.from(ink);
   const clear = (first: number, step: number, length: number) => {
     for (let at = 0, run = 0; at <= length; at++) {
@@ -72,8 +75,7 @@ function withoutRules(ink: Buffer, width: number, height: number): Buffer {
         run++;
         continue;
       }
-      if (run > LONGEST_STROKE)
-        for (let back = 1; back <= run; back++) clean[first + (at - back) * step] = 255;
+      if (run > longest) for (let back = 1; back <= run; back++) clean[first + (at - back) * step] = 255;
       run = 0;
     }
   };
