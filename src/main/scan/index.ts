@@ -193,7 +193,7 @@ export class ScanService {
     if (stored) return stored;
     const step = steps.get(stepId);
     if (!step?.imagePath) return [];
-    const read = await this.recognize(step.guideId, step.imagePath, false);
+    const read = await this.recognize(step.guideId, step.imagePath, true);
     const current = steps.get(stepId);
     if (current && current.imagePath !== step.imagePath) return this.words(stepId);
     if (!current) return [];

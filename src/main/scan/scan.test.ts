@@ -67,7 +67,7 @@ test('a value is blurred once, however often it is found', async () => {
   expect(await scan.scan(addStep([drawn(0.8)]), true)).toBe(1);
 });
 
-test('text to hide is looked for as thoroughly beside blurs as in a capture', async () => {
+test('text to hide is looked for as thoroughly beside blurs and in a copy as in a capture', async () => {
   recognize.mockImplementation(async (_path, thorough) => ({
     ...IMAGE,
     lines: [line('Mail ada@example.com'), ...(thorough ? [line('Baker')] : [])],
@@ -75,6 +75,8 @@ test('text to hide is looked for as thoroughly beside blurs as in a capture', as
   const id = addStep();
   await scan.scan(id, true);
   expect((await scan.realWords(id)).map(({ text }) => text)).toEqual(['Mail ada@example.com', 'Baker']);
+  const [copy] = steps.duplicate([id]);
+  expect((await scan.words(copy!)).map(({ text }) => text)).toContain('Baker');
 });
 
 test('a value of which one reading lacks the last letter is blurred to its end', async () => {
