@@ -83,10 +83,10 @@ test('a heading goes on in the next line, unless that is numbered or far below',
 
 test('a header or footer goes only when enough pages have it', () => {
   const runs = [1, 2, 3, 4, 5, 6].flatMap((page) => [
-    run(page < 3 ? 'Draft' : `Part ${page}`, 10, { page }),
+    run(page < 3 ? 'Draft' : `Part ${page}/6`, 10, { page }),
     run(page % 2 ? `Acme, page ${page} of 6` : `https://acme.example ${page}/6`, 800, { page }),
   ]);
-  expect(layout(runs)).toEqual(['Draft', 'Draft', 'Part 3', 'Part 4', 'Part 5', 'Part 6']);
+  expect(layout(runs)).toEqual(['Draft', 'Draft', 'Part 3/6', 'Part 4/6', 'Part 5/6', 'Part 6/6']);
 });
 
 const picture = (image: number, y: number, more: Partial<PlacedImage> = {}): PlacedImage => ({

@@ -18,7 +18,7 @@ export interface TextRun extends TextLine {
 /** A smaller gap, as a share of the font size, is kerning within a word. */
 const WORD_GAP = 0.15;
 /** Browsers print "1/3" behind the address. */
-const PAGE_NUMBER = /^(?:page\s*)?\d+(?:\s*(?:of|\/)\s*\d+)?$|\bpage\s+\d+\b|\s\d+\/\d+$/i;
+const PAGE_NUMBER = /^(?:page\s*)?\d+(?:\s*(?:of|\/)\s*\d+)?$|\bpage\s+\d+\b|^\w+:\/\/\S+\s\d+\/\d+$/i;
 
 export function toLines(runs: TextRun[]): TextLine[] {
   const lines: TextRun[][] = [];
