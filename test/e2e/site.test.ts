@@ -91,6 +91,11 @@ test('opened from disk, the site searches, keeps its theme and passes the access
     .toEqual(['Résumé\nUpload the file\nPeople › Hiring']);
   await visitor.keyboard.press('Enter');
   await visitor.waitForURL(/guides\/resume\.html#step-2$/);
+  await visitor.keyboard.press('/');
+  await visitor.keyboard.type('upload resume');
+  await visitor.getByRole('option').waitFor();
+  await visitor.keyboard.press('Enter');
+  await visitor.getByRole('option').waitFor({ state: 'hidden' });
   expect(await visitor.locator('html').getAttribute('data-theme')).toBe('dark');
 
   await visitor.getByRole('link', { name: 'go on' }).click();

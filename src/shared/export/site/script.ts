@@ -57,7 +57,7 @@ field.addEventListener('keydown', (event) => {
   const links = [...results.querySelectorAll('a')];
   if (links.length === 0) return;
   const at = Math.max(0, links.findIndex((link) => link.classList.contains('active')));
-  if (event.key === 'Enter') location.href = links[at].href;
+  if (event.key === 'Enter') links[at].click();
   if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
   event.preventDefault();
   const next = links[(at + (event.key === 'ArrowDown' ? 1 : links.length - 1)) % links.length];
@@ -66,11 +66,8 @@ field.addEventListener('keydown', (event) => {
   next.scrollIntoView({ block: 'nearest' });
 });
 addEventListener('click', (event) => {
-  if (!event.target.closest('.search')) results.hidden = true;
-});
-// A result may lead to a step of the same page, which the list would cover.
-addEventListener('hashchange', () => {
-  results.hidden = true;
+  // A result may lead to a step of the same page, which the list would cover.
+  if (!event.target.closest('.search') || event.target.closest('a')) results.hidden = true;
 });
 document.querySelector('.big-search')?.addEventListener('input', ({ target }) => {
   field.value = target.value;
