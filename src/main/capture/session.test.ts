@@ -277,12 +277,11 @@ test('a second finish waits for the steps of the first', async () => {
 test('a failed screenshot is told until the next step', async () => {
   const { grab } = desktop;
   desktop.grab = async () => {
-    throw new Error('ENOSPC: no space left on device, write');
+    throw new Error('no display');
   };
   await session.start(guideId, SCREEN);
   await session.captureNow();
-  const error = 'Screenshot failed: Your disk is full. Free some space and try again.';
-  expect(session.current).toMatchObject({ count: 0, error });
+  expect(session.current).toMatchObject({ count: 0, error: 'Screenshot failed: no display' });
   desktop.grab = grab;
   await session.captureNow();
   expect(session.current).toMatchObject({ count: 1, error: null, lastStep: { title: 'Click "Card"' } });

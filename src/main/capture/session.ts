@@ -8,7 +8,7 @@ import { centerOf } from '@shared/rects';
 import type { TypedSensitiveValue } from '@shared/sensitive/textAreas';
 import type { AppSettings } from '@shared/settings';
 import type { StepRepo } from '../db/steps';
-import { messageFor, PlainError } from '../errors';
+import { PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
 import type { HookConfig, HookEvent, NativeModule } from '../native';
 import { resolveArea } from './area';
@@ -274,7 +274,7 @@ export class CaptureSession {
       const [picture, described] = await Promise.allSettled([takePicture(path), describe()]);
       if (!this.isCurrent(generation)) return;
       if (picture.status === 'rejected') {
-        this.emit({ error: `Screenshot failed: ${messageFor(picture.reason)}` });
+        this.emit({ error: `Screenshot failed: ${messageOf(picture.reason)}` });
         return;
       }
       if (described.status === 'rejected') throw described.reason;
@@ -293,4 +293,8 @@ export class CaptureSession {
       this.describer.typedSensitive.map(({ text, kind }) => ({ text, kind })),
     );
   }
+}
+
+function messageOf(error: unknown): string {
+  return (error instanceof Error && error.message) || String(error);
 }

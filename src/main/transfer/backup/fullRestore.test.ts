@@ -73,11 +73,7 @@ test('a backup takes the place of the library, which stays beside it', async () 
 });
 
 test.each([
-  [
-    'is gone',
-    async () => renameSync(backup(), join(userData, 'b')),
-    'A file or folder Dovra needed isn’t there',
-  ],
+  ['is gone', async () => renameSync(backup(), join(userData, 'b')), 'ENOENT'],
   ['is damaged', async () => writeFileSync(backup(), 'text'), 'This file isn’t a valid archive'],
   [
     'has a damaged picture',

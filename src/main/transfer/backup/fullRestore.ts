@@ -5,7 +5,6 @@ import { objectOrNull, parseJson, textOr } from '@shared/json';
 import { replaceFile } from '../../atomic';
 import { checkLibraryFile, openForeign } from '../../db/check';
 import { DB_FILE, openDatabase } from '../../db/database';
-import { messageFor } from '../../errors';
 import { PENDING_SCANS } from '../../scan/pendingScans';
 import { markTakenBack } from '../../sync/links';
 import type { Archive } from '../zip/archive';
@@ -40,7 +39,7 @@ export async function applyPendingRestore(userData: string, dataDir: string): Pr
   } catch (error) {
     // Without a library in place, going on would begin an empty one.
     if (isInterrupted(userData, dataDir)) throw error;
-    return `Restoring ${basename(backup)} failed: ${messageFor(error)}`;
+    return `Restoring ${basename(backup)} failed: ${error instanceof Error ? error.message : error}`;
   }
 }
 
