@@ -35,8 +35,7 @@ export function useSyncStatus() {
     }
   }
   useEffect(() => void load(), [auto]);
-  // The answer waits for the pass that it tells of: that one is over by now.
-  useInterval(load, status?.running ? 2000 : 30_000);
+  useInterval(load, 30_000);
   useApiEvent('library-changed', load);
 
   return { status, problem, library, removed, dismissRemoved: () => setRemoved([]), load };
