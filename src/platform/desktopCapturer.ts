@@ -1,10 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Pixels } from './capture/pixels';
-import { encodePng } from './capture/png';
 import { protectedWindows } from './capture/protectedWindows';
-import { ScreenGrabber } from './capture/screenGrabber';
-import { grabDrawable, keepCoveredPictures } from './capture/underlay';
-import { openWindows } from './capture/windows';
+import type { Pixels } from './capture/screen/pixels';
+import { encodePng } from './capture/screen/png';
+import { ScreenGrabber } from './capture/screen/screenGrabber';
+import { grabDrawable, keepCoveredPictures } from './capture/screen/underlay';
+import { openWindows } from './capture/screen/windows';
 import { screen } from './desktop/screen';
 import type { CaptureSource, DesktopCapturer } from './types';
 import { openX11, type XConnection } from './x11/connection';

@@ -4,18 +4,13 @@ import { elementAt } from './accessibility/element';
 import { shownPasswordsIn } from './accessibility/shownPasswords';
 import { boundsOfTexts, textsIn } from './accessibility/texts';
 import { wakeApplications } from './accessibility/tree';
-import { ClickHook } from './clickHook';
 import { findElements } from './elementSearch';
-import { KnownValues } from './knownValues';
-import { listMonitors, monitorAt } from './monitors';
-import type { Pictures } from './pictures';
+import { ClickHook } from './hook/clickHook';
 import { isOwnProcess } from './processes';
-import type { Recognition } from './recognition';
-import { listVoices, synthesizeSpeech } from './speech';
-import type { ThreadCalls } from './threadCalls';
-import { Turns } from './turns';
-import { TypedFields } from './typedFields';
-import type { HookConfig, HookEvent, NativeElement, NativeModule } from './types';
+import { KnownValues } from './reading/knownValues';
+import type { Recognition } from './reading/recognition';
+import { listMonitors, monitorAt } from './screen/monitors';
+import type { Pictures } from './screen/pictures';
 import {
   activeWindow,
   type DesktopWindow,
@@ -23,7 +18,12 @@ import {
   windowAt,
   windowBehind,
   windowByHandle,
-} from './windows';
+} from './screen/windows';
+import { listVoices, synthesizeSpeech } from './speech';
+import type { ThreadCalls } from './threadCalls';
+import { Turns } from './turns';
+import type { HookConfig, HookEvent, NativeElement, NativeModule } from './types';
+import { TypedFields } from './typing/typedFields';
 import { within } from './within';
 
 /** Of the texts that only text recognition looks for; those of earlier pictures may still be needed. */

@@ -3,9 +3,9 @@ import { findInWindow } from './accessibility/search';
 import { matching } from './matching';
 import { isOwnProcess } from './processes';
 import { centerOf } from './rects';
+import { type DesktopWindow, openWindows, windowOf } from './screen/windows';
+import { clientIn, topLevelAt } from './screen/windowTree';
 import type { NativeElement } from './types';
-import { type DesktopWindow, openWindows, windowOf } from './windows';
-import { clientIn, topLevelAt } from './windowTree';
 import { within } from './within';
 
 /** Controls that a person can see on the screen just now, the topmost window's first. */

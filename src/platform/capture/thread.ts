@@ -24,8 +24,8 @@ export interface EventMessage {
 
 /** What the capture thread's own threads run. */
 const helpers = {
-  pictures: async () => new (await import('./pictures')).Pictures(),
-  recognition: async () => new (await import('./recognition')).Recognition(),
+  pictures: async () => new (await import('./screen/pictures')).Pictures(),
+  recognition: async () => new (await import('./reading/recognition')).Recognition(),
 };
 
 type Helper = keyof typeof helpers;

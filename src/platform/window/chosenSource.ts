@@ -1,5 +1,5 @@
-import { boundsOf } from '../capture/windows';
-import { topLevelOf } from '../capture/windowTree';
+import { boundsOf } from '../capture/screen/windows';
+import { topLevelOf } from '../capture/screen/windowTree';
 import { screen } from '../desktop/screen';
 import type { PhysicalRect } from '../types';
 import { openMirror } from './mirror';

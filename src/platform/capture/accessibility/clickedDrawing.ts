@@ -1,6 +1,6 @@
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint } from '../../types';
-import type { DesktopWindow } from '../windows';
+import type { DesktopWindow } from '../screen/windows';
 import { type Drawing, drawingAt, ShapeEntry } from './shapeEntry';
 
 const AFTER_CLICK_MS = 100;

@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalRect } from '../../types';
-import { mostKeysFor } from '../typedText';
 import type { NativeElement } from '../types';
+import { mostKeysFor } from '../typing/typedText';
 import type { Ref } from './bus';
 
 const READ_AFTER_MS = [15, 60, 200];

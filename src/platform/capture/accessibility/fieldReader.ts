@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
-import { FollowedText } from '../followedText';
+import type { DesktopWindow } from '../screen/windows';
 import type { NativeElement } from '../types';
-import type { DesktopWindow } from '../windows';
+import { FollowedText } from '../typing/followedText';
 import { type AccessibilityEvent, processOf, type Ref } from './bus';
 import { describeElement, placementAround } from './element';
 import type { Field } from './field';

@@ -1,8 +1,8 @@
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint } from '../../types';
-import { KeyboardStay } from '../keyboardStay';
 import { holds } from '../rects';
-import type { DesktopWindow } from '../windows';
+import type { DesktopWindow } from '../screen/windows';
+import { KeyboardStay } from '../typing/keyboardStay';
 import { type AccessibilityEvent, listen, processOf, type Ref } from './bus';
 import { ClickedDrawing } from './clickedDrawing';
 import { DateEntry, type DateField, dateFieldAround } from './dateEntry';

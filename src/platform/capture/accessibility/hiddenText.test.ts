@@ -10,11 +10,11 @@ const BOUNDS = { x: 0, y: 0, width: 200, height: 30 };
 const program = vi.hoisted(() => ({ text: '', shown: '' }));
 
 vi.mock('../../x11/connection', () => ({ connectX11: async () => ({}) }));
-vi.mock('../windows', () => ({ windowAt: async () => ({}), windowByHandle: async () => ({}) }));
+vi.mock('../screen/windows', () => ({ windowAt: async () => ({}), windowByHandle: async () => ({}) }));
 vi.mock('./element', () => ({ placementAround: async () => ({ x: 0, y: 0, scale: 1 }) }));
 vi.mock('./extents', () => ({ extentsOf: async () => BOUNDS }));
 vi.mock('./fieldText', () => ({ textOf: async () => program.text }));
-vi.mock('../controlFace', () => ({
+vi.mock('../screen/controlFace', () => ({
   patchOf: async () => {
     // GTK sets its letters on whole pixels.
     const letters = Array.from(program.shown, (sign, at) => `<tspan x="${5 + at * 10}">${sign}</tspan>`);

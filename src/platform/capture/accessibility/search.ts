@@ -1,6 +1,6 @@
 import { matching } from '../matching';
+import type { DesktopWindow } from '../screen/windows';
 import type { NativeElement } from '../types';
-import type { DesktopWindow } from '../windows';
 import { Budget } from './budget';
 import type { Ref } from './bus';
 import { describeElement, frameOf } from './element';

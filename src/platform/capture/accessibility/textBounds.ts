@@ -1,9 +1,9 @@
 // Where a control shows a part of its text.
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalRect } from '../../types';
-import { inkedColumns } from '../ink';
-import { type Pictured, patchAt } from '../pictured';
 import { centerOf, intersect } from '../rects';
+import { inkedColumns } from '../screen/ink';
+import { type Pictured, patchAt } from '../screen/pictured';
 import type { Ref } from './bus';
 import { extentsOf, letterExtents, textExtents, textOffsetAt } from './extents';
 import { type Placement, toScreen } from './placement';

@@ -1,11 +1,11 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
-import { inkIn } from '../ink';
-import { isInPicture, type Pictured } from '../pictured';
 import { centerOf, intersect } from '../rects';
-import { placesInTitleBar } from '../titleBar';
-import { type DesktopWindow, windowAt } from '../windows';
+import { inkIn } from '../screen/ink';
+import { isInPicture, type Pictured } from '../screen/pictured';
+import { placesInTitleBar } from '../screen/titleBar';
+import { type DesktopWindow, windowAt } from '../screen/windows';
 import { within } from '../within';
 import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';

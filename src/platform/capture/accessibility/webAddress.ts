@@ -1,5 +1,5 @@
 import { withoutSecrets } from '../addressSecrets';
-import type { DesktopWindow } from '../windows';
+import type { DesktopWindow } from '../screen/windows';
 import { frameOf } from './element';
 import { ROLE } from './roles';
 import { isBrowser } from './tree';

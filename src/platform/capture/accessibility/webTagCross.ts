@@ -1,7 +1,7 @@
 // Fields show a × on each tag in them, which takes that away. Many libraries hide it from readers.
 import type { PhysicalPoint } from '../../types';
-import { inkIn } from '../ink';
 import { holds, inset } from '../rects';
+import { inkIn } from '../screen/ink';
 import { ask, type Ref } from './bus';
 import { extentsOf, textOffsetAt } from './extents';
 import { FIELD_ROLES, hasState, STATE } from './roles';

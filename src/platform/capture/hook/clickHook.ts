@@ -1,0 +1,327 @@
+// The global mouse and keyboard hook, on X11's RECORD extension through libuiohook.
+import { setTimeout } from 'node:timers/promises';
+import { type UiohookKeyboardEvent, type UiohookMouseEvent, uIOhook } from 'uiohook-napi';
+import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { connectX11 } from '../../x11/connection';
+import { watchRootProperty } from '../../x11/rootEvents';
+import { findElementAt } from '../accessibility/element';
+import { selectedIcon } from '../accessibility/selectedIcon';
+import { shownPasswordsIn } from '../accessibility/shownPasswords';
+import { isBrowserToolkit } from '../accessibility/tree';
+import { webAddressOf } from '../accessibility/webAddress';
+import { isOwnProcess } from '../processes';
+import { centerOf, difference, holds } from '../rects';
+import { type Patch, patchAround, wasCovered } from '../screen/controlFace';
+import { monitorAt } from '../screen/monitors';
+import type { Pictures } from '../screen/pictures';
+import { activeWindow, type DesktopWindow, toNativeWindow, windowAt } from '../screen/windows';
+import type { ThreadCalls } from '../threadCalls';
+import type { HookConfig, HookEvent, NativeElement } from '../types';
+import type { TypedFields } from '../typing/typedFields';
+import { type EndKey, Typing } from '../typing/typing';
+import { within } from '../within';
+import { hookArea } from './hookArea';
+import { LookAhead, type Sight } from './lookAhead';
+import { PressedWindow } from './pressedWindow';
+
+const BUTTONS = new Map<unknown, HookEvent['button']>([
+  [1, 'left'],
+  [2, 'right'],
+]);
+const DRAIN_MS = 15;
+/** What is found this soon after the press was there before a page could answer it. */
+const UNCHANGED_MS = 25;
+/** How long the last events may still look for names once the hook is stopped. */
+const FINISH_MS = 250;
+/** Looking before the press holds up no event, so a slow answer is worth waiting for. */
+const LOOK_AHEAD_MS = 1500;
+
+/** What the screen showed when a button or key went down. */
+interface Moment {
+  /** Of the event that tells about it, too. */
+  id: number;
+  timestamp: number;
+  monitor: PhysicalRect;
+  hasFrame: boolean;
+}
+
+let lastId = 0;
+
+/** A web page may hide the caption of a field while the list below it is open. */
+function namedAsClicked(field: NativeElement, clicked?: NativeElement): NativeElement {
+  if (!clicked?.label || !isBrowserToolkit(field.frameworkId)) return field;
+  const isSame = clicked.controlType === field.controlType && difference(clicked.bounds, field.bounds) === 0;
+  return isSame ? { ...field, name: clicked.name, label: clicked.label } : field;
+}
+
+/** What fails with a picture is told to whoever takes it. */
+const unawaited = (call: Promise<unknown>) => void call.catch(() => {});
+
+/** Watches clicks and typing in other programs and tells about them in the order in which they happened. */
+export class ClickHook {
+  /** Each event waits for those before it; looking for names goes on side by side. */
+  private line: Promise<void> = Promise.resolve();
+  private discarded = false;
+  private lastClick: PhysicalPoint | null = null;
+  /** What was clicked since the last entry. */
+  private clicked: Promise<HookEvent | null> | null = null;
+  private releasedAt = 0;
+  private unwatchWindows = () => {};
+  private readonly pressedWindow = new PressedWindow();
+  private readonly lookAhead: LookAhead;
+  private hurry = () => {};
+  private readonly hurried = new Promise<undefined>((resolve) => {
+    this.hurry = () => resolve(undefined);
+  });
+  private readonly typing = new Typing(
+    async () => activeWindow(await connectX11()).catch(() => null),
+    () => this.endTyping(),
+  );
+
+  constructor(
+    private config: HookConfig,
+    private readonly callback: (event: HookEvent) => void,
+    private readonly pictures: ThreadCalls<Pictures>,
+    private readonly typedFields: TypedFields,
+  ) {
+    this.lookAhead = new LookAhead(Math.max(config.elementTimeoutMs, LOOK_AHEAD_MS));
+  }
+
+  /** Throws when the desktop does not let its input be watched. */
+  start(): void {
+    uIOhook.on('mousedown', this.mouseDown);
+    uIOhook.on('mouseup', this.mouseUp);
+    uIOhook.on('wheel', this.wheel);
+    uIOhook.on('keydown', this.keyDown);
+    try {
+      uIOhook.start();
+    } catch (error) {
+      this.detach();
+      throw error;
+    }
+    this.watchTyping();
+    const unwatch = connectX11().then((connection) =>
+      Promise.all([
+        watchRootProperty(connection, '_NET_ACTIVE_WINDOW', () => unawaited(this.typing.changeWindow())),
+        this.pressedWindow.watch(),
+      ]),
+    );
+    this.unwatchWindows = () => unawaited(unwatch.then((stops) => stops.map((stop) => stop())));
+    unawaited(unwatch);
+    if (this.config.elementTimeoutMs > 0) void this.lookAhead.watch();
+  }
+
+  configure(config: HookConfig): void {
+    const { captureTyping } = this.config;
+    this.config = config;
+    if (config.captureTyping === captureTyping) return;
+    if (config.captureTyping) this.watchTyping();
+    else this.typing.stop();
+  }
+
+  /** Completes when the last event has been delivered; with `discard` there is none. */
+  async stop(discard: boolean): Promise<void> {
+    // Input reaches the hook a moment after it happened.
+    if (!discard) await setTimeout(DRAIN_MS);
+    uIOhook.stop();
+    this.detach();
+    if (discard) this.discarded = true;
+    else if (this.typing.inProgress) this.endTyping();
+    void setTimeout(discard ? 0 : FINISH_MS).then(this.hurry);
+    await this.line;
+    this.typing.stop();
+  }
+
+  private detach(): void {
+    this.lookAhead.stop();
+    this.unwatchWindows();
+    uIOhook.off('mousedown', this.mouseDown);
+    uIOhook.off('mouseup', this.mouseUp);
+    uIOhook.off('wheel', this.wheel);
+    uIOhook.off('keydown', this.keyDown);
+  }
+
+  private watchTyping(): void {
+    // Without an accessibility bus entries still come, only without their texts.
+    if (this.config.captureTyping) this.typing.watch().catch(() => {});
+  }
+
+  private readonly mouseDown = (event: UiohookMouseEvent): void => {
+    const point = { x: event.x, y: event.y };
+    const button = BUTTONS.get(event.button);
+    // A click in the field only moves the caret, but a menu or a button there is a step of its own.
+    const movesCaret = button === 'left' && this.typing.isInText(point) && !this.lookAhead.isOnButton(point);
+    if (this.typing.inProgress && !movesCaret) this.endTyping();
+    this.typing.click(point);
+    this.lastClick = point;
+    const ahead = this.lookAhead.at(point);
+    this.lookAhead.forget();
+    if (!button || !this.wantsClick(event, button)) return;
+    const looked = this.look(point);
+    this.clicked = this.report(looked, this.click(point, button, looked, ahead));
+  };
+
+  private readonly mouseUp = (): void => {
+    this.releasedAt = Date.now();
+    this.lookAhead.forget();
+  };
+
+  private readonly wheel = (): void => unawaited(this.typing.scroll());
+
+  private readonly keyDown = (event: UiohookKeyboardEvent): void => {
+    if (!this.wantsTyping()) return;
+    const endKey = this.typing.key(event);
+    if (endKey) this.endTyping(endKey);
+  };
+
+  private wantsTyping(): boolean {
+    const { enabled, trigger, captureTyping } = this.config;
+    return enabled && captureTyping && trigger !== 'hotkey-only';
+  }
+
+  private wantsClick(event: UiohookMouseEvent, button: HookEvent['button']): boolean {
+    const { enabled, trigger, triggerKey, rightClicks } = this.config;
+    if (!enabled || trigger === 'hotkey-only' || (button === 'right' && !rightClicks)) return false;
+    if (trigger === 'click') return true;
+    const held = { Ctrl: event.ctrlKey, Alt: event.altKey, Shift: event.shiftKey }[triggerKey];
+    return held === (trigger === 'click-with-key');
+  }
+
+  /** Must be called right when the action happens, before the program in use can answer it. */
+  private async look(point: PhysicalPoint): Promise<Moment> {
+    const id = ++lastId;
+    const timestamp = Date.now();
+    const { preCapture, area, region, elementTimeoutMs } = this.config;
+    const monitor = (await monitorAt(point)).bounds;
+    const seen = area === 'region' && region ? region : monitor;
+    // A frozen program could not tell its control's name in time.
+    if (preCapture) unawaited(this.pictures.call('look', id, seen, elementTimeoutMs === 0));
+    return { id, timestamp, monitor, hasFrame: preCapture };
+  }
+
+  private async click(
+    point: PhysicalPoint,
+    button: HookEvent['button'],
+    looked: Promise<Moment>,
+    ahead: Promise<Sight | null>,
+  ): Promise<HookEvent | null> {
+    const { config } = this;
+    // One limit for all questions, as a program that hangs answers none of them.
+    const until = Date.now() + config.elementTimeoutMs;
+    const [moment, patch, found, seen] = await Promise.all([
+      looked,
+      patchAround(point).catch(() => null),
+      this.pressedWindow.at(point, Date.now()).catch(() => null),
+      this.inTime(until, () => ahead),
+    ]);
+    const window = seen?.window ?? found;
+    const event = this.begin(config, point, moment, window);
+    if (!event) return null;
+    // Asked beside the names, which may take all the time.
+    const passwords = seen?.passwords ?? this.passwordsIn(until, window);
+    const [known, url] =
+      seen?.element || seen?.isGone
+        ? [seen, seen.url]
+        : await Promise.all([
+            this.inTime(until, () => window && findElementAt(window, point, () => true)),
+            this.inTime(until, () => window && webAddressOf(window)),
+          ]);
+    const named = known?.element;
+    // A context menu covers what it was opened on.
+    const isLate = named && button !== 'right' && this.mayHaveChanged(named, known.foundAt, moment.timestamp);
+    const isAnother =
+      isLate && patch && (await this.isInstead(named, point, patch, window).catch(() => false));
+    const control = isAnother || !named ? null : named;
+    const icon = await this.inTime(until, () => control && window && selectedIcon(control, window, point));
+    const element = icon ?? control ?? undefined;
+    return { ...event, kind: 'click', button, secret: false, element, url, passwords: await passwords };
+  }
+
+  /** Whether a control was found only after the click could take effect: on a page at once, else with the release. */
+  private mayHaveChanged({ frameworkId }: NativeElement, foundAt: number, pressedAt: number): boolean {
+    if (isBrowserToolkit(frameworkId)) return foundAt > pressedAt + UNCHANGED_MS;
+    return this.releasedAt >= pressedAt && foundAt > this.releasedAt;
+  }
+
+  /** Whether this control has taken the place of the one that was clicked, not a window that hides both. */
+  private async isInstead(
+    element: NativeElement,
+    point: PhysicalPoint,
+    before: Patch,
+    window: DesktopWindow | null,
+  ): Promise<boolean> {
+    const covered = await wasCovered(element, point, before);
+    if (!covered || window?.popup) return covered;
+    const now = await this.windowAt(point);
+    return now?.handle === window?.handle && !now?.popup;
+  }
+
+  private endTyping(endKey?: EndKey): void {
+    const { config, lastClick, clicked } = this;
+    this.clicked = null;
+    const bounds = this.typing.bounds ?? this.typing.windowBounds;
+    const place = bounds ? centerOf(bounds) : lastClick;
+    const looked = this.look(place ?? { x: 0, y: 0 });
+    const ended = this.typing.end(endKey, config.excludeExistingText ?? false);
+    const typed = async (): Promise<HookEvent | null> => {
+      const [moment, entry] = await Promise.all([looked, ended]);
+      if (!entry) return null;
+      const { field, window, address, ...rest } = entry;
+      const area = field?.element.bounds ?? window.bounds;
+      const point = lastClick && holds(area, lastClick) ? lastClick : centerOf(area);
+      const event = this.begin(config, point, moment, window);
+      if (!event) return null;
+      if (field?.text) this.typedFields.note(event.id, field.text, area);
+      const until = Date.now() + config.elementTimeoutMs;
+      const [url, passwords] = await Promise.all([
+        this.inTime(until, () => address),
+        this.passwordsIn(until, window),
+      ]);
+      const element = field?.element && namedAsClicked(field.element, (await clicked)?.element);
+      return { ...event, kind: 'type', button: 'left', ...rest, element, url, passwords };
+    };
+    this.report(looked, typed());
+  }
+
+  /** What all events have; null for an action that is not to be told. */
+  private begin(config: HookConfig, point: PhysicalPoint, moment: Moment, window: DesktopWindow | null) {
+    if (config.ignoreOwnProcess && window && isOwnProcess(window.pid)) return null;
+    const area = hookArea(config, point, moment.monitor, window);
+    if (!area) return null;
+    const { id, timestamp, hasFrame } = moment;
+    if (hasFrame) unawaited(this.pictures.call('keep', id, area, point));
+    return { id, timestamp, ...point, area, hasFrame, window: window ? toNativeWindow(window) : undefined };
+  }
+
+  private async windowAt(point: PhysicalPoint): Promise<DesktopWindow | null> {
+    return windowAt(await connectX11(), point).catch(() => null);
+  }
+
+  /** Also those of a moment ago: what the action did to the window may have come first. */
+  private async passwordsIn(until: number, window: DesktopWindow | null): Promise<PhysicalRect[]> {
+    if (!window) return [];
+    const before = this.lookAhead.passwordsIn(window);
+    return [...before, ...((await this.inTime(until, () => shownPasswordsIn(window))) ?? [])];
+  }
+
+  /** What a lookup finds until then. */
+  private async inTime<T>(until: number, lookup: () => Promise<T> | null): Promise<T | undefined> {
+    const ms = until - Date.now();
+    if (ms <= 0) return undefined;
+    const found = lookup()?.catch(() => undefined);
+    return Promise.race([found && within(ms, found, undefined), this.hurried]);
+  }
+
+  private report(looked: Promise<Moment>, event: Promise<HookEvent | null>): Promise<HookEvent | null> {
+    const ready = event.catch((error) => {
+      console.error('A click could not be captured:', error);
+      return null;
+    });
+    this.line = this.line.then(async () => {
+      const told = await ready;
+      if (told && !this.discarded) this.callback(told);
+      else unawaited(looked.then(({ id }) => this.pictures.call('drop', id)));
+    });
+    return ready;
+  }
+}

@@ -1,0 +1,103 @@
+import type { PhysicalRect } from '../../types';
+import type { RecognizedLine, RecognizedWord } from '../types';
+import type { Repaired } from './misreadings';
+
+/** Words that stand close together: a value never spans the gap between two columns. */
+export interface Phrase {
+  text: string;
+  /** Where each character of the text stands. */
+  letters: PhysicalRect[];
+  /** Where OCR took the room around a dot or an at sign for a blank. */
+  splits: number[];
+}
+
+/** In line heights. */
+const WIDEST_BLANK = 1.6;
+/** Beside a dot, in letter widths. */
+const NARROWEST_BLANK = 0.62;
+/** In letter widths. Words this close have lost the underscore between them. */
+const NO_BLANK = 0.25;
+
+const AFTER_ADDRESS = /@\S+[.,](?!co\.)[a-z]{2,}[.,]$/;
+
+/** After a dot, it begins a sentence. */
+const CAPITALISED = /^[A-Z][a-z]*[^\w@]*$/;
+
+function isMonospaced(words: RecognizedLine['words']): boolean {
+  const steps = words
+    .filter(({ text }) => text.length >= 4)
+    .map(({ text, width }) => width / (text.length - 0.3));
+  return steps.length >= 2 && Math.max(...steps) < 1.08 * Math.min(...steps);
+}
+
+const gapBetween = (left: PhysicalRect, right: PhysicalRect) => right.x - left.x - left.width;
+
+function lettersOf({ text, x, y, width, height, letters }: RecognizedWord): PhysicalRect[] {
+  const step = width / text.length;
+  const isKnown = letters?.length === text.length;
+  const starts = text
+    .split('')
+    .map((_, at) => (isKnown && at > 0 ? Math.min(Math.max(letters[at]!, x), x + width) : x + at * step));
+  return starts.map((start, at) => ({ x: start, y, width: (starts[at + 1] ?? x + width) - start, height }));
+}
+
+export function phrasesOf({ words }: RecognizedLine): Phrase[] {
+  const phrases: Phrase[] = [];
+  const narrowest = isMonospaced(words) ? 1 : NARROWEST_BLANK;
+  let lastStep = 0;
+  for (const word of words) {
+    const { text, width, height } = word;
+    const step = width / text.length;
+    const letters = lettersOf(word);
+    const phrase = phrases.at(-1);
+    const last = phrase?.letters.at(-1);
+    const gap = last ? gapBetween(last, letters[0]!) : Infinity;
+    if (phrase && last && gap <= WIDEST_BLANK * Math.max(height, last.height)) {
+      const isSign = /[.,@_]$/.test(phrase.text) || /^[.,@]/.test(text);
+      const isTouching = text.includes('@') && gap < NO_BLANK * step;
+      // OCR's box of a word may leave out the underscore at its end.
+      const isUnderscored = /[A-Za-z\d]_$/.test(phrase.text) && gap < step;
+      const isSplit =
+        !AFTER_ADDRESS.test(phrase.text) &&
+        !(phrase.text.endsWith('.') && CAPITALISED.test(text)) &&
+        (isTouching || isUnderscored || (isSign && gap < narrowest * Math.min(step, lastStep)));
+      if (isSplit) phrase.splits.push(phrase.text.length);
+      phrase.text += isSplit ? text : ` ${text}`;
+      phrase.letters.push(...(isSplit ? [] : [last]), ...letters);
+    } else phrases.push({ text, letters, splits: [] });
+    lastStep = step;
+  }
+  return phrases;
+}
+
+/** A stretch of a phrase as a line of one word with another text. */
+export function lineOf({ letters }: Phrase, { start, end, text }: Repaired): RecognizedLine {
+  const own = letters.slice(start, end);
+  const x = Math.floor(Math.min(...own.map((one) => one.x)));
+  const y = Math.min(...own.map((one) => one.y));
+  const width = Math.ceil(Math.max(...own.map((one) => one.x + one.width))) - x;
+  const height = Math.max(...own.map((one) => one.y + one.height)) - y;
+  return { text, words: [{ text, x, y, width, height }] };
+}
+
+/** Beside the widest blank within either piece. */
+const WIDER_BLANK = 1.2;
+
+/** Whether `right` goes on in the same row. OCR takes blanks that stand below each other for the gap of two columns. */
+export function goesOnBeside(left: Phrase, right: Phrase): boolean {
+  const blanks = [left, right].flatMap(({ text, letters }) =>
+    Array.from(text.matchAll(/ /g), ({ index }) => gapBetween(letters[index - 1]!, letters[index + 1]!)),
+  );
+  const [last, next] = [left.letters.at(-1)!, right.letters[0]!];
+  const drop = next.y + next.height / 2 - last.y - last.height / 2;
+  const gap = gapBetween(last, next);
+  return gap > 0 && gap <= WIDER_BLANK * Math.max(...blanks) && Math.abs(drop) < next.height / 2;
+}
+
+/** Whether `below` may be the next line of the same paragraph. */
+export function goesOnIn({ letters }: Phrase, below: Phrase): boolean {
+  const [first, last, next] = [letters[0]!, letters.at(-1)!, below.letters[0]!];
+  const height = Math.max(first.height, last.height, next.height);
+  const drop = next.y + next.height / 2 - last.y - last.height / 2;
+  return drop > 0.6 * height && drop < 2.4 * height && Math.abs(next.x - first.x) <= 3 * height;
+}

@@ -1,0 +1,128 @@
+// OCR with Tesseract.
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+import { createWorker, type Line, OEM, PSM, type Word, type Worker } from 'tesseract.js';
+import { Turns } from '../turns';
+import type { OcrResult, RecognizedLine } from '../types';
+import { type BitmapFont, bitmapFonts } from './bitmapFonts';
+import { apartFrom, bitmapLines } from './bitmapText';
+import { furtherReadings, piecesOf } from './furtherReadings';
+import { type KnownValue, partedAfterKnown } from './knownValues';
+import { type HasInk, withUnderscores } from './lostUnderscores';
+import { passedOver } from './passedOver';
+import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
+import { columnsOf, letterStarts, withinRow, withoutCursor, withoutOverlaps } from './wordBoxes';
+
+/** The reader holds much memory, and most people take their screenshots in one go. */
+const REST_AFTER_MS = 120_000;
+/** Of what holds no letter or number only the sure finds are worth keeping. */
+const SURE = 60;
+
+/** Reads text in pictures, one at a time. */
+export class Recognition {
+  /** One for each reading, so that a picture's readings run side by side. */
+  private readonly workers = new Map<PSM, Promise<Worker>>();
+  private readonly turns = new Turns();
+  private fonts: Promise<BitmapFont[]> | undefined;
+  private rest: NodeJS.Timeout | undefined;
+
+  /** `known` are sensitive values that may stand in the picture. */
+  recognize(path: string, thorough: boolean, known: readonly KnownValue[] = []): Promise<OcrResult> {
+    return this.turns.take(async () => {
+      clearTimeout(this.rest);
+      try {
+        return await this.read(path, thorough, known);
+      } finally {
+        this.rest = setTimeout(() => this.close(), REST_AFTER_MS).unref();
+      }
+    });
+  }
+
+  async close(): Promise<void> {
+    clearTimeout(this.rest);
+    const workers = [...this.workers.values()];
+    this.workers.clear();
+    await Promise.allSettled(workers.map(async (worker) => (await worker).terminate()));
+  }
+
+  private async read(path: string, thorough: boolean, known: readonly KnownValue[]): Promise<OcrResult> {
+    const picture = await readablePicture(path);
+    const { width, height, enlarged, hasInk } = picture;
+    const [first, second, exact] = await Promise.all([
+      this.linesBy(PSM.AUTO, enlarged('plain'), hasInk),
+      thorough ? this.linesBy(PSM.SPARSE_TEXT, enlarged('smooth'), hasInk) : undefined,
+      this.exactLines(picture),
+    ]);
+    const lines = [...apartFrom(first, exact), ...exact];
+    if (!second) return { lines, width, height };
+    const others = apartFrom(second, exact);
+    const parted = (some: RecognizedLine[]) => some.flatMap((line) => partedAfterKnown(line, known));
+    const extraLines = [...parted(others), ...furtherReadings(lines, others, hasInk, known)];
+    return {
+      lines: parted([...lines, ...passedOver(lines, others)]),
+      extraLines: [...extraLines, ...extraLines.flatMap(piecesOf)],
+      width,
+      height,
+    };
+  }
+
+  private async exactLines(picture: ReadablePicture): Promise<RecognizedLine[]> {
+    this.fonts ??= bitmapFonts();
+    return (await this.fonts).flatMap((font) => bitmapLines(picture, font));
+  }
+
+  private async linesBy(mode: PSM, picture: Promise<Enlarged>, hasInk: HasInk): Promise<RecognizedLine[]> {
+    const starting = this.workers.get(mode) ?? startWorker();
+    this.workers.set(mode, starting);
+    starting.catch(() => this.workers.delete(mode));
+    const [worker, { png, scale }] = await Promise.all([starting, picture]);
+    await worker.setParameters({
+      tessedit_pageseg_mode: mode,
+      user_defined_dpi: '200',
+      // The picture is dark on white everywhere, so unsure lines need no second try inverted.
+      tessedit_do_invert: '0',
+    });
+    const { data } = await worker.recognize(png, {}, { blocks: true, text: false });
+    const lines = data.blocks?.flatMap((block) => block.paragraphs.flatMap((part) => part.lines)) ?? [];
+    return lines.flatMap((line) => toLines(line, scale, hasInk));
+  }
+}
+
+function startWorker(): Promise<Worker> {
+  const data = dirname(createRequire(import.meta.url).resolve('@tesseract.js-data/eng/package.json'));
+  return new Promise((resolve, reject) => {
+    createWorker('eng', OEM.LSTM_ONLY, {
+      langPath: join(data, '4.0.0_best_int'),
+      gzip: true,
+      cacheMethod: 'none',
+      // Without a handler every failure is thrown where nobody can catch it. A failed start is told only here.
+      errorHandler: reject,
+    }).then(resolve, reject);
+  });
+}
+
+/** Columns are lines of their own, or a number in one would run on into the next. */
+function toLines(line: Line, scale: number, hasInk: HasInk): RecognizedLine[] {
+  const boxed = line.words.filter(isText).map((word) => {
+    const { x0, y0, x1, y1 } = withinRow(word, line);
+    const text = withoutCursor(word.text.trim(), line.text);
+    return {
+      text,
+      ...(word.symbols.length === text.length && {
+        letters: letterStarts(word).map((start) => Math.round(start / scale)),
+      }),
+      x: Math.round(x0 / scale),
+      y: Math.round(y0 / scale),
+      width: Math.round((x1 - x0) / scale),
+      height: Math.round((y1 - y0) / scale),
+    };
+  });
+  return columnsOf(withUnderscores(withoutOverlaps(boxed), hasInk)).map((words) => ({
+    text: words.map((word) => word.text).join(' '),
+    words,
+  }));
+}
+
+function isText({ text, confidence }: Word): boolean {
+  return /[\p{L}\p{N}]/u.test(text) || (text.trim() !== '' && confidence >= SURE);
+}

@@ -1,0 +1,96 @@
+import type { Bbox, Line, Word } from 'tesseract.js';
+import type { RecognizedWord } from '../types';
+
+/** A neighbour whose letters are wider than this, by comparison, has the wrong box itself. */
+const WIDER_LETTERS = 1.3;
+/** A word may lose more than half of its box only if its letters are then as wide as its neighbour's. */
+const NARROWER_LETTERS = 0.75;
+const BLANK = 2;
+/** How far letters go below the baseline, in row heights. */
+const DESCENT = 0.3;
+/** In letter widths. Tesseract's boxes are often too high, but seldom too wide. */
+const COLUMN_GAP = 2.4;
+/** The same where the narrower blanks of the line are clearly smaller, in letter widths or such blanks. */
+const NARROW_COLUMN_GAP = 1.5;
+/** The border between two cells is read as a bar or two, higher than any that somebody has written. */
+const LOWEST_BORDER = 1.5;
+
+const DATE = /^(?:\d{4}-\d\d-\d\d|\d\d?[./]\d\d?[./]\d{4})\b/;
+
+const isBar = (text: string) => /^\|+$/.test(text.trim());
+
+/** The text cursor beside a word is read as a bracket without its counterpart, or as a lone bar. */
+export function withoutCursor(word: string, line: string): string {
+  const isCursor = (sign: string) =>
+    sign === '|' ? line.split('|').length === 2 : !line.includes(sign === '[' ? ']' : '[');
+  return word.replace(/^[[|](?=\w)|(?<=[\w)])[\]|]$/g, (sign) => (isCursor(sign) ? '' : sign));
+}
+
+const stepOf = ({ width, text }: RecognizedWord) => width / text.length;
+
+/** Tesseract's box of a long word often takes in the short word beside it, which would be blurred with it. */
+export function withoutOverlaps(words: readonly RecognizedWord[]): RecognizedWord[] {
+  return words.map((word, index) => {
+    const isSure = (other?: RecognizedWord): other is RecognizedWord =>
+      other !== undefined && other.width < word.width / 2 && stepOf(other) <= WIDER_LETTERS * stepOf(word);
+    const [before, after] = [words[index - 1], words[index + 1]];
+    const left = isSure(before) ? Math.max(word.x, before.x + before.width) : word.x;
+    const right = Math.min(word.x + word.width, isSure(after) ? after.x - BLANK : Infinity);
+    const fitting = { ...word, x: left, width: right - left };
+    const isAlike = after !== undefined && stepOf(fitting) > NARROWER_LETTERS * stepOf(after);
+    return fitting.width > word.width / 2 || isAlike ? fitting : word;
+  });
+}
+
+/** In letter widths. */
+const HIGHEST_LETTER = 2.6;
+
+/** Tesseract's box of a word may reach into the rows above and below, like the borders of cells. */
+export function withinRow(
+  { text, bbox }: Pick<Word, 'text' | 'bbox'>,
+  { baseline, rowAttributes }: Pick<Line, 'baseline' | 'rowAttributes'>,
+): Bbox {
+  const { rowHeight } = rowAttributes;
+  const [height, letter] = [bbox.y1 - bbox.y0, (bbox.x1 - bbox.x0) / text.length];
+  const y1 = Math.min(bbox.y1, Math.max(baseline.y0, baseline.y1) + DESCENT * rowHeight);
+  if (isBar(text) || y1 - bbox.y0 <= height / 2) return bbox;
+  // A large word beside small ones is higher than their row, and so are its letters.
+  const isLarge = height <= HIGHEST_LETTER * letter;
+  return {
+    ...bbox,
+    y0: isLarge ? bbox.y0 : Math.max(bbox.y0, Math.min(baseline.y0, baseline.y1) - rowHeight),
+    y1,
+  };
+}
+
+/** Tesseract's box of a sign often takes in the letter before it; such letters are as wide as the usual one. */
+export function letterStarts({ bbox, symbols }: Pick<Word, 'bbox' | 'symbols'>): number[] {
+  const step = (bbox.x1 - bbox.x0) / symbols.length;
+  return symbols.map(({ bbox: { x0 } }, at) =>
+    x0 < (symbols[at - 1]?.bbox.x1 ?? x0) ? bbox.x0 + at * step : x0,
+  );
+}
+
+const quartile = (values: number[], which: 1 | 2) =>
+  values.toSorted((one, other) => one - other)[(values.length * which) >> 2] ?? 0;
+const median = (values: number[]) => quartile(values, 2);
+
+/** Parts the words of a line at wide gaps, at the borders of cells and between a number and a date. */
+export function columnsOf(words: readonly RecognizedWord[]): RecognizedWord[][] {
+  const height = median(words.map((word) => word.height));
+  const letter = median(words.map(stepOf));
+  const blanks = words.slice(1).map((word, at) => word.x - words[at]!.x - words[at]!.width);
+  const widest = Math.min(COLUMN_GAP * letter, NARROW_COLUMN_GAP * Math.max(letter, quartile(blanks, 1)));
+  const isBorder = (word: RecognizedWord) => isBar(word.text) && word.height > LOWEST_BORDER * height;
+  const columns: RecognizedWord[][] = [];
+  let before: RecognizedWord | null = null;
+  for (const word of words) {
+    const isGap = isBorder(word);
+    const isDateBeside = before !== null && DATE.test(word.text) && /\d$/.test(before.text);
+    const goesOn = before !== null && word.x - before.x - before.width <= widest && !isDateBeside;
+    if (!isGap && goesOn) columns.at(-1)!.push(word);
+    else if (!isGap) columns.push([word]);
+    before = isGap ? null : word;
+  }
+  return columns;
+}
