@@ -20,10 +20,10 @@ export function branchCondition(label: string): string {
   return `If ${common ? text[0]!.toLowerCase() + text.slice(1) : text}`;
 }
 
-function branchText({ target }: Pick<ExportBranch, 'target'>): string {
+function branchText({ target }: Pick<ExportBranch, 'target'>, name = (title: string) => title): string {
   if (!target) return 'you’re done';
-  if (!target.number) return `go to “${target.title}”`;
-  return `go to step ${target.number}${target.title ? `: ${target.title}` : ''}`;
+  if (!target.number) return `go to “${name(target.title)}”`;
+  return `go to step ${target.number}${target.title ? `: ${name(target.title)}` : ''}`;
 }
 
 export function branchSentence(branch: ExportBranch): string {
@@ -37,7 +37,7 @@ export function branchesHtml(
 ): string {
   if (step.branches.length === 0) return '';
   const items = step.branches.map((branch) => {
-    const text = escapeHtml(branchText(branch));
+    const text = branchText(branch, (title) => `<bdi>${escapeHtml(title)}</bdi>`);
     const link = branch.target ? `<a href="${escapeHtml(href(branch.target))}">${text}</a>` : text;
     return `<li>${escapeHtml(branchCondition(branch.label))}, ${link}.</li>`;
   });

@@ -32,9 +32,16 @@ export const BLOCK_STYLES: Record<BlockType, BlockStyle> = {
   dark: style('', '#1e293b', '#0f172a', '#f8fafc', '#0b1220', '#e2e8f0'),
 };
 
-export function calloutHtml({ type, title, html }: ExportCallout, className: string): string {
-  const label = title || BLOCK_STYLES[type].label;
-  return `<div class="${className} ${className}-${type}">${label && `<strong>${escapeHtml(label)}</strong>`}${html}</div>`;
+/** The callout's title and text. */
+export function calloutContent({ type, title, html }: ExportCallout): string {
+  const { label } = BLOCK_STYLES[type];
+  // The direction of the callout is that of the person's own words.
+  const head = title ? escapeHtml(title) : label && `<bdi>${label}</bdi>`;
+  return (head && `<strong>${head}</strong>`) + html;
+}
+
+export function calloutHtml(callout: ExportCallout, className: string): string {
+  return `<div class="${className} ${className}-${callout.type}" dir="auto">${calloutContent(callout)}</div>`;
 }
 
 /** The step's callouts at one position, in their order. */

@@ -1,5 +1,6 @@
 import { fontStack } from '../../brand';
 import { readableOn, safeAccent, withOpacity } from '../../colors';
+import { DIRECTION_CSS } from '../direction';
 import type { ExportOptions } from '../options';
 
 const THEMES = {
@@ -18,6 +19,8 @@ body { background: ${page}; color: ${text}; color-scheme: ${theme}; font: 15px/1
 #app { display: flex; flex-direction: column; }
 a[href] { color: ${readableOn(accent, panel)}; }
 .block a[href] { color: inherit; }
+${DIRECTION_CSS}
+h2 > span, #title, .choices button { unicode-bidi: plaintext; }
 p, ul, ol, pre { margin: 6px 0; }
 pre { white-space: pre-wrap; }
 button { flex: none; padding: 7px 14px; border: 1px solid ${line}; border-radius: 8px; background: ${panel}; color: inherit; font: inherit; cursor: pointer; }
@@ -53,8 +56,8 @@ button:focus-visible { outline: 2px solid ${accent}; outline-offset: 2px; }
 .card .num { margin-top: 4px; }
 .actions { display: flex; gap: 10px; margin-top: 22px; }
 .choices { display: flex; flex-direction: column; gap: 6px; margin-top: 10px; }
-.choices button { text-align: left; }
-.block { margin: 8px 0; padding: 8px 12px; border-left: 4px solid; border-radius: 8px; font-size: 13px; }
+.choices button { text-align: start; }
+.block { margin: 8px 0; padding: 8px 12px; border-inline-start: 4px solid; border-radius: 8px; font-size: 13px; }
 .block > strong:first-child { display: block; }
 .block p { margin: 2px 0; }
 @keyframes pulse { from { opacity: 0.9; transform: scale(1); } to { opacity: 0; transform: scale(1.35); } }

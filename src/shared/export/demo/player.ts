@@ -37,8 +37,9 @@ export const PLAYER_SCRIPT = `
   const card = (content, ...buttons) => el('div', 'card', ...content, el('div', 'actions', ...buttons));
 
   function stepContent({ number, title, body, choices }) {
+    const head = el('h2', '', data.numbering && number && el('span', 'num', number), title && el('span', '', title));
     return [
-      el('h2', '', data.numbering && number && el('span', 'num', number), title && el('span', '', title)),
+      Object.assign(head, { dir: 'auto' }),
       rich(body),
       choices.length && el('div', 'choices', ...choices.map(({ label, to }) => button(label, () => go(to)))),
     ];

@@ -1,6 +1,7 @@
 import type { BlockPosition } from '../../records';
 import { branchCondition } from '../branches';
-import { BLOCK_STYLES } from '../callouts';
+import { BLOCK_STYLES, calloutContent } from '../callouts';
+import { followText } from '../direction';
 import type { ExportBranch, ExportCallout, ExportDocument, ExportImageRef, ExportStep } from '../document';
 import type { ExportOptions } from '../options';
 import { escapeHtml } from '../richtext';
@@ -25,7 +26,7 @@ export function scriptJson(value: unknown): string {
 export function renderDemo({ doc, options, imageSrc }: DemoInput): string {
   const data = {
     title: doc.title,
-    intro: options.includeIntro ? doc.introHtml : '',
+    intro: options.includeIntro ? followText(doc.introHtml) : '',
     numbering: options.numbering,
     steps: doc.steps.map((step) => ({
       title: step.title,
@@ -75,14 +76,13 @@ function bodyHtml({ blocks, html }: ExportStep): string {
       .filter(({ position }) => AT_PICTURE.includes(position) === atPicture)
       .map(blockHtml)
       .join('');
-  return boxes(false) + html + boxes(true);
+  return followText(boxes(false) + html + boxes(true));
 }
 
-function blockHtml({ type, title, html }: ExportCallout): string {
-  const { label, border, bg, text } = BLOCK_STYLES[type];
-  const head = escapeHtml(title || label);
+function blockHtml(callout: ExportCallout): string {
+  const { border, bg, text } = BLOCK_STYLES[callout.type];
   const style = `border-color:${border};background:${bg};color:${text}`;
-  return `<div class="block" style="${style}">${head && `<strong>${head}</strong>`}${html}</div>`;
+  return `<div class="block" dir="auto" style="${style}">${calloutContent(callout)}</div>`;
 }
 
 function choice({ label, target }: ExportBranch, steps: readonly ExportStep[]) {

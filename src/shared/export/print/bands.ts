@@ -92,7 +92,7 @@ function zoneHtml(zone: BandZone, side: Zone, equal: boolean, values: Placeholde
     ? `<img src="${src}" alt="" style="height: ${pictureHeight(zone)}mm; width: auto; flex: none">`
     : '';
   const text = zone.text.trim()
-    ? '<div style="min-width: 0; white-space: nowrap; overflow: hidden; text-overflow: ellipsis; ' +
+    ? '<div style="min-width: 0; unicode-bidi: plaintext; white-space: nowrap; overflow: hidden; text-overflow: ellipsis; ' +
       `text-align: ${side}">${templateText(zone.text, values, true)}</div>`
     : '';
   return (

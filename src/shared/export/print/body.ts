@@ -1,3 +1,4 @@
+import { followText } from '../direction';
 import type { ExportDocument } from '../document';
 import type { PlaceholderTable } from '../placeholderValues';
 import { escapeHtml } from '../richtext';
@@ -49,7 +50,7 @@ ${bodyCss(template)}
 </head>
 <body>
 <main>
-${parts.join('\n')}
+${followText(parts.join('\n'))}
 </main>
 </body>
 </html>

@@ -1,4 +1,5 @@
 import { DEFAULT_ACCENT, withOpacity } from '../../colors';
+import { DIRECTION_CSS } from '../direction';
 import { CODE_FONTS, lookCss, safeColor } from '../safeValues';
 import type { DocumentTemplate, TemplateBody } from '../template';
 import { stepsCss } from './stepsCss';
@@ -8,6 +9,7 @@ export function bodyCss(design: DocumentTemplate): string {
   const { body } = design;
   const accent = safeColor(body.accent, DEFAULT_ACCENT);
   return [
+    DIRECTION_CSS,
     pageCss(body, accent),
     tablesCss(accent),
     contentsCss,
@@ -41,7 +43,7 @@ blockquote { border-inline-start: 2pt solid #cbd5e1; margin: 2mm 0; padding-inli
 function tablesCss(accent: string): string {
   return `
 .grid { width: 100%; border-collapse: collapse; margin: 1mm 0 2mm; }
-.grid th, .grid td { border: 0.75pt solid #94a3b8; padding: 1.6mm 2.4mm; text-align: left; vertical-align: top; }
+.grid th, .grid td { border: 0.75pt solid #94a3b8; padding: 1.6mm 2.4mm; text-align: start; vertical-align: top; }
 .grid th { background: ${withOpacity(accent, 0.08)}; font-weight: 600; }
 .grid tr { break-inside: avoid; }
 .kv th { width: 34%; }

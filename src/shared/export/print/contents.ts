@@ -63,7 +63,7 @@ export function contentsHtml(entries: readonly ContentsEntry[], design: Document
       number && design.body.badge !== 'none' ? `<span class="toc-num">${escapeHtml(number)}</span>` : '';
     return (
       `<li${section ? ' class="toc-section"' : ''} style="margin-inline-start: ${Math.min(depth, 4) * 5}mm"><a href="#${escapeHtml(target)}">` +
-      `<span class="toc-title">${shownNumber}${escapeHtml(title)}</span>` +
+      `<span class="toc-title">${shownNumber}<bdi>${escapeHtml(title)}</bdi></span>` +
       `<span class="toc-leader"></span><span class="toc-page" data-n="${at}">00</span></a></li>`
     );
   });

@@ -85,6 +85,7 @@ export const COVER_CSS = `
   position: absolute; box-sizing: border-box; margin: 0; white-space: normal; overflow-wrap: anywhere;
 }
 .vl-cover .el-text { display: flex; flex-direction: column; }
+.vl-cover :is(.el-text > div, th, td) { unicode-bidi: plaintext; }
 .vl-cover .el-image { display: block; }
 .vl-cover .ctl { width: 100%; border-collapse: collapse; font: inherit; color: inherit; }
 .vl-cover .ctl th, .vl-cover .ctl td {

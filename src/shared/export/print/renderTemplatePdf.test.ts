@@ -67,7 +67,7 @@ describe('sections', () => {
     const sop = { ...emptySop, revision: '', scope: 'All of us:\r\n- you\n• <b>me</b>' };
     const { body } = render(design, { sop, of: testDocument([]) });
     expect(headings(body)).toEqual(['Guide', 'Scope', 'Steps', 'Approval']);
-    expect(body).toContain('<p>All of us:</p><ul><li>you</li><li>&lt;b&gt;me&lt;/b&gt;</li></ul>');
+    expect(body).toContain('<p>All of us:</p><ul dir="auto"><li>you</li><li>&lt;b&gt;me&lt;/b&gt;</li></ul>');
   });
 });
 

@@ -1,6 +1,7 @@
 import type { BlockPosition } from '../../records';
 import { branchesHtml } from '../branches';
 import { calloutHtml } from '../callouts';
+import { followText } from '../direction';
 import type { ExportDocument, ExportImageRef, ExportStep } from '../document';
 import { escapeHtml, htmlToText } from '../richtext';
 import { stepCountText, stepTitle } from '../stepTexts';
@@ -43,7 +44,7 @@ export function renderGuidePage(
   return layout(ctx, {
     title,
     current: guide.url,
-    body: body.filter(Boolean).join('\n'),
+    body: followText(body.filter(Boolean).join('\n')),
     toc: contents(doc),
     description: htmlToText(doc.introHtml) || count,
   });

@@ -1,4 +1,5 @@
 import { BLOCK_STYLES } from '../callouts';
+import { DIRECTION_CSS } from '../direction';
 import { CODE_FONTS } from '../safeValues';
 
 export const PAGE_COLORS = { light: '#ffffff', dark: '#0b1220' };
@@ -31,8 +32,10 @@ code, pre { border: 1px solid var(--line); border-radius: 5px; background: var(-
 code { padding: 1px 5px; font-size: 0.9em; }
 pre { padding: 10px 12px; white-space: pre-wrap; }
 pre code { padding: 0; border: 0; }
-blockquote { margin: 8px 0; padding-left: 12px; border-left: 3px solid var(--line); color: var(--muted); }
+blockquote { margin: 8px 0; padding-inline-start: 12px; border-inline-start: 3px solid var(--line); color: var(--muted); }
 li > p { margin: 2px 0; }
+${DIRECTION_CSS}
+:is(.tree, .crumbs, .pager, .cat) a, .cat-title, .g-title, .step-title span, .toc span, .results div { unicode-bidi: plaintext; }
 .skip {
   position: fixed; top: 8px; left: -9999px; z-index: 30; padding: 8px 14px; border-radius: 8px;
   background: var(--accent); color: var(--on-accent);
@@ -147,7 +150,7 @@ const guide = `
 .button:hover { border-color: var(--accent); text-decoration: none; }
 .button.primary { border-color: var(--accent); background: var(--accent); color: var(--on-accent); }
 .step { margin-top: 36px; }
-.step.sub { margin-top: 24px; margin-left: 28px; }
+.step.sub { margin-top: 24px; margin-inline-start: 28px; }
 .step > span { display: block; }
 .step-title { display: flex; align-items: flex-start; gap: 12px; margin: 0 0 6px; font-size: 20px; line-height: 30px; }
 h3.step-title { font-size: 17px; }
@@ -155,8 +158,8 @@ h3.step-title { font-size: 17px; }
   flex: none; min-width: 30px; height: 30px; padding: 0 8px; border-radius: 15px; background: var(--accent);
   color: var(--on-accent); font-size: 14px; font-weight: 700; text-align: center; print-color-adjust: exact;
 }
-.step-body { margin-left: 42px; }
-.content .step-body { margin-left: 0; }
+.step-body { margin-inline-start: 42px; }
+.content .step-body { margin-inline-start: 0; }
 .step-body > p { margin: 6px 0; }
 .shot { margin: 12px 0; }
 .shot img {
@@ -164,12 +167,12 @@ h3.step-title { font-size: 17px; }
   box-shadow: 0 2px 8px rgb(2 6 23 / 0.06); cursor: zoom-in;
 }
 .callout, .branches { margin: 12px 0; padding: 10px 14px; border-radius: 8px; font-size: 14px; }
-.callout { border-left: 4px solid; }
+.callout { border-inline-start: 4px solid; }
 .callout > strong:first-child, .branches > strong { display: block; }
 .callout p { margin: 2px 0; }
 ${calloutColors.join('\n')}
-.branches { border: 1px solid var(--line); border-left: 4px solid var(--accent); }
-.branches ul { margin: 2px 0 0; padding-left: 18px; }
+.branches { border: 1px solid var(--line); border-inline-start: 4px solid var(--accent); }
+.branches ul { margin: 2px 0 0; padding-inline-start: 18px; }
 .pager { display: flex; justify-content: space-between; margin-top: 48px; padding-top: 24px; border-top: 1px solid var(--line); }
 .pager a { max-width: 48%; padding: 10px 16px; font-weight: 600; line-height: 1.45; }
 .pager .next { text-align: right; }
@@ -192,8 +195,8 @@ const media = `
   .side { position: static; display: none; max-height: none; padding: 12px 4px; border-bottom: 1px solid var(--line); }
   .nav-open .side, .menu { display: block; }
   .brand span { position: absolute; width: 1px; height: 1px; clip-path: inset(50%); }
-  .step-body { margin-left: 0; }
-  .step.sub { margin-left: 12px; }
+  .step-body { margin-inline-start: 0; }
+  .step.sub { margin-inline-start: 12px; }
   .hero h1 { font-size: 28px; }
   .guide-list a { flex-wrap: wrap; gap: 0 16px; }
   .zoom { padding: 8px; }

@@ -1,6 +1,7 @@
 import { fontStack } from '../../brand';
 import { inkOn, readableOn, safeAccent } from '../../colors';
 import { BLOCK_STYLES } from '../callouts';
+import { DIRECTION_CSS } from '../direction';
 import type { ExportOptions } from '../options';
 import { CODE_FONTS } from '../safeValues';
 import { coverCss } from './cover';
@@ -31,6 +32,7 @@ body {
   margin: 0; background: var(--bg); color: var(--fg);
   font: 15px/1.6 ${fontStack(options.font)}; overflow-wrap: break-word;
 }
+${DIRECTION_CSS}
 ${textCss}
 ${contentsCss}
 ${stepsCss}

@@ -1,3 +1,4 @@
+import { followText } from '../direction';
 import type { ExportDocument } from '../document';
 import type { ExportOptions } from '../options';
 import type { PlaceholderTable } from '../placeholderValues';
@@ -32,7 +33,7 @@ ${mode === 'html' ? policy : ''}<title>${escapeHtml(doc.title)}</title>
 </head>
 <body>
 <main>
-${withReachableCode(content)}
+${withReachableCode(followText(content))}
 </main>
 ${script}</body>
 </html>
@@ -67,7 +68,7 @@ function contents({ doc, options }: PageInput): string {
       const indent = depth > 0 ? ` style="--depth: ${Math.min(depth, 4)}"` : '';
       return (
         `<li${indent}><a href="#step-${escapeHtml(id)}">${shownNumber}` +
-        `${escapeHtml(title || 'Untitled step')}</a></li>`
+        `<bdi>${escapeHtml(title || 'Untitled step')}</bdi></a></li>`
       );
     });
   return `<nav class="toc" aria-label="Contents"><h2>Contents</h2><ol>${entries.join('\n')}</ol></nav>`;
