@@ -1,11 +1,16 @@
 import type { CalloutMark, TextMark, TextStyle } from '@shared/annotations';
 import { calloutPath } from '@shared/annotations/shapes';
 import { FONT_FAMILY, layoutText, lineHeight, textPadding } from '@shared/annotations/text';
+import { textDirection } from '@shared/export/direction';
 import type { Rect } from '@shared/geometry';
 import { growRect, unionRects } from '@shared/rects';
 import { Shadow } from './Shadow';
 
-const ANCHORS = { left: 'start', center: 'middle', right: 'end' } as const;
+/** SVG counts from the side on which a text starts. */
+const ANCHORS = {
+  ltr: { left: 'start', center: 'middle', right: 'end' },
+  rtl: { left: 'end', center: 'middle', right: 'start' },
+} as const;
 
 function anchorX(box: Rect, { align }: TextStyle, padding: number): number {
   if (align === 'center') return box.x + box.width / 2;
@@ -23,22 +28,28 @@ function TextLines({ box, lines, textStyle }: TextLinesProps) {
   const height = lineHeight(textStyle);
   const x = anchorX(box, textStyle, padding);
   const outlined = textStyle.outline && textStyle.outline !== 'none';
+  const direction = textDirection(lines.join(' '));
   return (
     <text
       fontFamily={FONT_FAMILY}
       fontSize={textStyle.fontSize}
       fontWeight={textStyle.bold ? 700 : 400}
       fontStyle={textStyle.italic ? 'italic' : 'normal'}
-      textAnchor={ANCHORS[textStyle.align] ?? 'start'}
+      textAnchor={ANCHORS[direction][textStyle.align] ?? 'start'}
       fill={textStyle.color}
       stroke={outlined ? textStyle.outline : 'none'}
       strokeWidth={Math.max(2, textStyle.fontSize / 7)}
       strokeLinejoin="round"
       paintOrder="stroke"
-      style={{ whiteSpace: 'pre' }}
+      style={{ whiteSpace: 'pre', direction }}
     >
       {lines.map((line, i) => (
-        <tspan key={i} x={x} y={box.y + padding + 0.78 * height + i * height}>
+        <tspan
+          key={i}
+          x={x}
+          y={box.y + padding + 0.78 * height + i * height}
+          style={{ unicodeBidi: 'isolate' }}
+        >
           {line}
         </tspan>
       ))}

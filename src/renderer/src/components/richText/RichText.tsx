@@ -52,6 +52,7 @@ export function RichText({
       handleDOMEvents: { dragenter: leaveFiles, dragover: leaveFiles, drop: leaveFiles },
       attributes: {
         class: 'vl-prose',
+        dir: 'auto',
         'aria-label': ariaLabel,
         'aria-multiline': 'true',
         'aria-placeholder': placeholder,

@@ -60,6 +60,7 @@ export function LinkedStepCard({ step, item, stepLinks, link }: LinkedStepCardPr
           {description && (
             <div
               className="vl-prose"
+              dir="auto"
               dangerouslySetInnerHTML={{
                 __html: sanitizeHtml(renumberLinks(description, numberIn(stepLinks)), addressHere),
               }}

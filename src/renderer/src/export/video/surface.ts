@@ -1,5 +1,6 @@
 import { fontStack } from '@shared/brand';
 import { safeAccent } from '@shared/colors';
+import { textDirection } from '@shared/export/direction';
 import type { ExportOptions } from '@shared/export/options';
 import type { Picture } from '@shared/export/picture';
 import { wrapText } from '@shared/export/video/wrapText';
@@ -59,6 +60,7 @@ export class Surface {
   /** Returns the `y` of the line that would follow. */
   write(color: string, lines: string[], x: number, y: number, lineHeight = 0): number {
     this.context.fillStyle = color;
+    this.context.direction = textDirection(lines.join(' '));
     for (const [index, line] of lines.entries()) this.context.fillText(line, x, y + index * lineHeight);
     return y + lines.length * lineHeight;
   }
