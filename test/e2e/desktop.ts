@@ -7,6 +7,15 @@ import { promisify } from 'node:util';
 import { afterAll, expect } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../scripts/lib/session.mjs';
 import { findElements } from '../../src/platform/capture/elementSearch';
+import {
+  type DesktopWindow,
+  openWindows,
+  windowByHandle,
+  windowOf,
+} from '../../src/platform/capture/screen/windows';
+import { topLevelOf } from '../../src/platform/capture/screen/windowTree';
+import { connectX11 } from '../../src/platform/x11/connection';
+import { readCardinals } from '../../src/platform/x11/properties';
 import type { Point } from '../../src/shared/geometry';
 import { eventually } from '../support/eventually';
 import { AS_NOBODY, becomesNobody, NOBODY, sharedBusConfig } from './ordinaryUser';
@@ -123,7 +132,12 @@ export class Desktop {
 
   /** The title of the window that has the keyboard. */
   async focusedWindow(): Promise<string> {
-    return this.xdotool('getwindowfocus', 'getwindowname').catch(() => '');
+    const connection = await connectX11();
+    const { focus } = await connection.request<{ focus: number }>('GetInputFocus');
+    const window = await topLevelOf(connection, focus)
+      .then((topLevel) => windowOf(connection, topLevel))
+      .catch(() => null);
+    return window?.title ?? '';
   }
 
   /** Keys go to this window from then on. A page is there before its window shows. */
@@ -142,21 +156,31 @@ export class Desktop {
   }
 
   /** Does this to the window with the title: see the manual page of xdotool. */
-  async toWindow(title: string, ...action: string[]): Promise<void> {
-    // A window that vanishes while the program looks through all of them ends its search.
-    const search = ['search', '--onlyvisible', '--name', `^${title}$`];
-    await eventually(() => this.xdotool(...search, ...action));
+  toWindow(title: string, ...action: string[]): Promise<void> {
+    return this.toWindowThat((window) => window.title === title, ...action);
+  }
+
+  /** xdotool could find the window too, but fails when any other one closes meanwhile. */
+  private async toWindowThat(fits: (window: DesktopWindow) => boolean, ...action: string[]): Promise<void> {
+    const connection = await connectX11();
+    const handle = await eventually(async () => {
+      // The oldest first, minimised ones too.
+      const managed = await readCardinals(connection, connection.root, '_NET_CLIENT_LIST');
+      const windows = await Promise.all(managed.map((one) => windowByHandle(connection, one)));
+      const window = windows.find((one) => one && fits(one));
+      return window?.handle ?? Promise.reject(new Error('The window is not open'));
+    });
+    const [command = '', ...rest] = action;
+    const options = rest.filter((word) => word.startsWith('--'));
+    const values = rest.filter((word) => !word.startsWith('--'));
+    await this.xdotool(command, ...options, String(handle), ...values);
   }
 
   /** The titles of the windows that show now. */
   async windows(): Promise<string[]> {
-    const ids = await this.xdotool('search', '--onlyvisible', '--name', '.').catch(() => '');
-    const titles = ids.split('\n').map(async (id) => {
-      const place = await this.xdotool('getwindowgeometry', '--shell', id);
-      // Windows that are kept ready for later stand far off the screen.
-      return /^X=-\d{4}/m.test(place) ? '' : this.xdotool('getwindowname', id);
-    });
-    return (await Promise.all(titles.map((title) => title.catch(() => '')))).filter(Boolean);
+    const open = await openWindows(await connectX11());
+    // A menu stands for its window.
+    return open.flatMap(({ title, popup }) => (popup ? [] : title || []));
   }
 
   /** Waits for a message box that says this, and presses the button. */
@@ -168,9 +192,7 @@ export class Desktop {
     });
     const place = box.buttons.indexOf(button);
     if (place < 0) throw new Error(`“${button}” is not one of ${box.buttons.join(', ')}`);
-    const id = ['search', '--sync', '--onlyvisible', '--all', '--pid', String(box.pid), '--name', '.'];
-    // A window that vanishes while the program looks through all of them ends its search.
-    await eventually(() => this.xdotool(...id, 'windowactivate', '--sync'));
+    await this.toWindowThat(({ pid }) => pid === box.pid, 'windowactivate', '--sync');
     await this.press(...Array(place).fill('Tab'), 'Return');
   }
 

@@ -84,10 +84,9 @@ test('the ring leads from control to control while the program keeps clicks and 
   const overlay = await start('Guide Me');
   await ringStandsOn(overlay, moved(NAME));
   // Whoever looks something up in the editor has it in front of the program.
-  const editor = ['search', '--name', '^Dovra$'];
-  await desktop.xdotool(...editor, 'windowactivate', '%@');
+  await desktop.toWindow('Dovra', 'windowactivate');
   await overlay.getByText('Looking for “Customer”').waitFor();
-  await desktop.xdotool(...editor, 'windowminimize', '%@');
+  await desktop.toWindow('Dovra', 'windowminimize');
   await ringStandsOn(overlay, moved(NAME));
   await desktop.click(moved(NAME));
   await ringStandsOn(overlay, moved(URGENT));
