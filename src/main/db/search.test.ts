@@ -56,6 +56,23 @@ it('finds steps by the beginnings of their words, wherever these stand', () => {
   ]);
 });
 
+it.each([
+  'localhost:8080',
+  'Meet at 12:30',
+  'Call fn(x)',
+  'Install Windows™',
+  'ＰＤＦ',
+  '“Save” [draft] {a} 50 % *new* ^2',
+  'C:\\Temp\\a_b.txt',
+  'Größe ½ · naïve',
+  '٣ خطوات: «حفظ»',
+  'ﬁle №5',
+])('finds "%s" as it stands', (title) => {
+  steps.create(guideId, { title });
+  steps.create(guideId, { title: 'Other', description: `<p>${title}</p>` });
+  expect(found(title)).toEqual([title, 'Other'].sort());
+});
+
 it('takes any input without an error', () => {
   steps.create(guideId, { title: 'Save AND close' });
   const cases = [

@@ -63,13 +63,23 @@ function toStepHit({ body, screen, ...step }: StepRow): StepHit {
   return { ...step, snippet: inBody ? body : inScreenshot ? screen : '', inScreenshot };
 }
 
-/** Every word has to begin a word of the record. Quoted, none can act as an operator. Null without any word. */
+/**
+ * Every word has to begin a word of the record. Quoted, none can act as an operator, and the index parts it at its
+ * signs as it parted the record's. Null without any word.
+ */
 function ftsQuery(input: string): string | null {
   const words = input
-    .normalize('NFKC')
+    .replace(/["\0]/g, ' ')
     .split(/\s+/)
-    .map((word) => word.replace(/["*^:(){}[\]\0]/g, ''))
-    .filter((word) => word)
+    .filter((word) => /[\p{L}\p{N}]/u.test(word))
     .slice(0, MAX_WORDS);
-  return words.length ? words.map((word) => `"${word}"*`).join(' ') : null;
+  // A typed "Windows™" is indexed as "Windows", a normalised one is "WindowsTM".
+  const forms = (word: string) => [...new Set([word, word.normalize('NFKC')])];
+  const terms = words.map(
+    (word) =>
+      `(${forms(word)
+        .map((form) => `"${form}"*`)
+        .join(' OR ')})`,
+  );
+  return terms.length ? terms.join(' AND ') : null;
 }
