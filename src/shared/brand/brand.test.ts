@@ -68,8 +68,9 @@ describe('brandTemplate', () => {
     expect(brandTemplate(design('builtin-minimal'), kit).cover.elements).toEqual([]);
   });
 
-  it('recolours the body text of a design that writes in its accent', () => {
-    expect(brandTemplate(design('builtin-sop'), kit).body.text.color).toBe(kit.color);
-    expect(brandTemplate(design('builtin-modern'), kit).body.text.color).toBe('#334155');
+  it('leaves running text its colour, also where that is the accent', () => {
+    const { accent, text } = design('builtin-sop').body;
+    expect(text.color).toBe(accent);
+    expect(brandTemplate(design('builtin-sop'), kit).body.text.color).toBe(accent);
   });
 });

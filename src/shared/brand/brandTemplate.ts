@@ -1,3 +1,5 @@
+import { readableOn, WHITE } from '../colors';
+import { safeColor } from '../export/safeValues';
 import type {
   CoverElement,
   CoverImage,
@@ -17,11 +19,18 @@ const HEADER_LOGO_HEIGHT = 6;
 export function brandTemplate(design: DocumentTemplate, kit: BrandKit | null): DocumentTemplate {
   if (!kit) return design;
   const accent = design.body.accent.toLowerCase();
-  const recolor = (color: string) => (color && color.toLowerCase() === accent ? kit.color : color);
+  const recolor = (color: string, brand = kit.color) =>
+    color && color.toLowerCase() === accent ? brand : color;
   const textLook = (look: TextLook) => ({ ...look, font: kit.font, color: recolor(look.color) });
   const headingLook = (look: TextLook) => ({
     ...textLook(look),
     font: kit.headingFont.trim() || kit.font,
+  });
+
+  const paper = safeColor(design.page.background, WHITE);
+  const bodyHeading = (look: TextLook) => ({
+    ...headingLook(look),
+    color: recolor(look.color, readableOn(kit.color, paper)),
   });
 
   const element = (item: CoverElement): CoverElement => {
@@ -57,10 +66,11 @@ export function brandTemplate(design: DocumentTemplate, kit: BrandKit | null): D
     body: {
       ...body,
       accent: kit.color,
-      title: headingLook(body.title),
-      heading: headingLook(body.heading),
-      stepTitle: headingLook(body.stepTitle),
-      text: textLook(body.text),
+      title: bodyHeading(body.title),
+      heading: bodyHeading(body.heading),
+      stepTitle: bodyHeading(body.stepTitle),
+      // A design's accent may be the ink of its text, which has to stay readable.
+      text: { ...body.text, font: kit.font },
     },
   };
 }

@@ -1,4 +1,4 @@
-import { DEFAULT_ACCENT, withOpacity } from '../../colors';
+import { DEFAULT_ACCENT, readableOn, WHITE, withOpacity } from '../../colors';
 import { DIRECTION_CSS } from '../direction';
 import { CODE_FONTS, lookCss, safeColor } from '../safeValues';
 import type { DocumentTemplate, TemplateBody } from '../template';
@@ -6,24 +6,25 @@ import { stepsCss } from './stepsCss';
 
 /** The style sheet of the printed pages. Sizes are in points and millimetres. */
 export function bodyCss(design: DocumentTemplate): string {
-  const { body } = design;
+  const { body, page } = design;
   const accent = safeColor(body.accent, DEFAULT_ACCENT);
+  const paper = safeColor(page.background, WHITE);
   return [
     DIRECTION_CSS,
-    pageCss(body, accent),
+    pageCss(body, accent, paper),
     tablesCss(accent),
     contentsCss,
-    stepsCss(design, accent),
+    stepsCss(design, accent, readableOn(accent, paper)),
     flowCss(body),
   ].join('\n');
 }
 
-function pageCss({ title, heading, text, dividers }: TemplateBody, accent: string): string {
+function pageCss({ title, heading, text, dividers }: TemplateBody, accent: string, paper: string) {
   const rule = dividers ? `border-bottom: 0.75pt solid ${accent}; padding-bottom: 1.5mm;` : '';
   return `
 * { box-sizing: border-box; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
 body { margin: 0; ${lookCss(text)}; line-height: 1.5; overflow-wrap: break-word; }
-a[href] { color: ${accent}; }
+a[href] { color: ${readableOn(accent, paper)}; }
 p { margin: 0 0 2mm; }
 h1, h2, h3, h4 { break-after: avoid; break-inside: avoid; }
 h1 { ${lookCss(title)}; line-height: 1.2; margin: 0 0 2mm; }

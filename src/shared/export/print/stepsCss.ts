@@ -1,3 +1,4 @@
+import { inkOn } from '../../colors';
 import type { BlockType } from '../../records';
 import { BLOCK_STYLES, type BlockStyle } from '../callouts';
 import { lookCss, num, safeColor, safeFont } from '../safeValues';
@@ -8,13 +9,14 @@ import { effectiveMargins } from './bands';
 /** Between the parts of a step's head, in points. */
 const HEAD_GAP = 9;
 
-export function stepsCss(design: DocumentTemplate, accent: string): string {
+/** `ink` is the accent as text can be read in it. */
+export function stepsCss(design: DocumentTemplate, accent: string, ink: string): string {
   const { body } = design;
   const gap = num(body.spacing, 0, 40);
   return `
 .step { margin-bottom: ${gap}mm; }
 ${body.dividers ? dividerCss(gap) : ''}
-${headCss(body, accent)}
+${headCss(body, accent, ink)}
 .step-body > :last-child, .texts > :last-child { margin-bottom: 0; }
 .columns { display: flex; align-items: flex-start; gap: 6mm; }
 .columns.left { flex-direction: row-reverse; }
@@ -35,7 +37,7 @@ function dividerCss(gap: number): string {
 }
 
 /** Number, title and tick box stand on one line. */
-function headCss({ stepTitle, heading, badge }: TemplateBody, accent: string): string {
+function headCss({ stepTitle, heading, badge }: TemplateBody, accent: string, ink: string) {
   const size = num(stepTitle.size, 4, 200);
   const subSize = Math.max(6, size - 1.5);
   const badgeSize = Math.round(size * 1.9);
@@ -53,10 +55,10 @@ function headCss({ stepTitle, heading, badge }: TemplateBody, accent: string): s
 .content-step .step-head h2 { ${lookCss(heading)}; padding-top: 0; }
 .badge {
   flex: none; min-width: ${badgeSize}pt; height: ${badgeSize}pt; padding: 0 4pt; text-align: center;
-  border-radius: ${badge === 'circle' ? badgeSize / 2 : 3}pt; background: ${accent}; color: #ffffff;
+  border-radius: ${badge === 'circle' ? badgeSize / 2 : 3}pt; background: ${accent}; color: ${inkOn(accent)};
   font: 700 ${Math.round(size * 0.92)}pt/${badgeSize}pt ${safeFont(stepTitle.font)};
 }
-.num { color: ${accent}; margin-inline-end: 0.35em; }
+.num { color: ${ink}; margin-inline-end: 0.35em; }
 .tick {
   flex: none; width: ${size}pt; height: ${size}pt; margin-top: ${(0.2 * size).toFixed(2)}pt;
   border: 1.2pt solid #64748b; border-radius: 2pt;

@@ -1,9 +1,11 @@
 import type { Paragraph, Table } from 'docx';
+import { readableOn, WHITE } from '../../colors';
 import type { Size } from '../../geometry';
 import type { ExportDocument } from '../document';
 import type { PictureLookup } from '../picture';
 import type { PlaceholderTable } from '../placeholderValues';
 import { effectiveMargins } from '../print/bands';
+import { safeColor } from '../safeValues';
 import type { SopInfo } from '../sop';
 import type { DocumentTemplate } from '../template';
 import { pageMm } from '../template/parts';
@@ -23,6 +25,8 @@ export interface WordContent {
 export interface WordContext extends WordContent {
   image: PictureLookup;
   accent: string;
+  /** The accent as text can be read in it. */
+  ink: string;
   /** Millimetres. */
   page: Size;
   /** The page less its margins, in millimetres. */
@@ -38,11 +42,14 @@ export function wordContext(content: WordContent, image: PictureLookup): WordCon
   const { doc, template } = content;
   const page = pageMm(template.page);
   const { top, right, bottom, left } = effectiveMargins(template);
+  const accent = hex(template.body.accent);
+  const paper = safeColor(template.page.background, WHITE);
   let lists = 0;
   return {
     ...content,
     image,
-    accent: hex(template.body.accent),
+    accent,
+    ink: hex(readableOn(`#${accent}`, paper)),
     page,
     usable: { width: page.width - left - right, height: page.height - top - bottom },
     bookmarks: new Map(doc.steps.map(({ id }, at) => [`step-${id}`, `step_${at + 1}`])),

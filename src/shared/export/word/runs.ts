@@ -19,7 +19,7 @@ export function runs(context: WordContext, list: readonly RichRun[], color?: str
       strike,
       font: code && 'Consolas',
       underline: underline || anchor || link ? { type: 'single' } : undefined,
-      color: anchor || link ? context.accent : color,
+      color: anchor || link ? context.ink : color,
     });
     if (anchor) return [new InternalHyperlink({ anchor, children })];
     return link ? [new ExternalHyperlink({ link, children })] : children;

@@ -1,8 +1,9 @@
 import { Bookmark, type IParagraphOptions, TextRun } from 'docx';
+import { inkOn } from '../../colors';
 import type { ExportStep } from '../document';
 import { stepTitle } from '../stepTexts';
 import type { WordContext } from './context';
-import { rule, shade } from './looks';
+import { hex, rule, shade } from './looks';
 
 export function stepHeading(context: WordContext, step: ExportStep, indent: number): IParagraphOptions {
   const { dividers, checkboxes } = context.template.body;
@@ -17,9 +18,9 @@ export function stepHeading(context: WordContext, step: ExportStep, indent: numb
   };
 }
 
-function badge({ template: { body }, accent }: WordContext, { number }: ExportStep): TextRun[] {
+function badge({ template: { body }, accent, ink }: WordContext, { number }: ExportStep): TextRun[] {
   if (!number || body.badge === 'none') return [];
-  if (body.badge === 'text') return [new TextRun({ text: `${number}. `, color: accent })];
-  const plate = { text: ` ${number} `, bold: true, color: 'FFFFFF', shading: shade(accent) };
+  if (body.badge === 'text') return [new TextRun({ text: `${number}. `, color: ink })];
+  const plate = { text: ` ${number} `, bold: true, color: hex(inkOn(`#${accent}`)), shading: shade(accent) };
   return [new TextRun(plate), new TextRun('  ')];
 }
