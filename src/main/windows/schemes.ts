@@ -52,10 +52,10 @@ export function handleImageScheme(files: PictureFinder): void {
   protocol.handle(IMAGE_SCHEME, (request) => answerImage(request, files, protocol.fetchFile));
 }
 
-const previews = new Map<string, string>();
+const previews = new Map<string, string | Uint8Array>();
 
 /** Keeps a document in memory for an export preview and answers its address. */
-export function storePreview(html: string): string {
+export function storePreview(html: string | Uint8Array): string {
   const id = randomUUID();
   previews.set(id, html);
   if (previews.size > MOST_PREVIEWS) {
@@ -68,7 +68,7 @@ export function storePreview(html: string): string {
 export function answerPreview(request: Request): Response {
   const html = previews.get(pathOf(request.url));
   if (html === undefined) return notFound();
-  return new Response(html, {
+  return new Response(html as BodyInit, {
     headers: { 'Content-Type': 'text/html; charset=utf-8', 'Content-Security-Policy': PREVIEW_POLICY },
   });
 }

@@ -18,7 +18,7 @@ export interface ExportApi {
   reveal(path: string): Promise<void>;
   open(path: string): Promise<void>;
   /** Keeps a document for a preview frame and answers its address. */
-  preview(html: string): Promise<string>;
+  preview(html: string | Uint8Array): Promise<string>;
   /** Prints the job and writes nothing. Answers null when cancelled. */
   renderPdf(job: ExportJob): Promise<Uint8Array | null>;
 }

@@ -12,6 +12,7 @@ import type { Guide, Step } from '@shared/records';
 import type { AppSettings } from '@shared/settings';
 import { stopIfCancelled } from './cancelled';
 import { describeMissing } from './describeMissing';
+import { embedPictures, type PageWriter } from './embedPictures';
 import { exportDesign } from './exportDesign';
 import { toDataUri } from './images';
 import { placeholderSource } from './placeholderSource';
@@ -47,6 +48,8 @@ export interface ExportBuild {
   guideUpdatedAt: string;
   /** A picture of the export as a data address; empty for one it does not hold. */
   imageSrc(image: ExportImageRef): string;
+  /** Writes a page that has the export's pictures inside. */
+  embedPictures(write: PageWriter): Uint8Array;
   files: ExportFile[];
   /** The path of the file that is opened first. */
   main: string;
@@ -103,10 +106,8 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
     approvalStatus: approval === 'none' ? '' : APPROVAL_LABELS[approval],
     company: brand?.name ?? '',
   });
-  const imageSrc = ({ name }: ExportImageRef) => {
-    const picture = files.get(name);
-    return picture ? toDataUri(picture.bytes, picture.mime) : '';
-  };
+  const find = ({ name }: ExportImageRef) => files.get(name) ?? null;
+  const embed = (write: PageWriter) => embedPictures(write, find);
   const rendered = await render({
     doc,
     options,
@@ -114,8 +115,8 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
     sop: guide.settings.sop,
     design: () => exportDesign(options.templateId, guide, settings, build.template),
     pictures: [...files].map(([path, { bytes }]) => ({ path, data: bytes })),
-    imageSrc,
-    image: ({ name }) => files.get(name) ?? null,
+    embedPictures: embed,
+    image: find,
     quick: limit !== undefined,
     signal,
     onProgress,
@@ -127,7 +128,11 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
     doc,
     fill: (text) => fillPlaceholders(text, own),
     guideUpdatedAt: guide.updatedAt,
-    imageSrc,
+    embedPictures: embed,
+    imageSrc(image) {
+      const picture = find(image);
+      return picture ? toDataUri(picture.bytes, picture.mime) : '';
+    },
     warnings: lost.size > 0 ? [describeMissing(outline.filter(({ id }) => lost.has(id)))] : [],
   };
 }

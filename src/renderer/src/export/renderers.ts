@@ -8,6 +8,7 @@ import type { PictureLookup } from '@shared/export/picture';
 import type { PlaceholderTable } from '@shared/export/placeholderValues';
 import type { SopInfo } from '@shared/export/sop';
 import type { DocumentTemplate } from '@shared/export/template';
+import type { PageWriter } from './embedPictures';
 
 /** Everything that a format is made of. */
 export interface ExportContent {
@@ -19,8 +20,8 @@ export interface ExportContent {
   design(): Promise<DocumentTemplate>;
   /** The pictures as files of the export. */
   pictures: ExportFile[];
-  /** A picture as a data address. */
-  imageSrc(image: ExportImageRef): string;
+  /** Writes a file that has its pictures inside. */
+  embedPictures(write: PageWriter): Uint8Array;
   image: PictureLookup;
   /** A preview of the first steps, for which nothing is encoded. */
   quick: boolean;
@@ -80,14 +81,18 @@ const renderers: Record<ExportFormat, Renderer> = {
     return oneFile('guide.pptx', renderPptx({ doc, options, values, image }));
   },
 
-  async html({ doc, options, values, imageSrc }) {
+  async html({ doc, options, values, embedPictures }) {
     const { renderHtml } = await import('@shared/export/web/page');
-    return oneFile('guide.html', renderHtml({ doc, options, values, mode: 'html', imageSrc }));
+    const page = embedPictures((imageSrc) => renderHtml({ doc, options, values, mode: 'html', imageSrc }));
+    return oneFile('guide.html', page);
   },
 
-  async demo({ doc, options, imageSrc }) {
+  async demo({ doc, options, embedPictures }) {
     const { renderDemo } = await import('@shared/export/demo/renderDemo');
-    return oneFile('demo.html', renderDemo({ doc, options, imageSrc }));
+    return oneFile(
+      'demo.html',
+      embedPictures((imageSrc) => renderDemo({ doc, options, imageSrc })),
+    );
   },
 
   async video({ quick, onProgress, ...content }) {
@@ -112,10 +117,11 @@ const renderers: Record<ExportFormat, Renderer> = {
     return { ...oneFile('guide.gif', bytes), duration };
   },
 
-  markdown({ doc, options, pictures, imageSrc }) {
-    const { embedImages } = options;
-    const text = renderMarkdown({ doc, options, imageRef: embedImages ? imageSrc : nameOf });
-    return oneFile('README.md', text, embedImages ? [] : pictures);
+  markdown({ doc, options, pictures, embedPictures, quick }) {
+    const write: PageWriter = (imageRef) => renderMarkdown({ doc, options, imageRef });
+    // Pictures inside the file would drown the text that a preview shows.
+    if (options.embedImages && !quick) return oneFile('README.md', embedPictures(write));
+    return oneFile('README.md', write(nameOf), pictures);
   },
 
   json: ({ doc, pictures }) => oneFile('guide.json', renderJson(doc, 'Dovra'), pictures),

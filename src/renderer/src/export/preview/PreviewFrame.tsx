@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { attempt } from '@/lib/actions';
 
 interface PreviewFrameProps {
-  html: string;
+  html: string | Uint8Array;
   scripts: boolean;
   /** In pixels; as wide as the pane when not given. */
   width?: number;

@@ -6,7 +6,7 @@ type PreviewContent =
   | { kind: 'images' }
   | { kind: 'text'; text: string }
   /** Only pages that people will run too may run their scripts. */
-  | { kind: 'page'; html: string; scripts: boolean };
+  | { kind: 'page'; html: string | Uint8Array; scripts: boolean };
 
 /** How a build that is not printed is shown; `reading` shows Markdown as its readers see it. */
 export function previewContent(
@@ -15,28 +15,21 @@ export function previewContent(
   options: ExportOptions,
   reading: boolean,
 ): PreviewContent {
-  const { doc, imageSrc, main, files } = build;
+  const { doc, embedPictures, main, files } = build;
   if (format === 'markdown' && reading) {
     const plain = { ...options, coverPage: false };
     return {
       kind: 'page',
-      html: renderHtml({ doc, options: plain, mode: 'html', imageSrc }),
+      html: embedPictures((imageSrc) => renderHtml({ doc, options: plain, mode: 'html', imageSrc })),
       scripts: false,
     };
   }
   if (format === 'images' || format === 'video' || format === 'gif') return { kind: 'images' };
-  const text = String(files.find(({ path }) => path === main)?.data ?? '');
+  const data = files.find(({ path }) => path === main)?.data ?? '';
+  if (format === 'html' || format === 'demo') return { kind: 'page', html: data, scripts: true };
+  const text = String(data);
   if (format === 'pptx') return { kind: 'page', html: asSheet(text, build), scripts: false };
-  if (format === 'html' || format === 'demo') return { kind: 'page', html: text, scripts: true };
-  return { kind: 'text', text: format === 'markdown' ? withPictureNames(text, build) : text };
-}
-
-/** Pictures inside the file would drown its text. */
-function withPictureNames(text: string, { doc, imageSrc }: ExportBuild): string {
-  return doc.steps.reduce(
-    (shown, { image }) => (image ? shown.replaceAll(imageSrc(image), image.name) : shown),
-    text,
-  );
+  return { kind: 'text', text };
 }
 
 const SHEET =
@@ -44,9 +37,11 @@ const SHEET =
   'padding: 16mm 15mm; background: #fff; box-shadow: 0 2px 12px rgb(15 23 42 / 0.15); }</style>';
 
 /** A print page as a sheet of paper. The frame can load no files, so the pictures go inside. */
-function asSheet(html: string, { doc, imageSrc }: ExportBuild): string {
-  return doc.steps.reduce(
-    (page, { image }) => (image ? page.replace(`src="${image.name}"`, `src="${imageSrc(image)}"`) : page),
-    html.replace('</head>', `${SHEET}</head>`),
+function asSheet(html: string, { doc, embedPictures }: ExportBuild): Uint8Array {
+  return embedPictures((imageSrc) =>
+    doc.steps.reduce(
+      (page, { image }) => (image ? page.replace(`src="${image.name}"`, `src="${imageSrc(image)}"`) : page),
+      html.replace('</head>', `${SHEET}</head>`),
+    ),
   );
 }

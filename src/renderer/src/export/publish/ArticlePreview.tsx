@@ -24,11 +24,13 @@ export function ArticlePreview(props: ArticlePreviewProps) {
   const [theme, setTheme] = useState('light');
   const html = useMemo(() => {
     if (!build) return null;
-    const { doc, imageSrc } = build;
+    const { doc, embedPictures } = build;
     const pictures = images ? doc.steps.flatMap(({ image }) => image ?? []) : [];
-    const sources = new Map(pictures.map((image) => [pictureName(image), imageSrc(image)]));
-    const body = toNinjaOne(doc, (name) => sources.get(name) ?? '', article);
-    return ninjaArticlePreview(body, build.fill(article.title) || doc.title, theme);
+    return embedPictures((imageSrc) => {
+      const sources = new Map(pictures.map((image) => [pictureName(image), imageSrc(image)]));
+      const body = toNinjaOne(doc, (name) => sources.get(name) ?? '', article);
+      return ninjaArticlePreview(body, build.fill(article.title) || doc.title, theme);
+    });
   }, [build, article, images, theme]);
 
   return (
