@@ -83,6 +83,8 @@ export interface SharedStepLink {
   guideId: string;
   insertId: string;
   stamp: string;
+  /** Of a copy that waits in the trash for its set to have steps again: the siblings before it. */
+  behind?: string[];
 }
 
 export interface StepSettings {

@@ -25,8 +25,10 @@ export function renumberLinks(html: string, numberOf: (stepId: string) => string
 /** The ids of copied steps, by those of their originals. */
 export type StepCopies = ReadonlyMap<string, string>;
 
+type CopyOf = Pick<StepCopies, 'get'>;
+
 /** Rich text whose links to copied steps lead to the copies. */
-export function relinkText(html: string, copies: StepCopies): string {
+export function relinkText(html: string, copies: CopyOf): string {
   return html.replace(/(\shref\s*=\s*["']?step:)([^"'\s>]+)/gi, (link, start, id) => {
     const copy = copies.get(id);
     return copy === undefined ? link : start + copy;
@@ -34,7 +36,7 @@ export function relinkText(html: string, copies: StepCopies): string {
 }
 
 /** The step with all its links and choices leading to the copies. */
-export function relinkStep<T extends Pick<Step, 'description' | 'settings'>>(step: T, copies: StepCopies): T {
+export function relinkStep<T extends Pick<Step, 'description' | 'settings'>>(step: T, copies: CopyOf): T {
   const { textBlocks, branches } = step.settings;
   return {
     ...step,

@@ -32,7 +32,7 @@ export function applyReview(
 
   const identity = deciderOf(review);
   // The approval waits until the guide has the reviewed content again.
-  if (isApproval && approvals.fingerprint(guide) !== remote.fingerprint) return follow('approved');
+  if (isApproval && !approvals.isSame(guide, remote.fingerprint)) return follow('approved');
 
   const note = textOr(review.decisionNote, '');
   const input = {

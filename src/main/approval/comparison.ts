@@ -4,8 +4,9 @@ import type { SopInfo } from '@shared/export/sop';
 import { objectOrNull, textOr } from '@shared/json';
 import type { StepState } from '@shared/records';
 import type { GuideVersionData } from '../db/versions';
+import { stamped } from './fingerprint';
 
-const STEP_MEMBERS = ['skipped', 'imagePath', 'crop', 'click', 'annotations', 'settings'] as const;
+const STEP_MEMBERS = ['skipped', 'imagePath', 'crop', 'click', 'annotations'] as const;
 
 /** Where a guide differs from its approved copy. The contexts are digests of the global placeholders. */
 export function compareApprovalContent(
@@ -51,6 +52,7 @@ function compareStep(old: StepState | undefined, now: StepState): ApprovalChange
     ...STEP_MEMBERS.flatMap((name) =>
       compare(`${label}: ${name === 'imagePath' ? 'screenshot' : name}`, old[name], now[name]),
     ),
+    ...compare(`${label}: settings`, stamped(old.settings), stamped(now.settings)),
   ];
 }
 

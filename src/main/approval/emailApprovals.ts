@@ -79,7 +79,7 @@ export function createEmailApprovals(uses: EmailApprovalUses): ServedApi['approv
     const fingerprint = approvals.fingerprint(guide);
     const created = await reviews.create({ guideId, fingerprint, reviewer, note, revision, snapshot });
     try {
-      if (approvals.fingerprint(guides.require(guideId)) !== fingerprint)
+      if (!approvals.isSame(guides.require(guideId), fingerprint))
         refuse('The guide changed while sending. The request was withdrawn; send it again.');
       const superseded = guide.settings.approval.remote;
       if (superseded) await reviews.delete(superseded.id);
@@ -98,7 +98,7 @@ export function createEmailApprovals(uses: EmailApprovalUses): ServedApi['approv
     const guide = guides.require(guideId);
     const { remote, status } = guide.settings.approval;
     if (!remote || status !== 'review') refuse('There is no pending email request for this guide.');
-    if (approvals.fingerprint(guide) !== remote.fingerprint)
+    if (!approvals.isSame(guide, remote.fingerprint))
       refuse('This guide changed. Withdraw the old request and send the current guide for a new review.');
     if (request && (request.expectedUpdatedAt !== guide.updatedAt || request.expectedContext !== context()))
       refuse('The guide changed while preparing the review. Try again.');

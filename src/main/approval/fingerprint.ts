@@ -1,5 +1,5 @@
 import { hash } from 'node:crypto';
-import type { Guide } from '@shared/records';
+import type { Guide, SharedStepLink, StepSettings } from '@shared/records';
 import { flattenSteps } from '@shared/steptree';
 import { type StepContent, UNCHANGED_SETTINGS } from '../db/stepContent';
 
@@ -7,11 +7,26 @@ export const sha256 = (text: string) => hash('sha256', text);
 
 const UNCHANGED_JSON = JSON.stringify(UNCHANGED_SETTINGS);
 
+type StampOf = (link: SharedStepLink) => string;
+
+/** The stamp of a linked copy also changes when its set only gets another name, or an approval of its own. */
+const noStamp: StampOf = () => '';
+
+export function stamped(settings: StepSettings, stampOf = noStamp): StepSettings {
+  const link = settings?.sharedFrom;
+  return link ? { ...settings, sharedFrom: { ...link, stamp: stampOf(link) } } : settings;
+}
+
 /**
  * What an approval vouches for; `context` is the JSON text of the global placeholders. Stored approvals hold
  * this digest, so the hashed text must never change: every approved guide would show as changed.
  */
-export function contentFingerprint(guide: Guide, steps: readonly StepContent[], context: string): string {
+export function contentFingerprint(
+  guide: Guide,
+  steps: readonly StepContent[],
+  context: string,
+  stampOf: StampOf = noStamp,
+): string {
   const byId = new Map(steps.map((step) => [step.id, step]));
   const head = JSON.stringify({
     context: context === 'null' || context === '[]' ? undefined : context,
@@ -34,7 +49,7 @@ export function contentFingerprint(guide: Guide, steps: readonly StepContent[], 
       click,
       annotations,
     ]);
-    return `${row.slice(0, -1)},${settings === UNCHANGED_SETTINGS ? UNCHANGED_JSON : JSON.stringify(settings)}]`;
+    return `${row.slice(0, -1)},${settings === UNCHANGED_SETTINGS ? UNCHANGED_JSON : JSON.stringify(stamped(settings, stampOf))}]`;
   });
   return sha256(`${head.slice(0, -1)},"steps":[${rows.join(',')}]}`);
 }

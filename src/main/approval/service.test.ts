@@ -1,5 +1,8 @@
 import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { GuideRepo } from '../db/guides';
+import { StepRepo } from '../db/steps';
+import { SharedSteps } from '../library/sharedSteps';
 import { type TestApproval, testApproval } from './testApproval';
 
 test('approving fills in the document, names a version and records the history', async () => {
@@ -109,4 +112,29 @@ test('an older record finds its version by content, until that is deleted', asyn
   });
   await api.versions.delete(approvedVersionId!);
   expect(await api.approval.comparison(id)).toMatchObject({ available: false, revision: '1.0' });
+});
+
+test('an approval holds while linked copies show what was approved', async () => {
+  const { api, db, files, id, second, approve, state } = await testApproval();
+  const [guides, steps] = [new GuideRepo(db), new StepRepo(db)];
+  const shared = new SharedSteps(db, guides, steps, files);
+  const set = shared.create(id, [second], 'Printing');
+  await api.guides.update(id, { description: '<p>Print it</p>' });
+  await approve();
+  await api.approval.approve(set.id, { revision: '1', change: '', date: '2026-03-02', requestDate: '' });
+  shared.sync();
+  expect(await state()).toBe('approved');
+
+  const query = { find: 'Print', matchCase: true, wholeWord: true };
+  const scope = { kind: 'all' } as const;
+  const found = await api.replace.find(query, scope);
+  const keys = found.guides.flatMap(({ matches }) => matches.map(({ key }) => key));
+  const { versions } = await api.replace.apply(query, 'Copy', scope, keys);
+  expect(versions).toHaveLength(2);
+  shared.sync();
+  expect([await state(), (await api.steps.list(id))[1]!.title]).toEqual(['changed', 'Copy']);
+  for (const { versionId } of versions) await api.versions.restore(versionId);
+  shared.sync();
+  expect([await state(), await api.steps.listTrash(id)]).toEqual(['approved', []]);
+  expect((await api.approval.comparison(id)).changes).toEqual([]);
 });

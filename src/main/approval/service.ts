@@ -38,7 +38,7 @@ export interface DecisionIdentity {
 /** Keeps each guide's approval record, and tells whether an approved guide has changed since. */
 export class ApprovalService {
   /** Keyed by the guide's change time, which every write of content moves. */
-  private readonly cache = new Map<string, { updatedAt: string; context: string; fingerprint: string }>();
+  private readonly cache = new Map<string, { updatedAt: string; context: string; fingerprints: string[] }>();
   private readonly contentOf;
 
   constructor(private readonly uses: ApprovalUses) {
@@ -54,19 +54,41 @@ export class ApprovalService {
   }
 
   fingerprint(guide: Guide): string {
+    return this.fingerprints(guide)[0]!;
+  }
+
+  /** Whether the guide still has the content that this fingerprint was taken of. */
+  isSame(guide: Guide, fingerprint: string): boolean {
+    return this.fingerprints(guide).includes(fingerprint);
+  }
+
+  private fingerprints(guide: Guide): string[] {
     const { id, updatedAt } = guide;
     const context = this.context();
     const known = this.cache.get(id);
-    if (known?.updatedAt === updatedAt && known.context === context) return known.fingerprint;
-    const fingerprint = contentFingerprint(guide, this.contentOf(id), context);
-    this.cache.set(id, { updatedAt, context, fingerprint });
-    return fingerprint;
+    if (known?.updatedAt === updatedAt && known.context === context) return known.fingerprints;
+    const steps = this.contentOf(id);
+    const fingerprints = [contentFingerprint(guide, steps, context)];
+    if (steps.some(({ settings }) => settings.sharedFrom)) {
+      const stamps = this.approvedStamps(guide);
+      fingerprints.push(
+        contentFingerprint(guide, steps, context, ({ insertId, stamp }) => stamps.get(insertId) ?? stamp),
+      );
+    }
+    this.cache.set(id, { updatedAt, context, fingerprints });
+    return fingerprints;
+  }
+
+  /** Fingerprints of earlier versions cover the stamps that linked copies had when the guide was approved. */
+  private approvedStamps(guide: Guide): Map<string, string> {
+    const links = this.approvedCopy(guide)?.steps.flatMap(({ settings }) => settings?.sharedFrom ?? []);
+    return new Map(links?.map(({ insertId, stamp }) => [insertId, stamp]));
   }
 
   decorate<G extends Guide>(guide: G): G {
     const { status, fingerprint } = guide.settings.approval;
     if (status !== 'approved' || !fingerprint) return guide;
-    return { ...guide, approvalChanged: this.fingerprint(guide) !== fingerprint };
+    return { ...guide, approvalChanged: !this.isSame(guide, fingerprint) };
   }
 
   request(guideId: string, { reviewer, note }: LocalReviewRequest): Guide {

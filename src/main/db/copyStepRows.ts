@@ -48,3 +48,15 @@ export function retargetLinks(db: Db, copies: StepCopies, ids: Iterable<string> 
     if (!isDeepStrictEqual(step, copied)) write.run(step.description, JSON.stringify(step.settings), id);
   }
 }
+
+/** Gives steps other ids, which no other step has. What they offer of each other follows. Needs a transaction. */
+export function renameSteps(db: Db, ids: StepCopies, time: string): void {
+  db.pragma('defer_foreign_keys = ON');
+  const rename = db.prepare('UPDATE steps SET id = ?, updated_at = ? WHERE id = ?');
+  const nest = db.prepare('UPDATE steps SET parent_id = ? WHERE parent_id = ?');
+  for (const [id, newId] of ids) {
+    rename.run(newId, time, id);
+    nest.run(newId, id);
+  }
+  retargetLinks(db, ids);
+}

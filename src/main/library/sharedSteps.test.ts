@@ -114,6 +114,66 @@ test('copies follow their set wherever it was inserted, with what was nested und
   expect([guide.outline, other.outline]).toEqual(['A D', 'X Y']);
 });
 
+test('a copy whose set shows the same as before stays untouched', () => {
+  const file = picture(guide.id, guide.find('B'));
+  const set = shared.create(guide.id, guide.ids('B'), 'Set');
+  const { updatedAt } = guides.require(guide.id);
+  const steps = linked(guide.id).map(({ id }) => id);
+  // As after an import, the set knows the picture by another name.
+  files.copyFile(set.id, set.id, file, '1.png');
+  guide.steps.write(guide.steps.list(set.id)[0]!.id, { imagePath: '1.png' });
+  guides.update(set.id, { title: 'Renamed' });
+  guide.steps.updateMany([guide.steps.list(set.id)[1]!.id], { status: 'done' });
+  shared.sync();
+  expect(linked(guide.id).map(({ id }) => id)).toEqual(steps);
+  expect(guides.require(guide.id).updatedAt).toBe(updatedAt);
+  expect(shared.sync()).toBe(0);
+});
+
+test.each([
+  ['A B(C) D', 'B'],
+  ['A B(C) D', 'A'],
+  ['A B(C D)', 'C'],
+  ['A(B)', 'B'],
+])('in %s, the copy of %s comes back to its place with the steps of its set', (outline, title) => {
+  const other = new TestGuide(guide.db, outline);
+  const set = shared.create(other.id, other.ids(title), 'Set');
+  const copy = linked(other.id).map(({ id }) => id);
+  const { steps } = other;
+  const before = steps.snapshot(set.id, { text: true });
+  steps.trash(before.map(({ id }) => id));
+  shared.sync();
+  expect(linked(other.id)).toEqual([]);
+  steps.create(other.id, { title: 'New' });
+  guides.update(set.id, { title: 'Still empty' });
+  shared.sync();
+  expect(other.outline).not.toContain(title);
+
+  steps.applySnapshot(set.id, before);
+  expect(shared.sync()).toBe(1);
+  expect([other.outline, steps.listTrash(other.id)]).toEqual([`${outline} New`, []]);
+  expect(linked(other.id).map(({ id }) => id)).toEqual(copy);
+  expect(shared.sync()).toBe(0);
+});
+
+test('steps that were captured anew take the place of the old ones', () => {
+  const set = shared.create(guide.id, guide.ids('B'), 'Set');
+  guide.steps.trash(guide.steps.list(set.id).map(({ id }) => id));
+  shared.sync();
+  guide.steps.create(set.id, { title: 'X' });
+  shared.sync();
+  expect([guide.outline, guide.steps.listTrash(guide.id)]).toEqual(['A X D', []]);
+});
+
+test('a copy that was restored from the trash stays while its set is empty', () => {
+  const set = shared.create(guide.id, guide.ids('D'), 'Set');
+  guide.steps.trash(guide.steps.list(set.id).map(({ id }) => id));
+  shared.sync();
+  guide.steps.restore(guide.steps.listTrash(guide.id).map(({ id }) => id));
+  shared.sync();
+  expect(guide.outline).toBe('A B(C) D');
+});
+
 test('reading the text of its screenshots is no change of a set', () => {
   const set = shared.create(guide.id, guide.ids('D'), 'Set');
   guide.steps.applyScan(guide.steps.list(set.id)[0]!.id, 'Save', [], []);

@@ -1,16 +1,19 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync, readFileSync } from 'node:fs';
 import type { Guide, SharedStepLink, Step } from '@shared/records';
 import type { SharedUsage } from '@shared/sharedSteps';
 import type { StepCopies } from '@shared/stepLinks';
-import { selectionRoots, subtree } from '@shared/steptree';
-import { retargetLinks } from '../db/copyStepRows';
+import { childrenOf, type MoveTarget, selectionRoots, subtree } from '@shared/steptree';
+import { renameSteps, retargetLinks } from '../db/copyStepRows';
 import { type Db, nowIso, transaction } from '../db/database';
 import type { GuideRepo } from '../db/guides';
+import { stepContentReader } from '../db/stepContent';
 import type { StepRepo } from '../db/steps';
 import type { UnusedFile } from '../db/stepTrash';
 import { removeUnusedFiles } from './deletedFiles';
 import type { GuideFiles } from './files';
 import { importStepsWithFiles } from './importSteps';
+import { isCurrent, isOf, successorsOf } from './setCopies';
 
 /** Where a guide holds steps of a set, as stored with these steps. */
 interface StoredLink extends SharedStepLink {
@@ -18,29 +21,13 @@ interface StoredLink extends SharedStepLink {
   holder: string;
 }
 
+const idsOf = (steps: readonly Step[]) => steps.map((step) => step.id);
+
 /**
  * A stamp without the change time of the steps, which also moves when their screenshots are only read. Every
  * edit moves that of the set too.
  */
 const edition = (stamp: unknown) => String(stamp).replace(/\|[^|]*/, '');
-
-/** What each step of an old copy has become in the new one: the step of its title, or else that in its place. */
-function successorsOf(old: readonly Step[], created: readonly Step[]): StepCopies {
-  const successors = new Map<string, string>();
-  for (const step of old) {
-    const [before, now] = [old, created].map((copy) => copy.filter(({ title }) => title === step.title));
-    // Nothing tells which of several steps with one title came or went.
-    if (before!.length === now!.length) successors.set(step.id, now![before!.indexOf(step)]!.id);
-  }
-  // Once steps were added or removed, places tell nothing.
-  if (old.length !== created.length) return successors;
-  const taken = new Set(successors.values());
-  for (const [place, { id }] of old.entries()) {
-    const inPlace = created[place]!.id;
-    if (!successors.has(id) && !taken.has(inPlace)) successors.set(id, inPlace);
-  }
-  return successors;
-}
 
 /**
  * Reusable step sets: guides whose steps others take in as linked copies. A copy has one insertion id, by
@@ -49,13 +36,16 @@ function successorsOf(old: readonly Step[], created: readonly Step[]): StepCopie
 export class SharedSteps {
   /** All sets with their stamps at the last `sync`, and when that was. */
   #synced = { sets: '', at: '' };
+  private readonly contentOf;
 
   constructor(
     private readonly db: Db,
     private readonly guides: GuideRepo,
     private readonly steps: StepRepo,
     private readonly files: GuideFiles,
-  ) {}
+  ) {
+    this.contentOf = stepContentReader(db);
+  }
 
   /** Of every set, a text that changes whenever the set's steps or title do. */
   stamps(): Map<string, string> {
@@ -109,6 +99,7 @@ export class SharedSteps {
       importStepsWithFiles(this.steps, this.files, stepIds, setId, null);
       const copies = this.insert(setId, fromGuideId, roots.at(-1) ?? null);
       const successors = new Map(taken.map((id, place) => [id, copies[place]!]));
+      retargetLinks(this.db, successors, idsOf(this.steps.listAll(fromGuideId)));
       return this.deleteForGood(fromGuideId, taken, successors);
     };
     try {
@@ -121,12 +112,12 @@ export class SharedSteps {
   }
 
   unlink(guideId: string, insertId: string): void {
-    const ids = this.copy(guideId, insertId).map((step) => step.id);
+    const ids = idsOf(this.copy(guideId, insertId));
     this.steps.updateMany(ids, { settings: { sharedFrom: null } });
   }
 
   remove(guideId: string, insertId: string): void {
-    const ids = this.copy(guideId, insertId).map((step) => step.id);
+    const ids = idsOf(this.copy(guideId, insertId));
     removeUnusedFiles(
       this.files,
       transaction(this.db, () => this.deleteForGood(guideId, ids)),
@@ -160,24 +151,84 @@ export class SharedSteps {
     return refreshed;
   }
 
-  /** The new copy stands where the old one ended. */
+  /** The steps of the copy keep their ids: links, choices, versions and approvals name them. */
   private refresh(holder: string, insertId: string, setId: string): void {
+    const all = this.steps.listAll(holder).filter(isOf(insertId));
+    if (this.isCurrent(holder, insertId, setId)) {
+      this.restamp(all, this.stamps().get(setId)!);
+      return;
+    }
+    const live = all.filter((step) => !step.deletedAt);
+    const waiting = live.length === 0 && all.find(({ settings }) => settings.sharedFrom!.behind);
+    const place = waiting && this.placeOf(waiting);
     const unused = transaction(this.db, () => {
-      const old = this.copy(holder, insertId);
-      const ids = old.map((step) => step.id);
-      const last = selectionRoots(this.steps.treeItems(holder), ids).at(-1) ?? null;
+      const last = selectionRoots(this.steps.treeItems(holder), idsOf(live)).at(-1) ?? null;
       const created = this.insert(setId, holder, last, insertId).map((id) => this.steps.require(id));
-      return this.deleteForGood(holder, ids, successorsOf(old, created));
+      if (created.length === 0) return this.takeAway(live, this.stamps().get(setId)!);
+      if (place) this.steps.move(idsOf(created), place);
+      const old = waiting ? all.filter(({ deletedAt }) => deletedAt === waiting.deletedAt) : live;
+      const successors = successorsOf(old, created);
+      const files = this.deleteForGood(holder, idsOf(old), successors);
+      renameSteps(this.db, new Map([...successors].map(([id, copy]) => [copy, id])), nowIso());
+      return files;
     });
     removeUnusedFiles(this.files, unused);
   }
 
-  /** The live steps of one copy. */
-  private copy(guideId: string, insertId: string): Step[] {
-    return this.steps.list(guideId).filter((step) => step.settings.sharedFrom?.insertId === insertId);
+  private isCurrent(holder: string, insertId: string, setId: string): boolean {
+    const bytes = (guideId: string, file: string) => {
+      const path = this.files.pathFor(guideId, file);
+      return existsSync(path) ? readFileSync(path) : null;
+    };
+    return isCurrent(this.contentOf(setId), this.contentOf(holder), insertId, (ofSet, ofCopy) => {
+      if (ofSet === ofCopy) return true;
+      const [original, copy] = [bytes(setId, ofSet), bytes(holder, ofCopy)];
+      return original !== null && copy !== null && original.equals(copy);
+    });
   }
 
-  /** The copies in all guides, or in those that changed since. A copy comes once for each of its stamps. */
+  /** Changes neither the steps nor their guide: nothing shows the stamp. */
+  private restamp(steps: Step[], stamp: string): void {
+    for (const { id, settings, updatedAt } of steps) {
+      const sharedFrom = { ...settings.sharedFrom!, stamp };
+      this.steps.write(id, { settings: { ...settings, sharedFrom } }, updatedAt);
+    }
+  }
+
+  /** The set has no steps, but may get some back. Its copy waits in the trash and remembers its place. */
+  private takeAway(copy: Step[], stamp: string): UnusedFile[] {
+    const { guideId } = copy[0]!;
+    const items = this.steps.treeItems(guideId);
+    const [root] = selectionRoots(items, idsOf(copy));
+    const siblings = [...childrenOf(items).values()].find((list) => list.includes(root!))!;
+    const behind = siblings.slice(0, siblings.indexOf(root!));
+    this.freeNested(guideId, idsOf(copy));
+    this.restamp(copy, stamp);
+    const { settings } = this.steps.require(root!);
+    this.steps.write(root!, { settings: { ...settings, sharedFrom: { ...settings.sharedFrom!, behind } } });
+    this.steps.trash(idsOf(copy));
+    return [];
+  }
+
+  private placeOf({ guideId, parentId, settings }: Step): MoveTarget {
+    const items = this.steps.treeItems(guideId);
+    const parent = items.some(({ id }) => id === parentId) ? parentId : null;
+    const siblings = childrenOf(items).get(parent) ?? [];
+    const previous = settings.sharedFrom?.behind?.findLast((id) => siblings.includes(id));
+    if (previous) return { kind: 'after', id: previous };
+    if (siblings[0]) return { kind: 'before', id: siblings[0] };
+    return parent ? { kind: 'inside', id: parent } : { kind: 'end' };
+  }
+
+  /** The live steps of one copy. */
+  private copy(guideId: string, insertId: string): Step[] {
+    return this.steps.list(guideId).filter(isOf(insertId));
+  }
+
+  /**
+   * The copies in all guides, or in those that changed since, with those that wait for steps. A copy comes once for
+   * each of its stamps.
+   */
   private links(changedSince = ''): StoredLink[] {
     return this.db
       .prepare(
@@ -186,33 +237,35 @@ export class SharedSteps {
            settings ->> '$.sharedFrom.insertId' AS insertId,
            settings ->> '$.sharedFrom.stamp' AS stamp
          FROM steps
-         WHERE deleted_at IS NULL AND iif(json_valid(settings), settings ->> '$.sharedFrom.insertId', NULL) IS NOT NULL
+         WHERE iif(json_valid(settings), settings ->> '$.sharedFrom.insertId', NULL) IS NOT NULL
+           AND (deleted_at IS NULL OR settings -> '$.sharedFrom.behind' IS NOT NULL)
            ${changedSince && 'AND guide_id IN (SELECT id FROM guides WHERE updated_at >= @changedSince)'}`,
       )
       .all(changedSince ? { changedSince } : {}) as StoredLink[];
   }
 
-  /**
-   * Deletes these steps without the way through the trash. Choices and links lead to their successors from
-   * then on. What the person nested under them stays: under the successor, or else behind them.
-   */
-  private deleteForGood(guideId: string, ids: string[], successors: StepCopies = new Map()): UnusedFile[] {
+  /** Deletes these steps without the way through the trash. */
+  private deleteForGood(guideId: string, ids: string[], successors?: StepCopies): UnusedFile[] {
     if (ids.length === 0) return [];
-    const all = new Map(this.steps.listAll(guideId).map((step) => [step.id, step]));
-    if (successors.size > 0) retargetLinks(this.db, successors, all.keys());
+    this.freeNested(guideId, ids, successors);
+    this.steps.trash(ids);
+    return this.steps.purge(ids);
+  }
+
+  /** What the person nested under steps that go stays: under their successors, or else behind them. */
+  private freeNested(guideId: string, ids: string[], successors: StepCopies = new Map()): void {
     const going = new Set(ids);
-    let behind = selectionRoots(this.steps.treeItems(guideId), ids).at(-1)!;
-    for (const { id, parentId, deletedAt } of all.values()) {
+    const last = selectionRoots(this.steps.treeItems(guideId), ids).at(-1);
+    let target: MoveTarget = last ? { kind: 'after', id: last } : { kind: 'end' };
+    for (const { id, parentId, deletedAt } of this.steps.listAll(guideId)) {
       if (!parentId || !going.has(parentId) || going.has(id)) continue;
       const successor = successors.get(parentId);
       if (deletedAt) this.steps.write(id, { parentId: null });
       else if (successor) this.steps.move([id], { kind: 'inside', id: successor });
       else {
-        this.steps.move([id], { kind: 'after', id: behind });
-        behind = id;
+        this.steps.move([id], target);
+        target = { kind: 'after', id };
       }
     }
-    this.steps.trash(ids);
-    return this.steps.purge(ids);
   }
 }

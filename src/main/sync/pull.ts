@@ -52,7 +52,11 @@ export class Puller {
   asNew(cloudId: string): Promise<string> {
     return inWorkFolder(async (tmp) => {
       const { loaded, newest } = await this.fetch(cloudId, undefined, tmp);
-      const { guideId } = await this.importer.importOne(loaded, { folderId: 'keep', conflict: 'copy' });
+      const { guideId } = await this.importer.importOne(loaded, {
+        folderId: 'keep',
+        conflict: 'copy',
+        sameId: true,
+      });
       this.links.saveLink(guideId, cloudId, newest, this.links.changeTime(guideId));
       this.changed();
       return guideId;

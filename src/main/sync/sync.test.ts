@@ -1,11 +1,11 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeEach, expect, it, vi } from 'vitest';
+import type { Annotation } from '@shared/annotations';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
 import { Reply } from '../../../test/support/standInServer';
-import { SharedSteps } from '../library/sharedSteps';
 import { picture } from '../service/testService';
 
 const LIST = 'GET /api/v1/sync/guides';
@@ -86,13 +86,97 @@ it('keeps what only this computer knows of a guide when a newer version comes in
   expect(b.steps.list(onB).map(({ title }) => title)).toEqual(['Step 0', 'Step 2', 'Step 1']);
 });
 
+it('keeps the approval of a guide, which holds for as long as its content does', async () => {
+  const arrow = { to: { x: 1, y: 2 }, kind: 'arrow', id: 'a', from: { y: 3, x: 4 } } as unknown as Annotation;
+  const [first] = a.steps.list(onA);
+  a.steps.setImageEdits(first!.id, { crop: { height: 1, width: 1, y: 0, x: 0 }, annotations: [arrow] });
+  const branches = [{ target: first!.id, label: 'Again', id: '1' }];
+  a.steps.create(onA, { title: 'Last', settings: { branches } });
+  await a.sync.run();
+  await b.sync.run();
+  a.approve(onA);
+  await a.sync.run();
+  await b.sync.run();
+  b.guides.setTags([onB], { add: ['Office'] });
+  await b.sync.run();
+  await a.sync.run();
+  expect([a.guides.require(onA).tags, a.stateOf(onA)]).toEqual([['Office'], 'approved']);
+
+  b.steps.update(b.steps.list(onB)[0]!.id, { title: 'Fixed' });
+  await b.sync.run();
+  await a.sync.run();
+  expect([a.stateOf(onA), b.stateOf(onB)]).toEqual(['changed', 'none']);
+  expect(a.guides.require(onA).settings.approval.history).toHaveLength(1);
+});
+
+describe('linked copies of reusable steps', () => {
+  let set: string;
+  const titlesOn = ({ steps }: TestComputer, id: string) => steps.list(id).map(({ title }) => title);
+  const setsOn = ({ steps }: TestComputer, id: string) =>
+    steps.list(id).map(({ settings }) => settings.sharedFrom?.guideId);
+
+  beforeEach(() => {
+    set = a.guides.create({ title: 'Set' }).id;
+    a.guides.update(set, { settings: { reusable: true } });
+    for (const title of ['One', 'Two']) a.steps.create(set, { title });
+    a.shared.insert(set, onA, null);
+  });
+
+  async function changeSet(computer: TestComputer, id: string, title: string) {
+    computer.steps.update(computer.steps.list(id)[0]!.id, { title });
+    computer.shared.sync();
+    await computer.sync.run();
+  }
+
+  it('stay linked here when another computer has only their guide', async () => {
+    await a.sync.run();
+    await b.sync.run();
+    expect(setsOn(b, onB)).toEqual([undefined, undefined, undefined]);
+    b.rename(onB, 'From B');
+    await b.sync.run();
+    await a.sync.run();
+    expect([a.titles(), setsOn(a, onA)]).toEqual([['From B'], [undefined, set, set]]);
+    await changeSet(a, set, 'New');
+    await b.sync.run();
+    expect([titlesOn(a, onA), titlesOn(b, onB)]).toEqual(Array(2).fill(['Step 0', 'New', 'Two']));
+    // Whoever edits them there does not lose that to the next change of the set.
+    b.steps.update(b.steps.list(onB)[1]!.id, { title: 'Own' });
+    await b.sync.run();
+    await a.sync.run();
+    await changeSet(a, set, 'Newer');
+    expect([titlesOn(a, onA), setsOn(a, onA)]).toEqual([['Step 0', 'Own', 'Two'], Array(3).fill(undefined)]);
+  });
+
+  it('are linked on every computer that has their set', async () => {
+    a.guides.update(set, { settings: { importedFrom: 'dovra:elsewhere' } });
+    await a.sync.keep([set]);
+    const [setOnB] = (await b.downloadAll()) as [string];
+    await a.sync.run();
+    await b.sync.run();
+    expect(setsOn(b, onB)).toEqual([undefined, setOnB, setOnB]);
+    await changeSet(b, setOnB, 'From B');
+    await a.sync.run();
+    expect([titlesOn(a, onA), setsOn(a, onA)]).toEqual([
+      ['Step 0', 'From B', 'Two'],
+      [undefined, set, set],
+    ]);
+    expect([a.shared.sync(), b.shared.sync()]).toEqual([0, 0]);
+    expect([await a.sync.run(), await b.sync.run()]).toEqual([NOTHING, NOTHING]);
+
+    b.shared.unlink(onB, b.steps.list(onB)[1]!.settings.sharedFrom!.insertId);
+    await b.sync.run();
+    await a.sync.run();
+    await editOnA();
+    await b.sync.run();
+    expect(setsOn(b, onB)).toEqual([undefined, undefined, undefined]);
+  });
+});
+
 it('does not take linked copies of reusable steps for outdated on another computer', async () => {
-  const shared = ({ library: { db, files }, guides, steps }: TestComputer) =>
-    new SharedSteps(db, guides, steps, files);
   const set = a.guides.create({ title: 'Set' }).id;
   a.guides.update(set, { settings: { reusable: true } });
   const step = a.steps.create(set, { title: 'Old' });
-  shared(a).insert(set, onA, null);
+  a.shared.insert(set, onA, null);
   await a.sync.keep([set]);
   await a.sync.run();
   // Restored from a backup of the first, so that both know the set by one id.
@@ -103,9 +187,9 @@ it('does not take linked copies of reusable steps for outdated on another comput
   second.library.db.exec(`ATTACH '${a.library.db.name}' AS first; ${copy.join(' ')} DETACH first`);
 
   a.steps.update(step.id, { title: 'New' });
-  expect(shared(a).sync()).toBe(1);
+  expect(a.shared.sync()).toBe(1);
   expect([await a.sync.run(), await second.sync.run()]).toMatchObject([{ pushed: 2 }, { pulled: 2 }]);
-  expect(shared(second).sync()).toBe(0);
+  expect(second.shared.sync()).toBe(0);
   expect(second.steps.list(onA).map(({ title }) => title)).toEqual(['Step 0', 'New']);
 });
 

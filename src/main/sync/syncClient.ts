@@ -209,7 +209,7 @@ export class SyncClient {
 
   /**
    * Compares with the change time that the pass decided on. Unsaved input counts as an edit too: a pull gives
-   * every step a new id, which would leave it nowhere to be saved.
+   * changed steps new ids, which would leave it nowhere to be saved.
    */
   private assertUntouched({ guideId, updatedAt }: SyncLink): void {
     const inUse = this.held === guideId || this.uses.takingPictures(guideId);

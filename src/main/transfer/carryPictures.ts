@@ -2,15 +2,16 @@ import { randomUUID } from 'node:crypto';
 import { readdirSync } from 'node:fs';
 import { readFile, rm, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Annotation } from '@shared/annotations';
 import { type ImageType, usableImage } from '@shared/imageInfo';
-import { isPlainName, pictureNames } from '@shared/transfer/package/guidePackage';
+import { isPlainName, type PackageStep, pictureNames } from '@shared/transfer/package/guidePackage';
 import { isDeviceName } from '../export/names';
 import { MAX_IMAGE_BYTES } from '../library/images';
 import type { LoadedPackage } from './guidePackage';
 
 interface CarriedPictures {
-  /** The name here of each picture of the package; one that is missing was not carried. */
-  names: ReadonlyMap<string, string>;
+  /** The steps of the package, with the names that their pictures have here. One that is missing was not carried. */
+  steps: PackageStep[];
   /** Removes what was written, when the rest of the import fails. */
   undo(): Promise<void>;
 }
@@ -51,11 +52,25 @@ export async function carryPictures({ pkg, image }: LoadedPackage, folder: strin
       taken.set(file.toLowerCase(), file);
       names.set(name, file);
     }
-    return { names, undo };
+    return { steps: pkg.steps.map((step) => withPictures(step, names)), undo };
   } catch (error) {
     await undo();
     throw error;
   }
+}
+
+function withPictures(step: PackageStep, names: ReadonlyMap<string, string>): PackageStep {
+  const here = (name: string | null) => names.get(name ?? '') ?? null;
+  return {
+    ...step,
+    imagePath: here(step.imagePath),
+    originalImagePath: here(step.originalImagePath),
+    annotations: step.annotations.flatMap((mark): Annotation[] => {
+      if (mark.kind !== 'image') return [mark];
+      const file = here(mark.file);
+      return file ? [{ ...mark, file }] : [];
+    }),
+  };
 }
 
 function usableType(bytes: Uint8Array): ImageType | null {

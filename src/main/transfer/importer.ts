@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { noApproval } from '@shared/approval';
 import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
@@ -13,8 +12,8 @@ import { messageFor, PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
 import { carryPictures } from './carryPictures';
 import { ensureFolders } from './ensureFolders';
-import type { LoadedPackage } from './guidePackage';
-import { insertSteps, newStepIds } from './insertSteps';
+import { type LoadedPackage, packageFromDb } from './guidePackage';
+import { arrivalOf, insertSteps } from './insertSteps';
 
 /** The guide that a package replaces, and the name of the version that is saved of it first. */
 interface ImportTarget {
@@ -24,9 +23,15 @@ interface ImportTarget {
   check?: () => void;
 }
 
+const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
+
+type OwnRecords = Pick<GuideSettings, 'published' | 'approval'>;
+
 interface PlaceOptions extends Pick<ImportOptions, 'folderId' | 'conflict'> {
   /** The guides that others of the same import became: a guide and its copy share their source. */
   taken?: string[];
+  /** Whether a new guide keeps its id, by which its computers know it, unless another guide has it. */
+  sameId?: boolean;
 }
 
 /** What tells a guide here that came from a package, or is the one that the package was made of. */
@@ -116,30 +121,35 @@ export class Importer {
 
   async importOne(
     p: LoadedPackage,
-    { folderId, conflict, taken = [] }: PlaceOptions,
+    { folderId, conflict, taken = [], sameId = false }: PlaceOptions,
     target?: ImportTarget,
   ): Promise<{ guideId: string; replaced: boolean }> {
     const free = () => this.knownGuides().filter(({ id }) => !taken.includes(id));
     const into = target?.into ?? (conflict === 'replace' ? this.existing(p, free()) : null);
-    const guideId = into ?? randomUUID();
+    const guideId = into ?? (sameId ? this.freeId(p.pkg.guide.id) : randomUUID());
     const pictures = await carryPictures(p, this.files.ensureDir(guideId));
     try {
       transaction(this.db, () => {
         target?.check?.();
         if (into) this.versions.create(into, target?.label ?? 'Before import');
-        const { steps } = p.pkg;
-        const ids = newStepIds(steps);
+        const { steps } = pictures;
+        const arrival = arrivalOf(steps, into ? packageFromDb(this.db, into).steps : []);
         const time = nowIso();
-        const content = contentOf(p, ids, target ? syncedTime(p, time) : time, this.publishedAs(into));
+        const content = contentOf(p, arrival.ids, target ? syncedTime(p, time) : time, this.ownRecords(into));
         if (into) this.replaceContent(into, content, steps);
         else this.insertGuide(guideId, p, content, folderId);
-        insertSteps(this.db, steps, { guideId, ids, pictures: pictures.names, time });
+        insertSteps(this.db, steps, { ...arrival, guideId, time });
       });
     } catch (error) {
       await pictures.undo();
       throw error;
     }
     return { guideId, replaced: into !== null };
+  }
+
+  private freeId(id: string): string {
+    const isFree = UUID.test(id) && !this.db.prepare('SELECT 1 FROM guides WHERE id = ?').get(id);
+    return isFree ? id : randomUUID();
   }
 
   /** Gives a guide the content of a package, after saving a version of it under this name. */
@@ -149,10 +159,14 @@ export class Importer {
     await this.importOne(p, { conflict: 'replace', folderId: null }, { into: guideId, label, check });
   }
 
-  /** No package tells where the guide here was published, and the next time has to update those pages. */
-  private publishedAs(id: string | null): GuideSettings['published'] {
+  /**
+   * What no package tells: the pages that the guide here was published to, which the next time has to update,
+   * and its approval.
+   */
+  private ownRecords(id: string | null): OwnRecords {
     const settings = this.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(id);
-    return guideSettings(parseJson(settings)).published;
+    const { published, approval } = guideSettings(parseJson(settings));
+    return { published, approval };
   }
 
   /**
@@ -203,14 +217,9 @@ function syncedTime({ pkg }: LoadedPackage, now: string): string {
 }
 
 /** What a new guide and a replaced one take over alike, by column. */
-function contentOf(
-  p: LoadedPackage,
-  ids: StepCopies,
-  time: string,
-  published: GuideSettings['published'],
-): Row {
+function contentOf(p: LoadedPackage, ids: StepCopies, time: string, records: OwnRecords): Row {
   const { title, description, tags, settings } = p.pkg.guide;
-  const own: GuideSettings = { ...settings, importedFrom: originOf(p), approval: noApproval, published };
+  const own: GuideSettings = { ...settings, importedFrom: originOf(p), ...records };
   return {
     title,
     description: relinkText(description, ids),

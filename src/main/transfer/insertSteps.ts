@@ -1,20 +1,30 @@
 import { randomUUID } from 'node:crypto';
-import type { Annotation } from '@shared/annotations';
+import type { StepSettings } from '@shared/records';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
 import { insertRow } from '../db/insertRow';
 import { toColumns } from '../db/stepColumns';
+import { linksHere } from './linksHere';
+import { type StepPairs, unchangedSteps } from './unchangedSteps';
 
-export function newStepIds(steps: readonly PackageStep[]): StepCopies {
-  return new Map(steps.map(({ id }) => [id, randomUUID()]));
+interface Arrival {
+  /** The ids here by those of the package. */
+  ids: StepCopies;
+  /** The live steps of the guide that is replaced. */
+  replaced: readonly PackageStep[];
+  unchanged: StepPairs;
 }
 
-interface StepContext {
+/** A step that comes again as it is keeps its id: an approval vouches for the ids too. */
+export function arrivalOf(steps: readonly PackageStep[], replaced: readonly PackageStep[]): Arrival {
+  const unchanged = unchangedSteps(steps, replaced);
+  const ids = new Map(steps.map(({ id }) => [id, unchanged.get(id)?.id ?? randomUUID()]));
+  return { ids, replaced, unchanged };
+}
+
+interface StepContext extends Arrival {
   guideId: string;
-  ids: StepCopies;
-  /** The names of the pictures here by those of the package. */
-  pictures: ReadonlyMap<string, string>;
   time: string;
 }
 
@@ -22,16 +32,17 @@ interface StepContext {
 export function insertSteps(db: Db, steps: readonly PackageStep[], context: StepContext): void {
   // A step may come before its parent.
   db.pragma('defer_foreign_keys = ON');
-  const sets = reusableSets(db);
-  const { guideId, ids, time } = context;
+  const { guideId, ids, replaced, unchanged, time } = context;
+  const linkOf = linksHere(db, replaced, unchanged);
   for (const [place, step] of steps.toSorted((a, b) => a.orderIndex - b.orderIndex).entries()) {
-    const { settings, ...content } = withPictures(relinkStep(step, ids), context.pictures);
-    const { sharedFrom } = settings;
+    const { settings, ...content } = relinkStep(step, ids);
+    const known = unchanged.get(step.id);
     const fields = {
       ...content,
+      ...(known && { crop: known.crop, click: known.click, annotations: known.annotations }),
       parentId: ids.get(step.parentId ?? '') ?? null,
       orderIndex: place,
-      settings: { ...settings, sharedFrom: sharedFrom && sets.has(sharedFrom.guideId) ? sharedFrom : null },
+      settings: { ...(known ? asStored(known.settings, settings) : settings), sharedFrom: linkOf(step) },
     };
     insertRow(db, 'steps', {
       ...toColumns(fields),
@@ -43,25 +54,18 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
   }
 }
 
-function withPictures(step: PackageStep, names: ReadonlyMap<string, string>): PackageStep {
-  const here = (name: string | null) => names.get(name ?? '') ?? null;
+/**
+ * The settings of an unchanged step, with links and choices that lead to the steps here. What was in a package has
+ * its members in another order, and an approval holds a digest of their JSON text.
+ */
+function asStored(stored: StepSettings, { textBlocks, branches }: StepSettings): StepSettings {
+  const targets = branches.map(({ target }) => target);
   return {
-    ...step,
-    imagePath: here(step.imagePath),
-    originalImagePath: here(step.originalImagePath),
-    annotations: step.annotations.flatMap((mark): Annotation[] => {
-      if (mark.kind !== 'image') return [mark];
-      const file = here(mark.file);
-      return file ? [{ ...mark, file }] : [];
-    }),
+    ...stored,
+    textBlocks,
+    branches: stored.branches.map((branch, place) => ({
+      ...branch,
+      target: targets[place] ?? branch.target,
+    })),
   };
-}
-
-/** Steps stay linked to a set of reusable steps only where that set is. */
-function reusableSets(db: Db): Set<string> {
-  const ids = db
-    .prepare(`SELECT id FROM guides WHERE iif(json_valid(settings), settings ->> '$.reusable', 0) = 1`)
-    .pluck()
-    .all();
-  return new Set(ids as string[]);
 }

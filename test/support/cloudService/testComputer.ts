@@ -1,6 +1,10 @@
 import type { ServedApi } from '@shared/api';
+import { type ApprovalState, approvalState } from '@shared/approval/state';
+import { ApprovalService, createEmailApprovals } from '../../../src/main/approval';
 import type { CloudTransport } from '../../../src/main/cloud';
+import { nowIso } from '../../../src/main/db/database';
 import { duplicateGuide } from '../../../src/main/library/duplicateGuide';
+import { SharedSteps } from '../../../src/main/library/sharedSteps';
 import { createSyncApi, type Sync } from '../../../src/main/sync';
 import { TestTransfer } from '../../../src/main/transfer/testTransfer';
 import type { CloudStandIn } from '.';
@@ -11,8 +15,18 @@ export class TestComputer {
   readonly library = new TestTransfer();
   readonly guides = this.library.guides;
   readonly steps = this.library.steps;
+  readonly shared = new SharedSteps(this.library.db, this.guides, this.steps, this.library.files);
+  readonly approvals = new ApprovalService({
+    guides: this.guides,
+    steps: this.steps,
+    versions: this.library.versions,
+    userName: () => 'Ann',
+    now: nowIso,
+    contentContext: () => [],
+  });
   auto = true;
   sync!: ServedApi['sync'];
+  approval!: ServedApi['approval'];
   tick!: Sync['tick'];
   scanned = async () => {};
 
@@ -37,11 +51,28 @@ export class TestComputer {
       changed() {},
     });
     this.sync = api;
+    this.approval = createEmailApprovals({
+      approvals: this.approvals,
+      guides: this.guides,
+      transport,
+      context: () => '[]',
+      dateFormat: () => 'YYYY-MM-DD',
+      changed() {},
+    });
     this.tick = tick;
   }
 
   rename(id: string, title: string): void {
     this.guides.update(id, { title });
+  }
+
+  approve(id: string): void {
+    this.approvals.approve(id, { revision: '1.0', change: '', date: '2026-03-02', requestDate: '' });
+  }
+
+  /** Where the guide's approval stands, as its chip shows it. */
+  stateOf(id: string): ApprovalState {
+    return approvalState(this.approvals.decorate(this.guides.require(id)));
   }
 
   titles(): string[] {
