@@ -134,3 +134,17 @@ test('a placed picture can be pasted into another guide', async () => {
   expect(address).toContain(guideId);
   expect(await page.evaluate(async (url) => (await fetch(url)).ok, address!)).toBe(true);
 });
+
+test('the second click of a double click on “Done” does not undo what was drawn', async () => {
+  await page.keyboard.press('r');
+  await drag(100, 200, 400, 400);
+  await button('Done').hover();
+  for (const clickCount of [1, 2]) {
+    await page.mouse.down({ clickCount });
+    await page.mouse.up({ clickCount });
+    await button('Undo Edit image (Ctrl+Z)').waitFor();
+  }
+  // An undo would come first.
+  await page.keyboard.press('Control+d');
+  await expect.poll(kinds).toEqual(['rect', 'rect', '', '', '']);
+});

@@ -109,6 +109,29 @@ test('Enter in the filter box searches inside the guides and leaves the list unf
     .toContain('4 guides');
 });
 
+test('a double click on a button does what one click does', async () => {
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const titles = () => page.evaluate(async () => (await api.guides.list()).map(({ title }) => title).sort());
+  const before = await titles();
+  await button('New guide').dblclick();
+  await page.waitForURL(/#\/guide\//);
+  const [made, ...more] = (await titles()).filter((title) => !before.includes(title));
+  expect([made, more]).toEqual(['Untitled', []]);
+
+  await page.getByRole('button', { name: 'All guides' }).click();
+  await page.getByText('New folder').dblclick();
+  await page.getByLabel('Folder name').fill('Software');
+  await button('Create').dblclick();
+  await page.getByRole('treeitem', { name: 'Software' }).waitFor();
+
+  const row = page.getByRole('row').filter({ hasText: 'Untitled' });
+  await row.getByRole('button', { name: 'Guide actions' }).click();
+  await page.getByRole('menuitem', { name: 'Delete' }).dblclick();
+  await button('Delete').dblclick();
+  await row.waitFor({ state: 'detached' });
+  expect([await titles(), page.url()]).toEqual([before, expect.stringMatching(/#\/$/)]);
+});
+
 test('whoever comes back from a guide finds the list as it was left', async () => {
   await page.evaluate(async () => {
     for (let number = 1; number <= 40; number++) await api.guides.create({ title: `Desk ${number}` });

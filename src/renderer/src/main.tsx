@@ -2,10 +2,12 @@ import { LucideProvider } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppErrorBoundary, RecoveryScreen, reloadPage } from './components/AppRecovery';
+import { guardDoubleClicks } from './frame/doubleClicks';
 import { followTheme } from './frame/theme';
 import { errorText, recordReportError, watchReportErrors } from './lib/reportErrors';
 
 watchReportErrors();
+guardDoubleClicks();
 
 const isOverlay = window.location.hash.startsWith('#/overlay/');
 if (!isOverlay) followTheme();

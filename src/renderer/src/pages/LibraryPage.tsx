@@ -1,5 +1,5 @@
 import { FileDown } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { toast } from '@/components/dialogs';
 import { TagsDialog } from '@/components/TagsDialog';
 import { attempt } from '@/lib/actions';
@@ -24,17 +24,24 @@ export function LibraryPage() {
   const { view, search, guides, loading } = useLibrary();
   /** The guides of the open tags dialog. */
   const [tagged, setTagged] = useState<string[] | null>(null);
+  const making = useRef<Promise<void>>(null);
   const [makingSample, setMakingSample] = useState(false);
   const [importing, setImport] = useImportRequest();
   useSyncBadges();
   const folderId = view.kind === 'folder' ? view.id : null;
 
-  const createGuide = async () => {
+  const makeGuide = async () => {
     const guide = await libraryActions.newGuide(folderId);
     if (!guide) return;
     if (view.kind === 'reusable')
       await attempt(() => api.guides.update(guide.id, { settings: { reusable: true } }));
     goTo(routes.guide(guide.id));
+  };
+  /** A double click makes one guide. */
+  const createGuide = () => {
+    making.current ??= makeGuide().finally(() => {
+      making.current = null;
+    });
   };
   const createSample = async () => {
     setMakingSample(true);

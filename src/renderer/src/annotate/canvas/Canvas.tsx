@@ -112,8 +112,10 @@ export function Canvas({ guideId, imageUrl, image }: CanvasProps) {
             className="annotate-surface"
             style={{ cursor: spaceHeld || feedback.panning ? 'grab' : (CURSORS[tool] ?? 'crosshair') }}
             onPointerDown={onPress}
-            // The press would take the focus from the text box that it has just opened.
-            onMouseDown={(event) => pressStartedTyping.current && event.preventDefault()}
+            // The press would take the focus from the text box that it, or the click before it, has just opened.
+            onMouseDown={(event) =>
+              (pressStartedTyping.current || event.detail > 1) && event.preventDefault()
+            }
             onPointerMove={onMove}
             onPointerUp={onRelease}
             onPointerCancel={onRelease}
