@@ -6,7 +6,7 @@ import { ROLE } from './roles';
 const button: Ref = [':1.7', 'button'];
 const told = vi.hoisted(() => ({ name: '', tooltip: '' }));
 
-vi.mock('./bus', () => {
+vi.mock('../programs/bus', () => {
   const ask = async ([program, path]: Ref, method: string) => {
     const answers = {
       GetRole: path === 'button' ? ROLE.pushButton : ROLE.filler,

@@ -25,7 +25,7 @@ const ROLES: Record<string, number> = {
 /** The parts of a box, so many side by side, each with its text. */
 const box = vi.hoisted(() => ({ parts: [''], inLine: 9, title: '' }));
 
-vi.mock('./bus', () => {
+vi.mock('../programs/bus', () => {
   const ask = async ([, path]: Ref, method: string) => {
     const index = box.parts.indexOf(path);
     const [x, y] = [110 * (index % box.inLine), 30 * Math.floor(index / box.inLine)];

@@ -11,7 +11,7 @@ const rows = vi.hoisted(() => [
 ]);
 const list = vi.hoisted(() => ({ role: 0 }));
 
-vi.mock('./bus', () => {
+vi.mock('../programs/bus', () => {
   const ask = async ([, path]: Ref, method: string, types: string, first: number, second: number) => {
     const cells = rows.flat();
     const answers = {

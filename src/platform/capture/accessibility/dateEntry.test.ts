@@ -6,7 +6,7 @@ import { DateEntry } from './dateEntry';
 const ref = (path: string): Ref => [':1.7', path];
 
 /** A number is told with its value, and what stands before or after noon as a text. */
-vi.mock('./bus', () => ({
+vi.mock('../programs/bus', () => ({
   REGISTRY: 'registry',
   ask: async ([, path]: Ref, method: string) =>
     method === 'Text.GetText' ? path : /^\d/.test(path) ? { valuetext: path } : {},

@@ -93,7 +93,7 @@ const parts: Record<
   'row as large as a closed list': { above: 'page', bounds: [0, 1500, 700, 22] },
 };
 
-vi.mock('./bus', () => {
+vi.mock('../programs/bus', () => {
   const childrenOf = (path: string) => Object.keys(parts).filter((one) => parts[one]!.above === path);
   const ask = async ([, path]: Ref, method: string, types: string, index: number) => {
     const { above, bounds, role = 0, action = '', isShown = true, text = '' } = parts[path] ?? parts.browser!;

@@ -10,7 +10,7 @@ const PLACES: Record<string, number[]> = {
   Equalize: [300, 20, 200, 20],
 };
 
-vi.mock('./bus', () => {
+vi.mock('../programs/bus', () => {
   const ask = async ([, path]: Ref, method: string) =>
     ({
       'Selection.GetSelectedChild': ref(CHOSEN[path] ?? '/org/a11y/atspi/null'),

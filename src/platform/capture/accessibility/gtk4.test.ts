@@ -107,7 +107,7 @@ for (let day = 1; day <= 42; day++)
     name: `${day}`,
   };
 
-vi.mock('./bus', () => {
+vi.mock('../programs/bus', () => {
   const ask = async ([program, path]: Ref, method: string, _types?: string, x = 0, y = 0) => {
     const part = parts[path];
     if (part?.isSlow && method === 'Accessible.GetRole') await setTimeout(1000);

@@ -7,7 +7,7 @@ const ref = (path: string): Ref => [':1.7', path];
 const entry = vi.hoisted(() => ({ role: 'option', text: '', ground: '', top: 0 }));
 
 /** A page with an entry whose first text ends at 30, and whose last part begins at `top`. */
-vi.mock('./bus', () => {
+vi.mock('../programs/bus', () => {
   const ask = async ([, path]: Ref, method: string, _types?: string, offset?: number) => {
     const text = path === 'entry' ? entry.text : 'Text';
     const parts = entry.text.startsWith('\ufffc') ? ['heading'] : [];

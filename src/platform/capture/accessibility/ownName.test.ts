@@ -8,7 +8,7 @@ const COMBO_BOX = 11;
 const frame = vi.hoisted(() => ({ widths: [0], title: '' }));
 
 /** A frame with buttons, or with a switch around a drop-down. */
-vi.mock('./bus', () => {
+vi.mock('../programs/bus', () => {
   const ask = async ([, path]: Ref, method: string) => {
     const roles: Record<string, number> = { frame: ROLE.panel, tray: ROLE.checkBox, Normal: COMBO_BOX };
     const children: Record<string, Ref[]> = {

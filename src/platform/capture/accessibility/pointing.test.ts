@@ -20,7 +20,7 @@ const ROLES: Record<string, number> = {
   files: ROLE.table,
 };
 
-vi.mock('./bus', async (original) => ({
+vi.mock('../programs/bus', async (original) => ({
   ...(await original<typeof import('./bus')>()),
   ask: async ([, path]: Ref, _method: string, _types: string, index: number) =>
     path === 'socket' ? plug : ref(['corner', 'title'][index]!),

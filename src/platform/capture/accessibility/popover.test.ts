@@ -13,7 +13,7 @@ const program = vi.hoisted(() => ({
   size: [0, 0],
 }));
 
-vi.mock('./bus', () => {
+vi.mock('../programs/bus', () => {
   const ask = async ([, path]: Ref, method: string) =>
     ({
       'Accessible.Parent': program.parents[path] ? ref(program.parents[path]) : NOTHING,

@@ -30,7 +30,7 @@ const browser = vi.hoisted(() => ({
 
 const ref = (path: string): Ref => [`:1.${browser.name}`, path];
 
-vi.mock('./bus', () => {
+vi.mock('../programs/bus', () => {
   const ask = async ([program, path]: Ref, method: string) => {
     const question = method.split('.')[1]!;
     browser.asked.add(`${question} ${path}`);

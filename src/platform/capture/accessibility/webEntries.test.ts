@@ -4,7 +4,7 @@ import { holdsEntries } from './webEntries';
 const part = vi.hoisted(() => ({ text: '', second: [0, 0] }));
 
 /** A part of a page in Firefox whose first text stands at 10, 0 and the one behind its child at `second`. */
-vi.mock('./bus', () => {
+vi.mock('../programs/bus', () => {
   const ask = async (_: unknown, method: string) =>
     ({
       GetText: part.text,

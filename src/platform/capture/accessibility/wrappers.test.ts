@@ -24,7 +24,7 @@ const parts: Record<string, { above: string; bounds: number[]; label?: string }>
   place: { above: 'line', bounds: [130, 200, 170, 26] },
 };
 
-vi.mock('./bus', () => {
+vi.mock('../programs/bus', () => {
   const ask = async ([, path]: Ref, method: string) => {
     const { above, bounds, label } = parts[path]!;
     const role = above === 'row' ? ROLE.text : above === 'bytes' ? ROLE.pushButton : ROLE.label;

@@ -39,7 +39,7 @@ vi.mock('../accessibility/mainDocument', () => ({
   mainDocumentOf: async () => (program.hasLoaded ? refOf('Book') : null),
 }));
 
-vi.mock('../accessibility/bus', () => {
+vi.mock('../programs/bus', () => {
   const answers: Record<string, (path: string) => unknown> = {
     'Accessible.GetChildren': (path) =>
       path.endsWith('root')

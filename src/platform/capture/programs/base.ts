@@ -1,0 +1,35 @@
+import type { PhysicalPoint, PhysicalRect } from '../../types';
+import type { Ref } from './bus';
+import { type Placement, placementOf } from './placement';
+import { hasState, STATE, type States } from './roles';
+import { SPACE } from './tree';
+
+/** In what programs differ by the toolkit they are built with. Common code asks here, never which one it is. */
+export interface Toolkit {
+  /** What the coordinates of controls count from. */
+  space: number;
+  /** How far from its told place a control really stands. */
+  shiftOf(ref: Ref): Promise<PhysicalPoint>;
+  /** How the program's coordinates lie on the screen, from what it tells of a window and where that stands. */
+  placementOf(told: PhysicalRect, window: PhysicalRect): Placement;
+  /** Whether a part with these states is on the screen. */
+  isShown(ref: Ref, states: States): boolean | Promise<boolean>;
+  /** Whether the children of a large table are its rows, not cells that are made on demand. */
+  hasRows: boolean;
+  /** Whether the program searches a small branch by itself within a few milliseconds. */
+  canSearch: boolean;
+  /** Whether it is safe to ask a control of this role for its relations. */
+  tellsRelations(role: number): boolean;
+}
+
+export const UNMOVED: PhysicalPoint = { x: 0, y: 0 };
+
+export const base: Toolkit = {
+  space: SPACE.screen,
+  shiftOf: async () => UNMOVED,
+  placementOf: (told, window) => placementOf(told, window),
+  isShown: (_, states) => hasState(states, STATE.showing) && !hasState(states, STATE.defunct),
+  hasRows: false,
+  canSearch: false,
+  tellsRelations: () => true,
+};

@@ -1,0 +1,70 @@
+// Where controls are, in their program's coordinates, through AT-SPI's Component interface.
+import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { UNMOVED } from './base';
+import { ask, askAll, type Ref } from './bus';
+import { RELATION } from './roles';
+import { toolkitOf } from './toolkit';
+import { roleOf, statesOf, toldExtents } from './tree';
+
+/** X11 has no wider windows. */
+const WIDEST = 32_767;
+
+export const extentsOf = (ref: Ref) => extentsWithin(ref, ref);
+
+/** For the many children of one control, such as cells: spares two calls for each. */
+export async function extentsWithin(parent: Ref, ref: Ref): Promise<PhysicalRect> {
+  const { space } = await toolkitOf(ref);
+  const [told, shift] = await Promise.all([toldExtents(ref, space), shiftOf(parent)]);
+  // GTK 4 tells any numbers for the size of a page that has never been opened.
+  const isSize = told.width >= 0 && told.width <= WIDEST;
+  return moved(isSize ? told : { ...told, width: 0, height: 0 }, shift);
+}
+
+export async function childAt(ref: Ref, point: PhysicalPoint): Promise<Ref> {
+  const { space } = await toolkitOf(ref);
+  return ask<Ref>(ref, 'Component.GetAccessibleAtPoint', 'iiu', ...(await asTold(ref, point)), space);
+}
+
+export async function textOffsetAt(ref: Ref, point: PhysicalPoint): Promise<number> {
+  const { space } = await toolkitOf(ref);
+  return ask<number>(ref, 'Text.GetOffsetAtPoint', 'iiu', ...(await asTold(ref, point)), space);
+}
+
+export const textExtents = (ref: Ref, start: number, end: number) =>
+  placeInText(ref, 'Text.GetRangeExtents', 'iiu', start, end);
+
+export const letterExtents = (ref: Ref, at: number) => placeInText(ref, 'Text.GetCharacterExtents', 'iu', at);
+
+async function placeInText(ref: Ref, question: string, types: string, ...part: number[]) {
+  const { space } = await toolkitOf(ref);
+  const [[x, y, width, height], shift] = await Promise.all([
+    askAll<[number, number, number, number]>(ref, question, types, ...part, space),
+    shiftOf(ref),
+  ]);
+  return moved({ x, y, width, height }, shift);
+}
+
+const shiftOf = async (ref: Ref) => (await toolkitOf(ref)).shiftOf(ref).catch(() => UNMOVED);
+
+const moved = (rect: PhysicalRect, { x, y }: PhysicalPoint): PhysicalRect => ({
+  ...rect,
+  x: rect.x + x,
+  y: rect.y + y,
+});
+
+async function asTold(ref: Ref, { x, y }: PhysicalPoint): Promise<[number, number]> {
+  const shift = await shiftOf(ref);
+  return [x - shift.x, y - shift.y];
+}
+
+export async function isShown(ref: Ref): Promise<boolean> {
+  const [toolkit, states] = await Promise.all([toolkitOf(ref), statesOf(ref)]);
+  return toolkit.isShown(ref, states);
+}
+
+export async function relatedTo(ref: Ref, relation: keyof typeof RELATION): Promise<Ref[]> {
+  const [toolkit, role] = await Promise.all([toolkitOf(ref), roleOf(ref)]);
+  if (!toolkit.tellsRelations(role)) return [];
+  const relations = await ask<[number, Ref[]][]>(ref, 'Accessible.GetRelationSet');
+  return relations.filter(([kind]) => kind === RELATION[relation]).flatMap(([, targets]) => targets);
+}

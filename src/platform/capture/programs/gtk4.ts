@@ -1,0 +1,80 @@
+import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { base, type Toolkit, UNMOVED } from './base';
+import { ask, type Ref, read } from './bus';
+import { kept } from './kept';
+import { lostPadding } from './lostPadding';
+import { placementOf } from './placement';
+import { controlTypeOf, hasState, STATE } from './roles';
+import {
+  applicationOf,
+  childCountOf,
+  childrenOf,
+  isNothing,
+  parentOf,
+  roleOf,
+  SPACE,
+  toldExtents,
+} from './tree';
+
+const MOST_PARTS = 100;
+const KEPT_MS = 30_000;
+
+export const gtk4: Toolkit = {
+  ...base,
+  // It knows no places on the screen, and logs a warning for each question about them.
+  space: SPACE.window,
+  async shiftOf(ref) {
+    return (await losesPadding(ref)) ? shiftWithin(await parentOf(ref)) : UNMOVED;
+  },
+  placementOf(told, window) {
+    const { scale } = placementOf(told, window);
+    const border = Math.max(0, window.width - told.width * scale) >> 1;
+    const top = Math.max(0, window.height - told.height * scale - border);
+    // Since 4.14, a border of its own counts as a part of the window, whose content starts within it.
+    return { scale, x: window.x + border - 2 * told.x * scale, y: window.y + top - 2 * told.y * scale };
+  },
+  /**
+   * Until 4.12, it never says that a control is showing, and calls those on the hidden pages of a stack visible, but
+   * only what is on the screen holds its own centre.
+   */
+  async isShown(ref, states) {
+    if (!hasState(states, STATE.visible)) return false;
+    return hasState(states, STATE.showing) || holdsOwnCentre(ref);
+  },
+};
+
+async function holdsOwnCentre(ref: Ref): Promise<boolean> {
+  const { x, y, width, height } = await toldExtents(ref, SPACE.window);
+  const centre = [x + (width >> 1), y + (height >> 1)];
+  return ask<boolean>(ref, 'Component.Contains', 'iiu', ...centre, SPACE.window);
+}
+
+const versions = new Map<string, Promise<string>>();
+
+/** Since 4.14, GTK tells the places of controls without the padding of all that they stand in. */
+async function losesPadding(ref: Ref): Promise<boolean> {
+  const [program] = ref;
+  const version =
+    versions.get(program) ?? read<string>(applicationOf(ref), 'Application.Version').catch(() => '');
+  versions.set(program, version);
+  return Number((await version).split('.')[1]) >= 14;
+}
+
+const shiftWithin: (holder: Ref) => Promise<PhysicalPoint> = kept(KEPT_MS, async (holder) => {
+  const isOutside = isNothing(holder) || holder[1] === applicationOf(holder)[1];
+  const kind = isOutside ? 'Window' : controlTypeOf(await roleOf(holder));
+  if (kind === 'Window') return UNMOVED;
+  const [{ x, y }, place, parts] = await Promise.all([
+    parentOf(holder).then(shiftWithin),
+    toldExtents(holder, SPACE.window),
+    placesIn(holder),
+  ]);
+  const padding = lostPadding(place, parts, kind === 'List');
+  return { x: x + padding.x, y: y + padding.y };
+});
+
+/** None in a long list: so many questions would freeze its program. */
+async function placesIn(holder: Ref): Promise<PhysicalRect[]> {
+  const children = (await childCountOf(holder)) <= MOST_PARTS ? await childrenOf(holder) : [];
+  return Promise.all(children.map((child) => toldExtents(child, SPACE.window)));
+}

@@ -1,0 +1,66 @@
+import type { PhysicalPoint } from '../../types';
+import { matching } from '../matching';
+import { base, type Toolkit, UNMOVED } from './base';
+import type { Ref } from './bus';
+import { kept } from './kept';
+import { INTERACTIVE_ROLES, ROLE } from './roles';
+import {
+  applicationOf,
+  attributesOf,
+  childrenOf,
+  isNothing,
+  nameOf,
+  parentOf,
+  roleOf,
+  toldExtents,
+} from './tree';
+
+const FRAMES_KEPT_MS = 30_000;
+const TITLES_KEPT_MS = 3000;
+/** Short, because any move of the pointer can end the shift. */
+const SHIFT_KEPT_MS = 100;
+/** Unlike what documents consist of. */
+const CONTROLS = [ROLE.label, ROLE.list, ...INTERACTIVE_ROLES].filter((role) => role !== ROLE.tableCell);
+
+export const libreoffice: Toolkit = {
+  ...base,
+  /**
+   * LibreOffice places its own controls as if its window had no menu bar until the pointer has moved over them, and
+   * some pixels away after a click into a field of a toolbar. The GTK widgets among them it places rightly.
+   */
+  async shiftOf(ref) {
+    const frame = await ownFrameOf(ref);
+    return frame ? shiftIn(frame) : UNMOVED;
+  },
+  // It crashes when it is asked this of a shape whose document has just been closed.
+  tellsRelations: (role) => CONTROLS.includes(role),
+};
+
+/** Null for a GTK widget. */
+const ownFrameOf: (ref: Ref) => Promise<Ref | null> = kept(FRAMES_KEPT_MS, async (ref) => {
+  const [{ toolkit }, parent, role] = await Promise.all([attributesOf(ref), parentOf(ref), roleOf(ref)]);
+  if (toolkit === 'gtk') return null;
+  // That of a window that has just opened stands under the GTK widget.
+  const isTop = role === ROLE.rootPane || isNothing(parent) || parent[1] === applicationOf(ref)[1];
+  return isTop ? ref : ownFrameOf(parent);
+});
+
+/** Its own controls stand under a second frame, which fills the window's content up to the menu bar. */
+const shiftIn = kept(SHIFT_KEPT_MS, async (frame): Promise<PhysicalPoint> => {
+  const [told, others] = await Promise.all([
+    toldExtents(frame),
+    contentsOf(frame).then((contents) => Promise.all(contents.map((content) => toldExtents(content)))),
+  ]);
+  const shifts = others
+    .filter(({ width, height }) => width === told.width && height >= told.height)
+    .map(({ x, y, height }) => ({ x: x - told.x, y: y + height - told.height - told.y }));
+  const length = ({ x, y }: PhysicalPoint) => Math.hypot(x, y);
+  return shifts.sort((one, other) => length(one) - length(other))[0] ?? UNMOVED;
+});
+
+/** Of the windows with its title, without their borders. */
+const contentsOf = kept(TITLES_KEPT_MS, async (frame) => {
+  const [name, frames] = await Promise.all([nameOf(frame), childrenOf(applicationOf(frame))]);
+  const namesakes = await matching(frames, async (one) => (await nameOf(one)) === name);
+  return (await Promise.all(namesakes.map(childrenOf))).flat();
+});

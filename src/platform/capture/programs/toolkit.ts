@@ -1,0 +1,36 @@
+import { processName } from '../processes';
+import { base, type Toolkit } from './base';
+import { processOf, type Ref } from './bus';
+import { chromium } from './chromium';
+import { firefox } from './firefox';
+import { gtk3 } from './gtk3';
+import { gtk4 } from './gtk4';
+import { libreoffice } from './libreoffice';
+import { qt } from './qt';
+import { toolkitNameOf } from './tree';
+
+export type { Toolkit };
+
+/** By what programs call theirs. */
+const TOOLKITS: Record<string, Toolkit> = {
+  Chromium: chromium,
+  Gecko: firefox,
+  GTK: gtk4,
+  gtk: gtk3,
+  Qt: qt,
+  WebKitGTK: chromium,
+};
+
+const offices = new Map<string, boolean>();
+
+/** LibreOffice calls its toolkit like that of the widgets between its own controls. */
+async function isLibreOffice(program: string): Promise<boolean> {
+  const known = offices.get(program) ?? processName(await processOf(program)).startsWith('soffice');
+  offices.set(program, known);
+  return known;
+}
+
+export async function toolkitOf(ref: Ref): Promise<Toolkit> {
+  if (await isLibreOffice(ref[0])) return libreoffice;
+  return TOOLKITS[await toolkitNameOf(ref)] ?? base;
+}

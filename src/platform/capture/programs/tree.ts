@@ -1,0 +1,139 @@
+// Reads single parts of another program's AT-SPI tree, as the program tells them.
+import type { PhysicalRect } from '../../types';
+import { matching } from '../matching';
+import { ask, processOf, REGISTRY, type Ref, read } from './bus';
+import { ROLE, type States } from './roles';
+
+const ROOT = '/org/a11y/atspi/accessible/root';
+const DESKTOP: Ref = [REGISTRY, ROOT];
+const NOTHING = '/org/a11y/atspi/null';
+/** Pages name some parts after all that they hold, and patterns take very long for a row of a thousand pictures. */
+const LONGEST_NAME = 500;
+
+export const sameRef = (a: Ref | null, b: Ref) => a !== null && a[0] === b[0] && a[1] === b[1];
+
+export const isNothing = (ref: Ref) => ref[1] === NOTHING;
+
+export const applicationOf = ([program]: Ref): Ref => [program, ROOT];
+
+export const parentOf = (ref: Ref) => read<Ref>(ref, 'Accessible.Parent');
+
+/** What stands around a control, the nearest first. */
+export async function* ancestorsOf(ref: Ref, most: number): AsyncGenerator<Ref> {
+  let above = ref;
+  for (let step = 0; step < most; step++) {
+    above = await parentOf(above);
+    if (isNothing(above)) return;
+    yield above;
+  }
+}
+
+/** A spreadsheet's count overflows, which shows as a negative one. */
+export const childCountOf = async (ref: Ref) => (await read<number>(ref, 'Accessible.ChildCount')) >>> 0;
+
+export const childOf = (parent: Ref, index: number) =>
+  ask<Ref>(parent, 'Accessible.GetChildAtIndex', 'i', index);
+
+export const indexOf = (ref: Ref) => ask<number>(ref, 'Accessible.GetIndexInParent');
+
+/** Only where the children are known to be few. */
+export const childrenOf = async (ref: Ref) =>
+  (await ask<Ref[]>(ref, 'Accessible.GetChildren')).filter((child) => !isNothing(child));
+
+/** Fields that hid their text when somebody looked. A password stays one when the person lets it show. */
+const passwordFields = new Map<string, Ref>();
+
+export const knownPasswordFields = (): Ref[] => [...passwordFields.values()];
+
+export function notePasswordField(ref: Ref): void {
+  passwordFields.set(ref.join(' '), ref);
+}
+
+export async function roleOf(ref: Ref): Promise<number> {
+  const role = await ask<number>(ref, 'Accessible.GetRole');
+  if (role === ROLE.passwordText) notePasswordField(ref);
+  return role;
+}
+
+/** Whether the field is for passwords, as far as it has told by now. Rejects when it is gone. */
+export async function isPasswordField(ref: Ref): Promise<boolean> {
+  await roleOf(ref);
+  return passwordFields.has(ref.join(' '));
+}
+
+/** Named as in "Text". */
+export const hasInterface = async (ref: Ref, name: string) =>
+  (await ask<string[]>(ref, 'Accessible.GetInterfaces')).includes(`org.a11y.atspi.${name}`);
+
+export const statesOf = (ref: Ref) => ask<States>(ref, 'Accessible.GetState');
+
+const textFrom = (ref: Ref, property: string) =>
+  read<string>(ref, property)
+    .then((text) => text.slice(0, LONGEST_NAME))
+    .catch(() => '');
+
+export const nameOf = (ref: Ref) => textFrom(ref, 'Accessible.Name');
+
+export const descriptionOf = (ref: Ref) => textFrom(ref, 'Accessible.Description');
+
+export const attributesOf = (ref: Ref): Promise<Record<string, string>> =>
+  ask<Record<string, string>>(ref, 'Accessible.GetAttributes').catch(() => ({}));
+
+/** What coordinates count from. */
+export const SPACE = { screen: 0, window: 1 } as const;
+
+/** Before any correction: `extentsOf` says where a control really stands. */
+export async function toldExtents(ref: Ref, space: number = SPACE.screen): Promise<PhysicalRect> {
+  const [x, y, width, height] = await ask<[number, number, number, number]>(
+    ref,
+    'Component.GetExtents',
+    'u',
+    space,
+  );
+  return { x, y, width, height };
+}
+
+const applications = () => childrenOf(DESKTOP);
+
+/** The programs that a process shows on the accessibility bus. */
+export async function applicationsOf(pid: number): Promise<Ref[]> {
+  return matching(
+    await applications(),
+    async ([program]) => (await processOf(program).catch(() => 0)) === pid,
+  );
+}
+
+/**
+ * The windows of a program. Browsers build their tree of controls only for somebody who asks for more than
+ * names, so this asks for the attributes too.
+ */
+export async function framesOf(application: Ref): Promise<Ref[]> {
+  const frames = await childrenOf(application);
+  await Promise.all(frames.map(attributesOf));
+  return frames;
+}
+
+/** Lets every program get ready to tell about its controls. */
+export async function wakeApplications(isOwn: (pid: number) => boolean): Promise<void> {
+  await Promise.all(
+    (await applications()).map(async (application) => {
+      if (isOwn(await processOf(application[0]))) return;
+      await toolkitNameOf(application);
+      await framesOf(application);
+    }),
+  );
+}
+
+const toolkits = new Map<string, string>();
+
+/** As in "gtk" for GTK 3, "GTK" for GTK 4, "Qt", "Gecko" or "Chromium". */
+export async function toolkitNameOf([program]: Ref): Promise<string> {
+  const known = toolkits.get(program);
+  if (known) return known;
+  const toolkit = await read<string>([program, ROOT], 'Application.ToolkitName').catch(() => '');
+  toolkits.set(program, toolkit);
+  return toolkit;
+}
+
+/** As far as somebody has asked before. */
+export const knownToolkitName = ([program]: Ref) => toolkits.get(program) ?? '';

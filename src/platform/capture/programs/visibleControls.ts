@@ -1,0 +1,121 @@
+// Searches another program's AT-SPI tree. Every call is bounded, and so is their number.
+import type { PhysicalPoint } from '../../types';
+import { holds, inset } from '../rects';
+import { within } from '../within';
+import { Budget } from './budget';
+import { ask, type Ref } from './bus';
+import { extentsOf } from './extents';
+import { bits, CELL_ROLES, hasState, ROLE, rolesOf, STATE, type States } from './roles';
+import { isSheetCell } from './sheet';
+import { type Cells, shownChildren } from './shownChildren';
+import { toolkitOf } from './toolkit';
+import { roleOf, statesOf } from './tree';
+
+export interface Wanted {
+  /** Any of these; all kinds when left out. */
+  roles?: readonly number[];
+  states?: readonly number[];
+  /** Follows only the branches that hold this point, in the program's coordinates. */
+  at?: PhysicalPoint;
+  /** How far outside a branch that point may lie. */
+  reach?: number;
+  /** By default those of lists, when their roles are wanted. */
+  cells?: Cells;
+  /** A branch that is left out. */
+  without?: Ref | null;
+  limit?: number;
+  /** After this time, what has been found so far is the answer. */
+  timeoutMs?: number;
+}
+
+const TIMEOUT_MS = 1000;
+/** A browser searches a branch of fewer nodes by itself within a few milliseconds. */
+const SMALL_BRANCH = 300;
+const LEAVES = ['ScrollBar', 'Separator'].flatMap(rolesOf);
+/** Closed ones are told without a height, and their entries lie over other controls. */
+const CLOSED_WITHOUT_HEIGHT: readonly number[] = [ROLE.menuBar, ROLE.list];
+const MATCH_ALL = 1;
+const MATCH_ANY = 2;
+const DOCUMENT_ORDER = 1;
+
+/** The controls within a window or a control that are on the screen just now, in reading order. */
+export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<Ref[]> {
+  const { roles = [], states = [], at, reach = 0, limit = Infinity, timeoutMs = TIMEOUT_MS } = wanted;
+  const cells = wanted.cells ?? roles.some((role) => CELL_ROLES.includes(role));
+  const budget = new Budget(timeoutMs);
+  const [view, toolkit] = await Promise.all([extentsOf(root), toolkitOf(root)]);
+  const matches: { ref: Ref; place: number[] }[] = [];
+  const add = (ref: Ref, place: number[]) => {
+    if (matches.push({ ref, place }) >= limit) budget.close();
+  };
+
+  async function visit(ref: Ref, place: number[], parentRole: number, isLarge: boolean): Promise<void> {
+    if (ref[1] === wanted.without?.[1]) return;
+    if (isSheetCell(ref) && states.length === 0 && !at) {
+      if (!roles.length || roles.includes(ROLE.tableCell)) add(ref, place);
+      return;
+    }
+    // The page of a tab lies outside the tab.
+    const isAway = at && !holds(inset(await budget.spend(() => extentsOf(ref)), -reach), at);
+    if (isAway && parentRole !== ROLE.pageTabList) return;
+    // The way down to a point is asked for without waiting, for some trees are deep.
+    const children = at ? shownChildren(ref, view, cells, budget).catch(() => []) : undefined;
+    const own = await budget.spend(() => statesOf(ref));
+    if (!(await budget.spend(async () => toolkit.isShown(ref, own)))) return;
+    const role = await budget.spend(() => roleOf(ref));
+    if (CLOSED_WITHOUT_HEIGHT.includes(role) && (await budget.spend(() => extentsOf(ref))).height === 0)
+      return;
+    const isWanted = states.every((state) => hasState(own, state)) && (!roles.length || roles.includes(role));
+    if (isWanted) add(ref, place);
+    if (parentRole === ROLE.menuBar && role === ROLE.menu && !isOpen(own)) return;
+    if (!LEAVES.includes(role)) await descend(ref, place, role, isLarge, children);
+  }
+
+  async function descend(
+    ref: Ref,
+    place: number[],
+    role: number,
+    isLarge: boolean,
+    listed?: Promise<Ref[]>,
+  ): Promise<void> {
+    const found = toolkit.canSearch && !isLarge && (await searchIfSmall(ref, wanted, budget));
+    if (found) {
+      for (const [index, match] of found.entries()) add(match, [...place, index]);
+      return;
+    }
+    const children = await (listed ?? shownChildren(ref, view, cells, budget));
+    const onlyChild = children.length === 1;
+    await Promise.allSettled(
+      children.map((child, index) => visit(child, [...place, index], role, onlyChild)),
+    );
+  }
+
+  await within(timeoutMs, descend(root, [], 0, false), null).catch(() => {});
+  budget.close();
+  return matches
+    .toSorted((one, other) => inDocumentOrder(one.place, other.place))
+    .slice(0, limit)
+    .map(({ ref }) => ref);
+}
+
+const isOpen = (menu: States) => [STATE.selected, STATE.expanded].some((state) => hasState(menu, state));
+
+function inDocumentOrder(one: number[], other: number[]): number {
+  const depth = one.findIndex((index, at) => index !== other[at]);
+  return depth < 0 || depth >= other.length ? one.length - other.length : one[depth]! - other[depth]!;
+}
+
+/**
+ * Collection.GetMatches blocks the program until it has walked the whole branch, unless enough has matched. So a
+ * rule that matches everything measures the branch first. Null for a large one.
+ */
+async function searchIfSmall(ref: Ref, { roles = [], states = [] }: Wanted, budget: Budget) {
+  const search = (states: readonly number[], roles: readonly number[]) => {
+    const rule = [bits(states, 2), MATCH_ALL, {}, MATCH_ALL, bits(roles, 5), MATCH_ANY, [], MATCH_ALL, false];
+    const request = [rule, DOCUMENT_ORDER, SMALL_BRANCH, true];
+    return budget.spend(() => ask<Ref[]>(ref, 'Collection.GetMatches', '(aiia{ss}iaiiasib)uib', ...request));
+  };
+  const all = await search([], []).catch(() => null);
+  if (!all || all.length >= SMALL_BRANCH) return null;
+  return all.length === 0 ? all : search([STATE.showing, ...states], roles);
+}
