@@ -292,7 +292,7 @@ function wordsOf({ lines }: Recognition): OcrLine[] {
   const unmasked = (text: string) => text.replaceAll(HIDDEN, '·');
   return lines.map(({ text, words }) => ({
     text: unmasked(text),
-    words: words.map(({ text, x, y, width, height }) => ({ text: unmasked(text), x, y, width, height })),
+    words: words.map((word) => ({ ...word, text: unmasked(word.text) })),
   }));
 }
 

@@ -12,7 +12,7 @@ export interface CaptureDetails {
 
 export interface OcrWord extends ImageRect {
   text: string;
-  /** Where each of its letters begins, as far as that is known; not kept with a step. */
+  /** Where each of its letters begins, as far as that is known. */
   letters?: readonly number[];
 }
 

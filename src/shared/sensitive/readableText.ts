@@ -1,6 +1,8 @@
 import type { OcrLine, OcrWord } from '../capture';
 import type { Rect } from '../geometry';
-import { centerOf, rectContains, rectsIntersect } from '../rects';
+import { centerOf, growRect, rectContains, rectsIntersect } from '../rects';
+import { letterEdges } from './letterEdges';
+import { TEXT_PAD } from './textAreas';
 
 /** Stands for a letter under a blur. */
 export const HIDDEN = '•';
@@ -21,12 +23,15 @@ export function joinLines(lines: readonly OcrLine[]): string {
 function readablePart(word: OcrWord, blurs: readonly Rect[]): string {
   const over = blurs.filter((blur) => rectsIntersect(blur, word));
   if (over.length === 0) return word.text;
-  const letters = [...word.text];
-  const width = word.width / letters.length;
-  return letters
-    .map((letter, place) => {
-      const middle = centerOf({ ...word, x: word.x + place * width, width });
-      return over.some((blur) => rectContains(blur, middle)) ? HIDDEN : letter;
-    })
+  const edges = letterEdges(word);
+  const isHidden = (at: number) => {
+    // The room around a blurred text may reach into the next row, but hides nothing there.
+    if (!edges) return over.some((blur) => rectsIntersect(growRect(blur, -TEXT_PAD), word));
+    const middle = centerOf({ ...word, x: edges[at]!, width: edges[at + 1]! - edges[at]! });
+    return over.some((blur) => rectContains(blur, middle));
+  };
+  return word.text
+    .split('')
+    .map((letter, at) => (isHidden(at) ? HIDDEN : letter))
     .join('');
 }

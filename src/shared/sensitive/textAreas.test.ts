@@ -1,12 +1,15 @@
 import { describe, expect, it } from 'vitest';
 import type { OcrLine } from '../capture';
+import { readableText } from './readableText';
 import { findSensitiveAreas, findTextAreas, findTypedAreas, lineSpans, spanBox } from './textAreas';
 
 /** Words in a row, ten pixels a character, one character apart. */
 function line(text: string, y = 10): OcrLine {
   let x = 40;
   const words = text.split(' ').map((word) => {
-    const box = { text: word, x, y, width: word.length * 10, height: 16 };
+    const left = x;
+    const letters = Array.from({ length: word.length }, (_, at) => left + at * 10);
+    const box = { text: word, x, y, width: word.length * 10, height: 16, letters };
     x += box.width + 10;
     return box;
   });
@@ -35,19 +38,49 @@ it('boxes letters where recognition has told their places', () => {
   expect(spanBox(spans, 2, 3)).toEqual({ x: 43, y: 7, width: 20, height: 22 });
 });
 
+const ADDRESS = { text: 'W.Hammer@illi.it', x: 78, y: 88, width: 138, height: 16 };
+const ON_ITS_SIDE = { ...ADDRESS, x: 317, width: 16, height: 138 };
+
+it.each([
+  ['never told', ADDRESS],
+  [
+    'told out of order',
+    { ...ADDRESS, letters: [78, 87, 95, 110, 120, 136, 130, 138, 167, 156, 184, 188, 197, 202, 206, 210] },
+  ],
+  ['told for another text', { ...ADDRESS, letters: [78, 87] }],
+  ['all in one column', { ...ON_ITS_SIDE, letters: ADDRESS.text.split('').map(() => 317) }],
+])('hides the whole word where the places of its letters were %s', (_, word) => {
+  const lines = [{ text: word.text, words: [word] }];
+  const areas = findTextAreas(lines, 'hammer');
+  const { x, y, width, height } = word;
+  expect(areas).toEqual([{ x: x - 3, y: y - 3, width: width + 6, height: height + 6 }]);
+  // Neither is any of it kept as text, even under a blur that is shorter than the word.
+  const start = { ...areas[0]!, width: Math.min(width, 40), height: Math.min(height, 40) };
+  for (const blur of [areas[0]!, start]) expect(readableText(lines, [blur])[0]!.text).toBe('•'.repeat(16));
+  const rowBelow = { ...areas[0]!, y: y + height - 3 };
+  expect(readableText(lines, [rowBelow])).toEqual(lines);
+});
+
+it('keeps as text the letters beside a blur that hides a part of a word', () => {
+  const lines = [line('name: secret, name:secret')];
+  const blurs = findTextAreas(lines, 'secret');
+  expect(readableText(lines, blurs)[0]!.text).toBe('name: ••••••• name•••••••');
+});
+
 describe('findTextAreas', () => {
+  // Each area goes on over one letter in the same word.
   it('finds words that follow each other within a line', () => {
     const lines = [line('Dear Ada Lovelace, Ada'), line('ada lovelace', 40), line('Lovelace', 70)];
-    expect(boxes(lines, ' ada   lovelace ')).toEqual([box(5, 17), box(0, 12, 40)]);
-    expect(boxes(lines, 'Ada Lovelace', { matchCase: true })).toEqual([box(5, 17)]);
+    expect(boxes(lines, ' ada   lovelace ')).toEqual([box(5, 18), box(0, 12, 40)]);
+    expect(boxes(lines, 'Ada Lovelace', { matchCase: true })).toEqual([box(5, 18)]);
     expect(boxes(lines, '  ')).toEqual([]);
   });
 
   it('takes whole words only when asked', () => {
     const lines = [line('cat, cats _cat_ (c.t)')];
     expect(boxes(lines, 'cat')).toHaveLength(3);
-    expect(boxes(lines, 'cat', { wholeWord: true })).toEqual([box(0, 3), box(11, 14)]);
-    expect(boxes(lines, 'c.t')).toEqual([box(17, 20)]);
+    expect(boxes(lines, 'cat', { wholeWord: true })).toEqual([box(0, 4), box(10, 15)]);
+    expect(boxes(lines, 'c.t')).toEqual([box(16, 21)]);
   });
 });
 

@@ -1,6 +1,8 @@
 import type { OcrLine, OcrWord } from '../capture';
 import type { ImageRect, Size } from '../geometry';
+import { roundRect, unionRects } from '../rects';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
+import { letterEdges } from './letterEdges';
 
 /** Where texts stand on a screenshot, worked out from the words that text recognition found. */
 
@@ -45,13 +47,13 @@ interface SpanBoxOptions {
   after?: number;
 }
 
-/** Where the character at this position begins. */
-function edgeIn({ text, x, width, letters }: OcrWord, at: number): number {
-  if (at <= 0) return x;
-  if (at >= text.length) return x + width;
-  // Letters of one width each, unless recognition has told their places.
-  if (letters?.length !== text.length) return x + (at * width) / text.length;
-  return Math.min(Math.max(letters[at]!, x), x + width);
+/** The whole word where the places of its letters are not known: none of the text may stay readable. */
+function partOfWord(word: OcrWord, start: number, end: number): ImageRect {
+  const { text, x, y, width, height } = word;
+  const edges = letterEdges(word) ?? [];
+  const left = edges[Math.max(0, start)] ?? x;
+  const right = edges[Math.min(end, text.length)] ?? x + width;
+  return { x: left, y, width: right - left, height };
 }
 
 /** The padded box of the characters from `start` to `end`, which may be a part of one word. */
@@ -62,26 +64,20 @@ export function spanBox(
   { image, before = 0, after = 0 }: SpanBoxOptions = {},
 ): ImageRect | null {
   const hits = spans.filter((span) => span.start < end && start < span.end);
-  const first = hits[0];
-  const last = hits.at(-1);
-  if (!first || !last) return null;
+  const found = unionRects(hits.map((hit) => partOfWord(hit.word, start - hit.start, end - hit.start)));
+  if (!found) return null;
   const charWidth = ({ word }: WordSpan) => word.width / Math.max(1, word.text.length);
-  let left = edgeIn(first.word, start - first.start) - before * charWidth(first) - TEXT_PAD;
-  let right = edgeIn(last.word, end - last.start) + after * charWidth(last) + TEXT_PAD;
-  let top = Math.min(...hits.map(({ word }) => word.y)) - TEXT_PAD;
-  let bottom = Math.max(...hits.map(({ word }) => word.y + word.height)) + TEXT_PAD;
+  let left = found.x - before * charWidth(hits[0]!) - TEXT_PAD;
+  let right = found.x + found.width + after * charWidth(hits.at(-1)!) + TEXT_PAD;
+  let top = found.y - TEXT_PAD;
+  let bottom = found.y + found.height + TEXT_PAD;
   if (image) {
     left = Math.max(0, left);
     top = Math.max(0, top);
     right = Math.min(image.width, right);
     bottom = Math.min(image.height, bottom);
   }
-  return {
-    x: Math.round(left),
-    y: Math.round(top),
-    width: Math.round(right - left),
-    height: Math.round(bottom - top),
-  };
+  return roundRect({ x: left, y: top, width: right - left, height: bottom - top });
 }
 
 interface FindTextOptions {
@@ -107,8 +103,9 @@ export function findTextAreas(
   if (!pattern) return [];
   return lines.flatMap((line) => {
     const { text, spans } = lineSpans(line);
-    return Array.from(text.matchAll(pattern), (match) =>
-      spanBox(spans, match.index, match.index + match[0].length, { image }),
+    return Array.from(text.matchAll(pattern), ({ index, 0: { length } }) =>
+      // With the letters beside it in the same word: recognition places a letter by up to half of it wrong.
+      spanBox(spans, index - 1, index + length + 1, { image }),
     ).filter((box) => box !== null);
   });
 }

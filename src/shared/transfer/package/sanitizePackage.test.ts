@@ -117,7 +117,7 @@ test('settings and details are kept within their bounds', () => {
 });
 
 test('text under a blur stays out', () => {
-  const word = { text: 'Save', x: 10, y: 10, width: 40, height: 10 };
+  const word = { text: 'Save', x: 10, y: 10, width: 40, height: 10, letters: [10, 20, 30, 40] };
   const blur = { id: 'b', kind: 'blur', x: 30, y: 0, width: 40, height: 40, reason: 'manual' };
   const given = { ocrText: 'Save', annotations: [blur] };
   const hidden = { text: 'Sa••', words: [{ ...word, text: 'Sa••' }] };

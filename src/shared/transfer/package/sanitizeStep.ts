@@ -156,7 +156,9 @@ function ocrLines(value: unknown): OcrLine[] | null {
   return lines.length > 0 ? lines : null;
 }
 
-function ocrWord({ text, x, y, width, height }: JsonObject): OcrWord[] {
+function ocrWord({ text, x, y, width, height, letters }: JsonObject): OcrWord[] {
   const placed = [x, y, width, height].every(Number.isFinite);
-  return typeof text === 'string' && placed ? [{ text, x, y, width, height } as OcrWord] : [];
+  if (typeof text !== 'string' || !placed) return [];
+  const known = Array.isArray(letters) && letters.length === text.length && letters.every(Number.isFinite);
+  return [{ text, x, y, width, height, ...(known && { letters }) } as OcrWord];
 }
