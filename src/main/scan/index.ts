@@ -74,17 +74,17 @@ export class ScanService {
   }
 
   /**
-   * Scans a retaken screenshot later. The kinds of text that the `dropped` blurs hid are blurred whatever the
-   * settings say now, and when the scan fails those blurs come back.
+   * Scans a retaken or restored screenshot later. The kinds of text that the `dropped` blurs hid are blurred whatever
+   * the settings say now, and when the scan fails those blurs come back.
    */
-  retaken(stepId: string, dropped: readonly BlurMark[]): void {
+  retaken(stepId: string, dropped: readonly BlurMark[] = []): void {
     const { steps, settings, changed } = this.options;
     const { enabled, kinds } = settings().capture.redact;
-    const redact = enabled || dropped.length > 0;
     const wanted = SENSITIVE_KINDS.map(({ kind }) => kind).filter(
       (kind) => kinds[kind] || dropped.some(({ reason }) => reason === kind),
     );
-    const picture = steps.get(stepId)?.imagePath;
+    const picture = steps.get(stepId)?.imagePath ?? null;
+    const redact = enabled || dropped.length > 0 || this.owesBlurs(picture);
     this.queue(stepId, redact, () =>
       this.scan(stepId, redact, wanted).catch((error) => {
         const step = steps.get(stepId);

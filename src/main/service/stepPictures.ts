@@ -86,7 +86,8 @@ export function stepPictureOperations({
 
     restoreOriginalImage(id) {
       const step = steps.restoreOriginalImage(id);
-      scan.requeue(id);
+      // Its blurs went with the picture that took its place.
+      scan.retaken(id);
       return notify(step);
     },
 

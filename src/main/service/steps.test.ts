@@ -38,7 +38,7 @@ test('pictures become steps in their order, behind the given step', async () => 
   expect(await titles()).toEqual(['A', '', '', 'B', '']);
 });
 
-test('a new screenshot is blurred; a picture that comes back is only read, and keeps the marks it is given', async () => {
+test('a new or restored screenshot is blurred; one that undo brings back is only read, and keeps its marks', async () => {
   const { api, given, screen, scan } = service;
   const [step] = await api.steps.addImages(guideId, [picture(1)], null);
   const { id } = step!;
@@ -67,7 +67,10 @@ test('a new screenshot is blurred; a picture that comes back is only read, and k
   await api.steps.restoreOriginalImage(id);
   // The blurs of the other picture stay, and hide what lies under them.
   await eventually(async () => expect((await api.steps.list(guideId))[0]!.ocrText).toMatch(/^Write/));
-  expect((await api.steps.list(guideId))[0]!.annotations).toHaveLength(2);
+  expect((await api.steps.list(guideId))[0]!.annotations).toHaveLength(3);
+  await api.steps.removeImage(id);
+  await api.steps.restoreOriginalImage(id);
+  await shows(`Write to ${hidden}`, 1);
 
   await api.steps.replaceImage(id, picture(3));
   expect(scan.queuedIn(guideId)).toBe(0);

@@ -61,6 +61,8 @@ test('edits follow the control to the new screenshot', () => {
   const shot = { width: 800, height: 600, click: { x: 150, y: 70 }, element: rect(120, 55, 100, 30) };
   expect(refitStep(step, shot)).toMatchObject({
     annotations: [
+      // What it hides may not have moved with the control.
+      { kind: 'blur', reason: 'password', ...rect(0, 30, 50, 20) },
       { id: 'password', x: 20, y: 35 },
       { id: 'outline', ...rect(116, 51, 108, 38) },
       { id: 'circle', x: 150, y: 70 },
@@ -70,10 +72,15 @@ test('edits follow the control to the new screenshot', () => {
     click: shot.click,
     capture: { app: 'shop', element: { name: 'Save', bounds: shot.element } },
   });
-  expect(droppedBlurs(step, shot)).toMatchObject([{ id: 'auto', x: 20, y: 5 }]);
+  expect(droppedBlurs(step, shot)).toMatchObject([
+    { x: 0, y: 0 },
+    { id: 'auto', x: 20, y: 5 },
+  ]);
+  const still = refitStep(step, { ...shot, element: capture.element.bounds });
+  expect(still.annotations.map(({ id }) => id)).toEqual(['password', 'outline', 'circle', 'lens']);
   // An outline around a control that now fills the picture would point nothing out.
   const wide = refitStep(step, { ...shot, element: rect(20, 55, 700, 30) });
-  expect(wide.annotations[1]).toMatchObject({ id: 'outline', ...rect(106, 51, 88, 38) });
+  expect(wide.annotations[2]).toMatchObject({ id: 'outline', ...rect(106, 51, 88, 38) });
   expect(refitStep({ ...step, crop: rect(773, 0, 27, 100) }, shot).crop).toBeNull();
 });
 

@@ -1,10 +1,11 @@
-import { type Annotation, type BlurMark, isAnnotation } from '../annotations';
+import { type Annotation, type BlurMark, isAnnotation, isBlur } from '../annotations';
+import { newId } from '../annotations/drawShape';
 import { bounds, translate } from '../annotations/geometry';
 import { OUTLINE_PAD, usableOutline } from '../capture/markers';
 import type { ImageRect, Point, Size } from '../geometry';
 import type { RefitEdits } from '../library';
 import type { Step } from '../records';
-import { centerOf, growRect } from '../rects';
+import { centerOf, covers, growRect } from '../rects';
 import type { RefreshShot } from './refresh';
 import { anchorShift } from './refreshFrame';
 
@@ -18,9 +19,11 @@ export function refitStep(step: Edited, shot: Shot): RefitEdits {
   const shift = shiftOf(step, shot);
   const { capture } = step;
   return {
-    annotations: step.annotations
-      .filter((mark) => isAnnotation(mark) && !isAutomaticBlur(mark))
-      .map((mark) => refitMark(mark, shot, shift)),
+    annotations: refitMarks(
+      step.annotations.filter((mark) => isAnnotation(mark) && !isAutomaticBlur(mark)),
+      shot,
+      shift,
+    ),
     crop: step.crop && fitCrop(moved(step.crop, shift), shot),
     click: shot.click ?? (step.click && moved(step.click, shift)),
     capture:
@@ -32,11 +35,8 @@ export function refitStep(step: Edited, shot: Shot): RefitEdits {
 
 /** The blurs that `refitStep` leaves out, moved like the rest. */
 export function droppedBlurs(step: Edited, shot: Shot): BlurMark[] {
-  const shift = shiftOf(step, shot);
-  return step.annotations
-    .filter(isAnnotation)
-    .filter(isAutomaticBlur)
-    .map((blur) => moved(blur, shift));
+  const automatic = step.annotations.filter(isAnnotation).filter(isAutomaticBlur);
+  return refitMarks(automatic, shot, shiftOf(step, shot)).filter(isBlur);
 }
 
 function isAutomaticBlur(mark: Annotation): mark is BlurMark {
@@ -49,6 +49,14 @@ function shiftOf({ click, capture }: Edited, shot: Shot): Point {
 
 function moved<P extends Point>(place: P, by: Point): P {
   return { ...place, x: place.x + by.x, y: place.y + by.y };
+}
+
+/** The control may have moved without what a blur hides: that blur also stays where it was, below the other marks. */
+function refitMarks(marks: Annotation[], shot: Shot, shift: Point): Annotation[] {
+  const refitted = marks.map((mark) => refitMark(mark, shot, shift));
+  const isHidden = (blur: BlurMark) => refitted.some((mark) => isBlur(mark) && covers(mark, blur));
+  const bare = marks.filter(isBlur).filter((blur) => !isHidden(blur));
+  return [...bare.map((blur) => ({ ...blur, id: newId() })), ...refitted];
 }
 
 function refitMark(mark: Annotation, shot: Shot, shift: Point): Annotation {
