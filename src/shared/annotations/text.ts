@@ -1,3 +1,4 @@
+import { textWidth } from '../textWidth';
 import type { TextStyle } from '.';
 
 export const FONT_FAMILY = "'Segoe UI', system-ui, sans-serif";
@@ -9,28 +10,6 @@ export function lineHeight(style: TextStyle): number {
 /** The inner margin on every side of a text box. */
 export function textPadding(style: TextStyle): number {
   return Math.round(style.fontSize * 0.45);
-}
-
-function fontFor(style: TextStyle): string {
-  return `${style.italic ? 'italic ' : ''}${style.bold ? '700' : '400'} ${style.fontSize}px ${FONT_FAMILY}`;
-}
-
-let ruler: CanvasRenderingContext2D | null | undefined;
-
-function getRuler(): CanvasRenderingContext2D | null {
-  if (ruler === undefined) {
-    ruler = typeof document === 'undefined' ? null : document.createElement('canvas').getContext('2d');
-    // Widths that grow evenly with the font size, as the drawing's own text does at any zoom.
-    if (ruler) ruler.textRendering = 'geometricPrecision';
-  }
-  return ruler;
-}
-
-function measureText(text: string, style: TextStyle): number {
-  const context = getRuler();
-  if (!context) return text.length * style.fontSize * 0.55;
-  context.font = fontFor(style);
-  return context.measureText(text).width;
 }
 
 type Measure = (text: string) => number;
@@ -92,6 +71,7 @@ interface TextLayout {
 
 export function layoutText(text: string, width: number, style: TextStyle): TextLayout {
   const padding = textPadding(style);
-  const lines = wrapLines(text, Math.max(10, width - 2 * padding), (part) => measureText(part, style));
+  const font = { ...style, family: FONT_FAMILY, size: style.fontSize };
+  const lines = wrapLines(text, Math.max(10, width - 2 * padding), (part) => textWidth(part, font));
   return { lines, height: lines.length * lineHeight(style) + 2 * padding };
 }

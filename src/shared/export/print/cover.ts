@@ -1,12 +1,14 @@
+import type { Size } from '../../geometry';
 import type { ExportDocument } from '../document';
 import type { PlaceholderTable } from '../placeholderValues';
-import { escapeHtml } from '../richtext';
+import { escapeHtml, fillPlaceholders } from '../richtext';
 import { lookCss, num, safeColor, safeImage } from '../safeValues';
 import type { SopInfo } from '../sop';
 import type { CoverElement, DocumentTemplate } from '../template';
 import { pageMm } from '../template/parts';
 import { controlRows, keyValueTable } from './sopTables';
 import { templateText } from './templateText';
+import { fittingLook } from './textHeight';
 
 interface CoverInput {
   values: PlaceholderTable;
@@ -14,20 +16,30 @@ interface CoverInput {
 }
 
 /** The cover's elements, for a container of class "vl-cover". */
-export function coverInner(design: DocumentTemplate, input: CoverInput): string {
-  return design.cover.elements.map((element) => coverElementHtml(element, input)).join('\n');
+export function coverInner({ cover, page }: DocumentTemplate, input: CoverInput): string {
+  return cover.elements.map((element) => coverElementHtml(element, pageMm(page), input)).join('\n');
 }
 
 const TOP_TO_BOTTOM = { top: 'flex-start', middle: 'center', bottom: 'flex-end' };
 
-function coverElementHtml(element: CoverElement, { values, sop }: CoverInput): string {
+/** Millimetres at the sides, and above and below. */
+const PLATE_PADDING = [2.5, 1.5] as const;
+
+function coverElementHtml(element: CoverElement, page: Size, { values, sop }: CoverInput): string {
   const block = (kind: string, css: string, content = '') =>
     `<div class="el el-${kind}" style="${boxCss(element)}; ${css}">${content}</div>`;
 
   switch (element.kind) {
     case 'text': {
-      const { text, look, align, valign, background, lineHeight } = element;
-      const plate = background ? `; background: ${safeColor(background)}; padding: 1.5mm 2.5mm` : '';
+      const { text, align, valign, background, lineHeight } = element;
+      const [across, down] = background ? PLATE_PADDING : [0, 0];
+      const look = fittingLook(element, fillPlaceholders(text, values), {
+        width: (page.width * element.w) / 100 - 2 * across,
+        height: (page.height * element.h) / 100 - 2 * down,
+      });
+      const plate = background
+        ? `; background: ${safeColor(background)}; padding: ${down}mm ${across}mm`
+        : '';
       return block(
         'text',
         `justify-content: ${TOP_TO_BOTTOM[valign]}; text-align: ${align}; ${lookCss(look)}; ` +

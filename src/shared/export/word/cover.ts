@@ -1,6 +1,6 @@
 import { Paragraph } from 'docx';
-import { PT_MM } from '../print/bands';
 import { controlRows } from '../print/sopTables';
+import { fittingLook, textHeight } from '../print/textHeight';
 import { fillPlaceholders } from '../richtext';
 import type { CoverElement, CoverTable, CoverText } from '../template';
 import type { Block, WordContext } from './context';
@@ -37,12 +37,13 @@ function controlTable(context: WordContext, element: CoverTable): Block[] {
 }
 
 function textFrame(context: WordContext, element: CoverText): Block[] {
-  const { look, align, valign, background, lineHeight } = element;
+  const { align, valign, background, lineHeight } = element;
   const text = fillPlaceholders(element.text, context.values);
   if (!text.trim()) return [];
   const { left, top, width, height } = boxMm(context, element);
   // A frame has no vertical alignment, so it is moved by the room that its text leaves.
-  const room = height - lineCount(text, width, look.size) * look.size * lineHeight * PT_MM;
+  const look = fittingLook(element, text, { width, height });
+  const room = height - textHeight(text, look, width, lineHeight);
   const y = Math.max(0, top + room * { top: 0, middle: 0.5, bottom: 1 }[valign]);
   const frame = new Paragraph({
     frame: {
@@ -59,10 +60,4 @@ function textFrame(context: WordContext, element: CoverText): Block[] {
     children: lineRuns(text, runLook(look)),
   });
   return [frame];
-}
-
-/** An estimate that takes a character as half the font size wide. */
-function lineCount(text: string, widthMm: number, size: number): number {
-  const perLine = Math.max(1, Math.floor(widthMm / (size * 0.5 * PT_MM)));
-  return text.split(/\r?\n/).reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / perLine)), 0);
 }
