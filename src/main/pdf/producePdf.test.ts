@@ -49,6 +49,8 @@ interface Production {
   settings?: Partial<PdfSettings>;
   /** The pictures of the first steps. */
   pictures?: Buffer[];
+  /** The places of text sections that are only a title. */
+  headings?: number[];
   printer?: typeof print;
 }
 
@@ -56,12 +58,12 @@ interface Production {
 async function produce(
   template: DocumentTemplate,
   titles: string[],
-  { settings, pictures = [], printer = print }: Production = {},
+  { settings, pictures = [], headings = [], printer = print }: Production = {},
 ) {
   const steps = titles.map((title, index) => ({
     id: `s${index}`,
     title,
-    settings: { forceNewPage: true },
+    settings: { forceNewPage: true, contentBlock: headings.includes(index) },
     imagePath: pictures[index] ? `${index}.png` : null,
   }));
   const pages = renderTemplatePdf({
@@ -124,6 +126,20 @@ test('background, border and watermark lie on every page, and reach its edges', 
     expect(await colorAt(path, number, -33, -33)).toBe('#ff0000');
     expect(textOf(path, number).replace(/\s/g, '')).toContain('SECRET');
   }
+});
+
+test('headings stay on the page of what follows them, however tall its picture is', async () => {
+  const tall = await sharp({ create: { width: 700, height: 3000, channels: 3, background: '#ccc' } })
+    .png()
+    .toBuffer();
+  const training = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
+  const long = 'Open the workspace of the northern sales region and everything in it. '.repeat(3);
+  const path = await produce(training, [long, 'Part two', long], {
+    headings: [1],
+    pictures: [tall, tall, tall],
+  });
+  expect(textOf(path, 3)).toMatch(/Part two\s+2\s+Open the workspace/);
+  expect(execFileSync('pdfinfo', [path], { encoding: 'utf8' })).toMatch(/^Pages: +3$/m);
 });
 
 test('the file says that Dovra made it', async () => {

@@ -4,7 +4,7 @@ import type { PlaceholderTable } from '../placeholderValues';
 import { escapeHtml } from '../richtext';
 import type { SopInfo } from '../sop';
 import { stepCountText } from '../stepTexts';
-import type { TemplateSection } from '../template';
+import type { SectionKind, TemplateSection } from '../template';
 import { bodyCss } from './bodyCss';
 import { type ContentsEntry, contentsEntries, contentsHtml } from './contents';
 import { isTextSection, sectionHeading, stepsHeading, visibleSections } from './sections';
@@ -17,7 +17,7 @@ import {
   SIGNOFF_COLUMNS,
   signoffRows,
 } from './sopTables';
-import { type StepsInput, stepHtml } from './steps';
+import { type StepsInput, stepsSection } from './steps';
 import { textSection } from './textSection';
 
 export interface PrintInput extends StepsInput {
@@ -61,7 +61,7 @@ ${followText(parts.join('\n'))}
 function sectionWriter(input: PrintInput, contents: ContentsEntry[], stepsHeaded: boolean) {
   const { doc, sop, values, template } = input;
 
-  const contentOf = ({ kind }: TemplateSection): string => {
+  const contentOf = (kind: Exclude<SectionKind, 'steps'>): string => {
     if (isTextSection(kind)) return textSection(sop[kind]);
     switch (kind) {
       case 'control':
@@ -74,23 +74,18 @@ function sectionWriter(input: PrintInput, contents: ContentsEntry[], stepsHeaded
         return grid('grid', REVISION_COLUMNS, revisionRows(sop));
       case 'signoff':
         return grid('grid sign', SIGNOFF_COLUMNS, signoffRows(sop));
-      case 'steps':
-        return doc.steps.map((step) => stepHtml(step, input)).join('\n');
     }
   };
 
   return (section: TemplateSection): string => {
     const { kind, newPage } = section;
     const title = sectionHeading(section, values);
+    if (kind === 'steps') return stepsSection(doc, stepsHeaded ? title : '', newPage, input);
     const heading = title && `<h2>${escapeHtml(title)}</h2>`;
     const pageBreak = newPage ? ' newpage' : '';
     if (kind === 'toc') {
-      return `<nav class="sec toc${pageBreak}" aria-label="Contents">${heading}${contentOf(section)}</nav>`;
+      return `<nav class="sec toc${pageBreak}" aria-label="Contents">${heading}${contentOf(kind)}</nav>`;
     }
-    if (kind === 'steps') {
-      const shown = stepsHeaded && heading ? `<div class="sec">${heading}</div>` : '';
-      return `<section id="sec-steps"${newPage ? ' class="newpage"' : ''}>${shown}${contentOf(section)}</section>`;
-    }
-    return `<section id="sec-${kind}" class="sec${pageBreak}">${heading}${contentOf(section)}</section>`;
+    return `<section id="sec-${kind}" class="sec${pageBreak}">${heading}${contentOf(kind)}</section>`;
   };
 }

@@ -15,7 +15,7 @@ export function bodyCss(design: DocumentTemplate): string {
     tablesCss(accent),
     contentsCss,
     stepsCss(design, accent, readableOn(accent, paper)),
-    flowCss(body),
+    body.flow === 'flow' ? '' : '.step { break-inside: avoid; }',
   ].join('\n');
 }
 
@@ -61,9 +61,3 @@ const contentsCss = `
 .toc-num { display: inline-block; min-width: 2.4em; padding-inline-end: 0.4em; color: #64748b; font-variant-numeric: tabular-nums; }
 .toc-leader { flex: 1; border-bottom: 0.75pt dotted #94a3b8; transform: translateY(-1mm); }
 .toc-page { min-width: 5mm; text-align: end; font-variant-numeric: tabular-nums; }`;
-
-function flowCss({ flow }: TemplateBody): string {
-  if (flow === 'flow') return '';
-  const whole = '.step { break-inside: avoid; }';
-  return flow === 'one-per-page' ? `${whole}\n.step.top ~ .step.top { break-before: page; }` : whole;
-}

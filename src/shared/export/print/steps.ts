@@ -1,17 +1,47 @@
 import type { BlockPosition } from '../../records';
 import { branchesHtml } from '../branches';
 import { calloutsHtml } from '../callouts';
-import type { ExportImageRef, ExportStep } from '../document';
+import type { ExportDocument, ExportImageRef, ExportStep } from '../document';
+import { headingsAbove, isHeading, pageStarts } from '../headings';
 import { escapeHtml } from '../richtext';
 import { stepTitle } from '../stepTexts';
 import type { DocumentTemplate } from '../template';
+import { stepIndent, tallestPicture } from './pictureHeight';
 
 export interface StepsInput {
   template: DocumentTemplate;
   imageSrc(image: ExportImageRef): string;
 }
 
-export function stepHtml(step: ExportStep, { template, imageSrc }: StepsInput): string {
+/** The section of the steps. Its title is empty when it is not shown. */
+export function stepsSection(
+  { steps }: Pick<ExportDocument, 'steps'>,
+  title: string,
+  newPage: boolean,
+  input: StepsInput,
+): string {
+  const topLevel = steps.filter((step) => step.depth === 0 && !isHeading(step));
+  const onOwnPage = new Set(input.template.body.flow === 'one-per-page' ? topLevel.slice(1) : []);
+  const starts = pageStarts(steps, (step) => step.newPage || onOwnPage.has(step));
+  const breakAbove = (step: ExportStep, at: number) => starts.has(step) && !(title && at === 0);
+  const html = steps.map((step, at) => {
+    const headings = headingsAbove(steps, at);
+    const above = headings.map((heading) => heading.title);
+    if (title && headings.length === at) above.unshift(title);
+    return stepHtml(step, above, breakAbove(step, at), input);
+  });
+  const startsPage = newPage || (title && steps[0] && starts.has(steps[0]));
+  const head = title && `<div class="sec"><h2>${escapeHtml(title)}</h2></div>`;
+  return `<section id="sec-steps"${startsPage ? ' class="newpage"' : ''}>${head}${html.join('\n')}</section>`;
+}
+
+/** `headings` are the titles that stand right above the step. */
+function stepHtml(
+  step: ExportStep,
+  headings: readonly string[],
+  startsPage: boolean,
+  { template, imageSrc }: StepsInput,
+): string {
   const { badge, layout, checkboxes } = template.body;
   const at = (...positions: BlockPosition[]) =>
     positions.map((position) => calloutsHtml(step, position)).join('');
@@ -20,12 +50,16 @@ export function stepHtml(step: ExportStep, { template, imageSrc }: StepsInput): 
     'step',
     step.content ? 'content-step' : 'numbered',
     step.depth > 0 ? 'sub' : 'top',
-    step.newPage && 'newpage',
+    startsPage && 'newpage',
   ].filter(Boolean);
-  const indent = step.depth > 0 ? ` style="margin-inline-start: ${Math.min(step.depth, 4) * 8}mm"` : '';
+  const indent = step.depth > 0 ? ` style="margin-inline-start: ${stepIndent(step)}mm"` : '';
 
   const texts = at('after-title', 'before-description') + step.html + at('after-description');
-  const picture = at('before-image') + figure(step, imageSrc) + at('after-image') + choices(step);
+  const picture =
+    at('before-image') +
+    figure(step, tallestPicture(template, step, headings), imageSrc) +
+    at('after-image') +
+    choices(step);
   const body =
     step.image && layout !== 'below'
       ? `<div class="columns ${layout}"><div class="texts">${texts}</div><div class="picture">${picture}</div></div>`
@@ -52,13 +86,12 @@ function head(step: ExportStep, badge: DocumentTemplate['body']['badge'], checkb
     : '';
 }
 
-function figure(step: ExportStep, imageSrc: StepsInput['imageSrc']): string {
-  const { image, alt } = step;
+function figure({ image, alt }: ExportStep, tallest: number, imageSrc: StepsInput['imageSrc']): string {
   if (!image) return '';
   const { width, height } = image;
   return (
     `<figure class="shot"><img src="${escapeHtml(imageSrc(image))}" width="${width}" height="${height}" ` +
-    `alt="${escapeHtml(alt)}"></figure>`
+    `alt="${escapeHtml(alt)}" style="max-height: ${tallest.toFixed(1)}mm"></figure>`
   );
 }
 

@@ -3,11 +3,7 @@ import type { BlockType } from '../../records';
 import { BLOCK_STYLES, type BlockStyle } from '../callouts';
 import { lookCss, num, safeColor, safeFont } from '../safeValues';
 import type { DocumentTemplate, TemplateBody } from '../template';
-import { pageMm } from '../template/parts';
-import { effectiveMargins } from './bands';
-
-/** Between the parts of a step's head, in points. */
-const HEAD_GAP = 9;
+import { DIVIDER_ROOM, HEAD_GAP, headSizes } from './pictureHeight';
 
 /** `ink` is the accent as text can be read in it. */
 export function stepsCss(design: DocumentTemplate, accent: string, ink: string): string {
@@ -17,12 +13,13 @@ export function stepsCss(design: DocumentTemplate, accent: string, ink: string):
 .step { margin-bottom: ${gap}mm; }
 ${body.dividers ? dividerCss(gap) : ''}
 ${headCss(body, accent, ink)}
+.step > .block { break-after: avoid; }
 .step-body > :last-child, .texts > :last-child { margin-bottom: 0; }
 .columns { display: flex; align-items: flex-start; gap: 6mm; }
 .columns.left { flex-direction: row-reverse; }
 .texts { flex: 0 1 42%; min-width: 0; }
 .picture { flex: 0 1 58%; min-width: 0; }
-${pictureCss(design)}
+${pictureCss(body)}
 .block, .branches { border-radius: 2pt; padding: 2.4mm 3.5mm; margin: 2.5mm 0; }
 .block { font-size: ${Math.max(6, body.text.size - 0.5)}pt; }
 .block > strong, .branches > strong { display: block; margin-bottom: 0.5mm; }
@@ -33,16 +30,13 @@ ${calloutsCss(body.callouts)}
 }
 
 function dividerCss(gap: number): string {
-  return `.step + .step { border-top: 0.75pt solid #cbd5e1; padding-top: ${(gap * 0.8).toFixed(2)}mm; }`;
+  return `.step + .step { border-top: 0.75pt solid #cbd5e1; padding-top: ${(gap * DIVIDER_ROOM).toFixed(2)}mm; }`;
 }
 
 /** Number, title and tick box stand on one line. */
-function headCss({ stepTitle, heading, badge }: TemplateBody, accent: string, ink: string) {
-  const size = num(stepTitle.size, 4, 200);
-  const subSize = Math.max(6, size - 1.5);
-  const badgeSize = Math.round(size * 1.9);
-  const filled = badge === 'circle' || badge === 'square';
-  const titleDrop = filled ? Math.max(0, (badgeSize - size * 1.3) / 2) : 0;
+function headCss(body: TemplateBody, accent: string, ink: string) {
+  const { stepTitle, heading, badge } = body;
+  const { title: size, subTitle, badge: badgeSize, filled, titleDrop } = headSizes(body);
   return `
 .step-head {
   display: flex; align-items: flex-start; gap: ${HEAD_GAP}pt; margin-bottom: 2mm;
@@ -51,7 +45,7 @@ function headCss({ stepTitle, heading, badge }: TemplateBody, accent: string, in
 .step-head h2, .step-head h3 {
   ${lookCss(stepTitle)}; line-height: 1.3; margin: 0; min-width: 0; padding-top: ${titleDrop.toFixed(2)}pt;
 }
-.step-head h3 { font-size: ${subSize}pt; }
+.step-head h3 { font-size: ${subTitle}pt; }
 .content-step .step-head h2 { ${lookCss(heading)}; padding-top: 0; }
 .badge {
   flex: none; min-width: ${badgeSize}pt; height: ${badgeSize}pt; padding: 0 4pt; text-align: center;
@@ -67,21 +61,14 @@ function headCss({ stepTitle, heading, badge }: TemplateBody, accent: string, in
 .content-step .step-body { margin-inline-start: 0; }`;
 }
 
-/** Room in millimetres that a step's head takes above its picture, with its text or without. */
-const HEAD_ROOM = { below: 38, right: 12, left: 12 };
-const LEAST_HEIGHT = 40;
-
-function pictureCss(design: DocumentTemplate): string {
-  const { layout, screenshot } = design.body;
-  const { top, bottom } = effectiveMargins(design);
-  const tallest = Math.max(LEAST_HEIGHT, pageMm(design.page).height - top - bottom - HEAD_ROOM[layout]);
+function pictureCss({ screenshot }: TemplateBody): string {
   // An outline lies over the picture; a border beside it is swallowed when a viewer rounds the picture up.
   const frame = `outline: 0.75pt solid ${safeColor(screenshot.borderColor, '#e2e8f0')}; outline-offset: -0.75pt;`;
   return `
 .shot { margin: 3mm 0 0; break-inside: avoid; }
 .columns .shot { margin-top: 0; }
 .shot img {
-  display: block; width: auto; height: auto; max-height: ${tallest.toFixed(1)}mm;
+  display: block; width: auto; height: auto;
   max-width: ${num(screenshot.width, 20, 100)}%; border-radius: ${num(screenshot.radius, 0, 20)}mm;
   ${screenshot.border ? frame : ''}
   ${screenshot.shadow ? 'box-shadow: 0 0.8mm 2.5mm rgba(15, 23, 42, 0.22);' : ''}

@@ -1,4 +1,5 @@
 import { Bookmark, Paragraph, TextRun } from 'docx';
+import { pageStarts } from '../headings';
 import { isTextSection, sectionHeading, stepsHeading, visibleSections } from '../print/sections';
 import {
   controlRows,
@@ -25,10 +26,10 @@ export function bodyBlocks(context: WordContext): Block[] {
   const { template, sop, doc } = context;
   const visible = visibleSections(template, sop, doc);
   const sections = visible.flatMap((section) => {
-    const { kind, newPage } = section;
-    const head = kind !== 'steps' || stepsHeading(visible) ? heading(context, section) : [];
-    if (kind === 'steps') return [...head, ...steps(context, newPage && head.length === 0)];
-    return [...head, ...(kind === 'toc' ? contents(context, visible) : sectionBlocks(context, kind))];
+    const { kind } = section;
+    if (kind === 'steps') return steps(context, section, stepsHeading(visible));
+    const blocks = kind === 'toc' ? contents(context, visible) : sectionBlocks(context, kind);
+    return [...heading(context, section), ...blocks];
   });
   const blocks = template.cover.enabled ? sections : [...titleBlock(context), ...sections];
   return blocks.length > 0 ? blocks : [new Paragraph({})];
@@ -70,11 +71,15 @@ function sectionBlocks(context: WordContext, kind: Exclude<SectionKind, 'steps' 
   }
 }
 
-function steps(context: WordContext, breakFirst: boolean): Block[] {
+function steps(context: WordContext, section: TemplateSection, headed: boolean): Block[] {
   const { doc, template } = context;
   const topLevel = doc.steps.filter(({ depth, number }) => depth === 0 && number);
   const onOwnPage = new Set(template.body.flow === 'one-per-page' ? topLevel.slice(1) : []);
-  return doc.steps.flatMap((step, at) =>
-    stepParagraphs(context, step, (at === 0 && breakFirst) || step.newPage || onOwnPage.has(step)),
+  const starts = pageStarts(doc.steps, (step) => step.newPage || onOwnPage.has(step));
+  const newPage = section.newPage || (doc.steps[0] !== undefined && starts.has(doc.steps[0]));
+  const head = headed ? heading(context, { ...section, newPage }) : [];
+  const blocks = doc.steps.flatMap((step, at) =>
+    stepParagraphs(context, step, at === 0 ? newPage && head.length === 0 : starts.has(step)),
   );
+  return [...head, ...blocks];
 }

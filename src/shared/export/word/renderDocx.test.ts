@@ -111,6 +111,18 @@ test('one step per page breaks before later top-level steps, above their callout
   expect(starts.map(textOf)).toEqual(['Section', '2. Second', 'Warning']);
 });
 
+test('a page break goes above the headings of the step that wants it', async () => {
+  const doc = testDocument([
+    { id: 'a', title: 'Heading', settings: { contentBlock: true } },
+    { id: 'b', title: 'First', settings: { forceNewPage: true } },
+    { id: 'c', title: 'Other', settings: { contentBlock: true } },
+    { id: 'd', title: 'Second', settings: { forceNewPage: true } },
+  ]);
+  const body = await bodyOf(doc, { ...modern(), sections: sections(['steps', 'signoff']) });
+  const starts = paragraphsOf(body).filter((xml) => xml.includes('<w:pageBreakBefore/>'));
+  expect(starts.map(textOf)).toEqual(['Steps', 'Other']);
+});
+
 test('a landscape page is wider than high, and the body counts its pages from 1', async () => {
   const design = modern();
   const page = { ...design.page, size: 'Letter', orientation: 'landscape' } as const;
