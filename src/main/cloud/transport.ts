@@ -1,3 +1,4 @@
+import { hash } from 'node:crypto';
 import type { JsonObject } from '@shared/json';
 import type { KeyStore } from '../ai/keys';
 import { CloudError } from './cloudError';
@@ -21,6 +22,8 @@ export interface CloudTransport {
   key(text: unknown): Buffer;
   /** A token is stored. */
   ready(): boolean;
+  /** Another text for each token; the service tells nothing else of whose it is. */
+  account(): string;
 }
 
 export const notConnected = () => new CloudError('Connect Dovra Cloud in Settings → Integrations first.');
@@ -43,5 +46,6 @@ export function createTransport(service: CloudService, secrets: Secrets, pause: 
     download: getFile,
     key: dataKey,
     ready: () => secrets.get(SECRET) !== null,
+    account: () => hash('sha256', secrets.get(SECRET) ?? ''),
   };
 }

@@ -28,7 +28,22 @@ const SELECT = `
   FROM guide_sync JOIN guides ON guides.id = guide_id`;
 
 export class SyncLinks {
-  constructor(private readonly db: Db) {}
+  /** The accounts in which cloud guides were seen since the start. */
+  private readonly accounts = new Map<string, string>();
+
+  constructor(
+    private readonly db: Db,
+    private readonly account: () => string,
+  ) {}
+
+  sawIn(account: string, cloudIds: Iterable<string>): void {
+    for (const id of cloudIds) this.accounts.set(id, account);
+  }
+
+  /** A guide that an account's list lacks may just as well be another account's. */
+  isKnownIn(account: string, cloudId: string): boolean {
+    return this.accounts.get(cloudId) === account;
+  }
 
   all(): SyncLink[] {
     return this.db.prepare(`${SELECT} ORDER BY guide_sync.rowid`).all() as SyncLink[];
@@ -67,6 +82,7 @@ export class SyncLinks {
          SET cloud_id = @cloudId, revision = @revision, local_updated_at = @localUpdatedAt, synced_at = @now`,
       )
       .run({ guideId, cloudId, revision, localUpdatedAt, now: nowIso() });
+    this.sawIn(this.account(), [cloudId]);
   }
 
   remove(guideId: string): void {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Annotation } from '@shared/annotations';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
-import { testCloudService } from '../../../test/support/cloudService/testCloud';
+import { testCloud, testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
 import { Reply } from '../../../test/support/standInServer';
 import { picture } from '../service/testService';
@@ -298,6 +298,30 @@ it.each(['before', 'during'])(
     expect([(await b.sync.status()).removed, b.titles(), a.titles()]).toEqual([[], ['From B'], ['Printer']]);
   },
 );
+
+it('keeps the links of one account while another is signed in', async () => {
+  const other = await testCloudService();
+  const own = a.guides.create({ title: 'Own' }).id;
+  const signIn = (account: CloudStandIn) => a.start(testCloud(account).transport);
+  signIn(other);
+  await a.sync.keep([own]);
+  a.rename(onA, 'Edited meanwhile');
+  expect(await a.sync.run()).toEqual(NOTHING);
+  expect(await a.sync.status()).toMatchObject({ guides: [{ guideId: own }], removed: [], lastError: null });
+  signIn(service);
+  expect(await a.sync.run()).toEqual({ ...NOTHING, pushed: 1 });
+  expect(await a.sync.status()).toMatchObject({ guides: [{ guideId: onA }], cloudOnly: [], removed: [] });
+
+  signIn(other);
+  await a.sync.keep([onA, own]);
+  expect(a.titles()).toEqual([...other.guides.values()].map(({ revisions }) => revisions[0]!.title).sort());
+});
+
+it('ends the link of a guide that its account no longer lists', async () => {
+  await a.sync.run();
+  service.guides.clear();
+  expect(await a.sync.status()).toMatchObject({ guides: [], removed: ['Printer'] });
+});
 
 it('goes back to an older revision, which then travels as a new one', async () => {
   await editOnA();

@@ -41,7 +41,7 @@ export class SyncClient {
   private held: string | null = null;
 
   constructor(private readonly uses: SyncUses) {
-    this.links = new SyncLinks(uses.db);
+    this.links = new SyncLinks(uses.db, () => uses.transport.account());
     const importer = new Importer(uses.db, uses.files, uses.versions);
     this.pull = new Puller(uses.transport, importer, this.links, uses.changed);
   }
@@ -110,8 +110,8 @@ export class SyncClient {
       let pushed = 0;
       const problems: string[] = [];
       for (const guideId of textsIn(guideIds)) {
-        if (this.links.get(guideId)) continue;
         try {
+          if (await this.isKept(guideId)) continue;
           await push(this.uses, this.links, guideId);
           pushed += 1;
         } catch (error) {
@@ -188,7 +188,9 @@ export class SyncClient {
     const list = await this.refresh();
     const result = { pushed: 0, pulled: 0, conflicts: 0 };
     for (const link of this.links.all()) {
-      const state = stateOf(link, list.guides.get(link.cloudId)?.revision ?? link.revision);
+      const inCloud = list.guides.get(link.cloudId);
+      if (!inCloud) continue;
+      const state = stateOf(link, inCloud.revision);
       try {
         if (state === 'conflict') result.conflicts += 1;
         if (state === 'local') {
@@ -216,12 +218,30 @@ export class SyncClient {
     if (this.links.changeTime(guideId) !== updatedAt || inUse) throw new Changed();
   }
 
-  /** Fetches the list and unlinks the guides that are no longer in it. */
+  /** Fetches the list and unlinks the guides that were removed from it. Those of another account stay linked. */
   private async refresh(): Promise<SyncList> {
-    const list = readList(await this.uses.transport.request(GUIDES));
+    const { transport } = this.uses;
+    const account = transport.account();
+    const list = readList(await transport.request(GUIDES));
     this.list = list;
-    for (const link of this.links.all()) if (!list.guides.has(link.cloudId)) this.dropRemoved(link);
+    this.links.sawIn(account, list.guides.keys());
+    for (const link of this.links.all()) {
+      const { cloudId } = link;
+      if (list.guides.has(cloudId)) continue;
+      if (list.deleted.has(cloudId) || this.links.isKnownIn(account, cloudId)) this.dropRemoved(link);
+    }
     return list;
+  }
+
+  /** In this account: one that another account keeps can be kept here instead. */
+  private async isKept(guideId: string): Promise<boolean> {
+    const link = this.links.get(guideId);
+    if (!link) return false;
+    const { cloudId } = link;
+    return (
+      this.links.isKnownIn(this.uses.transport.account(), cloudId) ||
+      (await this.refresh()).guides.has(cloudId)
+    );
   }
 
   private dropRemoved({ guideId, title }: SyncLink): void {
