@@ -7,7 +7,7 @@ export interface SyncLink {
   guideId: string;
   cloudId: string;
   revision: number;
-  /** Empty marks the guide as changed here. */
+  /** Empty marks the guide as changed here, and so does an upload that is not known to have ended. */
   localUpdatedAt: string;
   syncedAt: string;
   /** The guide's title and change time now. */
@@ -26,6 +26,13 @@ const SELECT = `
   SELECT guide_id AS guideId, cloud_id AS cloudId, revision, local_updated_at AS localUpdatedAt,
          synced_at AS syncedAt, title, updated_at AS updatedAt
   FROM guide_sync JOIN guides ON guides.id = guide_id`;
+
+const SENT = 'sent ';
+
+/** The change time of the guide in an upload whose end is not known. */
+export function sentTime({ localUpdatedAt }: SyncLink): string | null {
+  return localUpdatedAt.startsWith(SENT) ? localUpdatedAt.slice(SENT.length) : null;
+}
 
 export class SyncLinks {
   /** The accounts in which cloud guides were seen since the start. */
@@ -83,6 +90,15 @@ export class SyncLinks {
       )
       .run({ guideId, cloudId, revision, localUpdatedAt, now: nowIso() });
     this.sawIn(this.account(), [cloudId]);
+  }
+
+  /**
+   * Notes what is about to become a revision: when the answer is lost, only this tells it from another computer's.
+   * A new cloud guide has revision 0 until then.
+   */
+  noteUpload(guideId: string, cloudId: string, updatedAt: string): void {
+    const { revision = 0 } = this.get(guideId) ?? {};
+    this.saveLink(guideId, cloudId, revision, SENT + updatedAt);
   }
 
   remove(guideId: string): void {

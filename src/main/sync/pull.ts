@@ -63,20 +63,31 @@ export class Puller {
     });
   }
 
-  /** Downloads and opens a revision. Its pictures stay in `tmp` until the package asks for them. */
-  private async fetch(cloudId: string, revision: number | undefined, tmp: string) {
+  /** The change time that the guide had when this revision was packed. */
+  packedAt(cloudId: string, revision: number): Promise<string> {
+    return inWorkFolder(
+      async (tmp) => (await this.fetchGuide(cloudId, revision, tmp)).file.pkg.guide.updatedAt,
+    );
+  }
+
+  private async fetchGuide(cloudId: string, revision: number | undefined, tmp: string) {
     const { transport } = this;
     const answer = await transport.request(guidePath(cloudId) + (revision ? `?revision=${revision}` : ''));
     const key = transport.key(answer.key);
-    const newest = revisionOf(answer.guide);
-    // Without the list the guide would come in stripped of its screenshots.
-    if (!Array.isArray(answer.blobs)) throw unreadable();
-
     const plain = join(tmp, 'guide.dovra');
     const { url, size } = objectOrNull(answer.download) ?? {};
     await transport.download(url, `${plain}.enc`, size ?? objectOrNull(answer.revision)?.size);
     await decryptFile(`${plain}.enc`, plain, key);
-    const file = await readGuideFile(plain);
+    return { answer, key, file: await readGuideFile(plain) };
+  }
+
+  /** Downloads and opens a revision. Its pictures stay in `tmp` until the package asks for them. */
+  private async fetch(cloudId: string, revision: number | undefined, tmp: string) {
+    const { transport } = this;
+    const { answer, key, file } = await this.fetchGuide(cloudId, revision, tmp);
+    const newest = revisionOf(answer.guide);
+    // Without the list the guide would come in stripped of its screenshots.
+    if (!Array.isArray(answer.blobs)) throw unreadable();
 
     const pictures = join(tmp, 'pictures');
     const opened = new Set<string>();

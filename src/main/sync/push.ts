@@ -100,6 +100,7 @@ export async function push(
     if ((await encryptFile(plain, sealed, draft.key)).size !== size)
       throw new CloudError('The guide changed while it was being prepared. Try again.');
     await transport.upload(started.upload, sealed, size);
+    links.noteUpload(guideId, id, updatedAt);
     const { guide } = await transport.request(`${draft.path}/finish`, {
       method: 'POST',
       body: { revisionId: draft.revisionId },

@@ -224,6 +224,53 @@ it('counts an upload that another computer overtook as a conflict', async () => 
   expect((await b.sync.status()).lastError).toBeNull();
 });
 
+describe('an upload whose answer was lost', () => {
+  it.each(['nothing', 'here', 'there'])('passes for no conflict when %s was edited since', async (where) => {
+    a.rename(onA, 'From A');
+    service.fault('POST */finish', 'drop-answer');
+    await a.sync.run();
+    a.start();
+    if (where === 'here') a.rename(onA, 'Later');
+    if (where === 'there') {
+      await b.sync.run();
+      b.rename(onB, 'Later');
+      await b.sync.run();
+    }
+    expect(await a.sync.run()).toEqual({
+      pushed: Number(where === 'here'),
+      pulled: Number(where === 'there'),
+      conflicts: 0,
+    });
+    await b.sync.run();
+    expect([a.titles(), b.titles()]).toEqual(Array(2).fill([where === 'nothing' ? 'From A' : 'Later']));
+  });
+
+  it('is still a conflict when another computer was first', async () => {
+    a.rename(onA, 'From A');
+    service.fault('POST */finish', 'drop');
+    await a.sync.run();
+    b.rename(onB, 'From B');
+    await b.sync.run();
+    expect([await a.sync.run(), await a.sync.run()]).toMatchObject([{ conflicts: 1 }, { conflicts: 1 }]);
+    expect(a.titles()).toEqual(['From A']);
+  });
+
+  it.each(['drop', 'drop-answer'] as const)(
+    'leaves one cloud guide after a second try (%s)',
+    async (fault) => {
+      const second = a.guides.create({ title: 'Second' }).id;
+      service.fault('POST */finish', fault);
+      await expect(a.sync.keep([second])).rejects.toThrow('Second');
+      await a.sync.keep([second]);
+      expect(await a.sync.status()).toMatchObject({
+        guides: [{ state: 'synced' }, { guideId: second, state: 'synced' }],
+        cloudOnly: [],
+        removed: [],
+      });
+    },
+  );
+});
+
 it('sends an edit made during an upload with the next pass', async () => {
   service.fault('PUT *', () => a.rename(onA, 'Meanwhile'));
   await editOnA();

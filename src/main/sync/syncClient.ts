@@ -8,7 +8,7 @@ import { messageFor, PlainError } from '../errors';
 import { Importer } from '../transfer/importer';
 import { GUIDES, guidePath, readList, readRevisions, type SyncList } from './answers';
 import { badgesOf, describe } from './describe';
-import { type SyncLink, SyncLinks, stateOf } from './links';
+import { type SyncLink, SyncLinks, sentTime, stateOf } from './links';
 import { Puller } from './pull';
 import { type PushUses, push } from './push';
 
@@ -162,13 +162,7 @@ export class SyncClient {
   }
 
   history(guideId: string): Promise<SyncRevision[]> {
-    return this.queued(async () => {
-      const link = this.requireLink(guideId);
-      return readRevisions(
-        await this.uses.transport.request(`${guidePath(link.cloudId)}/revisions`),
-        link.revision,
-      );
-    });
+    return this.queued(() => this.revisions(this.requireLink(guideId)));
   }
 
   restore(guideId: string, revision: number): Promise<void> {
@@ -227,7 +221,10 @@ export class SyncClient {
     this.links.sawIn(account, list.guides.keys());
     for (const link of this.links.all()) {
       const { cloudId } = link;
-      if (list.guides.has(cloudId)) continue;
+      const inCloud = list.guides.get(cloudId);
+      // Without an answer it stays a conflict until the next list.
+      if (inCloud && inCloud.revision > link.revision) await this.settleUpload(link).catch(() => {});
+      if (inCloud) continue;
       if (list.deleted.has(cloudId) || this.links.isKnownIn(account, cloudId)) this.dropRemoved(link);
     }
     return list;
@@ -238,15 +235,31 @@ export class SyncClient {
     const link = this.links.get(guideId);
     if (!link) return false;
     const { cloudId } = link;
-    return (
-      this.links.isKnownIn(this.uses.transport.account(), cloudId) ||
-      (await this.refresh()).guides.has(cloudId)
-    );
+    const isKnown = link.revision > 0 && this.links.isKnownIn(this.uses.transport.account(), cloudId);
+    return isKnown || (await this.refresh()).guides.has(cloudId);
   }
 
-  private dropRemoved({ guideId, title }: SyncLink): void {
+  /** Finds the revision of an upload whose answer was lost: it would pass for one of another computer. */
+  private async settleUpload(link: SyncLink): Promise<void> {
+    const { guideId, cloudId } = link;
+    const sent = sentTime(link);
+    if (!sent) return;
+    for (const { revision } of await this.revisions(link)) {
+      if (revision <= link.revision || (await this.pull.packedAt(cloudId, revision)) !== sent) continue;
+      this.links.saveLink(guideId, cloudId, revision, sent);
+      return;
+    }
+    this.links.saveLink(guideId, cloudId, link.revision, '');
+  }
+
+  private async revisions({ cloudId, revision }: SyncLink): Promise<SyncRevision[]> {
+    return readRevisions(await this.uses.transport.request(`${guidePath(cloudId)}/revisions`), revision);
+  }
+
+  private dropRemoved({ guideId, title, revision }: SyncLink): void {
     this.links.remove(guideId);
-    this.removed.push(title);
+    // One without a revision never came to be.
+    if (revision > 0) this.removed.push(title);
   }
 
   private async push(link: SyncLink, baseRevision: number): Promise<void> {
