@@ -6,6 +6,7 @@ import {
   SITE_FORMAT,
   SITE_HOME,
   SITE_MANIFEST,
+  SITE_UNFINISHED,
   type SiteFinishInfo,
   type SiteManifest,
   type SiteManifestFile,
@@ -13,11 +14,11 @@ import {
 import { replaceFile } from '../atomic';
 import { PlainError } from '../errors';
 import { safeFileName, safeRelative } from '../export/names';
-import { holdsForeignSite, listedFiles, removeStale } from './siteFolder';
+import { holdsForeignSite, listedFiles, noteUnfinished, removeStale, unfinishedFiles } from './siteFolder';
 
 interface SiteJob {
   root: string;
-  /** What the folder's manifest listed when this export began. */
+  /** What earlier exports have left in the folder, finished or not. */
   previous: string[];
   /** What this export has written, by path. */
   files: Map<string, SiteManifestFile>;
@@ -33,7 +34,11 @@ export class SiteWriter {
       throw new PlainError(`“${root}” already has a website that Dovra didn’t make. Choose another folder.`);
     mkdirSync(root, { recursive: true });
     const token = randomUUID();
-    this.jobs.set(token, { root, previous: listedFiles(root), files: new Map() });
+    this.jobs.set(token, {
+      root,
+      previous: [...listedFiles(root), ...unfinishedFiles(root)],
+      files: new Map(),
+    });
     return { token, root };
   }
 
@@ -50,6 +55,7 @@ export class SiteWriter {
       const bytes = typeof file.data === 'string' ? Buffer.from(file.data) : file.data;
       const target = join(job.root, path);
       mkdirSync(dirname(target), { recursive: true });
+      noteUnfinished(job.root, path);
       // A home page cut off before its generator tag would pass for someone else's.
       (path === SITE_HOME ? replaceFile : writeFileSync)(target, bytes);
       job.files.set(path, {
@@ -73,10 +79,11 @@ export class SiteWriter {
       files: [...files.values()].sort((a, b) => a.path.localeCompare(b.path)),
     };
     replaceFile(join(root, SITE_MANIFEST), JSON.stringify(manifest, null, 2));
+    rmSync(join(root, SITE_UNFINISHED), { force: true });
     return { index: join(root, SITE_HOME), manifest };
   }
 
-  /** What was written stays, and so does the earlier manifest. */
+  /** What was written stays until the next export, and so does the earlier manifest. */
   cancel(token: string): void {
     this.jobs.delete(token);
   }

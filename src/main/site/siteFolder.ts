@@ -1,7 +1,7 @@
-import { existsSync, readFileSync, unlinkSync } from 'node:fs';
+import { appendFileSync, existsSync, readFileSync, unlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { objectOrNull, objectsIn, parseJson, textsIn } from '@shared/json';
-import { GENERATOR_TAG, SITE_HOME, SITE_MANIFEST, SITE_STYLES } from '@shared/site/manifest';
+import { GENERATOR_TAG, SITE_HOME, SITE_MANIFEST, SITE_STYLES, SITE_UNFINISHED } from '@shared/site/manifest';
 import { safeRelative } from '../export/names';
 
 function textOrEmpty(file: string): string {
@@ -26,7 +26,21 @@ export function listedFiles(root: string): string[] {
   return textsIn(objectsIn(manifest?.files).map(({ path }) => path));
 }
 
-/** Deletes the files of the earlier export that this one did not write again. */
+/** Called before each file is written, so that a killed export is cleaned up too. */
+export function noteUnfinished(root: string, path: string): void {
+  appendFileSync(join(root, SITE_UNFINISHED), `\n${JSON.stringify(path)}`);
+}
+
+/** The paths that exports wrote since the last finished one, unchecked. */
+export function unfinishedFiles(root: string): string[] {
+  return textsIn(
+    textOrEmpty(join(root, SITE_UNFINISHED))
+      .split('\n')
+      .map((line) => parseJson(line)),
+  );
+}
+
+/** Deletes the files of earlier exports that this one did not write again. */
 export function removeStale(
   root: string,
   previous: readonly string[],

@@ -1,5 +1,13 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { renderHome } from '@shared/export/site/overviewPages';
@@ -29,18 +37,19 @@ function written(...paths: string[]): string {
   return token;
 }
 
-test('an export removes what the last finished one wrote and it did not, and nothing else', () => {
+test('an export removes what earlier ones wrote and it did not, finished or not, and nothing else', () => {
   writeFileSync(at('notes.txt'), 'mine');
   writer.finish(written('index.html', 'guides/old.html'), info);
   const before = readFileSync(at('dovra-site.json'));
   writer.cancel(written('guides/cancelled.html'));
   expect(readFileSync(at('dovra-site.json'))).toEqual(before);
+  // A crash ends an export without a word.
+  written('guides/killed.html');
 
   const token = written('index.html', 'guides/new.html');
   expect(writer.finish(token, info).index).toBe(at('index.html'));
-  expect(
-    ['notes.txt', 'guides/cancelled.html', 'guides/old.html'].map((path) => existsSync(at(path))),
-  ).toEqual([true, true, false]);
+  expect(readdirSync(at('')).sort()).toEqual(['dovra-site.json', 'guides', 'index.html', 'notes.txt']);
+  expect(readdirSync(at('guides'))).toEqual(['new.html']);
   expect(JSON.parse(readFileSync(at('dovra-site.json'), 'utf8')).files).toEqual(
     ['guides/new.html', 'index.html'].map((path) => {
       const bytes = readFileSync(at(path));

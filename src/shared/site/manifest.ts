@@ -1,5 +1,7 @@
 /** The file at the root of a built website that lists its other files. */
 export const SITE_MANIFEST = 'dovra-site.json';
+/** Names what an unfinished export has written so far. It lies in the folder too, which may be moved before the next one. */
+export const SITE_UNFINISHED = '.dovra-site-unfinished';
 export const SITE_FORMAT = 'dovra-site';
 
 export const SITE_HOME = 'index.html';
