@@ -1,9 +1,7 @@
-import { PDFDict, PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib';
+import { PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import { decoded, entry, pageFinder } from './destinations';
-
-const LONGEST_CHAIN = 10_000;
-const DEEPEST_ITEM = 12;
+import { outlineItems } from './outline';
 
 /** The page of every entry of the contents, from 1; 0 for one that was not found. */
 export async function contentsPages(
@@ -33,23 +31,14 @@ export async function headingPages(pdf: Uint8Array, titles: readonly string[]): 
 }
 
 function outline(document: PDFDocument): { title: string; page: number }[] {
-  const { context, catalog } = document;
+  const { context } = document;
   const pageOf = pageFinder(document);
-  const items: { title: string; page: number }[] = [];
-  const visit = (first: PDFObject | undefined, depth: number): void => {
-    let item = context.lookup(first);
-    for (let count = 0; item instanceof PDFDict && count < LONGEST_CHAIN; count += 1) {
-      const action = context.lookup(entry(item, 'A'));
-      const destination = entry(item, 'Dest') ?? (action instanceof PDFDict ? entry(action, 'D') : undefined);
-      const title = decoded(context.lookup(entry(item, 'Title')));
-      items.push({ title: comparable(title ?? ''), page: pageOf(destination) });
-      if (depth < DEEPEST_ITEM) visit(entry(item, 'First'), depth + 1);
-      item = context.lookup(entry(item, 'Next'));
-    }
-  };
-  const root = context.lookup(entry(catalog, 'Outlines'));
-  if (root instanceof PDFDict) visit(entry(root, 'First'), 0);
-  return items;
+  return outlineItems(document).map((item) => {
+    const action = context.lookup(entry(item, 'A'));
+    const destination = entry(item, 'Dest') ?? (action instanceof PDFDict ? entry(action, 'D') : undefined);
+    const title = decoded(context.lookup(entry(item, 'Title')));
+    return { title: comparable(title ?? ''), page: pageOf(destination) };
+  });
 }
 
 /** The outline keeps or drops the spaces around the parts of a heading. */

@@ -1,23 +1,26 @@
 import { PDFDocument, PDFName, type PDFPage, StandardFonts } from '@cantoo/pdf-lib';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import { decorate } from './decorate';
+import { nameBookmarks } from './outline';
 import type { PackedPictures } from './pictures';
 import { replaceStandIns } from './replaceStandIns';
 
 const POINTS = 72;
 
 /**
- * Puts the cover in front, the pictures in their places, and draws what decorates the pages. Answers null when the
+ * `body` was printed from `html`. Puts the cover in front, the pictures in their places, and draws what decorates the pages. Answers null when the
  * places of the pictures are not to be found.
  */
 export async function finishPdf(
   body: Uint8Array,
+  html: string,
   cover: Uint8Array | null,
   { pageSize, decoration }: Pick<PdfSettings, 'pageSize' | 'decoration'>,
   pictures: PackedPictures = new Map(),
 ): Promise<Uint8Array | null> {
   const document = await PDFDocument.load(body, { updateMetadata: false });
   if (!replaceStandIns(document, pictures)) return null;
+  nameBookmarks(document, html);
   // The engine names itself there.
   document.setCreator('Dovra');
   const font = decoration?.watermark?.text.trim()

@@ -142,6 +142,14 @@ test('headings stay on the page of what follows them, however tall its picture i
   expect(execFileSync('pdfinfo', [path], { encoding: 'utf8' })).toMatch(/^Pages: +3$/m);
 });
 
+test('every bookmark has the text of its heading', async () => {
+  const titles = ['Order the parts of the new machine '.repeat(6).trim(), 'انقر فوق حفظ & Word', 'Save'];
+  const path = await produce(modern, titles);
+  const outline = execFileSync('pdftohtml', ['-xml', '-i', '-stdout', path], { encoding: 'utf8' });
+  const bookmarks = [...outline.matchAll(/<item page="\d+">(.*)<\/item>/g)].map(([, title]) => title);
+  expect(bookmarks).toEqual(['Table of contents', titles[0], 'انقر فوق حفظ &amp; Word', 'Save']);
+});
+
 test('the file says that Dovra made it', async () => {
   const path = await produce({ ...modern, cover: { ...modern.cover, enabled: false } }, ['One']);
   expect(execFileSync('pdfinfo', [path], { encoding: 'utf8' })).toMatch(/^Creator: +Dovra$/m);

@@ -35,8 +35,8 @@ export async function producePdf(root: string, job: ExportJob, print: Print): Pr
   const pictures = await packing;
   const body = await printPage(await placeStandIns(root, html, pictures));
   const { finishPdf } = await import('./finishPdf');
-  const finished = await finishPdf(body, cover, pdf, pictures);
-  return finished ?? (await finishPdf(await printPage(html), cover, pdf))!;
+  const finished = await finishPdf(body, html, cover, pdf, pictures);
+  return finished ?? (await finishPdf(await printPage(html), html, cover, pdf))!;
 }
 
 function coverSettings({ tocTitles, tocTargets, ...settings }: PdfSettings): PdfSettings {
