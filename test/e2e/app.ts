@@ -142,6 +142,11 @@ export class App {
     await this.ended;
   }
 
+  /** Ends only the core, as the system does when memory runs out. */
+  killCore(): void {
+    this.child.kill('SIGKILL');
+  }
+
   /** Ends all its processes at once, as a crash or a power cut would. */
   kill(): void {
     this.child.kill('SIGKILL');

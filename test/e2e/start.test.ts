@@ -133,3 +133,29 @@ test('a browser that cannot start has its reason passed on', async () => {
   await desktop.answer('did not start: No usable sandbox!', 'Quit');
   expect(await failing.ended).toBe(1);
 });
+
+test('no browser outlives a killed core', async () => {
+  const userData = join(desktop.folder, 'killed');
+  const browsers = (run: App) =>
+    run.processes().filter((pid) => {
+      const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+      return command.includes('--user-data-dir=') && !command.includes('--type=');
+    });
+  const env = { VANTORELLE_DEVTOOLS_PORT: '' };
+
+  const first = App.start(desktop, { userData, env });
+  // Another start of the browser is on its way with a window for later.
+  await vi.waitFor(() => expect(browsers(first)).toHaveLength(2), { timeout: 30_000, interval: 3 });
+  first.killCore();
+  await expect.poll(() => first.processes()).toEqual([]);
+
+  const second = App.start(desktop, { userData, env });
+  await expect.poll(() => desktop.windows()).toContain('Dovra');
+  const [hanging] = browsers(second);
+  process.kill(hanging!, 'SIGSTOP');
+  second.killCore();
+  const third = App.start(desktop, { userData });
+  await third.page();
+  expect(third.processes()).not.toContain(hanging);
+  await third.quit();
+});

@@ -117,19 +117,25 @@ export class PageChannel {
   private async readBlob(id: number, size: number): Promise<Uint8Array> {
     const objectId = await this.takeOutgoing(id);
     const { uuid } = await this.session.send('IO.resolveBlob', { objectId });
+    const handle = `blob:${uuid}`;
     const bytes = Buffer.allocUnsafeSlow(size);
     let next = 0;
     const readPieces = async () => {
       while (next < size) {
         const offset = next;
         next += PIECE;
-        const piece = { handle: `blob:${uuid}`, offset, size: Math.min(PIECE, size - offset) };
+        const piece = { handle, offset, size: Math.min(PIECE, size - offset) };
         const { data, base64Encoded } = await this.session.send('IO.read', piece);
         bytes.write(data, offset, base64Encoded ? 'base64' : 'latin1');
       }
     };
-    await Promise.all(Array.from({ length: SIDE_BY_SIDE }, readPieces));
-    this.session.tell('Runtime.releaseObject', { objectId });
+    try {
+      await Promise.all(Array.from({ length: SIDE_BY_SIDE }, readPieces));
+    } finally {
+      // Reading opens a stream that keeps the bytes in the browser's memory.
+      this.session.tell('IO.close', { handle });
+      this.session.tell('Runtime.releaseObject', { objectId });
+    }
     return new Uint8Array(bytes.buffer, bytes.byteOffset, size);
   }
 

@@ -44,10 +44,14 @@ export class BrowserProcess {
     return this.child.pid ?? 0;
   }
 
-  /** A second start with the same profile hands its address to the running browser and ends. */
+  /**
+   * A second start with the same profile hands its address to the running browser and ends. Without this process
+   * that browser is gone too, and the start would stay as one of its own.
+   */
   openWindow(page: string): void {
     const args = this.args.filter((arg) => !arg.startsWith('--remote-debugging'));
-    const start = spawn(this.program, [...args, `--app=${page}`], {
+    const command = [this.program, ...args, `--app=${page}`];
+    const start = spawn('setpriv', ['--pdeathsig', 'KILL', ...command], {
       stdio: 'ignore',
       env: { ...process.env, ...textEnvironment },
     });

@@ -50,6 +50,15 @@ export async function prepareProfile(profile: string): Promise<void> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   writeFileSync(path, JSON.stringify({ ...stored, credentials_enable_service: false }));
   keepNoSessions(profile);
+  keepNoMetrics(profile);
+}
+
+/** Every window would leave a file of 4 MB with counts for the browser's maker. */
+function keepNoMetrics(profile: string): void {
+  for (const name of ['BrowserMetrics', 'DeferredBrowserMetrics']) {
+    rmSync(join(profile, name), { recursive: true, force: true });
+    writeFileSync(join(profile, name), '');
+  }
 }
 
 /**
@@ -103,7 +112,9 @@ function ownerOf(profile: string): number {
 
 function usesProfile(pid: number, profile: string): boolean {
   try {
-    return readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(`--user-data-dir=${profile}\0`);
+    // The browser writes its command line anew, with blanks between the arguments.
+    const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8').replaceAll('\0', ' ');
+    return command.includes(`--user-data-dir=${profile} `);
   } catch {
     return false;
   }
