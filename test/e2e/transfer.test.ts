@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { copyFileSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
@@ -75,6 +75,32 @@ test('a guide file dropped on the window can replace the guide that it came from
   await dialog.getByRole('button', { name: 'Import 1 guide' }).click();
   await page.waitForURL(/#\/guide\//);
   expect((await titles()).sort()).toEqual(['Changed since: 3', 'Invite a teammate (sample): 3']);
+});
+
+test('guide files opened one after the other wait for the dialog that is open, and are all offered', async () => {
+  const [first, second, third] = ['1', '2', '3'].map((name) => join(desktop.folder, `${name}.dovra`)) as [
+    string,
+    string,
+    string,
+  ];
+  for (const path of [first, second, third]) copyFileSync(join(shared, FILE), path);
+  const before = (await titles()).length;
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  const exporting = page.getByRole('dialog', { name: 'Export guide' });
+  await exporting.waitFor();
+  await app.startAgain({ args: [first] });
+  // The page asks for the files first, and is answered in turn.
+  for (let turn = 0; turn < 3; turn++) await titles();
+  expect(await exporting.isVisible()).toBe(true);
+  await page.keyboard.press('Escape');
+
+  await dialog.getByRole('button', { name: 'Import 1 guide' }).waitFor();
+  await app.startAgain({ args: [second] });
+  await app.startAgain({ args: [third] });
+  await dialog.getByRole('button', { name: 'Import 1 guide' }).click();
+  await dialog.getByRole('button', { name: 'Import 2 guides' }).click();
+  await dialog.waitFor({ state: 'detached' });
+  expect(await titles()).toHaveLength(before + 3);
 });
 
 test('a file that nobody picked is not read', async () => {

@@ -12,7 +12,7 @@ import { useLibrary } from '@/stores/library';
 import { useSyncBadges } from '@/stores/syncBadges';
 import { droppedImport } from './library/droppedImport';
 import { EmptyState } from './library/EmptyState';
-import { GuideImport, useImportRequest } from './library/GuideImport';
+import { GuideImport, type ImportRequest } from './library/GuideImport';
 import { GuideTable } from './library/GuideTable';
 import { LibraryHeader } from './library/LibraryHeader';
 import { SelectionBar } from './library/SelectionBar';
@@ -26,7 +26,7 @@ export function LibraryPage() {
   const [tagged, setTagged] = useState<string[] | null>(null);
   const making = useRef<Promise<void>>(null);
   const [makingSample, setMakingSample] = useState(false);
-  const [importing, setImport] = useImportRequest();
+  const [importing, setImport] = useState<ImportRequest | null>(null);
   useSyncBadges();
   const folderId = view.kind === 'folder' ? view.id : null;
 

@@ -24,7 +24,7 @@ interface LibraryStore {
   selected: string[];
   /** Until the first load has finished. */
   loading: boolean;
-  /** Guide files opened with the app, until the library page takes them. */
+  /** Guide files opened with the app, until their import opens. */
   pendingImport: string[] | null;
   load(): Promise<void>;
   setView(view: LibraryView): void;

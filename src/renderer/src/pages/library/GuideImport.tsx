@@ -1,5 +1,4 @@
 import type { ImportResult } from '@shared/transfer';
-import { useEffect, useState } from 'react';
 import { FolgeImportDialog } from '@/components/importDialog/FolgeImportDialog';
 import { ImportDialog } from '@/components/importDialog/ImportDialog';
 import { ImportDocumentDialog } from '@/import/DocumentImportHost';
@@ -10,22 +9,11 @@ import { useLibrary } from '@/stores/library';
 /** What to import: guide files, by their paths, the library of Folge, or a document. */
 export type ImportRequest = string[] | 'folge' | DocumentSource;
 
-/** The import that is open. Files that were opened with the app wait until it is closed. */
-export function useImportRequest() {
-  const [request, setRequest] = useState<ImportRequest | null>(null);
-  const pending = useLibrary((library) => library.pendingImport);
-  useEffect(() => {
-    if (request || !pending?.length) return;
-    useLibrary.setState({ pendingImport: null });
-    setRequest(pending);
-  }, [request, pending]);
-  return [request, setRequest] as const;
-}
-
-/** A single new guide is what the person wants to see next. */
+/** A single new guide is what the person wants to see next, unless more files wait to be imported. */
 function openSingle({ imported }: ImportResult): void {
   const [guide] = imported;
-  if (guide && imported.length === 1) goTo(routes.guide(guide.guideId));
+  if (guide && imported.length === 1 && !useLibrary.getState().pendingImport)
+    goTo(routes.guide(guide.guideId));
 }
 
 interface GuideImportProps {
