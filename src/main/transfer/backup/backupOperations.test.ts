@@ -135,21 +135,23 @@ test('only backups that were handed over or are listed are read', async () => {
   const { path } = await api.create();
   const elsewhere = join(testFolder(), 'a.dovra-backup');
   copyFileSync(path, elsewhere);
-  const refused = 'Choose the file with the Import button, or drop it on the window, first.';
-  for (const read of [
-    () => api.inspect(elsewhere),
-    () => api.restoreGuides(elsewhere, copy),
-    () => api.restoreLibrary(elsewhere),
-  ])
-    await expect(read()).rejects.toThrow(refused);
+  const refuses = async (backup: string, reason: string) => {
+    await expect(api.inspect(backup)).rejects.toThrow(reason);
+    await expect(api.restoreGuides(backup, copy)).rejects.toThrow(reason);
+    await expect(api.restoreLibrary(backup)).rejects.toThrow(reason);
+  };
+  await refuses(elsewhere, 'Choose the file with the Import button, or drop it on the window, first.');
   picked.allow(elsewhere);
   expect(await api.inspect(elsewhere)).toEqual({ candidates: [], errors: [] });
 
   rmSync(elsewhere);
-  await expect(api.restoreLibrary(elsewhere)).rejects.toThrow('That backup no longer exists');
+  await refuses(elsewhere, 'That backup no longer exists');
   expect(events).toEqual([]);
   await api.restoreLibrary(path);
   expect(events).toEqual(['restart']);
+  // The page that listed it is still open.
+  rmSync(path);
+  await refuses(path, 'That backup no longer exists');
 });
 
 test('the backup folder is chosen, but never inside what a restore replaces', async () => {

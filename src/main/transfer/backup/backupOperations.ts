@@ -1,4 +1,8 @@
+import { existsSync } from 'node:fs';
+import { dirname } from 'node:path';
 import type { ServedApi } from '@shared/api';
+import { PlainError } from '../../errors';
+import { isSamePath } from '../../samePath';
 import type { TransferUses } from '..';
 import { Importer } from '../importer';
 import { scansOwedIn } from './backupFile';
@@ -24,8 +28,12 @@ export function backupOperations(uses: BackupOperationsUses): ServedApi['backups
 
   function trusted(path: string): string {
     const listed = backups.find(path);
-    if (!listed) pickedFiles.assert(path);
-    return listed?.path ?? path;
+    if (listed) return listed.path;
+    // The page may still show one that was deleted since.
+    const known = pickedFiles.has(path) || isSamePath(dirname(path), backups.folder());
+    if (known && !existsSync(path)) throw new PlainError('That backup no longer exists');
+    pickedFiles.assert(path);
+    return path;
   }
 
   return {

@@ -5,7 +5,7 @@ import { objectOrNull, parseJson, textOr } from '@shared/json';
 import { replaceFile } from '../../atomic';
 import { checkLibraryFile, openForeign } from '../../db/check';
 import { DB_FILE, openDatabase } from '../../db/database';
-import { PENDING_SCANS } from '../../scan/pendingScans';
+import { owedScans, PENDING_SCANS } from '../../scan/pendingScans';
 import { markTakenBack } from '../../sync/links';
 import type { Archive } from '../zip/archive';
 import { openBackup, writeLibraryFile } from './backupFile';
@@ -77,12 +77,14 @@ async function stage(backup: string, staging: string): Promise<void> {
 /** No window shows until all are there, so nothing waits in between. */
 async function writeOtherFiles(backup: Archive, staging: string): Promise<void> {
   for (const name of backup.names) {
-    const wanted = name === PENDING_SCANS || name.startsWith(`${PICTURES}/`);
-    const content = wanted && (await backup.read(name));
+    const content = name.startsWith(`${PICTURES}/`) && (await backup.read(name));
     if (!content) continue;
     mkdirSync(dirname(join(staging, name)), { recursive: true });
     writeFileSync(join(staging, name), content);
   }
+  // Every start reads it, so it may hold only what can be read.
+  const owed = owedScans(await backup.json(PENDING_SCANS));
+  if (owed.size > 0) writeFileSync(join(staging, PENDING_SCANS), JSON.stringify(Object.fromEntries(owed)));
 }
 
 /** Not in place of a damaged library: whoever lost work wants what is newer in the cloud. */

@@ -1,6 +1,7 @@
 import { fileName } from '@shared/fileName';
 import { objectOrNull, objectsIn } from '@shared/json';
 import { folgeGuideId, fromFolge } from '@shared/transfer/folge/fromFolge';
+import { LIMITS } from '@shared/transfer/package/limits';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { PlainError } from '../../errors';
 import type { LoadedPackage } from '../guidePackage';
@@ -17,7 +18,8 @@ export async function readFolgeFile(path: string): Promise<LoadedPackage> {
   const data = objectOrNull(await archive.json('data.json'));
   const guide = objectOrNull(data?.guide);
   if (!guide) throw new PlainError('This isn’t a Folge guide file (data.json is missing)');
-  const steps = objectsIn(data?.steps);
+  // Converting more would block the core for steps that are not kept.
+  const steps = objectsIn(data?.steps).slice(0, LIMITS.steps);
   // Steps name their pictures by paths of the computer that they were taken on.
   const image = (name: string) => archive.read(FOLDER + fileName(name));
   return {

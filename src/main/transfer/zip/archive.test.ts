@@ -126,6 +126,31 @@ test('an entry that unpacks to more than it declared is stopped there', async ()
   );
 });
 
+test('JSON is read with a byte order mark, and only as far as parsing it harms nobody', async () => {
+  const path = join(testFolder(), 'made.zip');
+  await writeArchive(path, [
+    ['marked.json', Buffer.from('\uFEFF{"a":1}')],
+    ['nested.json', Buffer.from('['.repeat(100_000_000))],
+    ['crowded.json', Buffer.from(`[${'{},'.repeat(20_000_000)}{}]`)],
+  ]);
+  const archive = await Archive.open(path, anything);
+  expect(await archive.json('marked.json')).toEqual({ a: 1 });
+  expect(await archive.json('nested.json')).toBeNull();
+  expect(await archive.json('crowded.json')).toBeNull();
+});
+
+test.each([
+  ['is encrypted', 8, 1],
+  ['is packed by a method that Dovra can’t unpack', 10, 12],
+])('an entry that %s is not called damaged', async (reason, field, value) => {
+  const path = await declaring([50_000]);
+  const bytes = readFileSync(path);
+  bytes.writeUInt16LE(value, bytes.indexOf('PK\x01\x02', 0, 'latin1') + field);
+  writeFileSync(path, bytes);
+  const archive = await Archive.open(path, anything);
+  await expect(archive.read('0.txt')).rejects.toThrow(`This file isn’t a valid archive (0.txt ${reason})`);
+});
+
 test('damaged files are told from files that cannot be read', async () => {
   const folder = testFolder();
   const path = join(folder, 'a.zip');

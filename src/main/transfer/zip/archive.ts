@@ -10,6 +10,7 @@ import {
 } from 'yauzl';
 import { PlainError } from '../../errors';
 import { FileReader } from './fileReader';
+import { jsonSizeTest } from './jsonSize';
 
 export const MAX_ENTRIES = 50_000;
 export const MAX_ENTRY = 512 * 1024 * 1024;
@@ -60,13 +61,16 @@ export class Archive {
     return this.entries.has(name);
   }
 
-  /** The content of an entry; null when there is none of this name. */
-  async read(name: string): Promise<Buffer | null> {
+  /** The content of an entry; null when there is none of this name, or `accepts` refuses a piece of it. */
+  async read(name: string, accepts: (piece: Buffer) => boolean = () => true): Promise<Buffer | null> {
     const entry = this.entries.get(name);
     if (!entry) return null;
     return readable(async () => {
       const pieces: Buffer[] = [];
-      for await (const piece of this.content(entry)) pieces.push(piece);
+      for await (const piece of this.content(entry)) {
+        if (!accepts(piece)) return null;
+        pieces.push(piece);
+      }
       return Buffer.concat(pieces);
     });
   }
@@ -78,6 +82,9 @@ export class Archive {
 
   /** Never much more than the declared size. Whether it is whole shows at its end. */
   private async *content(entry: Entry): AsyncGenerator<Buffer> {
+    if (entry.isEncrypted()) throw new Error(`${entry.fileName} is encrypted`);
+    if (!entry.canDecodeFileData())
+      throw new Error(`${entry.fileName} is packed by a method that Dovra can’t unpack`);
     const stored = await this.zip.openReadStreamPromise(entry, { decodeFileData: false });
     const unpacked = entry.isCompressed()
       ? pipeline(stored, createInflateRaw({ chunkSize: UNPACKED_PIECE }), () => {})
@@ -93,11 +100,12 @@ export class Archive {
     if (crc !== entry.crc32) throw new Error(`${entry.fileName} is damaged`);
   }
 
-  /** Null when the entry is missing or holds no JSON. */
+  /** Null when the entry is missing, holds no JSON, or more than can be parsed. */
   async json(name: string): Promise<unknown> {
-    const bytes = await this.read(name);
+    const bytes = await this.read(name, jsonSizeTest());
     try {
-      return bytes && JSON.parse(bytes.toString());
+      // Some editors begin a text with a byte order mark.
+      return bytes && JSON.parse(bytes.toString().replace(/^\uFEFF/, ''));
     } catch {
       return null;
     }
