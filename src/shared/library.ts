@@ -1,6 +1,6 @@
 import type { Annotation, ClickPoint, ImageEdits } from './annotations';
 import type { CaptureDetails } from './capture';
-import type { GuideSettings, StepSettings, StepStatus } from './records';
+import type { GuideSettings, Step, StepSettings, StepStatus } from './records';
 
 /** What the library operations take and answer beside the records themselves. */
 
@@ -23,6 +23,14 @@ export interface GuideListQuery {
 export interface GuideInput {
   title?: string;
   folderId?: string | null;
+}
+
+/** The texts that a copy gets instead of its guide's. */
+export interface CopyTexts {
+  title: string;
+  description: string;
+  /** By the ids of the guide's own steps. */
+  steps: (Pick<Step, 'id' | 'title' | 'description'> & Pick<StepSettings, 'textBlocks'>)[];
 }
 
 export interface GuidePatch {

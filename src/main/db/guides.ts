@@ -3,12 +3,12 @@ import { noApproval } from '@shared/approval';
 import { reviewStatus } from '@shared/approval/review';
 import { defaultGuideSettings } from '@shared/defaults';
 import { cutText } from '@shared/json';
-import type { GuideInput, GuideListQuery, GuidePatch, TagChange, TagCount } from '@shared/library';
+import type { CopyTexts, GuideInput, GuideListQuery, GuidePatch, TagChange, TagCount } from '@shared/library';
 import type { Guide, GuideSummary } from '@shared/records';
-import { relinkText } from '@shared/stepLinks';
+import { relinkText, type StepCopies } from '@shared/stepLinks';
 import { copyStepRows, retargetLinks } from './copyStepRows';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
-import { type Row, toGuide } from './rows';
+import { type Row, stepSettings, toGuide } from './rows';
 
 const SORT_COLUMNS = new Map([
   ['title', 'title COLLATE NOCASE'],
@@ -23,7 +23,7 @@ export class GuideRepo {
   private readonly stepCounts = new Map<string, { updatedAt: string; steps: number }>();
 
   constructor(
-    private readonly db: Db,
+    readonly db: Db,
     private readonly now: Clock = nowIso,
   ) {}
 
@@ -160,7 +160,7 @@ export class GuideRepo {
   }
 
   /** Copies the guide with its live steps. The image files are the caller's to copy. */
-  duplicate(id: string): Guide {
+  duplicate(id: string, texts?: CopyTexts): Guide {
     return transaction(this.db, () => {
       const guide = this.require(id);
       const copyId = randomUUID();
@@ -181,8 +181,8 @@ export class GuideRepo {
         )
         .run(
           copyId,
-          `Copy of ${guide.title}`,
-          relinkText(guide.description, copies),
+          texts ? titleOr(texts.title) : `Copy of ${guide.title}`,
+          relinkText(texts?.description ?? guide.description, copies),
           guide.folderId,
           JSON.stringify(settings),
           JSON.stringify(guide.tags),
@@ -190,9 +190,22 @@ export class GuideRepo {
           time,
         );
       copyStepRows(this.db, copies, copyId, time);
+      if (texts) this.writeTexts(texts.steps, copies);
       retargetLinks(this.db, copies);
       return this.require(copyId);
     });
+  }
+
+  /** A linked copy of reusable steps would lose its new texts with the next change of its set. */
+  private writeTexts(steps: CopyTexts['steps'], copies: StepCopies): void {
+    const read = this.db.prepare('SELECT id, settings FROM steps WHERE id = ?');
+    const write = this.db.prepare('UPDATE steps SET title = ?, description = ?, settings = ? WHERE id = ?');
+    for (const { id, title, description, textBlocks } of steps) {
+      const copy = read.get(copies.get(id)) as Row | undefined;
+      if (!copy) continue;
+      const settings = { ...stepSettings(copy.settings), textBlocks, sharedFrom: null };
+      write.run(title, description, JSON.stringify(settings), copy.id);
+    }
   }
 
   /** Steps, versions and sync links go with the guides; their image folders are the caller's to remove. */

@@ -30,7 +30,7 @@ export function guideOperations(
 
     setFavorite: (ids, favorite) => notify(guides.setFavorite(ids, favorite)),
     move: (ids, folderId) => notify(guides.move(ids, folderId)),
-    duplicate: (id) => notify(duplicateGuide(guides, files, id)),
+    duplicate: (id, texts) => notify(duplicateGuide(guides, files, id, texts)),
 
     delete(ids) {
       guides.delete(ids);

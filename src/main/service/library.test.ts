@@ -2,6 +2,8 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { noApproval } from '@shared/approval';
 import { expect, test, vi } from 'vitest';
+import { openDatabase } from '../db/database';
+import { GuideRepo } from '../db/guides';
 import { picture, testService } from './testService';
 
 test('changes are announced, answers of nothing new are not', async () => {
@@ -25,7 +27,7 @@ test('a patch of a guide cannot approve it', async () => {
 });
 
 test('a copy has its own pictures, and one that cannot be completed leaves nothing', async () => {
-  const { api, files, filesOf, changes } = testService();
+  const { api, db, files, filesOf, changes } = testService();
   const { id } = await api.guides.create({ title: 'Setup' });
   expect((await api.guides.duplicate(id)).title).toBe('Copy of Setup');
   await api.steps.addImages(id, [picture()], null);
@@ -35,6 +37,10 @@ test('a copy has its own pictures, and one that cannot be completed leaves nothi
   changes();
   const before = await api.guides.list();
   vi.spyOn(files, 'copyGuide').mockImplementation((_from, to) => {
+    // What the library would hold if the application were killed now.
+    const other = openDatabase(db.name);
+    expect(new GuideRepo(other).list()).toHaveLength(before.length);
+    other.close();
     mkdirSync(files.dirFor(to), { recursive: true });
     throw new Error('no space left');
   });

@@ -1,4 +1,4 @@
-import type { GuideInput, GuideListQuery, GuidePatch, TagChange, TagCount } from '../library';
+import type { CopyTexts, GuideInput, GuideListQuery, GuidePatch, TagChange, TagCount } from '../library';
 import type { Guide, GuideSummary } from '../records';
 import { operations } from './operations';
 
@@ -9,7 +9,8 @@ export interface GuidesApi {
   update(id: string, patch: GuidePatch): Promise<Guide>;
   setFavorite(ids: string[], favorite: boolean): Promise<void>;
   move(ids: string[], folderId: string | null): Promise<void>;
-  duplicate(id: string): Promise<Guide>;
+  /** With texts of its own, the copy is linked to no reusable steps. */
+  duplicate(id: string, texts?: CopyTexts): Promise<Guide>;
   delete(ids: string[]): Promise<void>;
   setTags(ids: string[], change: TagChange): Promise<void>;
   allTags(): Promise<TagCount[]>;
