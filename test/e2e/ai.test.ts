@@ -164,6 +164,28 @@ test('a translation is an unlinked copy, and none is left after Cancel', async (
   ]);
 });
 
+test('a rewrite that ends leaves the focus where the person writes by now', async () => {
+  await open({ title: 'Edit', description: '<p>wrod</p>' });
+  const card = page.getByRole('article', { name: 'Step 1' });
+  let finish = () => {};
+  provider.answer = () =>
+    new Promise((resolve) => {
+      finish = () => resolve('<p>word</p>');
+    });
+  await card.locator('.ProseMirror').click();
+  await press('AI writing tools');
+  await page.getByRole('menuitem', { name: 'Fix spelling and grammar' }).click();
+  await expect.poll(() => provider.asked).toHaveLength(1);
+  await card.getByRole('textbox', { name: 'Step 1 title' }).focus();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' the');
+  finish();
+  await expect.poll(async () => (await stored())[0]!.description).toBe('<p>word</p>');
+  await page.keyboard.type(' text');
+  await expect.poll(async () => (await stored())[0]!.title).toBe('Edit the text');
+  expect((await stored())[0]!.description).toBe('<p>word</p>');
+});
+
 test('a selection is rewritten in its paragraph, and dictation sends what the microphone heard', async () => {
   await open({ title: 'Edit', description: '<p>Keep this wrod</p>' });
   const description = async () => (await stored())[0]!.description;

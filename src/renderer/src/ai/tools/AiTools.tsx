@@ -18,6 +18,8 @@ export function AiTools({ editor }: { editor: Editor }) {
   const { recording, transcribing, toggle } = useDictation(editor);
 
   const run = async (action: RewriteAction) => {
+    // The button is about to be disabled. By the end, the person may be writing elsewhere.
+    editor.view.focus();
     if (!(await checkReady('rewrite'))) return;
     setBusy(true);
     await attempt(() => rewrite(editor, action));

@@ -17,7 +17,6 @@ export async function rewrite(editor: Editor, action: RewriteAction): Promise<vo
   if (!body.textContent?.trim()) throw new Error('The AI returned an empty answer');
   if (editor.isDestroyed) return;
   const parser = RichTextParser.fromSchema(schema);
-  editor.view.focus();
   // The text may have become shorter while the answer was written.
   const { tr } = editor.state;
   const [start, end] = [Math.min(from, tr.doc.content.size), Math.min(to, tr.doc.content.size)];

@@ -32,7 +32,6 @@ async function insertSpoken(editor: Editor, audio: Blob): Promise<void> {
   const text = await api.ai.transcribe(new Uint8Array(await audio.arrayBuffer()), WEBM);
   if (!text) return toast("Didn't catch anything. Try again a little closer to the microphone.");
   if (editor.isDestroyed) return;
-  editor.view.focus();
   editor.view.dispatch(editor.state.tr.insertText(`${text} `));
 }
 
@@ -53,7 +52,11 @@ export function useDictation(editor: Editor) {
   }
 
   async function toggle(): Promise<void> {
-    if (phase === 'recording') run.stop();
+    if (phase === 'recording') {
+      // The button is about to be disabled. By the end, the person may be writing elsewhere.
+      editor.view.focus();
+      run.stop();
+    }
     if (phase !== 'idle') return;
     setPhase('opening');
     await attempt(() => dictate(run.start()));

@@ -23,12 +23,16 @@ async function changedStudio(id: string) {
   return { designs, onClose, now: store.getState, actions: designActions(store, onClose) };
 }
 
-test('after an import and undo, the design on show is the one shared', async () => {
+test('undo after an import leads back to the newest change of the design before', async () => {
   const { designs, now, actions } = await changedStudio('mine');
   await actions.importFile(new Blob());
+  expect(now()).toMatchObject({ work: { name: 'imported' }, dirty: false });
   now().doUndo();
+  expect(now()).toMatchObject({ work: { name: 'Changed' }, dirty: true });
   await actions.exportFile();
   expect(designs.saveFile).toHaveBeenCalledWith('mine');
+  now().doRedo();
+  expect(now().work.name).toBe('imported');
 });
 
 test('declining any question keeps the studio open with its changes', async () => {

@@ -66,14 +66,14 @@ export function designActions(store: DesignStore, onClose: (id: string | null) =
         return;
       await attempt(() => api.designs.delete(id));
       await reload();
-      now().adopt(now().designs[0]!);
+      now().replace(now().designs[0]!);
     },
 
     async importFile(file: Blob) {
       const added = await importDesign(file);
       if (!added) return;
       await reload();
-      now().adopt(added);
+      now().replace(added);
     },
 
     /** Not `savedId`: undo can go back to the design before an import. */

@@ -25,6 +25,8 @@ export interface DesignState {
 
   /** Goes on with a copy of a stored design. The histories stay. */
   adopt(design: DocumentTemplate): void;
+  /** Goes on with a copy of another stored design. Undo brings back the one before. */
+  replace(design: DocumentTemplate): void;
   /** Starts afresh with a copy of a stored design. */
   open(design: DocumentTemplate): void;
   set(patch: Partial<DocumentTemplate>): void;
@@ -95,6 +97,11 @@ export function createDesignStore(templateId: string): DesignStore {
       view: 'design',
 
       adopt: (design) => put({ work: structuredClone(design), savedId: design.id, dirty: false }),
+      replace(design) {
+        record(get().work, get().work);
+        lastPush = 0;
+        get().adopt(design);
+      },
       open(design) {
         lastPush = 0;
         dragStart = null;
