@@ -60,9 +60,10 @@ test('a guide goes to a real WordPress as it was written, and is updated there',
   await addIntegration('WordPress');
   await page.getByLabel('WordPress site').fill(site.origin);
   await page.getByLabel('WordPress username').fill('admin');
-  await page.getByLabel('WordPress Application password').fill(site.password);
+  const password = page.getByLabel('WordPress Application password');
+  await password.fill(site.password);
   await page.getByLabel('WordPress status').selectOption('Published');
-  await button('Save').click();
+  await password.press('Enter');
   await button('Test connection').click();
   await page.getByText('Connected as admin.').waitFor();
   await desktop.screenshot('publish-settings');
@@ -130,7 +131,7 @@ test('NinjaOne is set up, gets a PDF over a chosen document, and a batch updates
   await button('Next').click();
   await page.getByLabel('Client ID').fill(NINJA_KEYS.clientId);
   await page.getByLabel('Client secret').fill(NINJA_KEYS.clientSecret);
-  await button('Connect').click();
+  await page.getByLabel('Client secret').press('Enter');
   await page.getByRole('radio', { name: 'One organization' }).click();
   await page.getByLabel('Search organizations').fill('ac');
   await button('Acme ID 7').click();
@@ -142,9 +143,19 @@ test('NinjaOne is set up, gets a PDF over a chosen document, and a batch updates
   await page.getByRole('radio', { name: 'Article' }).click();
   await page.frameLocator('iframe').locator('[data-ninja-article] img').waitFor();
   await desktop.screenshot('publish-article');
-  await button('Choose existing document…').click();
-  await button('Open folder IT').click();
-  await button('Select document Onboarding.pdf').click();
+  const name = page.getByLabel('Article name');
+  const ownName = await name.inputValue();
+  const choose = async () => {
+    await button('Choose existing document…').click();
+    await button('Open folder IT').click();
+    await button('Select document Onboarding.pdf').click();
+    await expect.poll(() => name.inputValue()).toBe('Onboarding');
+  };
+  await choose();
+  await button('Cancel replacement').click();
+  expect(await name.inputValue()).toBe(ownName);
+  expect(await page.getByRole('radio', { name: 'Article' }).isChecked()).toBe(true);
+  await choose();
   await page.getByRole('checkbox', { name: 'Replace this document' }).check();
   await button('Replace document').click();
   await page.getByText('Updated.').waitFor();

@@ -49,3 +49,17 @@ it('ends on a time-out, a signal, a taken port or a browser that does not open',
   expect(await signIn([], { port: Number(new URL(other.origin).port) })).toEqual(['port-in-use']);
   await other.close();
 });
+
+it('gives way to the next sign-in at its port', async () => {
+  const other = await new StandInServer().start();
+  const port = Number(new URL(other.origin).port);
+  await other.close();
+  let next: Promise<unknown> | undefined;
+  const first = await signIn([], {
+    port,
+    open: async () => {
+      next = signIn(['/callback?state=s&code=good'], { port });
+    },
+  });
+  expect([first, await next]).toEqual([['cancelled'], ['good', 'Done']]);
+});

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { createServer, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { Turns } from '@shared/turns';
 
 /** The PKCE challenge of a verifier, method S256. */
 export const pkceChallenge = (verifier: string) => createHash('sha256').update(verifier).digest('base64url');
@@ -56,8 +57,25 @@ const listen = (server: Server, port: number, host: string) =>
     server.listen(port, host, () => resolve((server.address() as AddressInfo).port));
   });
 
-/** Listens on loopback for the redirect of one browser sign-in and resolves to its code. */
-export async function waitForCode(wait: SignInWait): Promise<string> {
+const turns = new Turns<number>();
+/** The latest sign-in at each fixed port. */
+const latest = new Map<number, AbortController>();
+
+/**
+ * Listens on loopback for the redirect of one browser sign-in and resolves to its code. At a fixed port it ends the
+ * sign-in that still waits there: its browser page may be closed long since.
+ */
+export function waitForCode(wait: SignInWait): Promise<string> {
+  const { port, signal } = wait;
+  if (!port) return listenForCode(wait);
+  latest.get(port)?.abort();
+  const replaced = new AbortController();
+  latest.set(port, replaced);
+  const ends = AbortSignal.any(signal ? [signal, replaced.signal] : [replaced.signal]);
+  return turns.run(port, () => listenForCode({ ...wait, signal: ends }));
+}
+
+async function listenForCode(wait: SignInWait): Promise<string> {
   let end: (outcome: string | Error) => void = () => {};
   const ended = new Promise<string | Error>((resolve) => {
     end = resolve;

@@ -3,7 +3,7 @@ import { cloudSiteName } from '@shared/cloud';
 import { safeAccent } from '@shared/colors';
 import { EXPORT_FORMATS } from '@shared/export/options';
 import type { Rect } from '@shared/geometry';
-import { cutText, objectOrNull, oneOf } from '@shared/json';
+import { cutText, objectOrNull, oneOf, textsIn } from '@shared/json';
 import { ninjaHost, normalizeNinjaArticleStyle } from '@shared/publish/ninjaone';
 import type { AppSettings } from '@shared/settings';
 import { normalizeSavedScopes } from '@shared/site/siteScope';
@@ -78,6 +78,7 @@ export function sanitize(settings: AppSettings): AppSettings {
   // Not the default: an unknown format comes from a version that knew more than articles.
   ninjaone.format = oneOf(ninjaone.format, ['article', 'pdf', 'docx'], 'article');
   ninjaone.images = oneOf(ninjaone.images, ['unknown', 'kept', 'dropped'], 'unknown');
+  ninjaone.clickedFolder = textsIn(ninjaone.clickedFolder);
   const { organizationId } = ninjaone;
   if (!Number.isInteger(organizationId) || organizationId < 1) ninjaone.organizationId = 0;
 

@@ -6,7 +6,7 @@ import type {
 } from '../publish/ninjaone';
 import { operations } from './operations';
 
-/** `where` is "global" or "org:" and the organization's id. */
+/** `where` is "global" or "org:" and the organization's id, `path` the names of folders with "|" between them. */
 export interface NinjaOneApi {
   /** Answers the account's label. */
   connect(request: NinjaConnectRequest): Promise<string>;

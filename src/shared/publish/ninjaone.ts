@@ -24,6 +24,8 @@ export interface NinjaSettings {
   organizationId: number;
   organizationName: string;
   folder: string;
+  /** The folder's names as they were clicked. They count only while `folder` still shows them. */
+  clickedFolder: string[];
   /** Add the guide's library folders below `folder`. */
   mirrorFolders: boolean;
   format: NinjaFormat;
@@ -82,6 +84,7 @@ export const defaultNinjaSettings: NinjaSettings = {
   organizationId: 0,
   organizationName: '',
   folder: 'Dovra',
+  clickedFolder: [],
   mirrorFolders: true,
   format: 'pdf',
   images: 'unknown',
@@ -152,10 +155,21 @@ export function folderParts(path: string): string[] {
     .filter(Boolean);
 }
 
-/** NinjaOne's form of a folder path, "A|B|C"; empty for the top level. */
-export function ninjaFolderPath(base: string, guideFolders: readonly string[] = []): string {
+export const folderText = (names: readonly string[]) => names.join(' / ');
+
+/** The names of the settings' folder. A clicked name may hold the signs that part a typed path. */
+export function baseFolder({ folder, clickedFolder }: Pick<NinjaSettings, 'folder' | 'clickedFolder'>) {
+  return folderText(clickedFolder) === folder ? clickedFolder : folderParts(folder);
+}
+
+/** NinjaOne's form of a folder path, "A|B|C"; empty for the top level. Names of a list are taken whole. */
+export function ninjaFolderPath(
+  base: string | readonly string[],
+  guideFolders: readonly string[] = [],
+): string {
   const mirrored = guideFolders.map((title) => title.replace(/[/|\\]/g, '-').trim()).filter(Boolean);
-  return [...folderParts(base), ...mirrored].map((part) => cutText(part, 120)).join('|');
+  const names = typeof base === 'string' ? folderParts(base) : base;
+  return [...names, ...mirrored].map((part) => cutText(part, 120)).join('|');
 }
 
 export function ninjaFileName(title: string, format: 'pdf' | 'docx'): string {

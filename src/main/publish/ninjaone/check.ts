@@ -1,4 +1,4 @@
-import { ninjaFolderPath } from '@shared/publish/ninjaone';
+import { baseFolder, ninjaFolderPath } from '@shared/publish/ninjaone';
 import { location, type NinjaContext } from './context';
 import { createArticle, linked, type NinjaPlace, ninjaImageSrc, remove, uploadImages } from './documents';
 import { validateOrganization } from './organizations';
@@ -11,7 +11,7 @@ const CHECK_NAME = 'dovra-check.png';
 export async function settingsPlace(ctx: NinjaContext): Promise<NinjaPlace> {
   const organizationId = location(undefined, ctx.settings);
   await validateOrganization(ctx, organizationId);
-  return { organizationId, folderPath: ninjaFolderPath(ctx.settings.folder) };
+  return { organizationId, folderPath: ninjaFolderPath(baseFolder(ctx.settings)) };
 }
 
 /** Answers the picture's content id, unless the instance refused it. */

@@ -11,7 +11,7 @@ import {
   remove,
   searchGlobal,
 } from './documents';
-import { IMG_TAG, safeHtml, safeTag, safeUrl } from './safeToShare';
+import { IMG_TAG, safeHtml, safeUrl, withoutQueries } from './safeToShare';
 
 const MAX_READS = 8;
 const READ_PAUSE_MS = 1500;
@@ -44,7 +44,7 @@ async function describe(ctx: NinjaContext, id: number, label: string): Promise<s
   return [
     `${label}: article ${id}${name}${kind}, ${html.length} characters of HTML`,
     `  Pictures in the HTML: ${tags.length}`,
-    ...tags.slice(0, 4).map((tag) => `  ${safeTag(tag)}`),
+    ...tags.slice(0, 4).map((tag) => `  ${safeHtml(tag)}`),
     ...(tags.length > 0 ? [`  Around the first picture: ${surroundings(html)}`] : []),
     `  Attachments: ${attachments.length}`,
     ...attachments
@@ -121,9 +121,10 @@ export async function diagnose(
   const place = await settingsPlace(ctx);
   const { host, auth } = ctx.account;
   const name = articleName?.trim();
-  return [
+  const lines = [
     `Dovra NinjaOne screenshot report · ${instanceLabel(host)} · ${auth === 'signin' ? 'signed in' : 'API client'}`,
     ...(name ? await describeNamed(ctx, name, place) : []),
     ...(await describeTestArticle(ctx, place, keep)),
-  ].join('\n');
+  ];
+  return withoutQueries(lines.join('\n'));
 }

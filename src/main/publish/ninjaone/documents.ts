@@ -1,5 +1,5 @@
 import { objectsIn } from '@shared/json';
-import { hasStatus, multipart, PublishError, type UploadFile } from '../http';
+import { hasStatus, multipart, PublishError, type UploadFile, unlessGone } from '../http';
 import { api, isId, type NinjaContext } from './context';
 
 /** An article or an uploaded file, in NinjaOne's own names. */
@@ -31,6 +31,12 @@ export const ARTICLES = '/v2/knowledgebase/articles';
 
 export const readDocument = (ctx: NinjaContext, id: number) =>
   api<NinjaDocument>(ctx, 'GET', `/v2/knowledgebase/article/${id}`);
+
+/** Null for a document that is gone, or archived: nobody finds that. */
+export async function readLive(ctx: NinjaContext, id: number): Promise<NinjaDocument | null> {
+  const document = await unlessGone(readDocument(ctx, id));
+  return document && !document.isArchived ? document : null;
+}
 
 export const searchGlobal = (ctx: NinjaContext, name: string) =>
   api(ctx, 'GET', `/v2/knowledgebase/global/articles?articleName=${encodeURIComponent(name)}`);

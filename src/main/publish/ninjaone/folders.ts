@@ -1,4 +1,4 @@
-import { type NinjaDocumentRow, ninjaFolderPath } from '@shared/publish/ninjaone';
+import type { NinjaDocumentRow } from '@shared/publish/ninjaone';
 import { PublishError, unlessGone } from '../http';
 import { api, isId, location, type NinjaContext } from './context';
 import { validateOrganization } from './organizations';
@@ -25,19 +25,19 @@ function listing(ctx: NinjaContext, organizationId: number, folderPath: string) 
   return api<{ id?: number; content?: Entry[] }>(ctx, 'GET', path);
 }
 
-/** The names of the sub-folders; none for a folder that does not exist yet. */
+/** The names of the sub-folders; none for a folder that does not exist yet. Paths are in NinjaOne's form, "A|B|C". */
 export async function folders(ctx: NinjaContext, where: string, path: string): Promise<string[]> {
-  const answer = await unlessGone(listing(ctx, location(where, ctx.settings), ninjaFolderPath(path)));
+  const answer = await unlessGone(listing(ctx, location(where, ctx.settings), path));
   return (answer?.content ?? []).filter(isLive).flatMap((entry) => (isFolder(entry) && entry.name) || []);
 }
 
-export async function readFolder(ctx: NinjaContext, where: string, path: string) {
+export async function readFolder(ctx: NinjaContext, where: string, folderPath: string) {
   if (typeof where !== 'string' || !/^(?:global|org:[1-9]\d*)$/.test(where))
     throw new PublishError('Choose a knowledge base first.');
   const organizationId = location(where, ctx.settings);
-  if (typeof path !== 'string' || path.length > 4000) throw new PublishError('Invalid folder path.');
+  if (typeof folderPath !== 'string' || folderPath.length > 4000)
+    throw new PublishError('Invalid folder path.');
   await validateOrganization(ctx, organizationId);
-  const folderPath = ninjaFolderPath(path);
   const { id, content } = await listing(ctx, organizationId, folderPath);
   if (!Array.isArray(content))
     throw new PublishError('NinjaOne returned an invalid folder listing. Refresh and try again.');

@@ -68,9 +68,16 @@ async function organizations(ctx: NinjaContext, refresh: boolean): Promise<Organ
   return load;
 }
 
-/** Makes sure that the id still names the customer whom the person chose. 0 is the global knowledge base. */
-export async function validateOrganization(ctx: NinjaContext, id: number, expectedName = ''): Promise<void> {
-  if (id === 0) return;
+/**
+ * Makes sure that the id still names the customer whom the person chose, and returns that name. 0 is the global
+ * knowledge base, which has none.
+ */
+export async function validateOrganization(
+  ctx: NinjaContext,
+  id: number,
+  expectedName = '',
+): Promise<string | undefined> {
+  if (id === 0) return undefined;
   const { organizationId, organizationName } = ctx.settings;
   const expected =
     expectedName.trim() ||
@@ -85,7 +92,7 @@ export async function validateOrganization(ctx: NinjaContext, id: number, expect
       `Cannot verify organization ID ${id}. Nothing was published. Refresh and reselect the organization. ${messageFor(error)}`,
     );
   });
-  if (isOrganization(actual) && actual.id === id && actual.name.trim() === expected) return;
+  if (isOrganization(actual) && actual.id === id && actual.name.trim() === expected) return expected;
   ctx.organizationCache.set(null);
   throw new PublishError(
     `Organization ID ${id} was removed, renamed or no longer matches your selection. Nothing was published. Refresh and reselect it.`,

@@ -36,12 +36,36 @@ test.each([
   ]);
 });
 
-test('an article that was deleted in NinjaOne is made anew', async () => {
+test.each([
+  ['deleted', (ninja: NinjaStandIn) => ninja.documents.clear()],
+  ['archived', (ninja: NinjaStandIn) => Object.assign(ninja.documents.get(101)!, { isArchived: true })],
+])('an article that was %s in NinjaOne is made anew', async (_, remove) => {
   const { ninja, publish } = await connected();
   await publish(ARTICLE);
-  ninja.documents.clear();
+  remove(ninja);
   const { updated, warning } = await publish(ARTICLE);
   expect([updated, warning, ninja.live()]).toEqual([false, undefined, ['Dovra/Setup']]);
+});
+
+test('a guide of the settings’ organization is updated after reconnecting', async () => {
+  const organization = { kb: 'organization', organizationId: 7, organizationName: 'Acme' } as const;
+  const { ninja, ninjaone, publish } = await connected(organization);
+  const { destination } = await publish();
+  await ninjaone.connect({ host: ninja.origin, auth: 'client', ...NINJA_KEYS });
+  expect(await publish({ ...destination, format: 'article' })).toMatchObject({ updated: true, destination });
+});
+
+test('folder names that were clicked are taken whole, whatever signs they hold', async () => {
+  const clicked = { folder: 'TCP/IP', clickedFolder: ['TCP/IP'], mirrorFolders: false };
+  const { ninja, ninjaone, publish, settings } = await connected(clicked);
+  const { destination } = await publish(ARTICLE);
+  await publish({ ...PDF, ...destination });
+  expect(ninja.live()).toEqual(['TCP/IP/Setup.pdf']);
+  expect(await ninjaone.folders('global', '')).toEqual(['TCP/IP']);
+  expect(await ninjaone.browse('global', 'TCP/IP')).toMatchObject([{ title: 'Setup.pdf' }]);
+  settings.update({ publish: { ninjaone: { folder: 'Typed / TCP/IP' } } });
+  await publish({ ...ARTICLE, mode: 'new' });
+  expect(ninja.live()).toContain('Typed|TCP|IP/Setup');
 });
 
 test.each([
@@ -123,7 +147,10 @@ test('the picture check records its finding and removes its article', async () =
 
 test('the report describes both articles without any signature', async () => {
   const { ninja, ninjaone } = await connected();
-  const html = `<a href="/files/1?token=private">a</a><img src="https://files.test/a.png?signature=${'private'.repeat(90)}">`;
+  const signed = `https://files.test/a.png?signature=${'private'.repeat(90)}`;
+  const html =
+    `<a href="/files/1?token=private">a</a><img src="${signed}"><video poster='${signed}'></video>` +
+    `<iframe src=${signed}></iframe><p style="background: url('${signed}')">${signed}</p>`;
   ninja.add({ name: 'Picture test', content: { html } });
   const report = await ninjaone.diagnose({ articleName: 'Picture test', keep: false });
   expect(report).toContain('\n  <img src="https://files.test/a.png?…">\n');

@@ -1,6 +1,6 @@
 import type { PublishedRecord, PublishJob, PublishResult } from '@shared/publish';
 import { toNinjaOne } from '@shared/publish/ninjaArticle';
-import { ninjaFolderPath } from '@shared/publish/ninjaone';
+import { baseFolder, ninjaFolderPath } from '@shared/publish/ninjaone';
 import { PublishError, unlessGone } from '../http';
 import { api, location, type NinjaContext, type NinjaSelectionEntry } from './context';
 import {
@@ -11,7 +11,7 @@ import {
   type NinjaPlace,
   ninjaImageSrc,
   one,
-  readDocument,
+  readLive,
   uploadFile,
   uploadImages,
 } from './documents';
@@ -45,14 +45,17 @@ export async function publish(
   if (selection) selection.busy = true;
   try {
     const earlier = earlierOf(selection, previous);
-    const place = await placeOf(ctx, job, earlier);
+    const organizationId = location(selection?.info.where ?? job.parentId, ctx.settings);
+    const organizationName = await validateOrganization(ctx, organizationId, job.parentName);
+    const place = await placeOf(ctx, job, earlier, organizationId);
     const write = job.format === 'article' ? writeArticle : writeFile;
     const { id, updated, warnings } = await write(ctx, job, place, earlier);
     if (selection) ctx.documentSelections.delete(selection.info.token);
     const warning = warnings.filter(Boolean).join(' ');
     const destination = {
       parentId: place.organizationId ? `org:${place.organizationId}` : 'global',
-      parentName: job.parentName,
+      // An update can verify it by this name even when the settings have forgotten the organization.
+      parentName: organizationName ?? job.parentName,
       folder: place.folderId === 0 ? '' : place.folderPath,
     };
     return { id: String(id), url: `${host}/`, updated, ...(warning && { warning }), connection, destination };
@@ -69,17 +72,22 @@ function earlierOf(selection: NinjaSelectionEntry | null, previous: PublishedRec
 }
 
 /** A replacement goes where the earlier document lies now. */
-async function placeOf(ctx: NinjaContext, job: PublishJob, earlier: Earlier | null): Promise<NinjaPlace> {
+async function placeOf(
+  ctx: NinjaContext,
+  job: PublishJob,
+  earlier: Earlier | null,
+  organizationId: number,
+): Promise<NinjaPlace> {
   const { settings } = ctx;
   const selection = earlier?.selection;
-  const organizationId = location(selection?.info.where ?? job.parentId, settings);
-  await validateOrganization(ctx, organizationId, job.parentName);
-  const mirrored = job.folder === undefined && settings.mirrorFolders ? job.folders : [];
-  const folderPath = selection?.info.folderPath ?? ninjaFolderPath(job.folder ?? settings.folder, mirrored);
+  const folderPath =
+    selection?.info.folderPath ??
+    job.folder ??
+    ninjaFolderPath(baseFolder(settings), settings.mirrorFolders ? job.folders : []);
   const place = { organizationId, folderPath, folderId: selection?.folderId };
 
   if (selection) await verifySelection(ctx, selection);
-  const document = earlier && (await unlessGone(readDocument(ctx, earlier.id)));
+  const document = earlier && (await readLive(ctx, earlier.id));
   if (!document) return place;
   if (!liesIn(document, { organizationId }))
     throw new PublishError(
@@ -123,9 +131,10 @@ async function writeArticle(
   };
 }
 
-/** Answers null when the guide's earlier article is gone. */
+/** Answers null when the guide's earlier article is gone or archived. */
 async function changeArticle(ctx: NinjaContext, { id, selection }: Earlier, name: string, html: string) {
   if (selection) await verifySelection(ctx, selection);
+  else if (!(await readLive(ctx, id))) return null;
   const change = api(ctx, 'PATCH', ARTICLES, [{ id, name, content: { html } }]).then(one);
   return selection ? change : unlessGone(change);
 }

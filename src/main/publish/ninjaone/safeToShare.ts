@@ -11,12 +11,12 @@ export function safeUrl(text: string): string {
   return bare.length > 100 ? `${bare.slice(0, 100)}…` : bare;
 }
 
-function safeAttributes(html: string, names: string): string {
-  const attribute = new RegExp(`(\\s(?:${names})\\s*=\\s*)(["'])(.*?)\\2`, 'gis');
-  return html.replace(attribute, (_all, name, quote, value) => name + quote + safeUrl(value) + quote);
+/** Every attribute may hold an address, and so may any text. */
+export function safeHtml(html: string): string {
+  const attribute = /(\s[\w:-]+\s*=\s*)(["'])(.*?)\2/gs;
+  const safe = html.replace(attribute, (_all, name, quote, value) => name + quote + safeUrl(value) + quote);
+  return withoutQueries(safe).replace(/\s+/g, ' ');
 }
 
-export const safeTag = (tag: string) => safeAttributes(tag, 'src|srcset|data-[\\w-]+');
-
-export const safeHtml = (html: string) =>
-  safeAttributes(html.replace(IMG_TAG, safeTag), 'href').replace(/\s+/g, ' ');
+/** For addresses that stand anywhere, whole or relative. */
+export const withoutQueries = (text: string) => text.replace(/\?[^\s"<>”]+/g, '?…');

@@ -2,7 +2,7 @@ import type { PublishJob } from '@shared/publish';
 import type { NinjaDocumentSelection } from '@shared/publish/ninjaone';
 import { PublishError, unlessGone } from '../http';
 import { isId, type NinjaContext, type NinjaSelectionEntry } from './context';
-import { liesIn, type NinjaDocument, readDocument } from './documents';
+import { liesIn, type NinjaDocument, readDocument, readLive } from './documents';
 import { isFolder, readFolder } from './folders';
 import { digest, randomToken } from './secret';
 
@@ -45,9 +45,9 @@ export async function selectDocument(
   const entry = folder.entries.find((each) => each.id === number && !isFolder(each));
   if (!entry)
     throw new PublishError('That document is no longer in this folder. Refresh and choose it again.');
-  const document = await unlessGone(readDocument(ctx, number));
+  const document = await readLive(ctx, number);
   const folderId = folder.folderId ?? entry.parentFolderId ?? 0;
-  const same = document?.id === number && !document.isArchived && document.name === entry.name;
+  const same = document?.id === number && document.name === entry.name;
   if (!same || !liesIn(document, { organizationId, folderId }))
     throw new PublishError(
       'That document changed or belongs to a different knowledge base. Refresh and choose it again.',

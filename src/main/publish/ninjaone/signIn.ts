@@ -35,6 +35,8 @@ function failureMessage({ reason, query }: SignInFailure): string {
   switch (reason) {
     case 'timeout':
       return 'Sign-in timed out. Try again, and finish signing in within five minutes.';
+    case 'cancelled':
+      return 'Sign-in was cancelled.';
     case 'port-in-use':
       return `Port ${NINJA_REDIRECT_PORT} on this PC is in use by another program, so sign-in can’t finish. Close it and try again.`;
     case 'no-code':

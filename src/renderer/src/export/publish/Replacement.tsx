@@ -1,5 +1,5 @@
 import type { DestinationOption } from '@shared/publish';
-import { folderParts, settingsWhere } from '@shared/publish/ninjaone';
+import { settingsWhere } from '@shared/publish/ninjaone';
 import { Button } from '@/components/ui/Button';
 import { Checkbox } from '@/components/ui/Checkbox';
 import { LinkButton } from '@/components/ui/TextLink';
@@ -37,7 +37,7 @@ export function Replacement({ guideId, form }: { guideId: string; form: PublishF
         <section aria-label="Selected replacement" className="pick-box">
           <h4>Replace “{replacement.title}”</h4>
           <Note>
-            {parent?.title} · {folderParts(replacement.folderPath).join(' › ') || 'Top level'} · ID{' '}
+            {parent?.title} · {replacement.folderPath.replaceAll('|', ' › ') || 'Top level'} · ID{' '}
             {replacement.id}
           </Note>
           <Note>
@@ -48,9 +48,7 @@ export function Replacement({ guideId, form }: { guideId: string; form: PublishF
           <Checkbox checked={form.confirmed} onChange={(confirmed) => set({ confirmed })}>
             Replace this document with the guide shown in the preview.
           </Checkbox>
-          <LinkButton onClick={() => set({ replacement: null, confirmed: false, done: null })}>
-            Cancel replacement
-          </LinkButton>
+          <LinkButton onClick={form.cancelReplacement}>Cancel replacement</LinkButton>
         </section>
       )}
     </>

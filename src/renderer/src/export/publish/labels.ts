@@ -1,5 +1,5 @@
 import type { PublishSettings, PublishTarget } from '@shared/publish';
-import { folderParts, type NinjaSettings } from '@shared/publish/ninjaone';
+import { baseFolder, type NinjaSettings } from '@shared/publish/ninjaone';
 
 /** What a guide can become in NinjaOne. */
 export const FORMATS = [
@@ -23,9 +23,9 @@ export function defaultParentLabel(target: PublishTarget, s: PublishSettings): s
   }
 }
 
-export function ninjaFolderLabel({ folder, mirrorFolders }: NinjaSettings): string {
+export function ninjaFolderLabel(settings: NinjaSettings): string {
   return (
-    (folderParts(folder).join(' › ') || 'top level') +
-    (mirrorFolders ? ', then the guide’s Dovra folders' : '')
+    (baseFolder(settings).join(' › ') || 'top level') +
+    (settings.mirrorFolders ? ', then the guide’s Dovra folders' : '')
   );
 }

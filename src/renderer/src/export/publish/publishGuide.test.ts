@@ -60,6 +60,14 @@ test('an update keeps the format and place of the last publication, whatever the
   expect(progress).toEqual(['Preparing article…', 'Publishing to NinjaOne…']);
 });
 
+test.each([
+  ['a place that was chosen for a new page', 'org:9', 'Initech', 'Acme'],
+  ['the new name of its organization', 'org:7', 'Acme Ltd', 'Acme Ltd'],
+])('an update stays where its page is, and is given %s', async (_, parentId, parentName, sent) => {
+  await publishGuide('guide', 'ninjaone', { mode: 'update', parentId, parentName });
+  expect(core.publish.publish.mock.lastCall![0]).toMatchObject({ parentId: 'org:7', parentName: sent });
+});
+
 test('a new copy takes nothing from it', async () => {
   await publishGuide('guide', 'ninjaone', { mode: 'new', format: 'docx', title: ' a/[[Client]] ' });
   expect(core.publish.publish.mock.lastCall![0]).toMatchObject({

@@ -1,5 +1,11 @@
 import type { ExportOptions } from '@shared/export/options';
-import { type PublishJob, type PublishResult, type PublishTarget, targetLabel } from '@shared/publish';
+import {
+  type PublishedRecord,
+  type PublishJob,
+  type PublishResult,
+  type PublishTarget,
+  targetLabel,
+} from '@shared/publish';
 import { ninjaFileName } from '@shared/publish/ninjaone';
 import { pictureName } from '@shared/publish/pieces';
 import type { Folder, Guide, GuideSummary } from '@shared/records';
@@ -108,6 +114,13 @@ export function folderChain({ folderId }: Pick<Guide, 'folderId'>, folders: read
   return chain;
 }
 
+/** An update stays where its page is. Choosing the same organization anew hands in its new name. */
+function placeFor({ replaceToken, parentId, parentName }: PublishOptions, previous?: PublishedRecord) {
+  const { destination } = previous ?? {};
+  if (!destination || replaceToken || parentId === destination.parentId) return { parentId, parentName };
+  return { parentId: destination.parentId, parentName: destination.parentName };
+}
+
 /** Builds the guide's content as an export would, and has the core send it to the target. */
 export async function publishGuide(
   guideId: string,
@@ -142,8 +155,7 @@ export async function publishGuide(
     guideId,
     mode,
     replaceToken: options.replaceToken,
-    parentId: options.parentId ?? previous?.destination?.parentId,
-    parentName: options.parentName ?? previous?.destination?.parentName,
+    ...placeFor(options, previous),
     numbering: options.numbering ?? true,
     intro: options.intro ?? true,
   });

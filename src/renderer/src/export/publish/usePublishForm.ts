@@ -21,6 +21,8 @@ interface FormState {
   /** The NinjaOne document picker is open. */
   browsing: boolean;
   replacement: NinjaDocumentSelection | null;
+  /** What the fields held before the first choice of a document to replace. */
+  own: Pick<FormState, 'title' | 'format' | 'parent'> | null;
   confirmed: boolean;
   /** The progress text while publishing. */
   busy: string | null;
@@ -44,16 +46,17 @@ export function usePublishForm(guide: Guide, target: PublishTarget | null, after
     articleStyle: ninjaone.articleStyle,
     browsing: false,
     replacement: null,
+    own: null,
     confirmed: false,
     busy: null,
     done: null,
     failure: null,
   });
   const set = (patch: Partial<FormState>) => setState((now) => ({ ...now, ...patch }));
-  const { title, numbering, intro, parent, articleStyle, replacement } = state;
+  const { title, numbering, intro, parent, format, articleStyle, replacement } = state;
   const previous = target ? guide.settings.published[target] : undefined;
   const effectiveMode = replacement || (previous && state.mode === 'update') ? 'update' : 'new';
-  const upload = target === 'ninjaone' ? state.format : 'article';
+  const upload = target === 'ninjaone' ? format : 'article';
   const textOnly = target === 'ninjaone' && upload === 'article' && ninjaone.images !== 'kept';
 
   async function publish(exportOptions?: ExportOptions): Promise<void> {
@@ -73,8 +76,8 @@ export function usePublishForm(guide: Guide, target: PublishTarget | null, after
         format: upload,
         onProgress: (busy) => set({ busy }),
       });
-      // The next press updates the page that was just made.
-      set({ done, mode: 'update' });
+      // The next press updates the page that was just made, which has this name and format from now on.
+      setState((now) => ({ ...now, done, mode: 'update', own: now.own && { ...now.own, title, format } }));
       toast(done.updated ? 'Page updated' : 'Published');
       if (done.warning) toast(done.warning, 'error');
     } catch (error) {
@@ -87,7 +90,9 @@ export function usePublishForm(guide: Guide, target: PublishTarget | null, after
 
   function replace(selection: NinjaDocumentSelection, where: DestinationOption): void {
     const fileFormat = /\.docx$/i.test(selection.title) ? 'docx' : 'pdf';
-    set({
+    setState((now) => ({
+      ...now,
+      own: now.own ?? { title: now.title, format: now.format, parent: now.parent },
       replacement: selection,
       confirmed: false,
       mode: 'update',
@@ -97,10 +102,14 @@ export function usePublishForm(guide: Guide, target: PublishTarget | null, after
       browsing: false,
       failure: null,
       done: null,
-    });
+    }));
   }
 
-  return { ...state, previous, effectiveMode, upload, textOnly, set, publish, replace };
+  function cancelReplacement(): void {
+    set({ ...state.own, own: null, replacement: null, confirmed: false, done: null });
+  }
+
+  return { ...state, previous, effectiveMode, upload, textOnly, set, publish, replace, cancelReplacement };
 }
 
 export type PublishForm = ReturnType<typeof usePublishForm>;

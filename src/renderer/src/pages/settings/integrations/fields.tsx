@@ -1,12 +1,14 @@
 import { type PublishTarget, targetLabel } from '@shared/publish';
 import { KeyRound, X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type KeyboardEvent, useEffect, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { inputClass } from '@/components/ui/inputClass';
 import { Pill } from '@/components/ui/Pill';
 import { DestinationPicker } from '@/export/publish/DestinationPicker';
 import { Row } from '../layout';
+
+const isEnter = ({ key, nativeEvent }: KeyboardEvent) => key === 'Enter' && !nativeEvent.isComposing;
 
 interface TextFieldProps {
   label: string;
@@ -16,7 +18,7 @@ interface TextFieldProps {
   className?: string;
 }
 
-/** Saves when it is left, never while typing: half an address must not become the site. */
+/** Saves with Enter or when it is left, never while typing: half an address must not become the site. */
 export function TextField({
   label,
   value,
@@ -36,6 +38,7 @@ export function TextField({
       value={draft}
       onChange={({ target }) => setDraft(target.value)}
       onBlur={() => draft !== value && onChange(draft.trim())}
+      onKeyDown={(event) => isEnter(event) && event.currentTarget.blur()}
     />
   );
 }
@@ -70,6 +73,7 @@ export function SecretField({ label, saved, onSave }: SecretFieldProps) {
         placeholder={saved ? 'Replace…' : 'Paste here'}
         value={text}
         onChange={({ target }) => setText(target.value)}
+        onKeyDown={(event) => isEnter(event) && text.trim() && save(text)}
       />
       <Button variant="primary" disabled={!text.trim()} onClick={() => save(text)}>
         Save

@@ -1,6 +1,6 @@
 import type { NinjaConnectRequest } from '@shared/publish/ninjaone';
 import { LogIn, Plug, TriangleAlert } from 'lucide-react';
-import { useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { toast } from '@/components/dialogs';
 import { Button } from '@/components/ui/Button';
 import { Choice } from '@/components/ui/Choice';
@@ -30,7 +30,8 @@ export function ConnectStep({ request, set, connected, onBack, onConnected }: Co
   const signin = auth === 'signin';
   const complete = clientId.trim() && (signin || clientSecret.trim());
 
-  async function connect(): Promise<void> {
+  async function connect(event: FormEvent): Promise<void> {
+    event.preventDefault();
     setBusy(true);
     setError(null);
     try {
@@ -44,7 +45,7 @@ export function ConnectStep({ request, set, connected, onBack, onConnected }: Co
   }
 
   return (
-    <>
+    <form onSubmit={connect}>
       <div className="integration-opened">
         <div>
           <Choice
@@ -93,12 +94,12 @@ export function ConnectStep({ request, set, connected, onBack, onConnected }: Co
           <Button disabled={busy} onClick={onBack}>
             Back
           </Button>
-          <Button variant="primary" disabled={busy || !complete} onClick={connect}>
+          <Button type="submit" variant="primary" disabled={busy || !complete}>
             {signin ? <LogIn aria-hidden="true" /> : <Plug aria-hidden="true" />}
             {signin ? 'Sign in with NinjaOne' : 'Connect'}
           </Button>
         </div>
       </div>
-    </>
+    </form>
   );
 }

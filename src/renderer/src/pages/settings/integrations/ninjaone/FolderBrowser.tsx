@@ -1,4 +1,3 @@
-import { folderParts } from '@shared/publish/ninjaone';
 import { Folder } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
@@ -8,17 +7,17 @@ import { useAnswer } from '@/export/publish/useAnswer';
 
 interface FolderBrowserProps {
   where: string;
-  start: string;
+  start: string[];
   onPick: (path: string[]) => void;
 }
 
 export function FolderBrowser({ where, start, onPick }: FolderBrowserProps) {
-  const [path, setPath] = useState(() => folderParts(start));
+  const [path, setPath] = useState(start);
   const {
     value: names,
     error,
     loading,
-  } = useAnswer(() => api.ninjaone.folders(where, path.join('/')), [where, path]);
+  } = useAnswer(() => api.ninjaone.folders(where, path.join('|')), [where, path]);
   return (
     <div className="pick-box">
       <div className="pick-bar">

@@ -49,15 +49,20 @@ export function Setup({ step, setStep, connected, onCancel, onConnected, onDone 
     <>
       <StepDots step={step} />
       {step === 'instance' && (
-        <>
+        <form
+          onSubmit={(event) => {
+            event.preventDefault();
+            setStep('connect');
+          }}
+        >
           <InstanceStep choice={choice} host={host} onChange={setChoice} />
           <div className="integration-actions">
             {onCancel && <Button onClick={onCancel}>Cancel</Button>}
-            <Button variant="primary" disabled={!host} onClick={() => setStep('connect')}>
+            <Button type="submit" variant="primary" disabled={!host}>
               Next
             </Button>
           </div>
-        </>
+        </form>
       )}
       {step === 'connect' && host && (
         <ConnectStep

@@ -1,4 +1,11 @@
-import { folderParts, lacksOrganization, type NinjaSettings, settingsWhere } from '@shared/publish/ninjaone';
+import {
+  baseFolder,
+  folderParts,
+  folderText,
+  lacksOrganization,
+  type NinjaSettings,
+  settingsWhere,
+} from '@shared/publish/ninjaone';
 import { FolderOpen } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
@@ -75,7 +82,6 @@ function KnowledgeBaseRow({ settings }: { settings: NinjaSettings }) {
 function FolderRow({ settings }: { settings: NinjaSettings }) {
   const [browsing, setBrowsing] = useState(false);
   const { folder } = settings;
-  const save = (parts: string[]) => saveNinja({ folder: parts.join(' / ') });
   return (
     <>
       <Row
@@ -87,7 +93,7 @@ function FolderRow({ settings }: { settings: NinjaSettings }) {
           placeholder="Top level"
           className="settings-box"
           value={folder}
-          onChange={(text) => save(folderParts(text))}
+          onChange={(text) => saveNinja({ folder: folderText(folderParts(text)), clickedFolder: [] })}
         />
         <Button onClick={() => setBrowsing(!browsing)}>
           <FolderOpen aria-hidden="true" />
@@ -98,9 +104,9 @@ function FolderRow({ settings }: { settings: NinjaSettings }) {
         <div className="integration-opened">
           <FolderBrowser
             where={settingsWhere(settings)}
-            start={folder}
+            start={baseFolder(settings)}
             onPick={(path) => {
-              save(path);
+              saveNinja({ folder: folderText(path), clickedFolder: path });
               setBrowsing(false);
             }}
           />
