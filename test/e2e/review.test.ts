@@ -144,3 +144,29 @@ test('the reviewer gets a copy with the blurs burned in, and the decision comes 
   await press('Check review status');
   await button('Approval: Approved 1.0').waitFor();
 });
+
+test.each([
+  ['approved', 'Edits to the steps, text or document information', []],
+  ['changes-requested', 'asked for changes', ['Send for review…', 'Approve now…']],
+  ['expired', 'Expired', ['Resend expired request', 'Withdraw email request']],
+])(
+  'the open dialog follows a review that is %s, and approves nothing itself',
+  async (status, shown, offers) => {
+    const id = await openGuide(`Review ${status}`);
+    await press('Approval: No approval');
+    await press('Send for review…');
+    await field('Reviewer email').fill('bo@example.com');
+    await press('Email review request');
+    await press('Review');
+    const decidedAt = new Date().toISOString();
+    Object.assign([...service.reviews.values()].at(-1)!, { status, decidedBy: 'bo@example.com', decidedAt });
+    await page.evaluate((id) => api.approval.refresh(id), id);
+    const dialog = page.getByRole('dialog');
+    await dialog.getByText(shown, { exact: false }).first().waitFor();
+    const buttons = (await dialog.getByRole('button').allTextContents()).map((text) => text.trim());
+    await desktop.screenshot(`approval-${status}`);
+    expect(buttons).toEqual(expect.arrayContaining([...offers, 'Done']));
+    expect(buttons.filter((text) => text.startsWith('Approve revision'))).toEqual([]);
+    await press('Done');
+  },
+);

@@ -23,7 +23,8 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
   const lastRequest = approval.history.findLast((event) => event.action === 'requested');
   const [busy, setBusy] = useState(false);
   const [fields, setFields] = useState<Fields>({
-    mode: state === 'review' ? 'approve' : null,
+    // An e-mailed review is decided by its reviewer, and may be while the dialog is open.
+    mode: state === 'review' && !approval.remote ? 'approve' : null,
     reviewer: approval.reviewer,
     note: '',
     email: true,
