@@ -16,6 +16,9 @@ const FULL_WIDTH = 12.133;
 const BESIDE_PICTURE = { x: 9.3, width: 3.433, size: 15, perLine: 34, perCalloutLine: 38 };
 const ALONE = { x: 0.6, width: FULL_WIDTH, size: 18, perLine: 110, perCalloutLine: 120 };
 
+/** Characters of 1 point that a step's badge is wide. */
+const LONGEST_AT_1PT = 70;
+
 interface StepLook {
   numbering: boolean;
   accent: string;
@@ -65,7 +68,9 @@ function head(step: ExportStep, { numbering, accent }: StepLook): Shape[] {
     heading([x, 0.32, W - x - 0.6, 0.8], stepTitle(step), step.content ? 30 : 24, { shrink: true });
   if (!numbering || !step.number) return [title(0.6)];
   const box: Box = [0.6, 0.42, 0.6, 0.6];
-  const number = { text: step.number, size: step.number.length > 2 ? 11 : 16, bold: true, color: 'FFFFFF' };
+  const { length } = step.number;
+  const size = length > 2 ? Math.min(11, Math.floor(LONGEST_AT_1PT / length)) : 16;
+  const number = { text: step.number, size, bold: true, color: 'FFFFFF' };
   // With the usual inner margin "2.10" would wrap.
   return [
     { kind: 'ellipse', box, fill: accent },

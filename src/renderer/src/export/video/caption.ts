@@ -6,7 +6,10 @@ import { INK, type Surface, WHITE } from './surface';
 export function drawCaption(surface: Surface, step: ExportStep, numbering: boolean): number {
   const { W, H, u } = frameOf(surface);
   const number = numbering ? step.number : '';
-  const x = (number ? 156 : 60) * u;
+  const numberFont = () => surface.font(700, (number.length > 2 ? 22 : 30) * u, 'center', 'middle');
+  numberFont();
+  const pill = number ? Math.max(64 * u, surface.measure(number) + 28 * u) : 0;
+  const x = 60 * u + (number ? pill + 32 * u : 0);
   const room = W - x - 60 * u;
   const titleFont = () => surface.font(600, 40 * u, 'left', 'top');
   const textFont = () => surface.font(400, 28 * u, 'left', 'top');
@@ -21,9 +24,9 @@ export function drawCaption(surface: Surface, step: ExportStep, numbering: boole
   surface.fill(WHITE, { x: 0, y: top, width: W, height });
   if (number) {
     const middle = top + height / 2;
-    surface.fill(surface.accent, { x: 60 * u, y: middle - 32 * u, width: 64 * u, height: 64 * u }, 32 * u);
-    surface.font(700, (number.length > 2 ? 22 : 30) * u, 'center', 'middle');
-    surface.write(WHITE, [number], 92 * u, middle + u);
+    surface.fill(surface.accent, { x: 60 * u, y: middle - 32 * u, width: pill, height: 64 * u }, 32 * u);
+    numberFont();
+    surface.write(WHITE, [number], 60 * u + pill / 2, middle + u);
   }
   titleFont();
   const below = surface.write(INK, title, x, top + 20 * u, 46 * u);
