@@ -76,11 +76,12 @@ it.each([
 
 it('shows callouts as they were typed, and rich text as rich text', () => {
   const callout = { id: '1', type: 'info', position: 'after-description', title: '' } as const;
-  const typed = ['Press <Enter> & wait\nfor [[Guide_Title]]', '<p>Press <b>Enter</b></p>'];
+  const typed = ['Press <Enter> & wait\nfor [[Guide_Title]]', 'Put <b>\nfirst', '<p>Press <b>Enter</b></p>'];
   const textBlocks = typed.map((description) => ({ ...callout, description }));
   const [step] = testDocument([{ id: 'a', settings: { textBlocks } }]).steps;
   expect(step?.blocks.map((block) => block.html)).toEqual([
     'Press &lt;Enter&gt; &amp; wait<br>for Guide',
+    'Put &lt;b&gt;<br>first',
     '<p>Press <b>Enter</b></p>',
   ]);
 });

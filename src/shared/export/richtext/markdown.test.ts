@@ -3,6 +3,8 @@ import { htmlToMarkdown } from './markdown';
 
 it.each([
   ['<h1>Top</h1><p>a <u>b</u> <strong>c</strong> <i>d</i> <s>e</s></p>', '### Top\n\na b **c** _d_ ~~e~~'],
+  ['<p><b>Note: </b>press <i> the <b>key </b></i>.</p>', '**Note:** press _the **key**_ .'],
+  ['<p>a<b> </b>b<b><i><br></i></b><b>c<br></b>d</p>', 'a b  \n**c**  \nd'],
   ['<p>1 * 2 # [x] &lt;b&gt; a_b | `c` \\</p>', '1 \\* 2 \\# \\[x\\] \\<b\\> a\\_b \\| \\`c\\` \\\\'],
   ['<p>a<br>b \n  c</p>\n<p>d</p><hr><p>e</p>', 'a  \nb c\n\nd\n\n---\n\ne'],
   ['<p>x</p><ul><li>a<ul><li>b</li></ul></li><li>c</li></ul><p>y</p>', 'x\n\n- a\n  - b\n- c\n\ny'],

@@ -20,11 +20,52 @@ interface OpenList {
 }
 
 export function htmlToMarkdown(html: string, resolve?: LinkResolver): string {
-  return new MarkdownWriter(withoutDropped(tokenize(html)), resolve)
+  return new MarkdownWriter(trimMarks(withoutDropped(tokenize(html))), resolve)
     .write()
     .replace(/(?<![ \t])[ \t]+(?=\n)/g, (run) => (run.startsWith('  ') ? '  ' : ''))
     .replace(/\n{3,}/g, '\n\n')
     .trim();
+}
+
+/** Markdown takes a mark for one only where it touches its text, so blanks at the edge of marked text go outside. */
+function trimMarks(tokens: readonly HtmlToken[]): HtmlToken[] {
+  const trimmed = blanksAfter(blanksAfter(tokens, 'close').toReversed(), 'open').toReversed();
+  const kept: HtmlToken[] = [];
+  for (const token of trimmed) {
+    const last = kept.at(-1);
+    const empty =
+      token.kind === 'close' && INLINE.has(token.tag) && last?.kind === 'open' && last.tag === token.tag;
+    if (empty) kept.pop();
+    else kept.push(token);
+  }
+  return kept;
+}
+
+/** Lets blanks and line breaks change places with the marks right behind them. Backwards, these are opening ones. */
+function blanksAfter(tokens: readonly HtmlToken[], mark: 'open' | 'close'): HtmlToken[] {
+  const moved: HtmlToken[] = [];
+  let blanks: HtmlToken[] = [];
+  for (const token of tokens) {
+    if (token.kind === mark && INLINE.has(token.tag)) {
+      moved.push(token);
+    } else if (token.kind === 'text') {
+      const text = mark === 'close' ? token.text.trimEnd() : token.text.trimStart();
+      const { length } = token.text;
+      const blank =
+        mark === 'close' ? token.text.slice(text.length) : token.text.slice(0, length - text.length);
+      if (text) {
+        moved.push(...blanks, { kind: 'text', text });
+        blanks = [];
+      }
+      if (blank) blanks.push({ kind: 'text', text: blank });
+    } else if (token.kind === 'open' && token.tag === 'br') {
+      blanks.push(token);
+    } else {
+      moved.push(...blanks, token);
+      blanks = [];
+    }
+  }
+  return [...moved, ...blanks];
 }
 
 /** Plain text as it reads the same in Markdown. */
@@ -85,7 +126,10 @@ class MarkdownWriter {
     if (this.afterMarker && !text.trim()) return;
     if (this.code?.tag === 'pre') this.put(text);
     else if (this.code) this.put(text.replace(/\s+/g, ' '));
-    else this.put(escapeInline(text.replace(/\s+/g, ' ')));
+    else {
+      const collapsed = text.replace(/\s+/g, ' ');
+      this.put(escapeInline(this.tail.endsWith(' ') ? collapsed.trimStart() : collapsed));
+    }
   }
 
   private insideCode(token: Exclude<HtmlToken, { kind: 'text' }>): void {

@@ -4,6 +4,10 @@ import { tokenize } from './tokens';
 
 /** Callouts are typed as plain text, and those of other sources hold rich text: the rich text of either. */
 export function richFromTyped(text: string): string {
-  const isRich = tokenize(text).some((token) => token.kind !== 'text' && ALLOWED.has(token.tag));
+  // A typed text may mention "<b>", but hardly closes it.
+  const isRich = tokenize(text).some(
+    (token) =>
+      (token.kind === 'close' && ALLOWED.has(token.tag)) || (token.kind === 'open' && token.tag === 'br'),
+  );
   return isRich ? text : escapeHtml(text).replaceAll('\n', '<br>');
 }
