@@ -329,6 +329,8 @@ export interface TrayOptions {
 }
 
 export interface Tray {
+  /** Whether a panel has taken the icon: there are desktops without one. */
+  readonly isShown: boolean;
   destroy(): void;
 }
 

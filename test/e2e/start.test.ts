@@ -159,3 +159,14 @@ test('no browser outlives a killed core', async () => {
   expect(third.processes()).not.toContain(hanging);
   await third.quit();
 });
+
+test('nothing runs unseen on a desktop without a panel', async () => {
+  const userData = join(desktop.folder, 'unseen');
+  const hidden = App.start(desktop, { userData, args: ['--hidden'] });
+  const page = await hidden.page();
+  await expect.poll(() => desktop.windows()).toContain('Dovra');
+  await page.evaluate(() => api.settings.update({ general: { closeToTray: true } }));
+  await desktop.toWindow('Dovra', 'windowactivate', '--sync');
+  await desktop.press('alt+F4');
+  expect(await hidden.ended).toBe(0);
+});

@@ -21,6 +21,9 @@ import { showStartupNotices } from './startupNotices';
 import { startTimers } from './timers';
 import { createServices } from './wiring';
 
+/** At sign-in, the panel may start later than this. */
+const PANEL_MS = 10_000;
+
 /** From the library on disk to the running application. */
 export async function startCore(): Promise<void> {
   const userData = app.getPath('userData');
@@ -77,6 +80,13 @@ export async function startCore(): Promise<void> {
     nativeTheme.themeSource = general.theme;
   }
 
+  /** On a desktop without a panel, nothing else would tell the person that it runs. */
+  function showUnlessInTray(): void {
+    setTimeout(() => {
+      if (!tray.visible && run.mainWindow?.isVisible() === false) show();
+    }, PANEL_MS);
+  }
+
   const { api, capture, guideMe, backups, sync, scan } = createServices({
     userData,
     dataDir,
@@ -98,6 +108,7 @@ export async function startCore(): Promise<void> {
   const hidden = app.args.includes('--hidden') && general().tray;
   const window = openMainWindow(windowUses, hidden);
   applyDesktop(settings.get());
+  if (hidden) showUnlessInTray();
   updates.start();
   showStartupNotices(window, startupNotice, restoreError);
 

@@ -17,7 +17,7 @@ export class AppTray {
   ) {}
 
   get visible(): boolean {
-    return this.tray !== null;
+    return this.tray?.isShown ?? false;
   }
 
   show(): void {

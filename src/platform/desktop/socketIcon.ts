@@ -1,15 +1,16 @@
 // The tray icon by XEmbed, shown by yad.
 import { createInterface } from 'node:readline';
-import type { TrayOptions } from '../types';
+import { watchSystemTray } from '../x11/systemTray';
 import { NOT_FOUND, startHelper } from './helperProgram';
+import type { ShowIcon } from './tray';
 
 /** Characters that no label holds. */
 const ITEM = '\x1e';
 const FIELD = '\x1f';
 const CLICK = 'click';
 
-/** The older way: the icon is a small window that the panel takes in. Answers what removes it. */
-export function showSocketIcon({ icon, toolTip, menu, onClick }: TrayOptions): () => void {
+/** The older way: the icon is a small window that the panel takes in. */
+export const showSocketIcon: ShowIcon = ({ icon, toolTip, menu, onClick }, onTaken) => {
   // A chosen entry runs a command, whose output comes back here.
   const entries = menu.map(({ label }, index) => (label ? `${label}${FIELD}echo ${index}` : ''));
   const program = startHelper('yad', [
@@ -30,5 +31,9 @@ export function showSocketIcon({ icon, toolTip, menu, onClick }: TrayOptions): (
     if (line === CLICK) onClick();
     else menu[Number(line)]?.click?.();
   });
-  return () => program.kill();
-}
+  const stopWatching = watchSystemTray(onTaken);
+  return () => {
+    stopWatching();
+    program.kill();
+  };
+};

@@ -4,6 +4,7 @@ import { dbus } from '../dbus';
 import { readIcon } from '../iconFile';
 import { manifest } from '../paths';
 import type { MenuItem, TrayOptions } from '../types';
+import type { ShowIcon } from './tray';
 
 export const WATCHER = 'org.kde.StatusNotifierWatcher';
 const ITEM_PATH = '/StatusNotifierItem';
@@ -119,8 +120,8 @@ StatusMenu.configureMembers({
   },
 });
 
-/** The newer way: the panel draws icon and menu itself from what it reads over the bus. Answers what removes it. */
-export function showStatusItem(options: TrayOptions): () => void {
+/** The newer way: the panel draws icon and menu itself from what it reads over the bus. */
+export const showStatusItem: ShowIcon = (options, onTaken) => {
   // The panel drops the icon when its connection closes.
   const bus = dbus.sessionBus();
   bus.on('error', (error) => console.error('[platform] The tray icon could not be shown', error));
@@ -138,12 +139,13 @@ export function showStatusItem(options: TrayOptions): () => void {
         ...register,
       }),
     );
+    onTaken(true);
   });
   return () => {
     // A panel may still ask for something, and an answer could no longer be sent.
     bus.addMethodHandler(() => true);
     bus.disconnect();
   };
-}
+};
 
 let made = 0;

@@ -8,7 +8,7 @@ const ICON = { x: 12, y: 12 };
 
 test('the icon stands in panels of both kinds, and goes when it is taken away', async () => {
   const desktop = await Desktop.start();
-  desktop.program('trayer', '--edge', 'top', '--align', 'left', '--widthtype', 'request', '--height', '24');
+  const trayer = ['--edge', 'top', '--align', 'left', '--widthtype', 'request', '--height', '24'];
   const clicks: string[] = [];
   const tray = new Tray({
     icon: 'build/icon.ico',
@@ -20,6 +20,9 @@ test('the icon stands in panels of both kinds, and goes when it is taken away', 
     ],
     onClick: () => clicks.push('icon'),
   });
+  expect(tray.isShown).toBe(false);
+  const old = desktop.program('trayer', ...trayer);
+  await expect.poll(() => tray.isShown).toBe(true);
   await eventually(async () => {
     await desktop.click(ICON);
     expect(clicks).toContain('icon');
@@ -30,7 +33,10 @@ test('the icon stands in panels of both kinds, and goes when it is taken away', 
     expect(clicks).toContain('open');
   });
 
+  old.kill();
+  await expect.poll(() => tray.isShown).toBe(false);
   const panel = await Panel.start(desktop);
+  await expect.poll(() => tray.isShown).toBe(true);
   await eventually(() => panel.menu());
   expect(await panel.menu()).toEqual([
     { id: 1, label: 'Open Dovra__1' },

@@ -8,11 +8,15 @@ const BUS = {
   interface: 'org.freedesktop.DBus',
 };
 
+/** Shows an icon and tells whether a panel has taken it, also when that changes. Answers what removes it. */
+export type ShowIcon = (options: TrayOptions, onTaken: (taken: boolean) => void) => () => void;
+
 /** Desktops show tray icons in one of two ways, and their panel may come, go or restart at any time. */
 export class Tray implements TrayIcon {
   private hide: (() => void) | null = null;
   private stopWatching = () => {};
   private destroyed = false;
+  isShown = false;
 
   constructor(private readonly options: TrayOptions) {
     this.watch().catch(() => this.show(showSocketIcon));
@@ -22,6 +26,7 @@ export class Tray implements TrayIcon {
     this.destroyed = true;
     this.stopWatching();
     this.hide?.();
+    this.isShown = false;
   }
 
   private async watch(): Promise<void> {
@@ -40,9 +45,20 @@ export class Tray implements TrayIcon {
     show(present);
   }
 
-  private show(icon: (options: TrayOptions) => () => void): void {
+  private show(icon: ShowIcon): void {
     this.hide?.();
-    if (this.destroyed) this.stopWatching();
-    else this.hide = icon(this.options);
+    this.isShown = false;
+    if (this.destroyed) {
+      this.stopWatching();
+      return;
+    }
+    let isCurrent = true;
+    const remove = icon(this.options, (taken) => {
+      if (isCurrent) this.isShown = taken;
+    });
+    this.hide = () => {
+      isCurrent = false;
+      remove();
+    };
   }
 }
