@@ -51,6 +51,7 @@ button:focus-visible { outline: 2px solid ${accent}; outline-offset: 2px; }
 .muted { color: ${muted}; }
 .nudge { animation: nudge 0.4s; }
 .card { width: 100%; max-width: 640px; max-height: 100%; padding: 32px 36px; overflow: auto; border-radius: 16px; }
+.card:focus { outline: 0; }
 .card > h1 { margin: 0 0 10px; font-size: 28px; line-height: 1.25; }
 .card > h2 { font-size: 22px; }
 .card .num { margin-top: 4px; }

@@ -34,7 +34,8 @@ export const PLAYER_SCRIPT = `
   const rich = (html) => Object.assign(el('div', 'body'), { innerHTML: html });
   const button = (label, onclick, className) => Object.assign(el('button', className, label), { onclick });
   const nextButton = () => button(at === n - 1 ? 'Finish' : 'Next', next, 'primary');
-  const card = (content, ...buttons) => el('div', 'card', ...content, el('div', 'actions', ...buttons));
+  const card = (content, ...buttons) =>
+    Object.assign(el('div', 'card', ...content, el('div', 'actions', ...buttons)), { tabIndex: -1 });
 
   function stepContent({ number, title, body, choices }) {
     const head = el('h2', '', data.numbering && number && el('span', 'num', number), title && el('span', '', title));
@@ -115,11 +116,11 @@ export const PLAYER_SCRIPT = `
     const step = data.steps[at];
     layout = null;
     stage.replaceChildren(...(step && step.image ? pictureView(step) : [cardView()]));
-    const primary = stage.querySelector('button.primary');
-    if (layout) {
-      layout();
-      primary.focus({ preventScroll: true });
-    } else if (window.self === window.top) primary.focus();
+    if (layout) layout();
+    else if (window.self !== window.top) return;
+    // On the end card, a Space too many must not start over.
+    const focused = at === n ? stage.firstChild : stage.querySelector('button.primary');
+    focused.focus({ preventScroll: true });
   }
 
   const KEYS = { ArrowRight: next, ' ': next, PageDown: next, ArrowLeft: back, PageUp: back, Home: restart };
@@ -129,6 +130,13 @@ export const PLAYER_SCRIPT = `
     if (!action || (event.key === ' ' && event.target.closest('button'))) return;
     event.preventDefault();
     action();
+  });
+  stage.addEventListener('click', (event) => {
+    const link = event.target.closest('a[href^="#"]');
+    if (!link) return;
+    event.preventDefault();
+    const to = data.steps.findIndex(({ id }) => link.hash === '#step-' + id);
+    if (to >= 0) go(to);
   });
   addEventListener('resize', () => layout && layout());
   byId('restart').onclick = restart;

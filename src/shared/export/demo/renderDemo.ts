@@ -29,6 +29,7 @@ export function renderDemo({ doc, options, imageSrc }: DemoInput): string {
     intro: options.includeIntro ? followText(doc.introHtml) : '',
     numbering: options.numbering,
     steps: doc.steps.map((step) => ({
+      id: step.id,
       title: step.title,
       number: step.number,
       body: bodyHtml(step),
