@@ -164,9 +164,7 @@ export const editorActions = {
 
   /** Deletes the copies for good: this cannot be undone. */
   async removeShared(insertId: string): Promise<void> {
-    await mutate('Remove reusable steps', (guideId) => api.shared.remove(guideId, insertId), {
-      undoTo: null,
-    });
+    await mutate('Remove reusable steps', (guideId) => api.shared.remove(guideId, insertId));
   },
 
   async duplicate(ids = targets()): Promise<void> {

@@ -1,3 +1,4 @@
+import type { Annotation } from '@shared/annotations';
 import type { Step, StepState } from '@shared/records';
 import { outlineOf, treeOf } from '@shared/testTree';
 import { beforeEach, expect, test } from 'vitest';
@@ -237,42 +238,85 @@ test('undoing the making of a reusable set leaves the steps; taking a copy out o
   expect(outline(), 'the copy goes, though it has new steps since its update').toBe('A B(C) D');
   await editor().redo();
   expect(outline()).toContain('Z(C)');
+  await editorActions.toggleSkip(ids('A'));
   await editorActions.removeShared(insertId);
   expect(outline()).toBe('A B(C) D');
+  await editor().undo();
+  expect(lastToast()).toBe('Undid: Skip in export');
   expect(labels()).toEqual([]);
 });
 
 test.each([
-  ['another step', () => editorActions.toggleSkip(ids('A')), ['Alt text', 'Skip in export', 'Change status']],
-  ['that step', () => editorActions.toggleSkip(ids('D')), ['Change status']],
-  ['its place', () => editorActions.rearrange('up', ids('D')), ['Change status']],
-  ['a step before it', () => editorActions.trash(ids('A')), ['Alt text', 'Delete 1 step', 'Change status']],
-  [
-    'a choice that leads to it',
-    () => api.steps.update(id('A'), { settings: { branches: [{ id: 'x', label: '', target: id('D') }] } }),
-    [],
-  ],
-  [
-    'a choice that led to it',
-    async () => {
-      await api.steps.update(id('A'), { settings: { branches: [{ id: 'x', label: '', target: id('D') }] } });
-      await editorActions.setBranches(stepById(id('A'))!, () => []);
-    },
-    ['Change status'],
-  ],
-])(
-  'a step deleted for good leaves only what can still be undone: a change of %s',
-  async (_, change, left) => {
-    await editorActions.setAltText(stepById(id('B'))!, 'A form');
-    await change();
-    await editorActions.setStatus('done', ids('B'));
-    await editorActions.toggleSkip(ids('C'));
-    await editor().undo();
-    await editor().mutate('Make', () => api.shared.create(guideId, ids('D'), 'Set'), { undoTo: null });
-    expect(labels()).toEqual(left);
-    expect(editor().redoStack).toEqual([]);
-  },
-);
+  ['another step', () => editorActions.toggleSkip(ids('A')), ['Alt text', 'Skip in export']],
+  ['that step', () => editorActions.toggleSkip(ids('D')), ['Alt text']],
+  ['its place', () => editorActions.rearrange('up', ids('D')), ['Alt text']],
+  ['a step before it', () => editorActions.trash(ids('A')), ['Alt text', 'Delete 1 step']],
+  ['that step and another', () => editorActions.trash(ids('AD')), ['Alt text', 'Delete 2 steps']],
+])('a step deleted for good takes only its own changes out of the history: %s', async (_, change, left) => {
+  const gone = ids('D');
+  await editorActions.setAltText(stepById(id('B'))!, 'A form');
+  await change();
+  await api.steps.trash(gone);
+  await api.steps.purge(gone);
+  await editor().reload();
+  expect(labels()).toEqual(left);
+  await editor().undo();
+  expect(lastToast()).toBe(`Undid: ${left.at(-1)}`);
+});
+
+test('what a restored version has taken back already is not offered', async () => {
+  const version = await api.versions.create(guideId, 'Saved');
+  await editorActions.trash(ids('AD'));
+  await editorActions.setStatus('done', ids('B'));
+  await api.versions.restore(version.id);
+  await editor().reload();
+  expect(labels()).toEqual([]);
+  await editor().undo();
+  expect(outline()).toBe('A B(C) D');
+});
+
+test('a change that is seen half-done takes no older one out of the history', async () => {
+  const [step] = ids('A');
+  await editorActions.setStatus('done', [step!]);
+  await editor().mutate('Slow', async () => {
+    await api.steps.updateMany([step!], { status: 'todo' });
+    await editor().reload();
+  });
+  await editor().undo();
+  expect(stepById(step)?.status).toBe('done');
+  await editor().undo();
+  expect(stepById(step)?.status).toBe('none');
+});
+
+test('words that were replaced stay replaced', async () => {
+  const step = (await api.steps.addImages(guideId, [picture(1)], null))[0]!;
+  const mark = { kind: 'text', id: 'a', x: 0, y: 0, text: 'Press Save' } as Annotation;
+  await api.steps.setImageEdits(step.id, { annotations: [mark], crop: null });
+  await editor().reload();
+  await editorActions.setAltText(step, 'The Save button');
+  await editorActions.toggleSkip([step.id]);
+  const query = { find: 'Save', matchCase: true, wholeWord: true };
+  const { guides } = await api.replace.find(query, { kind: 'all' });
+  const keys = guides.flatMap((guide) => guide.matches.map((match) => match.key));
+  await api.replace.apply(query, 'Store', { kind: 'all' }, keys);
+  await editor().undo();
+  expect(stepById(step.id)).toMatchObject({
+    skipped: false,
+    annotations: [{ text: 'Press Store' }],
+    settings: { altText: 'The Store button' },
+  });
+  expect(labels(), 'the text that was typed is no longer there to take back').toEqual([]);
+});
+
+test('a deleted step returns behind a linked copy that has grown since', async () => {
+  const set = await api.shared.create(guideId, ids('B'), 'Set');
+  await editor().reload();
+  await editorActions.trash(ids('D'));
+  await api.steps.create(set.id, { title: 'E' });
+  await expect.poll(async () => (await api.steps.list(guideId)).length).toBe(4);
+  await editor().undo();
+  expect(outline()).toBe('A B(C) E D');
+});
 
 test('undoing the return of one linked step does not take its whole copy along', async () => {
   const set = await api.shared.create(guideId, ids('AD'), 'Set');

@@ -4,6 +4,7 @@ import { create } from 'zustand';
 import { keepSame } from '@/lib/keepSame';
 import { reloadAfterEdits } from '@/stores/unsavedEdits';
 import { isChanging, type UndoActions, type UndoState, undoActions } from './undo';
+import { offered } from './undoEntry';
 
 type SelectMode = 'single' | 'toggle' | 'range';
 
@@ -70,6 +71,8 @@ export const useEditor = create<EditorStore>((set, get) => {
       guide: keepSame(now.guide, guide),
       steps: keepSame(now.steps, steps),
       trash: keepSame(now.trash, trash),
+      undoStack: offered(now.undoStack, 'undo', [...steps, ...trash]),
+      redoStack: offered(now.redoStack, 'redo', [...steps, ...trash]),
       flat: keepSame(now.flat, flattenSteps(steps)),
       selected: now.selected.every((id) => live.has(id))
         ? now.selected

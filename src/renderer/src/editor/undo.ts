@@ -3,8 +3,7 @@ import { Turns } from '@shared/turns';
 import { toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
 import { keepSame } from '@/lib/keepSame';
-import { statesToApply } from './statesToApply';
-import { ownOutcome, stillApplies, stillUndoable, type UndoEntry } from './undoEntry';
+import { ownOutcome, travelled, type UndoEntry, whole } from './undoEntry';
 
 interface ChangeOptions<T> {
   /** The change rewrites titles or descriptions: undoing it brings the old ones back. */
@@ -13,9 +12,9 @@ interface ChangeOptions<T> {
   scanned?: string[];
   /**
    * For a change that deletes steps for good: makes the steps that undoing it leads to out of those it
-   * left and its result. Null when it cannot be undone.
+   * left and its result.
    */
-  undoTo?: ((after: StepState[], result: T) => StepState[]) | null;
+  undoTo?: (after: StepState[], result: T) => StepState[];
 }
 
 export interface UndoState {
@@ -72,7 +71,7 @@ export function undoActions(
 ): UndoActions {
   /** Entries hold every step of the guide twice: what did not change is shared between them. */
   function push(label: string, statesBefore: StepState[], statesAfter: StepState[]): void {
-    const { undoStack } = get();
+    const undoStack = whole(get().undoStack);
     const before = keepSame(undoStack.at(-1)?.after, statesBefore);
     const entry = { label, before, after: keepSame(before, statesAfter) };
     set({ undoStack: [...undoStack, entry].slice(-MAX_ENTRIES), redoStack: [] });
@@ -88,10 +87,7 @@ export function undoActions(
     const before = await api.steps.snapshot(guideId, { text });
     const result = await change(guideId);
     const after = ownOutcome(before, await api.steps.snapshot(guideId, { text }), scanned);
-    if (get().guideId !== guideId) return result;
-    if (undoTo !== undefined)
-      set({ undoStack: stillUndoable(get().undoStack, before, after), redoStack: [] });
-    if (undoTo !== null) push(label, undoTo?.(after, result) ?? withTyped(before, typed), after);
+    if (get().guideId === guideId) push(label, undoTo?.(after, result) ?? withTyped(before, typed), after);
     return result;
   }
 
@@ -104,23 +100,19 @@ export function undoActions(
     const step = async (): Promise<void> => {
       const entry = get()[taken].at(-1);
       if (!entry || get().guideId !== guideId) return;
-      const [from, to] = kind === 'undo' ? [entry.after, entry.before] : [entry.before, entry.after];
-      const text = to.some((state) => state.title !== undefined);
-      const present = keepSame(from, await api.steps.snapshot(guideId, { text }));
-      if (!stillApplies(entry, present)) {
-        set((now) => ({ [taken]: now[taken].filter((other) => other !== entry) }));
-        return step();
-      }
-      const next = keepSame(to, statesToApply(from, to, present));
-      await api.steps.applySnapshot(guideId, next);
+      const text = entry.before.some((state) => state.title !== undefined);
+      const present = keepSame(entry.after, await api.steps.snapshot(guideId, { text }));
+      const next = travelled(entry, kind, present);
+      const applies = next !== present || entry.before === entry.after;
+      if (applies) await api.steps.applySnapshot(guideId, next);
       if (get().guideId !== guideId) return;
       // The way back leads to what the person saw, with what was typed since the change.
       const [before, after] = kind === 'undo' ? [next, present] : [present, next];
       set((now) => ({
-        [taken]: now[taken].filter((other) => other !== entry),
-        [given]: [...now[given], { ...entry, before, after }],
+        [taken]: whole(now[taken]).slice(0, whole(now[taken]).indexOf(entry)),
+        ...(applies && { [given]: [...whole(now[given]), { ...entry, before, after }] }),
       }));
-      toast(`${kind === 'undo' ? 'Undid' : 'Redid'}: ${entry.label}`);
+      if (applies) toast(`${kind === 'undo' ? 'Undid' : 'Redid'}: ${entry.label}`);
     };
     await attempt(async () => {
       await turns.run(guideId, step);

@@ -1,7 +1,6 @@
 import { isBlur } from '@shared/annotations';
 import type { StepState } from '@shared/records';
-import { childrenOf } from '@shared/steptree';
-import { keepSame } from '@/lib/keepSame';
+import { applyDifference } from './applyDifference';
 
 /** One change that can be undone, with the steps as they were on either side of it. */
 export interface UndoEntry {
@@ -26,53 +25,21 @@ export function ownOutcome(before: StepState[], after: StepState[], scanned: str
   });
 }
 
-/**
- * What is left of a history after a change deleted steps for good. An entry that changed these steps would
- * claim to undo what it cannot, one with choices that lead to them would bring these back, and the older
- * entries build on it.
- */
-export function stillUndoable(history: UndoEntry[], before: StepState[], after: StepState[]): UndoEntry[] {
-  const left = new Set(after.map((state) => state.id));
-  const gone = new Set(before.filter((state) => !left.has(state.id)).flatMap(namesOf));
-  const isGone = (state: StepState) => namesOf(state).some((name) => gone.has(name));
-  const leadsToGone = (state: StepState) => state.settings.branches.some(({ target }) => gone.has(target));
-  const isAboutThem = ({ before, after }: UndoEntry) => {
-    const earlier = ranked(before, after).filter(isGone);
-    const later = ranked(after, before).filter(isGone);
-    return keepSame(earlier, later) !== earlier || [...before, ...after].some(leadsToGone);
-  };
-  return history.slice(history.findLastIndex(isAboutThem) + 1);
-}
+/** The steps after undoing or redoing the entry: `present` itself when that no longer changes anything. */
+export const travelled = ({ before, after }: UndoEntry, kind: 'undo' | 'redo', present: StepState[]) =>
+  kind === 'undo' ? applyDifference(after, before, present) : applyDifference(before, after, present);
 
-/**
- * Whether a step that the change touched is still in the guide. A sync that brings in a newer version gives the
- * guide new steps, and only what was deleted before stays.
- */
-export function stillApplies({ before, after }: UndoEntry, present: StepState[]): boolean {
-  const [start, end] = [ranked(before, after), ranked(after, before)];
-  const same = keepSame(start, end);
-  if (same === start) return true;
-  const [earlier, later] = [new Set(start), new Set(same)];
-  const touched = [
-    ...start.filter((state) => !later.has(state)),
-    ...same.filter((state) => !earlier.has(state)),
-  ];
-  const there = new Set(present.flatMap(namesOf));
-  return touched.flatMap(namesOf).some((name) => there.has(name));
-}
+/** What `offered` left out. It may have seen the steps in the middle of a change that is recorded later. */
+const wholeStacks = new WeakMap<UndoEntry[], UndoEntry[]>();
 
-/** A linked copy had other steps before each update of its set. */
-const namesOf = ({ id, settings }: StepState) =>
-  settings.sharedFrom ? [id, settings.sharedFrom.insertId] : [id];
+export const whole = (stack: UndoEntry[]) => wholeStacks.get(stack) ?? stack;
 
-/** With places counted only among the siblings on both sides: one that came or went has moved nobody. */
-function ranked(side: StepState[], other: StepState[]): StepState[] {
-  const there = new Map(other.map((state) => [state.id, state]));
-  const lists = childrenOf(
-    side.filter(({ id, parentId, deletedAt }) => {
-      const twin = there.get(id);
-      return deletedAt === null && twin?.deletedAt === null && twin.parentId === parentId;
-    }),
-  );
-  return side.map((state) => ({ ...state, orderIndex: lists.get(state.parentId)?.indexOf(state.id) ?? -1 }));
+/** Without the newest entries that can no longer change anything: the last one is what the person is offered. */
+export function offered(stack: UndoEntry[], kind: 'undo' | 'redo', present: StepState[]): UndoEntry[] {
+  const all = whole(stack);
+  const applies = (entry: UndoEntry) =>
+    entry.before === entry.after || travelled(entry, kind, present) !== present;
+  const rest = all.slice(0, all.findLastIndex(applies) + 1);
+  wholeStacks.set(rest, all);
+  return rest;
 }

@@ -5,7 +5,8 @@ type Members = Record<string, unknown>;
  * only what really changed, and histories share what did not. Members of a list are told by their ids.
  */
 export function keepSame<T>(old: unknown, now: T): T {
-  if (!isObject(old) || !isObject(now) || Array.isArray(old) !== Array.isArray(now)) return now;
+  if (old === now || !isObject(old) || !isObject(now) || Array.isArray(old) !== Array.isArray(now))
+    return now;
   const before = Array.isArray(old) && hasIds(now) ? byId(old) : old;
   const kept = (Array.isArray(now) ? [] : {}) as Members;
   let same = Object.keys(old).length === Object.keys(now).length;
@@ -17,11 +18,14 @@ export function keepSame<T>(old: unknown, now: T): T {
   return (same ? old : kept) as T;
 }
 
+/** Whether both hold the same, down to the order of lists. */
+export const isSame = (a: unknown, b: unknown) => keepSame(a, b) === a;
+
 function isObject(value: unknown): value is Members {
   return typeof value === 'object' && value !== null;
 }
 
-function hasIds(list: unknown): boolean {
+export function hasIds(list: unknown): list is { id: string }[] {
   return Array.isArray(list) && list.every((member) => isObject(member) && typeof member.id === 'string');
 }
 

@@ -1,0 +1,91 @@
+import type { StepState } from '@shared/records';
+import { childrenOf, placementsFrom } from '@shared/steptree';
+import { hasIds, isSame } from '@/lib/keepSame';
+import { applyOrder, type Lists } from './applyOrder';
+
+/**
+ * The guide's present steps with the difference between two earlier states of them applied. All else stays as it
+ * is, and so does what was changed again since. Answers `present` itself when nothing is left to apply.
+ */
+export function applyDifference(from: StepState[], to: StepState[], present: StepState[]): StepState[] {
+  if (from === to) return present;
+  const [starts, ends, now] = [byId(from), byId(to), byId(present)];
+  const [before, after] = withRenewedCopies([from, to], present).map(liveOrder) as [Lists, Lists];
+  const order = liveOrder(present);
+  const placements = placementsFrom(applyOrder(before, after, order, (id) => now.has(id)));
+  const isMoved = !isSame(placementsFrom(order), placements);
+  const places = byId(placements);
+  const steps = present.flatMap((state, index) => {
+    const [start, end, place] = [starts.get(state.id), ends.get(state.id), places.get(state.id)];
+    const step = place && start && end && start !== end ? applyToStep(start, end, state) : state;
+    if (!isMoved) return step;
+    if (place) return { ...step, ...place, deletedAt: null };
+    // Deleted steps keep their order, behind the others. Live steps that a list leaves out are trashed with it.
+    const deletedAt = state.deletedAt ?? end?.deletedAt;
+    return deletedAt ? { ...state, deletedAt, orderIndex: places.size + index } : [];
+  });
+  return isSame(present, steps) ? present : steps;
+}
+
+const byId = <T extends { id: string }>(list: T[]) => new Map(list.map((member) => [member.id, member]));
+
+const isLive = (state: StepState) => state.deletedAt === null;
+
+const liveOrder = (states: StepState[]): Lists => childrenOf(states.filter(isLive));
+
+/** A linked copy gets new steps when its set changes: a side that had the copy then has these, in its place. */
+function withRenewedCopies(sides: StepState[][], present: StepState[]): StepState[][] {
+  const copies = new Map<string | null, string>();
+  for (const { id, settings } of [...sides.flat(), ...present])
+    if (settings.sharedFrom) copies.set(id, settings.sharedFrom.insertId);
+  const isRoot = ({ id, parentId }: StepState) => copies.has(id) && copies.get(parentId) !== copies.get(id);
+  const known = byId(sides.flat());
+  const renewed = present.filter(({ id }) => copies.has(id) && !known.has(id));
+  return sides.map((side) => {
+    const roots = side.filter((state) => isLive(state) && isRoot(state));
+    const added = renewed.flatMap((state) => {
+      const last = roots.findLast((root) => copies.get(root.id) === copies.get(state.id));
+      if (!last) return [];
+      return isRoot(state) ? { ...state, parentId: last.parentId, orderIndex: last.orderIndex } : state;
+    });
+    return [...side, ...added];
+  });
+}
+
+const PICTURE = ['imagePath', 'originalImagePath', 'annotations', 'click', 'crop', 'controlBounds'];
+
+const pictureOf = (state: StepState): Partial<StepState> =>
+  Object.fromEntries(Object.entries(state).filter(([field]) => PICTURE.includes(field)));
+
+/** All but its place, which depends on the other steps. What is drawn on a picture belongs to that one alone. */
+function applyToStep(from: StepState, to: StepState, now: StepState): StepState {
+  const { parentId, orderIndex, deletedAt } = now;
+  const isSamePicture = from.imagePath === to.imagePath && from.imagePath === now.imagePath;
+  const picture = isSamePicture ? {} : pictureOf(now.imagePath === from.imagePath ? to : now);
+  const settings = applyFields(from.settings, to.settings, now.settings);
+  return { ...applyFields(from, to, now), ...picture, settings, parentId, orderIndex, deletedAt };
+}
+
+function applyFields<T extends object>(from: T, to: T, now: T): T {
+  const fields = { ...now };
+  for (const key of Object.keys({ ...from, ...to }) as (keyof T)[]) {
+    if (isSame(from[key], to[key])) continue;
+    fields[key] = applyValue(from[key], to[key], now[key]) as T[keyof T];
+    if (fields[key] === undefined) delete fields[key];
+  }
+  return fields;
+}
+
+/** Callouts, choices and marks are told by their ids; any other value is replaced as a whole. */
+function applyValue(from: unknown, to: unknown, now: unknown): unknown {
+  if (isSame(from, now)) return to;
+  if (!hasIds(from) || !hasIds(to) || !hasIds(now)) return now;
+  const [starts, ends, members] = [byId(from), byId(to), byId(now)];
+  const [before, after, order] = [starts, ends, members].map((side) => new Map([[null, [...side.keys()]]]));
+  return applyOrder(before!, after!, order!)
+    .get(null)!
+    .map((id) => {
+      const [start, end, member] = [starts.get(id), ends.get(id), members.get(id)];
+      return start && end && member ? applyFields(start, end, member) : (member ?? end);
+    });
+}
