@@ -41,12 +41,16 @@ function withRenewedCopies(sides: StepState[][], present: StepState[]): StepStat
   const isRoot = ({ id, parentId }: StepState) => copies.has(id) && copies.get(parentId) !== copies.get(id);
   const known = byId(sides.flat());
   const renewed = present.filter(({ id }) => copies.has(id) && !known.has(id));
-  return sides.map((side) => {
-    const roots = side.filter((state) => isLive(state) && isRoot(state));
+  const roots = sides.map((side) => side.filter((state) => isLive(state) && isRoot(state)));
+  const isLasting = ({ id }: StepState) => roots.every((side) => side.some((root) => root.id === id));
+  return sides.map((side, index) => {
+    const own = roots[index]!;
+    // Only a root that neither came nor went with the change tells where the copy was on both sides.
+    const last = new Map([...own, ...own.filter(isLasting)].map((root) => [copies.get(root.id), root]));
     const added = renewed.flatMap((state) => {
-      const last = roots.findLast((root) => copies.get(root.id) === copies.get(state.id));
-      if (!last) return [];
-      return isRoot(state) ? { ...state, parentId: last.parentId, orderIndex: last.orderIndex } : state;
+      const root = last.get(copies.get(state.id));
+      if (!root) return [];
+      return isRoot(state) ? { ...state, parentId: root.parentId, orderIndex: root.orderIndex } : state;
     });
     return [...side, ...added];
   });

@@ -19,9 +19,10 @@ export function applyOrder(from: Lists, to: Lists, present: Lists, exists: Test 
     for (const id of siblings.filter(isThere)) {
       const moves = !settled.has(id) && unmoved.has(id) && !isUnder(lists, id, parent);
       if (now.has(id) && !moves) continue;
-      if (moves) for (const [home, list] of lists) lists.set(home, withoutMember(list, id));
+      for (const list of lists.values()) if (list.includes(id)) list.splice(list.indexOf(id), 1);
       const list = lists.get(parent) ?? [];
-      lists.set(parent, list.toSpliced(placeFor(id, siblings, list, there), 0, id));
+      list.splice(placeFor(id, siblings, list, there), 0, id);
+      lists.set(parent, list);
       there.add(id);
     }
   }
@@ -29,8 +30,6 @@ export function applyOrder(from: Lists, to: Lists, present: Lists, exists: Test 
 }
 
 const membersOf = (lists: Lists) => new Set([...lists.values()].flat());
-
-const withoutMember = (list: string[], id: string) => list.filter((other) => other !== id);
 
 /** With the children of each parent that is not there in its place. */
 function lift(side: Lists, isThere: Test): Lists {

@@ -1,6 +1,9 @@
+import type { Annotation } from '@shared/annotations';
 import type { StepState } from '@shared/records';
 import { childrenOf } from '@shared/steptree';
 import { expect, test, vi } from 'vitest';
+import { addMarks } from '@/annotate/actions/marks';
+import { annotate } from '@/annotate/store';
 import { useDialogStore } from '@/components/dialogs';
 import { GuideRepo } from '../../../../src/main/db/guides';
 import { StepRepo } from '../../../../src/main/db/steps';
@@ -101,7 +104,8 @@ test.each([1, 2])(
 
     const states = () => api.steps.snapshot(guideId, { text: true });
     const ordinary = () => editor().steps.filter((step) => !step.settings.sharedFrom);
-    const some = () => pick(ordinary());
+    /** Changes that meet are those that can harm one another. */
+    const some = () => pick(ordinary().slice(0, 3));
     const copies = () => editor().steps.flatMap((step) => step.settings.sharedFrom?.insertId ?? []);
     const inSet = () => api.steps.list(set.id);
 
@@ -123,6 +127,14 @@ test.each([1, 2])(
       () => editorActions.addBranch(some().id),
       () => editorActions.updateCallouts(some(), (callouts) => callouts.slice(1), 'Remove callout'),
       () => editorActions.setAltText(some(), word()),
+      async () => {
+        const step = ordinary().find(({ imagePath }) => imagePath);
+        if (!step) return;
+        await annotate().open(step.id);
+        const mark = { kind: 'text', id: word(), x: words, y: 0, text: word() } as Annotation;
+        addMarks([mark]);
+        await annotate().close();
+      },
       () => editorActions.scan([some().id]),
       () => editorActions.clearBlurs([some().id]),
       () => editorActions.removeImage(some().id),
@@ -219,12 +231,12 @@ test.each([1, 2])(
       if (ordinary().length < 3) await api.steps.create(guideId, { title: word() });
       await editor().reload();
       const action = pick(['edit', 'edit', 'outside', 'undo', 'undo', 'redo', 'there and back']);
-      const [before, last] = [await states(), editor().undoStack.at(-1)];
+      const [before, { undoStack }] = [await states(), editor()];
       if (action === 'undo' || action === 'redo') await press(action);
       else await pick(action === 'outside' ? outside : edits)();
-      if (action === 'there and back' && editor().undoStack.at(-1) !== last) {
-        const after = await states();
-        const label = editor().undoStack.at(-1)?.label;
+      const made = editor().undoStack.at(-1);
+      if (action === 'there and back' && made && !undoStack.includes(made)) {
+        const [after, { label }] = [await states(), made];
         await press('undo');
         if (label !== 'Make steps reusable')
           expect(contentOf(await states()), label).toEqual(contentOf(before));

@@ -97,25 +97,22 @@ export function undoActions(
     if (!guideId) return;
     const [taken, given] =
       kind === 'undo' ? (['undoStack', 'redoStack'] as const) : (['redoStack', 'undoStack'] as const);
-    const step = async (): Promise<void> => {
-      const entry = get()[taken].at(-1);
-      if (!entry || get().guideId !== guideId) return;
-      const text = entry.before.some((state) => state.title !== undefined);
-      const present = keepSame(entry.after, await api.steps.snapshot(guideId, { text }));
-      const next = travelled(entry, kind, present);
-      const applies = next !== present || entry.before === entry.after;
-      if (applies) await api.steps.applySnapshot(guideId, next);
-      if (get().guideId !== guideId) return;
-      // The way back leads to what the person saw, with what was typed since the change.
-      const [before, after] = kind === 'undo' ? [next, present] : [present, next];
-      set((now) => ({
-        [taken]: whole(now[taken]).slice(0, whole(now[taken]).indexOf(entry)),
-        ...(applies && { [given]: [...whole(now[given]), { ...entry, before, after }] }),
-      }));
-      if (applies) toast(`${kind === 'undo' ? 'Undid' : 'Redid'}: ${entry.label}`);
-    };
     await attempt(async () => {
-      await turns.run(guideId, step);
+      await turns.run(guideId, async () => {
+        const entry = get()[taken].at(-1);
+        if (!entry || get().guideId !== guideId) return;
+        const text = entry.before.some((state) => state.title !== undefined);
+        const present = keepSame(entry.after, await api.steps.snapshot(guideId, { text }));
+        const next = travelled(entry, kind, present);
+        if (next) await api.steps.applySnapshot(guideId, next);
+        if (get().guideId !== guideId) return;
+        set((now) => ({ [taken]: whole(now[taken]).filter((other) => other !== entry) }));
+        if (!next) return;
+        // The way back leads to what the person saw, with what was typed since the change.
+        const [before, after] = kind === 'undo' ? [next, present] : [present, next];
+        set((now) => ({ [given]: [...whole(now[given]), { ...entry, before, after }] }));
+        toast(`${kind === 'undo' ? 'Undid' : 'Redid'}: ${entry.label}`);
+      });
       await get().reload();
     });
   }
@@ -154,8 +151,7 @@ export function undoActions(
 }
 
 function withTyped(states: StepState[], typed: TypedSettings | undefined): StepState[] {
-  if (!typed?.size) return states;
-  return states.map((state) => ({ ...state, settings: { ...state.settings, ...typed.get(state.id) } }));
+  return states.map((state) => ({ ...state, settings: { ...state.settings, ...typed?.get(state.id) } }));
 }
 
 /** Tells a running change that these settings were written beside it: undoing it then leaves them. */

@@ -25,9 +25,12 @@ export function ownOutcome(before: StepState[], after: StepState[], scanned: str
   });
 }
 
-/** The steps after undoing or redoing the entry: `present` itself when that no longer changes anything. */
-export const travelled = ({ before, after }: UndoEntry, kind: 'undo' | 'redo', present: StepState[]) =>
-  kind === 'undo' ? applyDifference(after, before, present) : applyDifference(before, after, present);
+/** The present steps after undoing or redoing the entry, or null when that no longer changes anything. */
+export function travelled({ before, after }: UndoEntry, kind: 'undo' | 'redo', present: StepState[]) {
+  const [from, to] = kind === 'undo' ? [after, before] : [before, after];
+  const next = applyDifference(from, to, present);
+  return next !== present || from === to ? next : null;
+}
 
 /** What `offered` left out. It may have seen the steps in the middle of a change that is recorded later. */
 const wholeStacks = new WeakMap<UndoEntry[], UndoEntry[]>();
@@ -37,9 +40,7 @@ export const whole = (stack: UndoEntry[]) => wholeStacks.get(stack) ?? stack;
 /** Without the newest entries that can no longer change anything: the last one is what the person is offered. */
 export function offered(stack: UndoEntry[], kind: 'undo' | 'redo', present: StepState[]): UndoEntry[] {
   const all = whole(stack);
-  const applies = (entry: UndoEntry) =>
-    entry.before === entry.after || travelled(entry, kind, present) !== present;
-  const rest = all.slice(0, all.findLastIndex(applies) + 1);
+  const rest = all.slice(0, all.findLastIndex((entry) => travelled(entry, kind, present)) + 1);
   wholeStacks.set(rest, all);
   return rest;
 }
