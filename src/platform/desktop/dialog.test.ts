@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { Desktop } from '../../../test/e2e/desktop';
@@ -93,4 +93,23 @@ test('a folder is chosen, first the one given', async () => {
   });
   await desktop.confirmFileDialog('Choose a folder');
   expect(await chosen).toEqual([folder]);
+});
+
+test('a folder whose name is not valid UTF-8 is refused with a reason', async () => {
+  const parent = join(folder, 'Größe');
+  mkdirSync(parent);
+  mkdirSync(Buffer.concat([Buffer.from(`${parent}/B`), Buffer.of(0xfc), Buffer.from('cher')]));
+  const title = 'Choose a folder';
+  const chosen = dialog.showOpenDialog(null, { title, directory: true, defaultPath: parent });
+  const outcome = chosen.catch((error) => error.message);
+  for (const [label, type] of [
+    ['B\uFFFDcher (invalid encoding)', 'DataItem'],
+    ['Select', 'Button'],
+  ] as const) {
+    const control = await eventually(async () => (await findElements(label, type, 1, 1000))[0]!.bounds);
+    await desktop.click(centerOf(control));
+  }
+  expect(await outcome).toBe(
+    `“B\uFFFDcher” can’t be used, because its name isn’t valid UTF-8. Rename it and try again.`,
+  );
 });

@@ -30,19 +30,11 @@ export async function askPortal(
   const sender = (await ownBusName()).slice(1).replaceAll('.', '_');
   const id = owner?.isVisible() && windowIdOf(owner);
 
-  let settle = (_answer: PortalAnswer | null) => {};
-  const answer = new Promise<PortalAnswer | null>((resolve) => {
+  let settle = (_response: unknown[] | null) => {};
+  const response = new Promise<unknown[] | null>((resolve) => {
     settle = resolve;
   });
-  const stop = await onBusSignal(
-    `${PORTAL.path}/request/${sender}/${token}`,
-    'Response',
-    ([code, results]) => {
-      const { uris, current_filter } = results as Record<string, Variant>;
-      const paths = (uris?.value ?? []).map((uri: string) => fileURLToPath(uri));
-      settle(code === 0 ? { paths, filter: current_filter?.value[0] } : null);
-    },
-  );
+  const stop = await onBusSignal(`${PORTAL.path}/request/${sender}/${token}`, 'Response', settle);
   // A dialog whose program has ended is never answered.
   const stopWatching = await onBusSignal(
     '/org/freedesktop/DBus',
@@ -63,12 +55,32 @@ export async function askPortal(
         { ...options, handle_token: new dbus.Variant('s', token) },
       ],
     });
-    return await answer;
+    return chosenIn(await response);
   } catch (error) {
     throw explained(error);
   } finally {
     stop();
     stopWatching();
+  }
+}
+
+function chosenIn(response: unknown[] | null): PortalAnswer | null {
+  const [code, results] = response ?? [];
+  if (code !== 0) return null;
+  const { uris, current_filter } = results as Record<string, Variant>;
+  return { paths: (uris?.value ?? []).map(pathOf), filter: current_filter?.value[0] };
+}
+
+/** Names on disk are bytes, but every path in here is a text. */
+function pathOf(uri: string): string {
+  try {
+    return fileURLToPath(uri);
+  } catch {
+    const names = uri
+      .replace(/(?:%[\da-f]{2})+/gi, (bytes) => `${Buffer.from(bytes.replaceAll('%', ''), 'hex')}`)
+      .split('/');
+    const name = names.find((part) => part.includes('\uFFFD')) ?? names.at(-1);
+    throw new Error(`“${name}” can’t be used, because its name isn’t valid UTF-8. Rename it and try again.`);
   }
 }
 
