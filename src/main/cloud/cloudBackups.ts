@@ -1,7 +1,5 @@
-import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, open, rename, rm, stat } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { CloudBackupEntry, CloudBackupList } from '@shared/cloud';
 import { dateOrNull, numberOr, objectOrNull, textOr } from '@shared/json';
@@ -9,6 +7,7 @@ import { BACKUP_FILE_EXT, type BackupFileInfo } from '@shared/transfer/backups';
 import { Turns } from '@shared/turns';
 import { stamp } from '../transfer/backup/backupFolder';
 import type { BackupService } from '../transfer/backup/backupService';
+import { workPath } from '../workFiles';
 import { CloudError, unreadable } from './cloudError';
 import { decryptFile, encryptedSize, encryptFile } from './container';
 import { backupId } from './ids';
@@ -67,8 +66,6 @@ async function openInto(folder: string, sealed: string, key: Buffer, takenAt: Da
   }
 }
 
-const workFile = (kind: string) => join(tmpdir(), `dovra-${kind}-${randomUUID()}.enc`);
-
 /** Encrypted copies of the local backups. */
 export class CloudBackups {
   /** Two downloads must not pick the same free name. */
@@ -111,7 +108,7 @@ export class CloudBackups {
       },
     });
     const id = backupId(started.id);
-    const sealed = workFile('upload');
+    const sealed = workPath('upload', '.enc');
     try {
       if ((await encryptFile(backup.path, sealed, transport.key(started.key))).size !== size)
         throw new CloudError('The backup changed while it was being prepared. Try again.');
@@ -135,7 +132,7 @@ export class CloudBackups {
     const taken = new Date(takenAt);
     const folder = backups.folder();
     await mkdir(folder, { recursive: true });
-    const sealed = workFile('download');
+    const sealed = workPath('download', '.enc');
     try {
       await transport.download(objectOrNull(answer.download)?.url, sealed, size);
       const path = await this.naming.run(folder, () => openInto(folder, sealed, key, taken));

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { ExportFile } from '@shared/export/job';
+import { makeWorkFolder } from '../workFiles';
 import { safeRelative } from './names';
 
 /**
@@ -41,13 +41,12 @@ interface StagedFiles {
   dispose: () => Promise<void>;
 }
 
-/** Writes files into a temporary folder of their own, which only this person may read. */
+/** Writes files into a temporary folder of their own. */
 export async function stageFiles(files: readonly ExportFile[]): Promise<StagedFiles> {
-  const root = join(tmpdir(), `dovra-export-${randomUUID()}`);
+  const root = await makeWorkFolder('export');
   // A cancelled job may still write a file while the folder goes.
   const dispose = () => rm(root, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
   try {
-    await mkdir(root, { mode: 0o700 });
     await writeAll(root, files);
   } catch (error) {
     await dispose();

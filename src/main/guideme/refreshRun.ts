@@ -1,7 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { copyFile, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { BlurMark } from '@shared/annotations';
 import type { PhysicalPoint, PhysicalRect, Size } from '@shared/geometry';
 import type { GuideMeStep } from '@shared/guideme';
@@ -15,6 +13,7 @@ import { localRect } from '../capture/area';
 import type { StepRepo } from '../db/steps';
 import type { VersionRepo } from '../db/versions';
 import type { GuideFiles } from '../library/files';
+import { workPath } from '../workFiles';
 
 export interface RefreshUses {
   steps: StepRepo;
@@ -66,7 +65,7 @@ export class RefreshRun {
     const step = this.uses.steps.get(id);
     if (!step?.imagePath) return false;
     const { files } = this.uses;
-    const grabbed = join(tmpdir(), `dovra-refresh-${randomUUID()}.png`);
+    const grabbed = workPath('refresh', '.png');
     const file = `${randomUUID()}.png`;
     try {
       await scene.take(grabbed);

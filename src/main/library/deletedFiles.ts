@@ -5,6 +5,11 @@ export function removeGuideFolders(files: GuideFiles, guideIds: readonly string[
   for (const id of guideIds) attempt(`the pictures of guide ${id}`, () => files.removeGuide(id));
 }
 
+/** At the start, when nothing is being imported. */
+export function removeUnfinishedGuides(files: GuideFiles, isGuide: (id: string) => boolean): void {
+  attempt('the pictures of imports that were cut off', () => files.removeUnfinished(isGuide));
+}
+
 export function removeUnusedFiles(files: GuideFiles, unused: readonly UnusedFile[]): void {
   for (const { guideId, file } of unused) attempt(`picture ${file}`, () => files.removeFile(guideId, file));
 }

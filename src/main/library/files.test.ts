@@ -39,6 +39,17 @@ describe('GuideFiles', () => {
     expect(readdirSync(files.dirFor('b'))).toEqual(['y.png']);
     expect(readdirSync(files.dirFor('d'))).toEqual(['x.png']);
   });
+
+  it('removes the pictures of a guide whose import was cut off, and no others', () => {
+    writeFileSync(join(files.ensureDir('earlier'), 'x.png'), 'x');
+    files.noteUnfinished('earlier');
+    files.noteUnfinished('finished')();
+    for (const id of ['cut off', 'arrived']) files.noteUnfinished(id);
+    for (const id of ['finished', 'cut off', 'arrived'])
+      writeFileSync(join(files.ensureDir(id), 'x.png'), 'x');
+    files.removeUnfinished((id) => id === 'arrived');
+    expect(readdirSync(root).sort()).toEqual(['arrived', 'earlier', 'finished']);
+  });
 });
 
 describe('storeImage', () => {

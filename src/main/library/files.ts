@@ -1,5 +1,7 @@
-import { cpSync, existsSync, mkdirSync, rmSync } from 'node:fs';
-import { join, normalize, sep } from 'node:path';
+import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, join, normalize, sep } from 'node:path';
+
+const UNFINISHED = '.unfinished';
 
 /** The image folders of the guides. Ids and names come unchecked from pages and imports: each is kept inside. */
 export class GuideFiles {
@@ -15,6 +17,28 @@ export class GuideFiles {
     const dir = this.dirFor(guideId);
     mkdirSync(dir, { recursive: true });
     return dir;
+  }
+
+  /**
+   * Notes that pictures are written for a guide that is not in the library yet. Returns the function that takes
+   * the note back.
+   */
+  noteUnfinished(guideId: string): () => void {
+    const dir = this.dirFor(guideId);
+    if (existsSync(dir)) return () => {};
+    mkdirSync(this.root, { recursive: true });
+    writeFileSync(dir + UNFINISHED, '');
+    return () => rmSync(dir + UNFINISHED, { force: true });
+  }
+
+  /** Removes the pictures of guides that never came to be, because the run that made them was cut off. */
+  removeUnfinished(isGuide: (id: string) => boolean): void {
+    const notes = existsSync(this.root) ? readdirSync(this.root) : [];
+    for (const note of notes.filter((name) => name.endsWith(UNFINISHED))) {
+      const guideId = basename(note, UNFINISHED);
+      if (!isGuide(guideId)) this.removeGuide(guideId);
+      rmSync(join(this.root, note));
+    }
   }
 
   pathFor(guideId: string, file: string): string {

@@ -30,6 +30,12 @@ export function storeImage(files: GuideFiles, guideId: string, bytes: Uint8Array
     );
   }
   const name = `${randomUUID()}.${extension}`;
-  writeFileSync(join(files.ensureDir(guideId), name), bytes);
+  try {
+    writeFileSync(join(files.ensureDir(guideId), name), bytes);
+  } catch (error) {
+    // On a full disk, half of it is there.
+    files.removeFile(guideId, name);
+    throw error;
+  }
   return name;
 }

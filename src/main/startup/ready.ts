@@ -15,6 +15,7 @@ import { UpdateService } from '../updates';
 import { readPolicy } from '../updates/policy';
 import { appIconPath, appOrigin, showRoute } from '../windows';
 import { type MainWindowUses, openMainWindow, showMain } from '../windows/mainWindow';
+import { removeLeftWork } from '../workFiles';
 import { openStore } from './openStore';
 import { installQuitHooks } from './quitting';
 import { showStartupNotices } from './startupNotices';
@@ -28,6 +29,7 @@ const PANEL_MS = 10_000;
 export async function startCore(): Promise<void> {
   const userData = app.getPath('userData');
   const dataDir = join(userData, 'data');
+  removeLeftWork(userData).catch((error) => console.error('[startup] Old working files stayed', error));
   // The page engine takes its time to start, and the library needs none of it.
   const [{ db, settings, startupNotice, restoreError }] = await Promise.all([
     openStore(userData, dataDir),

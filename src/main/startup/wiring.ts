@@ -18,6 +18,7 @@ import { PlainError } from '../errors';
 import { createExportIo } from '../export/exportIo';
 import { systemVoices } from '../export/voices';
 import { GuideMeController, OverlayWindow } from '../guideme';
+import { removeUnfinishedGuides } from '../library/deletedFiles';
 import { duplicateGuide } from '../library/duplicateGuide';
 import { GuideFiles } from '../library/files';
 import { pictureIo } from '../library/pictureIo';
@@ -63,6 +64,7 @@ export function createServices(options: ServicesOptions) {
   handlePreviewScheme();
 
   const guides = new GuideRepo(db);
+  removeUnfinishedGuides(files, (id) => guides.get(id) !== null);
   const steps = new StepRepo(db);
   const versions = new VersionRepo(db, guides, steps);
 

@@ -127,6 +127,21 @@ export class Importer {
     const free = () => this.knownGuides().filter(({ id }) => !taken.includes(id));
     const into = target?.into ?? (conflict === 'replace' ? this.existing(p, free()) : null);
     const guideId = into ?? (sameId ? this.freeId(p.pkg.guide.id) : randomUUID());
+    const finish = this.files.noteUnfinished(guideId);
+    try {
+      await this.bringIn(p, guideId, { into, folderId }, target);
+    } finally {
+      finish();
+    }
+    return { guideId, replaced: into !== null };
+  }
+
+  private async bringIn(
+    p: LoadedPackage,
+    guideId: string,
+    { into, folderId }: { into: string | null; folderId: string | null },
+    target?: ImportTarget,
+  ): Promise<void> {
     const pictures = await carryPictures(p, this.files.ensureDir(guideId));
     try {
       transaction(this.db, () => {
@@ -144,7 +159,6 @@ export class Importer {
       await pictures.undo();
       throw error;
     }
-    return { guideId, replaced: into !== null };
   }
 
   private freeId(id: string): string {

@@ -1,9 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { DB_FILE, type Db, openDatabase } from '../../db/database';
+import { makeWorkFolder } from '../../workFiles';
 import { type LoadedPackage, OUTLINE, packageFromDb } from '../guidePackage';
 import type { Archive } from '../zip/archive';
 import { openBackup } from './backupFile';
@@ -16,7 +16,7 @@ export async function* backupGuides(
   { unpackLibrary }: BackupWork,
   chosen: (key: string) => boolean = () => true,
 ): AsyncGenerator<LoadedPackage> {
-  const folder = await mkdtemp(join(tmpdir(), 'dovra-restore-'));
+  const folder = await makeWorkFolder('restore');
   try {
     const file = join(folder, DB_FILE);
     await unpackLibrary(path, file);
