@@ -8,6 +8,7 @@ import { GuideRepo } from '../db/guides';
 import { LATEST_SCHEMA, migrate } from '../db/migrations';
 import { snapshotDatabase } from '../db/snapshots';
 import { testFolder, writeOldLibrary } from '../db/testLibrary';
+import { messageFor } from '../errors';
 import { writeBackup } from '../transfer/backup/backupFile';
 import { newestBackup, openLibrary, type RecoveryAnswer } from './recovery';
 
@@ -149,6 +150,19 @@ describe('openLibrary', () => {
     dataDir = '/proc/self';
     await expect(open('fresh')).rejects.toThrow(/^ENOENT|^EACCES/);
     expect(questions).toEqual([]);
+  });
+
+  it.each(['current', 'older'])('replaces no %s library that another program has locked', async (age) => {
+    if (age === 'current') writeLibrary(file, 1);
+    else writeOldLibrary(file, 6);
+    const other = openDatabase(file);
+    if (age === 'current') other.pragma('locking_mode = EXCLUSIVE');
+    other.exec('BEGIN IMMEDIATE; UPDATE guides SET title = title');
+    const failure = await open('fresh').catch(messageFor);
+    other.close();
+    expect(failure).toBe(`That file is in use by another program (${file}). Close it and try again.`);
+    expect(questions).toEqual([]);
+    expect((await open('quit')).db).not.toBeNull();
   });
 
   describe.each(unusable)('with $name', ({ write, problem }) => {

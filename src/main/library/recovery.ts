@@ -1,6 +1,6 @@
 import { accessSync, constants, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { checkLibraryFile, type LibraryProblem } from '../db/check';
+import { checkLibraryFile, type LibraryProblem, openForeign } from '../db/check';
 import { DB_FILE, type Db, openDatabase } from '../db/database';
 import { moveDatabase } from '../db/moveDatabase';
 import { backupsIn } from '../transfer/backup/backupFolder';
@@ -46,6 +46,7 @@ export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLi
     try {
       return { db: openUpgraded(file, upgrade), startupNotice: null };
     } catch (error) {
+      passLock(error, file);
       const message = `The library couldn’t be brought up to date (${messageOf(error)}).`;
       problem = { kind: 'damaged', message };
     }
@@ -79,18 +80,40 @@ export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLi
 const ROOM = Buffer.alloc(2 ** 20);
 
 /**
- * On a full disk or without the rights, SQLite opens no sound library either. Such a one must not be replaced by
- * an older or an empty one.
+ * On a full disk, without the rights or while another program has it locked, SQLite opens no sound library either.
+ * Such a one must not be replaced by an older or an empty one.
  */
 function assertUsable(dataDir: string, file: string): void {
   mkdirSync(dataDir, { recursive: true });
-  if (existsSync(file)) accessSync(file, constants.R_OK | constants.W_OK);
+  if (existsSync(file)) {
+    accessSync(file, constants.R_OK | constants.W_OK);
+    assertUnlocked(file);
+  }
   const trial = join(dataDir, 'room.tmp');
   try {
     writeFileSync(trial, ROOM);
   } finally {
     rmSync(trial, { force: true });
   }
+}
+
+function assertUnlocked(file: string): void {
+  try {
+    const db = openForeign(file);
+    try {
+      db.pragma('schema_version');
+    } finally {
+      db.close();
+    }
+  } catch (error) {
+    passLock(error, file);
+  }
+}
+
+/** Throws on what SQLite says of a file that another program has locked. */
+function passLock(error: unknown, file: string): void {
+  if (/^SQLITE_(BUSY|LOCKED)/.test(String((error as { code?: unknown }).code)))
+    throw Object.assign(error as Error, { path: file });
 }
 
 function openUpgraded(file: string, upgrade: (db: Db) => void): Db {
