@@ -6,6 +6,8 @@ import { type AiClientConfig, AiError, headers } from './config';
 type Init = Pick<HttpRequest, 'method' | 'body'>;
 
 const MAX_REDIRECTS = 5;
+/** Ten minutes of speech as a WAV file. */
+const MAX_ANSWER = 100 * 2 ** 20;
 
 /** The body of a successful answer. There is no time limit: a local model may think for long. */
 export async function send(
@@ -18,8 +20,9 @@ export async function send(
   if (!url || !/^https?:$/.test(url.protocol))
     throw new AiError("The endpoint isn't a web address. Check it in Settings → AI.");
   const request = { ...init, headers: headers(config), signal };
-  const { ok, status, body } = await exchange(config, url, request).catch(() => {
+  const { ok, status, body } = await exchange(config, url, request).catch((error) => {
     if (signal?.aborted) throw new AiError('Cancelled');
+    if (error instanceof AiError) throw error;
     const hint = config.settings.provider === 'ollama' ? ' and that Ollama is running' : '';
     throw new AiError(`Couldn't reach ${url.host}. Check your connection${hint}.`);
   });
@@ -34,13 +37,25 @@ async function exchange(
   request: HttpRequest,
   redirects = 0,
 ): Promise<{ ok: boolean; status: number; body: Buffer }> {
-  const { ok, status, headers, bytes } = await (config.http ?? sendRequest)(url, request);
-  const answer = { ok, status, body: await bytes() };
+  const { ok, status, headers, body } = await (config.http ?? sendRequest)(url, request);
+  const answer = { ok, status, body: await wholeAnswer(body) };
   // Only 307 and 308 ask for the body again.
   const moved = request.body ? [307, 308] : [301, 302, 303, 307, 308];
   const next = moved.includes(status) && headers.location ? new URL(headers.location, url) : null;
   if (next?.origin !== url.origin || redirects === MAX_REDIRECTS) return answer;
   return exchange(config, next, request, redirects + 1);
+}
+
+/** Leaving the loop early closes the connection. */
+async function wholeAnswer(body: AsyncIterable<Buffer>): Promise<Buffer> {
+  const pieces: Buffer[] = [];
+  let size = 0;
+  for await (const piece of body) {
+    size += piece.length;
+    if (size > MAX_ANSWER) throw new AiError('The AI service sent an answer that is too large');
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
 }
 
 export async function call(

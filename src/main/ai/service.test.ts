@@ -1,3 +1,4 @@
+import { Readable } from 'node:stream';
 import { type AiPreferences, type AiRequest, defaultAiSettings } from '@shared/ai/types';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { AiProvider } from '../../../test/support/aiProvider';
@@ -69,6 +70,10 @@ test.each([
   [new Reply(400, 'malformed'), 'OpenAI returned an error (400): malformed'],
   [new Reply(200, '<html>'), 'The AI service sent an answer Dovra could not read'],
   [new Reply(200, { choices: [] }), 'The AI returned an empty answer'],
+  [
+    new Reply(200, Readable.from(Array(101).fill(Buffer.alloc(2 ** 20)))),
+    'The AI service sent an answer that is too large',
+  ],
   ['cut' as const, /^Couldn't reach 127\.0\.0\.1:\d+\. Check your connection\.$/],
 ])('a failure is a sentence that the bridge leaves alone: %#', async (fault, sentence) => {
   provider.fault('POST *', fault);
