@@ -192,6 +192,23 @@ test('steps are nested, moved and deleted with keys and by dragging in the outli
   await desktop.screenshot('editor');
 });
 
+test('Tab passes the outline by, and its keys act on the row with the focus', async () => {
+  await titleOf(3).click();
+  await page.getByRole('button', { name: 'Capture steps' }).focus();
+  await desktop.press('Tab', 'Tab', 'shift+Tab', 'Delete');
+  await expect.poll(titles).toEqual(['Second', 'Third']);
+  await row('Step 2: Third').waitFor();
+});
+
+test('Enter in a title goes on behind the description', async () => {
+  const description = page.getByRole('textbox', { name: 'Step 1 description' });
+  await description.click();
+  await page.keyboard.type('Press it.');
+  await titleOf(1).press('Enter');
+  await page.keyboard.type(' Twice.');
+  await expect.poll(() => description.innerText()).toBe('Press it. Twice.');
+});
+
 test('Escape closes the guide settings and keeps what was typed into them', async () => {
   await page.getByRole('button', { name: 'Guide settings' }).click();
   await page.getByRole('textbox', { name: 'Guide owner' }).click();

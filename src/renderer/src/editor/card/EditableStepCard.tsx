@@ -96,4 +96,6 @@ function enterDescription(event: KeyboardEvent<HTMLElement>) {
     .closest('[data-step-card]')
     ?.querySelector<HTMLElement>('.step-card-description [contenteditable]')
     ?.focus();
+  // The focus alone puts the cursor before the text.
+  getSelection()?.modify('move', 'forward', 'documentboundary');
 }

@@ -3,9 +3,11 @@ import { subtree } from '@shared/steptree';
 import { Trash2 } from 'lucide-react';
 import {
   type DragEvent,
+  type FocusEvent,
   type KeyboardEvent,
   useCallback,
   useDeferredValue,
+  useEffect,
   useMemo,
   useRef,
   useState,
@@ -14,7 +16,7 @@ import { DRAG_TYPE, hasType } from '@/lib/dragTypes';
 import { plural } from '@/lib/format';
 import { shortcutKey } from '@/lib/shortcutKey';
 import { useDropTarget } from '@/lib/useDropTarget';
-import { editorActions, targets } from '../commands';
+import { editorActions } from '../commands';
 import { revealStep } from '../revealStep';
 import { useEditor } from '../store';
 import { OutlineRow } from './OutlineRow';
@@ -29,6 +31,8 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
   const { flat, steps, selected, trash } = useEditor();
   const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(new Set());
   const tree = useRef<HTMLDivElement>(null);
+  /** Whether the Tab key led here: it then goes on to the document instead of nesting steps. */
+  const passing = useRef(false);
 
   const byId = useMemo(() => new Map(steps.map((step) => [step.id, step])), [steps]);
   const parents = useMemo(() => new Set(flat.map((item) => item.parentId)), [flat]);
@@ -37,6 +41,12 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
   const entries = rows.some(({ id }) => chosen.has(id)) ? chosen : new Set([rows[0]?.id]);
 
   const whole = useDeferredValue(true, false);
+
+  useEffect(() => {
+    const { active } = useEditor.getState();
+    const row = active && selected.includes(active) && tree.current?.querySelector(outlineRow(active));
+    if (row) row.scrollIntoView({ block: 'nearest' });
+  }, [selected, whole]);
 
   const toggle = useCallback((id: string) => {
     setCollapsed((now) => {
@@ -56,27 +66,31 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
       const next = left[Math.min(place, left.length - 1)];
       if (!next || document.activeElement !== document.body) return;
       next.focus();
+      passing.current = false;
       useEditor.getState().setActive(next.dataset.outlineRow!);
     });
 
   const keyAction = (event: KeyboardEvent) => {
     const { key, altKey, ctrlKey, metaKey, shiftKey, repeat } = event;
-    const { select, selected, active } = useEditor.getState();
-    const current = active ?? selected[0];
-    const at = rows.findIndex(({ id }) => id === current);
+    const { select, selected } = useEditor.getState();
+    const at = rows.findIndex(({ id }) => id === (event.target as HTMLElement).dataset.outlineRow);
+    const focused = rows[at]?.id;
+    if (!focused) return undefined;
+    const ids = selected.length > 0 ? selected : [focused];
     const go = (by: number) => () => {
-      const place = at < 0 ? 0 : Math.max(0, Math.min(at + by, rows.length - 1));
+      // Tab leads to the first row without selecting it, so an arrow key begins there.
+      const from = selected.length === 0 && at === 0 ? -by : at;
+      const place = Math.max(0, Math.min(from + by, rows.length - 1));
       const { id } = rows[place]!;
       select(id, shiftKey ? 'range' : 'single');
       focusRow(place);
       revealStep(id);
     };
-    if (key === 'ArrowDown') return altKey ? () => editorActions.rearrange('down') : go(1);
-    if (key === 'ArrowUp') return altKey ? () => editorActions.rearrange('up') : go(-1);
-    // Someone who only comes by with the Tab key goes on.
-    if (key === 'Tab' && current)
+    if (key === 'ArrowDown') return altKey ? () => editorActions.rearrange('down', ids) : go(1);
+    if (key === 'ArrowUp') return altKey ? () => editorActions.rearrange('up', ids) : go(-1);
+    if (key === 'Tab' && selected.length > 0 && !passing.current)
       return async () => {
-        await editorActions.rearrange(shiftKey ? 'outdent' : 'indent');
+        await editorActions.rearrange(shiftKey ? 'outdent' : 'indent', ids);
         // The row is hidden when the step above it is collapsed.
         refocus(at - 1);
       };
@@ -84,21 +98,23 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
       return async () => {
         // A key held too long would go on with the rows that follow.
         if (repeat) return;
-        const going = targets();
-        const place = rows.findIndex(({ id }) => going.includes(id));
-        await editorActions.trash();
+        const place = rows.findIndex(({ id }) => ids.includes(id));
+        await editorActions.trash(ids);
         refocus(place);
       };
-    if ((ctrlKey || metaKey) && shortcutKey(event) === 'd') return () => editorActions.duplicate();
-    if (key === 'Enter' && current) return () => focusTitle(current);
+    if ((ctrlKey || metaKey) && shortcutKey(event) === 'd') return () => editorActions.duplicate(ids);
+    if (key === 'Enter') return () => focusTitle(focused);
     return undefined;
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    keepPlace(event.target as HTMLElement);
     const act = keyAction(event);
     if (!act) return;
+    passing.current = false;
     event.preventDefault();
     void act();
+  };
+  const onFocus = ({ target, currentTarget, relatedTarget }: FocusEvent) => {
+    if (!currentTarget.contains(relatedTarget)) passing.current = target.matches(':focus-visible');
   };
 
   const drop = useCallback((event: DragEvent, target: Parameters<typeof editorActions.move>[1]) => {
@@ -130,6 +146,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
             aria-multiselectable="true"
             tabIndex={-1}
             onKeyDown={onKeyDown}
+            onFocus={onFocus}
           >
             {(whole ? rows : rows.slice(0, FIRST_ROWS)).map((item) => (
               <OutlineRow
@@ -157,16 +174,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
   );
 }
 
-/**
- * Undo can take the active step away: the keys then act on the row that still has the focus. The first row
- * gets the focus from Tab too, which chooses nothing.
- */
-function keepPlace({ dataset, previousElementSibling }: HTMLElement): void {
-  const { active, selected, setActive } = useEditor.getState();
-  if (!active && selected.length === 0 && dataset.outlineRow && previousElementSibling) {
-    setActive(dataset.outlineRow);
-  }
-}
+const outlineRow = (id: string) => `[data-outline-row="${CSS.escape(id)}"]`;
 
 function focusTitle(id: string): void {
   const title = document.querySelector<HTMLElement>(`[data-step-title="${CSS.escape(id)}"]`);
