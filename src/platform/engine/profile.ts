@@ -28,9 +28,13 @@ const writesEnglish = new Intl.PluralRules().resolvedOptions().locale.startsWith
 const preferences: Record<string, Record<string, unknown>> = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { custom_chrome_frame: false, enable_spellchecking: true },
+  default_search_provider: { context_menu_access_allowed: false },
   history: { saving_disabled: true },
+  // With this, text fields offer no import of passwords.
+  password_manager: { password_manager_blocklist: ['*'] },
+  printing: { enabled: false },
   profile: { exit_type: 'Normal', password_manager_enabled: false },
-  spellcheck: { dictionaries: writesEnglish ? ['en-US'] : [] },
+  spellcheck: { dictionaries: writesEnglish ? ['en-US'] : [], use_spelling_service: false },
   translate: { enabled: false },
   // WebRTC passes no interceptor. This leaves it only TCP, which fails at the host resolver.
   webrtc: { ip_handling_policy: 'disable_non_proxied_udp' },

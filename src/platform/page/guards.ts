@@ -19,7 +19,8 @@ export function guardPage(): void {
     if (event.ctrlKey) event.preventDefault();
   });
   whenUnused('contextmenu', (event) => {
-    if (!isEditable(event.target)) event.preventDefault();
+    if (isEditable(event.target)) offerNoLinks();
+    else event.preventDefault();
   });
   for (const type of ['dragover', 'drop'] as const)
     whenUnused(type, (event) => {
@@ -53,6 +54,8 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   if (event.altKey && !event.ctrlKey) return browserKeys.alt.includes(key);
   if (!event.ctrlKey && !event.metaKey) return false;
   if (['Tab', 'PageUp', 'PageDown', 'F4', 'Delete'].includes(key)) return key !== 'Delete' || event.shiftKey;
+  // It would select the whole interface.
+  if (key === 'a' && !isEditable(event.target)) return true;
   if (!event.shiftKey && editing.includes(key)) return false;
   if (formatting.includes(key) && event.target instanceof HTMLElement && event.target.isContentEditable)
     return false;
@@ -61,8 +64,25 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   return browserKeys.control.includes(key);
 }
 
+const TEXT_FIELDS = `textarea, input:not(${['button', 'checkbox', 'color', 'file', 'radio', 'range', 'submit']
+  .map((type) => `[type=${type}]`)
+  .join()})`;
+
 function isEditable(target: EventTarget | null): boolean {
-  return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
+  return target instanceof HTMLElement && (target.isContentEditable || target.matches(TEXT_FIELDS));
+}
+
+/**
+ * The menu of a text field has entries for the link under the pointer, which open it in a browser. The engine
+ * looks for that link once the event is over, and finds none that lets the pointer through.
+ */
+function offerNoLinks(): void {
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync('a { pointer-events: none !important }');
+  document.adoptedStyleSheets.push(sheet);
+  setTimeout(() => {
+    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((other) => other !== sheet);
+  });
 }
 
 function refuseNewWindow(event: MouseEvent): void {
