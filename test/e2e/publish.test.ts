@@ -69,6 +69,9 @@ test('a guide goes to a real WordPress as it was written, and is updated there',
   await desktop.screenshot('publish-settings');
 
   await openPanel('WordPress');
+  await button('Change…').click();
+  await page.getByRole('searchbox', { name: 'Search pages' }).press('Escape');
+  await button('Change…').waitFor();
   await button('Publish').dblclick();
   await page.getByRole('link', { name: 'Open page' }).waitFor();
   await page.evaluate((id) => api.steps.create(id, { title: 'Added later' }), guideId);

@@ -39,8 +39,9 @@ export function TagsDialog({ guideIds, onClose }: TagsDialogProps) {
   };
   const add = async (tag: string) => {
     if (!tag.trim()) return;
-    await change({ add: [tag.trim()] });
+    // The next tag may be typed while this one is saved.
     setText('');
+    await change({ add: [tag.trim()] });
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();

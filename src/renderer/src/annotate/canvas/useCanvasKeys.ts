@@ -1,11 +1,12 @@
 import { useState } from 'react';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { annotate } from '../store';
-import { isEditorKey } from '../window/keyTarget';
+import { isEditorKey, noteFocus } from '../window/keyTarget';
 
 /** Enter leaves the crop tool, which applies the crop. Returns whether Space is held. */
 export function useCanvasKeys(): boolean {
   const [spaceHeld, setSpaceHeld] = useState(false);
+  useWindowEvent('focusin', noteFocus);
   useWindowEvent('keydown', (event) => {
     if (!isEditorKey(event)) return;
     const { tool, base, setTool } = annotate();

@@ -200,3 +200,17 @@ test('steps are linked from the menu and followed with a click', async () => {
   );
   expect(await field().evaluate((element) => element === document.activeElement)).toBe(false);
 });
+
+test('the cursor stays where it is when a link in the text is renumbered', async () => {
+  const text = (number: number) =>
+    `<p>As in <a href="#step-a">step ${number}</a>, press it. Then press it.</p>`;
+  await show(text(9));
+  await field().focus();
+  await press('End', ...Array(' Then press it.'.length).fill('ArrowLeft'));
+  // The editor hears of a moved cursor a little later.
+  await opened.page.evaluate(() => new Promise(requestAnimationFrame));
+  await show(text(10));
+  await opened.page.keyboard.type(' twice');
+  await leave();
+  expect(await commits()).toEqual([text(10).replace('it.', 'it. twice')]);
+});

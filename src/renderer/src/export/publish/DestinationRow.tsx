@@ -24,7 +24,16 @@ export function DestinationRow({ target, parent, onChange }: DestinationRowProps
   const settings = useSettings(({ settings }) => settings.publish);
   const [picking, setPicking] = useState(false);
   return (
-    <div className="pick-panel">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps a key from the dialog around it
+    <div
+      className="pick-panel"
+      onKeyDown={(event) => {
+        if (!picking || event.key !== 'Escape') return;
+        event.stopPropagation();
+        setPicking(false);
+        event.currentTarget.querySelector('button')?.focus();
+      }}
+    >
       <div className="pick-bar">
         <div>
           <h4>

@@ -52,7 +52,16 @@ export function NinjaDocumentPicker({ guideId, initialWhere, onSelect, onCancel 
   };
 
   return (
-    <section aria-label="Choose NinjaOne document" className="pick-box">
+    <section
+      aria-label="Choose NinjaOne document"
+      className="pick-box"
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return;
+        event.stopPropagation();
+        if (choosing) setChoosing(false);
+        else onCancel();
+      }}
+    >
       <div className="pick-bar">
         <h4>Choose a document to replace</h4>
         <Button variant="ghost" disabled={selecting} onClick={onCancel}>
