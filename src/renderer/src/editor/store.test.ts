@@ -321,9 +321,10 @@ test('a deleted step returns behind a linked copy that has grown since', async (
 test('undoing the return of one linked step does not take its whole copy along', async () => {
   const set = await api.shared.create(guideId, ids('AD'), 'Set');
   const refreshed = async (change: () => Promise<unknown>) => {
-    const old = id('A');
     await change();
-    await expect.poll(() => api.steps.list(guideId)).not.toContainEqual(expect.objectContaining({ id: old }));
+    const stamps = async () =>
+      (await api.steps.list(guideId)).map(({ settings }) => settings.sharedFrom?.stamp ?? 'Other');
+    await expect.poll(stamps).toEqual(Array(4).fill(expect.stringContaining('Other')));
     await editor().reload();
   };
   await editor().reload();
@@ -342,27 +343,32 @@ test('undo leaves new steps in place and choices whole after a linked copy was u
   await editorActions.setStatus('done', ids('A'));
   const added = await api.steps.create(guideId, { title: 'X' });
   await api.steps.move([added.id], { kind: 'before', id: id('A') });
-  const old = id('B');
-  await api.guides.update(set.id, { title: 'Other' });
-  await expect.poll(() => api.steps.list(guideId)).not.toContainEqual(expect.objectContaining({ id: old }));
+  const description = '<p>New</p>';
+  await api.steps.update((await api.steps.list(set.id))[0]!.id, { description });
+  await expect.poll(() => api.steps.list(guideId)).toContainEqual(expect.objectContaining({ description }));
   await editor().undo();
   expect(outline()).toBe('X A B(C) D');
   expect(stepById(id('A'))?.settings.branches).toMatchObject([{ target: id('C') }]);
 });
 
-test('once sync has replaced the steps, only deletions are still undone', async () => {
+test.each([
+  ['once sync has replaced the steps, only deletions are still undone', 'New', 'Delete 1 step'],
+  ['what sync left as it was can still be undone', '', 'Skip in export'],
+])('%s', async (_, description, undone) => {
   const { db, files } = core;
   const versions = new VersionRepo(db, new GuideRepo(db), new StepRepo(db));
   await editorActions.setStatus('done', ids('A'));
   await editorActions.trash(ids('D'));
   await editorActions.toggleSkip(ids('A'));
   const pkg = packageFromDb(db, guideId);
+  for (const step of pkg.steps) step.description = description;
   const loaded: LoadedPackage = { key: '', source: 'dovra', file: '', pkg, image: async () => null };
   await new Importer(db, files, versions).replaceGuide(loaded, guideId, 'Before');
   await editor().reload();
 
   await editor().undo();
-  expect(lastToast()).toBe('Undid: Delete 1 step');
+  expect(lastToast()).toBe(`Undid: ${undone}`);
+  if (!description) return;
   expect(outline()).toBe('A B(C) D');
   await editor().undo();
   expect(lastToast()).toBe('Undid: Delete 1 step');
