@@ -101,6 +101,20 @@ test('a crop is applied after its drag and turns with the picture', async () => 
   await expect.poll(first).toMatchObject({ imagePath: before.imagePath, crop: null });
 });
 
+test('a turn is finished before its screenshot is left', async () => {
+  const pictures = async () => (await steps()).map(({ imagePath }) => imagePath);
+  const before = await pictures();
+  await button('Rotate right').click();
+  await page.keyboard.press('PageDown');
+  await editor().getByText('Step 2', { exact: true }).waitFor();
+  await button('Flip vertically').click();
+  await button('Done').click();
+  await button('Undo Edit image (Ctrl+Z)').waitFor();
+  expect((await pictures()).map((path, at) => path === before[at])).toEqual([false, false, true, true]);
+  await button('Undo Edit image (Ctrl+Z)').click();
+  await expect.poll(pictures).toEqual(before);
+});
+
 test('words can be hidden again after their blur was deleted', async () => {
   await button('Find and hide sensitive info').click();
   await told('Hid 1 sensitive item');

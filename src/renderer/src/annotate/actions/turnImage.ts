@@ -29,17 +29,19 @@ async function turnPixels(address: string, turn: Turn): Promise<{ bytes: Uint8Ar
   return { bytes: new Uint8Array(await png.arrayBuffer()), size };
 }
 
-export async function turnImage(step: Step, turn: Turn): Promise<void> {
-  const address = stepImageUrl(step);
-  if (!address) return;
-  await saveNow();
-  const { bytes, size } = await turnPixels(address, turn);
-  const { stepId, closing, annotations, crop, reloadStep } = annotate();
-  // The store now holds another screenshot's marks.
-  if (stepId !== step.id || closing) return;
-  void saveNow();
-  await api.steps.turnImage(step.id, bytes, turnStep(turn, { ...step, annotations, crop }, size));
-  // Marks of the unturned picture must not be saved onto the turned one.
-  if (annotate().stepId === step.id) editsSave.drop();
-  await reloadStep();
+export function turnImage(step: Step, turn: Turn): Promise<void> {
+  return annotate().changePicture(async () => {
+    const address = stepImageUrl(step);
+    if (!address) return;
+    await saveNow();
+    const { bytes, size } = await turnPixels(address, turn);
+    const { stepId, annotations, crop, reloadStep } = annotate();
+    // Another screenshot was already on its way when the turn began.
+    if (stepId !== step.id) return;
+    void saveNow();
+    await api.steps.turnImage(step.id, bytes, turnStep(turn, { ...step, annotations, crop }, size));
+    // Marks of the unturned picture must not be saved onto the turned one.
+    editsSave.drop();
+    await reloadStep();
+  });
 }

@@ -19,6 +19,7 @@ export const untouched = {
 /** Opening, moving between screenshots and closing. `endGesture` records one that is still under way. */
 export function lifecycleActions(set: SetState, get: GetState, endGesture: () => void) {
   let closed: Promise<unknown> = Promise.resolve();
+  let pictureWork: Promise<unknown> = Promise.resolve();
 
   function load(stepId: string, session: Session): Partial<AnnotateState> {
     const step = stepById(stepId);
@@ -47,6 +48,7 @@ export function lifecycleActions(set: SetState, get: GetState, endGesture: () =>
 
   async function finish(session: Session): Promise<void> {
     const isGuideOpen = () => useEditor.getState().guideId === session.guideId;
+    await pictureWork;
     await saveNow();
     if (get().edited && isGuideOpen()) {
       const states = session.undoStates(await api.steps.snapshot(session.guideId));
@@ -67,7 +69,15 @@ export function lifecycleActions(set: SetState, get: GetState, endGesture: () =>
       set({ ...load(stepId, session), session, edited: false, zoom: null });
     },
 
+    /** Runs a change of the open picture itself. Leaving the screenshot waits for it. */
+    changePicture(change: () => Promise<void>): Promise<void> {
+      const changed = change();
+      pictureWork = changed.catch(() => {});
+      return changed;
+    },
+
     async switchStep(stepId: string): Promise<void> {
+      await pictureWork;
       if (stepId !== get().stepId) await show(stepId);
     },
 
