@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { textOr } from '@shared/json';
+import type { Step } from '@shared/records';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { Db } from './database';
 import { type Row, stepSettings } from './rows';
@@ -49,14 +50,15 @@ export function retargetLinks(db: Db, copies: StepCopies, ids: Iterable<string> 
   }
 }
 
-/** Gives steps other ids, which no other step has. What they offer of each other follows. Needs a transaction. */
-export function renameSteps(db: Db, ids: StepCopies, time: string): void {
+/** Has copies replace deleted steps as if these had changed. Needs a transaction. */
+export function takeOver(db: Db, replaced: ReadonlyMap<string, Pick<Step, 'id' | 'createdAt'>>): void {
   db.pragma('defer_foreign_keys = ON');
-  const rename = db.prepare('UPDATE steps SET id = ?, updated_at = ? WHERE id = ?');
+  // Search follows a step by its change time.
+  const take = db.prepare('UPDATE steps SET id = ?, created_at = ?, updated_at = updated_at WHERE id = ?');
   const nest = db.prepare('UPDATE steps SET parent_id = ? WHERE parent_id = ?');
-  for (const [id, newId] of ids) {
-    rename.run(newId, time, id);
-    nest.run(newId, id);
+  for (const [copy, { id, createdAt }] of replaced) {
+    take.run(id, createdAt, copy);
+    nest.run(id, copy);
   }
-  retargetLinks(db, ids);
+  retargetLinks(db, new Map([...replaced].map(([copy, { id }]) => [copy, id])));
 }

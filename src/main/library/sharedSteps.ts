@@ -4,7 +4,7 @@ import type { Guide, SharedStepLink, Step } from '@shared/records';
 import type { SharedUsage } from '@shared/sharedSteps';
 import type { StepCopies } from '@shared/stepLinks';
 import { childrenOf, type MoveTarget, selectionRoots, subtree } from '@shared/steptree';
-import { renameSteps, retargetLinks } from '../db/copyStepRows';
+import { retargetLinks, takeOver } from '../db/copyStepRows';
 import { type Db, nowIso, transaction } from '../db/database';
 import type { GuideRepo } from '../db/guides';
 import { stepContentReader } from '../db/stepContent';
@@ -112,8 +112,17 @@ export class SharedSteps {
   }
 
   unlink(guideId: string, insertId: string): void {
+    const made = this.db.prepare('UPDATE steps SET created_at = ? WHERE id = ?');
+    transaction(this.db, () => {
+      // Sync tells by it that these are steps of their own now, also for computers that have the set.
+      for (const id of this.letGo(guideId, insertId)) made.run(nowIso(), id);
+    });
+  }
+
+  private letGo(guideId: string, insertId: string): string[] {
     const ids = idsOf(this.copy(guideId, insertId));
     this.steps.updateMany(ids, { settings: { sharedFrom: null } });
+    return ids;
   }
 
   remove(guideId: string, insertId: string): void {
@@ -141,7 +150,7 @@ export class SharedSteps {
         if (stamps.has(guideId) && !stamps.has(holder)) {
           this.refresh(holder, insertId, guideId);
           refreshed++;
-        } else this.unlink(holder, insertId);
+        } else this.letGo(holder, insertId);
       } catch (error) {
         failed = true;
         console.error('[library] Reusable steps could not be updated', error);
@@ -169,7 +178,8 @@ export class SharedSteps {
       const old = waiting ? all.filter(({ deletedAt }) => deletedAt === waiting.deletedAt) : live;
       const successors = successorsOf(old, created);
       const files = this.deleteForGood(holder, idsOf(old), successors);
-      renameSteps(this.db, new Map([...successors].map(([id, copy]) => [copy, id])), nowIso());
+      const byId = new Map(old.map((step) => [step.id, step]));
+      takeOver(this.db, new Map([...successors].map(([id, copy]) => [copy, byId.get(id)!])));
       return files;
     });
     removeUnusedFiles(this.files, unused);

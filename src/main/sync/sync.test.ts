@@ -1,6 +1,5 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Annotation } from '@shared/annotations';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloud, testCloudService } from '../../../test/support/cloudService/testCloud';
@@ -87,9 +86,9 @@ it('keeps what only this computer knows of a guide when a newer version comes in
 });
 
 it('keeps the approval of a guide, which holds for as long as its content does', async () => {
-  const arrow = { to: { x: 1, y: 2 }, kind: 'arrow', id: 'a', from: { y: 3, x: 4 } } as unknown as Annotation;
+  const blur = { reason: 'manual', kind: 'blur', id: 'b', y: 3, x: 4, width: 1, height: 1 } as const;
   const [first] = a.steps.list(onA);
-  a.steps.setImageEdits(first!.id, { crop: { height: 1, width: 1, y: 0, x: 0 }, annotations: [arrow] });
+  a.steps.setImageEdits(first!.id, { crop: { height: 1, width: 1, y: 0, x: 0 }, annotations: [blur] });
   const branches = [{ target: first!.id, label: 'Again', id: '1' }];
   a.steps.create(onA, { title: 'Last', settings: { branches } });
   await a.sync.run();
@@ -102,10 +101,16 @@ it('keeps the approval of a guide, which holds for as long as its content does',
   await a.sync.run();
   expect([a.guides.require(onA).tags, a.stateOf(onA)]).toEqual([['Office'], 'approved']);
 
-  b.steps.update(b.steps.list(onB)[0]!.id, { title: 'Fixed' });
-  await b.sync.run();
-  await a.sync.run();
+  const retitle = async (title: string) => {
+    b.steps.update(b.steps.list(onB)[0]!.id, { title });
+    await b.sync.run();
+    await a.sync.run();
+  };
+  await retitle('Fixed');
   expect([a.stateOf(onA), b.stateOf(onB)]).toEqual(['changed', 'none']);
+  expect(a.approvals.comparison(onA).changes).toMatchObject([{ before: 'Step 0', after: 'Fixed' }]);
+  await retitle('Step 0');
+  expect(a.stateOf(onA)).toBe('approved');
   expect(a.guides.require(onA).settings.approval.history).toHaveLength(1);
 });
 
@@ -147,6 +152,16 @@ describe('linked copies of reusable steps', () => {
     expect([titlesOn(a, onA), setsOn(a, onA)]).toEqual([['Step 0', 'Own', 'Two'], Array(3).fill(undefined)]);
   });
 
+  it('find their set on a computer that gets it later', async () => {
+    await a.sync.run();
+    await b.sync.run();
+    await a.sync.keep([set]);
+    await b.downloadAll();
+    await editOnA();
+    await b.sync.run();
+    expect(setsOn(b, onB)).toEqual([undefined, set, set]);
+  });
+
   it('are linked on every computer that has their set', async () => {
     a.guides.update(set, { settings: { importedFrom: 'dovra:elsewhere' } });
     await a.sync.keep([set]);
@@ -166,9 +181,7 @@ describe('linked copies of reusable steps', () => {
     b.shared.unlink(onB, b.steps.list(onB)[1]!.settings.sharedFrom!.insertId);
     await b.sync.run();
     await a.sync.run();
-    await editOnA();
-    await b.sync.run();
-    expect(setsOn(b, onB)).toEqual([undefined, undefined, undefined]);
+    expect(setsOn(a, onA)).toEqual([undefined, undefined, undefined]);
   });
 });
 

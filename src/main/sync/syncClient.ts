@@ -204,8 +204,8 @@ export class SyncClient {
   }
 
   /**
-   * Compares with the change time that the pass decided on. Unsaved input counts as an edit too: a pull gives
-   * changed steps new ids, which would leave it nowhere to be saved.
+   * Compares with the change time that the pass decided on. Unsaved input counts as an edit too: once saved, it
+   * would overwrite what the pull brought.
    */
   private assertUntouched({ guideId, updatedAt }: SyncLink): void {
     const inUse = this.held === guideId || this.uses.takingPictures(guideId);

@@ -1,26 +1,26 @@
 import { randomUUID } from 'node:crypto';
-import type { StepSettings } from '@shared/records';
+import { isDeepStrictEqual } from 'node:util';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
 import { insertRow } from '../db/insertRow';
 import { toColumns } from '../db/stepColumns';
 import { linksHere } from './linksHere';
-import { type StepPairs, unchangedSteps } from './unchangedSteps';
+import { type KnownSteps, pairSteps } from './pairSteps';
 
 interface Arrival {
   /** The ids here by those of the package. */
   ids: StepCopies;
   /** The live steps of the guide that is replaced. */
   replaced: readonly PackageStep[];
-  unchanged: StepPairs;
+  known: KnownSteps;
 }
 
-/** A step that comes again as it is keeps its id: an approval vouches for the ids too. */
+/** A step that is here already keeps its id: an approval vouches for the ids too. */
 export function arrivalOf(steps: readonly PackageStep[], replaced: readonly PackageStep[]): Arrival {
-  const unchanged = unchangedSteps(steps, replaced);
-  const ids = new Map(steps.map(({ id }) => [id, unchanged.get(id)?.id ?? randomUUID()]));
-  return { ids, replaced, unchanged };
+  const known = pairSteps(steps, replaced);
+  const ids = new Map(steps.map(({ id }) => [id, known.get(id)?.here.id ?? randomUUID()]));
+  return { ids, replaced, known };
 }
 
 interface StepContext extends Arrival {
@@ -32,17 +32,15 @@ interface StepContext extends Arrival {
 export function insertSteps(db: Db, steps: readonly PackageStep[], context: StepContext): void {
   // A step may come before its parent.
   db.pragma('defer_foreign_keys = ON');
-  const { guideId, ids, replaced, unchanged, time } = context;
-  const linkOf = linksHere(db, replaced, unchanged);
+  const { guideId, ids, replaced, known, time } = context;
+  const linkOf = linksHere(db, replaced, known);
   for (const [place, step] of steps.toSorted((a, b) => a.orderIndex - b.orderIndex).entries()) {
-    const { settings, ...content } = relinkStep(step, ids);
-    const known = unchanged.get(step.id);
+    const { settings, ...content } = asStored(relinkStep(step, ids), known.get(step.id));
     const fields = {
       ...content,
-      ...(known && { crop: known.crop, click: known.click, annotations: known.annotations }),
       parentId: ids.get(step.parentId ?? '') ?? null,
       orderIndex: place,
-      settings: { ...(known ? asStored(known.settings, settings) : settings), sharedFrom: linkOf(step) },
+      settings: { ...settings, sharedFrom: linkOf(step) },
     };
     insertRow(db, 'steps', {
       ...toColumns(fields),
@@ -55,17 +53,15 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
 }
 
 /**
- * The settings of an unchanged step, with links and choices that lead to the steps here. What was in a package has
- * its members in another order, and an approval holds a digest of their JSON text.
+ * Takes over only what differs. What was in a package has its members in another order, and an approval holds a
+ * digest of their JSON text.
  */
-function asStored(stored: StepSettings, { textBlocks, branches }: StepSettings): StepSettings {
-  const targets = branches.map(({ target }) => target);
-  return {
-    ...stored,
-    textBlocks,
-    branches: stored.branches.map((branch, place) => ({
-      ...branch,
-      target: targets[place] ?? branch.target,
-    })),
-  };
+function asStored<T extends object>(sent: T, known?: { here: T; packed: T }): T {
+  if (!known) return sent;
+  const fields = Object.entries(sent).map(([name, value]) => {
+    const [here, packed] = [known.here, known.packed].map((step) => step[name as keyof T]);
+    if (isDeepStrictEqual(value, packed)) return [name, here];
+    return [name, name === 'settings' ? asStored(value, { here, packed } as never) : value];
+  });
+  return Object.fromEntries(fields);
 }

@@ -1,31 +1,29 @@
 import type { SharedStepLink } from '@shared/records';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import type { StepPairs } from './unchangedSteps';
+import type { KnownSteps } from './pairSteps';
 
 /**
  * Finds the link to reusable steps that a step of a package has here. Another computer may know the set by
- * another id, or lack it and send the copy as ordinary steps.
+ * another id, or lack it and send its copy as ordinary steps.
  */
-export function linksHere(db: Db, replaced: readonly PackageStep[], unchanged: StepPairs) {
+export function linksHere(db: Db, replaced: readonly PackageStep[], known: KnownSteps) {
   const sets = reusableSets(db);
   const setOfCopy = new Map<string, string>();
-  /** Copies with steps that were changed or removed elsewhere. */
-  const touched = new Set<string>();
-  const staying = new Set([...unchanged.values()].map(({ id }) => id));
+  const untouched = new Set(
+    [...known.values()].flatMap((step) => (step.isUnchanged && step.isSameAge ? step.here.id : [])),
+  );
+  const touchedCopies = new Set<string>();
   for (const { id, settings } of replaced) {
-    const { insertId, guideId } = settings.sharedFrom ?? {};
-    if (!insertId || !guideId) continue;
+    if (!settings.sharedFrom) continue;
+    const { insertId, guideId } = settings.sharedFrom;
     setOfCopy.set(insertId, guideId);
-    if (!staying.has(id)) touched.add(insertId);
+    if (!untouched.has(id)) touchedCopies.add(insertId);
   }
   return ({ id, settings }: PackageStep): SharedStepLink | null => {
     const link = settings.sharedFrom;
-    const here = unchanged.get(id);
-    const own = here?.settings.sharedFrom ?? null;
-    // Steps that were unlinked here stay so.
-    if (here && !own) return null;
-    if (!link) return own && !touched.has(own.insertId) ? own : null;
+    const own = known.get(id)?.here.settings.sharedFrom;
+    if (!link) return own && !touchedCopies.has(own.insertId) ? own : null;
     const guideId = sets.get(setOfCopy.get(link.insertId) ?? link.guideId);
     return guideId ? { ...link, guideId } : null;
   };

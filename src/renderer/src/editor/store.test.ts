@@ -351,28 +351,24 @@ test('undo leaves new steps in place and choices whole after a linked copy was u
   expect(stepById(id('A'))?.settings.branches).toMatchObject([{ target: id('C') }]);
 });
 
-test.each([
-  ['once sync has replaced the steps, only deletions are still undone', 'New', 'Delete 1 step'],
-  ['what sync left as it was can still be undone', '', 'Skip in export'],
-])('%s', async (_, description, undone) => {
+test('what was done before a sync can be undone, and what it brought stays', async () => {
   const { db, files } = core;
   const versions = new VersionRepo(db, new GuideRepo(db), new StepRepo(db));
-  await editorActions.setStatus('done', ids('A'));
   await editorActions.trash(ids('D'));
   await editorActions.toggleSkip(ids('A'));
   const pkg = packageFromDb(db, guideId);
+  const description = '<p>From elsewhere</p>';
   for (const step of pkg.steps) step.description = description;
   const loaded: LoadedPackage = { key: '', source: 'dovra', file: '', pkg, image: async () => null };
   await new Importer(db, files, versions).replaceGuide(loaded, guideId, 'Before');
   await editor().reload();
 
   await editor().undo();
-  expect(lastToast()).toBe(`Undid: ${undone}`);
-  if (!description) return;
-  expect(outline()).toBe('A B(C) D');
+  expect(lastToast()).toBe('Undid: Skip in export');
   await editor().undo();
   expect(lastToast()).toBe('Undid: Delete 1 step');
-  expect(labels()).toEqual([]);
+  expect([outline(), labels()]).toEqual(['A B(C) D', []]);
+  expect(stepById(id('A'))).toMatchObject({ skipped: false, description });
   await editor().redo();
   expect(outline()).toBe('A B(C)');
 });
