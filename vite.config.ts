@@ -21,5 +21,7 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'chrome120',
     modulePreload: { polyfill: false },
+    // Pages load from the disk.
+    chunkSizeWarningLimit: Infinity,
   },
 });

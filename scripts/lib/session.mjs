@@ -13,7 +13,9 @@ const PATIENCE_MS = 10_000;
 async function startService(command, args, { fd = 1, env = process.env, account = [] } = {}) {
   const stdio = ['ignore', 'ignore', 'ignore', 'ignore'];
   stdio[fd] = 'pipe';
-  const child = spawn('setpriv', [...account, '--pdeathsig', 'TERM', command, ...args], { stdio, env });
+  // Detached, so that Ctrl+C in a terminal leaves the display to the programs that still end.
+  const options = { stdio, env, detached: true };
+  const child = spawn('setpriv', [...account, '--pdeathsig', 'TERM', command, ...args], options);
   const pipe = child.stdio[fd];
   const line = await Promise.race([
     once(createInterface(pipe), 'line').then(([text]) => text),

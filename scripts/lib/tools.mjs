@@ -91,13 +91,16 @@ export function installTools(...groups) {
   if (missing.length === 0) return;
   if (process.getuid() === 0 && command('apt-get')) {
     console.log(`Installing ${missing.join(', ')}`);
-    const aptGet = (...args) =>
-      spawnSync('apt-get', args, {
-        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-        stdio: ['ignore', 'ignore', 'inherit'],
-      }).status === 0;
+    let reason = '';
+    const aptGet = (...args) => {
+      const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+      const { status, stderr } = spawnSync('apt-get', args, { env, stdio: ['ignore', 'ignore', 'pipe'] });
+      reason = String(stderr);
+      return status === 0;
+    };
     const install = () => aptGet('install', '-y', '--no-install-recommends', ...missing);
     if (install() || (aptGet('update') && install())) return;
+    console.error(reason);
   }
   console.error(`Dovra needs programs that this computer lacks. Install them, on Debian or Ubuntu with:
   sudo apt-get install ${missing.join(' ')}`);
