@@ -143,12 +143,10 @@ export const editorActions = {
         ),
       // The steps themselves are now in the set: undoing leaves their copy here as ordinary steps.
       {
-        undoTo: (after, { id }) =>
-          after.map((state) =>
-            state.settings.sharedFrom?.guideId === id
-              ? { ...state, settings: { ...state.settings, sharedFrom: null } }
-              : state,
-          ),
+        undoTo: (state, { id }) =>
+          state.settings.sharedFrom?.guideId === id
+            ? { ...state, settings: { ...state.settings, sharedFrom: null } }
+            : state,
       },
     );
     if (set) toast(`“${set.title}” is reusable. Add it to other guides with + → Reusable steps.`);

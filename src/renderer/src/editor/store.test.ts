@@ -218,8 +218,7 @@ test('a failed change is told, leaves no entry and shows what the library holds'
 
 test('undoing the making of a reusable set leaves the steps; taking a copy out offers no undo', async () => {
   const set = await editor().mutate('Make', () => api.shared.create(guideId, ids('B'), 'Set'), {
-    undoTo: (after) =>
-      after.map((state) => ({ ...state, settings: { ...state.settings, sharedFrom: null } })),
+    undoTo: (state) => ({ ...state, settings: { ...state.settings, sharedFrom: null } }),
   });
   expect(stepById(id('B'))?.settings.sharedFrom?.guideId).toBe(set!.id);
   await editor().undo();

@@ -10,11 +10,8 @@ interface ChangeOptions<T> {
   text?: boolean;
   /** The change adds blurs to the pictures of these steps, and nothing else. */
   scanned?: string[];
-  /**
-   * For a change that deletes steps for good: makes the steps that undoing it leads to out of those it
-   * left and its result.
-   */
-  undoTo?: (after: StepState[], result: T) => StepState[];
+  /** For a change that deletes steps for good: what undoing it makes of each step that it left. */
+  undoTo?: (after: StepState, result: T) => StepState;
 }
 
 export interface UndoState {
@@ -87,7 +84,8 @@ export function undoActions(
     const before = await api.steps.snapshot(guideId, { text });
     const result = await change(guideId);
     const after = ownOutcome(before, await api.steps.snapshot(guideId, { text }), scanned);
-    if (get().guideId === guideId) push(label, undoTo?.(after, result) ?? withTyped(before, typed), after);
+    const undone = undoTo ? after.map((state) => undoTo(state, result)) : withTyped(before, typed);
+    if (get().guideId === guideId) push(label, undone, after);
     return result;
   }
 
