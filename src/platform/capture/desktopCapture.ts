@@ -1,6 +1,6 @@
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
-import { elementAt } from './accessibility/element';
+import { elementAt } from './programs/element';
 import { shownPasswordsIn } from './accessibility/shownPasswords';
 import { boundsOfTexts, textsIn } from './accessibility/texts';
 import { wakeApplications } from './accessibility/tree';

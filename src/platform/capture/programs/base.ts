@@ -18,6 +18,18 @@ export interface Toolkit {
   hasRows: boolean;
   /** Whether the program searches a small branch by itself within a few milliseconds. */
   canSearch: boolean;
+  /** Whether the program finds what is at a point: at once, only after a guess or two, or not at all. */
+  hitTest: 'sure' | 'settles' | 'none';
+  /** How much larger a control is than the place that the program tells. */
+  padding: number;
+  /** The menus and panels that lie over the rest of a window without a window of their own. */
+  layersIn(window: Ref): Promise<Ref[]>;
+  /** Whether menus and panels with a window of their own are told where they stand, not only how large they are. */
+  placesPopups: boolean;
+  /** What a control's name says to people; empty where it is no name, such as the value of a field. */
+  wordIn(name: string, control: Ref, controlType: string): string | Promise<string>;
+  /** Whether texts are parts of their own, not only told by what they stand in. */
+  hasTextParts: boolean;
   /** Whether it is safe to ask a control of this role for its relations. */
   tellsRelations(role: number): boolean;
 }
@@ -31,5 +43,12 @@ export const base: Toolkit = {
   isShown: (_, states) => hasState(states, STATE.showing) && !hasState(states, STATE.defunct),
   hasRows: false,
   canSearch: false,
+  hitTest: 'sure',
+  padding: 0,
+  layersIn: async () => [],
+  placesPopups: true,
+  // Desktop toolkits name a drop-down list after its chosen entry.
+  wordIn: (name, _, controlType) => (controlType === 'ComboBox' ? '' : name),
+  hasTextParts: true,
   tellsRelations: () => true,
 };

@@ -1,3 +1,4 @@
-import { base, type Toolkit } from './base';
+import type { Toolkit } from './base';
+import { web } from './web';
 
-export const chromium: Toolkit = { ...base, hasRows: true, canSearch: true };
+export const chromium: Toolkit = web;

@@ -1,4 +1,5 @@
 import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { matching } from '../matching';
 import { base, type Toolkit, UNMOVED } from './base';
 import { ask, type Ref, read } from './bus';
 import { kept } from './kept';
@@ -18,6 +19,8 @@ import {
 
 const MOST_PARTS = 100;
 const KEPT_MS = 30_000;
+/** As in "GtkMenuButton" or "HistoryView". */
+const CLASS_NAME = /^(?:[A-Z][a-z\d]+){2,}$/;
 
 export const gtk4: Toolkit = {
   ...base,
@@ -32,6 +35,22 @@ export const gtk4: Toolkit = {
     const top = Math.max(0, window.height - told.height * scale - border);
     // Since 4.14, a border of its own counts as a part of the window, whose content starts within it.
     return { scale, x: window.x + border - 2 * told.x * scale, y: window.y + top - 2 * told.y * scale };
+  },
+  // Its own one misses the padding of controls and knows nothing of popovers.
+  hitTest: 'none',
+  padding: 10,
+  // They count from the button that opened them.
+  placesPopups: false,
+  /** Libadwaita draws dialogs over the content of their window. */
+  async layersIn(window) {
+    const layers = (await Promise.all((await childrenOf(window)).map(childrenOf))).flat();
+    return matching(layers, async (layer) => controlTypeOf(await roleOf(layer)) === 'Window');
+  },
+  /** It names a nameless widget after its class, and a button after both its label and its content. */
+  wordIn(name, _, controlType) {
+    if (controlType === 'ComboBox' || CLASS_NAME.test(name)) return '';
+    // The label still has the underscore before its access key.
+    return (/^(.+) \1$/.exec(name) ?? /^(.+) \1$/.exec(name.replace('_', '')))?.[1] ?? name;
   },
   /**
    * Until 4.12, it never says that a control is showing, and calls those on the hidden pages of a stack visible, but

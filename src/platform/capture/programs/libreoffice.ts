@@ -32,6 +32,9 @@ export const libreoffice: Toolkit = {
     const frame = await ownFrameOf(ref);
     return frame ? shiftIn(frame) : UNMOVED;
   },
+  /** Slides and their parts are named after their classes, and GTK calls each button with a menu "Menu". */
+  wordIn: (name, _, controlType) =>
+    controlType === 'ComboBox' || /^(?:Menu$|Presentation[A-Z]|PageShape:)/.test(name) ? '' : name,
   // It crashes when it is asked this of a shape whose document has just been closed.
   tellsRelations: (role) => CONTROLS.includes(role),
 };

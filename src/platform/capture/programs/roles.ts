@@ -32,6 +32,7 @@ export const ROLE = {
   documentFrame: 82,
   heading: 83,
   page: 84,
+  section: 85,
   spreadsheet: 92,
   presentation: 93,
   tableRow: 90,

@@ -1,6 +1,6 @@
 // Searches another program's AT-SPI tree. Every call is bounded, and so is their number.
-import type { PhysicalPoint } from '../../types';
-import { holds, inset } from '../rects';
+import type { PhysicalRect } from '../../types';
+import { intersect } from '../rects';
 import { within } from '../within';
 import { Budget } from './budget';
 import { ask, type Ref } from './bus';
@@ -15,10 +15,8 @@ export interface Wanted {
   /** Any of these; all kinds when left out. */
   roles?: readonly number[];
   states?: readonly number[];
-  /** Follows only the branches that hold this point, in the program's coordinates. */
-  at?: PhysicalPoint;
-  /** How far outside a branch that point may lie. */
-  reach?: number;
+  /** Follows only the branches that reach into this area, in the program's coordinates. */
+  near?: PhysicalRect;
   /** By default those of lists, when their roles are wanted. */
   cells?: Cells;
   /** A branch that is left out. */
@@ -40,7 +38,7 @@ const DOCUMENT_ORDER = 1;
 
 /** The controls within a window or a control that are on the screen just now, in reading order. */
 export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<Ref[]> {
-  const { roles = [], states = [], at, reach = 0, limit = Infinity, timeoutMs = TIMEOUT_MS } = wanted;
+  const { roles = [], states = [], near, limit = Infinity, timeoutMs = TIMEOUT_MS } = wanted;
   const cells = wanted.cells ?? roles.some((role) => CELL_ROLES.includes(role));
   const budget = new Budget(timeoutMs);
   const [view, toolkit] = await Promise.all([extentsOf(root), toolkitOf(root)]);
@@ -51,15 +49,15 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
 
   async function visit(ref: Ref, place: number[], parentRole: number, isLarge: boolean): Promise<void> {
     if (ref[1] === wanted.without?.[1]) return;
-    if (isSheetCell(ref) && states.length === 0 && !at) {
+    if (isSheetCell(ref) && states.length === 0 && !near) {
       if (!roles.length || roles.includes(ROLE.tableCell)) add(ref, place);
       return;
     }
     // The page of a tab lies outside the tab.
-    const isAway = at && !holds(inset(await budget.spend(() => extentsOf(ref)), -reach), at);
-    if (isAway && parentRole !== ROLE.pageTabList) return;
-    // The way down to a point is asked for without waiting, for some trees are deep.
-    const children = at ? shownChildren(ref, view, cells, budget).catch(() => []) : undefined;
+    if (near && parentRole !== ROLE.pageTabList && !reaches(await budget.spend(() => extentsOf(ref)), near))
+      return;
+    // The way down is asked for without waiting, for some trees are deep.
+    const children = near ? shownChildren(ref, view, cells, budget).catch(() => []) : undefined;
     const own = await budget.spend(() => statesOf(ref));
     if (!(await budget.spend(async () => toolkit.isShown(ref, own)))) return;
     const role = await budget.spend(() => roleOf(ref));
@@ -97,6 +95,10 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     .slice(0, limit)
     .map(({ ref }) => ref);
 }
+
+/** What a page lets float or stand elsewhere takes no room in the part around it. */
+const reaches = (branch: PhysicalRect, near: PhysicalRect) =>
+  branch.width === 0 || branch.height === 0 || intersect(branch, near) !== null;
 
 const isOpen = (menu: States) => [STATE.selected, STATE.expanded].some((state) => hasState(menu, state));
 

@@ -1,0 +1,91 @@
+import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { withoutSecrets } from '../addressSecrets';
+import { processName } from '../processes';
+import { covers, holds, inset } from '../rects';
+import type { DesktopWindow } from '../screen/windows';
+import type { NativeElement } from '../types';
+import { askingOnce, processOf, type Ref } from './bus';
+import { extentsOf, isShown } from './extents';
+import { type Frame, frameOf, frameOfPopup } from './frame';
+import { labelOf } from './label';
+import { type Placement, toProgram, toScreen } from './placement';
+import { controlAt } from './pointing';
+import { listedEntryAt, popupIn } from './popup';
+import { controlTypeOf, isInteractive, isTextField } from './roles';
+import { toolkitOf } from './toolkit';
+import { attributesOf, isPasswordField, roleOf, statesOf, toolkitNameOf } from './tree';
+
+/** Around the entries of a popup. */
+const BORDER = 8;
+
+export const describeElement = (ref: Ref, placement: Placement) => askingOnce(() => describe(ref, placement));
+
+async function describe(ref: Ref, placement: Placement): Promise<NativeElement> {
+  const [role, isPassword, states, bounds, attributes, toolkit, pid] = await Promise.all([
+    roleOf(ref),
+    isPasswordField(ref),
+    statesOf(ref),
+    extentsOf(ref),
+    attributesOf(ref),
+    toolkitNameOf(ref),
+    processOf(ref[0]),
+  ]);
+  const controlType = isTextField(states) && !isInteractive(role) ? 'Edit' : controlTypeOf(role);
+  // A page or a window names what it shows, not something to click.
+  const isPlace = controlType === 'Document' || controlType === 'Window';
+  const label = isPlace ? '' : withoutSecrets(await labelOf(ref, controlType));
+  return {
+    name: label,
+    label,
+    controlType,
+    bounds: toScreen(placement, bounds),
+    isPassword,
+    processName: processName(pid),
+    frameworkId: toolkit,
+    automationId: attributes.id ?? '',
+  };
+}
+
+/** The control of this window that a click at the point means. */
+export async function elementAt(window: DesktopWindow, point: PhysicalPoint): Promise<NativeElement | null> {
+  const found = await (window.popup ? entryAt(window, window.popup, point) : partAt(window, point));
+  if (!found) return null;
+  return describeElement(found.control, found.frame.placement);
+}
+
+interface Found {
+  frame: Frame;
+  control: Ref;
+}
+
+async function partAt(window: DesktopWindow, point: PhysicalPoint): Promise<Found | null> {
+  const frame = await frameOf(window);
+  if (!frame) return null;
+  const control = await controlAt(await layerAt(frame, point), point);
+  return control && { frame, control };
+}
+
+/** What lies over the rest of the window there, or else the window itself. */
+async function layerAt(frame: Frame, point: PhysicalPoint): Promise<Frame> {
+  const at = toProgram(frame.placement, point);
+  for (const ref of await (await toolkitOf(frame.ref)).layersIn(frame.ref)) {
+    if (holds(await extentsOf(ref), at) && (await isShown(ref))) return { ...frame, ref };
+  }
+  return frame;
+}
+
+/** In a menu or a list: never what lies beneath. */
+async function entryAt(
+  window: DesktopWindow,
+  popup: PhysicalRect,
+  point: PhysicalPoint,
+): Promise<Found | null> {
+  const [frame, own] = await Promise.all([frameOf(window), frameOfPopup(window)]);
+  const menu = own ?? (frame && (await popupIn(frame, popup)));
+  const entry = menu && (await controlAt(menu, point));
+  if (entry) return { frame: menu, control: entry };
+  const listed = frame && (await listedEntryAt(frame, point));
+  if (!listed) return null;
+  const bounds = toScreen(frame.placement, await extentsOf(listed));
+  return covers(inset(popup, -BORDER), bounds) ? { frame, control: listed } : null;
+}

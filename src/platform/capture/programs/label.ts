@@ -1,0 +1,37 @@
+import type { Ref } from './bus';
+import { captionOf } from './caption';
+import { extentsOf } from './extents';
+import { heldText, hintOf, outerName, ownName, textIn, tiedLabel } from './ownWord';
+import { BOX_TYPES, FIELD_TYPES, SHOWING_TEXT } from './roles';
+import { isSymbol } from './words';
+
+type Source = (ref: Ref, controlType: string) => Promise<string>;
+
+/** What is higher holds more than a word that names it. */
+const HIGHEST_LINE = 50;
+
+/** Pages make buttons out of plain boxes. */
+const lineIn: Source = async (ref) => ((await extentsOf(ref)).height <= HIGHEST_LINE ? textIn(ref) : '');
+
+/** The program's own word comes first, then the caption that people read beside the control, then a hint. */
+function sourcesFor(controlType: string): Source[] {
+  // What a field holds is its value.
+  if (FIELD_TYPES.includes(controlType)) return [tiedLabel, ownName, outerName, captionOf, hintOf];
+  if (BOX_TYPES.includes(controlType)) return [ownName, tiedLabel, heldText, captionOf, hintOf];
+  if (controlType === 'Button') return [ownName, tiedLabel, heldText, hintOf, captionOf];
+  if (SHOWING_TEXT.includes(controlType)) return [ownName, tiedLabel, heldText, hintOf];
+  return [ownName, tiedLabel, lineIn, hintOf];
+}
+
+/** What a person calls a control; empty where nothing tells. */
+export async function labelOf(ref: Ref, controlType: string): Promise<string> {
+  let symbol = '';
+  for (const source of sourcesFor(controlType)) {
+    // The caption beside a button with a symbol is that of something else.
+    if (symbol && source === captionOf) break;
+    const label = await source(ref, controlType).catch(() => '');
+    if (label && !isSymbol(label)) return label;
+    symbol ||= label;
+  }
+  return symbol;
+}

@@ -1,0 +1,129 @@
+import { setTimeout } from 'node:timers/promises';
+import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { holds, inset } from '../rects';
+import { Budget } from './budget';
+import type { Ref } from './bus';
+import { childAt, extentsOf, relatedTo } from './extents';
+import type { Frame } from './frame';
+import { toProgram } from './placement';
+import { controlTypeOf, INTERACTIVE_ROLES, isInteractive, isTextField, ROLE, rolesOf } from './roles';
+import { toolkitOf } from './toolkit';
+import { isNothing, parentOf, roleOf, sameRef, statesOf } from './tree';
+import { visibleControls, type Wanted } from './visibleControls';
+
+const DEEPEST = 40;
+const PLACING_MS = 400;
+/** How far above a text or a picture the control may be on which it is drawn. */
+const CONTROL_ABOVE = 6;
+const CELL_HOLDERS = ['List', 'Table', 'Tree'].flatMap(rolesOf);
+const HIGHEST_LINE = 50;
+const SET_BY_CLICK = ['CheckBox', 'RadioButton', 'Slider'];
+const LOOKS = 4;
+/** When nobody has asked before, a browser takes a while even for its page. */
+const LOOKS_AT_NOTHING = 15;
+const LOOK_AGAIN_MS = 25;
+
+/** The control that a click at this point means, not the text or picture drawn on it. */
+export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
+  const at = toProgram(frame.placement, point);
+  const { padding } = await toolkitOf(frame.ref);
+  const found = await partAt(frame.ref, at);
+  const control = found && (await controlAround(found, frame.ref, at));
+  if (control) return control;
+  // Some containers do not know what stands in them at a point.
+  const within = found ?? frame.ref;
+  const near = inset({ ...at, width: 1, height: 1 }, -padding);
+  const part = await smallestAt(
+    within,
+    at,
+    { roles: [...INTERACTIVE_ROLES, ...CELL_HOLDERS], near },
+    padding,
+  );
+  // The cells of tables and trees are not listed, but a hit test in them finds one.
+  if (part && CELL_HOLDERS.includes(await roleOf(part))) return (await deepestAt(part, at)) ?? part;
+  return part ?? (found && (await boxIn(found))) ?? found;
+}
+
+/** Browsers do not tell the text beside a box to tick, or the handle of a slider, but the line in which it stands. */
+async function boxIn(line: Ref): Promise<Ref | null> {
+  if ((await extentsOf(line)).height > HIGHEST_LINE) return null;
+  const [box, another] = await visibleControls(line, { roles: INTERACTIVE_ROLES, limit: 2 });
+  return box && !another && SET_BY_CLICK.includes(controlTypeOf(await roleOf(box))) ? box : null;
+}
+
+/** What the program itself says is at a point. */
+async function partAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  const { hitTest } = await toolkitOf(root);
+  if (hitTest === 'none') return null;
+  let before: Ref | null = null;
+  for (let look = 1; ; look++) {
+    const found = await deepestAt(root, at);
+    const isSettled = hitTest === 'sure' || (found && sameRef(before, found));
+    if (isSettled || look >= (found ? LOOKS : LOOKS_AT_NOTHING)) return found;
+    before = found;
+    await setTimeout(LOOK_AGAIN_MS);
+  }
+}
+
+async function deepestAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  let deepest = root;
+  for (let depth = 0; depth < DEEPEST; depth++) {
+    const next = await childAt(deepest, at).catch(() => deepest);
+    if (isNothing(next) || sameRef(next, deepest)) break;
+    deepest = next;
+  }
+  return deepest === root ? null : deepest;
+}
+
+async function controlAround(part: Ref, root: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  let above = part;
+  for (let step = 0; step <= CONTROL_ABOVE && !sameRef(above, root) && !isNothing(above); step++) {
+    const [role, states, bounds, parent] = await Promise.all([
+      roleOf(above),
+      statesOf(above),
+      extentsOf(above),
+      parentOf(above),
+    ]);
+    if (isInteractive(role) || isTextField(states)) {
+      // An open list belongs to its drop-down, but does not lie in it, and a menu is no entry.
+      if (step > 0 && (role === ROLE.menu || !holds(bounds, at))) return null;
+      // The list of a closed drop-down can lie over the drop-down itself.
+      const isValue =
+        controlTypeOf(await roleOf(parent)) === 'ComboBox' && holds(await extentsOf(parent), at);
+      return isValue ? parent : above;
+    }
+    // A click on the text of a box ticks it.
+    const [labelled] = await relatedTo(above, 'labelFor').catch(() => []);
+    if (labelled) return labelled;
+    above = parent;
+  }
+  return null;
+}
+
+export interface PlacedControl {
+  control: Ref;
+  /** As the program tells it. */
+  bounds: PhysicalRect;
+}
+
+export async function placedControls(root: Ref, wanted: Wanted): Promise<PlacedControl[]> {
+  const controls = await visibleControls(root, { cells: false, ...wanted });
+  return new Budget(PLACING_MS).map(controls, async (control) => ({
+    control,
+    bounds: await extentsOf(control),
+  }));
+}
+
+/** For programs that cannot tell what is at a point. */
+export async function smallestAt(
+  root: Ref,
+  at: PhysicalPoint,
+  wanted: Wanted,
+  padding = 0,
+): Promise<Ref | null> {
+  const controls = await placedControls(root, wanted);
+  const area = ({ bounds }: PlacedControl) => bounds.width * bounds.height;
+  const sorted = controls.sort((one, other) => area(one) - area(other));
+  const at0 = (reach: number) => sorted.find(({ bounds }) => holds(inset(bounds, -reach), at))?.control;
+  return at0(0) ?? at0(padding / 2) ?? at0(padding) ?? null;
+}

@@ -1,0 +1,10 @@
+import { base, type Toolkit } from './base';
+
+/** What all browsers have in common. */
+export const web: Toolkit = {
+  ...base,
+  hasRows: true,
+  canSearch: true,
+  hitTest: 'settles',
+  wordIn: (name) => name,
+};
