@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { App } from './app';
 import { Desktop } from './desktop';
@@ -85,6 +85,37 @@ test('marks are drawn, typed and copied to other steps, and one undo takes it al
   await expect.poll(kinds).toEqual(['', 'rect text', 'rect text', 'rect text']);
   await closeAndUndo();
   await expect.poll(kinds).toEqual(['', '', '', '']);
+});
+
+test('a text keeps its lines when it is typed, and its frame around them', async () => {
+  await page.keyboard.press('t');
+  await drag(600, 300);
+  await page.keyboard.type(
+    'Write an e-mail to accounts/payable about Donaudampfschifffahrtsgesellschaftskapitän Ho',
+  );
+  const typed = await page.getByRole('textbox', { name: 'Annotation text' }).evaluate((box) => {
+    const lines = new Map<number, string>();
+    const letters = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
+    for (let node = letters.nextNode(); node; node = letters.nextNode())
+      for (const [at, letter] of [...node.textContent!].entries()) {
+        const range = document.createRange();
+        range.setStart(node, at);
+        range.setEnd(node, at + 1);
+        const top = Math.round(range.getBoundingClientRect().top);
+        lines.set(top, (lines.get(top) ?? '') + letter);
+      }
+    return [...lines.values()].map((line) => line.trimEnd());
+  });
+  await page.keyboard.press('Escape');
+  expect(typed).toEqual(await picture().locator('[data-kind=text] tspan').allTextContents());
+
+  await page.getByRole('slider', { name: 'Size' }).fill('60');
+  const bottom = async (element: Locator) => {
+    const { y, height } = (await element.boundingBox())!;
+    return y + height;
+  };
+  const lastLine = await bottom(picture().locator('[data-kind=text] tspan').last());
+  expect(await bottom(editor().locator('[data-handle=s]'))).toBeGreaterThan(lastLine);
 });
 
 test('a crop is applied after its drag and turns with the picture', async () => {

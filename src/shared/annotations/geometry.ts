@@ -1,9 +1,10 @@
 import type { ImagePoint, ImageRect, Point } from '../geometry';
 import { centerOf, rectContains, squareAround, unionRects } from '../rects';
-import type { Annotation, ArrowMark } from '.';
+import type { Annotation, ArrowMark, CalloutMark } from '.';
 import { isWhole } from './parts';
 import { distanceToSegment, passesNear, pointsBox, toPoints } from './polyline';
 import { arrowStart, arrowTip, curvePoints, keysLayout } from './shapes';
+import { textBoxHeight } from './text';
 
 const arrowPoints = (a: ArrowMark): Point[] =>
   a.variant === 'curved' ? curvePoints(a) : [arrowStart(a), arrowTip(a)];
@@ -34,7 +35,7 @@ export function bounds(a: Annotation): ImageRect {
         ? { x: a.x, y: a.y, width: a.width ?? a.size, height: a.height ?? a.size }
         : squareAround(a, a.size);
     case 'callout':
-      return unionRects([boxOf(a), { x: a.tailX, y: a.tailY, width: 0, height: 0 }]) as ImageRect;
+      return unionRects([bubbleBox(a), { x: a.tailX, y: a.tailY, width: 0, height: 0 }]) as ImageRect;
     default:
       return boxOf(a);
   }
@@ -42,6 +43,11 @@ export function bounds(a: Annotation): ImageRect {
 
 function boxOf({ x, y, width, height }: ImageRect): ImageRect {
   return { x, y, width, height };
+}
+
+/** The box of a bubble as it is drawn, without its tail. */
+export function bubbleBox(a: CalloutMark): ImageRect {
+  return { ...boxOf(a), height: textBoxHeight(a) };
 }
 
 export function hitTest(a: Annotation, p: ImagePoint, tolerance = 6): boolean {
@@ -56,11 +62,13 @@ export function hitTest(a: Annotation, p: ImagePoint, tolerance = 6): boolean {
       const center = centerOf(a);
       return rx > 0 && ry > 0 && ((p.x - center.x) / rx) ** 2 + ((p.y - center.y) / ry) ** 2 <= 1;
     }
-    case 'callout':
+    case 'callout': {
+      const bubble = bubbleBox(a);
       return (
-        rectContains(a, p, tolerance) ||
-        distanceToSegment(p, centerOf(a), { x: a.tailX, y: a.tailY }) <= tolerance + 4
+        rectContains(bubble, p, tolerance) ||
+        distanceToSegment(p, centerOf(bubble), { x: a.tailX, y: a.tailY }) <= tolerance + 4
       );
+    }
     default:
       return rectContains(bounds(a), p, tolerance);
   }

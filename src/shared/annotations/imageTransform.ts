@@ -2,7 +2,7 @@ import type { ImagePoint, ImageRect, Size } from '../geometry';
 import type { RefitEdits } from '../library';
 import { centerOf, rectFromPoints } from '../rects';
 import type { Annotation } from '.';
-import { bounds, mapPoints } from './geometry';
+import { bounds, bubbleBox, mapPoints } from './geometry';
 import { isWhole } from './parts';
 
 /** In this file `size` is always the picture's size before the turn. */
@@ -56,7 +56,7 @@ export function turnAnnotation(turn: Turn, a: Annotation, size: Size): Annotatio
       return a.shape === 'outline' ? { ...a, ...turnRect(turn, bounds(a), size) } : mapPoints(a, point);
     case 'callout': {
       const tail = point({ x: a.tailX, y: a.tailY });
-      return { ...a, ...upright(turn, a, size), tailX: tail.x, tailY: tail.y };
+      return { ...a, ...upright(turn, bubbleBox(a), size), tailX: tail.x, tailY: tail.y };
     }
     case 'magnify':
       // Both boxes, so that the lens does not stretch what it shows.

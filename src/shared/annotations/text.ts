@@ -1,5 +1,5 @@
 import { textWidth } from '../textWidth';
-import type { TextStyle } from '.';
+import type { CalloutMark, TextMark, TextStyle } from '.';
 
 export const FONT_FAMILY = "'Segoe UI', system-ui, sans-serif";
 
@@ -56,11 +56,11 @@ function wrapParagraph(paragraph: string, maxWidth: number, measure: Measure): s
 }
 
 /** Office programs write a vertical tab for a line break inside a paragraph. */
-const LINE_BREAK = /\r\n|[\n\v\f\r\u2028\u2029]/;
+export const LINE_BREAKS = /\r\n|[\n\v\f\r\u2028\u2029]/g;
 
 /** Words move to the next line whole; a word wider than the box is broken. */
 export function wrapLines(text: string, maxWidth: number, measure: Measure): string[] {
-  return text.split(LINE_BREAK).flatMap((paragraph) => wrapParagraph(paragraph, maxWidth, measure));
+  return text.split(LINE_BREAKS).flatMap((paragraph) => wrapParagraph(paragraph, maxWidth, measure));
 }
 
 interface TextLayout {
@@ -74,4 +74,25 @@ export function layoutText(text: string, width: number, style: TextStyle): TextL
   const font = { ...style, family: FONT_FAMILY, size: style.fontSize };
   const lines = wrapLines(text, Math.max(10, width - 2 * padding), (part) => textWidth(part, font));
   return { lines, height: lines.length * lineHeight(style) + 2 * padding };
+}
+
+/** The lines of `layoutText` as places in the text, which has line feeds only. */
+export function lineRanges(text: string, width: number, style: TextStyle): { from: number; to: number }[] {
+  let start = 0;
+  return text.split('\n').flatMap((paragraph) => {
+    const before = start;
+    start += paragraph.length + 1;
+    let end = 0;
+    return layoutText(paragraph, width, style).lines.map((line) => {
+      const at = paragraph.indexOf(line, end);
+      end = at + line.length;
+      return { from: before + at, to: before + end };
+    });
+  });
+}
+
+/** A text is as high as its lines; a bubble may be higher. */
+export function textBoxHeight({ kind, text, width, height, textStyle }: TextMark | CalloutMark): number {
+  const needed = layoutText(text, width, textStyle).height;
+  return kind === 'callout' ? Math.max(height, needed) : needed;
 }

@@ -1,4 +1,5 @@
 import type { CalloutMark, TextMark, TextStyle } from '@shared/annotations';
+import { bubbleBox } from '@shared/annotations/geometry';
 import { calloutPath } from '@shared/annotations/shapes';
 import { FONT_FAMILY, layoutText, lineHeight, textPadding } from '@shared/annotations/text';
 import { textDirection } from '@shared/export/direction';
@@ -73,8 +74,8 @@ export function TextNode({ mark }: { mark: TextMark }) {
 
 export function CalloutNode({ mark }: { mark: CalloutMark }) {
   const { style, textStyle } = mark;
-  const layout = layoutText(mark.text, mark.width, textStyle);
-  const box = { x: mark.x, y: mark.y, width: mark.width, height: Math.max(mark.height, layout.height) };
+  const { lines } = layoutText(mark.text, mark.width, textStyle);
+  const box = bubbleBox(mark);
   const tail = { x: mark.tailX, y: mark.tailY, width: 0, height: 0 };
   const area = growRect(unionRects([box, tail]) as Rect, 2 * style.strokeWidth);
   return (
@@ -87,7 +88,7 @@ export function CalloutNode({ mark }: { mark: CalloutMark }) {
           strokeWidth={style.strokeWidth}
           strokeLinejoin="round"
         />
-        <TextLines box={box} lines={layout.lines} textStyle={textStyle} />
+        <TextLines box={box} lines={lines} textStyle={textStyle} />
       </Shadow>
     </g>
   );

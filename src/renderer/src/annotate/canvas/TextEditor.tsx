@@ -1,15 +1,19 @@
 import type { CalloutMark, TextMark } from '@shared/annotations';
-import { FONT_FAMILY, layoutText, lineHeight, textPadding } from '@shared/annotations/text';
+import {
+  FONT_FAMILY,
+  LINE_BREAKS,
+  lineHeight,
+  lineRanges,
+  textBoxHeight,
+  textPadding,
+} from '@shared/annotations/text';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { annotate } from '../store';
 import { ACCENT } from './handles';
+import { openTypingBox } from './typingBox';
 import { toCanvas, type Viewport } from './viewport';
 
 type Typed = TextMark | CalloutMark;
-
-function heightOf(mark: Typed): number {
-  const needed = layoutText(mark.text, mark.width, mark.textStyle).height;
-  return mark.kind === 'callout' ? Math.max(mark.height, needed) : needed;
-}
 
 function backgroundOf(mark: Typed): string {
   if (mark.kind === 'callout') return mark.style.fill === 'none' ? '#ffffff' : mark.style.fill;
@@ -19,7 +23,7 @@ function backgroundOf(mark: Typed): string {
 function finish(mark: Typed): void {
   const { annotations, base, setEditingText, preview, previewMarks, select, cancel, end } = annotate();
   setEditingText(null);
-  if (mark.text.trim()) previewMarks({ ...mark, height: heightOf(mark) });
+  if (mark.text.trim()) previewMarks({ ...mark, height: textBoxHeight(mark) });
   else {
     select([]);
     if (!base?.annotations.some(({ id }) => id === mark.id)) cancel();
@@ -28,24 +32,30 @@ function finish(mark: Typed): void {
   end();
 }
 
-function takeFocus(box: HTMLTextAreaElement | null): void {
-  box?.focus({ preventScroll: true });
-  box?.select();
-}
-
 /** Stands in place of a text or a callout while its text is typed. */
 export function TextEditor({ mark, viewport }: { mark: Typed; viewport: Viewport }) {
   const { textStyle: style } = mark;
   const { zoom } = viewport;
-  const { x, y, width, height } = toCanvas(viewport, { ...mark, height: heightOf(mark) });
+  const { x, y, width, height } = toCanvas(viewport, { ...mark, height: textBoxHeight(mark) });
   const outlined = mark.kind === 'text' && style.outline !== 'none';
+  const place = useRef<HTMLDivElement>(null);
+  const typed = useEffectEvent((text: string) => annotate().previewMarks({ ...mark, text }));
+
+  useEffect(() => {
+    const box = openTypingBox(place.current!, {
+      text: mark.text.replace(LINE_BREAKS, '\n'),
+      label: 'Annotation text',
+      linesOf: (text) => lineRanges(text, mark.width, style),
+      onType: (text) => typed(text),
+    });
+    return () => box.destroy();
+  }, []);
+
   return (
-    <textarea
-      ref={takeFocus}
+    // biome-ignore lint/a11y/noStaticElementInteractions: it holds the text field
+    <div
+      ref={place}
       className="annotate-text"
-      aria-label="Annotation text"
-      spellCheck
-      value={mark.text}
       style={{
         left: x,
         top: y,
@@ -65,12 +75,11 @@ export function TextEditor({ mark, viewport }: { mark: Typed; viewport: Viewport
           ? `${Math.max(0.5, (style.fontSize / 14) * zoom * 0.5)}px ${style.outline}`
           : undefined,
       }}
-      onChange={(event) => annotate().previewMarks({ ...mark, text: event.target.value })}
       onKeyDown={(event) => {
         event.stopPropagation();
         if (event.nativeEvent.isComposing) return;
         if (event.key === 'Escape' || (event.key === 'Enter' && (event.ctrlKey || event.metaKey)))
-          event.currentTarget.blur();
+          (event.target as HTMLElement).blur();
       }}
       onBlur={() => finish(mark)}
     />

@@ -1,5 +1,5 @@
 import type { Annotation } from '@shared/annotations';
-import { bounds, resizable } from '@shared/annotations/geometry';
+import { bounds, bubbleBox, resizable } from '@shared/annotations/geometry';
 import { HANDLES, type Handle, handlePoint } from '@shared/annotations/handles';
 import type { ImagePoint, ImageRect } from '@shared/geometry';
 import { squareAround } from '@shared/rects';
@@ -84,7 +84,7 @@ export function MarkHandles({ mark, k }: { mark: Annotation; k: number }) {
       )}
       {resizable(mark) && (
         <BoxHandles
-          box={mark.kind === 'callout' ? mark : bounds(mark)}
+          box={mark.kind === 'callout' ? bubbleBox(mark) : bounds(mark)}
           k={k}
           directions={mark.kind === 'pen' ? CORNERS : HANDLES}
         />

@@ -1,4 +1,5 @@
 import type { Annotation, CropRect, ImageEdits } from '@shared/annotations';
+import { fitTexts } from './fitTexts';
 import { editsSave } from './saving';
 import type { GetState, SetState } from './state';
 
@@ -37,7 +38,7 @@ export function historyActions(set: SetState, get: GetState) {
   }
 
   function preview(annotations: Annotation[], crop: CropRect | null = get().crop): void {
-    set({ annotations, crop });
+    set({ annotations: fitTexts(annotations), crop });
   }
 
   function change(annotations: Annotation[], crop?: CropRect | null): void {

@@ -2,6 +2,7 @@ import { isAnnotation } from '@shared/annotations';
 import { noFrame, plainLook } from '@shared/annotations/imageLook';
 import { stepById, useEditor } from '@/editor/store';
 import { attempt } from '@/lib/actions';
+import { fitTexts } from './fitTexts';
 import { saveNow } from './saving';
 import { Session } from './session';
 import type { AnnotateState, GetState, SetState } from './state';
@@ -27,7 +28,7 @@ export function lifecycleActions(set: SetState, get: GetState, endGesture: () =>
     return {
       ...untouched,
       stepId,
-      annotations: step?.annotations.filter(isAnnotation) ?? [],
+      annotations: fitTexts(step?.annotations.filter(isAnnotation) ?? []),
       crop: step?.crop ?? null,
       look: { ...plainLook, ...step?.settings.imageLook },
       frame: { ...noFrame, ...step?.settings.frame },

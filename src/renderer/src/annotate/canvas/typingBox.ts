@@ -1,0 +1,68 @@
+import { newlineInCode } from '@tiptap/pm/commands';
+import { history, redo, undo } from '@tiptap/pm/history';
+import { keymap } from '@tiptap/pm/keymap';
+import { Schema } from '@tiptap/pm/model';
+import { EditorState, Plugin, TextSelection } from '@tiptap/pm/state';
+import { Decoration, DecorationSet, EditorView } from '@tiptap/pm/view';
+
+/** Plain text with line feeds: a place in the document is one in the text. */
+const schema = new Schema({ nodes: { doc: { content: 'text*', code: true }, text: {} } });
+
+const keys = {
+  Enter: newlineInCode,
+  'Shift-Enter': newlineInCode,
+  'Mod-z': undo,
+  'Mod-y': redo,
+  'Shift-Mod-z': redo,
+};
+
+interface TypingBox {
+  text: string;
+  label: string;
+  linesOf: (text: string) => { from: number; to: number }[];
+  onType: (text: string) => void;
+}
+
+/**
+ * A text field with given lines. The browser's own fields also break theirs at hyphens, slashes and more, unlike
+ * the finished text.
+ */
+export function openTypingBox(parent: HTMLElement, { text, label, linesOf, onType }: TypingBox): EditorView {
+  const wrapping = new Plugin({
+    props: {
+      decorations({ doc }) {
+        const lines = linesOf(doc.textContent);
+        const whole = lines.map(({ from, to }, at) => {
+          // A broken word has no blank to wrap at: its last letter takes that part.
+          const isBroken = lines[at + 1]?.from === to;
+          return Decoration.inline(from, isBroken ? to - 1 : to, { class: 'annotate-text-line' });
+        });
+        return DecorationSet.create(doc, whole);
+      },
+    },
+  });
+  const doc = schema.node('doc', null, text ? schema.text(text) : []);
+  const view = new EditorView(parent, {
+    state: EditorState.create({
+      doc,
+      selection: TextSelection.create(doc, 0, doc.content.size),
+      plugins: [history(), keymap(keys), wrapping],
+    }),
+    attributes: { role: 'textbox', 'aria-label': label, 'aria-multiline': 'true', spellcheck: 'true' },
+    handleDOMEvents: {
+      // Without a text on the clipboard, the library would look for one elsewhere, and take the focus along.
+      paste(view, event) {
+        const pasted = event.clipboardData?.getData('text/plain').replace(/\r\n?/g, '\n');
+        if (pasted) view.dispatch(view.state.tr.insertText(pasted));
+        event.preventDefault();
+        return true;
+      },
+    },
+    dispatchTransaction(change) {
+      view.updateState(view.state.apply(change));
+      if (change.docChanged) onType(view.state.doc.textContent);
+    },
+  });
+  view.focus();
+  return view;
+}
