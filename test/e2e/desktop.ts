@@ -218,10 +218,12 @@ export class Desktop {
     });
   }
 
-  /** Keeps a picture of the whole screen in out/e2e, for a person to look at. */
-  async screenshot(name: string): Promise<void> {
+  /** Keeps a picture of the whole screen in out/e2e, for a person to look at, and returns its path. */
+  async screenshot(name: string): Promise<string> {
     mkdirSync(screenshots, { recursive: true });
-    await run('import', ['-window', 'root', join(screenshots, `${name}.png`)], { env: this.env });
+    const path = join(screenshots, `${name}.png`);
+    await run('import', ['-window', 'root', path], { env: this.env });
+    return path;
   }
 
   /** Starts another program, which ends with the test file at the latest. */

@@ -42,7 +42,7 @@ async function drop(path: string): Promise<void> {
 
 /** Accepts the draft, and returns the guide's steps and picture files. */
 async function createGuide() {
-  await press('Create guide');
+  await page.getByRole('button', { name: 'Create guide' }).dblclick();
   await page.waitForURL(/#\/guide\//);
   const id = /guide\/([\w-]+)/.exec(page.url())![1]!;
   const steps = await page.evaluate((guideId) => api.steps.list(guideId), id);

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import type { Locator, Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { eventually } from '../support/eventually';
@@ -207,6 +208,29 @@ test('Enter in a title goes on behind the description', async () => {
   await titleOf(1).press('Enter');
   await page.keyboard.type(' Twice.');
   await expect.poll(() => description.innerText()).toBe('Press it. Twice.');
+});
+
+test('the menu of a text field offers what edits text, and nothing that a browser does', async () => {
+  const linked = await makeGuide(page, 'Links', {
+    description: '<p><a href="https://a.example">Example</a></p>',
+  });
+  await open(linked);
+  const link = page.getByRole('link', { name: 'Example' });
+  await link.dblclick();
+  await link.click({ button: 'right' });
+  const shown = async () => {
+    const screen = readFileSync(await desktop.screenshot('text-menu'));
+    return page.evaluate(
+      async ([id, bytes]) => {
+        const [step] = await api.steps.addImages(id, [new Uint8Array(bytes)], null);
+        return (await api.steps.ocrWords(step!.id)).map(({ text }) => text).join('\n');
+      },
+      [guideId, [...screen]] as const,
+    );
+  };
+  await expect.poll(shown).toMatch(/Spell ?check/);
+  expect(await shown()).not.toMatch(/open ?link|save ?link|search ?google|print/i);
+  await desktop.press('Escape');
 });
 
 test('Escape closes the guide settings and keeps what was typed into them', async () => {
