@@ -150,6 +150,21 @@ test('every bookmark has the text of its heading', async () => {
   expect(bookmarks).toEqual(['Table of contents', titles[0], 'انقر فوق حفظ &amp; Word', 'Save']);
 });
 
+test('a long text in a band leaves the page number whole', async () => {
+  const text = 'All that the office has to know about it. '.repeat(9);
+  const { header, footer } = modern;
+  const path = await produce(
+    {
+      ...modern,
+      cover: { ...modern.cover, enabled: false },
+      header: { ...header, right: { ...header.right, text: `${text}[[Page]] of [[Pages]]` } },
+      footer: { ...footer, left: { ...footer.left, text } },
+    },
+    ['One'],
+  );
+  expect(textOf(path, 1)).toMatch(/1 of 2\n[\s\S]*1 ?\/ ?2\n/);
+});
+
 test('the file says that Dovra made it', async () => {
   const path = await produce({ ...modern, cover: { ...modern.cover, enabled: false } }, ['One']);
   expect(execFileSync('pdfinfo', [path], { encoding: 'utf8' })).toMatch(/^Creator: +Dovra$/m);

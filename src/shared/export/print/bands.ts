@@ -91,12 +91,31 @@ function zoneHtml(zone: BandZone, side: Zone, equal: boolean, values: Placeholde
   const image = src
     ? `<img src="${src}" alt="" style="height: ${pictureHeight(zone)}mm; width: auto; flex: none">`
     : '';
-  const text = zone.text.trim()
-    ? '<div style="min-width: 0; unicode-bidi: plaintext; white-space: nowrap; overflow: hidden; text-overflow: ellipsis; ' +
-      `text-align: ${side}">${templateText(zone.text, values, true)}</div>`
-    : '';
+  const lines = zone.text.trim() ? zone.text.split(/\r?\n/) : [];
+  const text = lines.map((line) => lineHtml(line, SIDES[side], values)).join('');
+  // Where both do not fit, the other zones give way to the one with the page number.
+  const grow = equal ? '1 1 0' : `1 ${PAGE_NUMBER.test(zone.text) ? 1 : 1000} auto`;
   return (
-    `<div style="flex: ${equal ? '1 1 0' : '1 1 auto'}; min-width: 0; display: flex; align-items: center; gap: 2mm; ` +
-    `justify-content: ${SIDES[side]}">${image}${text}</div>`
+    `<div style="flex: ${grow}; min-width: 0; display: flex; align-items: center; gap: 2mm; ` +
+    `justify-content: ${SIDES[side]}">${image}${text && `<div style="min-width: 0">${text}</div>`}</div>`
+  );
+}
+
+/** From the first page number to the last, with a word like "Page" before them. */
+const PAGE_NUMBER = /(?:^[^\s[\]]+ +)?\[\[Pages?\]\](?:.*\[\[Pages?\]\])?/;
+
+/** A line that is too long is cut beside its page number. */
+function lineHtml(line: string, justify: string, values: PlaceholderTable): string {
+  const [number = ''] = PAGE_NUMBER.exec(line) ?? [];
+  const at = number ? line.indexOf(number) : line.length;
+  const piece = (text: string, css: string) =>
+    text && `<span style="${css}; unicode-bidi: plaintext">${templateText(text, values, true)}</span>`;
+  const cut = 'min-width: 0; overflow: hidden; text-overflow: ellipsis';
+  return (
+    `<div style="display: flex; justify-content: ${justify}; min-height: ${LINE_HEIGHT}em; white-space: pre">` +
+    piece(line.slice(0, at), cut) +
+    piece(number, 'flex: none') +
+    piece(line.slice(at + number.length), cut) +
+    '</div>'
   );
 }

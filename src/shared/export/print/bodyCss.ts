@@ -27,6 +27,8 @@ body { margin: 0; ${lookCss(text)}; line-height: 1.5; overflow-wrap: break-word;
 a[href] { color: ${readableOn(accent, paper)}; }
 p { margin: 0 0 2mm; }
 h1, h2, h3, h4 { break-after: avoid; break-inside: avoid; }
+/* Left to itself, the engine sometimes parts a single line from its paragraph. */
+p, pre, li:not(:has(li)), .block { break-inside: avoid; }
 h1 { ${lookCss(title)}; line-height: 1.2; margin: 0 0 2mm; }
 .meta { color: #64748b; font-size: ${Math.max(7, text.size - 1.5)}pt; margin: 0 0 8mm; }
 .sec { margin-bottom: 7mm; }
@@ -56,8 +58,8 @@ const contentsCss = `
 .toc ol { list-style: none; margin: 0; padding: 0; }
 .toc li { margin-bottom: 1.2mm; break-inside: avoid; }
 .toc a { display: flex; align-items: last baseline; gap: 2mm; color: inherit; text-decoration: none; }
-.toc-title { flex: none; max-width: 85%; }
+.toc-title { display: flex; flex: none; max-width: 85%; }
 .toc-section .toc-title { font-weight: 600; }
-.toc-num { display: inline-block; min-width: 2.4em; padding-inline-end: 0.4em; color: #64748b; font-variant-numeric: tabular-nums; }
+.toc-num { flex: none; min-width: 2.4em; padding-inline-end: 0.4em; color: #64748b; font-variant-numeric: tabular-nums; }
 .toc-leader { flex: 1; border-bottom: 0.75pt dotted #94a3b8; transform: translateY(-1mm); }
 .toc-page { min-width: 5mm; text-align: end; font-variant-numeric: tabular-nums; }`;

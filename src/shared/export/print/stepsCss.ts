@@ -80,7 +80,8 @@ ${screenshot.shadow ? 'main { display: flow-root; overflow-y: clip; }' : ''}
 
 const CALLOUT_RULES: Record<TemplateBody['callouts'], (type: BlockType, style: BlockStyle) => string> = {
   tinted: (type, { bg, border, text }) =>
-    `.block-${type} { background: ${bg}; border-inline-start: 3pt solid ${border}; color: ${text}; }`,
+    `.block-${type} { background: ${bg}; border-inline-start: 3pt solid ${border}; color: ${text}; }
+.block-${type} a[href] { color: inherit; }`,
   outlined: (type, { border }) =>
     `.block-${type} { border: 0.75pt solid ${border}; }
 .block-${type} > strong { color: ${border}; }`,

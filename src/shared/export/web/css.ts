@@ -61,10 +61,10 @@ const contentsCss = `
 }
 .toc ol { list-style: none; margin: 0; padding: 0; }
 .toc li { margin: 3px 0; padding-inline-start: calc(var(--depth, 0) * 18px); }
-.toc a[href] { color: var(--fg); text-decoration: none; }
+.toc a[href] { display: flex; color: var(--fg); text-decoration: none; }
 .toc a[href]:hover { color: var(--link); }
 .num {
-  display: inline-block; min-width: 2.6em; padding-inline-end: 0.6em; color: var(--muted);
+  flex: none; min-width: 2.6em; padding-inline-end: 0.6em; color: var(--muted);
   font-variant-numeric: tabular-nums;
 }`;
 

@@ -11,12 +11,15 @@ import { lineRuns, runs } from './runs';
 /** Twips around a box. */
 const GAP = 120;
 
+/** Twips for the line at the right, which a table cell would clip. */
+const BORDER = 20;
+
 /** Word joins paragraphs with equal borders and indents into one box. */
 function box(lines: IParagraphOptions[], look: IParagraphOptions, indent: number): IParagraphOptions[] {
   return lines.map((line, at) => ({
     ...look,
     ...line,
-    indent: { left: indent + GAP, right: GAP, ...line.indent },
+    indent: { left: indent + GAP, right: GAP + BORDER, ...line.indent },
     spacing: { before: at === 0 ? GAP : undefined, after: at === lines.length - 1 ? GAP : undefined },
   }));
 }

@@ -4,6 +4,9 @@ import type { TemplateSection } from '../template';
 import type { WordContext } from './context';
 import { tw } from './units';
 
+/** Twips for the number of an entry. */
+const NUMBER_ROOM = 400;
+
 export function contents(context: WordContext, visible: readonly TemplateSection[]): Paragraph[] {
   const { doc, template, values, bookmarks, usable } = context;
   const all = contentsEntries(visible, doc, template, values);
@@ -12,13 +15,22 @@ export function contents(context: WordContext, visible: readonly TemplateSection
   const lift = all.length - entries.length;
   return entries.map(({ target, number, title, depth, section }) => {
     const anchor = bookmarks.get(target) ?? target.replace('sec-', 'sec_');
-    const text = number && template.body.badge !== 'none' ? `${number}   ${title}` : title;
+    const shown = template.body.badge === 'none' ? '' : number;
+    const left = section ? 0 : Math.min(depth - lift, 4) * 283;
+    // Further lines of a title hang under its first word.
+    const hanging = shown && Math.max(NUMBER_ROOM, (shown.length + 2) * 110);
     return new Paragraph({
-      indent: { left: section ? 0 : Math.min(depth - lift, 4) * 283 },
+      indent: hanging ? { left: left + hanging, hanging } : { left },
       tabStops: [{ type: 'right', position: tw(usable.width) - 10, leader: 'dot' }],
       spacing: { after: 40 },
       children: [
-        new InternalHyperlink({ anchor, children: [new TextRun({ text, bold: section })] }),
+        new InternalHyperlink({
+          anchor,
+          children: [
+            ...(shown ? [new TextRun({ children: [shown, new Tab()] })] : []),
+            new TextRun({ text: title, bold: section }),
+          ],
+        }),
         new TextRun({ children: [new Tab()] }),
         new PageReference(anchor, { hyperlink: true }),
       ],

@@ -111,6 +111,17 @@ test('one step per page breaks before later top-level steps, above their callout
   expect(starts.map(textOf)).toEqual(['Section', '2. Second', 'Warning']);
 });
 
+test('the text beside a picture is indented once, with its table', async () => {
+  const doc = testDocument([
+    { id: 'a', title: 'First' },
+    { id: 'b', parentId: 'a', description: '<p>Beside</p>', imagePath: 'b.png' },
+  ]);
+  const design = modern();
+  const body = await bodyOf(doc, { ...design, body: { ...design.body, layout: 'right' } });
+  expect(body).toMatch(/<w:tblInd [^>]*w:w="454"/);
+  expect(paragraphsOf(body).find((xml) => textOf(xml) === 'Beside')).not.toContain('<w:ind');
+});
+
 test('a page break goes above the headings of the step that wants it', async () => {
   const doc = testDocument([
     { id: 'a', title: 'Heading', settings: { contentBlock: true } },

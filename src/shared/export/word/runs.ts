@@ -8,7 +8,7 @@ export function lineRuns(text: string, look: IRunOptions = {}): TextRun[] {
   return text.split(/\r?\n/).map((line, at) => new TextRun({ ...look, text: line, break: at > 0 ? 1 : 0 }));
 }
 
-/** `color` is for the runs that are not links. */
+/** In `color`, a text on a plate, links are told by their line alone. */
 export function runs(context: WordContext, list: readonly RichRun[], color?: string): ParagraphChild[] {
   return list.flatMap(({ text, bold, italic, underline, strike, code, href }): ParagraphChild[] => {
     const anchor = href?.startsWith('#') ? context.bookmarks.get(href.slice(1)) : undefined;
@@ -19,7 +19,7 @@ export function runs(context: WordContext, list: readonly RichRun[], color?: str
       strike,
       font: code && 'Consolas',
       underline: underline || anchor || link ? { type: 'single' } : undefined,
-      color: anchor || link ? context.ink : color,
+      color: color ?? (anchor || link ? context.ink : undefined),
     });
     if (anchor) return [new InternalHyperlink({ anchor, children })];
     return link ? [new ExternalHyperlink({ link, children })] : children;

@@ -30,12 +30,15 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
 
   // The break goes before the callouts above the title, or they would stay behind with the previous step.
   const head = [...at('before-title'), stepHeading(context, step, indent)].map(
-    (options, place) => new Paragraph({ ...options, pageBreakBefore: breakBefore && place === 0 }),
+    (options, place) =>
+      new Paragraph({ ...options, keepNext: true, pageBreakBefore: breakBefore && place === 0 }),
   );
+  // A table is indented as a whole.
+  const textIndent = beside ? 0 : indent;
   const text = [
-    ...paragraphs([...at('after-title'), ...at('before-description')]),
-    ...blockParagraphs(context, htmlToBlocks(step.html), { indent, keepNext: keep && !!picture }),
-    ...paragraphs(at('after-description')),
+    ...paragraphs([...at('after-title', textIndent), ...at('before-description', textIndent)]),
+    ...blockParagraphs(context, htmlToBlocks(step.html), { indent: textIndent, keepNext: keep && !!picture }),
+    ...paragraphs(at('after-description', textIndent)),
   ];
   const picturePart = (maxWidthMm: number, left: number) =>
     paragraphs([
