@@ -93,6 +93,14 @@ test.each([
   expect(lists.map((list) => (list === lists[0] ? 'a' : 'b'))).toEqual(items.map(textOf));
 });
 
+test('text without blanks is counted into pages and written as it is', async () => {
+  const description = 'กดปุ่มบันทึก'.repeat(500);
+  const steps = ['a', 'b', 'c'].map((id) => ({ id, title: id, description }));
+  const body = await bodyOf(testDocument(steps), modern());
+  expect(found(body, /PAGEREF step.*?"separate"\/>.*?<w:t[^>]*>(\d*)/gs)).toEqual(['2', '3', '4']);
+  expect(textOf(body)).toContain(description);
+});
+
 test('one step per page breaks before later top-level steps, above their callouts', async () => {
   const doc = testDocument([
     { id: 'text', title: 'Section', settings: { contentBlock: true } },

@@ -1,5 +1,4 @@
 import { Document, Footer, Header, type ISectionOptions, Paragraph } from 'docx';
-import { estimatePageNumbersWith } from 'docx/layout';
 import { xmlData } from '../../xmlText';
 import type { PictureLookup } from '../picture';
 import { fillPlaceholders } from '../richtext';
@@ -8,6 +7,7 @@ import { bodyBlocks } from './body';
 import { type WordContent, wordContext } from './context';
 import { coverBlocks } from './cover';
 import { type PagePainters, pageLayer } from './pageLayer';
+import { estimatePageNumbers } from './pageNumbers';
 import { bodyPage, coverPage } from './pageSetup';
 import { numbering, styles } from './styles';
 
@@ -54,7 +54,7 @@ export async function renderDocx({ image, painters, ...content }: DocxInput): Pr
       creator: 'Dovra',
       lastModifiedBy: 'Dovra',
       // Without it the contents and "[[Pages]]" stay blank until the person updates the fields.
-      pageNumbers: estimatePageNumbersWith({ guess: true }),
+      pageNumbers: estimatePageNumbers,
       styles: styles(context),
       numbering,
       sections,
