@@ -1,7 +1,7 @@
 import { connectX11, type XConnection } from '../x11/connection';
-import { findInWindow } from './accessibility/search';
 import { matching } from './matching';
 import { isOwnProcess } from './processes';
+import { findInWindow } from './programs/search';
 import { centerOf } from './rects';
 import { type DesktopWindow, openWindows, windowOf } from './screen/windows';
 import { clientIn, topLevelAt } from './screen/windowTree';

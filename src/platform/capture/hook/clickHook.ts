@@ -4,12 +4,11 @@ import { type UiohookKeyboardEvent, type UiohookMouseEvent, uIOhook } from 'uioh
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { watchRootProperty } from '../../x11/rootEvents';
-import { findElementAt } from '../accessibility/element';
-import { selectedIcon } from '../accessibility/selectedIcon';
 import { shownPasswordsIn } from '../accessibility/shownPasswords';
 import { isBrowserToolkit } from '../accessibility/tree';
-import { webAddressOf } from '../accessibility/webAddress';
 import { isOwnProcess } from '../processes';
+import { type FoundElement, findElementAt } from '../programs/element';
+import { webAddressOf } from '../programs/webAddress';
 import { centerOf, difference, holds } from '../rects';
 import { type Patch, patchAround, wasCovered } from '../screen/controlFace';
 import { monitorAt } from '../screen/monitors';
@@ -208,38 +207,35 @@ export class ClickHook {
     const { config } = this;
     // One limit for all questions, as a program that hangs answers none of them.
     const until = Date.now() + config.elementTimeoutMs;
-    const [moment, patch, found, seen] = await Promise.all([
+    const [moment, patch, pressed, seen] = await Promise.all([
       looked,
       patchAround(point).catch(() => null),
       this.pressedWindow.at(point, Date.now()).catch(() => null),
       this.inTime(until, () => ahead),
     ]);
-    const window = seen?.window ?? found;
+    const window = seen?.window ?? pressed;
     const event = this.begin(config, point, moment, window);
     if (!event) return null;
     // Asked beside the names, which may take all the time.
     const passwords = seen?.passwords ?? this.passwordsIn(until, window);
-    const [known, url] =
-      seen?.element || seen?.isGone
-        ? [seen, seen.url]
-        : await Promise.all([
-            this.inTime(until, () => window && findElementAt(window, point, () => true)),
-            this.inTime(until, () => window && webAddressOf(window)),
-          ]);
-    const named = known?.element;
+    const [found, url] = seen?.found
+      ? [seen.found, seen.url]
+      : await Promise.all([
+          this.inTime(until, () => window && findElementAt(window, point)),
+          this.inTime(until, () => window && webAddressOf(window)),
+        ]);
+    const known = found === 'gone' ? null : found;
     // A context menu covers what it was opened on.
-    const isLate = named && button !== 'right' && this.mayHaveChanged(named, known.foundAt, moment.timestamp);
+    const isLate = known && button !== 'right' && this.mayHaveChanged(known, moment.timestamp);
     const isAnother =
-      isLate && patch && (await this.isInstead(named, point, patch, window).catch(() => false));
-    const control = isAnother || !named ? null : named;
-    const icon = await this.inTime(until, () => control && window && selectedIcon(control, window, point));
-    const element = icon ?? control ?? undefined;
+      isLate && patch && (await this.isInstead(known.element, point, patch, window).catch(() => false));
+    const element = isAnother ? undefined : known?.element;
     return { ...event, kind: 'click', button, secret: false, element, url, passwords: await passwords };
   }
 
   /** Whether a control was found only after the click could take effect: on a page at once, else with the release. */
-  private mayHaveChanged({ frameworkId }: NativeElement, foundAt: number, pressedAt: number): boolean {
-    if (isBrowserToolkit(frameworkId)) return foundAt > pressedAt + UNCHANGED_MS;
+  private mayHaveChanged({ foundAt, isInPage }: FoundElement, pressedAt: number): boolean {
+    if (isInPage) return foundAt > pressedAt + UNCHANGED_MS;
     return this.releasedAt >= pressedAt && foundAt > this.releasedAt;
   }
 

@@ -14,6 +14,8 @@ export interface Toolkit {
   placementOf(told: PhysicalRect, window: PhysicalRect): Placement;
   /** Whether a part with these states is on the screen. */
   isShown(ref: Ref, states: States): boolean | Promise<boolean>;
+  /** Whether windows show web pages, which have an address. */
+  hasPages: boolean;
   /** Whether the children of a large table are its rows, not cells that are made on demand. */
   hasRows: boolean;
   /** Whether the program searches a small branch by itself within a few milliseconds. */
@@ -41,6 +43,7 @@ export const base: Toolkit = {
   shiftOf: async () => UNMOVED,
   placementOf: (told, window) => placementOf(told, window),
   isShown: (_, states) => hasState(states, STATE.showing) && !hasState(states, STATE.defunct),
+  hasPages: false,
   hasRows: false,
   canSearch: false,
   hitTest: 'sure',

@@ -42,7 +42,9 @@ export async function captionOf(ref: Ref, controlType: string): Promise<string> 
   const isBox = BOX_TYPES.includes(controlType);
   const { texts, controls } = await partsNear(root, near, own);
   const captions = texts.flatMap(({ text, bounds, isSwitch }) => {
-    const distance = isBox && isSwitch ? null : distanceBetween(own, bounds, isBox, isSwitch);
+    // The switches in tool bars show a picture.
+    const isPicture = isSwitch && bounds.width < 2 * bounds.height;
+    const distance = isPicture || (isBox && isSwitch) ? null : distanceBetween(own, bounds, isBox, isSwitch);
     const way = centreLine(own, bounds);
     const isParted = controls.some((other) => !covers(other, bounds) && intersect(way, other));
     return distance === null || isParted ? [] : [{ text, distance }];

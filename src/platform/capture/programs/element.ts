@@ -46,12 +46,29 @@ async function describe(ref: Ref, placement: Placement): Promise<NativeElement> 
   };
 }
 
-/** The control of this window that a click at the point means. */
-export async function elementAt(window: DesktopWindow, point: PhysicalPoint): Promise<NativeElement | null> {
+export interface FoundElement {
+  element: NativeElement;
+  /** Naming it took many more questions. */
+  foundAt: number;
+  /** Web pages answer a press at once, other programs when the button is released. */
+  isInPage: boolean;
+}
+
+/** The control of this window that a click at the point means. Rejects when the program takes it away meanwhile. */
+export async function findElementAt(
+  window: DesktopWindow,
+  point: PhysicalPoint,
+): Promise<FoundElement | null> {
   const found = await (window.popup ? entryAt(window, window.popup, point) : partAt(window, point));
   if (!found) return null;
-  return describeElement(found.control, found.frame.placement);
+  const foundAt = Date.now();
+  const { hasPages } = await toolkitOf(found.control);
+  const element = await describeElement(found.control, found.frame.placement);
+  return { element, foundAt, isInPage: hasPages };
 }
+
+export const elementAt = async (window: DesktopWindow, point: PhysicalPoint): Promise<NativeElement | null> =>
+  (await findElementAt(window, point))?.element ?? null;
 
 interface Found {
   frame: Frame;

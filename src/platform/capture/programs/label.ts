@@ -20,7 +20,7 @@ function sourcesFor(controlType: string): Source[] {
   if (BOX_TYPES.includes(controlType)) return [ownName, tiedLabel, heldText, captionOf, hintOf];
   if (controlType === 'Button') return [ownName, tiedLabel, heldText, hintOf, captionOf];
   if (SHOWING_TEXT.includes(controlType)) return [ownName, tiedLabel, heldText, hintOf];
-  return [ownName, tiedLabel, lineIn, hintOf];
+  return [ownName, tiedLabel, lineIn];
 }
 
 /** What a person calls a control; empty where nothing tells. */

@@ -1,7 +1,9 @@
 // What a program itself calls a control: its accessible name, its label, or the text that it holds.
-import { covers } from '../rects';
+import type { PhysicalRect } from '../../types';
+import { centerOf, covers } from '../rects';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, relatedTo } from './extents';
+import { deepestAt } from './pointing';
 import { controlTypeOf, FIELD_TYPES, ROLE } from './roles';
 import { toolkitOf } from './toolkit';
 import { ancestorsOf, attributesOf, descriptionOf, nameOf, roleOf, sameRef } from './tree';
@@ -11,10 +13,10 @@ import { isSymbol, nameInTooltip, tidy } from './words';
 /** The first ones may be empty. */
 const FIRST_TEXTS = 3;
 const LONGEST_TEXT = 100;
-const WRAPPERS = 4;
+const HIGHEST = 15;
 /** For a border and for the arrow of a drop-down list. */
 const WRAPPER_ROOM = { width: 60, height: 12 };
-const TEXTS = [ROLE.label, ROLE.static, ROLE.heading, ROLE.paragraph];
+const TEXTS = [ROLE.label, ROLE.static, ROLE.heading, ROLE.paragraph, ROLE.tableCell];
 
 /** The name that the program gives a control, as far as it is meant for people. */
 export async function ownName(ref: Ref, controlType: string): Promise<string> {
@@ -51,14 +53,24 @@ export async function tiedLabel(ref: Ref): Promise<string> {
 /** Composite controls carry their name on the outside, and the field and the button in them have none. */
 export async function outerName(ref: Ref): Promise<string> {
   const own = await extentsOf(ref);
-  for await (const around of ancestorsOf(ref, WRAPPERS)) {
-    const [{ width, height }, role] = await Promise.all([extentsOf(around), roleOf(around)]);
-    const isTight = width <= own.width + WRAPPER_ROOM.width && height <= own.height + WRAPPER_ROOM.height;
-    if (!isTight || controlTypeOf(role) === 'Window') break;
-    const name = (await ownName(around, controlTypeOf(role))) || nameInTooltip(await descriptionOf(around));
+  let top = ref;
+  for await (const around of ancestorsOf(ref, HIGHEST)) {
+    const name = await nameAround(around, own);
     if (name) return name;
+    top = around;
+    if (controlTypeOf(await roleOf(around)) === 'Window') break;
   }
-  return '';
+  // The fields in LibreOffice's toolbars do not name their item as an ancestor.
+  const holder = await deepestAt(top, centerOf(own));
+  return holder && !sameRef(holder, ref) ? nameAround(holder, own) : '';
+}
+
+async function nameAround(holder: Ref, own: PhysicalRect): Promise<string> {
+  const [{ width, height }, role] = await Promise.all([extentsOf(holder), roleOf(holder)]);
+  // An editor fills the page of its tab.
+  if (controlTypeOf(role) === 'TabItem') return '';
+  const isTight = width <= own.width + WRAPPER_ROOM.width && height <= own.height + WRAPPER_ROOM.height;
+  return isTight ? ownName(holder, controlTypeOf(role)) : '';
 }
 
 /** The text that a button or an entry of a list holds, as far as people read it first. */

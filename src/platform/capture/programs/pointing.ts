@@ -65,7 +65,7 @@ async function partAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
   }
 }
 
-async function deepestAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
+export async function deepestAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
   let deepest = root;
   for (let depth = 0; depth < DEEPEST; depth++) {
     const next = await childAt(deepest, at).catch(() => deepest);

@@ -39,7 +39,7 @@ export async function popupIn({ ref, placement }: Frame, popup: PhysicalRect): P
 /** The open menus of a menu bar are found long before a walk over the whole window ends. */
 export async function listedEntryAt({ ref, placement }: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const at = toProgram(placement, point);
+  const anywhere = smallestAt(ref, at, { roles: MENU_ROLES });
   const [bar] = await visibleControls(ref, { roles: [ROLE.menuBar], limit: 1 });
-  const entry = bar && (await smallestAt(bar, at, { roles: MENU_ROLES }));
-  return entry ?? smallestAt(ref, at, { roles: MENU_ROLES });
+  return (bar && (await smallestAt(bar, at, { roles: MENU_ROLES }))) ?? anywhere;
 }

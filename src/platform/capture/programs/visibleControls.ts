@@ -41,7 +41,7 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
   const { roles = [], states = [], near, limit = Infinity, timeoutMs = TIMEOUT_MS } = wanted;
   const cells = wanted.cells ?? roles.some((role) => CELL_ROLES.includes(role));
   const budget = new Budget(timeoutMs);
-  const [view, toolkit] = await Promise.all([extentsOf(root), toolkitOf(root)]);
+  const [view, toolkit, rootRole] = await Promise.all([extentsOf(root), toolkitOf(root), roleOf(root)]);
   const matches: { ref: Ref; place: number[] }[] = [];
   const add = (ref: Ref, place: number[]) => {
     if (matches.push({ ref, place }) >= limit) budget.close();
@@ -88,7 +88,7 @@ export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<R
     );
   }
 
-  await within(timeoutMs, descend(root, [], 0, false), null).catch(() => {});
+  await within(timeoutMs, descend(root, [], rootRole, false), null).catch(() => {});
   budget.close();
   return matches
     .toSorted((one, other) => inDocumentOrder(one.place, other.place))

@@ -2,7 +2,6 @@
 // That control was not on the screen at the press, which its pixels show.
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
-import { isBrowserToolkit } from '../accessibility/tree';
 import { inset, intersect } from '../rects';
 import type { NativeElement } from '../types';
 import type { Pixels } from './pixels';
@@ -43,8 +42,7 @@ export async function wasCovered(
   if (CHANGING.includes(element.controlType)) return false;
   // Too plain to show whether it was there.
   if (element.controlType === 'ScrollBar') return true;
-  const frame = isBrowserToolkit(element.frameworkId) ? 0 : FRAME;
-  const [now, face] = [await patchAround(point), intersect(inset(element.bounds, frame), before.area)];
+  const [now, face] = [await patchAround(point), intersect(inset(element.bounds, FRAME), before.area)];
   return now !== null && face !== null && differs(before, now, face);
 }
 
