@@ -50,11 +50,33 @@ export function PdfPreview({ pdf, loading, error, label = 'Document preview' }: 
     return () => observer.disconnect();
   }, []);
 
+  const shownPage = Math.min(page, Math.max(1, count));
+
   function goToPage(wanted: number) {
     const number = Math.min(Math.max(1, wanted), Math.max(1, count));
     setPage(number);
     pages.current?.children[number - 1]?.scrollIntoView({ block: 'nearest' });
   }
+
+  // A change of the zoom keeps the middle of the view where it is.
+  const kept = useRef<{ x: number; y: number } | null>(null);
+  function changeZoom(wanted: number) {
+    const { scrollLeft, scrollTop, clientWidth, clientHeight } = host.current!;
+    const { offsetWidth = 1, offsetHeight = 1, offsetTop = 0 } = pages.current ?? {};
+    kept.current = {
+      x: (scrollLeft + clientWidth / 2) / offsetWidth,
+      y: (scrollTop + clientHeight / 2 - offsetTop) / offsetHeight,
+    };
+    setZoom(wanted);
+  }
+  useLayoutEffect(() => {
+    if (!kept.current || !pages.current || !host.current) return;
+    const { offsetWidth, offsetHeight, offsetTop } = pages.current;
+    const { clientWidth, clientHeight } = host.current;
+    host.current.scrollLeft = kept.current.x * offsetWidth - clientWidth / 2;
+    host.current.scrollTop = kept.current.y * offsetHeight + offsetTop - clientHeight / 2;
+    kept.current = null;
+  }, [zoom]);
 
   return (
     <section
@@ -76,7 +98,7 @@ export function PdfPreview({ pdf, loading, error, label = 'Document preview' }: 
             <NumberInput
               aria-label="Preview page"
               className="pdf-preview-number"
-              value={page}
+              value={shownPage}
               min={1}
               max={Math.max(1, count)}
               onCommit={goToPage}
@@ -89,7 +111,7 @@ export function PdfPreview({ pdf, loading, error, label = 'Document preview' }: 
               aria-label="Preview zoom"
               className="pdf-preview-zoom"
               value={zoom}
-              onChange={(event) => setZoom(Number(event.target.value))}
+              onChange={(event) => changeZoom(Number(event.target.value))}
             >
               {ZOOMS.map(([value, text]) => (
                 <option key={value} value={value}>

@@ -47,6 +47,7 @@ a[href] { color: var(--link); }
 li > p { margin: 2px 0; }
 .meta { color: var(--muted); font-size: 13px; margin: 0; }
 .intro { margin: 20px 0 28px; }
+header:not(.cover) + :is(.toc, .step) { margin-top: 28px; }
 .intro > p:first-child { margin-top: 0; }
 code, pre { font-family: ${CODE_FONTS}; }
 code { background: var(--code); padding: 1px 5px; border-radius: 4px; font-size: 0.92em; }

@@ -47,7 +47,16 @@ export function ImagesPreview({ build, format }: { build: ExportBuild; format: E
         ))}
       </section>
       {enlarged && (
-        <div className="images-preview-enlarged">
+        // biome-ignore lint/a11y/noStaticElementInteractions: it watches over what is inside
+        <div
+          className="images-preview-enlarged"
+          onKeyDown={(event) => {
+            if (event.key !== 'Escape') return;
+            // The dialog behind would close as well.
+            event.stopPropagation();
+            close();
+          }}
+        >
           <Button autoFocus onClick={close}>
             Close image
           </Button>

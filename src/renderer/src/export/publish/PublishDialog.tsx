@@ -49,9 +49,9 @@ export function PublishDialog(props: PublishDialogProps) {
     if (target) onPreviewChange({ upload, numbering, intro, title, articleStyle });
   }, [target, upload, numbering, intro, title, articleStyle]);
 
-  // A failure gets no toast, and its alert may lie above the visible part of the column.
-  const top = useRef<HTMLDivElement>(null);
-  useEffect(() => void top.current?.scrollIntoView({ block: 'center' }), [failure]);
+  // The notice of the outcome may lie outside the visible part of the column.
+  const outcome = useRef<HTMLDivElement>(null);
+  useEffect(() => void outcome.current?.scrollIntoView({ block: 'center' }), [failure, done]);
 
   if (!status)
     return (
@@ -75,7 +75,7 @@ export function PublishDialog(props: PublishDialogProps) {
     <PublishFrame>
       <fieldset disabled={busy}>
         {failure && (
-          <div ref={top}>
+          <div ref={outcome}>
             <Notice tone="error" role="alert">
               {failure}
             </Notice>
@@ -90,12 +90,14 @@ export function PublishDialog(props: PublishDialogProps) {
         {!target && <Note>No connected integrations are available.</Note>}
         {ready && <PublishFields guideId={guide.id} target={target} form={form} />}
         {done && (
-          <Notice tone="success" role="status" icon={<CircleCheck aria-hidden="true" />}>
-            {done.updated ? 'Updated.' : 'Published.'}{' '}
-            {done.url && (
-              <WebLink href={done.url}>{target === 'ninjaone' ? 'Open NinjaOne' : 'Open page'}</WebLink>
-            )}
-          </Notice>
+          <div ref={outcome}>
+            <Notice tone="success" role="status" icon={<CircleCheck aria-hidden="true" />}>
+              {done.updated ? 'Updated.' : 'Published.'}{' '}
+              {done.url && (
+                <WebLink href={done.url}>{target === 'ninjaone' ? 'Open NinjaOne' : 'Open page'}</WebLink>
+              )}
+            </Notice>
+          </div>
         )}
         {done?.warning && (
           <Notice tone="warning" role="alert">
