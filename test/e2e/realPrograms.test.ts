@@ -2,14 +2,14 @@ import { execFile } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { UiohookKey, type UiohookKeyboardEvent } from 'uiohook-napi';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { enableAccessibility } from '../../src/platform/capture/accessibility/bus';
 import { elementAt } from '../../src/platform/capture/accessibility/element';
 import { boundsOfTexts, textsIn } from '../../src/platform/capture/accessibility/texts';
 import { findElements } from '../../src/platform/capture/elementSearch';
+import { watchInput } from '../../src/platform/capture/hook/input';
 import { Recognition } from '../../src/platform/capture/reading/recognition';
-import { centerOf, covers, holds, inset } from '../../src/platform/capture/rects';
+import { centerOf, covers, inset } from '../../src/platform/capture/rects';
 import { patchAround, patchOf, wasCovered } from '../../src/platform/capture/screen/controlFace';
 import type { Pictured } from '../../src/platform/capture/screen/pictured';
 import { blankPixels } from '../../src/platform/capture/screen/pixels';
@@ -91,21 +91,21 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   );
   whenFileEnds(() => typing.stop());
   await typing.watch();
-  await vi.waitFor(() => expect(typing.bounds).not.toBeNull(), PATIENT);
-  const type = async (text: string) => {
-    for (const letter of text) {
-      typing.key({ keycode: UiohookKey[letter.toUpperCase() as 'A'] } as UiohookKeyboardEvent);
-      await desktop.type(letter);
-    }
-  };
-  await type('here');
-  await vi.waitFor(() => expect(typing.bounds?.height).toBeLessThan(50), PATIENT);
-  await vi.waitFor(async () => expect(await textsIn(window, LIMIT_MS)).toContain('here'), PATIENT);
-  expect(await typing.end('enter', false)).toMatchObject({
-    typedText: 'here',
-    field: { element: { label: 'B3' } },
+  const unwatch = await watchInput((event) => {
+    if (event.kind === 'key') typing.key(event);
+    else typing.click();
   });
-  await desktop.press('Return');
+  whenFileEnds(unwatch);
+  await vi.waitFor(() => expect(typing.bounds).not.toBeNull(), PATIENT);
+  /** Enter commits a cell, whose text then tells what was typed. */
+  const enter = async (text: string) => {
+    await desktop.xdotool('type', '--delay', '100', text);
+    await desktop.press('Return');
+    return typing.end('enter', false);
+  };
+  const typed = enter('here');
+  await vi.waitFor(async () => expect(await textsIn(window, LIMIT_MS)).toContain('here'), PATIENT);
+  expect(await typed).toMatchObject({ typedText: 'here', field: { element: { label: 'B3' } } });
   const { bounds } = await find('B3', 'DataItem');
   await vi.waitFor(async () => {
     const [typed] = await boundsOfTexts(window, ['here'], false, LIMIT_MS);
@@ -120,15 +120,11 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
 
   // The line above the sheet hands what is typed on to an editor over the cell.
   const line = centerOf((await find('Input line', 'Group')).bounds);
-  typing.click(line);
   await desktop.click(line);
-  await vi.waitFor(() => expect(typing.bounds && holds(typing.bounds, line)).toBe(true), PATIENT);
-  await type('there');
-  expect(await typing.end('enter', false)).toMatchObject({
+  expect(await enter('there')).toMatchObject({
     typedText: 'there',
-    field: { element: { label: 'Input line' } },
+    field: { element: { label: expect.stringContaining('B4') } },
   });
-  await desktop.press('Return');
 
   // Of a new window, LibreOffice tells nothing of the sheet.
   await desktop.press('ctrl+n');
@@ -136,23 +132,13 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
     expect((await activeWindow(await connectX11()))?.title).toContain('Untitled');
   }, PATIENT);
   await find('A1', 'DataItem');
-  await type('first');
-  expect(await typing.end('enter', false)).toMatchObject({
-    typedText: 'first',
-    field: { element: { label: 'A1' } },
-  });
-  await desktop.press('Return');
+  expect(await enter('first')).toMatchObject({ typedText: 'first', field: { element: { label: 'A1' } } });
 
   // Nor does it tell that another sheet has got the keyboard.
   const add = centerOf((await find('Add', 'Button')).bounds);
-  typing.click(add);
   await desktop.click(add);
   await find('Sheet2', 'TabItem');
-  await type('next');
-  expect(await typing.end('tab', false)).toMatchObject({
-    typedText: 'next',
-    field: { element: { label: 'A1' } },
-  });
+  expect(await enter('next')).toMatchObject({ typedText: 'next', field: { element: { label: 'A1' } } });
 });
 
 test('a long web page keeps its names, and its title is no text of the page', async () => {

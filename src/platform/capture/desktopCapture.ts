@@ -117,7 +117,7 @@ export class DesktopCapture implements Required<NativeModule> {
       await this.prepare();
       this.typedFields.clear();
       const hook = new ClickHook(config, callback, this.pictures, this.typedFields);
-      hook.start();
+      await hook.start();
       this.hook = hook;
     });
   }

@@ -3,7 +3,6 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { Ref } from './bus';
 import { elementAt } from './element';
 import { extentsOf, isShown } from './extents';
-import { hasKeyboard } from './keyboardClaims';
 import { labelOf } from './label';
 import { bits, RELATION, ROLE, rolesOf, STATE } from './roles';
 
@@ -179,28 +178,6 @@ it.each([
   ['a search field after its hint instead of its icon', 'search', 'Edit', 'Find'],
 ])('names %s', async (_, path, controlType, label) => {
   expect(await labelOf(ref(path), controlType)).toBe(label);
-});
-
-it.each([
-  ['a number', true, 'amount'],
-  ['the part that draws its digits', false, 'digits'],
-])('counts %s as what has the keyboard: %s', async (_, expected, path) => {
-  const event = {
-    source: ref(path),
-    name: 'TextChanged',
-    detail: 'insert',
-    value: 0,
-    length: 1,
-    content: '1',
-  };
-  expect(
-    await hasKeyboard(
-      event,
-      null,
-      () => true,
-      async () => window,
-    ),
-  ).toBe(expected);
 });
 
 it('knows what is on a hidden page', async () => {

@@ -1,6 +1,5 @@
-// The global mouse and keyboard hook, on X11's RECORD extension through libuiohook.
+// Watches clicks and typing in all programs.
 import { setTimeout } from 'node:timers/promises';
-import { type UiohookKeyboardEvent, type UiohookMouseEvent, uIOhook } from 'uiohook-napi';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { watchRootProperty } from '../../x11/rootEvents';
@@ -20,13 +19,16 @@ import type { TypedFields } from '../typing/typedFields';
 import { type EndKey, Typing } from '../typing/typing';
 import { within } from '../within';
 import { hookArea } from './hookArea';
+import { HELD, type InputEvent, watchInput } from './input';
 import { LookAhead, type Sight } from './lookAhead';
 import { PressedWindow } from './pressedWindow';
 
-const BUTTONS = new Map<unknown, HookEvent['button']>([
+/** Other buttons are the middle one and the wheel. */
+const BUTTONS = new Map<number, HookEvent['button']>([
   [1, 'left'],
-  [2, 'right'],
+  [3, 'right'],
 ]);
+const WHEEL = [4, 5, 6, 7];
 const DRAIN_MS = 15;
 /** What is found this soon after the press was there before a page could answer it. */
 const UNCHANGED_MS = 25;
@@ -65,6 +67,7 @@ export class ClickHook {
   /** What was clicked since the last entry. */
   private clicked: Promise<HookEvent | null> | null = null;
   private releasedAt = 0;
+  private unwatchInput = () => {};
   private unwatchWindows = () => {};
   private readonly pressedWindow = new PressedWindow();
   private readonly lookAhead: LookAhead;
@@ -74,7 +77,7 @@ export class ClickHook {
   });
   private readonly typing = new Typing(
     async () => activeWindow(await connectX11()).catch(() => null),
-    () => this.endTyping(),
+    (endKey) => this.endTyping(endKey),
   );
 
   constructor(
@@ -86,18 +89,9 @@ export class ClickHook {
     this.lookAhead = new LookAhead(Math.max(config.elementTimeoutMs, LOOK_AHEAD_MS));
   }
 
-  /** Throws when the desktop does not let its input be watched. */
-  start(): void {
-    uIOhook.on('mousedown', this.mouseDown);
-    uIOhook.on('mouseup', this.mouseUp);
-    uIOhook.on('wheel', this.wheel);
-    uIOhook.on('keydown', this.keyDown);
-    try {
-      uIOhook.start();
-    } catch (error) {
-      this.detach();
-      throw error;
-    }
+  /** Rejects when the desktop does not let its input be watched. */
+  async start(): Promise<void> {
+    this.unwatchInput = await watchInput((event) => this.hear(event));
     this.watchTyping();
     const unwatch = connectX11().then((connection) =>
       Promise.all([
@@ -122,7 +116,6 @@ export class ClickHook {
   async stop(discard: boolean): Promise<void> {
     // Input reaches the hook a moment after it happened.
     if (!discard) await setTimeout(DRAIN_MS);
-    uIOhook.stop();
     this.detach();
     if (discard) this.discarded = true;
     else if (this.typing.inProgress) this.endTyping();
@@ -134,10 +127,7 @@ export class ClickHook {
   private detach(): void {
     this.lookAhead.stop();
     this.unwatchWindows();
-    uIOhook.off('mousedown', this.mouseDown);
-    uIOhook.off('mouseup', this.mouseUp);
-    uIOhook.off('wheel', this.wheel);
-    uIOhook.off('keydown', this.keyDown);
+    this.unwatchInput();
   }
 
   private watchTyping(): void {
@@ -145,45 +135,50 @@ export class ClickHook {
     if (this.config.captureTyping) this.typing.watch().catch(() => {});
   }
 
-  private readonly mouseDown = (event: UiohookMouseEvent): void => {
+  private hear(event: InputEvent): void {
+    if (event.kind === 'key') this.keyDown(event);
+    else if (WHEEL.includes(event.code)) unawaited(this.typing.scroll());
+    else if (event.kind === 'press') this.mouseDown(event);
+    else this.mouseUp();
+  }
+
+  private mouseDown(event: InputEvent): void {
     const point = { x: event.x, y: event.y };
-    const button = BUTTONS.get(event.button);
+    const button = BUTTONS.get(event.code);
     // A click in the field only moves the caret, but a menu or a button there is a step of its own.
     const movesCaret = button === 'left' && this.typing.isInText(point) && !this.lookAhead.isOnButton(point);
     if (this.typing.inProgress && !movesCaret) this.endTyping();
-    this.typing.click(point);
+    this.typing.click();
     this.lastClick = point;
     const ahead = this.lookAhead.at(point);
     this.lookAhead.forget();
     if (!button || !this.wantsClick(event, button)) return;
     const looked = this.look(point);
     this.clicked = this.report(looked, this.click(point, button, looked, ahead));
-  };
+  }
 
-  private readonly mouseUp = (): void => {
+  private mouseUp(): void {
     this.releasedAt = Date.now();
     this.lookAhead.forget();
-  };
+  }
 
-  private readonly wheel = (): void => unawaited(this.typing.scroll());
-
-  private readonly keyDown = (event: UiohookKeyboardEvent): void => {
+  private keyDown(event: InputEvent): void {
     if (!this.wantsTyping()) return;
     const endKey = this.typing.key(event);
     if (endKey) this.endTyping(endKey);
-  };
+  }
 
   private wantsTyping(): boolean {
     const { enabled, trigger, captureTyping } = this.config;
     return enabled && captureTyping && trigger !== 'hotkey-only';
   }
 
-  private wantsClick(event: UiohookMouseEvent, button: HookEvent['button']): boolean {
+  private wantsClick({ state }: InputEvent, button: HookEvent['button']): boolean {
     const { enabled, trigger, triggerKey, rightClicks } = this.config;
     if (!enabled || trigger === 'hotkey-only' || (button === 'right' && !rightClicks)) return false;
     if (trigger === 'click') return true;
-    const held = { Ctrl: event.ctrlKey, Alt: event.altKey, Shift: event.shiftKey }[triggerKey];
-    return held === (trigger === 'click-with-key');
+    const key = { Ctrl: HELD.ctrl, Alt: HELD.alt, Shift: HELD.shift }[triggerKey];
+    return (state & key) > 0 === (trigger === 'click-with-key');
   }
 
   /** Must be called right when the action happens, before the program in use can answer it. */

@@ -34,6 +34,18 @@ export interface Toolkit {
   hasTextParts: boolean;
   /** Whether it is safe to ask a control of this role for its relations. */
   tellsRelations(role: number): boolean;
+  /** Whether somebody can type into a control with these states. */
+  takesText(ref: Ref, role: number, states: States): boolean | Promise<boolean>;
+  /** The field around a part that has the keyboard, as around the month of a date; the part itself where it is one. */
+  wholeField(ref: Ref, role: number): Promise<Ref>;
+  /** Whether this is a cell that can be typed into at once, or a sheet with such cells. Its editor does not tell which. */
+  cellsIn(ref: Ref, role: number): Promise<'cell' | 'sheet' | null>;
+  /** Whether it tells the true text of a field that shows dots, and not that it does. */
+  mayMask: boolean;
+  /** Whether it puts each change in a text of several lines earlier than it is, by its length. */
+  tellsEarly: boolean;
+  /** Whether it says of such parts that they have the keyboard when they are only marked in a list. */
+  marks(role: number): boolean;
 }
 
 export const UNMOVED: PhysicalPoint = { x: 0, y: 0 };
@@ -54,4 +66,10 @@ export const base: Toolkit = {
   wordIn: (name, _, controlType) => (controlType === 'ComboBox' ? '' : name),
   hasTextParts: true,
   tellsRelations: () => true,
+  takesText: (_, __, states) => hasState(states, STATE.editable),
+  wholeField: async (ref) => ref,
+  cellsIn: async () => null,
+  mayMask: false,
+  tellsEarly: false,
+  marks: () => false,
 };

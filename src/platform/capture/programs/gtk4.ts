@@ -5,11 +5,12 @@ import { ask, type Ref, read } from './bus';
 import { kept } from './kept';
 import { lostPadding } from './lostPadding';
 import { placementOf } from './placement';
-import { controlTypeOf, hasState, STATE } from './roles';
+import { controlTypeOf, hasState, ROLE, STATE } from './roles';
 import {
   applicationOf,
   childCountOf,
   childrenOf,
+  hasInterface,
   isNothing,
   parentOf,
   roleOf,
@@ -60,6 +61,11 @@ export const gtk4: Toolkit = {
     if (!hasState(states, STATE.visible)) return false;
     return hasState(states, STATE.showing) || holdsOwnCentre(ref);
   },
+  mayMask: true,
+  tellsEarly: true,
+  // It does not say so of labels that turn into fields.
+  takesText: (ref, role, states) =>
+    base.takesText(ref, role, states) || (role === ROLE.filler && hasInterface(ref, 'Text')),
 };
 
 async function holdsOwnCentre(ref: Ref): Promise<boolean> {

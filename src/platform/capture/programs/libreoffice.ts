@@ -7,6 +7,7 @@ import { INTERACTIVE_ROLES, ROLE } from './roles';
 import {
   applicationOf,
   attributesOf,
+  childCountOf,
   childrenOf,
   isNothing,
   nameOf,
@@ -15,6 +16,8 @@ import {
   toldExtents,
 } from './tree';
 
+/** No other table has so many cells. */
+export const FEWEST_SHEET_CELLS = 100_000_000;
 const FRAMES_KEPT_MS = 30_000;
 const TITLES_KEPT_MS = 3000;
 /** Short, because any move of the pointer can end the shift. */
@@ -37,6 +40,14 @@ export const libreoffice: Toolkit = {
     controlType === 'ComboBox' || /^(?:Menu$|Presentation[A-Z]|PageShape:)/.test(name) ? '' : name,
   // It crashes when it is asked this of a shape whose document has just been closed.
   tellsRelations: (role) => CONTROLS.includes(role),
+  async cellsIn(ref, role) {
+    if (role === ROLE.table) return (await childCountOf(ref)) >= FEWEST_SHEET_CELLS ? 'sheet' : null;
+    if (role === ROLE.tableCell) return 'cell';
+    // The first letter opens an editor over the cell: a paragraph in a frame.
+    const frame = role === ROLE.paragraph ? await parentOf(ref) : ref;
+    const isEditor = role === ROLE.panel || frame !== ref;
+    return isEditor && (await roleOf(await parentOf(frame))) === ROLE.spreadsheet ? 'sheet' : null;
+  },
 };
 
 /** Null for a GTK widget. */

@@ -1,6 +1,6 @@
 import { base, type Toolkit } from './base';
 import { placementOf } from './placement';
-import { FIELD_TYPES } from './roles';
+import { FIELD_TYPES, ROLE } from './roles';
 import { nameOf, parentOf } from './tree';
 
 export const qt: Toolkit = {
@@ -13,4 +13,6 @@ export const qt: Toolkit = {
     const isField = FIELD_TYPES.includes(controlType);
     return isField && name === (await nameOf(await parentOf(control))) ? '' : name;
   },
+  // It does not say so of its spin boxes.
+  takesText: (ref, role, states) => role === ROLE.spinButton || base.takesText(ref, role, states),
 };

@@ -6,10 +6,9 @@ import type { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, extentsWithin } from './extents';
 import { cellAt, crossingsIn } from './grid';
+import { FEWEST_SHEET_CELLS } from './libreoffice';
 import { childCountOf, nameOf, parentOf } from './tree';
 
-/** No other table has so many cells. */
-export const FEWEST_SHEET_CELLS = 100_000_000;
 /** For the whole life of a program. After that, OCR alone reads its sheets. */
 const MOST_CELLS = 15_000;
 /** The AT-SPI bridge forgets such objects after 15 seconds. */

@@ -5,7 +5,8 @@ import type { Budget } from './budget';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { cellAt, crossingsIn } from './grid';
-import { FEWEST_SHEET_CELLS, filledCells, type ShowsInk } from './sheet';
+import { FEWEST_SHEET_CELLS } from './libreoffice';
+import { filledCells, type ShowsInk } from './sheet';
 import { toolkitOf } from './toolkit';
 import { childCountOf, childOf, childrenOf, hasInterface } from './tree';
 

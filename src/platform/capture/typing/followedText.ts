@@ -1,128 +1,193 @@
 import { setTimeout } from 'node:timers/promises';
-import type { AccessibilityEvent, Ref } from '../accessibility/bus';
-import { CHILD } from '../accessibility/names';
-import { ChangingText } from './changingText';
-import type { Part } from './typedText';
+import { within } from '../within';
 
-/** Programs answer keys late on a busy machine. One that takes fewer letters than were typed is not waited for. */
+/** A change that a program tells of, in letters. */
+export interface Change {
+  at: number;
+  removed: number;
+  added: readonly string[];
+}
+
+export interface Reading {
+  text: string;
+  /** It consists of others, such as paragraphs, which tell of their own changes. */
+  hasParts: boolean;
+}
+
+/** In place of a character, for a key that takes letters away. */
+export const ERASED = '\b';
+
+/** What a field held at one moment. */
+export interface Content {
+  letters: readonly string[];
+  /** When somebody began to type; null when it had not been read yet. */
+  before: readonly string[] | null;
+  /** What has changed since then; null where the program does not tell. */
+  changes: readonly Change[] | null;
+}
+
+/** The last letters show a moment after their keys, on a busy machine much later. */
 const PATIENCE_MS = 500;
-/** A key is never heard this long after its letter. */
-export const KEY_LAG_MS = 300;
 const QUIET_MS = 40;
+/** A letter may show before its key is heard. */
+export const KEY_LAG_MS = 300;
 const LOOK_AGAIN_MS = 10;
 
 /**
- * The text of a field, kept current by what its program tells of each change. The program may close the window in
- * answer to the last key, and half of a secret is not recognised as one.
+ * The text of a field, kept current by what its program tells of each change: the program may close the window or empty
+ * the field in answer to the last key, and half of a secret is not recognised as one.
  */
 export class FollowedText {
-  private letters: ChangingText;
-  /** A field whose text was sent off is empty right after. */
-  private beforeClearing: ChangingText | null = null;
-  private lastKey: 'letter' | 'eraser' = 'letter';
-  private isAnswered = false;
-  private written = 0;
-  private shown = 0;
+  /** Null until the field has been read. */
+  private letters: readonly string[] | null = null;
+  private changes: readonly Change[] = [];
+  hasParts = false;
+  /** When somebody began to type. */
+  private before: readonly string[] | null = null;
+  /** What it held before its program emptied it, as it does when a message is sent off. */
+  private beforeClearing: Content | null = null;
+  private isErasing = false;
   private changedAt = 0;
-  /** How many letters had been written when the program last told of a change. */
-  private answered = 0;
-  /** The same when letters began to go over a selected text, and how many were taken back since. */
-  private typedOver: number | null = null;
-  /** Rich texts consist of others, which tell of their own changes. */
-  private hasParts = false;
+  private heard = 0;
+  private reading: Promise<void> | null = null;
 
-  constructor(
-    private readonly field: Ref,
-    text: string,
-    /** GTK 4's text view puts each insertion earlier than it is, by its length. */
-    private readonly tellsEarly = false,
-  ) {
-    this.letters = new ChangingText(Array.from(text));
+  constructor(private readonly read: () => Promise<Reading | null>) {
+    this.refresh();
   }
 
-  /** Somebody begins to type: what has changed so far is not theirs. */
-  begin(): void {
-    this.letters = new ChangingText(Array.from(this.letters.text));
+  /** A key is heard. What changed well before it is not somebody's typing. */
+  expect(): void {
+    if (Date.now() - this.changedAt > KEY_LAG_MS) this.begin();
   }
 
-  expect(key: 'letter' | 'eraser'): void {
-    // Buttons and the program's answers write too. What showed long before this key was not its letter.
-    if (Date.now() - this.changedAt > KEY_LAG_MS) this.shown = Math.min(this.shown, this.written);
-    this.lastKey = key;
-    this.isAnswered = false;
-    if (this.letters.length > 0) this.beforeClearing = null;
-    if (key === 'letter') this.written++;
+  private begin(): void {
+    this.changes = [];
+    this.beforeClearing = null;
+    this.before = this.letters;
   }
 
-  hear({ source, detail, value: at, length, content }: AccessibilityEvent): void {
-    if (source[0] !== this.field[0] || source[1] !== this.field[1]) return;
+  get hasChanged(): boolean {
+    return this.changes.length > 0;
+  }
+
+  /** `typed` is the character that was typed last. */
+  hear(change: Change, typed: string): void {
+    const { at, removed, added } = change;
+    const before = this.latest;
+    this.isErasing = typed === ERASED;
+    this.changes = [...this.changes, change];
+    if (this.letters && !this.hasParts)
+      this.letters = [...this.letters.slice(0, at), ...added, ...this.letters.slice(at + removed)];
+    // Typing over a selected text empties the field too.
+    if (this.isErasing || added.includes(typed)) this.beforeClearing = null;
+    else if (this.letters?.length === 0 && before.letters.length > 0) this.beforeClearing = before;
+    this.hearPart();
+  }
+
+  /** Something within it has changed. */
+  hearPart(): void {
+    this.heard++;
     this.changedAt = Date.now();
-    this.hasParts ||= String(content).includes(CHILD);
-    if (detail.startsWith('insert')) {
-      const added = Array.from(String(content));
-      // With every letter shown, this is the program's answer to what was sent off.
-      this.isAnswered ||= this.beforeClearing !== null && this.shown === this.written;
-      if (!this.isAnswered) this.beforeClearing = null;
-      this.shown += added.length;
-      this.letters = this.letters.replace(this.tellsEarly ? at + added.length : at, 0, added);
-    } else {
-      const before = this.letters;
-      // GTK 4 says -1 for all up to the end.
-      this.letters = before.replace(at, length < 0 ? Infinity : length, []);
-      if (this.lastKey === 'letter') this.typedOver ??= this.answered;
-      else if (this.typedOver !== null) this.typedOver += before.length - this.letters.length;
-      this.beforeClearing = this.letters.length === 0 ? (this.beforeClearing ?? before) : null;
-    }
-    this.answered = this.written;
+    this.refresh();
   }
 
-  /** Letters that are the same as in the selected text before are told neither as deleted nor as new. */
-  private get showsAll(): boolean {
+  /** Programs refuse letters that they have told of, and tell nothing of others. */
+  private refresh(): void {
+    this.reading ??= this.readOnce().finally(() => {
+      this.reading = null;
+    });
+  }
+
+  private async readOnce(): Promise<void> {
+    for (let heard = -1; heard !== this.heard; ) {
+      heard = this.heard;
+      const reading = await this.read().catch(() => null);
+      // What has changed meanwhile is in the answer or not.
+      if (!reading || heard !== this.heard) continue;
+      const { latest } = this;
+      this.letters = Array.from(reading.text);
+      this.hasParts = reading.hasParts;
+      if (heard === 0) this.before ??= this.letters;
+      // An editor of paragraphs tells of nothing itself, and is rebuilt at times.
+      if (isBlank(this.letters) && !isBlank(latest.letters) && !this.isErasing) this.beforeClearing = latest;
+      else if (this.hasParts) this.beforeClearing = null;
+    }
+  }
+
+  /** Whether the program has emptied the field since the last letter was typed. */
+  async isCleared(): Promise<boolean> {
+    await this.reading;
+    return this.beforeClearing !== null && isBlank(this.letters ?? []);
+  }
+
+  get shown(): string {
+    return this.latest.letters.join('');
+  }
+
+  private holds(typed: string): boolean {
+    return this.shown.toLowerCase().includes(typed.toLowerCase());
+  }
+
+  /** The text, when it holds already what was typed last. What changes from now on belongs to the next one. */
+  take(typed: string): Content | null {
+    const { latest } = this;
+    if (!typed || !this.hasChanged || !this.holds(typed)) return null;
+    this.begin();
+    return latest;
+  }
+
+  /** Waits until the text holds what was typed last. Null where the program answers no more before that. */
+  async complete(typed: string): Promise<Content | null> {
+    const start = Date.now();
+    while (!this.holds(typed) || Date.now() - this.changedAt < QUIET_MS) {
+      if (Date.now() - start > PATIENCE_MS) {
+        // A full field takes no more letters, but answers; a busy program has yet to show them.
+        const reading = await within(PATIENCE_MS, this.read(), null).catch(() => null);
+        if (!reading) return null;
+        break;
+      }
+      await setTimeout(LOOK_AGAIN_MS);
+      if (!this.holds(typed)) this.refresh();
+    }
+    const { latest } = this;
+    this.begin();
+    return latest;
+  }
+
+  private get latest(): Content {
+    const { before, hasParts } = this;
     return (
-      this.shown >= this.written ||
-      (this.typedOver !== null && this.letters.length === this.written - this.typedOver)
+      this.beforeClearing ?? { letters: this.letters ?? [], before, changes: hasParts ? null : this.changes }
     );
   }
+}
 
-  /** The program has emptied the field since the last letter, and may have put its answer there. */
-  get wasSentOff(): boolean {
-    return this.lastKey === 'letter' && this.beforeClearing !== null;
-  }
+const isBlank = (letters: readonly string[]) => letters.join('').trim() === '';
 
-  /** Some letters have shown, but not yet all that were typed. */
-  get isBehind(): boolean {
-    return this.shown > 0 && !this.showsAll && !this.hasParts;
-  }
+/** The part that was typed. */
+export function typedPart({ letters, before, changes }: Content): string {
+  const [start, end] = changes ? changedPart(letters.length, changes) : differentPart(before ?? [], letters);
+  return letters.slice(start, end).join('');
+}
 
-  /** GTK tells letters as new that a full field refuses. */
-  correct(text: string): void {
-    if (!this.hasParts && this.letters.length > 0) this.letters = this.letters.correct(text);
-  }
+type Part = readonly [start: number, end: number];
 
-  /**
-   * The text once all letters have shown. Of a program that does not tell of every letter `otherwise` is known;
-   * null where the text is known in part only.
-   */
-  async complete(otherwise: string | null): Promise<string | null> {
-    const start = Date.now();
-    for (; Date.now() - Math.max(start, this.changedAt) < PATIENCE_MS; await setTimeout(LOOK_AGAIN_MS)) {
-      if (this.hasParts) return otherwise;
-      if (this.showsAll && Date.now() - this.changedAt >= QUIET_MS) return this.latest.text;
-    }
-    return this.isBehind ? null : otherwise;
+/** Of a text with so many letters, the part that these changes have made. */
+function changedPart(length: number, changes: readonly Change[]): Part {
+  let [start, rest, before] = [length, length, length];
+  for (const { at, removed, added } of changes.toReversed()) {
+    start = Math.min(start, at);
+    rest = Math.min(rest, before - at - added.length);
+    before += removed - added.length;
   }
+  return [start, length - Math.max(0, rest)];
+}
 
-  /** The part of the complete text that has changed since somebody began to type. */
-  get changed(): Part | null {
-    return this.latest.changed;
-  }
-
-  /** As far as the program has told it. */
-  get text(): string {
-    return this.latest.text;
-  }
-
-  private get latest(): ChangingText {
-    return (this.lastKey === 'letter' && this.beforeClearing) || this.letters;
-  }
+function differentPart(before: readonly string[], after: readonly string[]): Part {
+  const most = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < most && before[start] === after[start]) start++;
+  let rest = 0;
+  while (rest < most - start && before.at(-1 - rest) === after.at(-1 - rest)) rest++;
+  return [start, after.length - rest];
 }

@@ -1,0 +1,66 @@
+import type { PhysicalRect } from '../../types';
+import { describeElement, placementAround } from '../accessibility/element';
+import { extentsOf } from '../programs/extents';
+import type { Field } from '../programs/field';
+import type { Holder } from '../programs/keyboardFocus';
+import { type Placement, toScreen } from '../programs/placement';
+import type { DesktopWindow } from '../screen/windows';
+import type { NativeElement } from '../types';
+import { within } from '../within';
+
+/** Finding a field's caption takes many calls, which a busy program answers slowly. */
+const DESCRIBING_MS = 1500;
+
+/** Knows fields by their names and places as soon as they have the keyboard: the end key may take them off the screen. */
+export class FieldPlaces {
+  private readonly known = new WeakMap<Holder, NativeElement>();
+  private readonly looks = new WeakMap<Holder, Promise<void>>();
+
+  constructor(private readonly activeWindow: () => Promise<DesktopWindow | null>) {}
+
+  /** Finds out anew where it stands: its window may have moved. */
+  locate(holder: Holder): Promise<void> {
+    const look = this.look(holder).catch(() => {});
+    this.looks.set(holder, look);
+    return look;
+  }
+
+  private async placementOf(field: Field): Promise<Placement | null> {
+    const window = await this.activeWindow();
+    return window && placementAround(field.ref, window);
+  }
+
+  /** At this very moment. */
+  readonly placeOf = async ({ field }: Holder): Promise<PhysicalRect | null> => {
+    const placement = field ? await this.placementOf(field) : null;
+    return placement && toScreen(placement, await extentsOf(field!.ref));
+  };
+
+  private async look(holder: Holder): Promise<void> {
+    const field = await holder.look;
+    const placement = field ? await this.placementOf(field) : null;
+    if (!placement) return;
+    const found = await describeElement(field!.ref, placement);
+    const before = this.known.get(holder);
+    // By the time somebody asks, a page may have taken away the hint that named it, or the field itself.
+    if (found.bounds.width === 0) return;
+    const { name, label } = found.label || !before ? found : before;
+    const isPassword = found.isPassword || (before?.isPassword ?? false);
+    this.known.set(holder, { ...found, name, label, isPassword });
+  }
+
+  /** A field has taken the place of another one. */
+  replace(former: Holder, holder: Holder): void {
+    const known = this.known.get(former);
+    if (known) this.known.set(holder, known);
+  }
+
+  boundsOf(holder: Holder): PhysicalRect | null {
+    return this.known.get(holder)?.bounds ?? null;
+  }
+
+  readonly elementOf = async (holder: Holder): Promise<NativeElement | null> => {
+    await within(DESCRIBING_MS, this.looks.get(holder) ?? this.locate(holder), undefined);
+    return this.known.get(holder) ?? null;
+  };
+}

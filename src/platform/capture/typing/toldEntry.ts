@@ -1,0 +1,191 @@
+// Finds out what came of an entry. The text itself comes from the field that shows it.
+import { setTimeout } from 'node:timers/promises';
+import type { Field } from '../programs/field';
+import type { Holder, KeyboardFocus } from '../programs/keyboardFocus';
+import { isPasswordField } from '../programs/tree';
+import { union } from '../rects';
+import type { Turns } from '../turns';
+import type { HookEvent, NativeElement } from '../types';
+import { within } from '../within';
+import type { FieldPlaces } from './fieldPlaces';
+import { typedPart } from './followedText';
+import type { MaskedFields } from './maskedFields';
+import type { Terminals } from './terminals';
+import type { EndKey, Entry } from './typing';
+
+/** A busy program shows what was typed, and where, only then. */
+const PATIENCE_MS = 500;
+const LOOK_AGAIN_MS = 20;
+/** How soon a field shows the entry that was chosen from its list. */
+const CHOICE_MS = 100;
+/** In programs that say nothing about their fields a single key is more likely a command. */
+const FEWEST_BLIND_KEYS = 2;
+/** So much of what was typed last must show before the text counts as complete. */
+const LONGEST_TAIL = 8;
+
+export interface Told extends Pick<HookEvent, 'typedText' | 'secret'> {
+  field: { element: NativeElement; text: string | null } | null;
+}
+
+interface Uses {
+  focus: KeyboardFocus;
+  places: FieldPlaces;
+  terminals: Terminals;
+  masked: MaskedFields;
+  turns: Turns;
+  excludeExisting: boolean;
+}
+
+/** Without proof of its field the text is not told: it may be a password. */
+export const UNTOLD: Told = { field: null, secret: false };
+
+/** Some editors keep marks of their own in the field that gets the keys. */
+const visible = (text: string | null | undefined) => (text && /[^\s\p{C}]/u.test(text) ? text : undefined);
+
+/** Some pages turn the letters of an ordinary field into dots. */
+const isDots = (text: string) => /^[•●◦■∙*]+$/.test(text);
+
+/** Null when nothing came of the entry. */
+export async function toldOf(entry: Entry, endKey: EndKey | undefined, uses: Uses): Promise<Told | null> {
+  const { places, terminals, masked, turns } = uses;
+  const found = await turns.take(() => textsOf(entry, endKey, uses));
+  if (found === undefined) return entry.keys < FEWEST_BLIND_KEYS ? null : UNTOLD;
+  if (!found || entry.keys === 0) return null;
+  const { holders, texts } = found;
+  const first = holders[0]!;
+  if (terminals.is(first)) return toldByTerminal(first, entry, endKey, uses);
+  const elements = (await Promise.all(holders.map(places.elementOf))).filter((one) => one !== null);
+  const element = elements.at(-1) && withAddress(joined(elements), first.field);
+  const isSecret = texts.includes('hidden') || elements.some(({ isPassword }) => isPassword);
+  if (isSecret || (await Promise.all(holders.map(isHidden))).includes(true))
+    return {
+      field: element ? { element: { ...element, isPassword: true }, text: null } : null,
+      secret: true,
+    };
+  if (await masked.mayHide(first)) return { field: element ? { element, text: null } : null, secret: false };
+  const shown = texts.filter((text) => text !== null && text !== 'hidden');
+  const isCell = isCells(first.field);
+  if (!(element || isCell) || shown.length < texts.length) return UNTOLD;
+  if (shown.every(({ isOld }) => isOld) && !entry.line.before) return null;
+  const [whole, part] = [shown.map((text) => text.whole).join(''), shown.map((text) => text.part).join('')];
+  const typed = isCell ? inCell(whole, entry) : part;
+  // The Enter that sends a message off may write a new line first.
+  const told = endKey === 'enter' ? typed.trimEnd() : typed;
+  return { field: element ? { element, text: whole } : null, secret: false, typedText: visible(told) };
+}
+
+/** What shows the text, and that; otherwise as `holderOf`. */
+async function textsOf(entry: Entry, endKey: EndKey | undefined, uses: Uses) {
+  const { focus, terminals, excludeExisting } = uses;
+  const first = await holderOf(entry, uses);
+  if (!first) return first;
+  if (terminals.is(first)) return { holders: [first], texts: [] };
+  if (endKey === 'enter' && entry.isChoosing) await setTimeout(CHOICE_MS);
+  await focus.settled();
+  const holders = continued(focus.since(first));
+  const tail = holders.length > 1 ? '' : tailOf(entry);
+  const texts = await Promise.all(holders.map((holder) => textIn(holder, entry, tail, excludeExisting)));
+  return { holders, texts };
+}
+
+/** What got the text: one field, the last of those that took its place meanwhile, or the boxes of a code. */
+function continued([first, ...others]: readonly Holder[]): Holder[] {
+  let holders = [first!];
+  for (const holder of others) {
+    if (!holder.continues) break;
+    holders = holder.continues === 'same' ? [...holders.slice(0, -1), holder] : [...holders, holder];
+  }
+  return holders;
+}
+
+const joined = (elements: readonly NativeElement[]): NativeElement => {
+  const [first, ...others] = elements as [NativeElement, ...NativeElement[]];
+  const label = others.every((other) => other.label === first.label) ? first.label : '';
+  const bounds = others.reduce((all, other) => union(all, other.bounds), first.bounds);
+  return { ...first, name: label && first.name, label, bounds };
+};
+
+/** The end key may have taken the field off the screen. */
+async function isHidden({ field }: Holder): Promise<boolean> {
+  if (!field || field.isPassword) return field?.isPassword ?? false;
+  return within(PATIENCE_MS, isPasswordField(field.ref), false).catch(() => false);
+}
+
+/** Null where the field does not answer any more. */
+async function textIn(holder: Holder, { taken }: Entry, tail: string, excludeExisting: boolean) {
+  if (await isHidden(holder)) return 'hidden';
+  const content = taken?.holder === holder ? taken.content : await holder.text?.complete(tail);
+  if (!content) return holder.field?.kind === 'sheet' ? { whole: '', part: '', isOld: false } : null;
+  const whole = content.letters.join('');
+  if (isDots(whole)) return 'hidden';
+  const isPart = holder.field?.kind === 'page' || excludeExisting;
+  const isOld = content.before?.join('') === whole;
+  return { whole, part: isPart ? typedPart(content) : whole, isOld };
+}
+
+/** The editor over a cell is called "Cell B12", in the person's language. */
+function withAddress(element: NativeElement, field?: Field | null): NativeElement {
+  const address = field?.kind === 'sheet' && (/[A-Z]+\d+$/.exec(field.name)?.[0] ?? '');
+  return address === false ? element : { ...element, name: address, label: address };
+}
+
+const isCells = (field?: Field | null) => field?.kind === 'cell' || field?.kind === 'sheet';
+
+/** What must show before the text is complete. An entry that is chosen from a list takes the place of what was typed. */
+export const tailOf = ({ line, isChoosing }: Entry) =>
+  isChoosing ? '' : Array.from(line.before).slice(-LONGEST_TAIL).join('');
+
+/** The cell of a formula shows its result, and one that is still being edited what it held before. */
+const inCell = (stored: string, { line }: Entry) =>
+  line.before.startsWith('=') || !stored ? line.before + line.after : stored;
+
+/**
+ * What shows the text, null when it went to something that takes none, and undefined where that is not known. Keys can be
+ * heard before or after the program tells of the keyboard, so the text decides.
+ */
+async function holderOf(
+  { first, taken }: Entry,
+  { focus, terminals }: Uses,
+): Promise<Holder | null | undefined> {
+  let holders: readonly Holder[] = [];
+  for (const start = Date.now(); Date.now() - start < PATIENCE_MS; await setTimeout(LOOK_AGAIN_MS)) {
+    holders = focus.since(first);
+    const shown = holders.find(
+      (holder) => holder === taken?.holder || terminals.is(holder) || isSilent(holder) || showsText(holder),
+    );
+    if (shown) return shown;
+  }
+  const sheet = holders.findLast(({ field }) => field?.kind === 'sheet');
+  if (sheet) return sheet;
+  const hidden = await Promise.all(
+    holders.map(
+      async ({ ref }) => ref !== null && within(PATIENCE_MS, isPasswordField(ref), false).catch(() => false),
+    ),
+  );
+  const password = holders[hidden.indexOf(true)];
+  return password ?? (holders.some(({ field }) => field === undefined) ? undefined : null);
+}
+
+/** The editor over a cell does not tell which one it is, as the sheet does right after. */
+export const showsText = ({ text, field }: Holder) => field?.kind !== 'sheet' && (text?.hasChanged ?? false);
+
+/** Cells, and dates around the number that has the keyboard, do not tell what is written into them. */
+const isSilent = ({ ref, field }: Holder) =>
+  field?.kind === 'cell' || (ref !== null && !!field && field.ref !== ref);
+
+async function toldByTerminal(
+  holder: Holder,
+  { line }: Entry,
+  endKey: EndKey | undefined,
+  uses: Uses,
+): Promise<Told> {
+  const [command, element] = await Promise.all([
+    uses.terminals.commandIn(holder, line),
+    uses.places.elementOf(holder),
+  ]);
+  const field = element && { element, text: null };
+  // Keys that rule a pager or an editor do not show either.
+  if (command === null && endKey === 'enter')
+    return { field: field && { element: { ...field.element, isPassword: true }, text: null }, secret: true };
+  return { field, secret: false, typedText: visible(command) };
+}
