@@ -5,6 +5,8 @@ export interface ParagraphBlock {
   text: string;
   html: string;
   list?: { ordered: boolean; level: number };
+  /** Names the picture or table beside it. */
+  caption?: boolean;
 }
 
 export interface HeadingBlock {

@@ -3,11 +3,12 @@ import type { DocumentBlock } from './document';
 import { draftFromDocument } from './draftFromDocument';
 import { splitTitle } from './splitTitle';
 
-/** "#" starts a heading, "+" and "++" an ordered item, "*" a bullet; a number is a picture. */
+/** "#" starts a heading, "+" and "++" an ordered item, "*" a bullet, "=" a caption; a number is a picture. */
 function block(line: string | number): DocumentBlock {
   if (typeof line === 'number') return { kind: 'image', image: line };
-  const [, mark = '', text = ''] = /^(?:([#+*]+) )?(.*)$/s.exec(line)!;
+  const [, mark = '', text = ''] = /^(?:([#+*=]+) )?(.*)$/s.exec(line)!;
   if (mark[0] === '#') return { kind: 'heading', level: mark.length, text };
+  if (mark === '=') return { kind: 'para', text, html: `<p>${text}</p>`, caption: true };
   const list = mark ? { ordered: mark[0] === '+', level: mark.length - 1 } : undefined;
   return { kind: 'para', text, html: `<p>${text}</p>`, list };
 }
@@ -58,16 +59,41 @@ test.each([
   },
   { name: 'headings only', lines: ['## One', 'Text', '## Two'], steps: ['One <p>Text</p>', 'Two'] },
   {
-    name: 'prose, whose short lines stay unless they title a picture',
-    lines: ['Hello', 'First', 0, 'Port: 25', 'Second', LONG, 1, 'Done', 'Bye'],
+    name: 'prose, whose text stays with the picture below it',
+    lines: ['Hello', 'First', 0, 'Port: 25', 'Second', LONG, 1, `Go on. ${LONG}`, 2, 'Done', 'Bye'],
     intro: '<p>Hello</p>',
-    steps: [`First 0 <p>Port: 25</p><p>${LONG}</p>`, 'Second 1 <p>Done</p><p>Bye</p>'],
+    steps: [
+      'First 0',
+      `Second 1 <p>Port: 25</p><p>${LONG}</p>`,
+      `Go on 2 <p>${LONG}</p><p>Done</p><p>Bye</p>`,
+    ],
   },
   {
     name: 'prose, whose first caption is no introduction',
     lines: ['Hello', 'Open it.', 0, 'Close it.', 1],
     intro: '<p>Hello</p>',
     steps: ['Open it 0', 'Close it 1'],
+  },
+  {
+    name: 'text above each picture, with what explains the picture before',
+    lines: ['## One', 'a', 0, '= Figure', 'Tip: x', 'b', 'Tip: y', 1, 'c', 2, '## Two', 3, 'd', 4],
+    steps: [
+      'One 0 <p>a</p><p>Figure</p> success:x',
+      'One (continued) 1 <p>b</p> success:y',
+      'One (continued) 2 <p>c</p>',
+      'Two 3',
+      'Two (continued) 4 <p>d</p>',
+    ],
+  },
+  {
+    name: 'text below each picture',
+    lines: ['## One', 0, 'a', 1, 'b', '= Figure'],
+    steps: ['One 0 <p>a</p>', 'One (continued) 1 <p>b</p><p>Figure</p>'],
+  },
+  {
+    name: 'pictures without titles of their own',
+    lines: ['## Look', 0, 1, 'Press it.', 2, '1. Go'],
+    steps: ['# Look', 'Screenshot 0', 'Screenshot 1', 'Press it 2', 'Go'],
   },
   {
     name: 'a title that stops growing',

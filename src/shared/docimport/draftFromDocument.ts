@@ -2,7 +2,9 @@
 import type { BlockType } from '../records';
 import type { DocumentBlock, HeadingBlock, ImportedDocument, ParagraphBlock } from './document';
 import { type DraftStep, draftStep, type ImportDraft } from './draft';
-import { splitTitle, TITLE_MAX } from './splitTitle';
+import { joined, type Passage, passage, plain } from './passages';
+import { captionIn, continued, UNTITLED } from './pictureTitle';
+import { splitTitle } from './splitTitle';
 import { BARE_LABEL, cleanText, NOTE_RE, noteType, paragraph, STEP_START } from './text';
 
 const STEP_RE = new RegExp(`${STEP_START.source}\\s*(?<words>\\S.*)$`, 'i');
@@ -16,29 +18,36 @@ const isStepParagraph = ({ list, text }: ParagraphBlock) => list?.ordered || STE
 const isStep = (block: DocumentBlock) =>
   block.kind === 'para' ? isStepParagraph(block) : block.kind === 'heading' && numbered(block.text);
 
-function richText({ list, html, text }: ParagraphBlock): string {
-  const plain = paragraph(cleanText(text));
-  return list ? `<ul><li>${plain}</li></ul>` : html || plain;
-}
-
-const joinParts = (parts: string[]) => parts.join('').replaceAll('</ul><ul>', '');
-
 interface OpenStep extends DraftStep {
   /** The description, paragraph by paragraph. */
-  parts: string[];
+  parts: Passage[];
+  /** How much was there when text went on below the picture: the rest belongs to the next picture. */
+  own?: { parts: number; notes: number };
+}
+
+const isCaption = (block: DocumentBlock) => block.kind === 'para' && block.caption;
+
+/** A heading or step with what follows it. */
+function toSections(blocks: DocumentBlock[]): DocumentBlock[][] {
+  const sections: DocumentBlock[][] = [[]];
+  for (const block of blocks) {
+    if (block.kind === 'heading' || isStep(block)) sections.push([]);
+    sections.at(-1)!.push(block);
+  }
+  return sections;
 }
 
 class DraftBuilder {
   private readonly steps: OpenStep[] = [];
-  private readonly intro: string[] = [];
+  private readonly intro: Passage[] = [];
   private readonly hasSteps: boolean;
   private readonly prose: boolean;
   private current: OpenStep | null = null;
-  /** A short line that titles the next picture. Until one comes it stays in the text, at `part`. */
-  private caption: { text: string; part: number } | null = null;
   private label: BlockType | null = null;
   private zone: 'normal' | 'intro' | 'skip' = 'normal';
   private aboveText: boolean;
+  /** The section's text stands below its pictures, not above them. */
+  private textBelow = false;
   /** A step that is not a section exists. */
   private begun = false;
 
@@ -46,11 +55,10 @@ class DraftBuilder {
     this.hasSteps = blocks.some(isStep);
     this.prose = !this.hasSteps && !blocks.some(({ kind }) => kind === 'heading');
     this.aboveText = !belowTitle && blocks.some(({ kind }) => kind !== 'image');
-    for (const block of blocks) {
-      if (block.kind !== 'image') this.aboveText = false;
-      if (block.kind === 'image') this.addPicture(block.image);
-      else if (block.kind === 'heading') this.addHeading(block);
-      else this.addParagraph(block);
+    for (const section of toSections(blocks)) {
+      const [, first, ...more] = section.filter((block) => !isCaption(block));
+      this.textBelow = !this.prose && first?.kind === 'image' && more.at(-1)?.kind === 'para';
+      for (const block of section) this.add(block);
     }
   }
 
@@ -58,38 +66,55 @@ class DraftBuilder {
     const titles = new Set(this.steps.map((step) => paragraph(step.title)));
     return {
       title,
-      introHtml: joinParts(this.intro.filter((part) => !titles.has(part))),
-      steps: this.steps.map(({ parts, ...step }) => ({ ...step, html: joinParts(parts) })),
+      introHtml: joined(this.intro.filter(({ html }) => !titles.has(html))),
+      steps: this.steps.map(({ parts, own, ...step }) => ({ ...step, html: joined(parts) })),
     };
+  }
+
+  private add(block: DocumentBlock): void {
+    if (block.kind !== 'image') this.aboveText = false;
+    if (block.kind === 'image') this.addPicture(block.image);
+    else if (block.kind === 'heading') this.addHeading(block);
+    else this.addParagraph(block);
   }
 
   private start(text: string, fields: Partial<DraftStep> = {}): void {
     const { title, rest } = splitTitle(numbered(text)?.groups?.words ?? text);
-    this.open({ title, ...fields }, rest ? [paragraph(rest)] : []);
+    this.open({ title, ...fields }, rest ? [plain(rest)] : []);
   }
 
-  private open(fields: Partial<DraftStep>, parts: string[]): void {
+  private open(fields: Partial<DraftStep>, parts: Passage[]): void {
     this.current = { ...draftStep(fields), parts };
     this.steps.push(this.current);
     this.begun ||= !fields.section;
-    this.caption = null;
     this.label = null;
   }
 
   private addPicture(image: number): void {
-    const { current, caption } = this;
+    const { current } = this;
     if (this.aboveText || this.zone === 'skip') return;
-    if (caption) {
-      (current?.parts ?? this.intro).splice(caption.part, 1);
-      this.start(caption.text, { image });
-    } else if (!current || current.section) this.start('Screenshot', { image });
-    else if (current.image === null) current.image = image;
-    else {
-      const { title, depth } = current;
-      const continued = `${title} (continued)`;
-      if (continued.length <= TITLE_MAX) this.start(continued, { depth, image });
-      else this.open({ title, depth, image }, []);
+    if (current && !current.section && current.image === null) {
+      current.image = image;
+      return;
     }
+    const { parts, notes } = this.takeTextAbove();
+    const title = current && !current.section ? continued(current.title) : UNTITLED;
+    const fields = { title, depth: current?.depth ?? 0, image, notes };
+    if (parts.length > 0 && (this.prose || title === UNTITLED)) {
+      const at = captionIn(parts);
+      const caption = splitTitle(parts[at]!.text);
+      fields.title = caption.title;
+      parts.splice(at, 1, ...(caption.rest ? [plain(caption.rest)] : []));
+    }
+    this.open(fields, parts);
+  }
+
+  /** What belongs to a picture that starts a step, and not to the step before. */
+  private takeTextAbove(): Pick<OpenStep, 'parts' | 'notes'> {
+    const { current, intro } = this;
+    if (!current && this.prose) return { parts: intro.splice(captionIn(intro)), notes: [] };
+    if (!current?.own || this.textBelow) return { parts: [], notes: [] };
+    return { parts: current.parts.splice(current.own.parts), notes: current.notes.splice(current.own.notes) };
   }
 
   private addHeading(heading: HeadingBlock): void {
@@ -108,7 +133,7 @@ class DraftBuilder {
 
   private addParagraph(block: ParagraphBlock): void {
     if (this.zone === 'skip') return;
-    if (this.zone === 'intro') this.intro.push(richText(block));
+    if (this.zone === 'intro') this.intro.push(passage(block));
     else if (isStepParagraph(block))
       this.start(block.text, { depth: block.list?.level && this.begun ? 1 : 0 });
     else if (!this.takeNote(cleanText(block.text))) this.addText(block);
@@ -129,10 +154,10 @@ class DraftBuilder {
   }
 
   private addText(block: ParagraphBlock): void {
-    const text = cleanText(block.text);
-    const parts = this.current?.parts ?? this.intro;
-    if (this.prose && text.length <= TITLE_MAX) this.caption = { text, part: parts.length };
-    parts.push(richText(block));
+    const { current, intro } = this;
+    if (current && current.image !== null && !block.caption)
+      current.own ??= { parts: current.parts.length, notes: current.notes.length };
+    (current?.parts ?? intro).push(passage(block));
   }
 }
 

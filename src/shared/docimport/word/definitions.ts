@@ -5,6 +5,7 @@ export interface Style {
   heading: number | undefined;
   /** Belongs to a table of contents that Word has made itself. */
   contents: boolean;
+  caption: boolean;
   numId: string | undefined;
 }
 
@@ -28,6 +29,7 @@ export function readStyles(root: XmlElement): Map<string | undefined, Style> {
       {
         heading: headingLevel(style),
         contents: /^toc (?:heading|\d)$/i.test(valueAt(style, 'w:name') ?? ''),
+        caption: valueAt(style, 'w:name')?.toLowerCase() === 'caption',
         numId: valueAt(style, 'w:pPr', 'w:numPr', 'w:numId'),
       },
     ]),

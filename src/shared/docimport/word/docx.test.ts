@@ -17,6 +17,7 @@ function read(...body: string[]) {
     'word/styles.xml': `<w:style w:styleId="T"><w:name w:val="Title"/></w:style>
       <w:style w:styleId="__proto__"><w:pPr><w:outlineLvl w:val="2"/></w:pPr></w:style>
       <w:style w:styleId="C"><w:name w:val="toc 1"/></w:style>
+      <w:style w:styleId="F"><w:name w:val="Caption"/></w:style>
       <w:style w:styleId="L"><w:pPr>${item(1)}</w:pPr></w:style>`,
     'word/numbering.xml': `<w:num w:numId="1"><w:abstractNumId w:val="7"/></w:num>
       <w:abstractNum w:abstractNumId="7"><w:lvl w:ilvl="1"><w:numFmt w:val="bullet"/></w:lvl></w:abstractNum>`,
@@ -42,6 +43,11 @@ test('styles and numberings give headings and list items, and leave out the cont
     { ordered: true, level: 0 },
     false,
   ]);
+});
+
+test('captions are marked', async () => {
+  const { blocks } = await read(p(run('Figure 1'), style('F')));
+  expect(blocks).toMatchObject([{ text: 'Figure 1', caption: true }]);
 });
 
 test('text keeps its formatting and reads as if all tracked changes were accepted', async () => {

@@ -42,7 +42,8 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
     if (style?.contents) return [];
     if (style?.heading !== undefined) return [{ kind: 'heading', level: style.heading, text: text.trim() }];
     const html = pieces.map((piece) => piece.html).join('');
-    const block = { kind: 'para', text, html: `<p>${html.trim()}</p>` } as const;
+    const caption = style?.caption && { caption: true };
+    const block = { kind: 'para', text, html: `<p>${html.trim()}</p>`, ...caption } as const;
     const numId = valueAt(properties, 'w:numPr', 'w:numId') ?? style?.numId;
     if (!numId || numId === '0') return [block];
     const level = Number(valueAt(properties, 'w:numPr', 'w:ilvl')) || 0;
