@@ -9,7 +9,7 @@ export function safeAccent(color: string): string {
 
 /** What WCAG asks of text, and of large text and marks. */
 const TEXT_RATIO = 4.5;
-export const LARGE_RATIO = 3;
+const LARGE_RATIO = 3;
 
 /** The colour for text on a filled area: white, unless the area is too light for it. */
 export function inkOn(background: string): string {
@@ -31,7 +31,7 @@ export function withOpacity(color: string, opacity: number): string {
   return `rgba(${channels(color).join(', ')}, ${opacity})`;
 }
 
-export function contrast(a: string, b: string): number {
+function contrast(a: string, b: string): number {
   const [dark, light] = [luminance(a), luminance(b)].toSorted((x, y) => x - y) as [number, number];
   return (light + 0.05) / (dark + 0.05);
 }

@@ -1,5 +1,5 @@
 import { fontStack } from '../../brand';
-import { contrast, inkOn, LARGE_RATIO, readableOn, safeAccent } from '../../colors';
+import { inkOn, readableOn, safeAccent } from '../../colors';
 import { cutText } from '../../json';
 import { GENERATOR_TAG, SITE_HOME, SITE_STYLES } from '../../site/manifest';
 import { escapeHtml } from '../richtext';
@@ -58,10 +58,8 @@ export function layout(ctx: SiteContext, page: SitePage): string {
 
 /** A brand's black or yellow would leave links, numbers and buttons unreadable in one of the themes. */
 function accentProperties(accent: string): string {
-  const linkOn = (page: string) =>
-    contrast(accent, page) >= LARGE_RATIO ? accent : readableOn(accent, page);
   const { light, dark } = PAGE_COLORS;
-  return `--accent: ${accent}; --on-accent: ${inkOn(accent)}; --link-light: ${linkOn(light)}; --link-dark: ${linkOn(dark)};`;
+  return `--accent: ${accent}; --on-accent: ${inkOn(accent)}; --link-light: ${readableOn(accent, light)}; --link-dark: ${readableOn(accent, dark)};`;
 }
 
 function header(ctx: SiteContext): string {

@@ -40,7 +40,7 @@ test('addresses are unique and safe, and reading goes depth first through the ca
 });
 
 test.each([
-  ['#1f66dd', /--on-accent: #ffffff; --link-light: #1f66dd; --link-dark: #1f66dd;/],
+  ['#1f66dd', /--on-accent: #ffffff; --link-light: #1f66dd; --link-dark: #(?!1f66dd)/],
   ['#000000', /--on-accent: #ffffff; --link-light: #000000; --link-dark: #(?!000000)/],
   ['#ffdd00', /--on-accent: #0f172a; --link-light: #(?!ffdd00)\w+; --link-dark: #ffdd00;/],
 ])('%s is readable in both themes', (accent, properties) => {

@@ -99,18 +99,26 @@ const loadPictures = () => Promise.allSettled([...document.images].map((picture)
 addEventListener('beforeprint', loadPictures);
 document.querySelector('.print')?.addEventListener('click', () => loadPictures().then(() => print()));`;
 
-const CONTENTS_HIGHLIGHT = `
+const PANELS = `
+function reveal(panel, entry) {
+  const [view, box] = [panel.getBoundingClientRect(), entry.getBoundingClientRect()];
+  if (box.top < view.top || box.bottom > view.bottom)
+    panel.scrollTop += box.top - view.top - (view.height - box.height) / 2;
+}
+const current = document.querySelector('.tree [aria-current]');
+if (current) reveal(document.querySelector('.side'), current);
 const contents = [...document.querySelectorAll('.toc a')];
 if (contents.length > 0 && 'IntersectionObserver' in window) {
   const observer = new IntersectionObserver((changes) => {
     for (const { isIntersecting, target } of changes)
       if (isIntersecting)
-        for (const link of contents) link.classList.toggle('on', link.getAttribute('href') === '#' + target.id);
+        for (const link of contents)
+          if (link.classList.toggle('on', link.getAttribute('href') === '#' + target.id)) reveal(link.closest('.toc'), link);
   }, { rootMargin: '0px 0px -70% 0px' });
   for (const section of document.querySelectorAll('.step')) observer.observe(section);
 }`;
 
 /** The script of every page. The bundler renames `searchSite`, so it is given its name again here. */
 export function siteScript(): string {
-  return `(() => {\nconst searchSite = ${searchSite};\n${SEARCH_BOX}\n${BUTTONS}\n${ZOOM_ON_CLICK}${CONTENTS_HIGHLIGHT}\n})();\n`;
+  return `(() => {\nconst searchSite = ${searchSite};\n${SEARCH_BOX}\n${BUTTONS}\n${ZOOM_ON_CLICK}${PANELS}\n})();\n`;
 }

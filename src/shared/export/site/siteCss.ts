@@ -23,8 +23,9 @@ body {
 }
 button, input { color: inherit; font: inherit; }
 button { cursor: pointer; }
-a { color: var(--link); text-decoration: none; }
-a:hover { text-decoration: underline; }
+/* A link without an address led to a step that is not shown. */
+a:where([href]) { color: var(--link); text-decoration: none; }
+a:where([href]):hover { text-decoration: underline; }
 :focus-visible { outline: 2px solid var(--link); outline-offset: 2px; }
 h1 { margin: 0 0 8px; font-size: 30px; line-height: 1.25; letter-spacing: -0.01em; }
 code, pre { font-family: ${CODE_FONTS}; }
@@ -134,7 +135,7 @@ h1 + .cats, h1 + .guide-list, .cats + .guide-list { margin-top: 20px; }
 
 const calloutColors = Object.entries(BLOCK_STYLES).map(([type, { bg, border, text, darkBg, darkText }]) => {
   const light = `.callout-${type} { border-color: ${border}; background: ${bg}; color: ${text}; }`;
-  if (type === 'dark') return `${light}\n.callout-dark { --link: var(--link-dark); }`;
+  if (type === 'dark') return light;
   return `${light}\n@media screen { [data-theme="dark"] .callout-${type} { background: ${darkBg}; color: ${darkText}; } }`;
 });
 
@@ -170,6 +171,7 @@ h3.step-title { font-size: 17px; }
 .callout { border-inline-start: 4px solid; }
 .callout > strong:first-child, .branches > strong { display: block; }
 .callout p { margin: 2px 0; }
+.callout a[href] { color: inherit; text-decoration: underline; }
 ${calloutColors.join('\n')}
 .branches { border: 1px solid var(--line); border-inline-start: 4px solid var(--accent); }
 .branches ul { margin: 2px 0 0; padding-inline-start: 18px; }
