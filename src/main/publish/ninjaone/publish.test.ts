@@ -155,6 +155,8 @@ test('the report describes both articles without any signature', async () => {
   const report = await ninjaone.diagnose({ articleName: 'Picture test', keep: false });
   expect(report).toContain('\n  <img src="https://files.test/a.png?…">\n');
   expect(report).toMatch(/From Dovra: article \d+.*inline true/s);
+  expect(report).toContain('- id ?, status SUCCESS');
+  expect(report).toContain('(picture → https://files.test/p.png?…)');
   expect(report).not.toContain('private');
   expect(ninja.live()).toEqual(['/Picture test']);
 });

@@ -19,4 +19,4 @@ export function safeHtml(html: string): string {
 }
 
 /** For addresses that stand anywhere, whole or relative. */
-export const withoutQueries = (text: string) => text.replace(/\?[^\s"<>”]+/g, '?…');
+export const withoutQueries = (text: string) => text.replace(/(?<=\S)\?(?!…)[^\s"<>”]+/g, '?…');
