@@ -176,12 +176,14 @@ export class GuideMeController {
 
   /** Retakes the current step's screenshot by hand. */
   async capture(): Promise<void> {
-    const { run, overlay, moves } = this;
+    const { run, overlay, moves, physical: element } = this;
     const { step, index } = this.state;
     if (!run || !step || !overlay) return;
     const { monitor } = overlay;
-    const take = (path: string) => this.deps.native().captureRectToFile(monitor, path);
-    await this.shoot(run, step, { monitor, click: null, element: this.physical, take });
+    const native = this.deps.native();
+    const take = (path: string) => native.captureRectToFile(monitor, path);
+    const window = element && (await native.windowFromPoint(element));
+    await this.shoot(run, step, { monitor, click: null, element, window: window?.bounds ?? null, take });
     if (moves === this.moves) this.go(index + 1);
   }
 
@@ -253,12 +255,18 @@ export class GuideMeController {
     const { run, moves } = this;
     this.advancing = true;
     if (run) {
-      const { id, x, y, area: monitor, hasFrame } = event;
+      const { id, x, y, area: monitor, window, hasFrame } = event;
       const take = (path: string) =>
         hasFrame
           ? this.deps.native().takeHookFrame(id, path)
           : this.deps.native().captureRectToFile(monitor, path);
-      const scene = { monitor, click: { x, y }, element: this.physical, take };
+      const scene = {
+        monitor,
+        click: { x, y },
+        element: this.physical,
+        window: window?.bounds ?? null,
+        take,
+      };
       const taken = await this.shoot(run, step, scene).catch((error) => {
         console.error('[guide me] A screenshot could not be retaken', error);
       });

@@ -5,7 +5,7 @@ import type { PhysicalPoint, PhysicalRect, Size } from '@shared/geometry';
 import type { GuideMeStep } from '@shared/guideme';
 import { droppedBlurs, refitStep } from '@shared/guideme/refitStep';
 import type { RefreshSession, RefreshShot } from '@shared/guideme/refresh';
-import { refreshFrame } from '@shared/guideme/refreshFrame';
+import { oldCornerIn, refreshFrame } from '@shared/guideme/refreshFrame';
 import { imageInfo } from '@shared/imageInfo';
 import type { Step } from '@shared/records';
 import { centerOf, covers, sameRect } from '@shared/rects';
@@ -28,6 +28,8 @@ export interface Scene {
   monitor: PhysicalRect;
   click: PhysicalPoint | null;
   element: PhysicalRect | null;
+  /** The window of the control. */
+  window: PhysicalRect | null;
   /** Writes the monitor's picture as a PNG file. */
   take: (path: string) => Promise<void>;
 }
@@ -69,11 +71,12 @@ export class RefreshRun {
     const file = `${randomUUID()}.png`;
     try {
       await scene.take(grabbed);
-      const oldSize = await sizeOf(files.pathFor(step.guideId, step.imagePath));
-      const frame = this.frameFor(step, oldSize ?? scene.monitor, scene);
+      const oldSize = (await sizeOf(files.pathFor(step.guideId, step.imagePath))) ?? scene.monitor;
+      const frame = this.frameFor(step, oldSize, scene);
+      const oldCorner = oldCornerIn(frame, oldSize, scene.monitor, scene.window);
       files.ensureDir(step.guideId);
       await cut(grabbed, scene.monitor, frame, files.pathFor(step.guideId, file));
-      this.keep({ stepId: id, number, title, file, ...seenIn(frame, scene) });
+      this.keep({ stepId: id, number, title, file, oldCorner, ...seenIn(frame, scene) });
       return true;
     } catch (error) {
       files.removeFile(step.guideId, file);

@@ -5,14 +5,14 @@ import { OUTLINE_PAD, usableOutline } from '../capture/markers';
 import type { ImageRect, Point, Size } from '../geometry';
 import type { RefitEdits } from '../library';
 import type { Step } from '../records';
-import { centerOf, covers, growRect } from '../rects';
+import { centerOf, covers, growRect, rectsIntersect } from '../rects';
 import type { RefreshShot } from './refresh';
 import { anchorShift } from './refreshFrame';
 
 const MIN_CROP = 8;
 
 type Edited = Pick<Step, 'annotations' | 'crop' | 'click' | 'capture'>;
-type Shot = Pick<RefreshShot, 'width' | 'height' | 'click' | 'element'>;
+type Shot = Pick<RefreshShot, 'width' | 'height' | 'click' | 'element' | 'oldCorner'>;
 
 /** A step's edits on its new screenshot. Automatic blurs are left out: a new scan redoes them. */
 export function refitStep(step: Edited, shot: Shot): RefitEdits {
@@ -55,7 +55,9 @@ function moved<P extends Point>(place: P, by: Point): P {
 function refitMarks(marks: Annotation[], shot: Shot, shift: Point): Annotation[] {
   const refitted = marks.map((mark) => refitMark(mark, shot, shift));
   const isHidden = (blur: BlurMark) => refitted.some((mark) => isBlur(mark) && covers(mark, blur));
-  const bare = marks.filter(isBlur).filter((blur) => !isHidden(blur));
+  const unmoved = marks.filter(isBlur).map((blur) => moved(blur, shot.oldCorner));
+  const picture = { x: 0, y: 0, width: shot.width, height: shot.height };
+  const bare = unmoved.filter((blur) => rectsIntersect(blur, picture) && !isHidden(blur));
   return [...bare.map((blur) => ({ ...blur, id: newId() })), ...refitted];
 }
 

@@ -10,6 +10,8 @@ export interface RefreshShot {
   height: number;
   click: ImagePoint | null;
   element: ImageRect | null;
+  /** Where the old screenshot's corner is for all that has not moved with the control. */
+  oldCorner: ImagePoint;
   /** False when the person took it without the control being found. */
   found: boolean;
 }
