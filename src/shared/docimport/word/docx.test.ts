@@ -21,9 +21,9 @@ function read(...body: string[]) {
       <w:style w:styleId="L"><w:pPr>${item(1)}</w:pPr></w:style>`,
     'word/numbering.xml': `<w:num w:numId="1"><w:abstractNumId w:val="7"/></w:num>
       <w:abstractNum w:abstractNumId="7"><w:lvl w:ilvl="1"><w:numFmt w:val="bullet"/></w:lvl></w:abstractNum>`,
-    'word/_rels/document.xml.rels': `<Relationship Id="a" Target="media/a.PNG"/>
-      <Relationship Id="same" Target="/word/media/a.PNG"/><Relationship Id="emf" Target="media/b.emf"/>`,
-    'word/media/a.PNG': 'png',
+    'word/_rels/document.xml.rels': `<Relationship Id="a" Target="media/a.tmp"/>
+      <Relationship Id="same" Target="/word/media/a.tmp"/><Relationship Id="emf" Target="media/b.emf"/>`,
+    'word/media/a.tmp': 'GIF89a',
     'word/media/b.emf': 'emf',
   };
   return readDocx(
@@ -59,6 +59,27 @@ test('text keeps its formatting and reads as if all tracked changes were accepte
   expect(blocks).toEqual([
     { kind: 'para', text: '<a\nb', html: '<p><em><strong>&lt;a</strong></em><br>b</p>' },
     { kind: 'para', text: ' ins moveTo', html: '<p>ins moveTo</p>' },
+  ]);
+});
+
+test('where the first column of a table counts its screenshots, each row is a step', async () => {
+  const table = (...rows: string[][]) => {
+    const cells = rows.map((row) => row.map((cell) => `<w:tc>${cell}</w:tc>`).join(''));
+    return `<w:tbl>${cells.map((row) => `<w:tr>${row}</w:tr>`).join('')}</w:tbl>`;
+  };
+  const [shot, text] = [p(picture('a')), (words: string) => p(run(words))];
+  const { blocks } = await read(
+    table([text('Step'), text('Action')], [text('1.'), shot, text('Go')], [text('Step 2'), text('Stop')]),
+    table([text('1'), text('Port')], [text('2'), text('Host')]),
+    table([text('25'), shot], [text('80'), shot]),
+  );
+  const outline = blocks.map((block) =>
+    block.kind === 'image' ? block.image : 'list' in block ? `+ ${block.text}` : block.text,
+  );
+  expect(outline).toEqual([
+    ...['Step', 'Action', '+ Go', 0, '+ Stop'],
+    ...['1', 'Port', '2', 'Host'],
+    ...['25', 0, '80', 0],
   ]);
 });
 

@@ -3,9 +3,10 @@ import { child, descendants, isElement, parseXml, textOf, type XmlElement } from
 import { readNumbering, readStyles, valueAt } from './definitions';
 import { Pictures } from './pictures';
 import { readRun } from './run';
+import { tableBlocks } from './tableBlocks';
 import { unpackDocx, XML_PARTS } from './unpack';
 
-const AROUND_PARAGRAPHS = new Set(['w:tbl', 'w:tr', 'w:tc', 'w:sdt', 'w:sdtContent', 'w:body']);
+const AROUND_BLOCKS = new Set(['w:sdt', 'w:sdtContent', 'w:body']);
 const AROUND_RUNS = new Set([
   'w:hyperlink',
   'w:smartTag',
@@ -16,15 +17,18 @@ const AROUND_RUNS = new Set([
   'w:fldSimple',
 ]);
 
-/** The elements of a name that are reached through `wrappers` only. */
-function collect(parent: XmlElement, name: string, wrappers: Set<string>, found: XmlElement[] = []) {
+/** The elements of some names that are reached through `wrappers` only. */
+function collect(parent: XmlElement, names: string[], wrappers: Set<string>, found: XmlElement[] = []) {
   for (const node of parent.children) {
     if (!isElement(node)) continue;
-    if (node.name === name) found.push(node);
-    else if (wrappers.has(node.name)) collect(node, name, wrappers, found);
+    if (names.includes(node.name)) found.push(node);
+    else if (wrappers.has(node.name)) collect(node, names, wrappers, found);
   }
   return found;
 }
+
+const cellsOf = (table: XmlElement) =>
+  collect(table, ['w:tr'], AROUND_BLOCKS).map((row) => collect(row, ['w:tc'], AROUND_BLOCKS));
 
 async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
   const files = await unpackDocx(bytes);
@@ -59,9 +63,10 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
   }
 
   function blocksIn(container: XmlElement): DocumentBlock[] {
-    return collect(container, 'w:p', AROUND_PARAGRAPHS).flatMap((paragraph) => {
-      const runs = collect(paragraph, 'w:r', AROUND_RUNS);
-      return [...textBlock(paragraph, runs), ...runs.flatMap(drawnBy)];
+    return collect(container, ['w:p', 'w:tbl'], AROUND_BLOCKS).flatMap((block) => {
+      if (block.name === 'w:tbl') return tableBlocks(cellsOf(block).map((row) => row.map(blocksIn)));
+      const runs = collect(block, ['w:r'], AROUND_RUNS);
+      return [...textBlock(block, runs), ...runs.flatMap(drawnBy)];
     });
   }
 

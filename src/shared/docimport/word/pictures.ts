@@ -1,15 +1,19 @@
 import type { Crop, ImportedImage } from '../document';
-import { extensionOf } from '../documentFiles';
 import { child, descendants, isElement, type XmlElement } from '../xml';
 
-const MIME = new Map([
-  ['png', 'image/png'],
-  ['jpg', 'image/jpeg'],
-  ['jpeg', 'image/jpeg'],
-  ['gif', 'image/gif'],
-  ['bmp', 'image/bmp'],
-  ['webp', 'image/webp'],
-]);
+/** By their first bytes: Word also stores pictures under names such as "image1.tmp". */
+const SIGNATURES: [RegExp, string][] = [
+  [/^\x89PNG/, 'image/png'],
+  [/^\xff\xd8\xff/, 'image/jpeg'],
+  [/^GIF8/, 'image/gif'],
+  [/^BM/, 'image/bmp'],
+  [/^RIFF.{4}WEBP/s, 'image/webp'],
+];
+
+function typeOf(bytes: Uint8Array): string | undefined {
+  const start = String.fromCharCode(...bytes.subarray(0, 12));
+  return SIGNATURES.find(([signature]) => signature.test(start))?.[1];
+}
 
 /** `whole` is what a bare number is a share of. A negative share pads the picture and hides nothing. */
 function cropOf(element: XmlElement | undefined, sides: string[], whole: number): Crop | undefined {
@@ -64,8 +68,8 @@ export class Pictures {
     if (!target) return undefined;
     const path = target.startsWith('/') ? target.slice(1) : `word/${target.replace(/^\.\//, '')}`;
     const bytes = this.files.get(path);
-    const mime = MIME.get(extensionOf(path));
-    if (!bytes || !mime) return undefined;
+    const mime = bytes && typeOf(bytes);
+    if (!mime) return undefined;
     const key = JSON.stringify([path, crop]);
     if (!this.indexes.has(key)) {
       this.indexes.set(key, this.images.length);

@@ -12,7 +12,7 @@ test('a damaged picture is left out, for the library would refuse the whole guid
     zipSync({
       'word/document.xml': strToU8(`<w:body><w:p>${runs.join('')}</w:p></w:body>`),
       'word/_rels/document.xml.rels': strToU8(ids.join('')),
-      'word/media/damaged.png': strToU8('?'),
+      'word/media/damaged.png': png.subarray(0, 8),
       'word/media/good.png': png,
     }),
   );
