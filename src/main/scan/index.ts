@@ -17,6 +17,7 @@ import type { AppSettings } from '@shared/settings';
 import { Turns } from '@shared/turns';
 import { replaceIndexedSteps } from '../db/searchIndex';
 import type { StepRepo } from '../db/steps';
+import { friendlyMessage, PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
 import { type OwedScans, PendingScans } from './pendingScans';
 
@@ -278,8 +279,13 @@ export class ScanService {
     });
   }
 
-  private recognize(guideId: string, file: string, thorough: boolean): Promise<Recognition> {
-    return this.options.recognize(this.options.files.pathFor(guideId, file), thorough);
+  private async recognize(guideId: string, file: string, thorough: boolean): Promise<Recognition> {
+    try {
+      return await this.options.recognize(this.options.files.pathFor(guideId, file), thorough);
+    } catch (cause) {
+      if (cause instanceof PlainError || friendlyMessage(cause)) throw cause;
+      throw new PlainError('The text in a screenshot couldn’t be read.', { cause });
+    }
   }
 }
 

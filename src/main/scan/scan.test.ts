@@ -162,6 +162,8 @@ test('a failed scan does not hold up the next, and trashed steps are left alone'
   await eventually(() => expect(steps.require(last).ocrText).toBe('Total'));
   expect([broken, trashed].map((id) => steps.require(id).ocrText)).toEqual([null, null]);
   expect(recognize).toHaveBeenCalledTimes(2);
+  recognize.mockRejectedValueOnce(new Error('no language'));
+  await expect(scan.scan(broken, true)).rejects.toThrow('The text in a screenshot couldn’t be read.');
 });
 
 test('what a blur hides is not kept as text either', async () => {

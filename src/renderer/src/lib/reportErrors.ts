@@ -1,6 +1,17 @@
 import { MAX_REPORT_ERRORS, type RecentError, scrubReportError } from '@shared/support';
 
-const errors: RecentError[] = [];
+/** They outlive the reload that a crash screen asks for. */
+const STORE = 'recent-errors';
+const errors = storedErrors();
+
+function storedErrors(): RecentError[] {
+  try {
+    const stored: unknown = JSON.parse(sessionStorage.getItem(STORE) ?? '[]');
+    return Array.isArray(stored) ? stored : [];
+  } catch {
+    return [];
+  }
+}
 
 /** The failure's kind and message. Never throws. */
 export function errorText(error: unknown): string {
@@ -16,6 +27,11 @@ export function recordReportError(source: string, error: unknown): void {
   const message = scrubReportError(errorText(error));
   errors.push({ at: new Date().toISOString(), source: source.slice(0, 80), message });
   if (errors.length > MAX_REPORT_ERRORS) errors.shift();
+  try {
+    sessionStorage.setItem(STORE, JSON.stringify(errors));
+  } catch {
+    // They are still remembered until the page is reloaded.
+  }
 }
 
 /** The newest failures of this window, oldest first. */

@@ -140,6 +140,6 @@ async function writeStep(
   return {
     title: wantTitle ? answer.title : row.title,
     description: wantDescription ? answer.description : row.description,
-    alt: (wantAlt && answer.alt) || row.alt,
+    alt: (wanted.alt && answer.alt) || row.alt,
   };
 }

@@ -1,12 +1,13 @@
-import { type BrandKit, fontStack } from '@shared/brand';
+import type { BrandKit } from '@shared/brand';
+import { safeFont } from '@shared/export/safeValues';
 import type { CSSProperties } from 'react';
 
 /** A sample guide page in the kit, whether or not the kit is on. */
 export function BrandPreview({ brand: { name, logo, color, font, headingFont } }: { brand: BrandKit }) {
   const look = {
     '--brand': color,
-    '--brand-headings': fontStack(headingFont || font),
-    fontFamily: fontStack(font),
+    '--brand-headings': safeFont(headingFont || font),
+    fontFamily: safeFont(font),
   };
   return (
     <section aria-label="Brand preview" className="brand-preview" style={look as CSSProperties}>
