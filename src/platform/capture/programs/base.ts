@@ -1,4 +1,5 @@
 import type { PhysicalPoint, PhysicalRect } from '../../types';
+import type { Run } from '../screen/textPlace';
 import type { Ref } from './bus';
 import { type Placement, placementOf } from './placement';
 import { hasState, STATE, type States } from './roles';
@@ -46,6 +47,12 @@ export interface Toolkit {
   tellsEarly: boolean;
   /** Whether it says of such parts that they have the keyboard when they are only marked in a list. */
   marks(role: number): boolean;
+  /** Whether every control has a text, as in pages. Others log a warning when one without is asked for it. */
+  isAllText: boolean;
+  /** Whether toolbars and sidebars take so many questions that the document has to be read before them. */
+  hasSlowToolbars: boolean;
+  /** Where a control shows a part of its text, from the place that is told of it; null where that is wrong. */
+  placeOfText(ref: Ref, part: Run, told: PhysicalRect, control: PhysicalRect): Promise<PhysicalRect | null>;
 }
 
 export const UNMOVED: PhysicalPoint = { x: 0, y: 0 };
@@ -72,4 +79,7 @@ export const base: Toolkit = {
   mayMask: false,
   tellsEarly: false,
   marks: () => false,
+  isAllText: false,
+  hasSlowToolbars: false,
+  placeOfText: async (_ref, _part, told) => told,
 };

@@ -27,6 +27,7 @@ const CONTROLS = [ROLE.label, ROLE.list, ...INTERACTIVE_ROLES].filter((role) => 
 
 export const libreoffice: Toolkit = {
   ...base,
+  hasSlowToolbars: true,
   /**
    * LibreOffice places its own controls as if its window had no menu bar until the pointer has moved over them, and
    * some pixels away after a click into a field of a toolbar. The GTK widgets among them it places rightly.

@@ -1,7 +1,9 @@
+import { centerOf, intersect } from '../rects';
 import { base, type Toolkit } from './base';
+import { ask } from './bus';
 import { placementOf } from './placement';
-import { FIELD_TYPES, ROLE } from './roles';
-import { nameOf, parentOf } from './tree';
+import { controlTypeOf, FIELD_TYPES, ROLE } from './roles';
+import { nameOf, parentOf, roleOf, SPACE } from './tree';
 
 export const qt: Toolkit = {
   ...base,
@@ -15,4 +17,17 @@ export const qt: Toolkit = {
   },
   // It does not say so of its spin boxes.
   takesText: (ref, role, states) => role === ROLE.spinButton || base.takesText(ref, role, states),
+  /**
+   * Plain text editors place every paragraph on the first line, and one-line fields their text in the corner, as if there
+   * were no frame around it.
+   */
+  async placeOfText(ref, { start, end }, told, control) {
+    const { x, y } = centerOf(told);
+    const there = await ask<number>(ref, 'Text.GetOffsetAtPoint', 'iiu', x, y, SPACE.screen).catch(() => -1);
+    if (there < start || there > end) return null;
+    const isInCorner = told.y === control.y && control.height < 2 * told.height;
+    if (!isInCorner || controlTypeOf(await roleOf(ref)) !== 'Edit') return told;
+    const frame = Math.ceil((control.height - told.height) / 2);
+    return intersect({ ...told, width: told.width + frame, height: control.height }, control) ?? told;
+  },
 };

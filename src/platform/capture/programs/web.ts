@@ -15,6 +15,7 @@ export const web: Toolkit = {
   hasPages: true,
   hasRows: true,
   canSearch: true,
+  isAllText: true,
   hitTest: 'settles',
   wordIn: (name) => name,
   async wholeField(part, role) {

@@ -1,8 +1,8 @@
 import type { PhysicalRect } from '../../types';
-import type { Run } from '../accessibility/textPlace';
 import { intersect } from '../rects';
-import { isEdge, type Patch, patchOf } from './controlFace';
+import { hasEdges, type Patch, patchOf } from './patch';
 import type { Pixels } from './pixels';
+import type { Run } from './textPlace';
 
 /** Tells whether parts of an area of the screen show more than a plain colour. The first question grabs the area. */
 export function inkIn(area: PhysicalRect): (part: PhysicalRect) => Promise<boolean> {
@@ -13,13 +13,6 @@ export function inkIn(area: PhysicalRect): (part: PhysicalRect) => Promise<boole
     const seen = patch && intersect(part, patch.area);
     return seen !== null && hasEdges(patch!, seen);
   };
-}
-
-export function hasEdges(patch: Patch, { x, y, width, height }: PhysicalRect): boolean {
-  for (let row = y; row < y + height; row++) {
-    for (let column = x + 1; column < x + width; column++) if (isEdge(patch, column, row)) return true;
-  }
-  return false;
 }
 
 /** A column of faint ink at the side of a letter counts as blank. */

@@ -2,8 +2,7 @@
 import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { centerOf } from '../rects';
-import { differs, type Patch, patchOf } from './controlFace';
-import { hasEdges } from './ink';
+import { differs, hasEdges, type Patch, patchOf } from './patch';
 import { type DesktopWindow, windowAt } from './windows';
 import { topLevelAt, topLevelOf } from './windowTree';
 

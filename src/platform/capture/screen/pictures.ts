@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { covers } from '../rects';
-import type { Patch } from './controlFace';
+import type { Patch } from './patch';
 import { cropPixels, type Pixels } from './pixels';
 import { encodePng } from './png';
 import { ScreenGrabber } from './screenGrabber';

@@ -2,10 +2,10 @@
 import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { readCardinals } from '../../x11/properties';
-import { placeByInk, type Run } from '../accessibility/textPlace';
 import { intersect } from '../rects';
 import { inkedColumns } from './ink';
 import { type Pictured, patchAt } from './pictured';
+import { placeByInk, type Run } from './textPlace';
 import type { DesktopWindow } from './windows';
 
 const LOWEST_BAR = 12;

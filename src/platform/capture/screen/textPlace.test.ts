@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { inkedColumns } from '../screen/ink';
+import { inkedColumns } from './ink';
 import { placeInLine } from './textPlace';
 
 const [BEFORE, VALUE, AFTER] = ['Please write to ', 'william.moore@acme.io', ' if it is still ill'];

@@ -1,6 +1,8 @@
 import { expect, it, vi } from 'vitest';
-import type { PhysicalPoint, PhysicalRect } from '../../types';
+import type { PhysicalRect } from '../../types';
+import { base, type Toolkit } from './base';
 import type { Ref } from './bus';
+import { qt } from './qt';
 import { ROLE } from './roles';
 import { boundsWithin } from './textBounds';
 
@@ -15,7 +17,7 @@ const shown = vi.hoisted(() => ({
   text: { x: 120, y: 60 },
   /** What the program tells for the whole of it. */
   range: null as PhysicalRect | null,
-  toolkit: 'gtk',
+  toolkit: null as Toolkit | null,
 }));
 
 const placeOf = (start: number, end: number): PhysicalRect => ({
@@ -30,19 +32,26 @@ vi.mock('./extents', () => ({
     path === 'view' ? { x: 0, y: 0, width: 900, height: 700 } : shown.control,
   textExtents: async (_: Ref, start: number, end: number) => shown.range ?? placeOf(start, end),
   letterExtents: async (_: Ref, at: number) => placeOf(at, at + 1),
-  textOffsetAt: async (_: Ref, { x }: PhysicalPoint) => Math.floor((x - shown.text.x) / LETTER.width),
 }));
 vi.mock('./tree', () => ({
+  SPACE: {},
+  childCountOf: async () => 0,
   parentOf: async () => [':1.7', 'view'],
   roleOf: async () => shown.role,
-  toolkitOf: async () => shown.toolkit,
+}));
+vi.mock('./toolkit', () => ({ toolkitOf: async () => shown.toolkit }));
+vi.mock('./bus', () => ({
+  ask: async (_ref: Ref, _question: string, _types: string, x: number) =>
+    Math.floor((x - shown.text.x) / LETTER.width),
 }));
 
 it('leaves a text that wraps to OCR where letters have no places', async () => {
   const control = { x: 100, y: 50, width: 40, height: 32 };
   Object.assign(shown, { role: ROLE.static, control, range: { x: 0, y: 0, width: 0, height: 0 } });
   const text = { control: [':1.7', 'control'] as Ref, text: 'x'.repeat(LENGTH), start: 0 };
-  expect(await boundsWithin(text, 0, LENGTH, { scale: 1, x: 0, y: 0 }, async () => null)).toEqual([]);
+  expect(
+    await boundsWithin(text, { start: 0, end: LENGTH }, { scale: 1, x: 0, y: 0 }, async () => null),
+  ).toEqual([]);
 });
 
 it.each([
@@ -66,15 +75,20 @@ it.each([
     'a field of Qt, which leaves its frame out',
     {
       role: ROLE.text,
-      toolkit: 'Qt',
+      toolkit: qt,
       control: { x: 100, y: 50, width: 400, height: 22 },
       text: { x: 100, y: 50 },
     },
     { x: 100, y: 50, width: 84, height: 22 },
   ],
 ])('finds a text in %s', async (_, program, place) => {
-  Object.assign(shown, { control: CONTROL, text: { x: 120, y: 60 }, range: null, toolkit: 'gtk' }, program);
+  Object.assign(shown, { control: CONTROL, text: { x: 120, y: 60 }, range: null, toolkit: base }, program);
   const text = { control: [':1.7', 'control'] as Ref, text: 'x'.repeat(LENGTH), start: 0 };
-  const found = await boundsWithin(text, 0, LENGTH, { scale: 1, x: 0, y: 0 }, async () => null);
+  const found = await boundsWithin(
+    text,
+    { start: 0, end: LENGTH },
+    { scale: 1, x: 0, y: 0 },
+    async () => null,
+  );
   expect(found).toEqual([{ y: 60, height: LETTER.height, ...place }]);
 });

@@ -1,0 +1,111 @@
+// Where a control shows a part of its text.
+import { setTimeout } from 'node:timers/promises';
+import type { PhysicalRect } from '../../types';
+import { intersect } from '../rects';
+import { inkedColumns } from '../screen/ink';
+import { type Pictured, patchAt } from '../screen/pictured';
+import { placeInLine, type Run } from '../screen/textPlace';
+import type { Ref } from './bus';
+import { extentsOf, letterExtents, textExtents } from './extents';
+import { type Placement, toScreen } from './placement';
+import { controlTypeOf, ROLE } from './roles';
+import { isSheetCell, roomFor } from './sheet';
+import { toolkitOf } from './toolkit';
+import { childCountOf, parentOf, roleOf } from './tree';
+
+export interface ShownText {
+  control: Ref;
+  text: string;
+  /** Where in the control's text this part begins; null for its name. */
+  start: number | null;
+}
+
+/** Browsers lay out the places of single letters only when somebody has asked for them. */
+const LOOKS = 2;
+const LOOK_AGAIN_MS = 50;
+
+/** A control higher than this shows more than the one text, so it is never blurred as a whole: OCR finds the place. */
+const HIGHEST_BLURRED = 80;
+
+/** Two lines are never lower than this, nor than so many letters. */
+const LOWEST_LINES = 20;
+const LETTERS_HIGH = 1.5;
+const LONGEST_SPLIT = 200;
+/** In line heights. Two lines of a text are at most half as wide for twice the height. */
+const NARROWEST_LETTER = 0.27;
+
+/** Where the control shows this part of its text; empty where only OCR can tell. */
+export async function boundsWithin(
+  { control, text, start }: ShownText,
+  part: Run,
+  placement: Placement,
+  pictured: Pictured,
+): Promise<PhysicalRect[]> {
+  const role = await roleOf(control);
+  // Evince places a page wrongly, but not its letters. No page scrolls by itself.
+  const whole = await extentsOf(role === ROLE.page ? await parentOf(control) : control);
+  const told =
+    start === null
+      ? []
+      : await toldPlaces(control, { start: start + part.start, end: start + part.end }, whole);
+  if (told.length > 0) return told.map((place) => toScreen(placement, place));
+
+  const isPart = text.trim().length > part.end - part.start;
+  const line = toScreen(placement, whole);
+  if (role === ROLE.static) {
+    // A text that wraps shares its lines with others.
+    if (!isOneLine(whole, text)) return [];
+    if (isPart) {
+      const patch = await patchAt(line, pictured);
+      return [placeInLine(line, text, part, patch ? inkedColumns(patch.pixels) : [])];
+    }
+  }
+  // A tab, a button or a paragraph shows other words too, or only some of them: OCR finds the place.
+  if (isPart || whole.height > HIGHEST_BLURRED) return [];
+  // A paragraph of a page may tell its text again in its children, which fit it more closely.
+  const isRepeated = start !== null && controlTypeOf(role) !== 'Edit' && (await childCountOf(control)) > 0;
+  return isRepeated ? [] : [line];
+}
+
+const isOneLine = ({ width, height }: PhysicalRect, text: string) =>
+  !text.trim().includes('\n') && width >= text.length * height * NARROWEST_LETTER;
+
+/** Where the program says that these characters are, line by line; empty where it doesn't know. */
+async function toldPlaces(control: Ref, part: Run, whole: PhysicalRect): Promise<PhysicalRect[]> {
+  for (let look = 0; look < LOOKS; look++) {
+    if (look > 0) await setTimeout(LOOK_AGAIN_MS);
+    const told = await textExtents(control, part.start, part.end).catch(() => null);
+    // The text of a spreadsheet's cell may run on beyond it.
+    const seen = told && intersect(told, isSheetCell(control) ? await roomFor(told, control) : whole);
+    if (!seen) continue;
+    const place = await (await toolkitOf(control)).placeOfText(control, part, seen, whole);
+    if (!place) return [];
+    const lines = (await mayWrap(control, seen, part.start)) ? await linesOf(control, part) : [];
+    return lines.length > 0 ? lines.flatMap((line) => intersect(line, whole) ?? []) : [place];
+  }
+  return [];
+}
+
+async function mayWrap(control: Ref, { height }: PhysicalRect, start: number): Promise<boolean> {
+  if (height <= LOWEST_LINES) return false;
+  const letter = await letterExtents(control, start).catch(() => null);
+  return letter !== null && height > LETTERS_HIGH * letter.height;
+}
+
+/**
+ * The rectangle of a range that wraps holds all the other words of its lines too, and in Firefox that of one before a
+ * paragraph holds the paragraph. Empty where letters tell no place.
+ */
+async function linesOf(control: Ref, { start, end }: Run): Promise<PhysicalRect[]> {
+  if (end - start > LONGEST_SPLIT) return [];
+  const lines: PhysicalRect[] = [];
+  for (let at = start; at < end; at++) {
+    const letter = await letterExtents(control, at).catch(() => null);
+    if (!letter) return [];
+    if (letter.width <= 0) continue;
+    const line = lines.at(-1);
+    if (line?.y === letter.y && letter.x >= line.x) line.width = letter.x + letter.width - line.x;
+    else lines.push(letter);
+  }
+  return lines;
+}

@@ -1,0 +1,156 @@
+// The texts that a window shows, and where they stand.
+import type { PhysicalRect } from '../../types';
+import { connectX11 } from '../../x11/connection';
+import { centerOf, difference, intersect } from '../rects';
+import { inkIn } from '../screen/ink';
+import { isInPicture, type Pictured } from '../screen/pictured';
+import type { Run } from '../screen/textPlace';
+import { placesInTitleBar } from '../screen/titleBar';
+import { type DesktopWindow, windowAt } from '../screen/windows';
+import { within } from '../within';
+import { Budget } from './budget';
+import { ask, type Ref, read } from './bus';
+import { extentsOf, textOffsetAt } from './extents';
+import { type Frame, frameOf } from './frame';
+import { mainDocumentOf } from './mainDocument';
+import { toScreen } from './placement';
+import { ROLE, STATE, showsItsName } from './roles';
+import { isSheetCell } from './sheet';
+import { boundsWithin, type ShownText } from './textBounds';
+import { toolkitOf } from './toolkit';
+import { childCountOf, hasInterface, nameOf, roleOf } from './tree';
+import { visibleControls, type Wanted } from './visibleControls';
+
+/** Texts longer than this are read only where they can be seen. */
+const LONGEST_WHOLE = 20_000;
+/** Shares of the time limit: for finding the controls, and for everything, so that the answer is in time. */
+const FOR_SEARCH = 0.6;
+const FOR_DOCUMENT = 0.85;
+const FOR_ALL = 0.9;
+const LAST_ANSWERS_MS = 20;
+/** Whoever has just asked for the texts asks at once where some of them stand. */
+const READING_KEPT_MS = 400;
+
+interface Reading {
+  frame: Frame | null;
+  shown: ShownText[];
+}
+
+let lastReading: (Reading & { window: DesktopWindow; at: number }) | null = null;
+
+/** All texts that the window shows, without what stands in password fields. */
+export async function textsIn(window: DesktopWindow, timeoutMs: number): Promise<string[]> {
+  const reading = await readWindow(window, false, new Budget(timeoutMs * FOR_ALL));
+  lastReading = { ...reading, window, at: Date.now() };
+  const texts = [window.title, ...reading.shown.map(({ text }) => text)];
+  return [...new Set(texts.flatMap((text) => text.trim() || []))];
+}
+
+/** For each text the places where the window shows it. */
+export async function boundsOfTexts(
+  window: DesktopWindow,
+  texts: readonly string[],
+  onlyFields: boolean,
+  timeoutMs: number,
+  pictured: Pictured = async () => null,
+): Promise<PhysicalRect[][]> {
+  const budget = new Budget(timeoutMs * FOR_ALL);
+  const titles = texts.map(
+    async (text): Promise<PhysicalRect[]> => (onlyFields ? [] : inTitleBar(window, text, pictured)),
+  );
+  const known = onlyFields ? null : readingKeptOf(window);
+  const { frame, shown } = known ?? (await readWindow(window, onlyFields, budget));
+  const found = await Promise.all(titles);
+  if (!frame) return found;
+  const hits = shown.flatMap((part) =>
+    texts.flatMap((text, index) => occurrences(part.text, text).map((run) => ({ part, index, run }))),
+  );
+  await budget.map(hits, async ({ part, index, run }) => {
+    for (const bounds of await boundsWithin(part, run, frame.placement, pictured)) {
+      if ((await isSeen(window, bounds)) && (await isInPicture(window, bounds, pictured)))
+        found[index]!.push(bounds);
+    }
+  });
+  return found;
+}
+
+function readingKeptOf({ handle, bounds }: DesktopWindow): Reading | null {
+  if (lastReading?.window.handle !== handle || Date.now() - lastReading.at >= READING_KEPT_MS) return null;
+  return difference(lastReading.window.bounds, bounds) === 0 ? lastReading : null;
+}
+
+/** The main document comes first, and what stands around it gets the time that is left. */
+async function readWindow(window: DesktopWindow, onlyFields: boolean, budget: Budget): Promise<Reading> {
+  const frame = await frameOf(window);
+  if (!frame) return { frame, shown: [] };
+  const { ref, placement } = frame;
+  const showsInk = inkIn(window.bounds);
+  const wanted: Wanted = onlyFields
+    ? { states: [STATE.editable] }
+    : { cells: (cell) => showsInk(toScreen(placement, cell)) };
+  const readBranch = async (root: Ref, share: number, without?: Ref | null) => {
+    const timeoutMs = budget.left * share;
+    const controls = await visibleControls(root, { ...wanted, without, timeoutMs });
+    return (await budget.map(controls, shownText)).filter((shown): shown is ShownText => !!shown?.text);
+  };
+  const document = onlyFields ? null : await mainDocumentOf(ref, budget.left * FOR_SEARCH);
+  const inside = document ? await readBranch(document, FOR_DOCUMENT) : [];
+  const around = budget.left > 0 ? readBranch(ref, FOR_SEARCH, document) : Promise.resolve([]);
+  return { frame, shown: [...inside, ...(await within(budget.left + LAST_ANSWERS_MS, around, []))] };
+}
+
+/** What a control shows: its text, or its name when it is not made of text. */
+async function shownText(control: Ref): Promise<ShownText | null> {
+  if (isSheetCell(control)) {
+    return { control, text: await ask<string>(control, 'Text.GetText', 'ii', 0, -1), start: 0 };
+  }
+  const role = await roleOf(control);
+  if (role === ROLE.passwordText) return null;
+  const part = await visiblePart(control).catch(() => null);
+  // Texts that consist of other controls hold one placeholder for each.
+  if (part && /[^\s\ufffc]/.test(part.text)) return part;
+  // The name of a page, a region or a picture describes it and is nowhere to be seen.
+  if (!showsItsName(role) || (part && role === ROLE.tableCell)) return null;
+  if (part?.text && role !== ROLE.pageTab && (await childCountOf(control)) > 0) return null;
+  return { control, text: await nameOf(control), start: null };
+}
+
+/** Null where it has no text. */
+async function visiblePart(control: Ref): Promise<ShownText | null> {
+  const { isAllText } = await toolkitOf(control);
+  if (!isAllText && !(await hasInterface(control, 'Text'))) return null;
+  const length = await read<number>(control, 'Text.CharacterCount');
+  if (length === 0) return { control, text: '', start: 0 };
+  let start = 0;
+  let end = length;
+  if (length > LONGEST_WHOLE) {
+    const { x, y, width, height } = await extentsOf(control);
+    start = Math.max(0, await textOffsetAt(control, { x: x + 1, y: y + 1 }));
+    end = await textOffsetAt(control, { x: x + width - 2, y: y + height - 2 });
+    if (end <= start) end = start + LONGEST_WHOLE;
+    end = Math.min(length, end + 1, start + LONGEST_WHOLE);
+  }
+  return { control, text: await ask<string>(control, 'Text.GetText', 'ii', start, end), start };
+}
+
+async function inTitleBar(window: DesktopWindow, text: string, pictured: Pictured) {
+  const places = occurrences(window.title, text).map((run) =>
+    placesInTitleBar(window, run, pictured).catch(() => []),
+  );
+  return (await Promise.all(places)).flat();
+}
+
+/** Texts that are scrolled out of the window have a place too. Menus and lists reach beyond it. */
+async function isSeen(window: DesktopWindow, bounds: PhysicalRect): Promise<boolean> {
+  if (intersect(bounds, window.bounds)) return true;
+  const there = await windowAt(await connectX11(), centerOf(bounds));
+  return there?.handle === window.handle;
+}
+
+function occurrences(text: string, part: string): Run[] {
+  const found: Run[] = [];
+  if (!part) return found;
+  for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + part.length))
+    found.push({ start: at, end: at + part.length });
+  return found;
+}

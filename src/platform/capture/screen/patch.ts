@@ -1,0 +1,50 @@
+import type { PhysicalRect } from '../../types';
+import { connectX11 } from '../../x11/connection';
+import { intersect } from '../rects';
+import type { Pixels } from './pixels';
+import { grabDrawable } from './underlay';
+
+const EDGE = 48;
+/** Fewer changed edge pixels are a caret or a focus ring. */
+const FEWEST_CHANGED = 40;
+
+/** What a part of the screen shows at some moment. */
+export interface Patch {
+  area: PhysicalRect;
+  pixels: Pixels;
+}
+
+/** As it is now, as far as the area lies on the screen. */
+export async function patchOf(wanted: PhysicalRect): Promise<Patch | null> {
+  const connection = await connectX11();
+  const { pixel_width: width, pixel_height: height } = connection.screen;
+  const area = intersect(wanted, { x: 0, y: 0, width, height });
+  return area && { area, pixels: await grabDrawable(connection, connection.root, area) };
+}
+
+/** Whether two patches show different things in an area that both hold. */
+export function differs(before: Patch, now: Patch, area: PhysicalRect): boolean {
+  let [changed, kept] = [0, 0];
+  for (let y = area.y; y < area.y + area.height; y++) {
+    for (let x = area.x + 1; x < area.x + area.width; x++) {
+      const [was, is] = [isEdge(before, x, y), isEdge(now, x, y)];
+      if (was !== is) changed++;
+      else if (was) kept++;
+    }
+  }
+  return changed >= FEWEST_CHANGED && changed > 2 * kept;
+}
+
+/** Whether an area of the patch shows more than a plain colour. */
+export function hasEdges(patch: Patch, { x, y, width, height }: PhysicalRect): boolean {
+  for (let row = y; row < y + height; row++) {
+    for (let column = x + 1; column < x + width; column++) if (isEdge(patch, column, row)) return true;
+  }
+  return false;
+}
+
+/** Letters keep their edges when a hover or a press changes their colours. */
+function isEdge({ area, pixels: { data } }: Patch, x: number, y: number): boolean {
+  const green = ((y - area.y) * area.width + x - area.x) * 4 + 1;
+  return Math.abs(data[green]! - data[green - 4]!) > EDGE;
+}
