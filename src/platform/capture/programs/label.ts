@@ -3,15 +3,30 @@ import { captionOf } from './caption';
 import { extentsOf } from './extents';
 import { heldText, hintOf, outerName, ownName, textIn, tiedLabel } from './ownWord';
 import { BOX_TYPES, FIELD_TYPES, SHOWING_TEXT } from './roles';
+import { childOf, indexOf, parentOf } from './tree';
 import { isSymbol } from './words';
 
 type Source = (ref: Ref, controlType: string) => Promise<string>;
 
 /** What is higher holds more than a word that names it. */
 const HIGHEST_LINE = 50;
+/** What a box ticks stands behind it. */
+const CELLS_BESIDE = [1, 2, 3, -1, -2, -3];
 
 /** Pages make buttons out of plain boxes. */
 const lineIn: Source = async (ref) => ((await extentsOf(ref)).height <= HIGHEST_LINE ? textIn(ref) : '');
+
+/** The check boxes and pictures of a list are cells without a text, and so are empty ones. */
+const wordInRow: Source = async (cell, controlType) => {
+  const [row, index, own] = await Promise.all([parentOf(cell), indexOf(cell), extentsOf(cell)]);
+  for (const step of CELLS_BESIDE) {
+    const beside = index + step >= 0 ? await childOf(row, index + step).catch(() => null) : null;
+    if (!beside || (await extentsOf(beside)).y !== own.y) continue;
+    const word = (await ownName(beside, controlType)) || (await heldText(beside));
+    if (/\p{L}/u.test(word)) return word;
+  }
+  return '';
+};
 
 /** The program's own word comes first, then the caption that people read beside the control, then a hint. */
 function sourcesFor(controlType: string): Source[] {
@@ -19,6 +34,7 @@ function sourcesFor(controlType: string): Source[] {
   if (FIELD_TYPES.includes(controlType)) return [tiedLabel, ownName, outerName, captionOf, hintOf];
   if (BOX_TYPES.includes(controlType)) return [ownName, tiedLabel, heldText, captionOf, hintOf];
   if (controlType === 'Button') return [ownName, tiedLabel, heldText, hintOf, captionOf];
+  if (controlType === 'DataItem') return [ownName, heldText, wordInRow];
   if (SHOWING_TEXT.includes(controlType)) return [ownName, tiedLabel, heldText, hintOf];
   return [ownName, tiedLabel, lineIn];
 }
