@@ -132,6 +132,17 @@ test('a crop is applied after its drag and turns with the picture', async () => 
   await expect.poll(first).toMatchObject({ imagePath: before.imagePath, crop: null });
 });
 
+test('the double click that opens the editor selects no text of the page', async () => {
+  await button('Done').click();
+  // The words of a button follow the last step.
+  const others = (await steps()).slice(1).map(({ id }) => id);
+  await page.evaluate((ids) => api.steps.trash(ids), others);
+  await expect.poll(() => page.locator('[data-step-card]').count()).toBe(1);
+  await page.getByRole('img', { name: 'Step 1 screenshot' }).dblclick();
+  await picture().waitFor();
+  expect(await page.evaluate(() => String(getSelection()))).toBe('');
+});
+
 test('a turn is finished before its screenshot is left', async () => {
   const pictures = async () => (await steps()).map(({ imagePath }) => imagePath);
   const before = await pictures();
