@@ -8,6 +8,7 @@ import { askingOnce, processOf, type Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import { type Frame, frameOf, frameOfPopup } from './frame';
 import { labelOf } from './label';
+import { revealsPassword } from './passwords';
 import { type Placement, toProgram, toScreen } from './placement';
 import { controlAt } from './pointing';
 import { listedEntryAt, popupIn } from './popup';
@@ -34,16 +35,16 @@ async function describe(ref: Ref, placement: Placement): Promise<NativeElement> 
   // A page or a window names what it shows, not something to click.
   const isPlace = controlType === 'Document' || controlType === 'Window';
   const label = isPlace ? '' : withoutSecrets(await labelOf(ref, controlType));
-  return {
+  const element = {
     name: label,
     label,
     controlType,
     bounds: toScreen(placement, bounds),
-    isPassword,
     processName: processName(pid),
     frameworkId: toolkit,
     automationId: attributes.id ?? '',
   };
+  return { ...element, isPassword: isPassword || (await revealsPassword(ref, element)) };
 }
 
 export interface FoundElement {

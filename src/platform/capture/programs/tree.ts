@@ -9,6 +9,7 @@ const DESKTOP: Ref = [REGISTRY, ROOT];
 const NOTHING = '/org/a11y/atspi/null';
 /** Pages name some parts after all that they hold, and patterns take very long for a row of a thousand pictures. */
 const LONGEST_NAME = 500;
+const DEEPEST = 60;
 
 export const sameRef = (a: Ref | null, b: Ref) => a !== null && a[0] === b[0] && a[1] === b[1];
 
@@ -26,6 +27,11 @@ export async function* ancestorsOf(ref: Ref, most: number): AsyncGenerator<Ref> 
     if (isNothing(above)) return;
     yield above;
   }
+}
+
+export async function isWithin(part: Ref, whole: Ref): Promise<boolean> {
+  for await (const above of ancestorsOf(part, DEEPEST)) if (sameRef(above, whole)) return true;
+  return false;
 }
 
 /** A spreadsheet's count overflows, which shows as a negative one. */

@@ -1,10 +1,16 @@
 import type { PhysicalRect } from '../../types';
-import { describeElement, placementAround } from '../accessibility/element';
+import { connectX11 } from '../../x11/connection';
+import { matching } from '../matching';
+import { describeElement } from '../programs/element';
 import { extentsOf } from '../programs/extents';
 import type { Field } from '../programs/field';
+import { frameOf } from '../programs/frame';
 import type { Holder } from '../programs/keyboardFocus';
 import { type Placement, toScreen } from '../programs/placement';
-import type { DesktopWindow } from '../screen/windows';
+import { popupIn } from '../programs/popup';
+import { toolkitOf } from '../programs/toolkit';
+import { isWithin } from '../programs/tree';
+import { type DesktopWindow, openWindows } from '../screen/windows';
 import type { NativeElement } from '../types';
 import { within } from '../within';
 
@@ -25,9 +31,18 @@ export class FieldPlaces {
     return look;
   }
 
-  private async placementOf(field: Field): Promise<Placement | null> {
+  private async placementOf({ ref }: Field): Promise<Placement | null> {
     const window = await this.activeWindow();
-    return window && placementAround(field.ref, window);
+    const frame = window && (await frameOf(window));
+    if (!frame || (await toolkitOf(ref)).placesPopups) return frame?.placement ?? null;
+    const windows = await openWindows(await connectX11());
+    const popups = windows.flatMap(({ handle, popup }) => (popup && handle === window.handle ? [popup] : []));
+    const menus = await Promise.all(popups.map((popup) => popupIn(frame, popup)));
+    const [menu] = await matching(
+      menus.filter((one) => one !== null),
+      (one) => isWithin(ref, one.ref),
+    );
+    return (menu ?? frame).placement;
   }
 
   /** At this very moment. */

@@ -124,8 +124,9 @@ export class FollowedText {
     return this.latest.letters.join('');
   }
 
+  /** Some programs tell of a change long after their text holds it, so only a reading after it is sure. */
   private holds(typed: string): boolean {
-    return this.shown.toLowerCase().includes(typed.toLowerCase());
+    return !this.reading && this.shown.toLowerCase().includes(typed.toLowerCase());
   }
 
   /** The text, when it holds already what was typed last. What changes from now on belongs to the next one. */

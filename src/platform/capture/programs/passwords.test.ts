@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { eventually } from '../../../../test/support/eventually';
 import type { Ref } from './bus';
-import { describeElement, lookForPasswords } from './element';
-import { missedPasswords } from './revealedPassword';
+import { describeElement } from './element';
+import { lookForPasswords, shownPasswordsIn } from './passwords';
 import { bits, ROLE, STATE } from './roles';
 
 const ROOT = '/org/a11y/atspi/accessible/root';
@@ -16,6 +15,8 @@ interface Part {
   bounds: number[];
   id?: string;
   isLong?: boolean;
+  /** Browsers keep a page for the way back, which still says where it was. */
+  isLeft?: boolean;
 }
 
 /** A page with a button that shows the password. */
@@ -23,22 +24,19 @@ const browser = vi.hoisted(() => ({
   /** Each test runs one of its own. */
   name: 0,
   parts: {} as Record<string, Part>,
-  /** It has not yet answered what is at a point or what belongs to a field. */
-  isBusy: true,
-  asked: new Set<string>(),
 }));
 
 const ref = (path: string): Ref => [`:1.${browser.name}`, path];
 
-vi.mock('../programs/bus', () => {
+vi.mock('./bus', () => {
   const ask = async ([program, path]: Ref, method: string) => {
     const question = method.split('.')[1]!;
-    browser.asked.add(`${question} ${path}`);
-    if (browser.isBusy && ['GetAccessibleAtPoint', 'GetRelationSet'].includes(question))
-      await new Promise(() => {});
-    const children = Object.keys(browser.parts).filter((one) => browser.parts[one]!.above === path);
+    const children = Object.keys(browser.parts).filter(
+      (one) => browser.parts[one]!.above === path && !browser.parts[one]!.isLeft,
+    );
     const part = browser.parts[path];
-    if (!part && path !== ROOT) throw new Error(`${path} is gone`);
+    const isRunning = program === 'registry' || program === `:1.${browser.name}`;
+    if (!isRunning || (!part && path !== ROOT)) throw new Error(`${path} is gone`);
     const isField = part && [ROLE.passwordText, ROLE.text].some((role) => role === part.role);
     const states = [...(isField ? [STATE.editable] : []), ...(part?.isLong ? [STATE.multiLine] : [])];
     const answers: Record<string, unknown> = {
@@ -74,15 +72,17 @@ afterEach(() => {
 
 beforeEach(() => {
   browser.name++;
-  browser.isBusy = true;
-  browser.asked.clear();
   browser.parts = {
-    browser: { ...PAGE, above: ROOT, role: ROLE.window },
-    page: PAGE,
+    browser: { ...PAGE, above: ROOT, role: ROLE.window, name: 'browser' },
+    page: { ...PAGE },
     Key: { above: 'page', name: 'Key', role: ROLE.passwordText, bounds: [100, 100, 200, 20] },
     Show: { above: 'page', name: 'Show', role: ROLE.pushButton, bounds: [310, 100, 20, 20] },
   };
 });
+
+const bounds = { x: 0, y: 0, width: 900, height: 600 };
+const window = { handle: 1, pid: process.pid, processName: '', title: 'browser', bounds };
+const placement = { x: 0, y: 0, scale: 1 };
 
 it.each([
   ['a password that a click has let show', 'page', 'Key', 100, true],
@@ -93,29 +93,49 @@ it.each([
   ['no other field beside one', 'page', 'User', 130, false],
   ['no next question in the place of one', 'page', 'Town', 100, false],
   ['no field of the next page', 'next', 'Key figure', 100, false],
-])('keeps %s secret on a busy machine', async (_, page, name, y, isPassword, id = '', isLong = false) => {
-  const bounds = { x: 0, y: 0, width: 900, height: 600 };
-  const window = { handle: 1, pid: process.pid, processName: '', title: 'page', bounds };
-  void lookForPasswords(window);
-  await eventually(() => expect(browser.asked).toContain('GetExtents Key'));
+])('keeps secret %s', async (_, page, name, y, isPassword, id = '', isLong = false) => {
+  await lookForPasswords(window);
   delete browser.parts.Key;
   browser.parts[page] = PAGE;
   browser.parts.shown = { above: page, name, role: ROLE.text, bounds: [100, y, 200, 20], id, isLong };
-  browser.isBusy = false;
-  const field = await describeElement(ref('shown'), { x: 0, y: 0, scale: 1 });
-  expect(field).toMatchObject({ controlType: 'Edit', isPassword });
+  expect(await describeElement(ref('shown'), placement)).toMatchObject({ controlType: 'Edit', isPassword });
 });
 
 it.each([
   ['a moment ago', 1000, true],
   ['long ago', 60_000, false],
 ])('tells a field from one for passwords that went %s', async (_, ms, isPassword) => {
-  const placement = { x: 0, y: 0, scale: 1 };
-  browser.isBusy = false;
-  await describeElement(ref('Key'), placement);
+  await lookForPasswords(window);
   delete browser.parts.Key;
-  await missedPasswords(process.pid);
+  await shownPasswordsIn(window);
   browser.parts.later = { above: 'page', name: 'Key figure', role: ROLE.text, bounds: [100, 100, 200, 20] };
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + ms);
   expect(await describeElement(ref('later'), placement)).toMatchObject({ isPassword });
+});
+
+it.each([
+  ['one in the window', () => {}, 1],
+  ['none while it is hidden', () => Object.assign(browser.parts.Key!, { role: ROLE.passwordText }), 0],
+  ['none of a page that the person has left', () => Object.assign(browser.parts.page!, { isLeft: true }), 0],
+  [
+    'one that another field shows in its place',
+    () => {
+      browser.parts.shown = { ...browser.parts.Key!, name: 'Hide key' };
+      delete browser.parts.Key;
+    },
+    1,
+  ],
+  [
+    'none of a window beneath',
+    () => {
+      browser.parts.other = { ...PAGE, above: ROOT, role: ROLE.window, name: 'other' };
+      browser.parts.page!.above = 'other';
+    },
+    0,
+  ],
+])('finds passwords that can be read: %s', async (_, change, count) => {
+  await lookForPasswords(window);
+  browser.parts.Key!.role = ROLE.text;
+  change();
+  expect(await shownPasswordsIn(window)).toHaveLength(count);
 });

@@ -1,0 +1,174 @@
+// Knows the fields for passwords, also once somebody lets them show. To do so, many pages put another field in their place.
+import type { PhysicalRect } from '../../types';
+import { matching } from '../matching';
+import { centerOf, covers, holds } from '../rects';
+import { patchOf } from '../screen/controlFace';
+import { showsDots } from '../screen/dots';
+import type { DesktopWindow } from '../screen/windows';
+import type { NativeElement } from '../types';
+import { processOf, type Ref, read } from './bus';
+import { extentsOf, isShown } from './extents';
+import { type Frame, frameOf } from './frame';
+import { type Placement, toProgram, toScreen } from './placement';
+import { smallestAt } from './pointing';
+import { FIELD_ROLES, hasState, ROLE, STATE } from './roles';
+import { toolkitOf } from './toolkit';
+import {
+  ancestorsOf,
+  applicationOf,
+  childrenOf,
+  knownPasswordFields,
+  nameOf,
+  notePasswordField,
+  roleOf,
+  sameRef,
+  statesOf,
+} from './tree';
+import { visibleControls } from './visibleControls';
+
+/** What is known of a field that hid its text. */
+interface Hidden {
+  ref: Ref;
+  name: string;
+  /** On the screen. */
+  bounds: PhysicalRect;
+  /** A page takes its fields along when it goes. */
+  page: Ref | null;
+  /** When it was first found to be gone. */
+  goneAt?: number;
+}
+
+const MOST_KEPT = 20;
+const DEEPEST = 60;
+/** A program tells of the new field a moment after the old one has gone. */
+const MISSED_MS = 3000;
+/** Programs call such a field by one of these too, whatever the person's language. */
+const PASSWORD = /(?:password|passwort|passwd|passphrase|pwd|_pass)\W*\d*$/i;
+/** Labels ask for anything with these: "Enter your name" follows "Enter your password" in an assistant. */
+const ASKING = /\b(?:a|enter|please|the|type|your)\b/gi;
+
+let hidden: readonly Hidden[] = [];
+
+/** Gets to know the password fields of a window: a click may let one show at any moment. */
+export async function lookForPasswords(window: DesktopWindow): Promise<void> {
+  const frame = await frameOf(window);
+  const fields = frame
+    ? await visibleControls(frame.ref, { roles: [ROLE.passwordText], limit: MOST_KEPT })
+    : [];
+  await Promise.allSettled(fields.map((field) => remember(field, frame!.placement)));
+}
+
+async function remember(ref: Ref, placement: Placement): Promise<void> {
+  const [name, told, page] = await Promise.all([nameOf(ref), extentsOf(ref), pageAround(ref)]);
+  if (told.width <= 0) return;
+  const others = hidden.filter((one) => !sameRef(one.ref, ref));
+  hidden = [...others, { ref, name, bounds: toScreen(placement, told), page }].slice(-MOST_KEPT);
+}
+
+async function pageAround(ref: Ref): Promise<Ref | null> {
+  for await (const above of ancestorsOf(ref, DEEPEST))
+    if ((await roleOf(above)) === ROLE.documentWeb) return above;
+  return null;
+}
+
+/** Whether this field shows a password: it is called so, or has taken the place of one that hid its text. */
+export async function revealsPassword(
+  ref: Ref,
+  { label, automationId, controlType, bounds }: Omit<NativeElement, 'isPassword'>,
+): Promise<boolean> {
+  if (controlType !== 'Edit') return false;
+  const isCalled = [label, automationId].some((name) => PASSWORD.test(name));
+  // An editor is named after its file, such as "passwd".
+  const isOne =
+    (isCalled && !hasState(await statesOf(ref), STATE.multiLine)) ||
+    (await matching(hidden, (one) => isReplaced(one, ref, label, bounds))).length > 0;
+  if (isOne) notePasswordField(ref);
+  return isOne;
+}
+
+async function isReplaced(one: Hidden, ref: Ref, label: string, bounds: PhysicalRect): Promise<boolean> {
+  if (one.ref[0] !== ref[0] || sameRef(one.ref, ref) || !(await isGone(one))) return false;
+  const isSame = one.name !== '' && one.name === label;
+  const isInPlace = holds(one.bounds, centerOf(bounds)) && Date.now() - one.goneAt! <= MISSED_MS;
+  if (!isSame && !(isInPlace && mayBecome(one.name, label))) return false;
+  const page = await pageAround(ref);
+  return !page || !one.page || sameRef(page, one.page);
+}
+
+async function isGone(one: Hidden): Promise<boolean> {
+  const isThere = await isShown(one.ref).catch(() => false);
+  one.goneAt = isThere ? undefined : (one.goneAt ?? Date.now());
+  return !isThere;
+}
+
+/** A label can hold the button that lets its field show: "Password Show" becomes "Password Hide". */
+function mayBecome(before: string, after: string): boolean {
+  const wordsOf = (name: string) =>
+    name
+      .toLowerCase()
+      .replace(ASKING, '')
+      .match(/[\p{L}\d]+/gu) ?? [];
+  const words: readonly string[] = wordsOf(before);
+  return !before || !after || wordsOf(after).some((word) => words.includes(word));
+}
+
+/** Where a password can be read in the window, because the person has let its field show it. */
+export async function shownPasswordsIn(window: DesktopWindow): Promise<PhysicalRect[]> {
+  const isOwn = async ([program]: Ref) => (await processOf(program)) === window.pid;
+  const [known, missed] = await Promise.all([
+    matching(knownPasswordFields(), (ref) => isOwn(ref).catch(() => false)),
+    matching(hidden, async (one) => (await isOwn(one.ref).catch(() => false)) && isMissed(one)),
+  ]);
+  const frame = known.length > 0 ? await frameOf(window) : null;
+  if (!frame) return [];
+  const others = await Promise.all(missed.map((one) => fieldInPlace(frame, one).catch(() => null)));
+  const fields = [
+    ...known,
+    ...others.filter((ref) => ref !== null && !known.some((one) => sameRef(one, ref))),
+  ];
+  const places = fields.map((ref) => shownPlace(ref!, frame, window).catch(() => null));
+  return (await Promise.all(places)).filter((place) => place !== null);
+}
+
+const isMissed = async (one: Hidden) => (await isGone(one)) && Date.now() - one.goneAt! <= MISSED_MS;
+
+/** The readable field that has taken the place of one for passwords. */
+async function fieldInPlace(frame: Frame, one: Hidden): Promise<Ref | null> {
+  const at = toProgram(frame.placement, centerOf(one.bounds));
+  const ref = await smallestAt(frame.ref, at, { roles: FIELD_ROLES });
+  if (!ref) return null;
+  const [label, bounds] = await Promise.all([nameOf(ref), extentsOf(ref)]);
+  return (await isReplaced(one, ref, label, toScreen(frame.placement, bounds))) ? ref : null;
+}
+
+/** Null for a field that hides its text, or that cannot be seen. */
+async function shownPlace(ref: Ref, frame: Frame, window: DesktopWindow): Promise<PhysicalRect | null> {
+  const [role, { mayMask }, isThere] = await Promise.all([roleOf(ref), toolkitOf(ref), isShown(ref)]);
+  if (!isThere || (role === ROLE.passwordText && !mayMask)) return null;
+  const own = await windowAround(ref);
+  const bounds = toScreen(frame.placement, await extentsOf(ref));
+  const isBeneath = own && !sameRef(own, frame.ref) && covers(window.bounds, bounds);
+  if (!own || isBeneath || bounds.width <= 0) return null;
+  return mayMask && !(await showsItsLetters(ref, bounds)) ? null : bounds;
+}
+
+/** Null for a field of a page that is not on the screen: browsers keep those of the way back, and of other tabs. */
+async function windowAround(ref: Ref): Promise<Ref | null> {
+  let below = ref;
+  for await (const above of ancestorsOf(ref, DEEPEST)) {
+    if (above[1] === applicationOf(ref)[1]) return below;
+    const isPage = (await roleOf(below)) === ROLE.documentWeb;
+    const isIn = async () => (await childrenOf(above)).some((child) => sameRef(child, below));
+    if (isPage && !(await isIn())) return null;
+    below = above;
+  }
+  return null;
+}
+
+/** Such a program never says whether a field hides its letters, so the screen decides. */
+async function showsItsLetters(ref: Ref, bounds: PhysicalRect): Promise<boolean> {
+  const length = await read<number>(ref, 'Text.CharacterCount');
+  const patch = length > 0 ? await patchOf(bounds) : null;
+  // Equal letters, because those of the password are not to be read: then only round dots count.
+  return patch !== null && !showsDots(patch.pixels, 'x'.repeat(length));
+}
