@@ -57,6 +57,11 @@ test.each([
     intro: '<ul><li><p>Why</p></li></ul>',
     steps: ['One', '> Two', '# Overview'],
   },
+  {
+    name: 'numbers without a blank',
+    lines: ['99. Wait', '100.Do it', '3.5 litres', '2.exe', '10.点击'],
+    steps: ['Wait', 'Do it <p>3.5 litres</p><p>2.exe</p>', '点击'],
+  },
   { name: 'headings only', lines: ['## One', 'Text', '## Two'], steps: ['One <p>Text</p>', 'Two'] },
   {
     name: 'prose, whose text stays with the picture below it',

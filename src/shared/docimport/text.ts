@@ -12,7 +12,8 @@ const NOTE_TYPES: Record<string, BlockType> = {
 };
 const LABEL = `(${Object.keys(NOTE_TYPES).join('|')})`;
 
-export const STEP_START = /^\s*(?:step\s*)?\d{1,3}\s*[.):-]\s/i;
+/** The blank may be missing before a capital or a letter without case, where no decimal or file name goes on. */
+export const STEP_START = /^\s*(?:[Ss][Tt][Ee][Pp]\s*)?\d{1,3}(?:\s*[.):-]\s|\.(?=[\p{Lu}\p{Lo}]))/u;
 export const NOTE_RE = new RegExp(`^\\s*${LABEL}\\s*[:\\-–—]\\s*(.*)$`, 'is');
 export const BARE_LABEL = new RegExp(`^\\s*${LABEL}\\s*(?::\\s*)?$`, 'i');
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import { layoutBlocks, type PlacedImage } from './layout';
+import { layoutBlocks } from './layout';
 import type { TextRun } from './lines';
 import { screenshotsAmong } from './pictures';
+import type { PlacedImage } from './placePictures';
 
 const run = (text: string, y: number, more: Partial<TextRun> = {}): TextRun => ({
   page: 1,
@@ -25,6 +26,24 @@ const layout = (runs: TextRun[], images: PlacedImage[] = []) =>
 test('only a real gap between two runs is a blank', () => {
   expect(layout([run('C', 0), run('lick', 1, { x: 51 }), run('here', 0, { x: 104 })])).toEqual([
     'Click here',
+  ]);
+});
+
+test('what is painted apart from its surroundings goes to its place', () => {
+  const runs = [
+    ...[run('Press', 0, { width: 25 }), run('to save.', 0, { x: 45 }), run('2. Go', 100)],
+    ...[run('⚙', 1, { x: 30, width: 10 }), run('Figure 1', 80)],
+  ];
+  expect(layout(runs)).toEqual(['Press ⚙ to save.', 'Figure 1', '2. Go']);
+});
+
+test('bullets of symbol fonts, and letters that stand apart, start list items', () => {
+  const letters = [run('o', 24, { width: 6 }), run('Cold', 24, { x: 18 })];
+  const words = [run('o', 48, { width: 6 }), run('gato', 48, { x: 9 })];
+  expect(layout([run('\uf0b7 Take a cup', 0), ...letters, ...words])).toEqual([
+    '* Take a cup',
+    '* Cold',
+    'o gato',
   ]);
 });
 
@@ -89,6 +108,15 @@ test('a header or footer goes only when enough pages have it', () => {
   expect(layout(runs)).toEqual(['Draft', 'Draft', 'Part 3/6', 'Part 4/6', 'Part 5/6', 'Part 6/6']);
 });
 
+test('headers and footers may have two lines', () => {
+  const runs = [1, 2, 3].flatMap((page) =>
+    ['Acme', 'Handbook', `Part ${page}`, 'Draft', `Page ${page}`].map((text, at) =>
+      run(text, at * 40, { page }),
+    ),
+  );
+  expect(layout(runs)).toEqual(['Part 1', 'Part 2', 'Part 3']);
+});
+
 const picture = (image: number, y: number, more: Partial<PlacedImage> = {}): PlacedImage => ({
   page: 1,
   x: 0,
@@ -102,6 +130,37 @@ const picture = (image: number, y: number, more: Partial<PlacedImage> = {}): Pla
 test('pictures go between the text by page and height', () => {
   const images = [picture(0, 0, { page: 2 }), picture(1, 300), picture(2, 50)];
   expect(layout([run('a', 10), run('b', 200)], images)).toEqual(['a', 2, 'b', 1, 0]);
+});
+
+test('pictures stay in their columns', () => {
+  const right = { x: 300 };
+  const runs = [run('1. a', 0), run('2. b', 200), run('3. c', 0, right), run('4. d', 200, right)];
+  const images = [picture(0, 20), picture(1, 20, right), picture(2, 220), picture(3, 220, right)];
+  const footer = run('Ask the help desk.', 400);
+  expect(layout([...runs, footer], images)).toEqual([
+    '1. a',
+    0,
+    '2. b',
+    2,
+    '3. c',
+    1,
+    '4. d',
+    3,
+    footer.text,
+  ]);
+});
+
+test('in a table, pictures stay in their rows', () => {
+  const rows = [0, 200].flatMap((y) => [run('1. a', y), run('b.', y + 12), run('Note: c', y, { x: 60 })]);
+  expect(layout(rows, [picture(0, 0, { x: 300 }), picture(1, 200, { x: 300 })])).toEqual([
+    ...['1. a b.', 'Note: c', 0],
+    ...['1. a b.', 'Note: c', 1],
+  ]);
+});
+
+test('a text does not go on behind the picture that ends its column', () => {
+  const runs = [run('Above.', 100), run('Next.', 0, { x: 300 })];
+  expect(layout(runs, [picture(0, 120)])).toEqual(['Above.', 0, 'Next.']);
 });
 
 test('a step that starts beside its picture comes before it, but not one that is printed over it', () => {

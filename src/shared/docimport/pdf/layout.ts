@@ -1,13 +1,9 @@
 // Rebuilds headings and paragraphs from the positioned text of a PDF.
-import type { Rect } from '../../geometry';
 import type { DocumentBlock } from '../document';
 import { BARE_LABEL, NOTE_RE, paragraph, STEP_START } from '../text';
-import { bodySize, type TextLine, type TextRun, toLines, withoutRunningLines } from './lines';
-
-export interface PlacedImage extends Rect {
-  page: number;
-  image: number;
-}
+import { bodySize, isOver, type TextLine, type TextRun, toLines } from './lines';
+import { type PlacedImage, placePictures } from './placePictures';
+import { withoutRunningLines } from './runningLines';
 
 interface Passage extends TextLine {
   lastY: number;
@@ -17,7 +13,8 @@ interface Passage extends TextLine {
 
 /** Around a line's end: after a hyphen, or within Chinese and Japanese. */
 const NO_BLANK = /^-|^[\u3000-\u30ff\u3400-\u9fff\uff00-\uff60]{2}$/;
-const BULLET = /^\s*[•◦▪▫●○■□‣⁃–-]\s+/;
+/** Those of symbol fonts have places of their own. */
+const BULLET = /^\s*[•◦▪▫●○■□‣⁃–\uf021-\uf0ff-]\s+/;
 
 function headingLevels(lines: TextLine[], smallest: number): (line: TextLine) => number | null {
   const isBig = ({ size, text }: TextLine) => size >= smallest && text.length <= 120;
@@ -43,14 +40,21 @@ function wraps(open: Passage, { page, y, size, text }: TextLine, smallest: numbe
   return open.heading !== null && adjoins && isSame && !/^(?:step\s*)?\d/i.test(text);
 }
 
-function toPassages(lines: TextLine[]): Passage[] {
-  const smallest = 1.15 * bodySize(lines);
+/** Whether a column ends with a picture that the text before it does not go on behind. */
+function endsWithPicture(open: Passage, { y }: TextLine, images: PlacedImage[]): boolean {
+  const isBelow = (image: PlacedImage) => image.page === open.page && image.y > open.lastY;
+  return y < open.lastY && images.some((image) => isBelow(image) && isOver(image, open));
+}
+
+function toPassages(lines: TextLine[], body: number, images: PlacedImage[]): Passage[] {
+  const smallest = 1.15 * body;
   const levelOf = headingLevels(lines, smallest);
   const passages: Passage[] = [];
   for (const line of lines) {
     const heading = levelOf(line);
     const open = passages.at(-1);
-    if (open && (heading === null ? continues(open, line) : wraps(open, line, smallest))) {
+    const goesOn = open && (heading === null ? continues(open, line) : wraps(open, line, smallest));
+    if (goesOn && !endsWithPicture(open, line, images)) {
       open.text += NO_BLANK.test(`${open.text.at(-1)}${line.text[0]}`) ? line.text : ` ${line.text}`;
       open.lastY = line.y;
     } else passages.push({ ...line, lastY: line.y, heading, bullet: BULLET.test(line.text) });
@@ -58,7 +62,7 @@ function toPassages(lines: TextLine[]): Passage[] {
   return passages;
 }
 
-function toBlock(item: Passage | PlacedImage): DocumentBlock {
+function toBlock(item: Passage | PlacedImage, caption: boolean): DocumentBlock {
   if ('image' in item) return { kind: 'image', image: item.image };
   if (item.heading !== null) return { kind: 'heading', level: item.heading, text: item.text };
   const text = item.text.replace(BULLET, '');
@@ -67,23 +71,17 @@ function toBlock(item: Passage | PlacedImage): DocumentBlock {
     text,
     html: paragraph(text),
     ...(item.bullet && { list: { ordered: false, level: 0 } }),
+    ...(caption && { caption }),
   };
 }
 
-/** A step that stands beside its screenshot, as in a table, starts above the middle of it. */
-function isAbove({ x, y, width, height, page }: PlacedImage, text: Passage): boolean {
-  const isBeside = text.x < x || text.x > x + width;
-  return (page - text.page || y + (isBeside ? height / 2 : 0) - text.y) < 0;
-}
-
 export function layoutBlocks(runs: TextRun[], images: PlacedImage[]): DocumentBlock[] {
-  const pictures = images.toSorted((a, b) => a.page - b.page || a.y - b.y);
-  // A merge rather than a sort: text keeps its reading order, which in columns is not that of its heights.
-  const items: (Passage | PlacedImage)[] = [];
-  let next = 0;
-  for (const passage of toPassages(withoutRunningLines(toLines(runs)))) {
-    while (next < pictures.length && isAbove(pictures[next]!, passage)) items.push(pictures[next++]!);
-    items.push(passage);
-  }
-  return [...items, ...pictures.slice(next)].map(toBlock);
+  const lines = withoutRunningLines(toLines(runs));
+  const body = bodySize(lines);
+  const items = placePictures(toPassages(lines, body, images), images, lines);
+  return items.map((item, at) => {
+    const before = items[at - 1];
+    const isCaption = !!before && 'image' in before && 'size' in item && item.size <= body - 1;
+    return toBlock(item, isCaption);
+  });
 }

@@ -6,80 +6,97 @@ export interface TextLine {
   page: number;
   x: number;
   y: number;
+  width: number;
   size: number;
   text: string;
   bold: boolean;
 }
 
-export interface TextRun extends TextLine {
-  width: number;
+/** A piece of a line, as a PDF paints it. */
+export type TextRun = TextLine;
+
+interface OpenLine extends TextLine {
+  runs: TextRun[];
 }
 
-/** A smaller gap, as a share of the font size, is kerning within a word. */
+// Gaps, as shares of the font size.
+/** A smaller one is kerning within a word. */
 const WORD_GAP = 0.15;
-/** Browsers print "1/3" behind the address. */
-const PAGE_NUMBER = /^(?:page\s*)?\d+(?:\s*(?:of|\/)\s*\d+)?$|\bpage\s+\d+\b|^\w+:\/\/\S+\s\d+\/\d+$/i;
+/** Within this gap a symbol belongs to the line. The next cell of a table is further away. */
+const BESIDE = 0.4;
+/** No two words of a line are this far apart. */
+const INDENT = 0.8;
+
+type Span = Pick<TextLine, 'x' | 'width'>;
+
+const endOf = ({ x, width }: Span) => x + width;
+const isLevel = (run: TextRun, line: TextLine) => Math.abs(line.y - run.y) < Math.max(2, 0.45 * run.size);
+/** Whether two things share a part of the page's width, whatever their heights. */
+export const isOver = (one: Span, other: Span, slack = 0) =>
+  one.x < endOf(other) + slack && other.x < endOf(one) + slack;
+
+/**
+ * Text is painted in reading order, column by column and cell by cell. Only what was painted apart from its
+ * surroundings, as symbols and captions often are, goes by its place.
+ */
+function linesOfPage(runs: TextRun[]): OpenLine[] {
+  const lines: OpenLine[] = [];
+  let last: OpenLine | undefined;
+  let lowest = 0;
+  for (const run of runs) {
+    const isNext = run.y > lowest + run.size;
+    let line = last && isLevel(run, last) ? last : undefined;
+    if (!line && !run.text.trim()) continue;
+    if (!isNext) line ??= lines.find((one) => isLevel(run, one) && isOver(run, one, BESIDE * run.size));
+    if (line) {
+      const end = Math.max(endOf(line), endOf(run));
+      line.x = Math.min(line.x, run.x);
+      line.width = end - line.x;
+      line.runs.push(run);
+    } else {
+      line = { ...run, runs: [run] };
+      const below = isNext ? -1 : lines.findIndex((one) => one.y > run.y && isOver(run, one));
+      lines.splice(below < 0 ? lines.length : below, 0, line);
+    }
+    last = line;
+    lowest = Math.max(lowest, run.y);
+  }
+  return lines;
+}
 
 export function toLines(runs: TextRun[]): TextLine[] {
-  const lines: TextRun[][] = [];
+  const pages = new Map<number, TextRun[]>();
   for (const run of runs) {
     if (!run.text) continue;
-    const line = lines.at(-1);
-    const first = line?.[0];
-    if (first?.page === run.page && Math.abs(first.y - run.y) < Math.max(2, 0.45 * run.size)) line!.push(run);
-    else lines.push([run]);
+    const page = pages.get(run.page);
+    if (page) page.push(run);
+    else pages.set(run.page, [run]);
   }
-  return lines.map(toLine).filter(({ text }) => text);
+  return [...pages.values()].flatMap(linesOfPage).map(toLine);
 }
 
-function toLine(runs: TextRun[]): TextLine {
-  const [{ page, x, y, bold }] = runs as [TextRun];
+function toLine({ runs, ...line }: OpenLine): TextLine {
   return {
-    page,
-    x,
-    y,
+    ...line,
     size: Math.max(...runs.map(({ size }) => size)),
     text: cleanText(joined(inReadingOrder(runs))),
-    bold: bold && runs.every((run) => run.bold || !run.text.trim()),
+    bold: runs.every(({ bold, text }) => bold || !text.trim()),
   };
 }
 
+/** Word's bullet of the second level is a letter. */
+function hasLetterBullet(runs: TextRun[]): boolean {
+  const [first, second] = runs.filter(({ text }) => text.trim());
+  return first?.text.trim() === 'o' && !!second && second.x - endOf(first) > INDENT * second.size;
+}
+
 function joined(runs: TextRun[]): string {
-  return runs.reduce((text, run, index) => {
+  const text = runs.reduce((text, run, index) => {
     const before = runs[index - 1] ?? run;
-    const gap = Math.max(run.x - before.x - before.width, before.x - run.x - run.width);
+    const gap = Math.max(run.x - endOf(before), before.x - endOf(run));
     return text + (gap > WORD_GAP * run.size ? ' ' : '') + run.text;
   }, '');
-}
-
-function edgeKey({ y, text }: TextLine): string {
-  return `${Math.round(y / 6)} ${(PAGE_NUMBER.test(text) ? text.replace(/\d+/g, '#') : text).toLowerCase()}`;
-}
-
-/** Drops the headers and footers that recur at the same height. */
-export function withoutRunningLines(lines: TextLine[]): TextLine[] {
-  const edges = new Map<number, [TextLine, TextLine]>();
-  for (const line of lines) {
-    const [top, bottom] = edges.get(line.page) ?? [line, line];
-    edges.set(line.page, [line.y < top.y ? line : top, line.y >= bottom.y ? line : bottom]);
-  }
-  const needed = Math.max(2, Math.ceil((edges.size - 1) / 2));
-  const running = new Set(recurring([...edges.values()].flat(), edgeKey, needed));
-  return lines.filter((line) => !running.has(line));
-}
-
-/** The items whose key is found on at least `needed` pages. */
-export function recurring<T extends { page: number }>(
-  items: T[],
-  keyOf: (item: T) => string,
-  needed: number,
-) {
-  const pages = new Map<string, Set<number>>();
-  for (const item of items) {
-    const key = keyOf(item);
-    pages.set(key, (pages.get(key) ?? new Set<number>()).add(item.page));
-  }
-  return items.filter((item) => pages.get(keyOf(item))!.size >= needed);
+  return hasLetterBullet(runs) ? text.replace('o', '◦') : text;
 }
 
 /** The font size that most characters have. */

@@ -1,5 +1,5 @@
 import type { Rect } from '../../geometry';
-import { recurring } from './lines';
+import { recurring } from './runningLines';
 
 /** Where a page paints a picture, in points from its top-left corner. */
 export interface PagePicture extends Rect {
