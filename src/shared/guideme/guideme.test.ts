@@ -102,6 +102,9 @@ test('edits follow the control to the new screenshot', () => {
   // The frame followed the control, and the rest of the window is lower in the picture.
   const inWindow = refitStep(step, { ...shot, element: capture.element.bounds, oldCorner: { x: 0, y: 68 } });
   expect(inWindow.annotations.slice(0, 2)).toMatchObject([rect(0, 98, 50, 20), rect(0, 30, 50, 20)]);
+  // The old screenshot may not have been the window's after all.
+  const unsure = refitStep(step, { ...shot, oldCorner: { x: 0, y: 24 } }).annotations.slice(0, 3);
+  expect(unsure).toMatchObject([rect(0, 54, 50, 20), rect(0, 30, 50, 20), rect(20, 35, 50, 20)]);
   // An outline around a control that now fills the picture would point nothing out.
   const wide = refitStep(step, { ...shot, element: rect(20, 55, 700, 30) });
   expect(wide.annotations[2]).toMatchObject({ id: 'outline', ...rect(106, 51, 88, 38) });

@@ -54,11 +54,13 @@ function moved<P extends Point>(place: P, by: Point): P {
 /** The control may have moved without what a blur hides: that blur also stays where it was, below the other marks. */
 function refitMarks(marks: Annotation[], shot: Shot, shift: Point): Annotation[] {
   const refitted = marks.map((mark) => refitMark(mark, shot, shift));
-  const isHidden = (blur: BlurMark) => refitted.some((mark) => isBlur(mark) && covers(mark, blur));
-  const unmoved = marks.filter(isBlur).map((blur) => moved(blur, shot.oldCorner));
+  const blurs = marks.filter(isBlur);
   const picture = { x: 0, y: 0, width: shot.width, height: shot.height };
-  const bare = unmoved.filter((blur) => rectsIntersect(blur, picture) && !isHidden(blur));
-  return [...bare.map((blur) => ({ ...blur, id: newId() })), ...refitted];
+  for (const blur of [...blurs, ...blurs.map((each) => moved(each, shot.oldCorner))]) {
+    const isHidden = refitted.some((mark) => isBlur(mark) && covers(mark, blur));
+    if (!isHidden && rectsIntersect(blur, picture)) refitted.unshift({ ...blur, id: newId() });
+  }
+  return refitted;
 }
 
 function refitMark(mark: Annotation, shot: Shot, shift: Point): Annotation {
