@@ -2,7 +2,7 @@ import { type IParagraphOptions, Paragraph } from 'docx';
 import type { RichBlock } from '../richtext';
 import type { WordContext } from './context';
 import { rule, shade } from './looks';
-import { runs } from './runs';
+import { isBlockRightToLeft, runs } from './runs';
 import { BULLETS, DEEPEST_LEVEL, NUMBERS } from './styles';
 
 export function blockParagraphs(
@@ -16,6 +16,7 @@ export function blockParagraphs(
     const left = kind === 'item' ? indent + 360 * (level + 1) : indent;
     const shared = {
       children: runs(context, block.runs),
+      bidirectional: isBlockRightToLeft(block),
       keepNext: keepNext || undefined,
       indent: indent ? { left } : undefined,
     };

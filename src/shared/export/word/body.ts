@@ -16,6 +16,7 @@ import { blockParagraphs } from './blockParagraphs';
 import { contents } from './contents';
 import type { Block, WordContext } from './context';
 import { tint } from './looks';
+import { isRightToLeft, lineRuns } from './runs';
 import { stepParagraphs } from './stepParagraphs';
 import { BULLETS } from './styles';
 import { gap, grid, keyValue } from './tables';
@@ -39,7 +40,11 @@ function titleBlock({ doc, template }: WordContext): Paragraph[] {
   const size = half(Math.max(7, template.body.text.size - 1.5));
   const meta = new TextRun({ text: `${doc.date} · ${stepCountText(doc)}`, color: '64748B', size });
   return [
-    new Paragraph({ heading: 'Title', text: doc.title }),
+    new Paragraph({
+      heading: 'Title',
+      bidirectional: isRightToLeft(doc.title),
+      children: lineRuns(doc.title),
+    }),
     new Paragraph({ spacing: { after: 360 }, children: [meta] }),
   ];
 }
@@ -56,7 +61,12 @@ function sectionBlocks(context: WordContext, kind: Exclude<SectionKind, 'steps' 
   if (isTextSection(kind)) {
     return textLines(sop[kind]).map(({ text, bullet }) => {
       const numbering = bullet ? { reference: BULLETS, level: 0 } : undefined;
-      return new Paragraph({ text, numbering, spacing: { after: 80 } });
+      return new Paragraph({
+        bidirectional: isRightToLeft(text),
+        children: lineRuns(text),
+        numbering,
+        spacing: { after: 80 },
+      });
     });
   }
   switch (kind) {

@@ -6,7 +6,7 @@ import type { ExportCallout, ExportStep } from '../document';
 import { htmlToBlocks } from '../richtext';
 import type { WordContext } from './context';
 import { allSides, hex, rule, shade } from './looks';
-import { lineRuns, runs } from './runs';
+import { isBlockRightToLeft, isRightToLeft, lineRuns, runs } from './runs';
 
 /** Twips around a box. */
 const GAP = 120;
@@ -41,8 +41,16 @@ function callout(context: WordContext, { type, title, html }: ExportCallout, ind
   const edge = hex(colors.border);
   const ink = style === 'tinted' ? hex(colors.text) : undefined;
   const label = title || colors.label;
-  const lines = htmlToBlocks(html).map((block) => ({ children: runs(context, block.runs, ink) }));
-  if (label) lines.unshift({ children: lineRuns(label, { bold: true, color: ink ?? edge }) });
+  const lines: IParagraphOptions[] = htmlToBlocks(html).map((block) => ({
+    children: runs(context, block.runs, ink),
+    bidirectional: isBlockRightToLeft(block),
+  }));
+  if (label)
+    lines.unshift({
+      children: lineRuns(label, { bold: true, color: ink ?? edge }),
+      // A label of ours stands where the text begins.
+      bidirectional: title ? isRightToLeft(title) : lines[0]?.bidirectional,
+    });
   const look = {
     border: style === 'outlined' ? allSides(rule(6, edge, 6)) : { left: rule(24, edge, 6) },
     shading: style === 'tinted' ? shade(hex(colors.bg)) : undefined,

@@ -6,7 +6,7 @@ import type { CoverElement, CoverTable, CoverText } from '../template';
 import type { Block, WordContext } from './context';
 import { hex, runLook, shade } from './looks';
 import { pageLayer } from './pageLayer';
-import { lineRuns } from './runs';
+import { isRightToLeft, lineRuns } from './runs';
 import { keyValue } from './tables';
 import { tw } from './units';
 
@@ -54,6 +54,7 @@ function textFrame(context: WordContext, element: CoverText): Block[] {
       wrap: 'none',
       anchor: { horizontal: 'page', vertical: 'page' },
     },
+    bidirectional: isRightToLeft(text),
     alignment: align,
     shading: background ? shade(hex(background, 'FFFFFF')) : undefined,
     spacing: { line: Math.round(240 * lineHeight), lineRule: 'auto', before: 0, after: 0 },

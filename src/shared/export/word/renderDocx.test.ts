@@ -130,6 +130,15 @@ test('the text beside a picture is indented once, with its table', async () => {
   expect(paragraphsOf(body).find((xml) => textOf(xml) === 'Beside')).not.toContain('<w:ind');
 });
 
+test('texts of right-to-left scripts are marked as such', async () => {
+  const doc = testDocument([
+    { id: 'a', title: 'שמור "Word".', description: '<p>Save it.</p><p>انقر هنا.</p>' },
+  ]);
+  const body = await bodyOf(doc, modern());
+  const marked = paragraphsOf(body).filter((xml) => xml.includes('<w:bidi/>') && xml.includes('<w:rtl/>'));
+  expect(marked.map(textOf)).toEqual([' 1   שמור &quot;Word&quot;.', 'انقر هنا.']);
+});
+
 test('a page break goes above the headings of the step that wants it', async () => {
   const doc = testDocument([
     { id: 'a', title: 'Heading', settings: { contentBlock: true } },

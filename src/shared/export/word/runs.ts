@@ -1,12 +1,22 @@
 import { ExternalHyperlink, InternalHyperlink, type IRunOptions, type ParagraphChild, TextRun } from 'docx';
+import { textDirection } from '../direction';
 import { externalLink } from '../office/externalLink';
-import type { RichRun } from '../richtext';
+import type { RichBlock, RichRun } from '../richtext';
 import type { WordContext } from './context';
 
 /** One run per line of the text, with line breaks between. */
 export function lineRuns(text: string, look: IRunOptions = {}): TextRun[] {
-  return text.split(/\r?\n/).map((line, at) => new TextRun({ ...look, text: line, break: at > 0 ? 1 : 0 }));
+  const rightToLeft = isRightToLeft(text);
+  return text
+    .split(/\r?\n/)
+    .map((line, at) => new TextRun({ rightToLeft, ...look, text: line, break: at > 0 ? 1 : 0 }));
 }
+
+/** Undefined leaves a paragraph or run without the mark. */
+export const isRightToLeft = (text: string) => textDirection(text) === 'rtl' || undefined;
+
+export const isBlockRightToLeft = ({ runs }: RichBlock) =>
+  isRightToLeft(runs.map(({ text }) => text).join(''));
 
 /** In `color`, a text on a plate, links are told by their line alone. */
 export function runs(context: WordContext, list: readonly RichRun[], color?: string): ParagraphChild[] {

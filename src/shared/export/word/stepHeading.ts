@@ -4,15 +4,17 @@ import type { ExportStep } from '../document';
 import { stepTitle } from '../stepTexts';
 import type { WordContext } from './context';
 import { hex, rule, shade } from './looks';
+import { isRightToLeft, lineRuns } from './runs';
 
 export function stepHeading(context: WordContext, step: ExportStep, indent: number): IParagraphOptions {
   const { dividers, checkboxes } = context.template.body;
   const checkbox = checkboxes && !step.content ? [new TextRun({ text: '☐  ', color: '64748B' })] : [];
-  const children = [...checkbox, ...badge(context, step), new TextRun(stepTitle(step))];
+  const children = [...checkbox, ...badge(context, step), ...lineRuns(stepTitle(step))];
   return {
     heading: step.content ? 'Heading1' : step.depth > 0 ? 'Heading3' : 'Heading2',
     indent: indent ? { left: indent } : undefined,
     keepNext: true,
+    bidirectional: isRightToLeft(stepTitle(step)),
     border: dividers && !step.content ? { top: rule(4, 'CBD5E1', 8) } : undefined,
     children: [new Bookmark({ id: context.bookmarks.get(`step-${step.id}`)!, children })],
   };

@@ -1,3 +1,4 @@
+import { textDirection } from '../../direction';
 import type { PictureFile } from '../../picture';
 import type { Figure, Shape, Slide, SlideParagraph, SlidePicture, SlideRun, TextBox } from '../slide';
 import { EMU_PT, escapeXml, fill, geometry, placeholder, root, shapeTree } from './xml';
@@ -68,7 +69,9 @@ function paragraphXml(
   const indent = list ? ` lvl="${level}" marL="${(level + 1) * LIST_INDENT}" indent="${-LIST_INDENT}"` : '';
   const space = spaceAfter ? `<a:spcAft><a:spcPts val="${spaceAfter * 100}"/></a:spcAft>` : '';
   const bullet = list?.ordered ? '<a:buAutoNum type="arabicPeriod"/>' : '<a:buChar char="•"/>';
-  const properties = `<a:pPr algn="${align}"${indent}>${space}${list ? bullet : ''}</a:pPr>`;
+  const rightToLeft = textDirection(runs.map(({ text }) => text).join('')) === 'rtl';
+  const side = rightToLeft && align === 'l' ? 'r' : align;
+  const properties = `<a:pPr rtl="${Number(rightToLeft)}" algn="${side}"${indent}>${space}${list ? bullet : ''}</a:pPr>`;
   return `<a:p>${properties}${runs.map((run) => runXml(run, context)).join('')}</a:p>`;
 }
 
