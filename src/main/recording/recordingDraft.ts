@@ -13,7 +13,7 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs';
-import { copyFile, open } from 'node:fs/promises';
+import { chmod, copyFile, open } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RecordingPreview, RecordingRecovery, VideoExtension } from '@shared/recording';
 import { PlainError } from '../errors';
@@ -27,6 +27,7 @@ const RETENTION_MS = 7 * 24 * 3_600_000;
 const EXTENSIONS = ['mp4', 'webm'] as const;
 const MIME_TYPE = /^video\/(webm|mp4)(;codecs=[A-Za-z0-9., -]+)?$/;
 const OWNER_ONLY = 0o600;
+const NEW_FILE = 0o666;
 
 const entryAt = (path: string) => lstatSync(path, { throwIfNoEntry: false });
 
@@ -149,6 +150,8 @@ export class RecordingDraft {
     if (!this.ready || !existsSync(this.path)) throw new PlainError('Stop the recording before saving.');
     await replaceWhole(destination, async (beside) => {
       await copyFile(this.path, beside);
+      // The copy has the draft's rights.
+      await chmod(beside, NEW_FILE & ~process.umask());
       // The draft is deleted next, so the copy has to be on the disk.
       const copy = await open(beside, 'r');
       await copy.sync().finally(() => copy.close());

@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import type { AppWindow, Caller, CaptureSource } from '@platform';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -81,7 +89,10 @@ test('what fits the limit is previewed under one address, saved under a safe nam
   const status = (address: string) => service.servePreview(new Request(address, { method: 'HEAD' })).status;
   expect([status(url), status(`${url}?x`)]).toEqual([200, 404]);
   expect(await api.save('../a:b')).toBe(join(root, '.. a b.webm'));
-  expect(readFileSync((await api.save('  '))!, 'utf8')).toBe('video');
+  const saved = (await api.save('  '))!;
+  expect(readFileSync(saved, 'utf8')).toBe('video');
+  writeFileSync(join(root, 'new'), '');
+  expect(statSync(saved).mode).toBe(statSync(join(root, 'new')).mode);
   api.discard();
   expect([status(url), existsSync(join(root, 'draft'))]).toEqual([404, false]);
 });

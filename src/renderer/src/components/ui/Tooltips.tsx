@@ -10,12 +10,15 @@ interface Shown {
   target: DOMRect;
 }
 
+const isCutOff = ({ scrollWidth, clientWidth }: Element) => scrollWidth > clientWidth;
+
 function tooltipOf(element: HTMLElement): string | undefined {
   // biome-ignore lint/performance/useDomNodeTextContent: its text may be hidden for want of room
   const { innerText } = element;
   const { tooltip } = element.dataset;
   // A button that already reads so needs no tooltip.
-  return tooltip === innerText ? undefined : tooltip;
+  const isLegible = tooltip === innerText && ![element, ...element.querySelectorAll('*')].some(isCutOff);
+  return isLegible ? undefined : tooltip;
 }
 
 /** Shows the `data-tooltip` text of whatever the pointer rests on or the keyboard reaches. */
