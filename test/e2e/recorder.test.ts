@@ -101,6 +101,23 @@ test('a window is recorded with sound and clicks until it closes, then saved', a
   expect([strength(440) > 0, strength(880) < 0]).toEqual([true, true]);
 });
 
+test('only a name that is cut off is told whole beside it', async () => {
+  const name = 'A window name that has no room below its picture '.repeat(2).trim();
+  const program = desktop.program('yad', `--title=${name}`, '--text=Hello');
+  await desktop.toWindow(name, 'windowactivate', '--sync');
+  await page.getByRole('button', { name: 'Record a video' }).click();
+  await press('Windows');
+  const tooltip = page.locator('.tooltip');
+  await page.getByRole('button', { name }).hover();
+  await expect.poll(() => tooltip.innerText()).toBe(name);
+  await press('Screens');
+  await page.getByRole('button', { name: 'Entire screen' }).hover();
+  await page.waitForTimeout(1000);
+  expect(await tooltip.count()).toBe(0);
+  await press('Close');
+  program.kill();
+});
+
 test('a recording outlives a refused quit and a crash, and plays though its end is torn', async () => {
   await record('Screens', 'Entire screen');
   const again = () => navigator.mediaDevices.getDisplayMedia().catch((error) => error.name);
