@@ -108,13 +108,11 @@ test('a header or footer goes only when enough pages have it', () => {
   expect(layout(runs)).toEqual(['Draft', 'Draft', 'Part 3/6', 'Part 4/6', 'Part 5/6', 'Part 6/6']);
 });
 
-test('headers and footers may have two lines', () => {
-  const runs = [1, 2, 3].flatMap((page) =>
-    ['Acme', 'Handbook', `Part ${page}`, 'Draft', `Page ${page}`].map((text, at) =>
-      run(text, at * 40, { page }),
-    ),
+test('headers and footers may have two lines, but text that only some pages begin with stays', () => {
+  const runs = ['Click Next', 'Click Next', 'Choose'].flatMap((text, page) =>
+    ['Acme', 'Handbook', text, 'Draft', `Page ${page}`].map((line, at) => run(line, at * 40, { page })),
   );
-  expect(layout(runs)).toEqual(['Part 1', 'Part 2', 'Part 3']);
+  expect(layout(runs)).toEqual(['Click Next', 'Click Next', 'Choose']);
 });
 
 const picture = (image: number, y: number, more: Partial<PlacedImage> = {}): PlacedImage => ({

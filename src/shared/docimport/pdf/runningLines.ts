@@ -1,7 +1,5 @@
 import type { TextLine } from './lines';
 
-/** Headers and footers may have as many. */
-const MAX_LINES = 2;
 /** Browsers print "1/3" behind the address. */
 const PAGE_NUMBER = /^(?:page\s*)?\d+(?:\s*(?:of|\/)\s*\d+)?$|\bpage\s+\d+\b|^\w+:\/\/\S+\s\d+\/\d+$/i;
 
@@ -9,23 +7,31 @@ function edgeKey({ y, text }: TextLine): string {
   return `${Math.round(y / 6)} ${(PAGE_NUMBER.test(text) ? text.replace(/\d+/g, '#') : text).toLowerCase()}`;
 }
 
-/** Drops the outermost lines that recur at the same height. */
-function withoutRecurringEdges(lines: TextLine[]): TextLine[] {
-  const edges = new Map<number, [TextLine, TextLine]>();
+type IsOuter = (line: TextLine, other: TextLine) => boolean;
+
+function outermost(lines: TextLine[], isOuter: IsOuter): Map<number, TextLine> {
+  const edge = new Map<number, TextLine>();
   for (const line of lines) {
-    const [top, bottom] = edges.get(line.page) ?? [line, line];
-    edges.set(line.page, [line.y < top.y ? line : top, line.y >= bottom.y ? line : bottom]);
+    const other = edge.get(line.page);
+    if (!other || isOuter(line, other)) edge.set(line.page, line);
   }
-  const needed = Math.max(2, Math.ceil((edges.size - 1) / 2));
-  const running = new Set(recurring([...edges.values()].flat(), edgeKey, needed));
-  return lines.filter((line) => !running.has(line));
+  return edge;
 }
 
-/** Drops headers and footers. */
+/** Drops the headers or the footers: lines that recur at the same height. */
+function withoutEdge(lines: TextLine[], isOuter: IsOuter): TextLine[] {
+  const edge = outermost(lines, isOuter);
+  const first = new Set(recurring([...edge.values()], edgeKey, Math.max(2, Math.ceil((edge.size - 1) / 2))));
+  const rest = lines.filter((line) => !first.has(line));
+  // A second line is one only if it is on all these pages: "Click Next" may well top some of them.
+  const inner = [...outermost(rest, isOuter).values()].filter(({ page }) => first.has(edge.get(page)!));
+  const second = new Set(recurring(inner, edgeKey, Math.max(2, first.size)));
+  return rest.filter((line) => !second.has(line));
+}
+
 export function withoutRunningLines(lines: TextLine[]): TextLine[] {
-  let rest = lines;
-  for (let line = 0; line < MAX_LINES; line += 1) rest = withoutRecurringEdges(rest);
-  return rest;
+  const withoutHeaders = withoutEdge(lines, (line, other) => line.y < other.y);
+  return withoutEdge(withoutHeaders, (line, other) => line.y >= other.y);
 }
 
 /** The items whose key is found on at least `needed` pages. */
