@@ -50,7 +50,7 @@ export function retargetLinks(db: Db, copies: StepCopies, ids: Iterable<string> 
   }
 }
 
-/** Has copies replace deleted steps as if these had changed. Needs a transaction. */
+/** Has copies take the place of steps that are gone, as if these had changed. Needs a transaction. */
 export function takeOver(db: Db, replaced: ReadonlyMap<string, Pick<Step, 'id' | 'createdAt'>>): void {
   db.pragma('defer_foreign_keys = ON');
   // Search follows a step by its change time.

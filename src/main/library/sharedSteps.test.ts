@@ -156,6 +156,19 @@ test.each([
   expect(shared.sync()).toBe(0);
 });
 
+test('a step that is deleted in its set and comes back is the same in its copies again', () => {
+  const set = shared.create(guide.id, guide.ids('AD'), 'Set');
+  const target = guide.find('D');
+  guide.steps.update(guide.find('B'), { settings: { branches: [{ id: 'b', label: '', target }] } });
+  const before = guide.steps.snapshot(set.id, { text: true });
+  guide.steps.trash([before[1]!.id]);
+  shared.sync();
+  expect(guide.outline).toBe('B(C) A');
+  guide.steps.applySnapshot(set.id, before);
+  shared.sync();
+  expect([guide.outline, guide.find('D')]).toEqual(['B(C) A D', target]);
+});
+
 test('steps that were captured anew take the place of the old ones', () => {
   const set = shared.create(guide.id, guide.ids('B'), 'Set');
   guide.steps.trash(guide.steps.list(set.id).map(({ id }) => id));

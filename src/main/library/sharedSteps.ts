@@ -1,12 +1,13 @@
-import { randomUUID } from 'node:crypto';
+import { hash, randomUUID } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import type { Guide, SharedStepLink, Step } from '@shared/records';
 import type { SharedUsage } from '@shared/sharedSteps';
 import type { StepCopies } from '@shared/stepLinks';
-import { childrenOf, type MoveTarget, selectionRoots, subtree } from '@shared/steptree';
+import { childrenOf, type MoveTarget, placementsFrom, selectionRoots, subtree } from '@shared/steptree';
 import { retargetLinks, takeOver } from '../db/copyStepRows';
 import { type Db, nowIso, transaction } from '../db/database';
 import type { GuideRepo } from '../db/guides';
+import { edition, setStamps } from '../db/setStamps';
 import { stepContentReader } from '../db/stepContent';
 import type { StepRepo } from '../db/steps';
 import type { UnusedFile } from '../db/stepTrash';
@@ -23,11 +24,11 @@ interface StoredLink extends SharedStepLink {
 
 const idsOf = (steps: readonly Step[]) => steps.map((step) => step.id);
 
-/**
- * A stamp without the change time of the steps, which also moves when their screenshots are only read. Every
- * edit moves that of the set too.
- */
-const edition = (stamp: unknown) => String(stamp).replace(/\|[^|]*/, '');
+/** Always the same for a text. */
+function idFrom(text: string): string {
+  const digits = hash('sha256', text).slice(0, 32);
+  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
+}
 
 /**
  * Reusable step sets: guides whose steps others take in as linked copies. A copy has one insertion id, by
@@ -47,20 +48,6 @@ export class SharedSteps {
     this.contentOf = stepContentReader(db);
   }
 
-  /** Of every set, a text that changes whenever the set's steps or title do. */
-  stamps(): Map<string, string> {
-    const rows = this.db
-      .prepare(
-        `SELECT guides.id, count(steps.id), coalesce(max(steps.updated_at), ''), guides.updated_at, guides.title
-         FROM guides LEFT JOIN steps ON guide_id = guides.id AND deleted_at IS NULL
-         WHERE iif(json_valid(guides.settings), json_type(guides.settings, '$.reusable'), '') = 'true'
-         GROUP BY guides.id`,
-      )
-      .raw()
-      .all() as [string, ...unknown[]][];
-    return new Map(rows.map(([id, ...parts]) => [id, parts.join('|')]));
-  }
-
   usage(setId: string): SharedUsage[] {
     const copies = new Map<string, Set<string>>();
     for (const { guideId, holder, insertId } of this.links()) {
@@ -78,12 +65,34 @@ export class SharedSteps {
       throw new Error('Reusable steps can’t contain other reusable steps');
     }
     return transaction(this.db, () => {
-      const ids = this.steps.treeItems(setId).map((step) => step.id);
-      const created = importStepsWithFiles(this.steps, this.files, ids, guideId, after);
-      const sharedFrom = { guideId: setId, insertId, stamp: this.stamps().get(setId)! };
-      this.steps.updateMany(created, { settings: { sharedFrom } });
-      return created;
+      const known = this.knownAs(this.copySet(setId, guideId, after, insertId));
+      takeOver(this.db, known);
+      return idsOf([...known.values()]);
     });
+  }
+
+  private copySet(setId: string, guideId: string, after: string | null, insertId: string): Step[] {
+    const ids = idsOf(this.steps.list(setId));
+    const created = importStepsWithFiles(this.steps, this.files, ids, guideId, after);
+    const sharedFrom = { guideId: setId, insertId, stamp: setStamps(this.db).get(setId)! };
+    this.steps.updateMany(created, { settings: { sharedFrom } });
+    return created.map((id) => this.steps.require(id));
+  }
+
+  /**
+   * The steps of a new copy with the ids that they are to have: those of the steps that they replace, and else one
+   * that their title leads to. A step that is deleted in the set and comes back is then the same in its copies again.
+   */
+  private knownAs(created: Step[], replaced: ReadonlyMap<string, Step> = new Map()): Map<string, Step> {
+    const titles = created.map(({ title }) => title);
+    return new Map(
+      created.map((step) => {
+        const isUnique = titles.indexOf(step.title) === titles.lastIndexOf(step.title);
+        const id = idFrom(`${step.settings.sharedFrom!.insertId} ${step.title}`);
+        const isFree = isUnique && !this.steps.get(id);
+        return [step.id, replaced.get(step.id) ?? { ...step, id: isFree ? id : step.id }];
+      }),
+    );
   }
 
   /** Makes a set of these steps; a linked copy of it takes their place. */
@@ -136,7 +145,7 @@ export class SharedSteps {
   /** Brings every copy that is out of date up to date; answers how many were. */
   sync(): number {
     const now = nowIso();
-    const stamps = this.stamps();
+    const stamps = setStamps(this.db);
     const sets = JSON.stringify([...stamps].sort());
     // Going through the steps of a large library takes long. While the sets are as they were, only a guide
     // that changed can have received a copy that is out of date.
@@ -164,7 +173,7 @@ export class SharedSteps {
   private refresh(holder: string, insertId: string, setId: string): void {
     const all = this.steps.listAll(holder).filter(isOf(insertId));
     if (this.isCurrent(holder, insertId, setId)) {
-      this.restamp(all, this.stamps().get(setId)!);
+      this.restamp(all, setStamps(this.db).get(setId)!);
       return;
     }
     const live = all.filter((step) => !step.deletedAt);
@@ -172,14 +181,18 @@ export class SharedSteps {
     const place = waiting && this.placeOf(waiting);
     const unused = transaction(this.db, () => {
       const last = selectionRoots(this.steps.treeItems(holder), idsOf(live)).at(-1) ?? null;
-      const created = this.insert(setId, holder, last, insertId).map((id) => this.steps.require(id));
-      if (created.length === 0) return this.takeAway(live, this.stamps().get(setId)!);
+      const created = this.copySet(setId, holder, last, insertId);
+      if (created.length === 0) return this.takeAway(live, setStamps(this.db).get(setId)!);
       if (place) this.steps.move(idsOf(created), place);
       const old = waiting ? all.filter(({ deletedAt }) => deletedAt === waiting.deletedAt) : live;
       const successors = successorsOf(old, created);
-      const files = this.deleteForGood(holder, idsOf(old), successors);
       const byId = new Map(old.map((step) => [step.id, step]));
-      takeOver(this.db, new Map([...successors].map(([id, copy]) => [copy, byId.get(id)!])));
+      const replaced = new Map([...successors].map(([id, copy]) => [copy, byId.get(id)!]));
+      const known = this.knownAs(created, replaced);
+      const files = this.deleteForGood(holder, idsOf(old), successors);
+      takeOver(this.db, known);
+      // The comparison with an approved revision shows a step with another number as moved.
+      this.steps.applyPlacements(holder, placementsFrom(childrenOf(this.steps.treeItems(holder))));
       return files;
     });
     removeUnusedFiles(this.files, unused);

@@ -55,7 +55,7 @@ export class Puller {
       const { guideId } = await this.importer.importOne(loaded, {
         folderId: 'keep',
         conflict: 'copy',
-        sameId: true,
+        sameIds: true,
       });
       this.links.saveLink(guideId, cloudId, newest, this.links.changeTime(guideId));
       this.changed();

@@ -1,17 +1,7 @@
 import { expect, it } from 'vitest';
-import { testCloud, testCloudService } from '../../../test/support/cloudService/testCloud';
+import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
-import { type Fault, Reply } from '../../../test/support/standInServer';
-
-const STAGES = [
-  'GET */guides',
-  'POST */guides',
-  'POST */blobs',
-  'PUT *',
-  'POST */finish',
-  'GET */guides/*',
-  'GET /storage/*',
-];
+import { picker, unsteadily } from '../../../test/support/cloudService/unsteady';
 
 /** The titles of all steps on a computer: in its guides and in their versions. */
 function everything({ guides, steps, library: { versions } }: TestComputer): string[] {
@@ -25,11 +15,7 @@ it.each([1, 2])(
   'loses no edit through random passes, faults and restarts (seed %i)',
   { timeout: 120_000 },
   async (seed) => {
-    let state = seed * 7919;
-    function pick<T>(choices: readonly T[]): T {
-      state = (state * 48_271) % 2_147_483_647;
-      return choices[state % choices.length]!;
-    }
+    const pick = picker(seed);
     const service = await testCloudService();
     const [a, b] = [new TestComputer(service), new TestComputer(service)];
     const first = ['One', 'Two'].map((title) => a.guides.create({ title }).id);
@@ -56,20 +42,8 @@ it.each([1, 2])(
         continue;
       }
       const conflict = (await computer.sync.status()).guides.find(({ state }) => state === 'conflict');
-      const faults: Fault[] = ['drop', 'drop-answer', 'cut', new Reply(200, ''), new Reply(500), edit, edit];
-      service.fault(pick(STAGES), pick(faults));
-      // A kill: the client never hears the answer, and a new one starts on the same library.
-      const { transport } = testCloud(service);
-      let left = pick([1, 2, 3, 4, ...Array(16).fill(Infinity)]);
-      computer.start({
-        ...transport,
-        async request(path, call) {
-          const answer = await transport.request(path, call);
-          if (--left <= 0) throw new Error('Killed');
-          return answer;
-        },
-      });
-      if (action === 'resolve' && conflict) {
+      await unsteadily(service, computer, pick, edit, async () => {
+        if (action !== 'resolve' || !conflict) return computer.tick();
         const choice = pick(['both', 'both', 'both', 'cloud', 'mine'] as const);
         const before = edits.length;
         const place = ids.indexOf(conflict.guideId);
@@ -78,9 +52,7 @@ it.each([1, 2])(
             for (const title of live(side.computer, [side.ids[place]!])) overruled.add(title);
         await Promise.resolve(computer.sync.resolve(conflict.guideId, choice)).catch(() => {});
         for (const title of edits.slice(before)) overruled.add(title);
-      } else await computer.tick();
-      service.clearFaults();
-      computer.start();
+      });
     }
 
     const inGuides = new Set([...live(a), ...live(b)]);

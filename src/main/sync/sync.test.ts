@@ -111,6 +111,16 @@ it('keeps the approval of a guide, which holds for as long as its content does',
   expect(a.approvals.comparison(onA).changes).toMatchObject([{ before: 'Step 0', after: 'Fixed' }]);
   await retitle('Step 0');
   expect(a.stateOf(onA)).toBe('approved');
+
+  b.approve(onB);
+  await b.sync.run();
+  await a.sync.run();
+  for (const change of ['trash', 'restore'] as const) {
+    a.steps[change]([first!.id]);
+    await a.sync.run();
+    await b.sync.run();
+    expect(b.stateOf(onB)).toBe(change === 'trash' ? 'changed' : 'approved');
+  }
   expect(a.guides.require(onA).settings.approval.history).toHaveLength(1);
 });
 

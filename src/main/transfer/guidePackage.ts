@@ -38,6 +38,12 @@ export function packageFromDb(db: Db, guideId: string, stepColumns = '*'): Guide
   return { guide: { ...guide, folderPath: folderPath(db, folderId) }, steps: steps.map(toPackageStep) };
 }
 
+/** The live and the deleted steps. */
+export function stepsFromDb(db: Db, guideId: string): PackageStep[] {
+  const rows = db.prepare('SELECT * FROM steps WHERE guide_id = ? ORDER BY order_index, created_at');
+  return (rows.all(guideId) as Row[]).map(toPackageStep);
+}
+
 function toPackageStep(row: Row): PackageStep {
   const { guideId, ...step } = toStep(row);
   const words = listOrEmpty(parseJson(row.ocr_words)) as OcrLine[];

@@ -12,7 +12,7 @@ import { messageFor, PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
 import { carryPictures } from './carryPictures';
 import { ensureFolders } from './ensureFolders';
-import { type LoadedPackage, packageFromDb } from './guidePackage';
+import { type LoadedPackage, stepsFromDb } from './guidePackage';
 import { arrivalOf, insertSteps } from './insertSteps';
 
 /** The guide that a package replaces, and the name of the version that is saved of it first. */
@@ -30,8 +30,14 @@ type OwnRecords = Pick<GuideSettings, 'published' | 'approval'>;
 interface PlaceOptions extends Pick<ImportOptions, 'folderId' | 'conflict'> {
   /** The guides that others of the same import became: a guide and its copy share their source. */
   taken?: string[];
-  /** Whether a new guide keeps its id, by which its computers know it, unless another guide has it. */
-  sameId?: boolean;
+  /** Whether what is new keeps its id where that is free, so that all computers with the guide know it by one. */
+  sameIds?: boolean;
+}
+
+interface Arriving {
+  into: string | null;
+  folderId: string | null;
+  newStepId: (id: string) => string;
 }
 
 /** What tells a guide here that came from a package, or is the one that the package was made of. */
@@ -121,15 +127,17 @@ export class Importer {
 
   async importOne(
     p: LoadedPackage,
-    { folderId, conflict, taken = [], sameId = false }: PlaceOptions,
+    { folderId, conflict, taken = [], sameIds = false }: PlaceOptions,
     target?: ImportTarget,
   ): Promise<{ guideId: string; replaced: boolean }> {
     const free = () => this.knownGuides().filter(({ id }) => !taken.includes(id));
     const into = target?.into ?? (conflict === 'replace' ? this.existing(p, free()) : null);
-    const guideId = into ?? (sameId ? this.freeId(p.pkg.guide.id) : randomUUID());
+    const newId = (table: 'guides' | 'steps') => (id: string) =>
+      sameIds && this.isFree(table, id) ? id : randomUUID();
+    const guideId = into ?? newId('guides')(p.pkg.guide.id);
     const finish = this.files.noteUnfinished(guideId);
     try {
-      await this.bringIn(p, guideId, { into, folderId }, target);
+      await this.bringIn(p, guideId, { into, folderId, newStepId: newId('steps') }, target);
     } finally {
       finish();
     }
@@ -139,7 +147,7 @@ export class Importer {
   private async bringIn(
     p: LoadedPackage,
     guideId: string,
-    { into, folderId }: { into: string | null; folderId: string | null },
+    { into, folderId, newStepId }: Arriving,
     target?: ImportTarget,
   ): Promise<void> {
     const pictures = await carryPictures(p, this.files.ensureDir(guideId));
@@ -148,10 +156,10 @@ export class Importer {
         target?.check?.();
         if (into) this.versions.create(into, target?.label ?? 'Before import');
         const { steps } = pictures;
-        const arrival = arrivalOf(steps, into ? packageFromDb(this.db, into).steps : []);
+        const arrival = arrivalOf(steps, into ? stepsFromDb(this.db, into) : [], newStepId);
         const time = nowIso();
         const content = contentOf(p, arrival.ids, target ? syncedTime(p, time) : time, this.ownRecords(into));
-        if (into) this.replaceContent(into, content, steps);
+        if (into) this.replaceContent(into, content, steps, [...arrival.ids.values()]);
         else this.insertGuide(guideId, p, content, folderId);
         insertSteps(this.db, steps, { ...arrival, guideId, time });
       });
@@ -161,16 +169,19 @@ export class Importer {
     }
   }
 
-  private freeId(id: string): string {
-    const isFree = UUID.test(id) && !this.db.prepare('SELECT 1 FROM guides WHERE id = ?').get(id);
-    return isFree ? id : randomUUID();
+  private isFree(table: 'guides' | 'steps', id: string): boolean {
+    return UUID.test(id) && !this.db.prepare(`SELECT 1 FROM ${table} WHERE id = ?`).get(id);
   }
 
   /** Gives a guide the content of a package, after saving a version of it under this name. */
   async replaceGuide(p: LoadedPackage, guideId: string, label: string, check?: () => void): Promise<void> {
     if (!this.db.prepare('SELECT 1 FROM guides WHERE id = ?').get(guideId))
       throw new PlainError('This guide no longer exists');
-    await this.importOne(p, { conflict: 'replace', folderId: null }, { into: guideId, label, check });
+    await this.importOne(
+      p,
+      { conflict: 'replace', folderId: null, sameIds: true },
+      { into: guideId, label, check },
+    );
   }
 
   /**
@@ -184,17 +195,18 @@ export class Importer {
   }
 
   /**
-   * Makes way for these steps. What was deleted here stays in the trash, behind them: no version holds it. A
-   * deleted step that the package brings again is known by its creation time.
+   * Makes way for steps that are to have these ids. What was deleted here stays in the trash, behind them: no version
+   * holds it. A deleted step that the package brings again is known by its creation time.
    */
-  private replaceContent(id: string, content: Row, steps: readonly PackageStep[]): void {
+  private replaceContent(id: string, content: Row, steps: readonly PackageStep[], ids: string[]): void {
     const again = steps.filter((step) => step.deletedAt).map((step) => step.createdAt);
     this.db
       .prepare(
         `DELETE FROM steps WHERE guide_id = ?
-         AND (deleted_at IS NULL OR created_at IN (SELECT value FROM json_each(?)))`,
+         AND (deleted_at IS NULL OR created_at IN (SELECT value FROM json_each(?))
+              OR id IN (SELECT value FROM json_each(?)))`,
       )
-      .run(id, JSON.stringify(again));
+      .run(id, JSON.stringify(again), JSON.stringify(ids));
     const move = this.db.prepare('UPDATE steps SET order_index = order_index + ? WHERE guide_id = ?');
     move.run(steps.length, id);
     const changes = Object.keys(content).map((column) => `${column} = @${column}`);

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
@@ -11,15 +10,19 @@ import { type KnownSteps, pairSteps } from './pairSteps';
 interface Arrival {
   /** The ids here by those of the package. */
   ids: StepCopies;
-  /** The live steps of the guide that is replaced. */
+  /** The steps of the guide that is replaced, the deleted ones too. */
   replaced: readonly PackageStep[];
   known: KnownSteps;
 }
 
 /** A step that is here already keeps its id: an approval vouches for the ids too. */
-export function arrivalOf(steps: readonly PackageStep[], replaced: readonly PackageStep[]): Arrival {
+export function arrivalOf(
+  steps: readonly PackageStep[],
+  replaced: readonly PackageStep[],
+  newId: (id: string) => string,
+): Arrival {
   const known = pairSteps(steps, replaced);
-  const ids = new Map(steps.map(({ id }) => [id, known.get(id)?.here.id ?? randomUUID()]));
+  const ids = new Map(steps.map(({ id }) => [id, known.get(id)?.here.id ?? newId(id)]));
   return { ids, replaced, known };
 }
 

@@ -1,6 +1,8 @@
+import { textOr } from '@shared/json';
 import type { SharedStepLink } from '@shared/records';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
+import { edition, setStamps } from '../db/setStamps';
 import type { KnownSteps } from './pairSteps';
 
 /**
@@ -10,33 +12,30 @@ import type { KnownSteps } from './pairSteps';
 export function linksHere(db: Db, replaced: readonly PackageStep[], known: KnownSteps) {
   const sets = reusableSets(db);
   const setOfCopy = new Map<string, string>();
-  const untouched = new Set(
-    [...known.values()].flatMap((step) => (step.isUnchanged && step.isSameAge ? step.here.id : [])),
-  );
+  const untouched = new Set([...known.values()].flatMap((step) => (step.isUntouched ? step.here.id : [])));
   const touchedCopies = new Set<string>();
-  for (const { id, settings } of replaced) {
+  for (const { id, settings, deletedAt } of replaced) {
     if (!settings.sharedFrom) continue;
     const { insertId, guideId } = settings.sharedFrom;
     setOfCopy.set(insertId, guideId);
-    if (!untouched.has(id)) touchedCopies.add(insertId);
+    if (!deletedAt && !untouched.has(id)) touchedCopies.add(insertId);
   }
   return ({ id, settings }: PackageStep): SharedStepLink | null => {
     const link = settings.sharedFrom;
     const own = known.get(id)?.here.settings.sharedFrom;
     if (!link) return own && !touchedCopies.has(own.insertId) ? own : null;
-    const guideId = sets.get(setOfCopy.get(link.insertId) ?? link.guideId);
+    const guideId = sets.get(setOfCopy.get(link.insertId) ?? link.guideId) ?? sets.get(edition(link.stamp));
     return guideId ? { ...link, guideId } : null;
   };
 }
 
-/** The ids of the reusable sets here, by these and by those that they had where they were imported from. */
+/** The ids of the reusable sets here, by what another computer may know them by. */
 function reusableSets(db: Db): Map<string, string> {
-  const sets = db
-    .prepare(
-      `SELECT id, settings ->> '$.importedFrom' AS origin FROM guides
-       WHERE iif(json_valid(settings), settings ->> '$.reusable', 0) = 1`,
-    )
-    .all() as { id: string; origin: string | null }[];
-  const origins = sets.map(({ id, origin }) => [origin?.replace(/^dovra:/, ''), id] as const);
-  return new Map([...origins, ...sets.map(({ id }) => [id, id] as const)] as [string, string][]);
+  const originOf = db.prepare("SELECT settings ->> '$.importedFrom' FROM guides WHERE id = ?").pluck();
+  const stamps = [...setStamps(db)];
+  return new Map([
+    ...stamps.map(([id, stamp]) => [edition(stamp), id] as const),
+    ...stamps.map(([id]) => [textOr(originOf.get(id), '').replace(/^dovra:/, ''), id] as const),
+    ...stamps.map(([id]) => [id, id] as const),
+  ]);
 }
