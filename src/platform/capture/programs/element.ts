@@ -1,7 +1,7 @@
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { withoutSecrets } from '../addressSecrets';
 import { processName } from '../processes';
-import { covers, holds, inset } from '../rects';
+import { holds } from '../rects';
 import type { DesktopWindow } from '../screen/windows';
 import type { NativeElement } from '../types';
 import { askingOnce, processOf, type Ref } from './bus';
@@ -15,9 +15,6 @@ import { listedEntryAt, popupIn } from './popup';
 import { controlTypeOf, isInteractive, isTextField } from './roles';
 import { toolkitOf } from './toolkit';
 import { attributesOf, isPasswordField, roleOf, statesOf, toolkitNameOf } from './tree';
-
-/** Around the entries of a popup. */
-const BORDER = 8;
 
 export const describeElement = (ref: Ref, placement: Placement) => askingOnce(() => describe(ref, placement));
 
@@ -102,8 +99,6 @@ async function entryAt(
   const menu = own ?? (frame && (await popupIn(frame, popup)));
   const entry = menu && (await controlAt(menu, point));
   if (entry) return { frame: menu, control: entry };
-  const listed = frame && (await listedEntryAt(frame, point));
-  if (!listed) return null;
-  const bounds = toScreen(frame.placement, await extentsOf(listed));
-  return covers(inset(popup, -BORDER), bounds) ? { frame, control: listed } : null;
+  const listed = frame && (await listedEntryAt(frame, popup, point));
+  return listed && { frame, control: listed };
 }

@@ -3,7 +3,7 @@ import { captionOf } from './caption';
 import { extentsOf } from './extents';
 import { heldText, hintOf, outerName, ownName, textIn, tiedLabel } from './ownWord';
 import { BOX_TYPES, FIELD_TYPES, SHOWING_TEXT } from './roles';
-import { childOf, indexOf, parentOf } from './tree';
+import { childOf, indexOf, isNothing, parentOf } from './tree';
 import { isSymbol } from './words';
 
 type Source = (ref: Ref, controlType: string) => Promise<string>;
@@ -11,7 +11,7 @@ type Source = (ref: Ref, controlType: string) => Promise<string>;
 /** What is higher holds more than a word that names it. */
 const HIGHEST_LINE = 50;
 /** What a box ticks stands behind it. */
-const CELLS_BESIDE = [1, 2, 3, -1, -2, -3];
+const CELLS_BESIDE = [1, 2, 3, -3, -2, -1];
 
 /** Pages make buttons out of plain boxes. */
 const lineIn: Source = async (ref) => ((await extentsOf(ref)).height <= HIGHEST_LINE ? textIn(ref) : '');
@@ -21,7 +21,7 @@ const wordInRow: Source = async (cell, controlType) => {
   const [row, index, own] = await Promise.all([parentOf(cell), indexOf(cell), extentsOf(cell)]);
   for (const step of CELLS_BESIDE) {
     const beside = index + step >= 0 ? await childOf(row, index + step).catch(() => null) : null;
-    if (!beside || (await extentsOf(beside)).y !== own.y) continue;
+    if (!beside || isNothing(beside) || (await extentsOf(beside)).y !== own.y) continue;
     const word = (await ownName(beside, controlType)) || (await heldText(beside));
     if (/\p{L}/u.test(word)) return word;
   }

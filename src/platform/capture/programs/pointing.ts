@@ -6,9 +6,18 @@ import type { Ref } from './bus';
 import { childAt, extentsOf, relatedTo } from './extents';
 import type { Frame } from './frame';
 import { toProgram } from './placement';
-import { controlTypeOf, INTERACTIVE_ROLES, isInteractive, isTextField, ROLE, rolesOf } from './roles';
+import {
+  controlTypeOf,
+  hasState,
+  INTERACTIVE_ROLES,
+  isInteractive,
+  isTextField,
+  ROLE,
+  rolesOf,
+  STATE,
+} from './roles';
 import { toolkitOf } from './toolkit';
-import { isNothing, parentOf, roleOf, sameRef, statesOf } from './tree';
+import { ancestorsOf, isNothing, parentOf, roleOf, sameRef, statesOf } from './tree';
 import { visibleControls, type Wanted } from './visibleControls';
 
 const DEEPEST = 40;
@@ -96,6 +105,15 @@ async function controlAround(part: Ref, root: Ref, at: PhysicalPoint): Promise<R
     const [labelled] = await relatedTo(above, 'labelFor').catch(() => []);
     if (labelled) return labelled;
     above = parent;
+  }
+  return null;
+}
+
+/** The chosen entry of a closed drop-down is told as showing, and may lie over the drop-down itself. */
+export async function closedDropDownOf(entry: Ref): Promise<Ref | null> {
+  for await (const above of ancestorsOf(entry, 2)) {
+    if (controlTypeOf(await roleOf(above)) !== 'ComboBox') continue;
+    return hasState(await statesOf(above), STATE.expanded) ? null : above;
   }
   return null;
 }

@@ -1,17 +1,23 @@
 // Menus and lists that have a window of their own, but are told as parts of the one that opened them.
 import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { matching } from '../matching';
+import { covers, inset } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import type { Frame } from './frame';
-import { toProgram } from './placement';
-import { placedControls, smallestAt } from './pointing';
-import { MENU_ROLES, ROLE } from './roles';
+import { toScreen } from './placement';
+import { placedControls } from './pointing';
+import { controlTypeOf, hasState, MENU_ROLES, ROLE, STATE } from './roles';
 import { toolkitOf } from './toolkit';
+import { ancestorsOf, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 const SAME_SIZE = 8;
 /** Some are told without their padding, which is the same on all sides. */
 const WIDEST_PADDING = 24;
+
+/** Around the entries of a popup. */
+const BORDER = 8;
 
 let last: { key: string; ref: Ref } | null = null;
 
@@ -36,10 +42,36 @@ export async function popupIn({ ref, placement }: Frame, popup: PhysicalRect): P
   return framed(part);
 }
 
-/** The open menus of a menu bar are found long before a walk over the whole window ends. */
-export async function listedEntryAt({ ref, placement }: Frame, point: PhysicalPoint): Promise<Ref | null> {
-  const at = toProgram(placement, point);
-  const anywhere = smallestAt(ref, at, { roles: MENU_ROLES });
+/**
+ * The entry at this point in an open menu or list. Some are told only as wide as their texts, and what the window shows
+ * beneath the popup may be entries too.
+ */
+export async function listedEntryAt(
+  { ref, placement }: Frame,
+  popup: PhysicalRect,
+  { y }: PhysicalPoint,
+): Promise<Ref | null> {
+  const inRow = async (root: Ref) => {
+    const entries = await placedControls(root, { roles: MENU_ROLES });
+    const there = entries.filter(({ bounds }) => {
+      const place = toScreen(placement, bounds);
+      return covers(inset(popup, -BORDER), place) && y >= place.y && y < place.y + place.height;
+    });
+    const smallest = there.sort((one, other) => one.bounds.height - other.bounds.height);
+    const [entry] = await matching(smallest, ({ control }) => isInOpenList(control));
+    return entry?.control ?? null;
+  };
+  const anywhere = inRow(ref);
+  // The open menus of a menu bar are found long before a walk over the whole window ends.
   const [bar] = await visibleControls(ref, { roles: [ROLE.menuBar], limit: 1 });
-  return (bar && (await smallestAt(bar, at, { roles: MENU_ROLES }))) ?? anywhere;
+  return (bar && (await inRow(bar))) ?? anywhere;
+}
+
+async function isInOpenList(entry: Ref): Promise<boolean> {
+  for await (const above of ancestorsOf(entry, 2)) {
+    const type = controlTypeOf(await roleOf(above));
+    if (type === 'Menu') return true;
+    if (type === 'ComboBox') return hasState(await statesOf(above), STATE.expanded);
+  }
+  return false;
 }

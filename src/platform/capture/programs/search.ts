@@ -4,6 +4,7 @@ import { Budget } from './budget';
 import type { Ref } from './bus';
 import { describeElement } from './element';
 import { type Frame, frameOf } from './frame';
+import { closedDropDownOf } from './pointing';
 import { FIELD_TYPES, ROLE, rolesOf, STATE } from './roles';
 import { cellInView, isAddress, isSheet } from './sheet';
 import { nameOf } from './tree';
@@ -13,6 +14,7 @@ import { tidy } from './words';
 /** Working out the caption of a control takes a look at its neighbours. */
 const MOST_CAPTIONED = 30;
 const MOST_MATCHES = 20;
+const ENTRY_TYPES = ['ListItem', 'MenuItem'];
 /** The share of the time that the walk may take. */
 const FOR_SEARCH = 0.6;
 
@@ -35,10 +37,12 @@ export async function findInWindow(
   const captioned = named.filter(
     ({ name }) => controlType && name !== label && (!name || FIELD_TYPES.includes(controlType)),
   );
-  const found = await budget.map([...exact, ...captioned.slice(0, MOST_CAPTIONED)], ({ control }) =>
-    describeElement(control, frame.placement),
+  const found = await budget.map([...exact, ...captioned.slice(0, MOST_CAPTIONED)], async ({ control }) =>
+    ENTRY_TYPES.includes(controlType) && (await closedDropDownOf(control))
+      ? []
+      : [await describeElement(control, frame.placement)],
   );
-  return found.filter((element) => element.label === label);
+  return found.flat().filter((element) => element.label === label);
 }
 
 async function controlsOf({ ref }: Frame, label: string, controlType: string, timeoutMs: number) {
