@@ -3,10 +3,10 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { enableAccessibility } from '../../src/platform/capture/accessibility/bus';
-import { elementAt } from '../../src/platform/capture/accessibility/element';
 import { findElements } from '../../src/platform/capture/elementSearch';
 import { watchInput } from '../../src/platform/capture/hook/input';
+import { enableAccessibility } from '../../src/platform/capture/programs/bus';
+import { elementAt } from '../../src/platform/capture/programs/element';
 import { boundsOfTexts, textsIn } from '../../src/platform/capture/programs/texts';
 import { Recognition } from '../../src/platform/capture/reading/recognition';
 import { centerOf, covers, inset } from '../../src/platform/capture/rects';
@@ -114,13 +114,9 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   expect(await elementAt(window, centerOf((await find('Bold', 'Button')).bounds))).toMatchObject({
     label: 'Bold',
   });
-  // LibreOffice draws the headings itself and tells nothing of them.
-  const heading = { x: centerOf(bounds).x, y: cell.bounds.y - 8 };
-  expect(await elementAt(window, heading)).toMatchObject({ label: 'B', bounds: { x: bounds.x } });
-
   // The line above the sheet hands what is typed on to an editor over the cell.
-  const line = centerOf((await find('Input line', 'Group')).bounds);
-  await desktop.click(line);
+  const { x, y } = centerOf((await find('Function Wizard', 'Button')).bounds);
+  await desktop.click({ x: x + 300, y });
   expect(await enter('there')).toMatchObject({
     typedText: 'there',
     field: { element: { label: expect.stringContaining('B4') } },

@@ -1,12 +1,12 @@
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
-import { wakeApplications } from './accessibility/tree';
 import { findElements } from './elementSearch';
 import { ClickHook } from './hook/clickHook';
 import { isOwnProcess } from './processes';
 import { elementAt } from './programs/element';
 import { shownPasswordsIn } from './programs/passwords';
 import { boundsOfTexts, textsIn } from './programs/texts';
+import { wakeApplications } from './programs/tree';
 import { KnownValues } from './reading/knownValues';
 import type { Recognition } from './reading/recognition';
 import { listMonitors, monitorAt } from './screen/monitors';

@@ -3,7 +3,6 @@ import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { watchRootProperty } from '../../x11/rootEvents';
-import { isBrowserToolkit } from '../accessibility/tree';
 import { isOwnProcess } from '../processes';
 import { type FoundElement, findElementAt } from '../programs/element';
 import { shownPasswordsIn } from '../programs/passwords';
@@ -50,7 +49,7 @@ let lastId = 0;
 
 /** A web page may hide the caption of a field while the list below it is open. */
 function namedAsClicked(field: NativeElement, clicked?: NativeElement): NativeElement {
-  if (!clicked?.label || !isBrowserToolkit(field.frameworkId)) return field;
+  if (!clicked?.label) return field;
   const isSame = clicked.controlType === field.controlType && difference(clicked.bounds, field.bounds) === 0;
   return isSame ? { ...field, name: clicked.name, label: clicked.label } : field;
 }

@@ -41,12 +41,15 @@ function sourcesFor(controlType: string): Source[] {
 
 /** What a person calls a control; empty where nothing tells. */
 export async function labelOf(ref: Ref, controlType: string): Promise<string> {
+  // What somebody wrote is no name, whoever repeats it.
+  const value = FIELD_TYPES.includes(controlType) ? await textIn(ref) : '';
   let symbol = '';
   for (const source of sourcesFor(controlType)) {
     // The caption beside a button with a symbol is that of something else.
     if (symbol && source === captionOf) break;
     const label = await source(ref, controlType).catch(() => '');
-    if (label && !isSymbol(label)) return label;
+    if (!label || label === value) continue;
+    if (!isSymbol(label)) return label;
     symbol ||= label;
   }
   return symbol;

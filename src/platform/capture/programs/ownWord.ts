@@ -4,7 +4,7 @@ import { centerOf, covers } from '../rects';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, relatedTo } from './extents';
 import { deepestAt } from './pointing';
-import { controlTypeOf, FIELD_TYPES, ROLE } from './roles';
+import { controlTypeOf, ROLE } from './roles';
 import { toolkitOf } from './toolkit';
 import { ancestorsOf, attributesOf, descriptionOf, nameOf, roleOf, sameRef } from './tree';
 import { visibleControls } from './visibleControls';
@@ -24,8 +24,7 @@ export async function ownName(ref: Ref, controlType: string): Promise<string> {
   if (!name) return '';
   const { wordIn } = await toolkitOf(ref);
   const word = tidy(await wordIn(name, ref, controlType));
-  const isValue = FIELD_TYPES.includes(controlType) && word !== '' && word === (await textIn(ref));
-  return isValue || (await isHint(ref, name)) ? '' : word;
+  return (await isHint(ref, name)) ? '' : word;
 }
 
 /** Browsers name what has no caption after its hint or tooltip. */
