@@ -1,8 +1,9 @@
-import { createHash } from 'node:crypto';
+import type { Guide } from '@shared/records';
 import { expect, test } from 'vitest';
 import { GuideRepo } from '../db/guides';
 import { StepRepo } from '../db/steps';
 import { SharedSteps } from '../library/sharedSteps';
+import { sha256 } from './fingerprint';
 import { type TestApproval, testApproval } from './testApproval';
 
 test('approving fills in the document, names a version and records the history', async () => {
@@ -29,33 +30,53 @@ test('approving fills in the document, names a version and records the history',
   });
 });
 
+/** The text that stored approvals hold a digest of. */
+async function approvedText(
+  { api, id }: TestApproval,
+  { title, description, settings }: Guide,
+  context?: string,
+) {
+  const steps = (await api.steps.list(id)).map((s) => [
+    s.id,
+    null,
+    s.title,
+    s.description,
+    s.skipped,
+    s.imagePath,
+    s.crop,
+    s.click,
+    s.annotations,
+    s.settings,
+  ]);
+  return JSON.stringify({ context, title, description, sop: settings.sop, placeholders: [], steps });
+}
+
 test('the fingerprint keeps the form that stored approvals rely on', async () => {
-  const { api, id, second, approve } = await testApproval();
+  const t = await testApproval();
+  const { api, second, approve } = t;
   await api.steps.update(second, { settings: { altText: 'Tray “2”' } });
   await api.settings.update({ placeholders: [{ key: 'Firm', value: 'Acme' }] });
-  const { title, description, settings } = await approve();
-  const content = {
-    context: '[{"key":"Firm","value":"Acme"}]',
-    title,
-    description,
-    sop: settings.sop,
-    placeholders: [],
-    steps: (await api.steps.list(id)).map((s) => [
-      s.id,
-      null,
-      s.title,
-      s.description,
-      s.skipped,
-      s.imagePath,
-      s.crop,
-      s.click,
-      s.annotations,
-      s.settings,
-    ]),
-  };
-  expect(settings.approval.fingerprint).toBe(
-    createHash('sha256').update(JSON.stringify(content)).digest('hex'),
-  );
+  const guide = await approve();
+  const text = await approvedText(t, guide, '[{"key":"Firm","value":"Acme"}]');
+  expect(guide.settings.approval.fingerprint).toBe(sha256(text));
+});
+
+test('an approval from before linked copies were told from their stamps still holds', async () => {
+  const t = await testApproval();
+  const { api, db, files, id, second, approve, state } = t;
+  const [guides, steps] = [new GuideRepo(db), new StepRepo(db)];
+  const shared = new SharedSteps(db, guides, steps, files);
+  const set = shared.create(id, [second], 'Printing');
+  const guide = await approve();
+  const { approval } = guide.settings;
+  const fingerprint = sha256(await approvedText(t, guide));
+  expect(fingerprint).not.toBe(approval.fingerprint);
+  guides.update(id, { settings: { approval: { ...approval, fingerprint } } });
+  expect(await state()).toBe('approved');
+  await api.guides.update(set.id, { title: 'Other' });
+  shared.sync();
+  guides.touch(id);
+  expect(await state()).toBe('approved');
 });
 
 test.for<[string, (t: TestApproval) => unknown, string[]]>([
