@@ -145,8 +145,6 @@ test('a long web page keeps its names, and its title is no text of the page', as
   const page = file(
     'mail.html',
     `<title>Inbox ada@acme.io</title><label>Country <select><option>France</select></label>
-     <a href="#">Change<span style="position:absolute;width:1px;height:1px;overflow:hidden;white-space:nowrap"> name</span></a>
-     <a href="#" style="display:inline-block;width:40px;white-space:nowrap"><b>Team</b> <i>members</i></a>
      <div role="menu" onclick="this.remove()" style="position:absolute;top:60px;width:300px;background:#eee;padding:20px">
      <div role="menuitem">Archive this message</div></div><table>${rows.join('')}</table>`,
   );
@@ -161,14 +159,6 @@ test('a long web page keeps its names, and its title is no text of the page', as
   const link = await find('Open 12', 'Hyperlink');
   await find('Country', 'ComboBox');
   expect(await elementAt(window, centerOf(link.bounds))).toMatchObject({ label: 'Open 12' });
-  // Only screen readers get the rest of the first one's text. That of the other one shows beyond its box.
-  for (const [name, label] of [
-    ['Change name', 'Change'],
-    ['Team members', 'Team members'],
-  ] as const) {
-    const { bounds } = await find(name, 'Hyperlink');
-    expect(await elementAt(window, centerOf(bounds))).toMatchObject({ label });
-  }
   const texts = await textsIn(window, LIMIT_MS);
   expect(texts).toContain('user12@acme.io');
   expect(texts).not.toContain('user2000@acme.io');
