@@ -183,6 +183,10 @@ test('a copy that was restored from the trash stays while its set is empty', () 
   guide.steps.trash(guide.steps.list(set.id).map(({ id }) => id));
   shared.sync();
   guide.steps.restore(guide.steps.listTrash(guide.id).map(({ id }) => id));
+  for (const title of ['Renamed', 'Again']) {
+    shared.sync();
+    guides.update(set.id, { title });
+  }
   shared.sync();
   expect(guide.outline).toBe('A B(C) D');
 });

@@ -1,33 +1,22 @@
-import { hash, randomUUID } from 'node:crypto';
-import { existsSync, readFileSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
 import type { Guide, SharedStepLink, Step } from '@shared/records';
 import type { SharedUsage } from '@shared/sharedSteps';
-import type { StepCopies } from '@shared/stepLinks';
-import { childrenOf, type MoveTarget, placementsFrom, selectionRoots, subtree } from '@shared/steptree';
-import { retargetLinks, takeOver } from '../db/copyStepRows';
+import { selectionRoots, subtree } from '@shared/steptree';
+import { retargetLinks } from '../db/copyStepRows';
 import { type Db, nowIso, transaction } from '../db/database';
 import type { GuideRepo } from '../db/guides';
 import { edition, setStamps } from '../db/setStamps';
-import { stepContentReader } from '../db/stepContent';
 import type { StepRepo } from '../db/steps';
-import type { UnusedFile } from '../db/stepTrash';
+import { isOf } from './compareCopy';
 import { removeUnusedFiles } from './deletedFiles';
 import type { GuideFiles } from './files';
 import { importStepsWithFiles } from './importSteps';
-import { isCurrent, isOf, successorsOf } from './setCopies';
+import { idsOf, LinkedCopies } from './linkedCopies';
 
 /** Where a guide holds steps of a set, as stored with these steps. */
 interface StoredLink extends SharedStepLink {
   /** The guide that holds them. */
   holder: string;
-}
-
-const idsOf = (steps: readonly Step[]) => steps.map((step) => step.id);
-
-/** Always the same for a text. */
-function idFrom(text: string): string {
-  const digits = hash('sha256', text).slice(0, 32);
-  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
 }
 
 /**
@@ -37,7 +26,7 @@ function idFrom(text: string): string {
 export class SharedSteps {
   /** All sets with their stamps at the last `sync`, and when that was. */
   #synced = { sets: '', at: '' };
-  private readonly contentOf;
+  private readonly copies: LinkedCopies;
 
   constructor(
     private readonly db: Db,
@@ -45,7 +34,7 @@ export class SharedSteps {
     private readonly steps: StepRepo,
     private readonly files: GuideFiles,
   ) {
-    this.contentOf = stepContentReader(db);
+    this.copies = new LinkedCopies(db, steps, files);
   }
 
   usage(setId: string): SharedUsage[] {
@@ -64,35 +53,7 @@ export class SharedSteps {
     if (this.guides.require(guideId).settings.reusable) {
       throw new Error('Reusable steps can’t contain other reusable steps');
     }
-    return transaction(this.db, () => {
-      const known = this.knownAs(this.copySet(setId, guideId, after, insertId));
-      takeOver(this.db, known);
-      return idsOf([...known.values()]);
-    });
-  }
-
-  private copySet(setId: string, guideId: string, after: string | null, insertId: string): Step[] {
-    const ids = idsOf(this.steps.list(setId));
-    const created = importStepsWithFiles(this.steps, this.files, ids, guideId, after);
-    const sharedFrom = { guideId: setId, insertId, stamp: setStamps(this.db).get(setId)! };
-    this.steps.updateMany(created, { settings: { sharedFrom } });
-    return created.map((id) => this.steps.require(id));
-  }
-
-  /**
-   * The steps of a new copy with the ids that they are to have: those of the steps that they replace, and else one
-   * that their title leads to. A step that is deleted in the set and comes back is then the same in its copies again.
-   */
-  private knownAs(created: Step[], replaced: ReadonlyMap<string, Step> = new Map()): Map<string, Step> {
-    const titles = created.map(({ title }) => title);
-    return new Map(
-      created.map((step) => {
-        const isUnique = titles.indexOf(step.title) === titles.lastIndexOf(step.title);
-        const id = idFrom(`${step.settings.sharedFrom!.insertId} ${step.title}`);
-        const isFree = isUnique && !this.steps.get(id);
-        return [step.id, replaced.get(step.id) ?? { ...step, id: isFree ? id : step.id }];
-      }),
-    );
+    return this.copies.insert(setId, guideId, after, insertId);
   }
 
   /** Makes a set of these steps; a linked copy of it takes their place. */
@@ -109,7 +70,7 @@ export class SharedSteps {
       const copies = this.insert(setId, fromGuideId, roots.at(-1) ?? null);
       const successors = new Map(taken.map((id, place) => [id, copies[place]!]));
       retargetLinks(this.db, successors, idsOf(this.steps.listAll(fromGuideId)));
-      return this.deleteForGood(fromGuideId, taken, successors);
+      return this.copies.deleteForGood(fromGuideId, taken, successors);
     };
     try {
       removeUnusedFiles(this.files, transaction(this.db, take));
@@ -138,7 +99,7 @@ export class SharedSteps {
     const ids = idsOf(this.copy(guideId, insertId));
     removeUnusedFiles(
       this.files,
-      transaction(this.db, () => this.deleteForGood(guideId, ids)),
+      transaction(this.db, () => this.copies.deleteForGood(guideId, ids)),
     );
   }
 
@@ -157,7 +118,7 @@ export class SharedSteps {
     for (const { holder, insertId, guideId } of copies.values()) {
       try {
         if (stamps.has(guideId) && !stamps.has(holder)) {
-          this.refresh(holder, insertId, guideId);
+          this.copies.refresh(holder, insertId, guideId);
           refreshed++;
         } else this.letGo(holder, insertId);
       } catch (error) {
@@ -167,80 +128,6 @@ export class SharedSteps {
     }
     this.#synced = failed ? { sets: '', at: '' } : { sets, at: now };
     return refreshed;
-  }
-
-  /** The steps of the copy keep their ids: links, choices, versions and approvals name them. */
-  private refresh(holder: string, insertId: string, setId: string): void {
-    const all = this.steps.listAll(holder).filter(isOf(insertId));
-    if (this.isCurrent(holder, insertId, setId)) {
-      this.restamp(all, setStamps(this.db).get(setId)!);
-      return;
-    }
-    const live = all.filter((step) => !step.deletedAt);
-    const waiting = live.length === 0 && all.find(({ settings }) => settings.sharedFrom!.behind);
-    const place = waiting && this.placeOf(waiting);
-    const unused = transaction(this.db, () => {
-      const last = selectionRoots(this.steps.treeItems(holder), idsOf(live)).at(-1) ?? null;
-      const created = this.copySet(setId, holder, last, insertId);
-      if (created.length === 0) return this.takeAway(live, setStamps(this.db).get(setId)!);
-      if (place) this.steps.move(idsOf(created), place);
-      const old = waiting ? all.filter(({ deletedAt }) => deletedAt === waiting.deletedAt) : live;
-      const successors = successorsOf(old, created);
-      const byId = new Map(old.map((step) => [step.id, step]));
-      const replaced = new Map([...successors].map(([id, copy]) => [copy, byId.get(id)!]));
-      const known = this.knownAs(created, replaced);
-      const files = this.deleteForGood(holder, idsOf(old), successors);
-      takeOver(this.db, known);
-      // The comparison with an approved revision shows a step with another number as moved.
-      this.steps.applyPlacements(holder, placementsFrom(childrenOf(this.steps.treeItems(holder))));
-      return files;
-    });
-    removeUnusedFiles(this.files, unused);
-  }
-
-  private isCurrent(holder: string, insertId: string, setId: string): boolean {
-    const bytes = (guideId: string, file: string) => {
-      const path = this.files.pathFor(guideId, file);
-      return existsSync(path) ? readFileSync(path) : null;
-    };
-    return isCurrent(this.contentOf(setId), this.contentOf(holder), insertId, (ofSet, ofCopy) => {
-      if (ofSet === ofCopy) return true;
-      const [original, copy] = [bytes(setId, ofSet), bytes(holder, ofCopy)];
-      return original !== null && copy !== null && original.equals(copy);
-    });
-  }
-
-  /** Changes neither the steps nor their guide: nothing shows the stamp. */
-  private restamp(steps: Step[], stamp: string): void {
-    for (const { id, settings, updatedAt } of steps) {
-      const sharedFrom = { ...settings.sharedFrom!, stamp };
-      this.steps.write(id, { settings: { ...settings, sharedFrom } }, updatedAt);
-    }
-  }
-
-  /** The set has no steps, but may get some back. Its copy waits in the trash and remembers its place. */
-  private takeAway(copy: Step[], stamp: string): UnusedFile[] {
-    const { guideId } = copy[0]!;
-    const items = this.steps.treeItems(guideId);
-    const [root] = selectionRoots(items, idsOf(copy));
-    const siblings = [...childrenOf(items).values()].find((list) => list.includes(root!))!;
-    const behind = siblings.slice(0, siblings.indexOf(root!));
-    this.freeNested(guideId, idsOf(copy));
-    this.restamp(copy, stamp);
-    const { settings } = this.steps.require(root!);
-    this.steps.write(root!, { settings: { ...settings, sharedFrom: { ...settings.sharedFrom!, behind } } });
-    this.steps.trash(idsOf(copy));
-    return [];
-  }
-
-  private placeOf({ guideId, parentId, settings }: Step): MoveTarget {
-    const items = this.steps.treeItems(guideId);
-    const parent = items.some(({ id }) => id === parentId) ? parentId : null;
-    const siblings = childrenOf(items).get(parent) ?? [];
-    const previous = settings.sharedFrom?.behind?.findLast((id) => siblings.includes(id));
-    if (previous) return { kind: 'after', id: previous };
-    if (siblings[0]) return { kind: 'before', id: siblings[0] };
-    return parent ? { kind: 'inside', id: parent } : { kind: 'end' };
   }
 
   /** The live steps of one copy. */
@@ -265,30 +152,5 @@ export class SharedSteps {
            ${changedSince && 'AND guide_id IN (SELECT id FROM guides WHERE updated_at >= @changedSince)'}`,
       )
       .all(changedSince ? { changedSince } : {}) as StoredLink[];
-  }
-
-  /** Deletes these steps without the way through the trash. */
-  private deleteForGood(guideId: string, ids: string[], successors?: StepCopies): UnusedFile[] {
-    if (ids.length === 0) return [];
-    this.freeNested(guideId, ids, successors);
-    this.steps.trash(ids);
-    return this.steps.purge(ids);
-  }
-
-  /** What the person nested under steps that go stays: under their successors, or else behind them. */
-  private freeNested(guideId: string, ids: string[], successors: StepCopies = new Map()): void {
-    const going = new Set(ids);
-    const last = selectionRoots(this.steps.treeItems(guideId), ids).at(-1);
-    let target: MoveTarget = last ? { kind: 'after', id: last } : { kind: 'end' };
-    for (const { id, parentId, deletedAt } of this.steps.listAll(guideId)) {
-      if (!parentId || !going.has(parentId) || going.has(id)) continue;
-      const successor = successors.get(parentId);
-      if (deletedAt) this.steps.write(id, { parentId: null });
-      else if (successor) this.steps.move([id], { kind: 'inside', id: successor });
-      else {
-        this.steps.move([id], target);
-        target = { kind: 'after', id };
-      }
-    }
   }
 }
