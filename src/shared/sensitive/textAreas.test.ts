@@ -64,23 +64,22 @@ it.each([
 it('keeps as text the letters beside a blur that hides a part of a word', () => {
   const lines = [line('name: secret, name:secret')];
   const blurs = findTextAreas(lines, 'secret');
-  expect(readableText(lines, blurs)[0]!.text).toBe('name: ••••••• name•••••••');
+  expect(readableText(lines, blurs)[0]!.text).toBe('name: ••••••, name:••••••');
 });
 
 describe('findTextAreas', () => {
-  // Each area goes on over one letter in the same word.
   it('finds words that follow each other within a line', () => {
     const lines = [line('Dear Ada Lovelace, Ada'), line('ada lovelace', 40), line('Lovelace', 70)];
-    expect(boxes(lines, ' ada   lovelace ')).toEqual([box(5, 18), box(0, 12, 40)]);
-    expect(boxes(lines, 'Ada Lovelace', { matchCase: true })).toEqual([box(5, 18)]);
+    expect(boxes(lines, ' ada   lovelace ')).toEqual([box(5, 17), box(0, 12, 40)]);
+    expect(boxes(lines, 'Ada Lovelace', { matchCase: true })).toEqual([box(5, 17)]);
     expect(boxes(lines, '  ')).toEqual([]);
   });
 
   it('takes whole words only when asked', () => {
     const lines = [line('cat, cats _cat_ (c.t)')];
     expect(boxes(lines, 'cat')).toHaveLength(3);
-    expect(boxes(lines, 'cat', { wholeWord: true })).toEqual([box(0, 4), box(10, 15)]);
-    expect(boxes(lines, 'c.t')).toEqual([box(16, 21)]);
+    expect(boxes(lines, 'cat', { wholeWord: true })).toEqual([box(0, 3), box(11, 14)]);
+    expect(boxes(lines, 'c.t')).toEqual([box(17, 20)]);
   });
 });
 

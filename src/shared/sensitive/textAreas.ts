@@ -104,8 +104,7 @@ export function findTextAreas(
   return lines.flatMap((line) => {
     const { text, spans } = lineSpans(line);
     return Array.from(text.matchAll(pattern), ({ index, 0: { length } }) =>
-      // With the letters beside it in the same word: recognition places a letter by up to half of it wrong.
-      spanBox(spans, index - 1, index + length + 1, { image }),
+      spanBox(spans, index, index + length, { image }),
     ).filter((box) => box !== null);
   });
 }

@@ -106,11 +106,10 @@ function toLines(line: Line, scale: number, hasInk: HasInk): RecognizedLine[] {
   const boxed = line.words.filter(isText).map((word) => {
     const { x0, y0, x1, y1 } = withinRow(word, line);
     const text = withoutCursor(word.text.trim(), line.text);
+    const letters = letterStarts(word);
     return {
       text,
-      ...(word.symbols.length === text.length && {
-        letters: letterStarts(word).map((start) => Math.round(start / scale)),
-      }),
+      ...(letters?.length === text.length && { letters: letters.map((x) => Math.round(x / scale)) }),
       x: Math.round(x0 / scale),
       y: Math.round(y0 / scale),
       width: Math.round((x1 - x0) / scale),

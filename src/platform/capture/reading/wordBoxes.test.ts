@@ -38,14 +38,17 @@ test.each([
   expect(texts).toEqual(columns);
 });
 
-test('a letter begins where its box does, unless that box takes in the letter before', () => {
+test.each([
+  ['begin where their boxes do', 24, [10, 15, 24]],
+  ['have no known places where a box takes in the letter before', 20, undefined],
+])('letters %s', (_, last, starts) => {
   const boxes = [
     [10, 14],
     [15, 24],
-    [20, 30],
+    [last, 30],
   ];
   const symbols = boxes.map(([x0, x1]) => ({ bbox: { x0, x1 } })) as Word['symbols'];
-  expect(letterStarts({ bbox: { x0: 10, y0: 0, x1: 31, y1: 9 }, symbols })).toEqual([10, 15, 24]);
+  expect(letterStarts({ symbols })).toEqual(starts);
 });
 
 test.each([

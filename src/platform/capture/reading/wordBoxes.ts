@@ -63,12 +63,10 @@ export function withinRow(
   };
 }
 
-/** Tesseract's box of a sign often takes in the letter before it; such letters are as wide as the usual one. */
-export function letterStarts({ bbox, symbols }: Pick<Word, 'bbox' | 'symbols'>): number[] {
-  const step = (bbox.x1 - bbox.x0) / symbols.length;
-  return symbols.map(({ bbox: { x0 } }, at) =>
-    x0 < (symbols[at - 1]?.bbox.x1 ?? x0) ? bbox.x0 + at * step : x0,
-  );
+/** Where a word's letters begin; undefined where their boxes overlap, as that of a sign often takes in the letter before. */
+export function letterStarts({ symbols }: Pick<Word, 'symbols'>): number[] | undefined {
+  const overlap = symbols.some(({ bbox }, at) => at > 0 && bbox.x0 < symbols[at - 1]!.bbox.x1);
+  return overlap ? undefined : symbols.map(({ bbox }) => bbox.x0);
 }
 
 const quartile = (values: number[], which: 1 | 2) =>
