@@ -201,6 +201,35 @@ describe('the hook', () => {
     await capture.stopClickHook(true);
   });
 
+  it('tells what is typed on a German keyboard, in a field and in a terminal', async () => {
+    const type = async (text: string, key: string) => {
+      await run('xdotool', ['type', '--delay', '30', text], { env: { ...process.env, LC_ALL: 'C.UTF-8' } });
+      await xdotool('sleep', 0.3, 'key', key, 'sleep', 0.5);
+    };
+    await run('setxkbmap', ['de']);
+    await watch({ preCapture: false });
+    let terminal = 0;
+    try {
+      await clickOn('Town');
+      await xdotool('key', 'ctrl+a');
+      await type('Menge < 5, 20 € {@}', 'Tab');
+      terminal = await openProgram('xterm', '-e', 'bash', '--norc');
+      await eventually(async () => expect((await capture.activeWindow())?.processName).toBe('xterm'));
+      await xdotool('sleep', 1);
+      await type('echo "a | b"', 'Return');
+      await type('read -s', 'Return');
+      await type('hunter2', 'Return');
+      await arrived(5);
+      const typed = events.slice(1).map(({ typedText, secret }) => typedText ?? secret);
+      expect(typed).toEqual(['Menge < 5, 20 € {@}', 'echo "a | b"', 'read -s', true]);
+      expect(JSON.stringify(events)).not.toContain('hunter2');
+    } finally {
+      if (terminal) process.kill(terminal);
+      await run('setxkbmap', ['us']);
+      await capture.stopClickHook(true);
+    }
+  });
+
   it('delivers what is being typed when it ends, but not what stood there before', async () => {
     await watch({ excludeExistingText: true });
     await clickOn('Name');

@@ -67,7 +67,7 @@ it('reads accents, edits and locks', async () => {
   await eventually(() => expect(line.before).toBe('áÜ`´'));
   xdotool('key', 'Home', 'Delete', 'Caps_Lock', 'x', '1', 'Caps_Lock', 'End', 'BackSpace');
   await eventually(() => expect(line).toEqual({ before: 'X1Ü`', after: '', isUnknown: false }));
-  xdotool('key', 'Tab');
+  xdotool('key', 'F1');
   await eventually(() => expect(line.isUnknown).toBe(true));
   xdotool('key', 'ctrl+c');
   await eventually(() => expect(line).toBe(EMPTY_LINE));

@@ -17,7 +17,7 @@ import type { EndKey, Entry } from './typing';
 const PATIENCE_MS = 500;
 const LOOK_AGAIN_MS = 20;
 /** How soon a field shows the entry that was chosen from its list. */
-const CHOICE_MS = 100;
+const CHOICE_MS = 250;
 /** In programs that say nothing about their fields a single key is more likely a command. */
 const FEWEST_BLIND_KEYS = 2;
 /** So much of what was typed last must show before the text counts as complete. */
