@@ -7,11 +7,11 @@ import { union } from '../rects';
 import type { Turns } from '../turns';
 import type { HookEvent, NativeElement } from '../types';
 import { within } from '../within';
+import type { EndKey, Entry } from './entry';
 import type { FieldPlaces } from './fieldPlaces';
 import { typedPart } from './followedText';
 import type { MaskedFields } from './maskedFields';
 import type { Terminals } from './terminals';
-import type { EndKey, Entry } from './typing';
 
 /** A busy program shows what was typed, and where, only then. */
 const PATIENCE_MS = 500;

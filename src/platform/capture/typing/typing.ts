@@ -10,37 +10,19 @@ import type { DesktopWindow } from '../screen/windows';
 import { Turns } from '../turns';
 import type { HookEvent } from '../types';
 import { within } from '../within';
+import type { EndKey, Entry } from './entry';
 import { FieldPlaces } from './fieldPlaces';
-import { type Content, ERASED, KEY_LAG_MS } from './followedText';
+import { ERASED, KEY_LAG_MS } from './followedText';
 import { Keyboard, type Stroke } from './keyboard';
 import { KEY } from './keysyms';
 import { MaskedFields } from './maskedFields';
 import { Terminals } from './terminals';
 import { showsText, type Told, tailOf, toldOf, UNTOLD } from './toldEntry';
-import { EMPTY_LINE, edited, type TypedLine } from './typedLine';
+import { EMPTY_LINE, edited } from './typedLine';
 
 const USUAL_LAG_MS = 100;
 /** Pages glide to where they are scrolled to. */
 const SCROLL_MS = 250;
-
-export type EndKey = 'enter' | 'tab';
-
-/** What a person types into one field, from the first key until they finish it or go elsewhere. */
-export interface Entry {
-  /** What had the keyboard at the first key. The text may show elsewhere: then it had yet to tell so. */
-  first: Holder;
-  /** What the keys have written. It is told only where no field tells the text. */
-  line: TypedLine;
-  keys: number;
-  /** The last key may have marked an entry of a list that Enter puts into the field. */
-  isChoosing: boolean;
-  endKey?: EndKey;
-  /** The text, when its field showed all of it as the entry ended. */
-  taken?: { holder: Holder; content: Content };
-  window: Promise<DesktopWindow | null>;
-  /** Of the page typed into: the end key often opens another one. */
-  address: Promise<string | undefined>;
-}
 
 interface TypedEntry extends Told, Pick<HookEvent, 'endKey'> {
   window: DesktopWindow;
