@@ -3,6 +3,7 @@ import { captionOf } from './caption';
 import { extentsOf } from './extents';
 import { heldText, hintOf, outerName, ownName, textIn, tiedLabel } from './ownWord';
 import { BOX_TYPES, FIELD_TYPES, SHOWING_TEXT } from './roles';
+import { toolkitOf } from './toolkit';
 import { childOf, indexOf, isNothing, parentOf } from './tree';
 import { isSymbol } from './words';
 
@@ -43,14 +44,12 @@ function sourcesFor(controlType: string): Source[] {
 export async function labelOf(ref: Ref, controlType: string): Promise<string> {
   // What somebody wrote is no name, whoever repeats it.
   const value = FIELD_TYPES.includes(controlType) ? await textIn(ref) : '';
-  let symbol = '';
   for (const source of sourcesFor(controlType)) {
-    // The caption beside a button with a symbol is that of something else.
-    if (symbol && source === captionOf) break;
     const label = await source(ref, controlType).catch(() => '');
     if (!label || label === value) continue;
-    if (!isSymbol(label)) return label;
-    symbol ||= label;
+    // Pages draw pictures with characters, which a tooltip puts in words.
+    const isPicture = isSymbol(label) && (await toolkitOf(ref)).hasPages;
+    return (isPicture && (await hintOf(ref))) || label;
   }
-  return symbol;
+  return '';
 }

@@ -65,11 +65,12 @@ export async function outerName(ref: Ref): Promise<string> {
 }
 
 async function nameAround(holder: Ref, own: PhysicalRect): Promise<string> {
-  const [{ width, height }, role] = await Promise.all([extentsOf(holder), roleOf(holder)]);
+  const [bounds, role] = await Promise.all([extentsOf(holder), roleOf(holder)]);
   // An editor fills the page of its tab.
   if (controlTypeOf(role) === 'TabItem') return '';
-  const isTight = width <= own.width + WRAPPER_ROOM.width && height <= own.height + WRAPPER_ROOM.height;
-  return isTight ? ownName(holder, controlTypeOf(role)) : '';
+  const isTight =
+    bounds.width <= own.width + WRAPPER_ROOM.width && bounds.height <= own.height + WRAPPER_ROOM.height;
+  return isTight && covers(bounds, own) ? ownName(holder, controlTypeOf(role)) : '';
 }
 
 /** The text that a button or an entry of a list holds, as far as people read it first. */
