@@ -53,3 +53,26 @@ test('folders import only what they may', () => {
   });
   expect(forbidden).toEqual([]);
 });
+
+test('no files of the capture module import each other in a circle', () => {
+  const folder = 'platform/capture';
+  const importsOf = new Map(
+    readdirSync(join(sources, folder), { recursive: true, encoding: 'utf8' })
+      .filter((path) => path.endsWith('.ts') && !path.endsWith('.test.ts'))
+      .map((path) => {
+        const file = join(sources, folder, path);
+        const specifiers = readFileSync(file, 'utf8').matchAll(/\bfrom '(\.[^']+)'/g);
+        return [
+          join(folder, path),
+          [...specifiers].map(([, one = '']) => `${resolve(file, one)}.ts`),
+        ] as const;
+      }),
+  );
+  // What imports nothing that is left can be in no circle.
+  for (let size = -1; size !== importsOf.size; ) {
+    size = importsOf.size;
+    for (const [path, imported] of importsOf)
+      if (!imported.some((one) => importsOf.has(one))) importsOf.delete(path);
+  }
+  expect([...importsOf.keys()]).toEqual([]);
+});
