@@ -3,7 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { intersect } from '../rects';
 import { within } from '../within';
 import { Budget } from './budget';
-import { ask, type Ref } from './bus';
+import { ask, askingOnce, type Ref } from './bus';
 import { extentsOf } from './extents';
 import { bits, CELL_ROLES, hasState, ROLE, rolesOf, STATE, type States } from './roles';
 import { isSheetCell } from './sheet';
@@ -37,7 +37,10 @@ const MATCH_ANY = 2;
 const DOCUMENT_ORDER = 1;
 
 /** The controls within a window or a control that are on the screen just now, in reading order. */
-export async function visibleControls(root: Ref, wanted: Wanted = {}): Promise<Ref[]> {
+export const visibleControls = (root: Ref, wanted: Wanted = {}): Promise<Ref[]> =>
+  askingOnce(() => search(root, wanted));
+
+async function search(root: Ref, wanted: Wanted): Promise<Ref[]> {
   const { roles = [], states = [], near, limit = Infinity, timeoutMs = TIMEOUT_MS } = wanted;
   const cells = wanted.cells ?? roles.some((role) => CELL_ROLES.includes(role));
   const budget = new Budget(timeoutMs);
@@ -112,12 +115,12 @@ function inDocumentOrder(one: number[], other: number[]): number {
  * rule that matches everything measures the branch first. Null for a large one.
  */
 async function searchIfSmall(ref: Ref, { roles = [], states = [] }: Wanted, budget: Budget) {
-  const search = (states: readonly number[], roles: readonly number[]) => {
+  const find = (states: readonly number[], roles: readonly number[]) => {
     const rule = [bits(states, 2), MATCH_ALL, {}, MATCH_ALL, bits(roles, 5), MATCH_ANY, [], MATCH_ALL, false];
     const request = [rule, DOCUMENT_ORDER, SMALL_BRANCH, true];
     return budget.spend(() => ask<Ref[]>(ref, 'Collection.GetMatches', '(aiia{ss}iaiiasib)uib', ...request));
   };
-  const all = await search([], []).catch(() => null);
+  const all = await find([], []).catch(() => null);
   if (!all || all.length >= SMALL_BRANCH) return null;
-  return all.length === 0 ? all : search([STATE.showing, ...states], roles);
+  return all.length === 0 ? all : find([STATE.showing, ...states], roles);
 }
