@@ -10,6 +10,7 @@ import { connectX11 } from '../../src/platform/x11/connection';
 import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
+import { makeGuide, showGuide } from './guides';
 
 /** The controls of the other program's dialog when the guide is captured. */
 const NAME = { x: 850, y: 338 };
@@ -131,6 +132,19 @@ test('a refresh retakes the moved window without the overlay or its dark layer',
   const { width, height } = await sharp(join(folder(), old!.imagePath!)).metadata();
   expect(await sharp(join(folder(), fresh!.imagePath!)).metadata()).toMatchObject({ width, height });
   expect(readdirSync(folder())).toHaveLength(4);
+});
+
+test('quick clicks on “Next” go on from step to step', async () => {
+  await showGuide(page, await makeGuide(page, 'Texts', { title: 'A' }, { title: 'B' }, { title: 'C' }));
+  const overlay = await start('Guide Me');
+  await overlay.getByRole('button', { name: 'Next', exact: true }).hover();
+  for (const clickCount of [1, 2]) {
+    await overlay.mouse.down({ clickCount });
+    await overlay.mouse.up({ clickCount });
+    await overlay.getByText(`${clickCount + 1} / 3`).waitFor();
+  }
+  await press(overlay, 'Exit Guide Me');
+  await showGuide(page, guideId);
 });
 
 test('quitting during a walk ends every process', async () => {

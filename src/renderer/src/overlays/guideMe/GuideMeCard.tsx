@@ -34,7 +34,7 @@ export function GuideMeCard({ state }: { state: GuideMeState }) {
       </header>
       <ProgressBar label="Progress" value={Math.min(index, total) / Math.max(1, total)} />
       {done && <Done state={state} />}
-      {step && <GuideMeStepView key={step.id} state={state} step={step} />}
+      {step && <GuideMeStepView state={state} step={step} />}
     </>
   );
 }

@@ -13,12 +13,13 @@ interface StepProps {
 
 /** The current step on the card, with the buttons of the walk. */
 export function GuideMeStepView({ state, step }: StepProps) {
-  const [wantsPicture, setWantsPicture] = useState(false);
+  const [pictured, setPictured] = useState('');
+  const wantsPicture = pictured === step.id;
   const refreshing = state.mode === 'refresh';
   const found = state.status === 'found';
   return (
     <>
-      <div className="guide-me-step">
+      <div key={step.id} className="guide-me-step">
         <div className="guide-me-title">
           {step.number && <span className="guide-me-number">{step.number}</span>}
           <h1>{step.title || 'Next step'}</h1>
@@ -38,7 +39,11 @@ export function GuideMeStepView({ state, step }: StepProps) {
       </div>
       <footer className="guide-me-buttons">
         {step.imagePath && found && (
-          <Button variant="ghost" className="guide-me-toggle" onClick={() => setWantsPicture(!wantsPicture)}>
+          <Button
+            variant="ghost"
+            className="guide-me-toggle"
+            onClick={() => setPictured(wantsPicture ? '' : step.id)}
+          >
             {wantsPicture ? 'Hide screenshot' : 'Show screenshot'}
           </Button>
         )}
@@ -46,8 +51,9 @@ export function GuideMeStepView({ state, step }: StepProps) {
           <Button disabled={state.index === 0} onClick={() => send(api.guideMe.back())}>
             Back
           </Button>
-          {refreshing && <CaptureButton />}
-          <Button variant="primary" onClick={() => send(api.guideMe.next())}>
+          {refreshing && <CaptureButton key={step.id} />}
+          {/* The same button from step to step, so that quick clicks go on, but not a double click to “Finish”. */}
+          <Button key={nextLabel(state)} variant="primary" onClick={() => send(api.guideMe.next())}>
             {nextLabel(state)}
           </Button>
         </div>
