@@ -118,6 +118,22 @@ test('a text keeps its lines when it is typed, and its frame around them', async
   expect(await bottom(editor().locator('[data-handle=s]'))).toBeGreaterThan(lastLine);
 });
 
+test('a text is typed in its own direction, and selected past the edge of its field', async () => {
+  await page.keyboard.press('t');
+  await drag(600, 300);
+  await page.keyboard.insertText('שלום!');
+  const field = page.getByRole('textbox', { name: 'Annotation text' });
+  expect(await field.evaluate((box) => getComputedStyle(box).direction)).toBe('rtl');
+
+  await field.fill('Press');
+  const { x, y, width, height } = (await field.boundingBox())!;
+  await page.mouse.move(x + 1, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + width + 50, y + height / 2);
+  await page.mouse.up();
+  expect(await page.evaluate(() => String(getSelection()))).toBe('Press');
+});
+
 test('a crop is applied after its drag and turns with the picture', async () => {
   const before = await first();
   await page.keyboard.press('c');

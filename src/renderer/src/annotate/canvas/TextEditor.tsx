@@ -7,6 +7,7 @@ import {
   textBoxHeight,
   textPadding,
 } from '@shared/annotations/text';
+import { textDirection } from '@shared/export/direction';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { annotate } from '../store';
 import { ACCENT } from './handles';
@@ -68,6 +69,7 @@ export function TextEditor({ mark, viewport }: { mark: Typed; viewport: Viewport
         fontStyle: style.italic ? 'italic' : 'normal',
         lineHeight: `${lineHeight(style) * zoom}px`,
         textAlign: style.align,
+        direction: textDirection(mark.text),
         color: style.color,
         background: backgroundOf(mark),
         boxShadow: `0 0 0 2px ${ACCENT}`,

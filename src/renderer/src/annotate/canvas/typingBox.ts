@@ -23,6 +23,16 @@ interface TypingBox {
   onType: (text: string) => void;
 }
 
+/** The browser leaves a selection in such a field as it is once the pointer is past the edge. */
+function selectPastEdge(view: EditorView, { buttons, clientX, clientY }: PointerEvent): void {
+  const { left, right, top, bottom } = view.dom.getBoundingClientRect();
+  const x = Math.max(left + 1, Math.min(clientX, right - 1));
+  const y = Math.max(top + 1, Math.min(clientY, bottom - 1));
+  if (buttons !== 1 || (x === clientX && y === clientY)) return;
+  const end = document.caretPositionFromPoint(x, y);
+  if (end) getSelection()?.extend(end.offsetNode, end.offset);
+}
+
 /**
  * A text field with given lines. The browser's own fields also break theirs at hyphens, slashes and more, unlike
  * the finished text.
@@ -50,6 +60,8 @@ export function openTypingBox(parent: HTMLElement, { text, label, linesOf, onTyp
     }),
     attributes: { role: 'textbox', 'aria-label': label, 'aria-multiline': 'true', spellcheck: 'true' },
     handleDOMEvents: {
+      pointerdown: (view, { pointerId }) => view.dom.setPointerCapture(pointerId),
+      pointermove: selectPastEdge,
       // Without a text on the clipboard, the library would look for one elsewhere, and take the focus along.
       paste(view, event) {
         const pasted = event.clipboardData?.getData('text/plain').replace(/\r\n?/g, '\n');
