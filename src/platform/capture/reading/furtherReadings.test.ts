@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { SENSITIVE_KINDS } from '../../../shared/sensitive';
+import { findSensitiveAreas, TEXT_PAD } from '../../../shared/sensitive/textAreas';
+import type { RecognizedLine } from '../types';
 import { furtherReadings, piecesOf } from './furtherReadings';
 import { partedAfterKnown } from './knownValues';
 
@@ -13,35 +16,42 @@ function line(text: string) {
   return { text, words };
 }
 
-const readings = (first: string, second = '') =>
-  furtherReadings([line(first)], [line(second)], () => false).map(({ text }) => text);
+const readings = (text: string) => furtherReadings([line(text)], []);
+const kinds = SENSITIVE_KINDS.map(({ kind }) => kind);
+const secretsIn = (lines: RecognizedLine[]) =>
+  findSensitiveAreas(furtherReadings(lines, []), ['secret']).map(({ bounds }) => bounds);
 
 test.each([
-  ['to tom@example, com now', 'tom@example.com'],
-  ['j_smithBacme,io', 'j_smith@acme.io'],
-  ['wei, zhang88@globex, ai', 'wei.zhang88@globex.ai'],
-  ['priya,nair@mail ,uni-graz,at', 'priya.nair@mail.uni-graz.at'],
-  ['li@3@lumen-labs.io', 'lixx@lumen-labs.io'],
-  ['zhang888@outlook.com', 'zhangxxx@outlook.com'],
-  ['j2@q7.i0', 'j2@q7.io'],
-  ['|.marchetti@capital.com', 'l.marchetti@capital.com'],
-  ['2001:db8:ad36::25¢', '2001:db8:ad36::25c'],
-  ['app@191.198.10.135:5432', ' 191.198.10.135'],
-  ['admin@2001:db8:2cf1::5a9', ' 2001:db8:2cf1::5a9'],
-  ['files:2001:db8:8475::81b9', ' 2001:db8:8475::81b9'],
-  ['fe80:0:ch8a::1', 'fe80:0:cb8a::1'],
-  ['fdl2:8a3c:7e::51', 'fd12:8a3c:7e::51'],
-  ['303,555,0164', '303-555-0164'],
-  ['12S - 45-6789', '125-45-6789'],
-  ['quentin_nakamura@northgate.c?', 'quentin_nakamura@northgate.ccom'],
-  ['at 10,0. 4,17', '10.0.4.17'],
-  ['192.168.360.193', '192.168.30.193'],
-  ['x0xb-8738069560-Vti9n4dte2et', 'xoxb-8738069560'],
-  ['AlzaSyKR5BLmFg8QysGFbuN3z5sbkm2uZKYivBn', 'AIzaSyKR5'],
-  ['sk_live 51HNlwsekkqH8kQrPTsDSuFE', 'sk_live_51HN'],
-  ['lsk-pHAKiCWXmrbvrZ6cvVErJPr9', 'sk-pHAK'],
-])('“%s” is also read as “%s”', (misread, meant) => {
-  expect(readings(misread).join('\n')).toContain(meant);
+  ['to tom@example, com now', 'tom@example, com', 'email'],
+  ['wei, zhang88@globex, ai', 'wei, zhang88@globex, ai', 'email'],
+  ['priya,nair@mail ,uni-graz,at', 'priya,nair@mail ,uni-graz,at', 'email'],
+  ['li@3@lumen-labs.io', 'li@3@lumen-labs.io', 'email'],
+  ['zhang888@outlook.com', 'zhang888@outlook.com', 'email'],
+  ['j2@q7.i0', 'j2@q7.i0', 'email'],
+  ['|.marchetti@capital.com', '|.marchetti@capital.com', 'email'],
+  ['quentin_nakamura@northgate.c?', 'quentin_nakamura@northgate.c?', 'email'],
+  ['app@191.198.10.135:5432', '@191.198.10.135', 'ip'],
+  ['admin@2001:db8:2cf1::5a9', '2001:db8:2cf1::5a9', 'ip'],
+  ['files:2001:db8:8475::81b9', '2001:db8:8475::81b9', 'ip'],
+  ['2001:db8:ad36::25¢', '2001:db8:ad36::25¢', 'ip'],
+  ['fe80:0:ch8a::1', 'fe80:0:ch8a::1', 'ip'],
+  ['fdl2:8a3c:7e::51', 'fdl2:8a3c:7e::51', 'ip'],
+  ['at 10,0. 4,17', '10,0. 4,17', 'ip'],
+  ['192.168.360.193', '192.168.360.193', 'ip'],
+  ['303,555,0164', '303,555,0164', 'phone'],
+  ['{303] 555=O164', '{303] 555=O164', 'phone'],
+  ['12S - 45-6789', '12S - 45-6789', 'ssn'],
+  ['4111-1l11-1111—1111', '4111-1l11-1111—1111', 'card'],
+  ['x0xb-8738069560-Vti9n4dte2et', 'x0xb-8738069560-Vti9n4dte2et', 'secret'],
+  ['AlzaSyKR5BLmFg8QysGFbuN3z5sbkm2uZKYivBn', 'AlzaSyKR5BLmFg8QysGFbuN3z5sbkm2uZKYivBn', 'secret'],
+  ['sk_live 51HNlwsekkqH8kQrPTsDSuFE', 'sk_live 51HNlwsekkqH8kQrPTsDSuFE', 'secret'],
+  ['lsk-pHAKiCWXmrbvrZ6cvVErJPr9', 'lsk-pHAKiCWXmrbvrZ6cvVErJPr9', 'secret'],
+] as const)('“%s” is found', (text, misread, kind) => {
+  const [found] = findSensitiveAreas(readings(text), kinds);
+  expect(found).toMatchObject({
+    kind,
+    bounds: { x: text.indexOf(misread) * 6 - TEXT_PAD, width: misread.length * 6 + 2 * TEXT_PAD },
+  });
 });
 
 test.each([
@@ -71,7 +81,7 @@ test.each([
   ['no address with the word before it', 'from', 30, 'vera@mail.com', undefined],
 ])('%s', (_, before, x, after, whole) => {
   const words = [...line(before).words, ...line(after).words.map((word) => ({ ...word, x }))];
-  const found = furtherReadings([{ text: '', words }], [], () => false);
+  const found = furtherReadings([{ text: '', words }], []);
   expect(found.find(({ text }) => text.includes('@'))?.text).toBe(whole);
 });
 
@@ -81,7 +91,8 @@ test('a key goes on in no sentence after it', () => {
     ...line(key).words,
     ...line('Tax').words.map((word) => ({ ...word, x: 6 * key.length + 2 })),
   ];
-  expect(furtherReadings([{ text: '', words }], [], () => false)).toEqual([]);
+  const places = furtherReadings([{ text: '', words }], []).flatMap((found) => found.words);
+  expect(places.filter(({ x, width }) => x + width > 6 * key.length)).toEqual([]);
 });
 
 test.each([
@@ -90,7 +101,7 @@ test.each([
 ])('a number goes on in a piece that stands %s', (_, x, isOne) => {
   const right = line('8366 7263');
   for (const word of right.words) word.x += x;
-  const found = furtherReadings([line('+44 20'), right], [], () => false);
+  const found = furtherReadings([line('+44 20'), right], []);
   expect(found.some(({ text }) => text === '+44 20 8366 7263')).toBe(isOne);
 });
 
@@ -100,12 +111,12 @@ test.each([
 ])('a key that wraps after “%s” is read whole at both of its pieces', (head, next) => {
   const below = line(next);
   for (const word of below.words) word.y = 14;
-  const found = furtherReadings([line(`it mentions ${head}`), below], [], () => false);
-  const whole = `${head}${next.split(' ')[0]}`;
-  expect(found.filter(({ text }) => text.replaceAll('X', '-') === whole)).toMatchObject([
-    { words: [{ x: 72, y: 0 }] },
-    { words: [{ x: 0, y: 14 }] },
-  ]);
+  const found = secretsIn([line(`it mentions ${head}`), below]);
+  const [tail = ''] = next.split(' ');
+  expect(found).toContainEqual(expect.objectContaining({ x: 72 - TEXT_PAD, y: -TEXT_PAD }));
+  expect(found).toContainEqual(
+    expect.objectContaining({ x: -TEXT_PAD, y: 14 - TEXT_PAD, width: 6 * tail.length + 2 * TEXT_PAD }),
+  );
 });
 
 test('a key that fills its lines is found in each of them', () => {
@@ -114,7 +125,7 @@ test('a key that fills its lines is found in each of them', () => {
     const { text, words } = line(piece);
     return { text, words: words.map((word) => ({ ...word, y: 14 * at })) };
   });
-  const found = furtherReadings(lines, [], () => false).filter(({ text }) => text.length >= 32);
+  const found = furtherReadings(lines, []).filter(({ text }) => text.length >= 32);
   expect(new Set(found.map(({ words }) => words[0]!.y))).toEqual(new Set([0, 14, 28]));
 });
 
@@ -122,7 +133,7 @@ test('a key in a list goes on below its bullet', () => {
   const item = line('    the token xoxb-934566813960-380403179775-');
   const below = line('piVANniVDCxOSqQTJOfQvILZ in the pipeline');
   for (const word of below.words) word.y = 14;
-  const found = furtherReadings([item, below], [], () => false);
+  const found = furtherReadings([item, below], []);
   expect(found.some(({ words }) => words[0]!.y === 14)).toBe(true);
 });
 
@@ -136,7 +147,7 @@ test.each([
 ])('a key goes on in %s: %s', (_, next, isOne, letter = 6) => {
   const below = line(next);
   for (const word of below.words) Object.assign(word, { y: 14, width: letter * word.text.length });
-  const found = furtherReadings([line('key sk-proj-NbnV7eYbyGkQJ1ChZ8f3'), below], [], () => false);
+  const found = furtherReadings([line('key sk-proj-NbnV7eYbyGkQJ1ChZ8f3'), below], []);
   expect(found.some(({ words }) => words[0]!.y === 14)).toBe(isOne);
 });
 
@@ -148,7 +159,7 @@ test.each([
 ])('a long token goes on in “%s” above “%s”: %s', (next, further, isOne) => {
   const rows = [line('AWS_SECRET_ACCESS_KEY=1VKuoW/orbeglXdWRUpEconqlL6hQy/y2D/'), line(next), line(further)];
   for (const [at, row] of rows.entries()) for (const word of row.words) word.y = 14 * at;
-  const found = furtherReadings(rows, [], () => false);
+  const found = furtherReadings(rows, []);
   expect(found.some(({ words }) => words[0]!.y === 14)).toBe(isOne);
 });
 
@@ -158,7 +169,7 @@ test.each([
 ])('“%s” goes on in no row that begins with a value of its own', (above, next) => {
   const below = line(next);
   for (const word of below.words) word.y = 14;
-  const found = furtherReadings([line(above), below], [], () => false);
+  const found = furtherReadings([line(above), below], []);
   expect(found.some(({ text }) => text.includes(next.slice(-9)) && text.includes(above.slice(-7)))).toBe(
     false,
   );
@@ -177,12 +188,7 @@ test.each([
   rows[1]!.text = rows[1]!.text.trim();
   for (const word of rows[2]!.words) word.y = 14;
   for (const word of rows[3]!.words) word.y = 28;
-  const tail = furtherReadings(rows, [], () => false).find(({ words }) => words[0]!.y === 14);
-  expect(tail?.text.startsWith('sk_live_') ?? false).toBe(wraps);
-});
-
-test('two readings with one wrong digit each are blended', () => {
-  expect(readings('4858 5276 8595 5727', '4858 8276 8535 5727')).toContain('4858827685955727');
+  expect(secretsIn(rows).some(({ y }) => y === 14 - TEXT_PAD)).toBe(wraps);
 });
 
 test.each([
@@ -195,7 +201,7 @@ test.each([
   ['n.penrose@globex, ai', ' now', 'me, '],
   ['github_pat_3Ab3qMdsquGbXiIdnuvgktVA', '@git.example.com/shop.git', 'https://'],
 ])('the reading of “%s” ends before “%s”', (key, after, before = '') => {
-  const places = furtherReadings([line(before + key + after)], [], () => false).map(({ words }) => words[0]!);
+  const places = furtherReadings([line(before + key + after)], []).map(({ words }) => words[0]!);
   expect(Math.min(...places.map(({ x }) => x))).toBe(before.length * 6);
   expect(Math.max(...places.map(({ x, width }) => x + width))).toBe((before + key).length * 6);
 });
@@ -228,7 +234,7 @@ test.each([
   ['the host of an address', 'see corp.initech.com', 'hr@corp.initech.com', null],
   ['the name in an address', 'all accounts', 'accounts@initech.com', null],
 ])('a value that its program told, and %s', (_, read, value, covered) => {
-  const found = furtherReadings([line(read)], [], () => false, [{ value, lead: 'Inbox (3) - ' }]);
+  const found = furtherReadings([line(read)], [], [{ value, lead: 'Inbox (3) - ' }]);
   const place = covered && { x: read.indexOf(covered.trim()) * 6, width: covered.length * 6 };
   expect(found.filter(({ text }) => text === value)).toMatchObject(place ? [{ words: [place] }] : []);
 });
@@ -237,7 +243,7 @@ test('a known value takes in nothing of the large misread picture before it', ()
   const key = 'sk-Fd67JikEAvstqVVPqzPptEJQ';
   const read = line(`Nhe ${key.slice(2)}`);
   Object.assign(read.words[0]!, { x: -200, y: -20, width: 220, height: 40 });
-  const found = furtherReadings([read], [], () => false, [{ value: key, lead: '' }]);
+  const found = furtherReadings([read], [], [{ value: key, lead: '' }]);
   expect(found.find(({ text }) => text === key)?.words).toMatchObject([{ x: 12, y: 0, height: 10 }]);
 });
 
@@ -245,7 +251,7 @@ test('a misread known value does not end in the first letters of the next row', 
   const below = line('Customer since 2019');
   for (const word of below.words) word.y = 14;
   const known = [{ value: 'sekholm@nordlys.no', lead: '' }];
-  const found = furtherReadings([line('sekholm@nordys.'), below], [], () => false, known);
+  const found = furtherReadings([line('sekholm@nordys.'), below], [], known);
   expect(found.flatMap(({ words }) => words.map(({ y }) => y))).toEqual([0]);
 });
 
@@ -259,7 +265,7 @@ test.each([
   const below = line(next);
   for (const word of below.words) word.y = 14;
   const value = 'ghp_9AXZ3lO74CnNczSYQcE7FZLsGrhcZxlH14fQ';
-  const found = furtherReadings([line(shown), below], [], () => false, [{ value, lead: '' }]);
+  const found = furtherReadings([line(shown), below], [], [{ value, lead: '' }]);
   const places = found.flatMap(({ text, words }) => (text === value ? words : []));
   expect(new Set(places.map(({ y }) => y))).toEqual(new Set(rows));
 });
@@ -301,6 +307,6 @@ test.each([
 ])('“%s” goes on in “%s” below: %s', (above, next, number) => {
   const below = line(next);
   for (const word of below.words) word.y = 14;
-  const found = furtherReadings([line(above), below], [], () => false);
+  const found = furtherReadings([line(above), below], []);
   expect(found.map(({ text }) => text)).toEqual(number ? [number, number] : []);
 });

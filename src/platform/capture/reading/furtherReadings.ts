@@ -1,17 +1,10 @@
 // Readings that are derived from those of the OCR engine. They serve only to find sensitive text.
 import type { PhysicalRect } from '../../types';
-import { intersect } from '../rects';
 import type { RecognizedLine } from '../types';
 import { type KnownValue, knownReadings } from './knownValues';
-import type { HasInk } from './lostUnderscores';
-import { ENDINGS, isRandom, type Repaired, repairsOf, startsKey } from './misreadings';
+import { isKeyForHost, isRandom, repairsOf, startsKey } from './misreadings';
 import { goesOnBeside, goesOnIn, lineOf, type Phrase, phrasesOf } from './phrases';
 
-const DOMAIN = new RegExp(
-  `\\b(?:[\\w+-]+ ?[.,] ?){0,4}[\\w+-]{4,}(?:(?: ?[.,] ?| (?=co[.,]))(?:${ENDINGS})\\b)+`,
-  'g',
-);
-const LONG_NUMBER = /(?<![\w.,])\d(?:[ -]?\d){12,18}(?!\w)/g;
 const SHORTEST_SENTENCE = 20;
 /** With the code of its country, no phone number is this short, and a card has four such groups. */
 const CUT_NUMBER = /^(?:\+(?:\d ?){1,9}|(?:\d{4} ?){1,3})$/;
@@ -23,7 +16,6 @@ const LONG_WORD = /^(?:[\w.+-]+@[\w.-]+[a-z]|[\da-f:]+:[\da-f]+|eyJ[\w.-]+\w|[\w
 /** In line heights. */
 const NEAR_ROWS = 6;
 const WIDEST_BULLET = 3;
-const DISPUTED = 2;
 const SHORTEST_PIECE = 6;
 const SHORTEST_TOKEN = 32;
 /** In letters of the row above. Misread buttons below a key have wider ones. */
@@ -35,26 +27,17 @@ const LAST_LETTERS =
 export function furtherReadings(
   first: RecognizedLine[],
   second: RecognizedLine[],
-  hasInk: HasInk,
   known: readonly KnownValue[] = [],
 ): RecognizedLine[] {
-  const [ones, others] = [first.flatMap(phrasesOf), second.flatMap(phrasesOf)];
-  const repaired = [...ones, ...others].flatMap((phrase) =>
-    [...rejoined(phrase), ...repairsOf(phrase.text), ...withAtSign(phrase, hasInk)].map((repair) =>
-      lineOf(phrase, repair),
-    ),
-  );
-  const numbers = others.flatMap(longNumbers);
-  const blended = ones.flatMap(longNumbers).flatMap((number) => blends(number, numbers));
-  const told = [...knownReadings(ones, known), ...knownReadings(others, known)];
-  return [
-    ...told,
-    ...repaired,
-    ...blended,
-    ...unwrapped(first),
-    ...unwrapped(second),
-    ...[ones, others].flatMap(wrappedNumbers),
-  ];
+  return [first, second].flatMap((lines) => {
+    const phrases = lines.flatMap(phrasesOf);
+    return [
+      ...knownReadings(phrases, known),
+      ...phrases.flatMap((phrase) => repairsOf(phrase).map((repaired) => lineOf(phrase, repaired))),
+      ...unwrapped(lines),
+      ...wrappedNumbers(phrases),
+    ];
+  });
 }
 
 /**
@@ -72,20 +55,6 @@ export function piecesOf({ words }: RecognizedLine): RecognizedLine[] {
         words: [{ ...word, x: word.x + at * width, width }],
       }));
     });
-}
-
-/** Only its key is a secret. */
-function isKeyForHost(text: string): boolean {
-  const key = text.slice(0, Math.max(0, text.indexOf('@')));
-  return key.length >= SHORTEST_TOKEN || startsKey(key);
-}
-
-function rejoined({ text, splits }: Phrase): Repaired[] {
-  return Array.from(text.matchAll(/\S*[^\s.,]/g), ({ 0: word, index }) => ({
-    start: index,
-    end: index + word.length,
-    text: word,
-  })).filter(({ start, end }) => splits.some((at) => at > start && at < end));
 }
 
 /** A number that goes on in the next line, after a hyphen or a blank, or in the next piece of its own. */
@@ -142,7 +111,9 @@ function unwrapped(lines: RecognizedLine[]): RecognizedLine[] {
     const isAddress = /[a-z][\w.@-]*-$/i.test(head.text) && (head.text + tail.text).includes('@');
     if (!isKey && !isAddress) return [];
     // OCR may have split the key's prefix off.
-    const mended = isKey ? repairsOf(own).find(({ end }) => end === own.length) : undefined;
+    const mended = isKey
+      ? repairsOf({ text: own, splits: [] }).find(({ end }) => end === own.length)
+      : undefined;
     const text = (mended?.text ?? value) + tail.text;
     const [phrase] = phrasesOf({ text: head.text, words: [head] });
     return [lineOf(phrase!, { start, end: head.text.length, text }), { text, words: [{ ...tail, text }] }];
@@ -157,55 +128,4 @@ function rowStartBefore(head: PhysicalRect, lines: readonly RecognizedLine[]): n
   if (near.some((word) => word.x < rightOf(head) && rightOf(word) > rightOf(head) + head.height / 2))
     return [];
   return near.filter(({ y }) => Math.abs(y - head.y) < head.height / 2).map(({ x }) => x);
-}
-
-/** A small at sign is read as "l" or as a capital, and the address then looks like a host name. */
-function withAtSign({ text, letters }: Phrase, hasInk: HasInk): Repaired[] {
-  return Array.from(text.matchAll(DOMAIN)).flatMap(({ 0: match, index: start }) => {
-    if (/[@/]/.test(text[start - 1] ?? '')) return [];
-    const sign = Array.from(match.matchAll(/(?<=[a-z\d])(?:l|[BRE]{1,2})(?=[a-z][a-z-]+ ?[., ])/g)).find(
-      ({ 0: letter, index }) =>
-        letter === 'l' ? isRound(letters[start + index]!, hasInk) : !/^[A-IK-Z]/.test(match),
-    );
-    if (!sign) return [];
-    const address = `${match.slice(0, sign.index)}@${match.slice(sign.index + sign[0].length)}`;
-    return [{ start, end: start + match.length, text: address.replace(/[ .,]+/g, '.') }];
-  });
-}
-
-/** An "l" is a stem; the top of an at sign is an arch. A letter's place is known only to within its neighbours. */
-function isRound({ x, y, width, height }: PhysicalRect, hasInk: HasInk): boolean {
-  const drop = Math.max(2, Math.round(height / 5));
-  for (const top of [y, y + 1]) {
-    for (let left = Math.round(x - width); left < x + 1.5 * width; left++) {
-      if (hasInk(left - 1, top)) continue;
-      let right = left - 1;
-      while (right < left + 2 * width && hasInk(right + 1, top)) right++;
-      const hasLeg = (...columns: number[]) =>
-        [drop - 1, drop].every((down) => columns.some((column) => hasInk(column, top + down)));
-      const isOpen = !hasInk((left + right) >> 1, top + 1) || !hasInk((left + right) >> 1, top + 2);
-      if (right - left >= 2 && isOpen && hasLeg(left - 1, left - 2) && hasLeg(right + 1, right + 2))
-        return true;
-    }
-  }
-  return false;
-}
-
-function longNumbers(phrase: Phrase): RecognizedLine[] {
-  return Array.from(phrase.text.matchAll(LONG_NUMBER), ({ 0: match, index }) =>
-    lineOf(phrase, { start: index, end: index + match.length, text: match.replace(/\D/g, '') }),
-  );
-}
-
-/** One wrong digit fails a card's checksum. Where both readings have one, the number is a blend of the two. */
-function blends({ text, words: [word] }: RecognizedLine, others: RecognizedLine[]): RecognizedLine[] {
-  const other = others.find(
-    (one) => one.text.length === text.length && intersect(one.words[0]!, word!),
-  )?.text;
-  const disputed = other ? [...text].flatMap((digit, at) => (digit === other[at] ? [] : [at])) : [];
-  if (!other || disputed.length !== DISPUTED) return [];
-  return disputed.map((at) => {
-    const blend = text.slice(0, at) + other[at] + text.slice(at + 1);
-    return { text: blend, words: [{ ...word!, text: blend }] };
-  });
 }

@@ -1,6 +1,5 @@
 import type { PhysicalRect } from '../../types';
 import type { RecognizedLine, RecognizedWord } from '../types';
-import type { Repaired } from './misreadings';
 
 /** Words that stand close together: a value never spans the gap between two columns. */
 export interface Phrase {
@@ -9,6 +8,13 @@ export interface Phrase {
   letters: PhysicalRect[];
   /** Where OCR took the room around a dot or an at sign for a blank. */
   splits: number[];
+}
+
+/** A stretch of a phrase's text, and what it may really read. */
+export interface Repaired {
+  start: number;
+  end: number;
+  text: string;
 }
 
 /** In line heights. */

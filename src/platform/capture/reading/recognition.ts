@@ -57,7 +57,7 @@ export class Recognition {
     if (!second) return { lines, width, height };
     const others = apartFrom(second, exact);
     const parted = (some: RecognizedLine[]) => some.flatMap((line) => partedAfterKnown(line, known));
-    const extraLines = [...parted(others), ...furtherReadings(lines, others, hasInk, known)];
+    const extraLines = [...parted(others), ...furtherReadings(lines, others, known)];
     return {
       lines: parted([...lines, ...passedOver(lines, others)]),
       extraLines: [...extraLines, ...extraLines.flatMap(piecesOf)],
