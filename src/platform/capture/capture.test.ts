@@ -228,6 +228,8 @@ describe('the hook', () => {
       await run('setxkbmap', ['us']);
       await capture.stopClickHook(true);
     }
+    await clickOn('Town');
+    await xdotool('key', 'ctrl+a', 'type', 'Paris');
   });
 
   it('delivers what is being typed when it ends, but not what stood there before', async () => {

@@ -39,8 +39,8 @@ export interface Toolkit {
   takesText(ref: Ref, role: number, states: States): boolean | Promise<boolean>;
   /** The field around a part that has the keyboard, as around the month of a date; the part itself where it is one. */
   wholeField(ref: Ref, role: number): Promise<Ref>;
-  /** Whether this is a cell that can be typed into at once, or a sheet with such cells. Its editor does not tell which. */
-  cellsIn(ref: Ref, role: number): Promise<'cell' | 'sheet' | null>;
+  /** Whether this is a cell that can be typed into at once, a sheet with such cells, or the editor that opens over one. */
+  cellsIn(ref: Ref, role: number): Promise<'cell' | 'sheet' | 'editor' | null>;
   /** Whether it tells the true text of a field that shows dots, and not that it does. */
   mayMask: boolean;
   /** Whether it puts each change in a text of several lines earlier than it is, by its length. */

@@ -13,10 +13,10 @@ import { attributesOf, childrenOf, isPasswordField, nameOf, roleOf, statesOf } f
 export interface Field {
   ref: Ref;
   /**
-   * Enter finishes a line or a cell, starts a new line in a page, and runs what was typed in a terminal. Of a sheet it is
-   * not known which cell is selected.
+   * Enter finishes a line or a cell, starts a new line in a page, and runs what was typed in a terminal. Neither a sheet
+   * nor the editor over a cell tells which cell it is.
    */
-  kind: 'line' | 'page' | 'terminal' | 'cell' | 'sheet';
+  kind: 'line' | 'page' | 'terminal' | 'cell' | 'sheet' | 'editor';
   isNumber: boolean;
   isPassword: boolean;
   name: string;

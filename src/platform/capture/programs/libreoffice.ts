@@ -47,7 +47,7 @@ export const libreoffice: Toolkit = {
     // The first letter opens an editor over the cell: a paragraph in a frame.
     const frame = role === ROLE.paragraph ? await parentOf(ref) : ref;
     const isEditor = role === ROLE.panel || frame !== ref;
-    return isEditor && (await roleOf(await parentOf(frame))) === ROLE.spreadsheet ? 'sheet' : null;
+    return isEditor && (await roleOf(await parentOf(frame))) === ROLE.spreadsheet ? 'editor' : null;
   },
 };
 

@@ -91,6 +91,8 @@ async function isReplaced(one: Hidden, ref: Ref, label: string, bounds: Physical
   const isSame = one.name !== '' && one.name === label;
   const isInPlace = holds(one.bounds, centerOf(bounds)) && Date.now() - one.goneAt! <= MISSED_MS;
   if (!isSame && !(isInPlace && mayBecome(one.name, label))) return false;
+  // One that has gone itself by now has told no label.
+  if (!(await isShown(ref).catch(() => false))) return false;
   const page = await pageAround(ref);
   return !page || !one.page || sameRef(page, one.page);
 }

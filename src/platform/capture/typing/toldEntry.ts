@@ -1,7 +1,7 @@
 // Finds out what came of an entry. The text itself comes from the field that shows it.
 import { setTimeout } from 'node:timers/promises';
 import type { Field } from '../programs/field';
-import type { Holder, KeyboardFocus } from '../programs/keyboardFocus';
+import { type Holder, isCells, type KeyboardFocus } from '../programs/keyboardFocus';
 import { isPasswordField } from '../programs/tree';
 import { union } from '../rects';
 import type { Turns } from '../turns';
@@ -16,6 +16,9 @@ import type { Terminals } from './terminals';
 /** A busy program shows what was typed, and where, only then. */
 const PATIENCE_MS = 500;
 const LOOK_AGAIN_MS = 20;
+const NAMING_MS = 1500;
+/** How soon a key opens a field, such as the editor of a cell. */
+const OPENING_MS = 200;
 /** How soon a field shows the entry that was chosen from its list. */
 const CHOICE_MS = 250;
 /** In programs that say nothing about their fields a single key is more likely a command. */
@@ -64,11 +67,11 @@ export async function toldOf(entry: Entry, endKey: EndKey | undefined, uses: Use
     };
   if (await masked.mayHide(first)) return { field: element ? { element, text: null } : null, secret: false };
   const shown = texts.filter((text) => text !== null && text !== 'hidden');
-  const isCell = isCells(first.field);
-  if (!(element || isCell) || shown.length < texts.length) return UNTOLD;
-  if (shown.every(({ isOld }) => isOld) && !entry.line.before) return null;
+  if (!(element || isCell(first)) || shown.length < texts.length) return UNTOLD;
+  const isOld = shown.every((text) => text.isOld);
+  if (isOld && !entry.line.before) return null;
   const [whole, part] = [shown.map((text) => text.whole).join(''), shown.map((text) => text.part).join('')];
-  const typed = isCell ? inCell(whole, entry) : part;
+  const typed = isCell(first) ? inCell(isOld ? '' : whole, entry) : part;
   // The Enter that sends a message off may write a new line first.
   const told = endKey === 'enter' ? typed.trimEnd() : typed;
   return { field: element ? { element, text: whole } : null, secret: false, typedText: visible(told) };
@@ -115,7 +118,7 @@ async function isHidden({ field }: Holder): Promise<boolean> {
 async function textIn(holder: Holder, { taken }: Entry, tail: string, excludeExisting: boolean) {
   if (await isHidden(holder)) return 'hidden';
   const content = taken?.holder === holder ? taken.content : await holder.text?.complete(tail);
-  if (!content) return holder.field?.kind === 'sheet' ? { whole: '', part: '', isOld: false } : null;
+  if (!content) return isCell(holder) ? { whole: '', part: '', isOld: false } : null;
   const whole = content.letters.join('');
   if (isDots(whole)) return 'hidden';
   const isPart = holder.field?.kind === 'page' || excludeExisting;
@@ -125,11 +128,11 @@ async function textIn(holder: Holder, { taken }: Entry, tail: string, excludeExi
 
 /** The editor over a cell is called "Cell B12", in the person's language. */
 function withAddress(element: NativeElement, field?: Field | null): NativeElement {
-  const address = field?.kind === 'sheet' && (/[A-Z]+\d+$/.exec(field.name)?.[0] ?? '');
+  const address = field?.kind === 'editor' && (/[A-Z]+\d+$/.exec(field.name)?.[0] ?? '');
   return address === false ? element : { ...element, name: address, label: address };
 }
 
-const isCells = (field?: Field | null) => field?.kind === 'cell' || field?.kind === 'sheet';
+const isCell = ({ field }: Holder) => (field ? isCells(field) : false);
 
 /** What must show before the text is complete. An entry that is chosen from a list takes the place of what was typed. */
 export const tailOf = ({ line, isChoosing }: Entry) =>
@@ -147,16 +150,20 @@ async function holderOf(
   { first, taken }: Entry,
   { focus, terminals }: Uses,
 ): Promise<Holder | null | undefined> {
-  let holders: readonly Holder[] = [];
-  for (const start = Date.now(); Date.now() - start < PATIENCE_MS; await setTimeout(LOOK_AGAIN_MS)) {
+  let [holders, shown]: [readonly Holder[], Holder?] = [[]];
+  const start = Date.now();
+  for (; Date.now() - start < (shown ? NAMING_MS : PATIENCE_MS); await setTimeout(LOOK_AGAIN_MS)) {
     holders = focus.since(first);
-    const shown = holders.find(
-      (holder) => holder === taken?.holder || terminals.is(holder) || isSilent(holder) || showsText(holder),
+    shown = holders.find(
+      (holder) => holder === taken?.holder || terminals.is(holder) || isDate(holder) || showsText(holder),
     );
-    if (shown) return shown;
+    // A sheet tells right after an entry which cell it was.
+    const isNamed = shown && (!isCell(shown) || shown.field?.kind === 'cell');
+    const found = isNamed ? shown : shown && holders.find(({ field }) => field?.kind === 'cell');
+    if (found) return found;
+    if (holders.every(({ field }) => field === null) && Date.now() - start > OPENING_MS) return null;
   }
-  const sheet = holders.findLast(({ field }) => field?.kind === 'sheet');
-  if (sheet) return sheet;
+  if (shown) return shown;
   const hidden = await Promise.all(
     holders.map(
       async ({ ref }) => ref !== null && within(PATIENCE_MS, isPasswordField(ref), false).catch(() => false),
@@ -166,12 +173,11 @@ async function holderOf(
   return password ?? (holders.some(({ field }) => field === undefined) ? undefined : null);
 }
 
-/** The editor over a cell does not tell which one it is, as the sheet does right after. */
-export const showsText = ({ text, field }: Holder) => field?.kind !== 'sheet' && (text?.hasChanged ?? false);
+export const showsText = (holder: Holder) =>
+  isCell(holder) ? holder.isEdited || holder.field?.kind === 'editor' : (holder.text?.hasChanged ?? false);
 
-/** Cells, and dates around the number that has the keyboard, do not tell what is written into them. */
-const isSilent = ({ ref, field }: Holder) =>
-  field?.kind === 'cell' || (ref !== null && !!field && field.ref !== ref);
+/** The field around the number that has the keyboard. It does not tell what is written into it. */
+const isDate = ({ ref, field }: Holder) => ref !== null && !!field && field.ref !== ref;
 
 async function toldByTerminal(
   holder: Holder,
