@@ -36,7 +36,10 @@ export async function popupIn({ ref, placement }: Frame, popup: PhysicalRect): P
   };
   const key = JSON.stringify([ref, popup]);
   if (last?.key === key && (await isShown(last.ref).catch(() => false))) return framed(last.ref);
-  const part = (await placedControls(ref, {})).find(({ bounds }) => fits(bounds))?.control;
+  const find = async (roles?: readonly number[]) =>
+    (await placedControls(ref, { roles })).find(({ bounds }) => fits(bounds))?.control;
+  // Most are menus.
+  const part = (await find([ROLE.menu])) ?? (await find());
   if (!part) return null;
   last = { key, ref: part };
   return framed(part);
@@ -61,10 +64,10 @@ export async function listedEntryAt(
     const [entry] = await matching(smallest, ({ control }) => isInOpenList(control));
     return entry?.control ?? null;
   };
-  const anywhere = inRow(ref);
-  // The open menus of a menu bar are found long before a walk over the whole window ends.
-  const [bar] = await visibleControls(ref, { roles: [ROLE.menuBar], limit: 1 });
-  return (bar && (await inRow(bar))) ?? anywhere;
+  // The open menus of a menu bar are found long before a walk over the whole window ends. Pages have none.
+  const { hasPages } = await toolkitOf(ref);
+  const [bar] = hasPages ? [] : await visibleControls(ref, { roles: [ROLE.menuBar], limit: 1 });
+  return (bar && (await inRow(bar))) ?? inRow(ref);
 }
 
 async function isInOpenList(entry: Ref): Promise<boolean> {
