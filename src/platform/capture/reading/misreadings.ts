@@ -2,7 +2,8 @@
 // stands for what can't be known.
 import type { Phrase, Repaired } from './phrases';
 
-type Repair = [misread: RegExp, mend: (match: string) => string];
+/** What mends a match answers null where that is something else. */
+type Repair = [misread: RegExp, mend: (match: string) => string | null];
 
 const pattern = (...parts: string[]) => new RegExp(parts.join(''), 'g');
 const joined = (text: string) => text.replaceAll(' ', '');
@@ -23,7 +24,7 @@ const EMAIL: Repair = [
     `(?:${COMMON_ENDING}(?:${DOT}${COMMON_ENDING})?|(?<=\\S)[a-z]{2,6}|[a-z]{2,3})(?![\\w-]|\\.\\w)`,
   ),
   (text) => {
-    if (isKeyForHost(text)) return text;
+    if (isKeyForHost(text)) return null;
     const address = joined(text).replaceAll(',', '.').replace(/[©®]/, '@');
     // The look-alike repair would take digits and the at sign beside them for one number.
     return address.replace(/\d|@(?=.*@)/g, 'x');
@@ -48,8 +49,8 @@ const END = '(?!\\w|[.,]\\d)';
 const groups = (...lengths: string[]) => lengths.map((length) => `${DIGIT}{${length}}`).join(SEPARATOR);
 
 /** Mostly digits already, or it is a word. */
-function asNumber(text: string, separator: string): string {
-  if (count(text, /\d/g) < 2 * count(text, /[A-Za-z@|£]/g)) return text;
+function asNumber(text: string, separator: string): string | null {
+  if (count(text, /\d/g) < 2 * count(text, /[A-Za-z@|£]/g)) return null;
   return text.replace(/[A-Za-z@|£]/g, (char) => DIGITS[char]!).replace(/[ .,–—~=-]+/g, separator);
 }
 
@@ -69,8 +70,10 @@ const SLASHED_ZERO = /(?<=\b[3-9])60(?=\.|$)/g;
 
 const IPV4: Repair = [
   pattern(START, groups('1,3', '1,3', '1,3', '1,3'), END),
-  (text) =>
-    AMOUNT.test(text) && !/^192.168/.test(text) ? text : asNumber(text, '.').replace(SLASHED_ZERO, '0'),
+  (text) => {
+    const isAmount = AMOUNT.test(text) && !/^192.168/.test(text);
+    return isAmount ? null : (asNumber(text, '.')?.replace(SLASHED_ZERO, '0') ?? null);
+  },
 ];
 
 const HEX_DIGIT = '[\\da-fhA-FOolIS]';
@@ -123,7 +126,7 @@ const KEYS = KEY_FORMS.map(
     ),
     (text) => {
       const body = text.replace(KEY_START, '');
-      return count(body, /\d|[A-Z]/g) >= 4 && joined(body).length >= 12 ? `sk-${'x'.repeat(30)}` : text;
+      return count(body, /\d|[A-Z]/g) >= 4 && joined(body).length >= 12 ? `sk-${'x'.repeat(30)}` : null;
     },
   ],
 );
@@ -154,7 +157,7 @@ const TOKEN: Repair = [
   (text) => {
     const token = joined(text).replace(/[^\w+-]/g, 'X');
     const pieces = text.split(/[ /]/).filter((piece) => piece.length > 3);
-    return token.length >= SHORTEST_TOKEN && pieces.every(isRandom) ? token : text;
+    return token.length >= SHORTEST_TOKEN && pieces.every(isRandom) ? token : null;
   },
 ];
 
@@ -167,7 +170,7 @@ export function repairsOf({ text, splits }: Pick<Phrase, 'text' | 'splits'>): Re
     Array.from(plain.matchAll(misread)).flatMap(({ 0: match, index: start }) => {
       const [mended, end] = [mend(match), start + match.length];
       const isWhole = mended === text.slice(start, end) && !splits.some((at) => at > start && at < end);
-      return isWhole ? [] : [{ start, end, text: mended }];
+      return mended === null || isWhole ? [] : [{ start, end, text: mended }];
     }),
   );
 }

@@ -100,10 +100,17 @@ export function goesOnBeside(left: Phrase, right: Phrase): boolean {
   return gap > 0 && gap <= WIDER_BLANK * Math.max(...blanks) && Math.abs(drop) < next.height / 2;
 }
 
+/** Larger letters below a text are no part of it. */
+const WIDER_LETTERS = 1.7;
+
+const letterWidth = ({ letters }: Phrase) =>
+  (letters.at(-1)!.x + letters.at(-1)!.width - letters[0]!.x) / letters.length;
+
 /** Whether `below` may be the next line of the same paragraph. */
-export function goesOnIn({ letters }: Phrase, below: Phrase): boolean {
-  const [first, last, next] = [letters[0]!, letters.at(-1)!, below.letters[0]!];
+export function goesOnIn(phrase: Phrase, below: Phrase): boolean {
+  const [first, last, next] = [phrase.letters[0]!, phrase.letters.at(-1)!, below.letters[0]!];
   const height = Math.max(first.height, last.height, next.height);
   const drop = next.y + next.height / 2 - last.y - last.height / 2;
-  return drop > 0.6 * height && drop < 2.4 * height && Math.abs(next.x - first.x) <= 3 * height;
+  const isNext = drop > 0.6 * height && drop < 2.4 * height && Math.abs(next.x - first.x) <= 3 * height;
+  return isNext && letterWidth(below) < WIDER_LETTERS * letterWidth(phrase);
 }

@@ -1,0 +1,75 @@
+// Values that go on in the next line: each of their pieces is read as the whole value.
+import type { RecognizedLine } from '../types';
+import { isRandom, repairsOf, startsKey } from './misreadings';
+import { goesOnBeside, goesOnIn, lineOf, type Phrase } from './phrases';
+
+const SHORTEST_SENTENCE = 20;
+/** With the code of its country, no phone number is this short, and a card has four such groups. */
+const CUT_NUMBER = /^(?:\+(?:\d ?){1,9}|(?:\d{4} ?){1,3})$/;
+/** Shaped like a social security, phone or card number. */
+const WHOLE_NUMBER =
+  /^(?:\d{3}-\d\d-\d{4}|\(?\d{3}\)?[ -]\d{3}[ -]\d{4}|\+[\d -]{10,17}|\d{4}(?:[ -]\d{4,6}){2,3})$/;
+/** The last letters of a key: before the quote that ends it, or alone and no word. */
+const LAST_LETTERS =
+  /^\w{1,5}["']|^(?=\w*(?:\d[A-Za-z]|[A-Za-z]\d|[a-z][A-Z]))\w{2,5}$|^[b-df-hj-np-tv-xz]{2,5}$/;
+/** In line heights. */
+const NEAR_ROWS = 6;
+const SHORTEST_PIECE = 6;
+/** Browsers break words at a hyphen, others anywhere. */
+const CUT_ADDRESS = /\w-$|@(?!\S*\.[a-z]{2,})\S*$/;
+
+/** An address or a key. */
+export function wrappedWords(phrases: readonly Phrase[]): RecognizedLine[] {
+  return phrases.flatMap((phrase) => {
+    const row = rowAtMargin(phrase, phrases);
+    const next = phrases.find((other) => [phrase, ...row].some((start) => goesOnIn(start, other)));
+    const tail = next && /^\S+/.exec(next.text)?.[0];
+    if (!tail || startsKey(tail) || /=\w/.test(tail)) return [];
+    const [whole, border] = [phrase.text + tail, phrase.text.length];
+    const isKeyPart = (part: string) => part.length >= SHORTEST_PIECE && isRandom(part);
+    const isRest = (start: number, text: string) => {
+      if (text.includes('@')) return CUT_ADDRESS.test(phrase.text);
+      const isKnown = startsKey(whole.slice(start));
+      const isStart = isKnown || phrase.text.endsWith('-') || isKeyPart(phrase.text.slice(start));
+      return isStart && (isKeyPart(tail) || ((isKnown || row.length > 0) && LAST_LETTERS.test(next.text)));
+    };
+    return repairsOf({ text: whole, splits: [border] })
+      .filter(({ start, end, text }) => start < border && end > border && isRest(start, text))
+      .flatMap(({ start, end, text }) => [
+        lineOf(phrase, { start, end: border, text }),
+        lineOf(next, { start: 0, end: end - border, text }),
+      ]);
+  });
+}
+
+/** A terminal wraps a row of several columns as a whole, but only at its margin. None where a row near it is longer. */
+function rowAtMargin(phrase: Phrase, phrases: readonly Phrase[]): Phrase[] {
+  const end = phrase.letters.at(-1)!;
+  const near = phrases.filter(({ letters: [first] }) => Math.abs(first!.y - end.y) < NEAR_ROWS * end.height);
+  const margin = end.x + end.width + end.height / 2;
+  const isLonger = ({ letters }: Phrase) => letters[0]!.x < margin && letters.at(-1)!.x > margin;
+  if (near.some(isLonger)) return [];
+  return near.filter(({ letters: [first] }) => Math.abs(first!.y - end.y) < end.height / 2);
+}
+
+/** A number may also go on in the next piece of its own line. */
+export function wrappedNumbers(phrases: readonly Phrase[]): RecognizedLine[] {
+  return phrases.flatMap((phrase) => {
+    const head = /[+(]?\d[\d ()-]*$/.exec(phrase.text);
+    if (!head) return [];
+    const beside = phrases.find((other) => goesOnBeside(phrase, other));
+    const next = beside ?? phrases.find((other) => goesOnIn(phrase, other));
+    const tail = next && /^\d[\d -]*\d/.exec(next.text);
+    if (!next || !tail) return [];
+    const first = head[0].endsWith('-') ? head[0] : `${head[0]} `;
+    const text = first + tail[0];
+    // Two rows of a column of figures are no such number: it is either cut at a hyphen or stands in a sentence.
+    const isInSentence = head.index > SHORTEST_SENTENCE && next.text.length > tail[0].length;
+    if (!beside && !head[0].endsWith('-') && !isInSentence && !CUT_NUMBER.test(head[0])) return [];
+    if (!WHOLE_NUMBER.test(text)) return [];
+    return [
+      lineOf(phrase, { start: head.index, end: phrase.text.length, text }),
+      lineOf(next, { start: 0, end: tail[0].length, text }),
+    ];
+  });
+}
