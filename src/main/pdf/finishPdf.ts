@@ -8,8 +8,8 @@ import { replaceStandIns } from './replaceStandIns';
 const POINTS = 72;
 
 /**
- * `body` was printed from `html`. Puts the cover in front, the pictures in their places, and draws what decorates the pages. Answers null when the
- * places of the pictures are not to be found.
+ * `body` was printed from `html`. Puts the cover in front, the pictures in their places, and draws what decorates the
+ * pages. Answers null when the places of the pictures are not to be found.
  */
 export async function finishPdf(
   body: Uint8Array,

@@ -51,6 +51,8 @@ interface Production {
   pictures?: Buffer[];
   /** The places of text sections that are only a title. */
   headings?: number[];
+  /** The text of every step. */
+  description?: string;
   printer?: typeof print;
 }
 
@@ -58,11 +60,12 @@ interface Production {
 async function produce(
   template: DocumentTemplate,
   titles: string[],
-  { settings, pictures = [], headings = [], printer = print }: Production = {},
+  { settings, pictures = [], headings = [], description = '', printer = print }: Production = {},
 ) {
   const steps = titles.map((title, index) => ({
     id: `s${index}`,
     title,
+    description,
     settings: { forceNewPage: true, contentBlock: headings.includes(index) },
     imagePath: pictures[index] ? `${index}.png` : null,
   }));
@@ -140,6 +143,23 @@ test('headings stay on the page of what follows them, however tall its picture i
   });
   expect(textOf(path, 3)).toMatch(/Part two\s+2\s+Open the workspace/);
   expect(execFileSync('pdfinfo', [path], { encoding: 'utf8' })).toMatch(/^Pages: +3$/m);
+});
+
+test('a paragraph fills the page, but leaves no line alone on one', async () => {
+  // Of both kinds, so that pages end at every line of some.
+  const lengths = Array.from({ length: 120 }, (_, at) => (at % 5 === 0 ? 2 : 3));
+  // Each word takes more than half of a line.
+  const paragraph = (lines: number, at: number) =>
+    `<p>${Array(lines)
+      .fill(`Paragraph${at}.${'x'.repeat(50)}`)
+      .join(' ')}</p>`;
+  const path = await produce(modern, ['One'], { description: [...lengths, 70].map(paragraph).join('') });
+  const pages = execFileSync('pdftotext', ['-layout', path, '-'], { encoding: 'utf8' }).split('\f');
+  const parts = pages.flatMap((text) =>
+    [...new Set(text.match(/Paragraph\d+\./g))].map((name) => text.split(name).length - 1),
+  );
+  expect(parts.slice(0, lengths.length)).toEqual(lengths);
+  expect(pages.find((text) => text.includes('Paragraph119.'))).toContain('Paragraph120.');
 });
 
 test('every bookmark has the text of its heading', async () => {

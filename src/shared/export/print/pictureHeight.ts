@@ -11,7 +11,12 @@ import { textHeight } from './textHeight';
 /** Millimetres that stand above a picture: a head of one line and, when the picture is below its text, a few lines. */
 const USUAL_ROOM = { below: 38, right: 12, left: 12 };
 const USUAL_HEAD = 12;
+/** Instead of those lines where there is no text. */
+const SPARE_ROOM = 10;
 const LEAST_HEIGHT = 40;
+
+/** Percentage of the width of a step that its texts have beside its picture. */
+export const TEXTS_SHARE = 42;
 
 /** Between the parts of a step's head, in points. */
 export const HEAD_GAP = 9;
@@ -37,7 +42,10 @@ export function tallestPicture(
   const { top, bottom } = effectiveMargins(design);
   const head =
     headHeight(design, step) + headings.reduce((sum, text) => sum + headingHeight(design, text), 0);
-  const room = USUAL_ROOM[design.body.layout] + Math.max(0, head - USUAL_HEAD);
+  const usual = USUAL_ROOM[design.body.layout];
+  const lines = usual - USUAL_HEAD;
+  const hasText = step.text !== '' || step.blocks.length > 0;
+  const room = Math.max(usual, head + (hasText ? lines : Math.min(lines, SPARE_ROOM)));
   return Math.max(LEAST_HEIGHT, pageMm(design.page).height - top - bottom - room);
 }
 
@@ -56,7 +64,7 @@ export function headSizes({ stepTitle: { size }, badge }: DocumentTemplate['body
   };
 }
 
-function textWidthOf({ page }: DocumentTemplate): number {
+export function textWidthOf({ page }: DocumentTemplate): number {
   return pageMm(page).width - page.margins.left - page.margins.right;
 }
 

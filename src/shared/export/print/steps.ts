@@ -6,7 +6,8 @@ import { headingsAbove, isHeading, pageStarts } from '../headings';
 import { escapeHtml } from '../richtext';
 import { stepTitle } from '../stepTexts';
 import type { DocumentTemplate } from '../template';
-import { stepIndent, tallestPicture } from './pictureHeight';
+import { stepIndent, TEXTS_SHARE, tallestPicture, textWidthOf } from './pictureHeight';
+import { markShortTexts } from './textHeight';
 
 export interface StepsInput {
   template: DocumentTemplate;
@@ -54,16 +55,18 @@ function stepHtml(
   ].filter(Boolean);
   const indent = step.depth > 0 ? ` style="margin-inline-start: ${stepIndent(step)}mm"` : '';
 
-  const texts = at('after-title', 'before-description') + step.html + at('after-description');
+  const beside = step.image !== null && layout !== 'below';
+  const width = (textWidthOf(template) - stepIndent(step)) * (beside ? TEXTS_SHARE / 100 : 1);
+  const html = markShortTexts(step.html, template.body.text, width);
+  const texts = at('after-title', 'before-description') + html + at('after-description');
   const picture =
     at('before-image') +
     figure(step, tallestPicture(template, step, headings), imageSrc) +
     at('after-image') +
     choices(step);
-  const body =
-    step.image && layout !== 'below'
-      ? `<div class="columns ${layout}"><div class="texts">${texts}</div><div class="picture">${picture}</div></div>`
-      : texts + picture;
+  const body = beside
+    ? `<div class="columns ${layout}"><div class="texts">${texts}</div><div class="picture">${picture}</div></div>`
+    : texts + picture;
 
   return (
     `<section id="step-${escapeHtml(step.id)}" class="${classes.join(' ')}"${indent}>` +

@@ -3,7 +3,7 @@ import type { BlockType } from '../../records';
 import { BLOCK_STYLES, type BlockStyle } from '../callouts';
 import { lookCss, num, safeColor, safeFont } from '../safeValues';
 import type { DocumentTemplate, TemplateBody } from '../template';
-import { DIVIDER_ROOM, HEAD_GAP, headSizes } from './pictureHeight';
+import { DIVIDER_ROOM, HEAD_GAP, headSizes, TEXTS_SHARE } from './pictureHeight';
 
 /** `ink` is the accent as text can be read in it. */
 export function stepsCss(design: DocumentTemplate, accent: string, ink: string): string {
@@ -17,8 +17,8 @@ ${headCss(body, accent, ink)}
 .step-body > :last-child, .texts > :last-child { margin-bottom: 0; }
 .columns { display: flex; align-items: flex-start; gap: 6mm; }
 .columns.left { flex-direction: row-reverse; }
-.texts { flex: 0 1 42%; min-width: 0; }
-.picture { flex: 0 1 58%; min-width: 0; }
+.texts { flex: 0 1 ${TEXTS_SHARE}%; min-width: 0; }
+.picture { flex: 0 1 ${100 - TEXTS_SHARE}%; min-width: 0; }
 ${pictureCss(body)}
 .block, .branches { border-radius: 2pt; padding: 2.4mm 3.5mm; margin: 2.5mm 0; }
 .block { font-size: ${Math.max(6, body.text.size - 0.5)}pt; }
