@@ -68,6 +68,15 @@ describe('brandTemplate', () => {
     expect(brandTemplate(design('builtin-minimal'), kit).cover.elements).toEqual([]);
   });
 
+  it('keeps the title readable on a cover in any brand colour', () => {
+    const titleIn = (color: string) => {
+      const { elements } = brandTemplate(design('builtin-corporate'), { ...kit, color }).cover;
+      return elements.find((element) => element.kind === 'text')?.look.color;
+    };
+    expect(titleIn('#0b2a6b')).toBe('#ffffff');
+    expect(titleIn('#facc15')).toBe('#0f172a');
+  });
+
   it('leaves running text its colour, also where that is the accent', () => {
     const { accent, text } = design('builtin-sop').body;
     expect(text.color).toBe(accent);

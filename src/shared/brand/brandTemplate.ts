@@ -1,9 +1,10 @@
-import { readableOn, WHITE } from '../colors';
+import { inkOn, readableOn, WHITE } from '../colors';
 import { safeColor } from '../export/safeValues';
 import type {
   CoverElement,
   CoverImage,
   CoverShape,
+  CoverText,
   DocumentTemplate,
   TemplateBand,
   TextLook,
@@ -33,10 +34,20 @@ export function brandTemplate(design: DocumentTemplate, kit: BrandKit | null): D
     color: recolor(look.color, readableOn(kit.color, paper)),
   });
 
-  const element = (item: CoverElement): CoverElement => {
+  const { page, cover, header, footer, body } = design;
+  /** Whether the person's colour takes the place of the one behind a text of the cover. */
+  const onBrand = (text: CoverText, at: number) => {
+    const below = cover.elements.slice(0, at).findLast((item) => item.kind === 'shape' && covers(item, text));
+    const ground = text.background || (below as CoverShape | undefined)?.fill || cover.background;
+    return ground.toLowerCase() === accent;
+  };
+
+  const element = (item: CoverElement, at: number): CoverElement => {
     switch (item.kind) {
       case 'text': {
         const look = item.look.size >= HEADING_SIZE ? headingLook(item.look) : textLook(item.look);
+        // Titles on an accent are light, which a light brand needs to change.
+        if (onBrand(item, at) && inkOn(kit.color) !== WHITE) look.color = inkOn(kit.color);
         return { ...item, look, background: recolor(item.background) };
       }
       case 'shape':
@@ -50,7 +61,6 @@ export function brandTemplate(design: DocumentTemplate, kit: BrandKit | null): D
     }
   };
 
-  const { page, cover, header, footer, body } = design;
   const elements = cover.elements.map(element);
   const band = (side: TemplateBand) => ({ ...side, look: textLook(side.look) });
   return {

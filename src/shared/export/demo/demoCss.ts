@@ -1,5 +1,5 @@
 import { fontStack } from '../../brand';
-import { readableOn, safeAccent, withOpacity } from '../../colors';
+import { inkOn, readableOn, safeAccent, withOpacity } from '../../colors';
 import { DIRECTION_CSS } from '../direction';
 import type { ExportOptions } from '../options';
 
@@ -25,7 +25,7 @@ p, ul, ol, pre { margin: 6px 0; }
 pre { white-space: pre-wrap; }
 button { flex: none; padding: 7px 14px; border: 1px solid ${line}; border-radius: 8px; background: ${panel}; color: inherit; font: inherit; cursor: pointer; }
 button:hover { border-color: ${muted}; }
-button.primary { border-color: ${accent}; background: ${accent}; color: #fff; font-weight: 600; }
+button.primary { border-color: ${accent}; background: ${accent}; color: ${inkOn(accent)}; font-weight: 600; }
 button:disabled { opacity: 0.4; }
 button:focus-visible { outline: 2px solid ${accent}; outline-offset: 2px; }
 .bar { display: flex; gap: 14px; align-items: center; padding: 10px 18px; border-bottom: 1px solid ${line}; background: ${panel}; }
@@ -44,7 +44,7 @@ button:focus-visible { outline: 2px solid ${accent}; outline-offset: 2px; }
 .tip { position: absolute; z-index: 1; width: min(340px, 80vw); padding: 14px 16px 12px; border-radius: 12px; }
 .tip > h2, .card > h2 { display: flex; gap: 8px; align-items: flex-start; margin: 0 0 6px; font-size: 16px; line-height: 1.4; }
 .tip > h2:empty, .card > h2:empty { display: none; }
-.num { flex: none; min-width: 22px; height: 22px; padding: 0 6px; border-radius: 11px; background: ${accent}; color: #fff; font-size: 12px; line-height: 22px; text-align: center; }
+.num { flex: none; min-width: 22px; height: 22px; padding: 0 6px; border-radius: 11px; background: ${accent}; color: ${inkOn(accent)}; font-size: 12px; line-height: 22px; text-align: center; }
 .tip > .body { max-height: 38vh; overflow: auto; color: ${muted}; font-size: 14px; }
 .row { display: flex; gap: 6px; align-items: center; margin-top: 10px; }
 .hint { flex: 1; color: ${muted}; font-size: 12px; }

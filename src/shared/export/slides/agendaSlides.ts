@@ -1,16 +1,18 @@
+import { readableOn, WHITE } from '../../colors';
 import type { ExportStep } from '../document';
 import { stepTitle } from '../stepTexts';
-import { heading, TEXT_COLOR } from './shapes';
+import { heading, hex, TEXT_COLOR } from './shapes';
 import type { Slide, SlideParagraph } from './slide';
 
 const PER_SLIDE = 12;
 
 export function agendaSlides(steps: readonly ExportStep[], numbering: boolean, accent: string): Slide[] {
+  const ink = hex(readableOn(`#${accent}`, WHITE));
   const entries = steps
     .filter(({ depth, title, number }) => depth === 0 && (title || number))
     .map((step): SlideParagraph => {
       const text = (numbering && step.number ? `${step.number}.  ` : '') + stepTitle(step);
-      const run = { text, size: 18, bold: step.content, color: step.content ? accent : TEXT_COLOR };
+      const run = { text, size: 18, bold: step.content, color: step.content ? ink : TEXT_COLOR };
       return { runs: [run], spaceAfter: 8 };
     });
   if (entries.length < 2) return [];

@@ -55,6 +55,14 @@ test('the agenda holds twelve top-level steps a slide, and needs two', () => {
   expect(slidesOf(testDocument([{ id: 'a' }, { id: 'b', parentId: 'a' }]))).toHaveLength(3);
 });
 
+test('numbers stand out from a light accent', () => {
+  const colorIn = (accent: string) => {
+    const { xml } = slidesOf(testDocument([{ id: 'a', title: 'Save' }]), { accent }).at(-1)!;
+    return found(xml, /srgbClr val="(\w+)"(?:(?!srgbClr).)*<a:t>1</gs);
+  };
+  expect([colorIn('#0b2a6b'), colorIn('#facc15')]).toEqual([['FFFFFF'], ['0F172A']]);
+});
+
 test('callouts that do not fit go on to further slides, the last with the notes', () => {
   const doc = testDocument([{ id: 'a', title: 'Mix', imagePath: 'a.png' }]);
   doc.steps[0]!.blocks = Array(7).fill(callout(`<p>${'long '.repeat(40)}</p>`));

@@ -1,3 +1,4 @@
+import { inkOn } from '../../colors';
 import { BLOCK_STYLES } from '../callouts';
 import type { ExportCallout, ExportStep } from '../document';
 import type { Picture } from '../picture';
@@ -70,7 +71,7 @@ function head(step: ExportStep, { numbering, accent }: StepLook): Shape[] {
   const box: Box = [0.6, 0.42, 0.6, 0.6];
   const { length } = step.number;
   const size = length > 2 ? Math.min(11, Math.floor(LONGEST_AT_1PT / length)) : 16;
-  const number = { text: step.number, size, bold: true, color: 'FFFFFF' };
+  const number = { text: step.number, size, bold: true, color: hex(inkOn(`#${accent}`)) };
   // With the usual inner margin "2.10" would wrap.
   return [
     { kind: 'ellipse', box, fill: accent },

@@ -1,12 +1,14 @@
+import { inkOn } from '../../colors';
 import { logoPicture } from '../office/pictures';
 import type { CoverContent } from '../web/cover';
-import { fit, HEADING_COLOR, label, outlinedPlate } from './shapes';
+import { fit, HEADING_COLOR, hex, label, outlinedPlate } from './shapes';
 import { type Box, type Shape, type Slide, W } from './slide';
 
 export function titleSlide(cover: CoverContent, accent: string, notes: string): Slide {
   const { layout, title, subtitle, meta, author } = cover;
   const [banner, centered] = [layout === 'banner', layout === 'centered'];
-  const ink = banner ? 'FFFFFF' : HEADING_COLOR;
+  const ink = banner ? hex(inkOn(`#${accent}`)) : HEADING_COLOR;
+  const [soft, softer] = ink === 'FFFFFF' ? ['E2E8F0', 'CBD5E1'] : ['475569', '64748B'];
   const x = centered ? 0.8 : 0.95;
   const row = (y: number, height: number): Box => [x, y, W - 2 * x, height];
   const line = (text: string, box: Box, size: number, color: string) =>
@@ -24,8 +26,8 @@ export function titleSlide(cover: CoverContent, accent: string, notes: string): 
       { text: title, size: 40, bold: true, color: ink },
       { title: true, centered, anchor: 'bottom', shrink: true },
     ),
-    ...line(subtitle, row(3.5, 0.6), 20, banner ? 'E2E8F0' : '475569'),
-    ...line(meta, row(subtitle ? 4.1 : 3.5, 0.45), 14, banner ? 'CBD5E1' : '64748B'),
+    ...line(subtitle, row(3.5, 0.6), 20, soft),
+    ...line(meta, row(subtitle ? 4.1 : 3.5, 0.45), 14, softer),
     ...line(author, row(5.6, 0.5), 16, ink),
   );
   return { background: banner ? accent : 'FFFFFF', shapes, notes };

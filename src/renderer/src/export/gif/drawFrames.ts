@@ -1,3 +1,4 @@
+import { withOpacity } from '@shared/colors';
 import type { GifLayout } from '@shared/export/gif/layout';
 import type { Rect } from '@shared/geometry';
 import { INK, type Surface, WHITE } from '../video/surface';
@@ -10,9 +11,9 @@ export function drawCard(surface: Surface, layout: GifLayout, title: string, sub
   surface.font(600, Math.round(34 * u), 'center', 'middle');
   const lines = surface.wrap(title, 0.8 * width, 3);
   const first = height / 2 - (lines.length - 1) * 22 * u - 14 * u;
-  const below = surface.write(WHITE, lines, width / 2, first, 44 * u);
+  const below = surface.write(surface.onAccent, lines, width / 2, first, 44 * u);
   surface.font(400, Math.round(18 * u), 'center', 'middle');
-  surface.write('rgb(255 255 255 / 85%)', [subtitle], width / 2, below);
+  surface.write(withOpacity(surface.onAccent, 0.85), [subtitle], width / 2, below);
 }
 
 export function drawPart(surface: Surface, layout: GifLayout, picture: ImageBitmap, part: Rect): void {
@@ -36,7 +37,7 @@ export function drawCaption(surface: Surface, layout: GifLayout, number: string,
     surface.font(600, Math.round(15 * u), 'center', 'middle');
     const pill = Math.max(28 * u, surface.measure(number) + 16 * u);
     surface.fill(surface.accent, { x, y: middle - 14 * u, width: pill, height: 28 * u }, 14 * u);
-    surface.write(WHITE, [number], x + pill / 2, middle + u);
+    surface.write(surface.onAccent, [number], x + pill / 2, middle + u);
     x += pill + 12 * u;
   }
   surface.font(600, Math.round(17 * u), 'left', 'middle');

@@ -26,7 +26,7 @@ export function drawCaption(surface: Surface, step: ExportStep, numbering: boole
     const middle = top + height / 2;
     surface.fill(surface.accent, { x: 60 * u, y: middle - 32 * u, width: pill, height: 64 * u }, 32 * u);
     numberFont();
-    surface.write(WHITE, [number], 60 * u + pill / 2, middle + u);
+    surface.write(surface.onAccent, [number], 60 * u + pill / 2, middle + u);
   }
   titleFont();
   const below = surface.write(INK, title, x, top + 20 * u, 46 * u);

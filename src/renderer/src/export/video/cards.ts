@@ -1,3 +1,4 @@
+import { withOpacity } from '@shared/colors';
 import type { ExportStep } from '@shared/export/document';
 import type { coverContent } from '@shared/export/web/cover';
 import { INK, type Surface, WHITE } from './surface';
@@ -12,7 +13,8 @@ export function frameOf({ canvas: { width, height } }: Surface) {
 export function drawTitleCard(surface: Surface, cover: Cover): void {
   const { W, H, u } = frameOf(surface);
   const { layout, logo } = cover;
-  surface.clear(layout === 'banner' ? surface.accent : INK);
+  const [ground, ink] = layout === 'banner' ? [surface.accent, surface.onAccent] : [INK, WHITE];
+  surface.clear(ground);
   surface.fill(surface.accent, { x: 0, y: 0, width: W, height: 10 * u });
   const centered = layout === 'centered';
   const x = centered ? W / 2 : 140 * u;
@@ -26,8 +28,8 @@ export function drawTitleCard(surface: Surface, cover: Cover): void {
     surface.context.drawImage(logo, centered ? x - width / 2 : x, y - 230 * u, width, height);
   }
   surface.font(700, 78 * u, align, 'alphabetic');
-  y = surface.write(WHITE, surface.wrap(cover.title, room, 2), x, y, 92 * u);
-  const soft = 'rgb(255 255 255 / 80%)';
+  y = surface.write(ink, surface.wrap(cover.title, room, 2), x, y, 92 * u);
+  const soft = withOpacity(ink, 0.8);
   surface.font(400, 36 * u, align, 'alphabetic');
   const details = [cover.subtitle, cover.meta].flatMap((text) => surface.wrap(text, room, 1));
   surface.write(soft, details, x, y + 10 * u, 56 * u);

@@ -1,5 +1,5 @@
 import { fontStack } from '@shared/brand';
-import { safeAccent } from '@shared/colors';
+import { inkOn, safeAccent } from '@shared/colors';
 import { textDirection } from '@shared/export/direction';
 import type { ExportOptions } from '@shared/export/options';
 import type { Picture } from '@shared/export/picture';
@@ -18,6 +18,8 @@ export class Surface {
   readonly canvas: OffscreenCanvas;
   readonly context: OffscreenCanvasRenderingContext2D;
   readonly accent: string;
+  /** The colour for text on the accent. */
+  readonly onAccent: string;
   private readonly fonts: string;
 
   constructor({ width, height }: Size, { font, accent }: Pick<ExportOptions, 'font' | 'accent'>) {
@@ -25,6 +27,7 @@ export class Surface {
     // Every frame is read back, which is far slower from a GPU canvas.
     this.context = this.canvas.getContext('2d', { alpha: false, willReadFrequently: true })!;
     this.accent = safeAccent(accent);
+    this.onAccent = inkOn(this.accent);
     this.fonts = fontStack(font);
   }
 
