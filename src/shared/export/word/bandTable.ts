@@ -5,7 +5,7 @@ import { fillPlaceholders } from '../richtext';
 import type { BandZone, TextLook } from '../template';
 import type { Block, WordContext } from './context';
 import { HAIRLINE, hex, noBorders, rule, runLook } from './looks';
-import { lineRuns } from './runs';
+import { embedded, lineRuns } from './runs';
 import { fixedTable } from './tables';
 import { PX_MM, tw } from './units';
 
@@ -41,7 +41,7 @@ function zoneRuns({ values, media }: WordContext, zone: BandZone, textLook: Text
   const text = zone.text.split(/(\[\[Pages?\]\])/).flatMap((piece) => {
     const field = FIELDS.get(piece);
     if (field) return new TextRun({ ...look, children: [field] });
-    return piece ? lineRuns(fillPlaceholders(piece, values), look) : [];
+    return piece ? lineRuns(embedded(fillPlaceholders(piece, values)), look) : [];
   });
   const logo = logoPicture(zone.image);
   if (!logo) return text;

@@ -47,6 +47,7 @@ function callout(context: WordContext, { type, title, html }: ExportCallout, ind
   }));
   if (label)
     lines.unshift({
+      keepNext: true,
       children: lineRuns(label, { bold: true, color: ink ?? edge }),
       // A label of ours stands where the text begins.
       bidirectional: title ? isRightToLeft(title) : lines[0]?.bidirectional,
@@ -69,6 +70,6 @@ export function choices(context: WordContext, { branches }: ExportStep, indent: 
       leftTabStop: indent + GAP + 260,
     }),
   );
-  const label = { children: lineRuns('Choose your path', { bold: true }) };
+  const label = { keepNext: true, children: lineRuns('Choose your path', { bold: true }) };
   return box([label, ...items], { border: { left: rule(24, context.accent, 6) } }, indent);
 }

@@ -2,6 +2,7 @@ import { InternalHyperlink, PageReference, Paragraph, Tab, TextRun } from 'docx'
 import { contentsEntries } from '../print/contents';
 import type { TemplateSection } from '../template';
 import type { WordContext } from './context';
+import { embedded, lineRuns } from './runs';
 import { tw } from './units';
 
 /** Twips for the number of an entry. */
@@ -28,7 +29,7 @@ export function contents(context: WordContext, visible: readonly TemplateSection
           anchor,
           children: [
             ...(shown ? [new TextRun({ children: [shown, new Tab()] })] : []),
-            new TextRun({ text: title, bold: section }),
+            ...lineRuns(embedded(title), { bold: section }),
           ],
         }),
         new TextRun({ children: [new Tab()] }),

@@ -133,10 +133,35 @@ test('the text beside a picture is indented once, with its table', async () => {
 test('texts of right-to-left scripts are marked as such', async () => {
   const doc = testDocument([
     { id: 'a', title: 'שמור "Word".', description: '<p>Save it.</p><p>انقر هنا.</p>' },
+    { id: 'b', title: 'Save' },
   ]);
   const body = await bodyOf(doc, modern());
   const marked = paragraphsOf(body).filter((xml) => xml.includes('<w:bidi/>') && xml.includes('<w:rtl/>'));
   expect(marked.map(textOf)).toEqual([' 1   שמור &quot;Word&quot;.', 'انقر هنا.']);
+  // The contents, where the paragraph has the direction of its number.
+  expect(body).toContain('>\u202bשמור &quot;Word&quot;.\u202c<');
+});
+
+test('headings and labels stay with what follows them', async () => {
+  const note = {
+    id: 'n',
+    type: 'info',
+    position: 'after-title',
+    title: '',
+    description: '<p>Text</p>',
+  } as const;
+  const doc = testDocument([
+    { id: 'a', title: 'Heading', settings: { contentBlock: true } },
+    { id: 'b', title: 'First', settings: { textBlocks: [note] } },
+  ]);
+  const all = paragraphsOf(await bodyOf(doc, modern()));
+  const [first, last] = ['Heading', 'Text'].map((text) => all.findLastIndex((xml) => textOf(xml) === text));
+  expect(all.slice(first, last).map((xml) => [textOf(xml), xml.includes('<w:keepNext/>')])).toEqual([
+    ['Heading', true],
+    ['', true],
+    [' 1   First', true],
+    ['Note', true],
+  ]);
 });
 
 test('a page break goes above the headings of the step that wants it', async () => {

@@ -12,6 +12,11 @@ export function lineRuns(text: string, look: IRunOptions = {}): TextRun[] {
     .map((line, at) => new TextRun({ rightToLeft, ...look, text: line, break: at > 0 ? 1 : 0 }));
 }
 
+/** A text in a paragraph of the other direction. LibreOffice heeds only these marks there, not those of the runs. */
+export function embedded(text: string): string {
+  return isRightToLeft(text) ? `\u202b${text}\u202c` : text;
+}
+
 /** Undefined leaves a paragraph or run without the mark. */
 export const isRightToLeft = (text: string) => textDirection(text) === 'rtl' || undefined;
 

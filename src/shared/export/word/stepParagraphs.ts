@@ -1,6 +1,7 @@
 import { ImageRun, type IParagraphOptions, Paragraph, TableCell, TableRow } from 'docx';
 import type { BlockPosition } from '../../records';
 import type { ExportStep } from '../document';
+import { isHeading } from '../headings';
 import type { Picture } from '../picture';
 import { htmlToBlocks } from '../richtext';
 import { blockParagraphs } from './blockParagraphs';
@@ -50,7 +51,7 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
 
   if (!beside) {
     const maxWidth = (context.usable.width * screenshot.width) / 100 - indent / TW_MM;
-    return [...head, ...text, ...picturePart(maxWidth, indent), gap(tw(spacing * 0.4))];
+    return [...head, ...text, ...picturePart(maxWidth, indent), gap(tw(spacing * 0.4), isHeading(step))];
   }
 
   const width = tw(context.usable.width) - indent;

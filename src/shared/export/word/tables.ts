@@ -5,7 +5,7 @@ import { noBorders, rule, runLook, shade, tableBorders, tint } from './looks';
 import { tw } from './units';
 
 /** An empty paragraph with twips after it. */
-export const gap = (after: number) => new Paragraph({ spacing: { after } });
+export const gap = (after: number, keepNext?: boolean) => new Paragraph({ keepNext, spacing: { after } });
 
 /** Column widths are in twips. Borderless and without cell margins unless the options give them. */
 export function fixedTable(columnWidths: number[], options: ITableOptions): Table {
