@@ -41,5 +41,5 @@ export function branchesHtml(
     const link = branch.target ? `<a href="${escapeHtml(href(branch.target))}">${text}</a>` : text;
     return `<li>${escapeHtml(branchCondition(branch.label))}, ${link}.</li>`;
   });
-  return `<div class="branches"><strong>Choose your path</strong><ul>${items.join('')}</ul></div>`;
+  return `<div class="branches" dir="auto"><strong>Choose your path</strong><ul>${items.join('')}</ul></div>`;
 }

@@ -52,7 +52,7 @@ export const PLAYER_SCRIPT = `
       return card([el('h1', '', data.title), rich(data.intro), el('p', 'muted', line)], button('Start', next, 'primary'));
     }
     if (at < n) return card(stepContent(data.steps[at]), nextButton(), button('Back', back));
-    const line = el('p', '', 'You finished ', el('strong', '', data.title), '.');
+    const line = el('p', '', 'You finished ', el('strong', '', el('bdi', '', data.title)), '.');
     return card([el('h1', '', 'All done!'), line], button('Start over', restart, 'primary'), button('Back', back));
   }
 
