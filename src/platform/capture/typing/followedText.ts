@@ -29,6 +29,8 @@ export interface Content {
 /** The last letters show a moment after their keys, on a busy machine much later. */
 const PATIENCE_MS = 500;
 const QUIET_MS = 40;
+/** Programs also write on and on, as into a log. */
+const MOST_CHANGES = 200;
 /** A letter may show before its key is heard. */
 export const KEY_LAG_MS = 300;
 const LOOK_AGAIN_MS = 10;
@@ -76,6 +78,7 @@ export class FollowedText {
     const before = this.latest;
     this.isErasing = typed === ERASED;
     this.changes = [...this.changes, change];
+    if (this.changes.length > MOST_CHANGES) this.changes = [joined(this.letters ?? [], this.changes)];
     if (this.letters && !this.hasParts)
       this.letters = [...this.letters.slice(0, at), ...added, ...this.letters.slice(at + removed)];
     // Typing over a selected text empties the field too.
@@ -100,6 +103,7 @@ export class FollowedText {
 
   private async readOnce(): Promise<void> {
     for (let heard = -1; heard !== this.heard; ) {
+      if (heard >= 0) await setTimeout(LOOK_AGAIN_MS);
       heard = this.heard;
       const reading = await this.read().catch(() => null);
       // What has changed meanwhile is in the answer or not.
@@ -182,6 +186,13 @@ function changedPart(length: number, changes: readonly Change[]): Part {
     before += removed - added.length;
   }
   return [start, length - Math.max(0, rest)];
+}
+
+/** All changes as one. */
+function joined(letters: readonly string[], changes: readonly Change[]): Change {
+  const [start, end] = changedPart(letters.length, changes);
+  const growth = changes.reduce((sum, { removed, added }) => sum + added.length - removed, 0);
+  return { at: start, removed: end - start - growth, added: letters.slice(start, end) };
 }
 
 function differentPart(before: readonly string[], after: readonly string[]): Part {

@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest';
+import { FollowedText, typedPart } from './followedText';
+
+it('keeps the part that was typed apart in a long text with many changes', async () => {
+  let text = 'Dear !';
+  const followed = new FollowedText(async () => ({ text, hasParts: false }));
+  await followed.complete('');
+  const letter = 'sir '.repeat(200).trimEnd();
+  for (const [at, typed] of Array.from(letter).entries()) {
+    text = `Dear ${letter.slice(0, at + 1)}!`;
+    followed.hear({ at: 5 + at, removed: 0, added: [typed] }, typed);
+  }
+  expect(typedPart((await followed.complete('sir'))!)).toBe(letter);
+});
