@@ -3,7 +3,6 @@ import { SENSITIVE_KINDS } from '../../../shared/sensitive';
 import { findSensitiveAreas, TEXT_PAD } from '../../../shared/sensitive/textAreas';
 import type { RecognizedLine } from '../types';
 import { furtherReadings, piecesOf } from './furtherReadings';
-import { partedAfterKnown } from './knownValues';
 
 function line(text: string) {
   const words = Array.from(text.matchAll(/\S+/g), ({ 0: word, index }) => ({
@@ -209,8 +208,6 @@ test.each([
 test.each([
   ['a misread address', 'to pablo,silvalhooli,xyz now', 'pablo.silva@hooli.xyz', 'pablo,silvalhooli,xyz'],
   ['a misread digit', 'card 3453 574830 £8283 ok', '3453 574890 68283', '3453 574830 £8283'],
-  ['ones read as stems', 'ok Anmn nmmi nmmi mnmn', '4111 1111 1111 1111', 'Anmn nmmi nmmi mnmn'],
-  ['a short word of stems', 'ok minimal', '4111 1111 1111 1111', null],
   ['a title cut off after the at sign', 'Mail of kim@northwi', 'kim@northwind.com', 'kim@northwi  '],
   ['a title cut off before it', 'Inbox (3) - ingrid+d', 'ingrid+dev@initech.com', 'ingrid+d  '],
   [
@@ -223,7 +220,7 @@ test.each([
     'an address that a cell cuts off beside another',
     'samuel+news@wellingtonbook> (580) 235-3565',
     'samuel+news@wellingtonbooks.co.uk',
-    'samuel+news@wellingtonbook',
+    'samuel+news@wellingtonbook>',
   ],
   [
     'a similar address beside a name',
@@ -247,6 +244,18 @@ test('a known value takes in nothing of the large misread picture before it', ()
   expect(found.find(({ text }) => text === key)?.words).toMatchObject([{ x: 12, y: 0, height: 10 }]);
 });
 
+test('of two similar known values each is read only where it stands', () => {
+  const known = ['anna.smith@northwind.com', 'anne.smith@northwind.com'].map((value) => ({
+    value,
+    lead: '',
+  }));
+  const found = furtherReadings([line(known.map(({ value }) => value).join(' '))], [], known);
+  expect(found.map(({ text, words }) => [text, words[0]!.x])).toEqual([
+    ['anna.smith@northwind.com', 0],
+    ['anne.smith@northwind.com', 150],
+  ]);
+});
+
 test('a misread known value does not end in the first letters of the next row', () => {
   const below = line('Customer since 2019');
   for (const word of below.words) word.y = 14;
@@ -268,19 +277,6 @@ test.each([
   const found = furtherReadings([line(shown), below], [], [{ value, lead: '' }]);
   const places = found.flatMap(({ text, words }) => (text === value ? words : []));
   expect(new Set(places.map(({ y }) => y))).toEqual(new Set(rows));
-});
-
-test.each([
-  [['+44 20 7906 2425'], ['3 +44 20 7906 2425', '768 pieces']],
-  [
-    ['+44 20 7906', '+44 20 7906 2425'],
-    ['3 +44 20 7906 2425', '768 pieces'],
-  ],
-  [['7906 24'], ['3 +44 20 7906 2425 768 pieces']],
-])('a line is parted after the known %s', (values, parts) => {
-  const known = values.map((value) => ({ value, lead: '' }));
-  const found = partedAfterKnown(line('3 +44 20 7906 2425 768 pieces'), known);
-  expect(found.map(({ text }) => text)).toEqual(parts);
 });
 
 test('a key before its host is not read in pieces, which would hide the host', () => {

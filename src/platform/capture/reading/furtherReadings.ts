@@ -1,6 +1,7 @@
 // Readings that are derived from those of the OCR engine. They serve only to find sensitive text.
 import type { RecognizedLine } from '../types';
-import { type KnownValue, knownReadings } from './knownValues';
+import { knownReadings } from './knownReadings';
+import type { KnownValue } from './knownValues';
 import { isKeyForHost, repairsOf } from './misreadings';
 import { lineOf, phrasesOf } from './phrases';
 import { wrappedNumbers, wrappedWords } from './wrappedValues';

@@ -7,7 +7,7 @@ import type { OcrResult, RecognizedLine } from '../types';
 import { type BitmapFont, bitmapFonts } from './bitmapFonts';
 import { apartFrom, bitmapLines } from './bitmapText';
 import { furtherReadings, piecesOf } from './furtherReadings';
-import { type KnownValue, partedAfterKnown } from './knownValues';
+import type { KnownValue } from './knownValues';
 import { type HasInk, withUnderscores } from './lostUnderscores';
 import { passedOver } from './passedOver';
 import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
@@ -56,10 +56,9 @@ export class Recognition {
     const lines = [...apartFrom(first, exact), ...exact];
     if (!second) return { lines, width, height };
     const others = apartFrom(second, exact);
-    const parted = (some: RecognizedLine[]) => some.flatMap((line) => partedAfterKnown(line, known));
-    const extraLines = [...parted(others), ...furtherReadings(lines, others, known)];
+    const extraLines = [...others, ...furtherReadings(lines, others, known)];
     return {
-      lines: parted([...lines, ...passedOver(lines, others)]),
+      lines: [...lines, ...passedOver(lines, others)],
       extraLines: [...extraLines, ...extraLines.flatMap(piecesOf)],
       width,
       height,
