@@ -191,7 +191,6 @@ async function toldByTerminal(
   ]);
   const field = element && { element, text: null };
   // Keys that rule a pager or an editor do not show either.
-  if (command === null && endKey === 'enter')
-    return { field: field && { element: { ...field.element, isPassword: true }, text: null }, secret: true };
-  return { field, secret: false, typedText: visible(command) };
+  const secret = command === null && endKey === 'enter';
+  return { field, secret, typedText: visible(command) };
 }
