@@ -3,6 +3,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { objectOrNull, objectsIn } from '@shared/json';
 import { pool } from '@shared/pool';
+import type { GuidePackage, PackageGuide } from '@shared/transfer/package/guidePackage';
 import type { CloudTransport } from '../cloud';
 import { unreadable } from '../cloud/cloudError';
 import { decryptFile } from '../cloud/container';
@@ -48,8 +49,8 @@ export class Puller {
     });
   }
 
-  /** Adds a cloud guide as a new, linked guide and resolves to its id. */
-  asNew(cloudId: string): Promise<string> {
+  /** Adds a cloud guide as a new, linked guide and resolves to its id, and to what it is where it was made. */
+  asNew(cloudId: string): Promise<{ guideId: string; source: PackageGuide }> {
     return inWorkFolder(async (tmp) => {
       const { loaded, newest } = await this.fetch(cloudId, undefined, tmp);
       const { guideId } = await this.importer.importOne(loaded, {
@@ -59,15 +60,13 @@ export class Puller {
       });
       this.links.saveLink(guideId, cloudId, newest, this.links.changeTime(guideId));
       this.changed();
-      return guideId;
+      return { guideId, source: loaded.pkg.guide };
     });
   }
 
-  /** The change time that the guide had when this revision was packed. */
-  packedAt(cloudId: string, revision: number): Promise<string> {
-    return inWorkFolder(
-      async (tmp) => (await this.fetchGuide(cloudId, revision, tmp)).file.pkg.guide.updatedAt,
-    );
+  /** What was uploaded as this revision, or as the newest one. */
+  packageOf(cloudId: string, revision?: number): Promise<GuidePackage> {
+    return inWorkFolder(async (tmp) => (await this.fetchGuide(cloudId, revision, tmp)).file.pkg);
   }
 
   private async fetchGuide(cloudId: string, revision: number | undefined, tmp: string) {

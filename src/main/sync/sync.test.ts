@@ -167,6 +167,20 @@ describe('linked copies of reusable steps', () => {
     await b.sync.run();
     await a.sync.keep([set]);
     await b.downloadAll();
+    expect(setsOn(b, onB)).toEqual([undefined, set, set]);
+    await changeSet(b, set, 'From B');
+    expect(titlesOn(b, onB)).toEqual(['Step 0', 'From B', 'Two']);
+  });
+
+  it('wait for the next pull in a guide that was edited before its set came', async () => {
+    await a.sync.run();
+    await b.sync.run();
+    await a.sync.keep([set]);
+    b.rename(onB, 'From B');
+    await b.downloadAll();
+    expect(b.guides.require(onB).title).toBe('From B');
+    await b.sync.run();
+    await a.sync.run();
     await editOnA();
     await b.sync.run();
     expect(setsOn(b, onB)).toEqual([undefined, set, set]);

@@ -1,8 +1,10 @@
 import type { ConflictChoice, SyncResult, SyncRevision, SyncState, SyncStatus } from '@shared/cloud/sync';
 import { textOr, textsIn } from '@shared/json';
+import { pool } from '@shared/pool';
 import { Turns } from '@shared/turns';
 import { CloudError, hasCode } from '../cloud/cloudError';
 import { cloudId } from '../cloud/ids';
+import { PARALLEL } from '../cloud/signedLinks';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
 import { Importer } from '../transfer/importer';
@@ -137,7 +139,13 @@ export class SyncClient {
 
   /** A cloud guide that is here already is not added a second time. */
   download(id: string): Promise<string> {
-    return this.queued(() => this.links.ofCloudGuide(cloudId(id))?.guideId ?? this.pull.asNew(id));
+    return this.queued(async () => {
+      const known = this.links.ofCloudGuide(cloudId(id));
+      if (known) return known.guideId;
+      const { guideId, source } = await this.pull.asNew(id);
+      if (source.settings.reusable) await this.linkCopies(source.id);
+      return guideId;
+    });
   }
 
   discard(id: string): Promise<void> {
@@ -171,6 +179,20 @@ export class SyncClient {
       if (!Number.isSafeInteger(revision) || revision < 1)
         throw new PlainError('Choose a version to restore.');
       return this.pull.into(link, { restore: revision });
+    });
+  }
+
+  /** Guides that came here before their reusable steps have ordinary steps in place of the linked copies. */
+  private async linkCopies(setId: string): Promise<void> {
+    const unchanged = this.links.all().filter((link) => link.updatedAt === link.localUpdatedAt);
+    await pool(unchanged, PARALLEL, async (link) => {
+      try {
+        const { steps } = await this.pull.packageOf(link.cloudId);
+        if (steps.some(({ settings }) => settings.sharedFrom?.guideId === setId))
+          await this.pull.into(link, { check: () => this.assertUntouched(link) });
+      } catch {
+        // The next change of the guide brings the links.
+      }
     });
   }
 
@@ -245,7 +267,9 @@ export class SyncClient {
     const sent = sentTime(link);
     if (!sent) return;
     for (const { revision } of await this.revisions(link)) {
-      if (revision <= link.revision || (await this.pull.packedAt(cloudId, revision)) !== sent) continue;
+      if (revision <= link.revision) continue;
+      const { guide } = await this.pull.packageOf(cloudId, revision);
+      if (guide.updatedAt !== sent) continue;
       this.links.saveLink(guideId, cloudId, revision, sent);
       return;
     }
