@@ -236,7 +236,7 @@ function originOf({ source, pkg }: LoadedPackage): string {
 
 /**
  * The change time of a guide that sync replaces. Linked copies of a reusable set tell by it whether they are up to
- * date: when sync carries both, another time here would have each computer renew the copies of the other forever.
+ * date, and find their set by it where that has another id.
  */
 function syncedTime({ pkg }: LoadedPackage, now: string): string {
   return pkg.guide.settings.reusable ? pkg.guide.updatedAt : now;
