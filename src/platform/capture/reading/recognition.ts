@@ -11,7 +11,7 @@ import type { KnownValue } from './knownValues';
 import { type HasInk, withUnderscores } from './lostUnderscores';
 import { passedOver } from './passedOver';
 import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
-import { columnsOf, letterStarts, withinRow, withoutCursor, withoutOverlaps } from './wordBoxes';
+import { columnsOf, letterStarts, withinRow, withoutCursor } from './wordBoxes';
 
 /** The reader holds much memory, and most people take their screenshots in one go. */
 const REST_AFTER_MS = 120_000;
@@ -115,7 +115,7 @@ function toLines(line: Line, scale: number, hasInk: HasInk): RecognizedLine[] {
       height: Math.round((y1 - y0) / scale),
     };
   });
-  return columnsOf(withUnderscores(withoutOverlaps(boxed), hasInk)).map((words) => ({
+  return columnsOf(withUnderscores(boxed, hasInk)).map((words) => ({
     text: words.map((word) => word.text).join(' '),
     words,
   }));

@@ -1,6 +1,6 @@
 import type { Line, Word } from 'tesseract.js';
 import { expect, test } from 'vitest';
-import { columnsOf, letterStarts, withinRow, withoutCursor, withoutOverlaps } from './wordBoxes';
+import { columnsOf, letterStarts, withinRow, withoutCursor } from './wordBoxes';
 
 test.each([
   ['[192.168.13.89', '[192.168.13.89 (Allowed IP)', '192.168.13.89'],
@@ -58,13 +58,4 @@ test.each([
   const word = { text: 'rosa@quill', bbox: { x0: 0, y0: 60, x1: width, y1: 120 } };
   const row = { baseline: { x0: 0, y0: 100, x1: 300, y1: 100 }, rowAttributes: { rowHeight: 25 } };
   expect(withinRow(word, row as Line)).toMatchObject({ y0, y1: expect.closeTo(y1!, -1) });
-});
-
-test('the box of a split key’s first piece ends before the others', () => {
-  const words = [
-    { text: 'AlzalMqvHuu0Y', x: 87, width: 303 },
-    { text: '27w5G445B', x: 183, width: 65 },
-    { text: 'open', x: 364, width: 27 },
-  ].map((word) => ({ ...word, y: 0, height: 12 }));
-  expect(withoutOverlaps(words).map(({ width }) => width)).toEqual([94, 65, 27]);
 });

@@ -1,14 +1,11 @@
 import type { Bbox, Line, Word } from 'tesseract.js';
 import type { RecognizedWord } from '../types';
 
-/** A neighbour whose letters are wider than this, by comparison, has the wrong box itself. */
-const WIDER_LETTERS = 1.3;
-/** A word may lose more than half of its box only if its letters are then as wide as its neighbour's. */
-const NARROWER_LETTERS = 0.75;
-const BLANK = 2;
 /** How far letters go below the baseline, in row heights. */
 const DESCENT = 0.3;
-/** In letter widths. Tesseract's boxes are often too high, but seldom too wide. */
+/** In letter widths. */
+const HIGHEST_LETTER = 2.6;
+/** The same. Tesseract's boxes are often too high, but seldom too wide. */
 const COLUMN_GAP = 2.4;
 /** The same where the narrower blanks of the line are clearly smaller, in letter widths or such blanks. */
 const NARROW_COLUMN_GAP = 1.5;
@@ -27,23 +24,6 @@ export function withoutCursor(word: string, line: string): string {
 }
 
 const stepOf = ({ width, text }: RecognizedWord) => width / text.length;
-
-/** Tesseract's box of a long word often takes in the short word beside it, which would be blurred with it. */
-export function withoutOverlaps(words: readonly RecognizedWord[]): RecognizedWord[] {
-  return words.map((word, index) => {
-    const isSure = (other?: RecognizedWord): other is RecognizedWord =>
-      other !== undefined && other.width < word.width / 2 && stepOf(other) <= WIDER_LETTERS * stepOf(word);
-    const [before, after] = [words[index - 1], words[index + 1]];
-    const left = isSure(before) ? Math.max(word.x, before.x + before.width) : word.x;
-    const right = Math.min(word.x + word.width, isSure(after) ? after.x - BLANK : Infinity);
-    const fitting = { ...word, x: left, width: right - left };
-    const isAlike = after !== undefined && stepOf(fitting) > NARROWER_LETTERS * stepOf(after);
-    return fitting.width > word.width / 2 || isAlike ? fitting : word;
-  });
-}
-
-/** In letter widths. */
-const HIGHEST_LETTER = 2.6;
 
 /** Tesseract's box of a word may reach into the rows above and below, like the borders of cells. */
 export function withinRow(

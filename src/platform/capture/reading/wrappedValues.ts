@@ -22,7 +22,7 @@ const CUT_ADDRESS = /\w-$|@(?!\S*\.[a-z]{2,})\S*$/;
 export function wrappedWords(phrases: readonly Phrase[]): RecognizedLine[] {
   return phrases.flatMap((phrase) => {
     const row = rowAtMargin(phrase, phrases);
-    const next = phrases.find((other) => [phrase, ...row].some((start) => goesOnIn(start, other)));
+    const [next] = [phrase, ...row].flatMap((start) => phrases.find((other) => goesOnIn(start, other)) ?? []);
     const tail = next && /^\S+/.exec(next.text)?.[0];
     if (!tail || startsKey(tail) || /=\w/.test(tail)) return [];
     const [whole, border] = [phrase.text + tail, phrase.text.length];
