@@ -65,7 +65,7 @@ export const GuideRow = memo(function GuideRow({ guide, place, onTags }: GuideRo
         </IconButton>
       </td>
       <td className="guide-title">
-        <button type="button" className="guide-open" onClick={open}>
+        <button type="button" dir="auto" className="guide-open" onClick={open}>
           {title}
         </button>
         <GuideMarks guide={guide} dateFormat={dateFormat} />

@@ -2,7 +2,7 @@ import { highlightParts } from '@shared/search';
 
 /** A text whose hits are marked as in the search's snippets. */
 export function Highlighted({ text }: { text: string }) {
-  return highlightParts(text).map((part, place) =>
+  const parts = highlightParts(text).map((part, place) =>
     part.hit ? (
       <mark key={place} className="hit">
         {part.text}
@@ -11,4 +11,5 @@ export function Highlighted({ text }: { text: string }) {
       part.text
     ),
   );
+  return <bdi>{parts}</bdi>;
 }

@@ -26,7 +26,9 @@ export function StepHits({ hits, query }: { hits: Group; query: string }) {
     <section aria-label={`Steps in ${guideTitle}`} className="search-group">
       <h2>
         <BookOpen aria-hidden="true" size={14} />
-        <span className="search-group-title">{guideTitle}</span>
+        <span dir="auto" className="search-group-title">
+          {guideTitle}
+        </span>
         <span className="search-group-count">{plural(hits.length, 'step')}</span>
       </h2>
       {hits.map((hit) => (
