@@ -85,6 +85,17 @@ test('the changed built-in design is previewed and saved as a copy', async () =>
   expect((await page.evaluate(() => api.designs.list())).slice(0, -1)).toEqual(builtIn);
 });
 
+test('a page chosen in the preview is shown from its start', async () => {
+  const preview = page.getByRole('region', { name: 'Export preview' });
+  for (const number of [2, 1]) {
+    await preview.getByRole('img', { name: `Page ${number} of ` }).waitFor();
+    await field('Preview page').fill(`${number}`);
+    await page.keyboard.press('Enter');
+    const top = async (name: string) => (await preview.getByLabel(name).boundingBox())!.y;
+    expect(await top(`Page ${number} of `)).toBeGreaterThan(await top('Preview page'));
+  }
+});
+
 test('the export prints the saved design', async () => {
   await button('Export PDF').click();
   await page.getByText('Exported to ').waitFor();

@@ -55,7 +55,11 @@ export function PdfPreview({ pdf, loading, error, label = 'Document preview' }: 
   function goToPage(wanted: number) {
     const number = Math.min(Math.max(1, wanted), Math.max(1, count));
     setPage(number);
-    pages.current?.children[number - 1]?.scrollIntoView({ block: 'nearest' });
+    const target = pages.current?.children[number - 1];
+    if (!target) return;
+    // The nearest edge of a page that is taller than the view may be its end.
+    const tall = target.clientHeight > host.current!.clientHeight;
+    target.scrollIntoView({ block: tall ? 'start' : 'nearest' });
   }
 
   // A change of the zoom keeps the middle of the view where it is.
