@@ -132,6 +132,11 @@ test('a text is typed in its own direction, and selected past the edge of its fi
   await page.mouse.move(x + width + 50, y + height / 2);
   await page.mouse.up();
   expect(await page.evaluate(() => String(getSelection()))).toBe('Press');
+
+  // The browser marks misspelt words only in text that is not taken apart as it is typed.
+  await page.keyboard.press('End');
+  await page.keyboard.type(' ');
+  expect(await field.locator('span').allTextContents()).toEqual(['Press ']);
 });
 
 test('a crop is applied after its drag and turns with the picture', async () => {

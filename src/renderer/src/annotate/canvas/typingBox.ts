@@ -41,11 +41,16 @@ export function openTypingBox(parent: HTMLElement, { text, label, linesOf, onTyp
   const wrapping = new Plugin({
     props: {
       decorations({ doc }) {
-        const lines = linesOf(doc.textContent);
+        const typed = doc.textContent;
+        const lines = linesOf(typed);
         const whole = lines.map(({ from, to }, at) => {
-          // A broken word has no blank to wrap at: its last letter takes that part.
-          const isBroken = lines[at + 1]?.from === to;
-          return Decoration.inline(from, isBroken ? to - 1 : to, { class: 'annotate-text-line' });
+          const next = lines[at + 1];
+          const gap = typed.slice(to, next?.from);
+          // Blanks at the end belong to the line: split off, they would take the marks of misspelt words along.
+          let end = to + gap.search(/\n|$/);
+          // A wrapped line leaves out the blank to wrap at. In a broken word, its last letter takes that part.
+          if (next && !gap.includes('\n')) end = gap ? to : to - 1;
+          return Decoration.inline(from, end, { class: 'annotate-text-line' });
         });
         return DecorationSet.create(doc, whole);
       },
