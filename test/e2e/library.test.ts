@@ -118,6 +118,11 @@ test('a double click on a button does what one click does', async () => {
   const [made, ...more] = (await titles()).filter((title) => !before.includes(title));
   expect([made, more]).toEqual(['Untitled', []]);
 
+  await page.evaluate(() => location.assign('#/settings?tab=placeholders'));
+  for (const _ of [1, 2]) await button('Add placeholder').click();
+  await button('Remove placeholder').first().dblclick();
+  expect(await button('Remove placeholder').count()).toBe(1);
+
   await page.getByRole('button', { name: 'All guides' }).click();
   await page.getByText('New folder').dblclick();
   await page.getByLabel('Folder name').fill('Software');

@@ -57,6 +57,8 @@ export function PlaceholderEditor({ value, onSave, saveLabel = 'Save' }: Placeho
             onChange={(event) => edit(place, { value: event.target.value })}
           />
           <IconButton
+            // A new button for each row that moves up, which a double click's second press leaves alone.
+            key={rows.length}
             label="Remove placeholder"
             onClick={() => {
               setRows(rows.toSpliced(place, 1));
