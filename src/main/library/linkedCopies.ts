@@ -1,6 +1,6 @@
 import { hash } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
-import type { Step } from '@shared/records';
+import type { SharedStepLink, Step } from '@shared/records';
 import type { StepCopies } from '@shared/stepLinks';
 import { childrenOf, type MoveTarget, placementsFrom, selectionRoots } from '@shared/steptree';
 import { takeOver } from '../db/copyStepRows';
@@ -77,7 +77,7 @@ export class LinkedCopies {
     // Whoever takes a waiting copy out of the trash wants to keep it.
     const isRestored = live.some(isWaiting) && this.steps.treeItems(setId).length === 0;
     if (isRestored || this.isCurrent(holder, insertId, setId)) {
-      this.restamp(all, setStamps(this.db).get(setId)!);
+      this.relink(all, { stamp: setStamps(this.db).get(setId)! });
       return;
     }
     const waiting = live.length === 0 && all.find(isWaiting);
@@ -113,10 +113,10 @@ export class LinkedCopies {
     });
   }
 
-  /** Changes neither the steps nor their guide: nothing shows the stamp. */
-  private restamp(steps: Step[], stamp: string): void {
+  /** Changes neither the steps nor their guide: nothing shows this. */
+  private relink(steps: Step[], change: Partial<SharedStepLink>): void {
     for (const { id, settings, updatedAt } of steps) {
-      const sharedFrom = { ...settings.sharedFrom!, stamp };
+      const sharedFrom = { ...settings.sharedFrom!, ...change };
       this.steps.write(id, { settings: { ...settings, sharedFrom } }, updatedAt);
     }
   }
@@ -129,9 +129,7 @@ export class LinkedCopies {
     const siblings = [...childrenOf(items).values()].find((list) => list.includes(root!))!;
     const behind = siblings.slice(0, siblings.indexOf(root!));
     this.freeNested(guideId, idsOf(copy));
-    this.restamp(copy, stamp);
-    const { settings } = this.steps.require(root!);
-    this.steps.write(root!, { settings: { ...settings, sharedFrom: { ...settings.sharedFrom!, behind } } });
+    this.relink(copy, { stamp, behind });
     this.steps.trash(idsOf(copy));
     return [];
   }

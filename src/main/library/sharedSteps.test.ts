@@ -178,17 +178,21 @@ test('steps that were captured anew take the place of the old ones', () => {
   expect([guide.outline, guide.steps.listTrash(guide.id)]).toEqual(['A X D', []]);
 });
 
-test('a copy that was restored from the trash stays while its set is empty', () => {
-  const set = shared.create(guide.id, guide.ids('D'), 'Set');
+test.each([
+  ['B(C)', 'A B(C) D'],
+  ['C', 'A C D'],
+])('%s of a copy stays while its set is empty, once restored from the trash', (restored, outline) => {
+  const set = shared.create(guide.id, guide.ids('B'), 'Set');
   guide.steps.trash(guide.steps.list(set.id).map(({ id }) => id));
   shared.sync();
-  guide.steps.restore(guide.steps.listTrash(guide.id).map(({ id }) => id));
+  const trash = guide.steps.listTrash(guide.id).filter(({ title }) => restored.includes(title));
+  guide.steps.restore(trash.map(({ id }) => id));
   for (const title of ['Renamed', 'Again']) {
     shared.sync();
     guides.update(set.id, { title });
   }
   shared.sync();
-  expect(guide.outline).toBe('A B(C) D');
+  expect(guide.outline).toBe(outline);
 });
 
 test('reading the text of its screenshots is no change of a set', () => {
