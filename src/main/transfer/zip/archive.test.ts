@@ -132,11 +132,13 @@ test('JSON is read with a byte order mark, and only as far as parsing it harms n
     ['marked.json', Buffer.from('\uFEFF{"a":1}')],
     ['nested.json', Buffer.from('['.repeat(100_000_000))],
     ['crowded.json', Buffer.from(`[${'{},'.repeat(20_000_000)}{}]`)],
+    ['named.json', Buffer.from(`{${Array.from({ length: 1_000_000 }, (_, n) => `"${n}a":0`).join()}}`)],
   ]);
   const archive = await Archive.open(path, anything);
   expect(await archive.json('marked.json')).toEqual({ a: 1 });
   expect(await archive.json('nested.json')).toBeNull();
   expect(await archive.json('crowded.json')).toBeNull();
+  expect(await archive.json('named.json')).toBeNull();
 });
 
 test.each([
