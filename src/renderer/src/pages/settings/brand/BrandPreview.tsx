@@ -1,4 +1,5 @@
 import type { BrandKit } from '@shared/brand';
+import { inkOn, readableOn, WHITE } from '@shared/colors';
 import { safeFont } from '@shared/export/safeValues';
 import type { CSSProperties } from 'react';
 
@@ -6,6 +7,8 @@ import type { CSSProperties } from 'react';
 export function BrandPreview({ brand: { name, logo, color, font, headingFont } }: { brand: BrandKit }) {
   const look = {
     '--brand': color,
+    '--brand-ink': inkOn(color),
+    '--brand-link': readableOn(color, WHITE),
     '--brand-headings': safeFont(headingFont || font),
     fontFamily: safeFont(font),
   };
