@@ -90,7 +90,13 @@ test('a video can be cancelled, and is silent by default', RENDERING, async () =
   await dialog().getByRole('radio', { name: 'Video' }).check({ force: true });
   await button('Render preview').click();
   await dialog().getByText('Rendering video…').waitFor();
-  await button('Cancel').click();
+  // The second click of a double click leaves the dialog open.
+  await button('Cancel').hover();
+  for (const clickCount of [1, 2]) {
+    await page.mouse.down({ clickCount });
+    await page.mouse.up({ clickCount });
+    await button('Cancel').waitFor({ state: 'detached' });
+  }
 
   const path = await renderAndSave('Save video');
   expect(streams(path)).toMatchObject([{ profile: 'High', width: 1920, height: 1080, nb_frames: '317' }]);

@@ -72,7 +72,9 @@ export function TranslateDialog({ guideId, onClose }: { guideId: string; onClose
       </>
     ) : (
       <>
-        <Button onClick={working ? run.stop : onClose}>Cancel</Button>
+        <Button key={state.phase} onClick={working ? run.stop : onClose}>
+          Cancel
+        </Button>
         {status?.ready && (
           <Button variant="primary" disabled={working || !target} onClick={translate}>
             Translate

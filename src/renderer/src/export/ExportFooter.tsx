@@ -31,10 +31,13 @@ export function ExportFooter(props: ExportFooterProps) {
         {running && <Progress {...status} />}
         {status.phase === 'done' && <Finished {...status} />}
       </div>
+      {/* Two buttons: the second click of a double click on “Cancel” must not close the dialog. */}
       {running ? (
-        <Button onClick={onCancel}>Cancel</Button>
+        <Button key="cancel" onClick={onCancel}>
+          Cancel
+        </Button>
       ) : (
-        <Button disabled={locked} onClick={onClose}>
+        <Button key="close" disabled={locked} onClick={onClose}>
           Close
         </Button>
       )}

@@ -53,7 +53,9 @@ export function BatchExportDialog({ guides, onClose }: BatchExportDialogProps) {
       </>
     ) : (
       <>
-        <Button onClick={close}>Cancel</Button>
+        <Button key={state.phase} onClick={close}>
+          Cancel
+        </Button>
         <Button variant="primary" disabled={running} onClick={() => void start(options, target)}>
           {target ? 'Publish' : 'Export'} {count}
         </Button>

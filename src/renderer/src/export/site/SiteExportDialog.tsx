@@ -78,7 +78,7 @@ export function SiteExportDialog({ folderId, selected, onClose }: SiteExportDial
     <>
       <RunStatus state={state} />
       <p className="site-note site-again">{again}</p>
-      <Button onClick={running ? cancel : onClose}>
+      <Button key={String(running)} onClick={running ? cancel : onClose}>
         {running || state.phase === 'idle' ? 'Cancel' : 'Close'}
       </Button>
       <Button
