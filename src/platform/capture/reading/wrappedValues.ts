@@ -18,23 +18,27 @@ const SHORTEST_PIECE = 6;
 /** Browsers break words at a hyphen, others anywhere. */
 const CUT_ADDRESS = /\w-$|@(?!\S*\.[a-z]{2,})\S*$/;
 
+const isKeyPart = (text: string) => text.length >= SHORTEST_PIECE && isRandom(text);
+
 /** An address or a key. */
 export function wrappedWords(phrases: readonly Phrase[]): RecognizedLine[] {
   return phrases.flatMap((phrase) => {
     const row = rowAtMargin(phrase, phrases);
     const [next] = [phrase, ...row].flatMap((start) => phrases.find((other) => goesOnIn(start, other)) ?? []);
-    const tail = next && /^\S+/.exec(next.text)?.[0];
-    if (!tail || startsKey(tail) || /=\w/.test(tail)) return [];
-    const [whole, border] = [phrase.text + tail, phrase.text.length];
-    const isKeyPart = (part: string) => part.length >= SHORTEST_PIECE && isRandom(part);
-    const isRest = (start: number, text: string) => {
-      if (text.includes('@')) return CUT_ADDRESS.test(phrase.text);
-      const isKnown = startsKey(whole.slice(start));
-      const isStart = isKnown || phrase.text.endsWith('-') || isKeyPart(phrase.text.slice(start));
-      return isStart && (isKeyPart(tail) || ((isKnown || row.length > 0) && LAST_LETTERS.test(next.text)));
+    const [tail = ''] = next?.text.split(' ') ?? [];
+    const isOwnValue = startsKey(tail) || /=\w/.test(tail);
+    if (!next || isOwnValue) return [];
+    const border = phrase.text.length;
+    const isCutAddress = CUT_ADDRESS.test(phrase.text);
+    const isCutKey = (head: string) => {
+      const isKnown = startsKey(head + tail);
+      // Few letters could be a word as well, unless the key's form or the margin tells that it goes on.
+      const isEnd = isKeyPart(tail) || ((isKnown || row.length > 0) && LAST_LETTERS.test(next.text));
+      return isEnd && (isKnown || head.endsWith('-') || isKeyPart(head));
     };
-    return repairsOf({ text: whole, splits: [border] })
-      .filter(({ start, end, text }) => start < border && end > border && isRest(start, text))
+    return repairsOf({ text: phrase.text + tail, splits: [border] })
+      .filter(({ start, end }) => start < border && end > border)
+      .filter(({ start, text }) => (text.includes('@') ? isCutAddress : isCutKey(phrase.text.slice(start))))
       .flatMap(({ start, end, text }) => [
         lineOf(phrase, { start, end: border, text }),
         lineOf(next, { start: 0, end: end - border, text }),
