@@ -120,7 +120,7 @@ test('Stop keeps what is done, and a step edited since is not overwritten', asyn
   await press('Improve guide');
   await press('Preview improvements');
   await see('Writing 1 of 2…');
-  await press('Stop');
+  await page.getByRole('button', { name: 'Stop', exact: true }).dblclick();
   await page.evaluate((id) => api.steps.update(id, { title: 'Edited' }), (await stored())[0]!.id);
   await press('Apply 1 change');
   await see('A step changed after these suggestions were generated.');

@@ -83,7 +83,12 @@ export function StepWriterDialog({ guide, stepIds, mode = 'write', onClose }: St
       );
     return (
       <>
-        <Button disabled={applying} onClick={running ? stop : () => setReview(noReview)}>
+        <Button
+          // The second click of a double click on “Stop” must not throw away what is done.
+          key={String(running)}
+          disabled={applying}
+          onClick={running ? stop : () => setReview(noReview)}
+        >
           {running ? 'Stop' : 'Back'}
         </Button>
         <Button variant="primary" disabled={running || applying || unsaved || changes === 0} onClick={apply}>
