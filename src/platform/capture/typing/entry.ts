@@ -1,6 +1,7 @@
 import type { Holder } from '../programs/keyboardFocus';
 import type { DesktopWindow } from '../screen/windows';
 import type { Content } from './followedText';
+import type { TypedCommand } from './terminals';
 import type { TypedLine } from './typedLine';
 
 export type EndKey = 'enter' | 'tab';
@@ -17,6 +18,8 @@ export interface Entry {
   endKey?: EndKey;
   /** The text, when its field showed all of it as the entry ended. */
   taken?: { holder: Holder; content: Content };
+  /** The same of a terminal. */
+  command?: TypedCommand;
   window: Promise<DesktopWindow | null>;
   /** Of the page typed into: the end key often opens another one. */
   address: Promise<string | undefined>;

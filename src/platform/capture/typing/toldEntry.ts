@@ -11,7 +11,7 @@ import type { EndKey, Entry } from './entry';
 import type { FieldPlaces } from './fieldPlaces';
 import { typedPart } from './followedText';
 import type { MaskedFields } from './maskedFields';
-import type { Terminals } from './terminals';
+import { commandIn, type Terminals } from './terminals';
 
 /** A busy program shows what was typed, and where, only then. */
 const PATIENCE_MS = 500;
@@ -181,12 +181,12 @@ const isDate = ({ ref, field }: Holder) => ref !== null && !!field && field.ref 
 
 async function toldByTerminal(
   holder: Holder,
-  { line }: Entry,
+  { line, command: typed }: Entry,
   endKey: EndKey | undefined,
   uses: Uses,
 ): Promise<Told> {
   const [command, element] = await Promise.all([
-    uses.terminals.commandIn(holder, line),
+    typed && commandIn(typed, line),
     uses.places.elementOf(holder),
   ]);
   const field = element && { element, text: null };

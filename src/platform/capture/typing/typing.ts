@@ -223,6 +223,7 @@ export class Typing {
     this.entry = null;
     if (!entry) return null;
     const lateKey = this.left === entry && this.nextInput();
+    entry.command = this.terminals.end(entry.first);
     const shown = focus.since(entry.first).find(showsText);
     const content = shown?.text?.take(tailOf(entry));
     if (shown && content) entry.taken = { holder: shown, content };
