@@ -43,7 +43,8 @@ export function drawEndCard(surface: Surface, title: string): void {
   surface.font(700, 72 * u, 'center', 'alphabetic');
   surface.write(WHITE, ["That's it!"], W / 2, H / 2 - 10 * u);
   surface.font(400, 34 * u, 'center', 'alphabetic');
-  const sentence = (name: string) => `You finished “${name}”.`;
+  // The marks keep the signs around a name of another direction in their places.
+  const sentence = (name: string) => `You finished “\u2068${name}\u2069”.`;
   const [fitting = ''] = surface.wrap(title, W - 120 * u - surface.measure(sentence('')), 1);
   surface.write('rgb(255 255 255 / 75%)', [sentence(fitting)], W / 2, H / 2 + 56 * u);
 }

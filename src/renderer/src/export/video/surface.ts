@@ -64,7 +64,13 @@ export class Surface {
   write(color: string, lines: string[], x: number, y: number, lineHeight = 0): number {
     this.context.fillStyle = color;
     this.context.direction = textDirection(lines.join(' '));
-    for (const [index, line] of lines.entries()) this.context.fillText(line, x, y + index * lineHeight);
+    const { direction, textAlign } = this.context;
+    // The lines of a right-to-left text begin at one edge too.
+    const turned = direction === 'rtl' && textAlign === 'left' && lines.length > 1;
+    const edge = turned ? x + Math.max(...lines.map(this.measure)) : x;
+    if (turned) this.context.textAlign = 'right';
+    for (const [index, line] of lines.entries()) this.context.fillText(line, edge, y + index * lineHeight);
+    this.context.textAlign = textAlign;
     return y + lines.length * lineHeight;
   }
 
