@@ -63,6 +63,13 @@ test('numbers stand out from a light accent', () => {
   expect([colorIn('#0b2a6b'), colorIn('#facc15')]).toEqual([['FFFFFF'], ['0F172A']]);
 });
 
+test('a callout has the direction of the person’s words, not of its label', () => {
+  const doc = testDocument([{ id: 'a', title: 'Save' }]);
+  doc.steps[0]!.blocks = [callout('<p>لا تغلق النافذة.</p>'), callout('<p>Wait.</p>')];
+  const { xml } = slidesOf(doc).at(-1)!;
+  expect(found(xml, /rtl="(\d)"(?:(?!rtl=).)*<a:t>(?:لا تغلق|Wait)/gs)).toEqual(['1', '0']);
+});
+
 test('callouts that do not fit go on to further slides, the last with the notes', () => {
   const doc = testDocument([{ id: 'a', title: 'Mix', imagePath: 'a.png' }]);
   doc.steps[0]!.blocks = Array(7).fill(callout(`<p>${'long '.repeat(40)}</p>`));

@@ -23,6 +23,8 @@ export interface SlideParagraph {
   list?: { ordered: boolean; level: number };
   /** Points. */
   spaceAfter?: number;
+  /** The part of the text that gives it its direction; all of it unless given. */
+  directedBy?: string;
 }
 
 export interface TextBox {

@@ -108,7 +108,8 @@ function calloutBox({ type, title, text }: ExportCallout & { text: string }, box
     {
       kind: 'text',
       box: [x + 0.15, y, width - 0.2, height],
-      paragraphs: [{ runs }],
+      // Not by a label of ours.
+      paragraphs: [{ runs, directedBy: title || text }],
       shrink: true,
       margin: 4,
     },

@@ -61,7 +61,7 @@ const LIST_INDENT = 27 * EMU_PT;
 const DEEPEST_LEVEL = 8;
 
 function paragraphXml(
-  { runs, list, spaceAfter }: SlideParagraph,
+  { runs, list, spaceAfter, directedBy }: SlideParagraph,
   align: string,
   context: SlideContext,
 ): string {
@@ -69,7 +69,7 @@ function paragraphXml(
   const indent = list ? ` lvl="${level}" marL="${(level + 1) * LIST_INDENT}" indent="${-LIST_INDENT}"` : '';
   const space = spaceAfter ? `<a:spcAft><a:spcPts val="${spaceAfter * 100}"/></a:spcAft>` : '';
   const bullet = list?.ordered ? '<a:buAutoNum type="arabicPeriod"/>' : '<a:buChar char="•"/>';
-  const rightToLeft = textDirection(runs.map(({ text }) => text).join('')) === 'rtl';
+  const rightToLeft = textDirection(directedBy ?? runs.map(({ text }) => text).join('')) === 'rtl';
   const side = rightToLeft && align === 'l' ? 'r' : align;
   const properties = `<a:pPr rtl="${Number(rightToLeft)}" algn="${side}"${indent}>${space}${list ? bullet : ''}</a:pPr>`;
   return `<a:p>${properties}${runs.map((run) => runXml(run, context)).join('')}</a:p>`;
