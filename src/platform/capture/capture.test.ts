@@ -546,11 +546,15 @@ it('names the check boxes of a list after their rows', async () => {
 });
 
 it('finds the texts of a window and where they stand', async () => {
+  await clickOn('Town');
+  await xdotool('key', 'ctrl+a', 'type', 'Paris');
   const window = await capture.windowFromPoint({ x: 300, y: 200 });
   const query = { window: window!.handle, point: { x: 300, y: 200 }, timeoutMs: 1500 };
-  const texts = await capture.visibleText(query);
-  expect(texts).toEqual(expect.arrayContaining(['Save file', 'Town', 'Paris']));
-  expect(texts.join()).not.toContain('hunter');
+  await eventually(async () => {
+    const texts = await capture.visibleText(query);
+    expect(texts).toEqual(expect.arrayContaining(['Save file', 'Town', 'Paris']));
+    expect(texts.join()).not.toContain('hunter');
+  });
 
   const [paris, save] = await capture.findTextBounds({
     ...query,
