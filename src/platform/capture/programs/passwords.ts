@@ -2,8 +2,8 @@
 import type { PhysicalRect } from '../../types';
 import { matching } from '../matching';
 import { centerOf, covers, holds } from '../rects';
-import { patchOf } from '../screen/controlFace';
 import { showsDots } from '../screen/dots';
+import { patchOf } from '../screen/patch';
 import type { DesktopWindow } from '../screen/windows';
 import type { NativeElement } from '../types';
 import { processOf, type Ref, read } from './bus';

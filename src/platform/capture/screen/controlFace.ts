@@ -5,8 +5,6 @@ import { inset, intersect } from '../rects';
 import type { NativeElement } from '../types';
 import { differs, type Patch, patchOf } from './patch';
 
-export { type Patch, patchOf };
-
 const REACH = { x: 160, y: 24 };
 /** Where toolkits draw a frame around a button while it is pressed. */
 const FRAME = 4;
