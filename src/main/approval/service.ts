@@ -16,6 +16,7 @@ import { stepContentReader } from '../db/stepContent';
 import type { StepRepo } from '../db/steps';
 import type { GuideVersionData, VersionRepo } from '../db/versions';
 import { PlainError } from '../errors';
+import { keepInStep } from '../sync/links';
 import { compareApprovalContent } from './comparison';
 import { contentFingerprint, sha256 } from './fingerprint';
 
@@ -191,6 +192,7 @@ export class ApprovalService {
     const saved = this.uses.guides.update(guide.id, { settings: { approval } });
     const known = this.cache.get(guide.id);
     if (known?.updatedAt === guide.updatedAt) known.updatedAt = saved.updatedAt;
+    keepInStep(this.uses.steps.db, guide, saved);
     return this.decorate(saved);
   }
 

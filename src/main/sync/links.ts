@@ -1,4 +1,5 @@
 import type { SyncState } from '@shared/cloud/sync';
+import type { Guide } from '@shared/records';
 import { type Db, nowIso } from '../db/database';
 import { PlainError } from '../errors';
 
@@ -104,6 +105,15 @@ export class SyncLinks {
   remove(guideId: string): void {
     this.db.prepare('DELETE FROM guide_sync WHERE guide_id = ?').run(guideId);
   }
+}
+
+/** Lets a change of what is not synced, such as the guide's approval record, pass for none. */
+export function keepInStep(db: Db, before: Guide, after: Guide): void {
+  db.prepare('UPDATE guide_sync SET local_updated_at = ? WHERE guide_id = ? AND local_updated_at = ?').run(
+    after.updatedAt,
+    after.id,
+    before.updatedAt,
+  );
 }
 
 /**

@@ -124,6 +124,21 @@ it('keeps the approval of a guide, which holds for as long as its content does',
   expect(a.guides.require(onA).settings.approval.history).toHaveLength(1);
 });
 
+it('takes a review for no change of the guide', async () => {
+  a.approvals.request(onA, { reviewer: 'Bo', note: '' });
+  b.rename(onB, 'From B');
+  await b.sync.run();
+  a.approvals.requestChanges(onA, 'Shorter');
+  expect(await a.sync.run()).toEqual({ ...NOTHING, pulled: 1 });
+  expect(a.guides.require(onA)).toMatchObject({
+    title: 'From B',
+    settings: { approval: { status: 'draft' } },
+  });
+  // An approval also fills in the document information, which is synced.
+  a.approve(onA);
+  expect(await a.sync.run()).toEqual({ ...NOTHING, pushed: 1 });
+});
+
 describe('linked copies of reusable steps', () => {
   let set: string;
   const titlesOn = ({ steps }: TestComputer, id: string) => steps.list(id).map(({ title }) => title);
