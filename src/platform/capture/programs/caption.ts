@@ -14,11 +14,19 @@ const SEARCH_MS = 400;
 const HIGHEST = 15;
 /** How far from its control a caption may stand. */
 const BEFORE = 260;
+/** In a list of settings, their names stand on the left and the controls on the right. */
+const FAR_BEFORE = 600;
 const BEHIND = 40;
 const ABOVE = 30;
 /** Texts and fields may overlap by a border. */
 const BORDER = 3;
+/** The title and the explanation before a switch stand above and below its middle. */
+const LINE_SPACING = 8;
+/** Texts behind a control come first, then those before it, above it and far before it. */
+const RANK = { before: 1000, above: 2000, farBefore: 3000 };
 const LONGEST = 60;
+/** Of two texts one below the other, the ends may lie this far apart. */
+const SAME_LINE = 400;
 const TEXT_ROLES: readonly number[] = [ROLE.label, ROLE.static, ROLE.heading, ROLE.paragraph];
 const TEXT_HOLDERS = [...TEXT_ROLES, ROLE.panel, ROLE.section, ROLE.tableCell];
 /** What stands between a text and a control parts them. */
@@ -28,54 +36,63 @@ interface Text {
   text: string;
   bounds: PhysicalRect;
   /** A box to tick that turns the field behind it on. */
-  isSwitch?: boolean;
+  isSwitch: boolean;
 }
 
 /** Before the control, behind it for boxes to tick, above it, or at the head of its table column. */
 export async function captionOf(ref: Ref, controlType: string): Promise<string> {
   const own = await extentsOf(ref);
   const { x, y, width, height } = own;
-  const near = { x: x - BEFORE, y: y - ABOVE, width: BEFORE + width + BEHIND, height: ABOVE + height };
+  const near = {
+    x: x - FAR_BEFORE,
+    y: y - ABOVE,
+    width: FAR_BEFORE + width + BEHIND,
+    height: ABOVE + height,
+  };
   const { root, table } = await surroundingsOf(ref, near);
   const heading = table && (await headingOver(table, own));
   if (heading || !root) return heading ?? '';
   const isBox = BOX_TYPES.includes(controlType);
-  const { texts, controls } = await partsNear(root, near, own);
+  // What stands beside a table belongs to nothing in it.
+  const room = (table && intersect(near, await extentsOf(table))) ?? near;
+  const { texts, controls } = await partsNear(table ?? root, room, own, isBox);
   const captions = texts.flatMap(({ text, bounds, isSwitch }) => {
-    // The switches in tool bars show a picture.
-    const isPicture = isSwitch && bounds.width < 2 * bounds.height;
-    const distance = isPicture || (isBox && isSwitch) ? null : distanceBetween(own, bounds, isBox, isSwitch);
+    const distance = isSwitch && isBox ? null : distanceTo(bounds, own, isBox, isSwitch);
     const way = centreLine(own, bounds);
     const isParted = controls.some((other) => !covers(other, bounds) && intersect(way, other));
-    return distance === null || isParted ? [] : [{ text, distance }];
+    return distance === null || isParted ? [] : [{ text, bounds, distance }];
   });
-  return captions.sort((one, other) => one.distance - other.distance)[0]?.text ?? '';
+  const [nearest, ...others] = captions.sort((one, other) => one.distance - other.distance);
+  // An explanation may stand below the title.
+  const title = others.find(
+    ({ bounds, distance }) => distance - nearest!.distance < SAME_LINE && isOver(bounds, nearest!.bounds),
+  );
+  return (title ?? nearest)?.text ?? '';
 }
 
 /** Null for a text that cannot be the caption. One in the same line wins over one above. */
-function distanceBetween(
-  own: PhysicalRect,
-  text: PhysicalRect,
-  isBox: boolean,
-  isSwitch = false,
-): number | null {
+function distanceTo(text: PhysicalRect, own: PhysicalRect, isBox: boolean, isSwitch: boolean): number | null {
   const { y } = centerOf(text);
-  const isInLine = y >= own.y - BORDER && y <= own.y + own.height + BORDER;
-  const behind = text.x - own.x - own.width;
-  if (isBox && isInLine && behind >= -BORDER) return behind <= BEHIND ? behind : null;
-  const before = own.x - text.x - text.width;
-  if (isInLine && before >= -BORDER) return before <= BEFORE ? BEHIND + before : null;
+  if (y >= own.y - LINE_SPACING && y <= own.y + own.height + LINE_SPACING) {
+    const behind = text.x - own.x - own.width;
+    if (behind >= -BORDER) return isBox && behind <= BEHIND ? behind : null;
+    const before = own.x - text.x - text.width;
+    if (before >= -BORDER) return before + (before <= BEFORE ? RANK.before : RANK.farBefore);
+  }
   const above = own.y - text.y - text.height;
-  const isOver = text.x < own.x + own.width && text.x + text.width > own.x;
-  return !isBox && !isSwitch && isOver && above >= -BORDER && above <= ABOVE ? BEHIND + BEFORE + above : null;
+  const mayBe = !isBox && !isSwitch && above >= -BORDER && above <= ABOVE;
+  return mayBe && isOver(text, own) ? RANK.above + above : null;
 }
+
+const isOver = (one: PhysicalRect, other: PhysicalRect) =>
+  one.y < other.y && one.x < other.x + other.width && one.x + one.width > other.x;
 
 function centreLine(one: PhysicalRect, other: PhysicalRect): PhysicalRect {
   const [from, to] = [centerOf(one), centerOf(other)];
   return union({ ...from, width: 1, height: 1 }, { ...to, width: 1, height: 1 });
 }
 
-/** The smallest part of the window that holds all that may be the caption, and the table on the way there. */
+/** The part of the window that holds all that may be the caption, and the table on the way there. */
 async function surroundingsOf(ref: Ref, near: PhysicalRect) {
   let root: Ref | null = null;
   let table: Ref | null = null;
@@ -100,7 +117,7 @@ async function headingOver(table: Ref, own: PhysicalRect): Promise<string> {
 }
 
 /** The texts, and the controls that may part them from the one that stands here. */
-async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect) {
+async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, isBox: boolean) {
   const { hasTextParts } = await toolkitOf(root);
   const textRoles = hasTextParts ? TEXT_ROLES : TEXT_HOLDERS;
   const roles = [...textRoles, ...INTERACTIVE_ROLES];
@@ -108,12 +125,15 @@ async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect) {
   const parts = placed.filter(({ bounds }) => intersect(bounds, near));
   const budget = new Budget(SEARCH_MS);
   const known = await budget.map(parts, async (part) => ({ ...part, role: await roleOf(part.control) }));
+  // A box in a table belongs to the link behind it.
+  const isPart = (role: number) =>
+    !textRoles.includes(role) && !(isBox && controlTypeOf(role) === 'Hyperlink');
   const isText = (role: number) => textRoles.includes(role) || BOX_ROLES.includes(role);
   const controls = known
-    .filter(({ role, bounds }) => !isText(role) && !covers(bounds, own) && !covers(own, bounds))
+    .filter(({ role, bounds }) => isPart(role) && !covers(bounds, own) && !covers(own, bounds))
     .map(({ bounds }) => bounds);
   const holders = known.filter(
-    ({ role, bounds }) => isText(role) && !controls.some((one) => covers(one, bounds)),
+    ({ role, bounds }) => isText(role) && !controls.some((one) => one !== bounds && covers(one, bounds)),
   );
   const texts = await budget.map(holders, async (part): Promise<Text[]> => {
     const told = hasTextParts
@@ -121,7 +141,13 @@ async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect) {
       : await bareTexts(part.control);
     const shown = told.map(({ text, bounds }) => ({ text: tidy(text), bounds }));
     const isSwitch = BOX_ROLES.includes(part.role);
-    const usable = shown.filter(({ text }) => !isSymbol(text) && text.length <= LONGEST);
+    const usable = shown.filter(
+      ({ text, bounds }) =>
+        !isSymbol(text) &&
+        text.length <= LONGEST &&
+        // The switches in tool bars show a picture.
+        (!isSwitch || bounds.width > 2 * bounds.height),
+    );
     // The label of one control is no caption of another.
     return usable.length > 0 && (await relatedTo(part.control, 'labelFor')).length === 0
       ? usable.map((one) => ({ ...one, isSwitch }))
@@ -131,14 +157,14 @@ async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect) {
 }
 
 /** Firefox tells bare text only as that of the part around it, with a sign for each part in between. */
-async function bareTexts(holder: Ref): Promise<Text[]> {
+async function bareTexts(holder: Ref) {
   const length = await read<number>(holder, 'Text.CharacterCount').catch(() => 0);
   const text = length > 0 && length < 1000 ? await ask<string>(holder, 'Text.GetText', 'ii', 0, length) : '';
-  const runs = [...text.matchAll(/[^\ufffc]*[\p{L}\p{N}][^\ufffc]*/gu)];
+  const lines = [...text.matchAll(/[^\s\ufffc](?:[^\n\ufffc]*[^\s\ufffc])?/g)];
   return Promise.all(
-    runs.map(async ({ 0: run, index }) => ({
-      text: run,
-      bounds: await textExtents(holder, index, index + run.length),
+    lines.map(async ({ 0: line, index }) => ({
+      text: line,
+      bounds: await textExtents(holder, index, index + line.length),
     })),
   );
 }

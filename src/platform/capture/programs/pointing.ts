@@ -27,7 +27,9 @@ const CONTROL_ABOVE = 6;
 const CELL_HOLDERS = ['List', 'Table', 'Tree'].flatMap(rolesOf);
 const HIGHEST_LINE = 50;
 const SET_BY_CLICK = ['CheckBox', 'RadioButton', 'Slider'];
-const LOOKS = 4;
+/** A browser may give the same guess once more. */
+const AGREEING = 2;
+const LOOKS = 6;
 /** When nobody has asked before, a browser takes a while even for its page. */
 const LOOKS_AT_NOTHING = 15;
 const LOOK_AGAIN_MS = 25;
@@ -65,9 +67,13 @@ async function partAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
   const { hitTest } = await toolkitOf(root);
   if (hitTest === 'none') return null;
   let before: Ref | null = null;
+  let agreeing = 0;
   for (let look = 1; ; look++) {
     const found = await deepestAt(root, at);
-    const isSettled = hitTest === 'sure' || (found && sameRef(before, found));
+    // Asked for the first time, it knows no more than the pane around its page.
+    const isPart = found !== null && !['Document', 'Pane'].includes(controlTypeOf(await roleOf(found)));
+    agreeing = isPart && sameRef(before, found) ? agreeing + 1 : 0;
+    const isSettled = hitTest === 'sure' || agreeing === AGREEING;
     if (isSettled || look >= (found ? LOOKS : LOOKS_AT_NOTHING)) return found;
     before = found;
     await setTimeout(LOOK_AGAIN_MS);
