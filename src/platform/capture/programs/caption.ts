@@ -15,7 +15,7 @@ const HIGHEST = 15;
 /** How far from its control a caption may stand. */
 const BEFORE = 260;
 /** In a list of settings, their names stand on the left and the controls on the right. */
-const FAR_BEFORE = 600;
+const FAR = 600;
 const BEHIND = 40;
 const ABOVE = 30;
 /** Texts and fields may overlap by a border. */
@@ -44,20 +44,23 @@ export async function captionOf(ref: Ref, controlType: string): Promise<string> 
   const own = await extentsOf(ref);
   const { x, y, width, height } = own;
   const near = {
-    x: x - FAR_BEFORE,
+    x: x - FAR,
     y: y - ABOVE,
-    width: FAR_BEFORE + width + BEHIND,
+    width: FAR + width + FAR,
     height: ABOVE + height,
   };
   const { root, table } = await surroundingsOf(ref, near);
-  const heading = table && (await headingOver(table, own));
-  if (heading || !root) return heading ?? '';
   const isBox = BOX_TYPES.includes(controlType);
+  // The box in a table's head ticks all rows.
+  const heading = table && !isBox ? await headingOver(table, own) : '';
+  if (heading || !root) return heading;
   // What stands beside a table belongs to nothing in it.
   const room = (table && intersect(near, await extentsOf(table))) ?? near;
   const { texts, controls } = await partsNear(table ?? root, room, own, isBox);
+  // A box in a table ticks its row.
+  const behind = isBox ? (table ? FAR : BEHIND) : 0;
   const captions = texts.flatMap(({ text, bounds, isSwitch }) => {
-    const distance = isSwitch && isBox ? null : distanceTo(bounds, own, isBox, isSwitch);
+    const distance = isSwitch && isBox ? null : distanceTo(bounds, own, { behind, isSwitch });
     const way = centreLine(own, bounds);
     const isParted = controls.some((other) => !covers(other, bounds) && intersect(way, other));
     return distance === null || isParted ? [] : [{ text, bounds, distance }];
@@ -71,16 +74,21 @@ export async function captionOf(ref: Ref, controlType: string): Promise<string> 
 }
 
 /** Null for a text that cannot be the caption. One in the same line wins over one above. */
-function distanceTo(text: PhysicalRect, own: PhysicalRect, isBox: boolean, isSwitch: boolean): number | null {
+function distanceTo(
+  text: PhysicalRect,
+  own: PhysicalRect,
+  { behind: mostBehind, isSwitch }: { behind: number; isSwitch: boolean },
+): number | null {
   const { y } = centerOf(text);
   if (y >= own.y - LINE_SPACING && y <= own.y + own.height + LINE_SPACING) {
     const behind = text.x - own.x - own.width;
-    if (behind >= -BORDER) return isBox && behind <= BEHIND ? behind : null;
+    if (behind >= -BORDER) return behind < mostBehind ? behind : null;
     const before = own.x - text.x - text.width;
+    if (isSwitch && before > BEHIND) return null;
     if (before >= -BORDER) return before + (before <= BEFORE ? RANK.before : RANK.farBefore);
   }
   const above = own.y - text.y - text.height;
-  const mayBe = !isBox && !isSwitch && above >= -BORDER && above <= ABOVE;
+  const mayBe = !mostBehind && !isSwitch && above >= -BORDER && above <= ABOVE;
   return mayBe && isOver(text, own) ? RANK.above + above : null;
 }
 
@@ -120,7 +128,8 @@ async function headingOver(table: Ref, own: PhysicalRect): Promise<string> {
 async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, isBox: boolean) {
   const { hasTextParts } = await toolkitOf(root);
   const textRoles = hasTextParts ? TEXT_ROLES : TEXT_HOLDERS;
-  const roles = [...textRoles, ...INTERACTIVE_ROLES];
+  // The cells of a form laid out as a table part nothing.
+  const roles = [...textRoles, ...INTERACTIVE_ROLES.filter((role) => controlTypeOf(role) !== 'DataItem')];
   const placed = await placedControls(root, { roles, near, timeoutMs: SEARCH_MS });
   const parts = placed.filter(({ bounds }) => intersect(bounds, near));
   const budget = new Budget(SEARCH_MS);

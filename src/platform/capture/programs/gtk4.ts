@@ -20,8 +20,10 @@ import {
 
 const MOST_PARTS = 100;
 const KEPT_MS = 30_000;
-/** As in "GtkMenuButton" or "HistoryView". */
-const CLASS_NAME = /^(?:[A-Z][a-z\d]+){2,}$/;
+/** As in "GtkMenuButton", "HistoryView" or "Gjs_SidebarRow". */
+const CLASS_NAME = /^(?:[A-Za-z]+_+)?(?:[A-Z][a-z\d]+){2,}$/;
+/** It names a drop-down and the row around one after what is chosen. */
+const NAMED_BY_VALUE = ['ComboBox', 'ListItem'];
 
 export const gtk4: Toolkit = {
   ...base,
@@ -49,7 +51,7 @@ export const gtk4: Toolkit = {
   },
   /** It names a nameless widget after its class, and a button after both its label and its content. */
   wordIn(name, _, controlType) {
-    if (controlType === 'ComboBox' || CLASS_NAME.test(name)) return '';
+    if (NAMED_BY_VALUE.includes(controlType) || CLASS_NAME.test(name)) return '';
     // The label still has the underscore before its access key.
     return (/^(.+) \1$/.exec(name) ?? /^(.+) \1$/.exec(name.replace('_', '')))?.[1] ?? name;
   },

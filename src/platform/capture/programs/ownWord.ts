@@ -4,7 +4,7 @@ import { centerOf, covers } from '../rects';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, relatedTo } from './extents';
 import { deepestAt } from './pointing';
-import { controlTypeOf, ROLE } from './roles';
+import { controlTypeOf, ROLE, rolesOf, SHOWING_TEXT } from './roles';
 import { toolkitOf } from './toolkit';
 import { ancestorsOf, attributesOf, descriptionOf, nameOf, roleOf, sameRef } from './tree';
 import { visibleControls } from './visibleControls';
@@ -24,7 +24,17 @@ export async function ownName(ref: Ref, controlType: string): Promise<string> {
   if (!name) return '';
   const { wordIn } = await toolkitOf(ref);
   const word = tidy(await wordIn(name, ref, controlType));
-  return (await isHint(ref, name)) ? '' : word;
+  if (await isHint(ref, name)) return '';
+  const isInPage = SHOWING_TEXT.includes(controlType) && (await toolkitOf(ref)).hasPages;
+  return isInPage ? withoutPictures(word, ref) : word;
+}
+
+/** Pages name a button after the picture in it as well: "filter Filter tasks". */
+async function withoutPictures(name: string, ref: Ref): Promise<string> {
+  const pictures = await visibleControls(ref, { roles: rolesOf('Image'), limit: FIRST_TEXTS });
+  const names = (await Promise.all(pictures.map(nameOf))).filter(Boolean);
+  const words = names.reduce((rest, picture) => rest.replace(` ${picture} `, ' '), ` ${name} `);
+  return words.trim() || name;
 }
 
 /** Browsers name what has no caption after its hint or tooltip. */

@@ -17,7 +17,7 @@ import {
   STATE,
 } from './roles';
 import { toolkitOf } from './toolkit';
-import { ancestorsOf, isNothing, parentOf, roleOf, sameRef, statesOf } from './tree';
+import { ancestorsOf, isNothing, nameOf, parentOf, roleOf, sameRef, statesOf } from './tree';
 import { visibleControls, type Wanted } from './visibleControls';
 
 const DEEPEST = 40;
@@ -25,8 +25,8 @@ const PLACING_MS = 400;
 /** How far above a text or a picture the control may be on which it is drawn. */
 const CONTROL_ABOVE = 6;
 const CELL_HOLDERS = ['List', 'Table', 'Tree'].flatMap(rolesOf);
-const HIGHEST_LINE = 50;
-const SET_BY_CLICK = ['CheckBox', 'RadioButton', 'Slider'];
+const SET_BY_CLICK = [...['CheckBox', 'RadioButton', 'Slider'].flatMap(rolesOf), ROLE.toggle];
+const LETTER = 10;
 /** A browser may give the same guess once more. */
 const AGREEING = 2;
 const LOOKS = 6;
@@ -37,10 +37,11 @@ const LOOK_AGAIN_MS = 25;
 /** The control that a click at this point means, not the text or picture drawn on it. */
 export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const at = toProgram(frame.placement, point);
-  const { padding } = await toolkitOf(frame.ref);
+  const { padding, hasPages } = await toolkitOf(frame.ref);
   const found = await partAt(frame.ref, at);
   const control = found && (await controlAround(found, frame.ref, at));
-  if (control) return control;
+  const box = found && hasPages && (await mayHoldBox(control)) && (await boxAt(control ?? found, at));
+  if (box || control) return box || control;
   // Some containers do not know what stands in them at a point.
   const within = found ?? frame.ref;
   const near = inset({ ...at, width: 1, height: 1 }, -padding);
@@ -52,14 +53,24 @@ export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref
   );
   // The cells of tables and trees are not listed, but a hit test in them finds one.
   if (part && CELL_HOLDERS.includes(await roleOf(part))) return (await deepestAt(part, at)) ?? part;
-  return part ?? (found && (await boxIn(found))) ?? found;
+  return part ?? found;
 }
 
-/** Browsers do not tell the text beside a box to tick, or the handle of a slider, but the line in which it stands. */
-async function boxIn(line: Ref): Promise<Ref | null> {
-  if ((await extentsOf(line)).height > HIGHEST_LINE) return null;
-  const [box, another] = await visibleControls(line, { roles: INTERACTIVE_ROLES, limit: 2 });
-  return box && !another && SET_BY_CLICK.includes(controlTypeOf(await roleOf(box))) ? box : null;
+const mayHoldBox = async (control: Ref | null) =>
+  !control || ['DataItem', 'ListItem'].includes(controlTypeOf(await roleOf(control)));
+
+/** Browsers do not tell the text beside a box to tick, nor the handle of a slider, but what they stand in. */
+async function boxAt(part: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  const boxes = await placedControls(part, { roles: SET_BY_CLICK });
+  const inLine = boxes.filter(
+    ({ bounds: { x, y, height } }) => x <= at.x && Math.abs(at.y - y - height / 2) <= height,
+  );
+  const [nearest] = inLine.sort((one, other) => other.bounds.x - one.bounds.x);
+  if (!nearest) return null;
+  const { x, width, height } = nearest.bounds;
+  // Boxes are about as high as the letters beside them.
+  const widestText = ((await nameOf(nearest.control)).length + 1) * Math.max(height, LETTER);
+  return at.x < x + width + widestText ? nearest.control : null;
 }
 
 /** What the program itself says is at a point. */
