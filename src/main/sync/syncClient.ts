@@ -184,14 +184,15 @@ export class SyncClient {
 
   /** Guides that came here before their reusable steps have ordinary steps in place of the linked copies. */
   private async linkCopies(setId: string): Promise<void> {
-    const unchanged = this.links.all().filter((link) => link.updatedAt === link.localUpdatedAt);
-    await pool(unchanged, PARALLEL, async (link) => {
+    const states = this.badges();
+    const inStep = this.links.all().filter(({ guideId }) => states[guideId] === 'synced');
+    await pool(inStep, PARALLEL, async (link) => {
       try {
         const { steps } = await this.pull.packageOf(link.cloudId);
         if (steps.some(({ settings }) => settings.sharedFrom?.guideId === setId))
           await this.pull.into(link, { check: () => this.assertUntouched(link) });
       } catch {
-        // The next change of the guide brings the links.
+        // The next pull of the guide links them.
       }
     });
   }
