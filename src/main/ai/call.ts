@@ -8,6 +8,9 @@ type Init = Pick<HttpRequest, 'method' | 'body'>;
 const MAX_REDIRECTS = 5;
 /** Ten minutes of speech as a WAV file. */
 const MAX_ANSWER = 100 * 2 ** 20;
+/** Parsing blocks the core, and takes many times the memory of the text. */
+const MAX_JSON = 10 * 2 ** 20;
+const TOO_LARGE = 'The AI service sent an answer that is too large';
 
 /** The body of a successful answer. There is no time limit: a local model may think for long. */
 export async function send(
@@ -26,7 +29,7 @@ export async function send(
     const hint = config.settings.provider === 'ollama' ? ' and that Ollama is running' : '';
     throw new AiError(`Couldn't reach ${url.host}. Check your connection${hint}.`);
   });
-  if (!ok) throw new AiError(httpMessage(status, body.toString(), config));
+  if (!ok) throw new AiError(httpMessage(status, body.toString('utf8', 0, MAX_JSON), config));
   return body;
 }
 
@@ -52,7 +55,7 @@ async function wholeAnswer(body: AsyncIterable<Buffer>): Promise<Buffer> {
   let size = 0;
   for await (const piece of body) {
     size += piece.length;
-    if (size > MAX_ANSWER) throw new AiError('The AI service sent an answer that is too large');
+    if (size > MAX_ANSWER) throw new AiError(TOO_LARGE);
     pieces.push(piece);
   }
   return Buffer.concat(pieces);
@@ -65,6 +68,7 @@ export async function call(
   signal?: AbortSignal,
 ): Promise<JsonObject> {
   const body = await send(config, url, init, signal);
+  if (body.length > MAX_JSON) throw new AiError(TOO_LARGE);
   try {
     return objectOrNull(JSON.parse(new TextDecoder().decode(body))) ?? {};
   } catch {

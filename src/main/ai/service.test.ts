@@ -74,6 +74,7 @@ test.each([
     new Reply(200, Readable.from(Array(101).fill(Buffer.alloc(2 ** 20)))),
     'The AI service sent an answer that is too large',
   ],
+  [new Reply(200, ' '.repeat(11 * 2 ** 20)), 'The AI service sent an answer that is too large'],
   ['cut' as const, /^Couldn't reach 127\.0\.0\.1:\d+\. Check your connection\.$/],
 ])('a failure is a sentence that the bridge leaves alone: %#', async (fault, sentence) => {
   provider.fault('POST *', fault);
