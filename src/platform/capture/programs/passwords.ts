@@ -42,6 +42,8 @@ const MOST_KEPT = 20;
 const DEEPEST = 60;
 /** A program tells of the new field a moment after the old one has gone. */
 const MISSED_MS = 3000;
+/** By then, a new field whose name is like the old one's has long been found. */
+const LEFT_MS = 30_000;
 /** Programs call such a field by one of these too, whatever the person's language. */
 const PASSWORD = /(?:password|passwort|passwd|passphrase|pwd|_pass)\W*\d*$/i;
 /** Labels ask for anything with these: "Enter your name" follows "Enter your password" in an assistant. */
@@ -89,7 +91,8 @@ export async function revealsPassword(
 async function isReplaced(one: Hidden, ref: Ref, label: string, bounds: PhysicalRect): Promise<boolean> {
   if (one.ref[0] !== ref[0] || sameRef(one.ref, ref) || !(await isGone(one))) return false;
   const isSame = one.name !== '' && one.name === label;
-  const isInPlace = holds(one.bounds, centerOf(bounds)) && Date.now() - one.goneAt! <= MISSED_MS;
+  const isRecent = Date.now() - one.goneAt! <= (one.name && label ? LEFT_MS : MISSED_MS);
+  const isInPlace = holds(one.bounds, centerOf(bounds)) && isRecent;
   if (!isSame && !(isInPlace && mayBecome(one.name, label))) return false;
   // One that has gone itself by now has told no label.
   if (!(await isShown(ref).catch(() => false))) return false;
@@ -140,7 +143,9 @@ async function fieldInPlace(frame: Frame, one: Hidden): Promise<Ref | null> {
   const ref = await smallestAt(frame.ref, at, { roles: FIELD_ROLES });
   if (!ref) return null;
   const [label, bounds] = await Promise.all([nameOf(ref), extentsOf(ref)]);
-  return (await isReplaced(one, ref, label, toScreen(frame.placement, bounds))) ? ref : null;
+  if (!(await isReplaced(one, ref, label, toScreen(frame.placement, bounds)))) return null;
+  notePasswordField(ref);
+  return ref;
 }
 
 /** Null for a field that hides its text, or that cannot be seen. */

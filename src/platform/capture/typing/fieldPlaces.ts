@@ -8,8 +8,9 @@ import { frameOf } from '../programs/frame';
 import type { Holder } from '../programs/keyboardFocus';
 import { type Placement, toScreen } from '../programs/placement';
 import { popupIn } from '../programs/popup';
+import { controlTypeOf } from '../programs/roles';
 import { toolkitOf } from '../programs/toolkit';
-import { isWithin } from '../programs/tree';
+import { isWithin, parentOf, roleOf } from '../programs/tree';
 import { type DesktopWindow, openWindows } from '../screen/windows';
 import type { NativeElement } from '../types';
 import { within } from '../within';
@@ -56,6 +57,10 @@ export class FieldPlaces {
     const placement = field ? await this.placementOf(field) : null;
     if (!placement) return;
     const found = await describeElement(field!.ref, placement);
+    // The caption of a drop-down list belongs to the whole, not to the field in it.
+    const outer = found.label ? null : await parentOf(field!.ref);
+    const isList = outer && controlTypeOf(await roleOf(outer)) === 'ComboBox';
+    if (isList) found.label = found.name = (await describeElement(outer, placement)).label;
     const before = this.known.get(holder);
     // By the time somebody asks, a page may have taken away the hint that named it, or the field itself.
     if (found.bounds.width === 0) return;

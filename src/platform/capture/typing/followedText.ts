@@ -185,7 +185,8 @@ function changedPart(length: number, changes: readonly Change[]): Part {
     rest = Math.min(rest, before - at - added.length);
     before += removed - added.length;
   }
-  return [start, length - Math.max(0, rest)];
+  // Some programs tell places that are a little off.
+  return [Math.max(0, start), length - Math.max(0, rest)];
 }
 
 /** All changes as one. */
