@@ -17,7 +17,17 @@ import {
   STATE,
 } from './roles';
 import { toolkitOf } from './toolkit';
-import { ancestorsOf, isNothing, nameOf, parentOf, roleOf, sameRef, statesOf } from './tree';
+import {
+  ancestorsOf,
+  childCountOf,
+  childOf,
+  isNothing,
+  nameOf,
+  parentOf,
+  roleOf,
+  sameRef,
+  statesOf,
+} from './tree';
 import { visibleControls, type Wanted } from './visibleControls';
 
 const DEEPEST = 40;
@@ -95,10 +105,19 @@ export async function deepestAt(root: Ref, at: PhysicalPoint): Promise<Ref | nul
   let deepest = root;
   for (let depth = 0; depth < DEEPEST; depth++) {
     const next = await childAt(deepest, at).catch(() => deepest);
-    if (isNothing(next) || sameRef(next, deepest)) break;
-    deepest = next;
+    const isEnd = isNothing(next) || sameRef(next, deepest);
+    const further = isEnd ? await embeddedIn(deepest).catch(() => null) : next;
+    if (!further) break;
+    deepest = further;
   }
   return deepest === root ? null : deepest;
+}
+
+/** Another program can show its part of a window, such as the web page in a mail program. */
+async function embeddedIn(part: Ref): Promise<Ref | null> {
+  if ((await childCountOf(part)) !== 1) return null;
+  const inner = await childOf(part, 0);
+  return isNothing(inner) || inner[0] === part[0] ? null : inner;
 }
 
 async function controlAround(part: Ref, root: Ref, at: PhysicalPoint): Promise<Ref | null> {

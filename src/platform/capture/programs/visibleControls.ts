@@ -62,7 +62,9 @@ async function search(root: Ref, wanted: Wanted): Promise<Ref[]> {
     // The way down is asked for without waiting, for some trees are deep.
     const children = near ? shownChildren(ref, view, cells, budget).catch(() => []) : undefined;
     const own = await budget.spend(() => statesOf(ref));
-    if (!(await budget.spend(async () => toolkit.isShown(ref, own)))) return;
+    // The frame around another program's part, such as a web page, tells no state at all.
+    const isFrame = ref[0] !== root[0] && own.every((states) => states === 0);
+    if (!isFrame && !(await budget.spend(async () => toolkit.isShown(ref, own)))) return;
     const role = await budget.spend(() => roleOf(ref));
     if (CLOSED_WITHOUT_HEIGHT.includes(role) && (await budget.spend(() => extentsOf(ref))).height === 0)
       return;
