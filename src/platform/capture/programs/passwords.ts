@@ -32,8 +32,8 @@ interface Hidden {
   name: string;
   /** On the screen. */
   bounds: PhysicalRect;
-  /** A page takes its fields along when it goes. */
-  page: Ref | null;
+  /** A page takes its fields along when it goes. Null where it is not known. */
+  page: Promise<Ref | null>;
   /** When it was first found to be gone. */
   goneAt?: number;
 }
@@ -61,7 +61,9 @@ export async function lookForPasswords(window: DesktopWindow): Promise<void> {
 }
 
 async function remember(ref: Ref, placement: Placement): Promise<void> {
-  const [name, told, page] = await Promise.all([nameOf(ref), extentsOf(ref), pageAround(ref)]);
+  // A click may take the field away at any moment.
+  const page = pageAround(ref).catch(() => null);
+  const [name, told] = await Promise.all([nameOf(ref), extentsOf(ref)]);
   if (told.width <= 0) return;
   const others = hidden.filter((one) => !sameRef(one.ref, ref));
   hidden = [...others, { ref, name, bounds: toScreen(placement, told), page }].slice(-MOST_KEPT);
@@ -79,11 +81,12 @@ export async function revealsPassword(
   { label, automationId, controlType, bounds }: Omit<NativeElement, 'isPassword'>,
 ): Promise<boolean> {
   if (controlType !== 'Edit') return false;
-  const isCalled = [label, automationId].some((name) => PASSWORD.test(name));
+  const name = label || (await nameOf(ref));
+  const isCalled = [name, automationId].some((one) => PASSWORD.test(one));
   // An editor is named after its file, such as "passwd".
   const isOne =
     (isCalled && !hasState(await statesOf(ref), STATE.multiLine)) ||
-    (await matching(hidden, (one) => isReplaced(one, ref, label, bounds))).length > 0;
+    (await matching(hidden, (one) => isReplaced(one, ref, name, bounds))).length > 0;
   if (isOne) notePasswordField(ref);
   return isOne;
 }
@@ -96,8 +99,8 @@ async function isReplaced(one: Hidden, ref: Ref, label: string, bounds: Physical
   if (!isSame && !(isInPlace && mayBecome(one.name, label))) return false;
   // One that has gone itself by now has told no label.
   if (!(await isShown(ref).catch(() => false))) return false;
-  const page = await pageAround(ref);
-  return !page || !one.page || sameRef(page, one.page);
+  const [page, before] = await Promise.all([pageAround(ref), one.page]);
+  return !page || !before || sameRef(page, before);
 }
 
 async function isGone(one: Hidden): Promise<boolean> {
