@@ -2,12 +2,9 @@
 
 export const ROLE = {
   invalid: 0,
-  checkBox: 7,
   dateEditor: 12,
   filler: 20,
-  icon: 26,
   label: 29,
-  layeredPane: 30,
   list: 31,
   menu: 33,
   menuBar: 34,
@@ -17,27 +14,19 @@ export const ROLE = {
   passwordText: 40,
   pushButton: 43,
   rootPane: 46,
-  scrollPane: 49,
   spinButton: 52,
   table: 55,
   tableCell: 56,
   terminal: 60,
   text: 61,
   toggle: 62,
-  toolTip: 64,
-  unknown: 67,
   window: 69,
   paragraph: 73,
-  entry: 79,
-  documentFrame: 82,
   heading: 83,
   page: 84,
   section: 85,
   spreadsheet: 92,
-  presentation: 93,
-  tableRow: 90,
   documentWeb: 95,
-  landmark: 110,
   static: 116,
 } as const;
 
@@ -126,9 +115,6 @@ export const SHOWING_TEXT: readonly string[] = [
 /** Clicking the text beside one ticks it too. */
 export const BOX_TYPES: readonly string[] = ['CheckBox', 'RadioButton'];
 export const BOX_ROLES: readonly number[] = BOX_TYPES.flatMap(rolesOf);
-/** With the switches of web pages. */
-export const TOGGLE_ROLES: readonly number[] = [...BOX_ROLES, ROLE.toggle];
-
 export const MENU_ROLES: readonly number[] = ['Menu', 'MenuItem', 'ListItem'].flatMap(rolesOf);
 
 /** What large tables, trees and lists consist of. */
@@ -137,9 +123,6 @@ export const CELL_ROLES: readonly number[] = ['DataItem', 'ListItem', 'TreeItem'
 /** Whether the name of such a control is a text on the screen. A field's name is its caption, which stands elsewhere. */
 export const showsItsName = (role: number) =>
   controlTypeOf(role) === 'Text' || (isInteractive(role) && controlTypeOf(role) !== 'Edit');
-
-/** The first cells of rows, which only name them. */
-export const ROW_HEADERS: readonly number[] = [47, 58];
 
 export const isInteractive = (role: number) => INTERACTIVE_ROLES.includes(role);
 

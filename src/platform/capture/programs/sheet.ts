@@ -36,7 +36,7 @@ export const isSheetCell = (child: Ref) => sheetCells.has(child);
 
 export const isSheet = async (table: Ref) => (await childCountOf(table)) >= FEWEST_SHEET_CELLS;
 
-export function mayAsk([program]: Ref, cells: number): boolean {
+function mayAsk([program]: Ref, cells: number): boolean {
   const asked = (askedByProgram.get(program) ?? 0) + cells;
   if (asked <= MOST_CELLS) askedByProgram.set(program, asked);
   return asked <= MOST_CELLS;

@@ -140,6 +140,3 @@ export async function toolkitNameOf([program]: Ref): Promise<string> {
   toolkits.set(program, toolkit);
   return toolkit;
 }
-
-/** As far as somebody has asked before. */
-export const knownToolkitName = ([program]: Ref) => toolkits.get(program) ?? '';
