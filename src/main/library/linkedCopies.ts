@@ -2,7 +2,7 @@ import { hash } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import type { SharedStepLink, Step } from '@shared/records';
 import type { StepCopies } from '@shared/stepLinks';
-import { childrenOf, type MoveTarget, placementsFrom, selectionRoots } from '@shared/steptree';
+import { childrenOf, flattenSteps, type MoveTarget, placementsFrom, selectionRoots } from '@shared/steptree';
 import { takeOver } from '../db/copyStepRows';
 import { type Db, transaction } from '../db/database';
 import { setStamps } from '../db/setStamps';
@@ -14,7 +14,7 @@ import { removeUnusedFiles } from './deletedFiles';
 import type { GuideFiles } from './files';
 import { importStepsWithFiles } from './importSteps';
 
-export const idsOf = (steps: readonly Step[]) => steps.map((step) => step.id);
+export const idsOf = (steps: readonly Pick<Step, 'id'>[]) => steps.map((step) => step.id);
 
 /** Whether the step belongs to a copy that left the guide because its set had no steps. */
 const isWaiting = ({ settings }: Step) => settings.sharedFrom?.behind !== undefined;
@@ -46,27 +46,27 @@ export class LinkedCopies {
     });
   }
 
-  private copySet(setId: string, guideId: string, after: string | null, insertId: string): Step[] {
-    const ids = idsOf(this.steps.list(setId));
-    const created = importStepsWithFiles(this.steps, this.files, ids, guideId, after);
+  /**
+   * The steps of a new copy by the ids that they are to have. Those follow from the steps of the set: one that is
+   * deleted there and comes back is then the same in its copies again.
+   */
+  private copySet(setId: string, guideId: string, after: string | null, insertId: string): Map<string, Step> {
+    const originals = idsOf(flattenSteps(this.steps.list(setId)));
+    const created = importStepsWithFiles(this.steps, this.files, originals, guideId, after);
     const sharedFrom = { guideId: setId, insertId, stamp: setStamps(this.db).get(setId)! };
     this.steps.updateMany(created, { settings: { sharedFrom } });
-    return created.map((id) => this.steps.require(id));
+    return new Map(
+      created.map((id, place) => [idFrom(`${insertId} ${originals[place]}`), this.steps.require(id)]),
+    );
   }
 
-  /**
-   * The steps of a new copy with the ids that they are to have: those of the steps that they replace, and else one
-   * that their title leads to. A step that is deleted in the set and comes back is then the same in its copies again.
-   */
-  private knownAs(created: Step[], replaced: ReadonlyMap<string, Step> = new Map()): Map<string, Step> {
-    const titles = created.map(({ title }) => title);
+  /** The steps as which those of a new copy go on: the steps that they replace, or else themselves. */
+  private knownAs(copy: ReadonlyMap<string, Step>, replaced: ReadonlyMap<string, Step> = new Map()) {
     return new Map(
-      created.map((step) => {
-        const isUnique = titles.indexOf(step.title) === titles.lastIndexOf(step.title);
-        const id = idFrom(`${step.settings.sharedFrom!.insertId} ${step.title}`);
-        const isFree = isUnique && !this.steps.get(id);
-        return [step.id, replaced.get(step.id) ?? { ...step, id: isFree ? id : step.id }];
-      }),
+      [...copy].map(([id, step]) => [
+        step.id,
+        replaced.get(step.id) ?? (this.steps.get(id) ? step : { ...step, id }),
+      ]),
     );
   }
 
@@ -84,14 +84,15 @@ export class LinkedCopies {
     const place = waiting && this.placeOf(waiting);
     const unused = transaction(this.db, () => {
       const last = selectionRoots(this.steps.treeItems(holder), idsOf(live)).at(-1) ?? null;
-      const created = this.copySet(setId, holder, last, insertId);
+      const copy = this.copySet(setId, holder, last, insertId);
+      const created = [...copy.values()];
       if (created.length === 0) return this.takeAway(live, setStamps(this.db).get(setId)!);
       if (place) this.steps.move(idsOf(created), place);
       const old = waiting ? all.filter(({ deletedAt }) => deletedAt === waiting.deletedAt) : live;
       const successors = successorsOf(old, created);
       const byId = new Map(old.map((step) => [step.id, step]));
-      const replaced = new Map([...successors].map(([id, copy]) => [copy, byId.get(id)!]));
-      const known = this.knownAs(created, replaced);
+      const replaced = new Map([...successors].map(([id, successor]) => [successor, byId.get(id)!]));
+      const known = this.knownAs(copy, replaced);
       const files = this.deleteForGood(holder, idsOf(old), successors);
       takeOver(this.db, known);
       // The comparison with an approved revision shows a step with another number as moved.

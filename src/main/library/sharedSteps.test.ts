@@ -160,13 +160,16 @@ test('a step that is deleted in its set and comes back is the same in its copies
   const set = shared.create(guide.id, guide.ids('AD'), 'Set');
   const target = guide.find('D');
   guide.steps.update(guide.find('B'), { settings: { branches: [{ id: 'b', label: '', target }] } });
+  const last = guide.steps.list(set.id)[1]!.id;
+  guide.steps.update(last, { title: 'X' });
+  shared.sync();
   const before = guide.steps.snapshot(set.id, { text: true });
-  guide.steps.trash([before[1]!.id]);
+  guide.steps.trash([last]);
   shared.sync();
   expect(guide.outline).toBe('B(C) A');
   guide.steps.applySnapshot(set.id, before);
   shared.sync();
-  expect([guide.outline, guide.find('D')]).toEqual(['B(C) A D', target]);
+  expect([guide.outline, guide.find('X')]).toEqual(['B(C) A X', target]);
 });
 
 test('steps that were captured anew take the place of the old ones', () => {
