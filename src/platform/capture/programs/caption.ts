@@ -82,7 +82,7 @@ function distanceTo(
   const { y } = centerOf(text);
   if (y >= own.y - LINE_SPACING && y <= own.y + own.height + LINE_SPACING) {
     const behind = text.x - own.x - own.width;
-    if (behind >= -BORDER) return behind < mostBehind ? behind : null;
+    if (behind >= -BORDER) return mostBehind > 0 && behind <= mostBehind ? behind : null;
     const before = own.x - text.x - text.width;
     if (isSwitch && before > BEHIND) return null;
     if (before >= -BORDER) return before + (before <= BEFORE ? RANK.before : RANK.farBefore);
@@ -157,12 +157,17 @@ async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, isBox
         // The switches in tool bars show a picture.
         (!isSwitch || bounds.width > 2 * bounds.height),
     );
-    // The label of one control is no caption of another.
-    return usable.length > 0 && (await relatedTo(part.control, 'labelFor')).length === 0
-      ? usable.map((one) => ({ ...one, isSwitch }))
-      : [];
+    const isFree = usable.length > 0 && (await mayLabel(part.control, own));
+    return isFree ? usable.map((one) => ({ ...one, isSwitch })) : [];
   });
   return { texts: texts.flat(), controls };
+}
+
+/** The label of one control is no caption of another, but may be tied to the frame around this one. */
+async function mayLabel(text: Ref, own: PhysicalRect): Promise<boolean> {
+  const labelled = await relatedTo(text, 'labelFor');
+  const places = await Promise.all(labelled.map(extentsOf));
+  return places.length === 0 || places.some((place) => covers(place, own));
 }
 
 /** Firefox tells bare text only as that of the part around it, with a sign for each part in between. */
