@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
@@ -6,6 +6,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
+import { makeGuide } from './guides';
 
 let desktop: Desktop;
 let app: App;
@@ -106,6 +107,24 @@ test('a problem report with the facts of the computer is saved where the person 
   const path = (await saved)!;
   expect(path).toMatch(/\/Documents\/Dovra-error-report-[\d-]{10}\.zip$/);
   expect(Object.keys(unzipSync(readFileSync(path)))).toEqual(['report.json', 'README.txt']);
+});
+
+test('new windows leave no files behind', async () => {
+  const engine = join(app.userData, 'engine');
+  // The browser does this itself after a while.
+  for (const name of ['BrowserMetrics', 'DeferredBrowserMetrics'])
+    rmSync(join(engine, name), { force: true });
+  const id = await makeGuide(page, 'Setup', { title: 'Open it' });
+  // The first takes a page that was ready; only the second has to wait for one.
+  for (let window = 0; window < 2; window++) {
+    await page.evaluate((id) => api.guideMe.start(id, null, 'guide'), id);
+    await app.openedOverlay('guideme');
+    await page.evaluate(() => api.guideMe.stop());
+    await expect.poll(() => app.overlay('guideme')).toBeUndefined();
+  }
+  expect(
+    readdirSync(engine, { recursive: true }).filter((name) => /metrics-.*\.pma$/i.test(`${name}`)),
+  ).toEqual([]);
 });
 
 test('an application whose windows keep dying says so before it ends', async () => {

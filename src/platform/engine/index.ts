@@ -12,7 +12,7 @@ import { BrowserProcess } from './browserProcess';
 import type { Session } from './connection';
 import { findBrowser } from './findBrowser';
 import { PageFinder } from './pageFinder';
-import { BLANK_PAGE, prepareProfile } from './profile';
+import { BLANK_PAGE, keepNoMetrics, prepareProfile } from './profile';
 import { interceptRequests } from './requests';
 
 /** Odd on purpose: the catcher tells the engine's new windows from others by it. */
@@ -36,6 +36,7 @@ interface Engine {
   server: WindowServer;
   catcher: WindowCatcher;
   pages: PageFinder;
+  profile: string;
   blankPage: string;
 }
 
@@ -124,7 +125,7 @@ async function launchBrowser(program: string, profile: string, catcher: WindowCa
     throw new Error(`The browser ${program} did not start: ${reason}`);
   });
   engineVersion = product.replace(/^.*\//, '');
-  const engine = { browser, server, catcher, pages, blankPage };
+  const engine = { browser, server, catcher, pages, profile, blankPage };
   spare = findBlankPage(engine, firstPage);
   browser.ended.then((reason) => {
     if (!stopping)
@@ -190,6 +191,7 @@ function openBlankPage(engine: Engine): Promise<EnginePage> {
   const page = opening.then(() => {
     const url = `${engine.blankPage}#${++lastPage}`;
     engine.catcher.forgetCaught();
+    keepNoMetrics(engine.profile);
     engine.browser.openWindow(url);
     return findBlankPage(engine, url);
   });

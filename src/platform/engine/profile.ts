@@ -57,8 +57,11 @@ export async function prepareProfile(profile: string): Promise<void> {
   keepNoMetrics(profile);
 }
 
-/** Every window would leave a file of 4 MB with counts for the browser's maker. */
-function keepNoMetrics(profile: string): void {
+/**
+ * Every start of the browser, which each new window is, would leave a file of 4 MB with counts for its maker. Files
+ * in the place of their folders prevent it, but a running browser removes them after a while.
+ */
+export function keepNoMetrics(profile: string): void {
   for (const name of ['BrowserMetrics', 'DeferredBrowserMetrics']) {
     rmSync(join(profile, name), { recursive: true, force: true });
     writeFileSync(join(profile, name), '');
