@@ -36,13 +36,14 @@ const PLACING_MS = 400;
 const CONTROL_ABOVE = 6;
 const CELL_HOLDERS = ['List', 'Table', 'Tree'].flatMap(rolesOf);
 const SET_BY_CLICK = [...['CheckBox', 'RadioButton', 'Slider'].flatMap(rolesOf), ROLE.toggle];
+const PLACES = ['Document', 'Pane'];
 const LETTER = 10;
 /** A browser may give the same guess once more. */
 const AGREEING = 2;
-const LOOKS = 6;
+const LOOKS = 8;
 /** When nobody has asked before, a browser takes a while even for its page. */
-const LOOKS_AT_NOTHING = 15;
-const LOOK_AGAIN_MS = 25;
+const LOOKS_AT_NOTHING = 25;
+const LOOK_AGAIN_MS = 15;
 
 /** The control that a click at this point means, not the text or picture drawn on it. */
 export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
@@ -87,14 +88,20 @@ async function boxAt(part: Ref, at: PhysicalPoint): Promise<Ref | null> {
 async function partAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
   const { hitTest } = await toolkitOf(root);
   if (hitTest === 'none') return null;
+  if (hitTest === 'settles') return settledAt(root, at);
+  const found = await deepestAt(root, at);
+  const embedded = found && (await embeddedIn(found).catch(() => null));
+  return embedded ? ((await deepestAt(embedded, at)) ?? embedded) : found;
+}
+
+async function settledAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
   let before: Ref | null = null;
   let agreeing = 0;
   for (let look = 1; ; look++) {
     const found = await deepestAt(root, at);
-    // Asked for the first time, it knows no more than the pane around its page.
-    const isPart = found !== null && !['Document', 'Pane'].includes(controlTypeOf(await roleOf(found)));
-    agreeing = isPart && sameRef(before, found) ? agreeing + 1 : 0;
-    const isSettled = hitTest === 'sure' || agreeing === AGREEING;
+    agreeing = found && sameRef(before, found) ? agreeing + 1 : 0;
+    // Asked for the first time, a browser knows no more than the pane around its page.
+    const isSettled = agreeing >= AGREEING && !PLACES.includes(controlTypeOf(await roleOf(found!)));
     if (isSettled || look >= (found ? LOOKS : LOOKS_AT_NOTHING)) return found;
     before = found;
     await setTimeout(LOOK_AGAIN_MS);
@@ -105,10 +112,8 @@ export async function deepestAt(root: Ref, at: PhysicalPoint): Promise<Ref | nul
   let deepest = root;
   for (let depth = 0; depth < DEEPEST; depth++) {
     const next = await childAt(deepest, at).catch(() => deepest);
-    const isEnd = isNothing(next) || sameRef(next, deepest);
-    const further = isEnd ? await embeddedIn(deepest).catch(() => null) : next;
-    if (!further) break;
-    deepest = further;
+    if (isNothing(next) || sameRef(next, deepest)) break;
+    deepest = next;
   }
   return deepest === root ? null : deepest;
 }
