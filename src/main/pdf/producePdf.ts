@@ -13,29 +13,26 @@ type Print = (htmlPath: string, settings: PdfSettings) => Promise<Uint8Array>;
 export async function producePdf(root: string, job: ExportJob, print: Print): Promise<Uint8Array> {
   const { main, files, pdf } = job;
   if (!pdf) throw new PlainError('PDF settings missing');
+  // The engine can do it too, only slower.
+  const packing = packPictures(files).catch((): PackedPictures => new Map());
   const page = join(root, safeRelative(main));
   const printPage = async (html: string) => {
     await writeFile(page, html);
     return print(page, pdf);
   };
 
-  const withTocPages = async (html: string) => {
-    if (!pdf.tocTitles) return html;
+  let html = await readFile(page, 'utf8');
+  if (pdf.tocTitles) {
     // The pages are known only once the guide is printed: without its pictures that is quick. The editing
     // library is large, and nothing but exports needs it: it loads while the engine prints.
     const [draft, { contentsPages }] = await Promise.all([
       printPage(withoutPictures(html)),
       import('./contentsPages'),
     ]);
-    return fillTocPages(html, await contentsPages(draft, pdf));
-  };
-
-  const [html, cover, pictures] = await Promise.all([
-    readFile(page, 'utf8').then(withTocPages),
-    pdf.cover ? print(join(root, safeRelative(pdf.cover)), coverSettings(pdf)) : null,
-    // The engine can do it too, only slower.
-    packPictures(files).catch((): PackedPictures => new Map()),
-  ]);
+    html = fillTocPages(html, await contentsPages(draft, pdf));
+  }
+  const cover = pdf.cover ? await print(join(root, safeRelative(pdf.cover)), coverSettings(pdf)) : null;
+  const pictures = await packing;
   const body = await printPage(await placeStandIns(root, html, pictures));
   const { finishPdf } = await import('./finishPdf');
   const finished = await finishPdf(body, html, cover, pdf, pictures);
