@@ -2,13 +2,14 @@
 import type { PhysicalRect } from '../../types';
 import { centerOf, covers, intersect, union } from '../rects';
 import { Budget } from './budget';
-import { ask, type Ref, read } from './bus';
-import { extentsOf, relatedTo, textExtents } from './extents';
+import type { Ref } from './bus';
+import { extentsOf, relatedTo } from './extents';
+import { ownName } from './ownWord';
 import { placedControls } from './pointing';
-import { BOX_ROLES, BOX_TYPES, controlTypeOf, INTERACTIVE_ROLES, ROLE, rolesOf } from './roles';
-import { toolkitOf } from './toolkit';
-import { ancestorsOf, nameOf, roleOf } from './tree';
-import { isSymbol, tidy } from './words';
+import { BOX_ROLES, BOX_TYPES, controlTypeOf, INTERACTIVE_ROLES, rolesOf } from './roles';
+import { type PlacedText, textRolesIn, textsOf, wordOf } from './shownWords';
+import { ancestorsOf, roleOf } from './tree';
+import { isSymbol } from './words';
 
 const SEARCH_MS = 400;
 const HIGHEST = 15;
@@ -27,14 +28,14 @@ const RANK = { before: 1000, above: 2000, farBefore: 3000 };
 const LONGEST = 60;
 /** Of two texts one below the other, the ends may lie this far apart. */
 const SAME_LINE = 400;
-const TEXT_ROLES: readonly number[] = [ROLE.label, ROLE.static, ROLE.heading, ROLE.paragraph];
-const TEXT_HOLDERS = [...TEXT_ROLES, ROLE.panel, ROLE.section, ROLE.tableCell];
+/** A box to tick may turn such a field on, and its text is the only one before it. */
+const TURNED_ON = ['Edit', 'Spinner'];
+/** The cells of a form laid out as a table part nothing. */
+const CELLS = ['DataItem', 'HeaderItem'];
 /** What stands between a text and a control parts them. */
 const TABLE_ROLES = rolesOf('Table');
 
-interface Text {
-  text: string;
-  bounds: PhysicalRect;
+interface Text extends PlacedText {
   /** A box to tick that turns the field behind it on. */
   isSwitch: boolean;
 }
@@ -56,21 +57,23 @@ export async function captionOf(ref: Ref, controlType: string): Promise<string> 
   if (heading || !root) return heading;
   // What stands beside a table belongs to nothing in it.
   const room = (table && intersect(near, await extentsOf(table))) ?? near;
-  const { texts, controls } = await partsNear(table ?? root, room, own, isBox);
+  const { texts, controls } = await partsNear(table ?? root, room, own, controlType);
+  // What names the whole window or dialog names nothing in it.
+  const title = await wordOf(root);
   // A box in a table ticks its row.
   const behind = isBox ? (table ? FAR : BEHIND) : 0;
   const captions = texts.flatMap(({ text, bounds, isSwitch }) => {
-    const distance = isSwitch && isBox ? null : distanceTo(bounds, own, { behind, isSwitch });
+    const distance = text === title ? null : distanceTo(bounds, own, { behind, isSwitch });
     const way = centreLine(own, bounds);
     const isParted = controls.some((other) => !covers(other, bounds) && intersect(way, other));
     return distance === null || isParted ? [] : [{ text, bounds, distance }];
   });
   const [nearest, ...others] = captions.sort((one, other) => one.distance - other.distance);
-  // An explanation may stand below the title.
-  const title = others.find(
+  // An explanation may stand below the caption.
+  const over = others.find(
     ({ bounds, distance }) => distance - nearest!.distance < SAME_LINE && isOver(bounds, nearest!.bounds),
   );
-  return (title ?? nearest)?.text ?? '';
+  return (over ?? nearest)?.text ?? '';
 }
 
 /** Null for a text that cannot be the caption. One in the same line wins over one above. */
@@ -121,23 +124,22 @@ async function headingOver(table: Ref, own: PhysicalRect): Promise<string> {
     ({ bounds }) =>
       bounds.x <= x && bounds.x + bounds.width > x && bounds.y + bounds.height <= own.y + BORDER,
   );
-  return over ? tidy(await nameOf(over.control)) : '';
+  return over ? ownName(over.control, 'HeaderItem') : '';
 }
 
 /** The texts, and the controls that may part them from the one that stands here. */
-async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, isBox: boolean) {
-  const { hasTextParts } = await toolkitOf(root);
-  const textRoles = hasTextParts ? TEXT_ROLES : TEXT_HOLDERS;
-  // The cells of a form laid out as a table part nothing.
-  const roles = [...textRoles, ...INTERACTIVE_ROLES.filter((role) => controlTypeOf(role) !== 'DataItem')];
+async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, controlType: string) {
+  const textRoles = await textRolesIn(root);
+  const roles = [...textRoles, ...INTERACTIVE_ROLES.filter((role) => !CELLS.includes(controlTypeOf(role)))];
   const placed = await placedControls(root, { roles, near, timeoutMs: SEARCH_MS });
   const parts = placed.filter(({ bounds }) => intersect(bounds, near));
   const budget = new Budget(SEARCH_MS);
   const known = await budget.map(parts, async (part) => ({ ...part, role: await roleOf(part.control) }));
   // A box in a table belongs to the link behind it.
   const isPart = (role: number) =>
-    !textRoles.includes(role) && !(isBox && controlTypeOf(role) === 'Hyperlink');
-  const isText = (role: number) => textRoles.includes(role) || BOX_ROLES.includes(role);
+    !textRoles.includes(role) && !(BOX_TYPES.includes(controlType) && controlTypeOf(role) === 'Hyperlink');
+  const isText = (role: number) =>
+    textRoles.includes(role) || (TURNED_ON.includes(controlType) && BOX_ROLES.includes(role));
   const controls = known
     .filter(({ role, bounds }) => isPart(role) && !covers(bounds, own) && !covers(own, bounds))
     .map(({ bounds }) => bounds);
@@ -145,12 +147,8 @@ async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, isBox
     ({ role, bounds }) => isText(role) && !controls.some((one) => one !== bounds && covers(one, bounds)),
   );
   const texts = await budget.map(holders, async (part): Promise<Text[]> => {
-    const told = hasTextParts
-      ? [{ ...part, text: await nameOf(part.control) }]
-      : await bareTexts(part.control);
-    const shown = told.map(({ text, bounds }) => ({ text: tidy(text), bounds }));
     const isSwitch = BOX_ROLES.includes(part.role);
-    const usable = shown.filter(
+    const usable = (await textsOf(part)).filter(
       ({ text, bounds }) =>
         !isSymbol(text) &&
         text.length <= LONGEST &&
@@ -168,17 +166,4 @@ async function mayLabel(text: Ref, own: PhysicalRect): Promise<boolean> {
   const labelled = await relatedTo(text, 'labelFor');
   const places = await Promise.all(labelled.map(extentsOf));
   return places.length === 0 || places.some((place) => covers(place, own));
-}
-
-/** Firefox tells bare text only as that of the part around it, with a sign for each part in between. */
-async function bareTexts(holder: Ref) {
-  const length = await read<number>(holder, 'Text.CharacterCount').catch(() => 0);
-  const text = length > 0 && length < 1000 ? await ask<string>(holder, 'Text.GetText', 'ii', 0, length) : '';
-  const lines = [...text.matchAll(/[^\s\ufffc](?:[^\n\ufffc]*[^\s\ufffc])?/g)];
-  return Promise.all(
-    lines.map(async ({ 0: line, index }) => ({
-      text: line,
-      bounds: await textExtents(holder, index, index + line.length),
-    })),
-  );
 }

@@ -3,8 +3,9 @@ import type { PhysicalRect } from '../../types';
 import { centerOf, covers } from '../rects';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, relatedTo } from './extents';
-import { deepestAt } from './pointing';
-import { controlTypeOf, ROLE, rolesOf, SHOWING_TEXT } from './roles';
+import { deepestAt, placedControls } from './pointing';
+import { controlTypeOf, ROLE, SHOWING_TEXT } from './roles';
+import { textRolesIn, textsOf, wordOf } from './shownWords';
 import { toolkitOf } from './toolkit';
 import { ancestorsOf, attributesOf, descriptionOf, nameOf, roleOf, sameRef } from './tree';
 import { visibleControls } from './visibleControls';
@@ -22,25 +23,33 @@ const TEXTS = [ROLE.label, ROLE.static, ROLE.heading, ROLE.paragraph, ROLE.table
 export async function ownName(ref: Ref, controlType: string): Promise<string> {
   const name = await nameOf(ref);
   if (!name) return '';
-  const { wordIn } = await toolkitOf(ref);
-  const word = tidy(await wordIn(name, ref, controlType));
-  if (await isHint(ref, name)) return '';
-  const isInPage = SHOWING_TEXT.includes(controlType) && (await toolkitOf(ref)).hasPages;
-  return isInPage ? withoutPictures(word, ref) : word;
+  const [word, { hasPages }, about] = await Promise.all([
+    wordOf(ref, controlType),
+    toolkitOf(ref),
+    attributesOf(ref),
+  ]);
+  const source = about['name-from'] ?? '';
+  // Browsers name what has no caption after its hint or tooltip.
+  if (['placeholder', 'title', 'tooltip'].includes(source) || name === hintFrom(about)) return '';
+  const isGathered = hasPages && SHOWING_TEXT.includes(controlType) && !about['explicit-name'];
+  return (isGathered && (await firstLineIn(ref, word))) || word;
 }
 
-/** Pages name a button after the picture in it as well: "filter Filter tasks". */
-async function withoutPictures(name: string, ref: Ref): Promise<string> {
-  const pictures = await visibleControls(ref, { roles: rolesOf('Image'), limit: FIRST_TEXTS });
-  const names = (await Promise.all(pictures.map(nameOf))).filter(Boolean);
-  const words = names.reduce((rest, picture) => rest.replace(` ${picture} `, ' '), ` ${name} `);
-  return words.trim() || name;
-}
-
-/** Browsers name what has no caption after its hint or tooltip. */
-async function isHint(ref: Ref, name: string): Promise<boolean> {
-  const about = await attributesOf(ref);
-  return ['placeholder', 'title', 'tooltip'].includes(about['name-from'] ?? '') || name === hintFrom(about);
+/** Pages name a button or an entry after all that it holds: "filter Filter tasks", "Suppliers 12 companies". */
+async function firstLineIn(ref: Ref, name: string): Promise<string> {
+  const [inner, bounds, { hasTextParts }] = await Promise.all([
+    textRolesIn(ref).then((roles) => placedControls(ref, { roles })),
+    extentsOf(ref),
+    toolkitOf(ref),
+  ]);
+  const parts = hasTextParts ? inner : [{ control: ref, bounds }, ...inner];
+  const texts = (await Promise.all(parts.map(textsOf))).flat().filter(({ text }) => text);
+  const end = Math.min(...texts.map(({ bounds }) => bounds.y + bounds.height));
+  const line = texts
+    .filter(({ bounds }) => centerOf(bounds).y < end)
+    .sort((one, other) => one.bounds.x - other.bounds.x);
+  const words = [...new Set(line.map(({ text }) => text))].join(' ');
+  return /\p{L}/u.test(words) && ` ${name} `.includes(` ${words} `) ? words : '';
 }
 
 const hintFrom = (attributes: Record<string, string>) =>
@@ -54,7 +63,7 @@ export async function tiedLabel(ref: Ref): Promise<string> {
   const texts = labels.map(async (label) => {
     // Qt counts the group around a control as its label.
     if (covers(await extentsOf(label), own)) return '';
-    return (await nameOf(label)) || textIn(label);
+    return (await wordOf(label)) || textIn(label);
   });
   return tidy([...new Set(await Promise.all(texts))].join(' '));
 }
@@ -88,7 +97,7 @@ export async function heldText(ref: Ref): Promise<string> {
   const text = await textIn(ref);
   if (text) return text;
   const parts = await visibleControls(ref, { roles: TEXTS, limit: FIRST_TEXTS });
-  const texts = await Promise.all(parts.map(async (part) => tidy(await nameOf(part)) || textIn(part)));
+  const texts = await Promise.all(parts.map(async (part) => (await wordOf(part)) || textIn(part)));
   return texts.find((one) => !isSymbol(one)) ?? '';
 }
 

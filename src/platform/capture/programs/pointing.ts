@@ -34,6 +34,7 @@ const DEEPEST = 40;
 const PLACING_MS = 400;
 /** How far above a text or a picture the control may be on which it is drawn. */
 const CONTROL_ABOVE = 6;
+const HIGHEST_DROP_DOWN = 4;
 const CELL_HOLDERS = ['List', 'Table', 'Tree'].flatMap(rolesOf);
 const SET_BY_CLICK = [...['CheckBox', 'RadioButton', 'Slider'].flatMap(rolesOf), ROLE.toggle];
 const PLACES = ['Document', 'Pane'];
@@ -63,8 +64,10 @@ export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref
     padding,
   );
   // The cells of tables and trees are not listed, but a hit test in them finds one.
-  if (part && CELL_HOLDERS.includes(await roleOf(part))) return (await deepestAt(part, at)) ?? part;
-  return part ?? found;
+  const role = part && (await roleOf(part));
+  if (part && CELL_HOLDERS.includes(role!)) return (await deepestAt(part, at)) ?? part;
+  const dropDown = part && controlTypeOf(role!) === 'ListItem' ? await closedDropDownOf(part) : null;
+  return dropDown ?? part ?? found;
 }
 
 const mayHoldBox = async (control: Ref | null) =>
@@ -73,10 +76,12 @@ const mayHoldBox = async (control: Ref | null) =>
 /** Browsers do not tell the text beside a box to tick, nor the handle of a slider, but what they stand in. */
 async function boxAt(part: Ref, at: PhysicalPoint): Promise<Ref | null> {
   const boxes = await placedControls(part, { roles: SET_BY_CLICK });
-  const inLine = boxes.filter(
-    ({ bounds: { x, y, height } }) => x <= at.x && Math.abs(at.y - y - height / 2) <= height,
+  /** In heights of the box. */
+  const offLine = ({ bounds: { y, height } }: PlacedControl) => Math.abs(at.y - y - height / 2) / height;
+  const beside = boxes.filter((box) => box.bounds.x <= at.x && offLine(box) <= 1);
+  const [nearest] = beside.sort(
+    (one, other) => Math.round(offLine(one)) - Math.round(offLine(other)) || other.bounds.x - one.bounds.x,
   );
-  const [nearest] = inLine.sort((one, other) => other.bounds.x - one.bounds.x);
   if (!nearest) return null;
   const { x, width, height } = nearest.bounds;
   // Boxes are about as high as the letters beside them.
@@ -152,7 +157,7 @@ async function controlAround(part: Ref, root: Ref, at: PhysicalPoint): Promise<R
 
 /** The chosen entry of a closed drop-down is told as showing, and may lie over the drop-down itself. */
 export async function closedDropDownOf(entry: Ref): Promise<Ref | null> {
-  for await (const above of ancestorsOf(entry, 2)) {
+  for await (const above of ancestorsOf(entry, HIGHEST_DROP_DOWN)) {
     if (controlTypeOf(await roleOf(above)) !== 'ComboBox') continue;
     return hasState(await statesOf(above), STATE.expanded) ? null : above;
   }

@@ -105,6 +105,7 @@ export const FIELD_ROLES: readonly number[] = FIELD_TYPES.flatMap(rolesOf);
 export const SHOWING_TEXT: readonly string[] = [
   'Button',
   'DataItem',
+  'HeaderItem',
   'Hyperlink',
   'ListItem',
   'MenuItem',
@@ -118,7 +119,8 @@ export const BOX_ROLES: readonly number[] = BOX_TYPES.flatMap(rolesOf);
 export const MENU_ROLES: readonly number[] = ['Menu', 'MenuItem', 'ListItem'].flatMap(rolesOf);
 
 /** What large tables, trees and lists consist of. */
-export const CELL_ROLES: readonly number[] = ['DataItem', 'ListItem', 'TreeItem'].flatMap(rolesOf);
+export const CELL_TYPES: readonly string[] = ['DataItem', 'ListItem', 'TreeItem'];
+export const CELL_ROLES: readonly number[] = CELL_TYPES.flatMap(rolesOf);
 
 /** Whether the name of such a control is a text on the screen. A field's name is its caption, which stands elsewhere. */
 export const showsItsName = (role: number) =>

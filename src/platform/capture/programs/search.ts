@@ -33,9 +33,10 @@ export async function findInWindow(
     async (control) => ({ control, name: tidy(await nameOf(control)) }),
   );
   const exact = named.filter(({ name }) => name === label).slice(0, MOST_MATCHES);
-  // The others may be called after what stands beside them.
+  // The others may be called after what stands beside them, or after their first line.
   const captioned = named.filter(
-    ({ name }) => controlType && name !== label && (!name || FIELD_TYPES.includes(controlType)),
+    ({ name }) =>
+      controlType && name !== label && (!name || name.includes(label) || FIELD_TYPES.includes(controlType)),
   );
   const found = await budget.map([...exact, ...captioned.slice(0, MOST_CAPTIONED)], async ({ control }) =>
     ENTRY_TYPES.includes(controlType) && (await closedDropDownOf(control))
