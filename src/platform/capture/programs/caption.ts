@@ -8,7 +8,7 @@ import { ownName } from './ownWord';
 import { placedControls } from './pointing';
 import { BOX_ROLES, BOX_TYPES, controlTypeOf, INTERACTIVE_ROLES, rolesOf } from './roles';
 import { type PlacedText, textRolesIn, textsOf, wordOf } from './shownWords';
-import { ancestorsOf, roleOf } from './tree';
+import { ancestorsOf, parentOf, roleOf } from './tree';
 import { isSymbol } from './words';
 
 const SEARCH_MS = 400;
@@ -163,7 +163,9 @@ async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, contr
 
 /** The label of one control is no caption of another, but may be tied to the frame around this one. */
 async function mayLabel(text: Ref, own: PhysicalRect): Promise<boolean> {
-  const labelled = await relatedTo(text, 'labelFor');
+  // In browsers the label is what the text stands in.
+  const labels = [text, await parentOf(text)];
+  const labelled = (await Promise.all(labels.map((label) => relatedTo(label, 'labelFor')))).flat();
   const places = await Promise.all(labelled.map(extentsOf));
   return places.length === 0 || places.some((place) => covers(place, own));
 }
