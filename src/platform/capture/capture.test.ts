@@ -321,7 +321,11 @@ it('names the controls of a web page after themselves or their captions, never a
     <div><label for="mail">E-mail *</label> <input id="mail"></div>
     <div><input id="only" placeholder="Search contacts"></div>
     <table><tr><th>Item<th>Amount<tr><td>Paper<td><input id="amount" size="4"></table>
+    <table><tr><th>Mileage:<td><input id="mileage" size="4"></table>
     <p><label><input type="checkbox" id="receipt"> I have a receipt</label></p>
+    <p><input type="checkbox" id="urgent"><label for="urgent">Urgent</label>
+    <select id="ward"><option>Ward A<option>Ward B</select></p>
+    <p><a id="suppliers" href="#"><b style="display: block">Suppliers</b>12 companies</a></p>
     <p><button id="refresh" title="Refresh list">↻</button></p>
     <p contenteditable id="reply">See you at noon</p>
     <select id="category" aria-label="Category" style="width: 200px"><option>Travel<option>Meals</select>
@@ -354,6 +358,10 @@ it('names the controls of a web page after themselves or their captions, never a
       mail: 'E-mail',
       only: 'Search contacts',
       amount: 'Amount',
+      mileage: 'Mileage',
+      // The text of another control is no caption.
+      ward: '',
+      suppliers: 'Suppliers',
       refresh: 'Refresh list',
       // What somebody wrote is no name.
       reply: '',
