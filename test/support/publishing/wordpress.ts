@@ -84,7 +84,9 @@ export async function startWordPress(atEnd: (stop: () => Promise<void>) => void)
   const site = join(folder, 'usr/share/wordpress');
 
   const socket = join(folder, 'db.sock');
-  const database = ['--no-defaults', `--user=${userInfo().username}`, `--datadir=${join(folder, 'db')}`];
+  // A starting server deletes what others have in the folder for temporary files.
+  const places = [`--datadir=${join(folder, 'db')}`, `--tmpdir=${folder}`];
+  const database = ['--no-defaults', `--user=${userInfo().username}`, ...places];
   await run('mariadb-install-db', [...database, '--skip-test-db'], { env });
   serve('mariadbd', ...database, `--socket=${socket}`, '--skip-networking', '--skip-grant-tables');
   await eventually(() => run('mariadb', ['--no-defaults', '-S', socket, '-e', 'create database wp']));
