@@ -1,13 +1,9 @@
 // OCR misreads small bitmap fonts, but their letters are always the same pixels, so they can be read exactly.
-import type { PhysicalRect } from '../../types';
-import { centerOf, holds, inset, union } from '../rects';
 import type { RecognizedLine, RecognizedWord } from '../types';
 import type { BitmapFont } from './bitmapFonts';
 
 /** Fewer different letters and digits in a row may be a pattern, or text of another line seen in part. */
 const FEWEST_LETTERS = 4;
-/** By how much OCR's box of a word may be off. */
-const BOX_ERROR = 3;
 
 interface Picture {
   width: number;
@@ -66,13 +62,4 @@ function wordAt(text: string, x: number, top: number, { width, height, glyphs }:
   const above = Math.clz32(rows) - (32 - height);
   const below = 31 - Math.clz32(rows & -rows);
   return { text, x, y: top + above, width: text.length * width, height: height - above - below };
-}
-
-/** OCR's lines without the words that stand where another reading has found its own. */
-export function apartFrom(lines: RecognizedLine[], other: readonly RecognizedLine[]): RecognizedLine[] {
-  const areas = other.map(({ words }) => inset(words.reduce<PhysicalRect>(union, words[0]!), -BOX_ERROR));
-  return lines.flatMap((line) => {
-    const words = line.words.filter((word) => !areas.some((area) => holds(area, centerOf(word))));
-    return words.length > 0 ? [{ text: words.map(({ text }) => text).join(' '), words }] : [];
-  });
 }

@@ -37,10 +37,9 @@ const CUT_OFF_EMAIL: Repair = [
   (text) => `${text.slice(0, -1)}xx`,
 ];
 
-const DIGITS: Record<string, string> = {
-  ...{ l: '1', I: '1', i: '1', '|': '1', S: '5', B: '8', '£': '6', Z: '2' },
-  ...{ O: '0', o: '0', Q: '0', D: '0', '@': '0' },
-};
+/** Each digit, and what it is read as. */
+const LOOK_ALIKES = ['0OoQD@', '1lIi|', '2Z', '5S', '6£', '8B'];
+const DIGITS = new Map(LOOK_ALIKES.flatMap(([digit, ...others]) => others.map((char) => [char, digit!])));
 const DIGIT = '[\\dOoQD@lIi|SBZ£]';
 const SEPARATOR = '(?: ?[.,–—~=-]{1,2} ?)';
 const START = '(?<![\\w$€£]|\\d[.,])';
@@ -51,7 +50,7 @@ const groups = (...lengths: string[]) => lengths.map((length) => `${DIGIT}{${len
 /** Mostly digits already, or it is a word. */
 function asNumber(text: string, separator: string): string | null {
   if (count(text, /\d/g) < 2 * count(text, /[A-Za-z@|£]/g)) return null;
-  return text.replace(/[A-Za-z@|£]/g, (char) => DIGITS[char]!).replace(/[ .,–—~=-]+/g, separator);
+  return text.replace(/[A-Za-z@|£]/g, (char) => DIGITS.get(char) ?? char).replace(/[ .,–—~=-]+/g, separator);
 }
 
 /** Phone, social security and card numbers. A thousands separator never has four digits after it. */

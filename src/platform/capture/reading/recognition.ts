@@ -5,11 +5,11 @@ import { createWorker, type Line, OEM, PSM, type Word, type Worker } from 'tesse
 import { Turns } from '../turns';
 import type { OcrResult, RecognizedLine } from '../types';
 import { type BitmapFont, bitmapFonts } from './bitmapFonts';
-import { apartFrom, bitmapLines } from './bitmapText';
+import { bitmapLines } from './bitmapText';
 import { furtherReadings, piecesOf } from './furtherReadings';
 import type { KnownValue } from './knownValues';
 import { type HasInk, withUnderscores } from './lostUnderscores';
-import { passedOver } from './passedOver';
+import { apartFrom, passedOver } from './passedOver';
 import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
 import { columnsOf, letterStarts, withinRow, withoutCursor } from './wordBoxes';
 
