@@ -46,7 +46,8 @@ declare module 'x11' {
     createClient(options: { display?: string }, ready: Reply<XDisplay>): XClient;
     eventMask: Record<string, number>;
     eventTypes: Record<string, number>;
-    keySyms: Record<string, unknown>;
+    /** As in `XK_a`; a description that begins with a character in parentheses is of a key that writes it. */
+    keySyms: Record<string, { code: number; description: string | null }>;
   };
   export default x11;
 }

@@ -1,7 +1,7 @@
 // What the keys of this keyboard write, in whatever layout is in use.
 import type { Keymap } from '../../x11/keymap';
 import { HELD, type InputEvent } from '../hook/input';
-import { characterOf, compose, KEY, markOf } from './keysyms';
+import { characterOf, compose, isModifier, isOnKeypad, markOf } from './keysyms';
 
 type Press = Pick<InputEvent, 'code' | 'state'>;
 
@@ -15,13 +15,6 @@ export type Stroke =
   | { kind: 'modifier' };
 
 const LAYOUT_BITS = 13;
-const isKeypad = (sign: number) => sign >= KEY.firstKeypad && sign <= KEY.lastKeypad;
-const MODIFIERS = [
-  [KEY.modeSwitch, KEY.numLock],
-  [KEY.shift, KEY.hyper],
-  [KEY.firstLock, KEY.lastLock],
-] as const;
-const isModifier = (sign: number) => MODIFIERS.some(([first, last]) => sign >= first && sign <= last);
 
 /** The sign that a press means, among those on its key. */
 function signOf(keymap: Keymap, { code, state }: Press): number {
@@ -30,7 +23,7 @@ function signOf(keymap: Keymap, { code, state }: Press): number {
   const layout = ((state >> LAYOUT_BITS) & 3) % (key.signs.length / key.levels);
   const signs = key.signs.slice(layout * key.levels, (layout + 1) * key.levels);
   const isShifted = (state & HELD.shift) !== 0;
-  if (signs.some(isKeypad)) return signs[Number(isShifted !== (state & HELD.numLock) > 0)] ?? 0;
+  if (signs.some(isOnKeypad)) return signs[Number(isShifted !== (state & HELD.numLock) > 0)] ?? 0;
   const [plain = 0, shifted = 0] = signs.slice(state & HELD.altGr && signs[2] ? 2 : 0);
   const isLetter = characterOf(plain) !== characterOf(plain)?.toUpperCase();
   const isLarge = isShifted !== (isLetter && (state & HELD.capsLock) > 0);
