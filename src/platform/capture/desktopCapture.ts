@@ -1,10 +1,10 @@
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
-import { findElements } from './elementSearch';
 import { ClickHook } from './hook/clickHook';
 import { isOwnProcess } from './processes';
 import { elementAt } from './programs/element';
 import { shownPasswordsIn } from './programs/passwords';
+import { findElements } from './programs/search';
 import { boundsOfTexts, textsIn } from './programs/texts';
 import { wakeApplications } from './programs/tree';
 import { KnownValues } from './reading/knownValues';

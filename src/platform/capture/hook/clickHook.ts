@@ -117,18 +117,14 @@ export class ClickHook {
   async stop(discard: boolean): Promise<void> {
     // Input reaches the hook a moment after it happened.
     if (!discard) await setTimeout(DRAIN_MS);
-    this.detach();
+    this.lookAhead.stop();
+    this.unwatchWindows();
+    this.unwatchInput();
     if (discard) this.discarded = true;
     else if (this.typing.inProgress) this.endTyping();
     void setTimeout(discard ? 0 : FINISH_MS).then(this.hurry);
     await this.line;
     this.typing.stop();
-  }
-
-  private detach(): void {
-    this.lookAhead.stop();
-    this.unwatchWindows();
-    this.unwatchInput();
   }
 
   private watchTyping(): void {
@@ -244,7 +240,7 @@ export class ClickHook {
   ): Promise<boolean> {
     const covered = await wasCovered(element, point, before);
     if (!covered || window?.popup) return covered;
-    const now = await this.windowAt(point);
+    const now = await windowAt(await connectX11(), point).catch(() => null);
     return now?.handle === window?.handle && !now?.popup;
   }
 
@@ -283,10 +279,6 @@ export class ClickHook {
     const { id, timestamp, hasFrame } = moment;
     if (hasFrame) unawaited(this.pictures.call('keep', id, area, point));
     return { id, timestamp, ...point, area, hasFrame, window: window ? toNativeWindow(window) : undefined };
-  }
-
-  private async windowAt(point: PhysicalPoint): Promise<DesktopWindow | null> {
-    return windowAt(await connectX11(), point).catch(() => null);
   }
 
   /** Also those of a moment ago: what the action did to the window may have come first. */

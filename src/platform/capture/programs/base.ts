@@ -15,12 +15,8 @@ export interface Toolkit {
   placementOf(told: PhysicalRect, window: PhysicalRect): Placement;
   /** Whether a part with these states is on the screen. */
   isShown(ref: Ref, states: States): boolean | Promise<boolean>;
-  /** Whether windows show web pages, which have an address. */
+  /** Whether windows show web pages: they have an address, and all their parts a text of their own. */
   hasPages: boolean;
-  /** Whether the children of a large table are its rows, not cells that are made on demand. */
-  hasRows: boolean;
-  /** Whether the program searches a small branch by itself within a few milliseconds. */
-  canSearch: boolean;
   /** Whether the program finds what is at a point: at once, only after a guess or two, or not at all. */
   hitTest: 'sure' | 'settles' | 'none';
   /** How much larger a control is than the place that the program tells. */
@@ -47,8 +43,6 @@ export interface Toolkit {
   tellsEarly: boolean;
   /** Whether it says of such parts that they have the keyboard when they are only marked in a list. */
   marks(role: number): boolean;
-  /** Whether every control has a text, as in pages. Others log a warning when one without is asked for it. */
-  isAllText: boolean;
   /** Whether toolbars and sidebars take so many questions that the document has to be read before them. */
   hasSlowToolbars: boolean;
   /** Where a control shows a part of its text, from the place that is told of it; null where that is wrong. */
@@ -63,8 +57,6 @@ export const base: Toolkit = {
   placementOf: (told, window) => placementOf(told, window),
   isShown: (_, states) => hasState(states, STATE.showing) && !hasState(states, STATE.defunct),
   hasPages: false,
-  hasRows: false,
-  canSearch: false,
   hitTest: 'sure',
   padding: 0,
   layersIn: async () => [],
@@ -79,7 +71,6 @@ export const base: Toolkit = {
   mayMask: false,
   tellsEarly: false,
   marks: () => false,
-  isAllText: false,
   hasSlowToolbars: false,
   placeOfText: async (_ref, _part, told) => told,
 };

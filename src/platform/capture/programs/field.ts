@@ -28,6 +28,10 @@ export interface Field {
   tellsEarly?: boolean;
 }
 
+/** Whether the keys go to a spreadsheet. */
+export const isInSheet = (field?: Field | null) =>
+  field ? ['cell', 'sheet', 'editor'].includes(field.kind) : false;
+
 /** Longer texts are documents, not something a person types as one step. */
 const LONGEST_FIELD = 20_000;
 const MOST_PARTS = 200;

@@ -7,17 +7,15 @@ import { INTERACTIVE_ROLES, ROLE } from './roles';
 import {
   applicationOf,
   attributesOf,
-  childCountOf,
   childrenOf,
   isNothing,
+  isSheet,
   nameOf,
   parentOf,
   roleOf,
   toldExtents,
 } from './tree';
 
-/** No other table has so many cells. */
-export const FEWEST_SHEET_CELLS = 100_000_000;
 const FRAMES_KEPT_MS = 30_000;
 const TITLES_KEPT_MS = 3000;
 /** Short, because any move of the pointer can end the shift. */
@@ -42,7 +40,7 @@ export const libreoffice: Toolkit = {
   // It crashes when it is asked this of a shape whose document has just been closed.
   tellsRelations: (role) => CONTROLS.includes(role),
   async cellsIn(ref, role) {
-    if (role === ROLE.table) return (await childCountOf(ref)) >= FEWEST_SHEET_CELLS ? 'sheet' : null;
+    if (role === ROLE.table) return (await isSheet(ref)) ? 'sheet' : null;
     if (role === ROLE.tableCell) return 'cell';
     // The first letter opens an editor over the cell: a paragraph in a frame.
     const frame = role === ROLE.paragraph ? await parentOf(ref) : ref;

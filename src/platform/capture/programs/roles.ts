@@ -78,25 +78,6 @@ export function rolesOf(controlType: string): readonly number[] {
   return CONTROL_TYPES[controlType] ?? [];
 }
 
-/** Controls that do something when clicked, unlike the texts and pictures drawn on them. */
-export const INTERACTIVE_ROLES: readonly number[] = [
-  ...[
-    'Button',
-    'Calendar',
-    'CheckBox',
-    'ComboBox',
-    'DataItem',
-    'Edit',
-    'HeaderItem',
-    'Hyperlink',
-    'ListItem',
-  ],
-  ...['Menu', 'MenuItem', 'RadioButton', 'ScrollBar', 'Slider', 'Spinner', 'TabItem', 'TreeItem'],
-].flatMap(rolesOf);
-
-/** Firefox tells "AM" and "PM" as a text, and the rest of a date or time as numbers. */
-export const DATE_PARTS: readonly string[] = ['Edit', 'Spinner'];
-
 /** What they show is a value, and a caption stands elsewhere. */
 export const FIELD_TYPES: readonly string[] = ['Calendar', 'ComboBox', 'Edit', 'Slider', 'Spinner'];
 export const FIELD_ROLES: readonly number[] = FIELD_TYPES.flatMap(rolesOf);
@@ -118,6 +99,16 @@ export const BOX_TYPES: readonly string[] = ['CheckBox', 'RadioButton'];
 export const BOX_ROLES: readonly number[] = BOX_TYPES.flatMap(rolesOf);
 export const MENU_ROLES: readonly number[] = ['Menu', 'MenuItem', 'ListItem'].flatMap(rolesOf);
 
+/** Controls that do something when clicked, unlike the texts and pictures drawn on them. */
+export const INTERACTIVE_ROLES: readonly number[] = [
+  ...FIELD_TYPES,
+  ...SHOWING_TEXT,
+  ...BOX_TYPES,
+  'Menu',
+  'ScrollBar',
+].flatMap(rolesOf);
+export const isInteractive = (role: number) => INTERACTIVE_ROLES.includes(role);
+
 /** What large tables, trees and lists consist of. */
 export const CELL_TYPES: readonly string[] = ['DataItem', 'ListItem', 'TreeItem'];
 export const CELL_ROLES: readonly number[] = CELL_TYPES.flatMap(rolesOf);
@@ -126,20 +117,15 @@ export const CELL_ROLES: readonly number[] = CELL_TYPES.flatMap(rolesOf);
 export const showsItsName = (role: number) =>
   controlTypeOf(role) === 'Text' || (isInteractive(role) && controlTypeOf(role) !== 'Edit');
 
-export const isInteractive = (role: number) => INTERACTIVE_ROLES.includes(role);
-
-export const RELATION = { labelFor: 1, labelledBy: 2, controlledBy: 4, popupFor: 15 } as const;
+export const RELATION = { labelFor: 1, labelledBy: 2 } as const;
 
 export const STATE = {
-  active: 1,
-  checked: 4,
   defunct: 6,
   editable: 7,
   expanded: 10,
   focusable: 11,
   focused: 12,
   multiLine: 17,
-  selectable: 22,
   selected: 23,
   showing: 25,
   visible: 30,

@@ -6,8 +6,7 @@ import type { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, extentsWithin } from './extents';
 import { cellAt, crossingsIn } from './grid';
-import { FEWEST_SHEET_CELLS } from './libreoffice';
-import { childCountOf, nameOf, parentOf } from './tree';
+import { nameOf, parentOf } from './tree';
 
 /** For the whole life of a program. After that, OCR alone reads its sheets. */
 const MOST_CELLS = 15_000;
@@ -33,8 +32,6 @@ const sheetCells = new WeakSet<Ref>();
 
 /** Such a child is known to be a showing cell without children, which spares three calls for each. */
 export const isSheetCell = (child: Ref) => sheetCells.has(child);
-
-export const isSheet = async (table: Ref) => (await childCountOf(table)) >= FEWEST_SHEET_CELLS;
 
 function mayAsk([program]: Ref, cells: number): boolean {
   const asked = (askedByProgram.get(program) ?? 0) + cells;

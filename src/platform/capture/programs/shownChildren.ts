@@ -5,10 +5,9 @@ import type { Budget } from './budget';
 import type { Ref } from './bus';
 import { extentsOf } from './extents';
 import { cellAt, crossingsIn } from './grid';
-import { FEWEST_SHEET_CELLS } from './libreoffice';
 import { filledCells, type ShowsInk } from './sheet';
 import { toolkitOf } from './toolkit';
-import { childCountOf, childOf, childrenOf, hasInterface } from './tree';
+import { childCountOf, childOf, childrenOf, FEWEST_SHEET_CELLS, hasInterface } from './tree';
 
 /** Up to this many children are simply listed. */
 const FEW = 120;
@@ -35,7 +34,7 @@ export async function shownChildren(
   }
   // The children of a web table are its rows; elsewhere they are cells that are made on demand.
   const isGrid =
-    (await budget.spend(() => hasInterface(parent, 'Table'))) && !(await toolkitOf(parent)).hasRows;
+    (await budget.spend(() => hasInterface(parent, 'Table'))) && !(await toolkitOf(parent)).hasPages;
   if (isGrid) return cells ? cellsIn(parent, view, budget) : [];
   return rowsIn(parent, count, view, budget);
 }

@@ -117,8 +117,9 @@ async function shownText(control: Ref): Promise<ShownText | null> {
 
 /** Null where it has no text. */
 async function visiblePart(control: Ref): Promise<ShownText | null> {
-  const { isAllText } = await toolkitOf(control);
-  if (!isAllText && !(await hasInterface(control, 'Text'))) return null;
+  const { hasPages } = await toolkitOf(control);
+  // Other programs log a warning when a control without a text is asked for it.
+  if (!hasPages && !(await hasInterface(control, 'Text'))) return null;
   const length = await read<number>(control, 'Text.CharacterCount');
   if (length === 0) return { control, text: '', start: 0 };
   let start = 0;

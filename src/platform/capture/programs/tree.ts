@@ -37,6 +37,12 @@ export async function isWithin(part: Ref, whole: Ref): Promise<boolean> {
 /** A spreadsheet's count overflows, which shows as a negative one. */
 export const childCountOf = async (ref: Ref) => (await read<number>(ref, 'Accessible.ChildCount')) >>> 0;
 
+/** No other table has so many cells. */
+export const FEWEST_SHEET_CELLS = 100_000_000;
+
+/** Whether it is the table of a spreadsheet, whose cells are never to be listed. */
+export const isSheet = async (table: Ref) => (await childCountOf(table)) >= FEWEST_SHEET_CELLS;
+
 export const childOf = (parent: Ref, index: number) =>
   ask<Ref>(parent, 'Accessible.GetChildAtIndex', 'i', index);
 

@@ -81,7 +81,7 @@ async function search(root: Ref, wanted: Wanted): Promise<Ref[]> {
     isLarge: boolean,
     listed?: Promise<Ref[]>,
   ): Promise<void> {
-    const found = toolkit.canSearch && !isLarge && (await searchIfSmall(ref, wanted, budget));
+    const found = toolkit.hasPages && !isLarge && (await searchIfSmall(ref, wanted, budget));
     if (found) {
       for (const [index, match] of found.entries()) add(match, [...place, index]);
       return;

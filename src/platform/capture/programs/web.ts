@@ -13,9 +13,6 @@ const HIGHEST_DATE = 4;
 export const web: Toolkit = {
   ...base,
   hasPages: true,
-  hasRows: true,
-  canSearch: true,
-  isAllText: true,
   hitTest: 'settles',
   wordIn: (name) => name,
   async wholeField(part, role) {

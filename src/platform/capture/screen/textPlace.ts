@@ -58,7 +58,7 @@ export function placeByInk(width: number, text: string, part: Run, ink: readonly
   const [fit] = [proportional, monospaced]
     .map((font) => ({
       font,
-      ...align(words, ink, (run) => font(text.slice(run.start, run.end)), width / font(text)),
+      ...fitWords(words, ink, (run) => font(text.slice(run.start, run.end)), width / font(text)),
     }))
     .sort((one, other) => one.cost - other.cost);
   if (!fit || !(fit.cost <= WORST_FIT * words.length)) return null;
@@ -76,7 +76,7 @@ export function placeByInk(width: number, text: string, part: Run, ink: readonly
 }
 
 /** Shares the runs of ink out among the words, so that each is about as wide as its letters and ends at a blank. */
-function align(words: readonly Run[], ink: readonly Run[], widthOf: (run: Run) => number, unit: number) {
+function fitWords(words: readonly Run[], ink: readonly Run[], widthOf: (run: Run) => number, unit: number) {
   type Fit = { cost: number; places: Run[] };
   const gapAfter = (index: number) => (ink[index + 1]?.start ?? Infinity) - ink[index]!.end;
   /** The best fit of the words so far, by the number of runs that they take. */

@@ -5,7 +5,7 @@ import type { XConnection } from '../../x11/connection';
 import { readCardinals } from '../../x11/properties';
 import { covers, intersect } from '../rects';
 import { blankPixels, blendPixels, drawPixels, type Pixels } from './pixels';
-import { topLevelOf } from './windowTree';
+import { isDrawn, topLevelOf } from './windowTree';
 
 /**
  * Pictures of the screen without the application's own overlays. X11 cannot keep a window out of a grab,
@@ -13,8 +13,6 @@ import { topLevelOf } from './windowTree';
  * keep every window's picture whole, also where it is covered: see `keepCoveredPictures`.
  */
 
-const INPUT_OUTPUT = 1;
-const VIEWABLE = 2;
 const BOUNDING = 0;
 const AUTOMATIC = 0;
 const MANUAL = 1;
@@ -54,8 +52,8 @@ export async function coveredParts(
   window: number,
 ): Promise<PhysicalRect[]> {
   try {
-    const [{ mapState }, { destX, destY }, { rectangles }] = await Promise.all([
-      connection.request<{ mapState: number }>('GetWindowAttributes', window),
+    const [drawn, { destX, destY }, { rectangles }] = await Promise.all([
+      isDrawn(connection, window),
       connection.request<{ destX: number; destY: number }>(
         'TranslateCoordinates',
         window,
@@ -70,7 +68,7 @@ export async function coveredParts(
         BOUNDING,
       ),
     ]);
-    if (mapState !== VIEWABLE) return [];
+    if (!drawn) return [];
     return rectangles.map(([x, y, width, height]) => ({ x: x + destX, y: y + destY, width, height }));
   } catch {
     // The window closed meanwhile.
@@ -138,11 +136,11 @@ async function layersIn(
       .filter((window) => !frames.has(window))
       .map(async (window): Promise<Layer | null> => {
         try {
-          const [look, at] = await Promise.all([
-            request<{ klass: number; mapState: number }>('GetWindowAttributes', window),
+          const [drawn, at] = await Promise.all([
+            isDrawn(connection, window),
             request<Geometry>('GetGeometry', window),
           ]);
-          if (look.klass !== INPUT_OUTPUT || look.mapState !== VIEWABLE) return null;
+          if (!drawn) return null;
           const { xPos: x, yPos: y, width, height, borderWidth, depth } = at;
           const bounds = { x: x + borderWidth, y: y + borderWidth, width, height };
           return intersect(bounds, area) && { window, depth, bounds };

@@ -11,7 +11,18 @@ interface Tree {
   children: number[];
 }
 
+const INPUT_OUTPUT = 1;
+const VIEWABLE = 2;
 const DEEPEST_CLIENT = 3;
+
+/** Whether a window is drawn: it is mapped, and does not only take input. */
+export async function isDrawn({ request }: XConnection, window: number): Promise<boolean> {
+  const { klass, mapState } = await request<{ klass: number; mapState: number }>(
+    'GetWindowAttributes',
+    window,
+  );
+  return klass === INPUT_OUTPUT && mapState === VIEWABLE;
+}
 
 /** The top-level window that takes a click at this point, or null above the bare desktop. */
 export async function topLevelAt(

@@ -7,10 +7,7 @@ import { withoutSecrets } from '../addressSecrets';
 import { matching } from '../matching';
 import { processName } from '../processes';
 import type { NativeWindow } from '../types';
-import { clientIn, topLevelAt, topLevelOf } from './windowTree';
-
-const INPUT_OUTPUT = 1;
-const VIEWABLE = 2;
+import { clientIn, isDrawn, topLevelAt, topLevelOf } from './windowTree';
 
 export interface DesktopWindow extends NativeWindow {
   pid: number;
@@ -101,14 +98,14 @@ export async function windowBehind(
   return null;
 }
 
-async function isShown({ request, screen }: XConnection, window: number): Promise<boolean> {
-  const [look, at] = await Promise.all([
-    request<{ klass: number; mapState: number }>('GetWindowAttributes', window),
-    request('GetGeometry', window),
+async function isShown(connection: XConnection, window: number): Promise<boolean> {
+  const [drawn, at] = await Promise.all([
+    isDrawn(connection, window),
+    connection.request('GetGeometry', window),
   ]);
   // Programs keep tiny windows beside the screen for their own ends.
-  const onScreen = at.xPos + at.width > 0 && at.yPos + at.height > 0 && at.xPos < screen.pixel_width;
-  return look.klass === INPUT_OUTPUT && look.mapState === VIEWABLE && onScreen;
+  const isBeside = at.xPos + at.width <= 0 || at.yPos + at.height <= 0;
+  return drawn && !isBeside && at.xPos < connection.screen.pixel_width;
 }
 
 /** That of a top-level window; for a menu the window it belongs to. */

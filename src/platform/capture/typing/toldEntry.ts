@@ -1,7 +1,7 @@
 // Finds out what came of an entry. The text itself comes from the field that shows it.
 import { setTimeout } from 'node:timers/promises';
-import type { Field } from '../programs/field';
-import { type Holder, isCells, type KeyboardFocus } from '../programs/keyboardFocus';
+import { type Field, isInSheet } from '../programs/field';
+import type { Holder, KeyboardFocus } from '../programs/keyboardFocus';
 import { isPasswordField } from '../programs/tree';
 import { union } from '../rects';
 import type { Turns } from '../turns';
@@ -58,14 +58,14 @@ export async function toldOf(entry: Entry, endKey: EndKey | undefined, uses: Use
   const first = holders[0]!;
   if (terminals.is(first)) return toldByTerminal(first, entry, endKey, uses);
   const elements = (await Promise.all(holders.map(places.elementOf))).filter((one) => one !== null);
-  const element = elements.at(-1) && withAddress(joined(elements), first.field);
-  const isSecret = texts.includes('hidden') || elements.some(({ isPassword }) => isPassword);
-  if (isSecret || (await Promise.all(holders.map(isHidden))).includes(true))
-    return {
-      field: element ? { element: { ...element, isPassword: true }, text: null } : null,
-      secret: true,
-    };
-  if (await masked.mayHide(first)) return { field: element ? { element, text: null } : null, secret: false };
+  const element = elements.length > 0 ? withAddress(joined(elements), first.field) : null;
+  const isSecret =
+    texts.includes('hidden') ||
+    elements.some(({ isPassword }) => isPassword) ||
+    (await Promise.all(holders.map(isHidden))).includes(true);
+  if (isSecret)
+    return { field: element && { element: { ...element, isPassword: true }, text: null }, secret: true };
+  if (await masked.mayHide(first)) return { field: element && { element, text: null }, secret: false };
   const shown = texts.filter((text) => text !== null && text !== 'hidden');
   if (!(element || isCell(first)) || shown.length < texts.length) return UNTOLD;
   const isOld = shown.every((text) => text.isOld);
@@ -74,7 +74,7 @@ export async function toldOf(entry: Entry, endKey: EndKey | undefined, uses: Use
   const typed = isCell(first) ? inCell(isOld ? '' : whole, entry) : part;
   // The Enter that sends a message off may write a new line first.
   const told = endKey === 'enter' ? typed.trimEnd() : typed;
-  return { field: element ? { element, text: whole } : null, secret: false, typedText: visible(told) };
+  return { field: element && { element, text: whole }, secret: false, typedText: visible(told) };
 }
 
 /** What shows the text, and that; otherwise as `holderOf`. */
@@ -128,11 +128,12 @@ async function textIn(holder: Holder, { taken }: Entry, tail: string, excludeExi
 
 /** The editor over a cell is called "Cell B12", in the person's language. */
 function withAddress(element: NativeElement, field?: Field | null): NativeElement {
-  const address = field?.kind === 'editor' && (/[A-Z]+\d+$/.exec(field.name)?.[0] ?? '');
-  return address === false ? element : { ...element, name: address, label: address };
+  if (field?.kind !== 'editor') return element;
+  const [address] = /[A-Z]+\d+$/.exec(field.name) ?? [''];
+  return { ...element, name: address, label: address };
 }
 
-const isCell = ({ field }: Holder) => (field ? isCells(field) : false);
+const isCell = ({ field }: Holder) => isInSheet(field);
 
 /** What must show before the text is complete. An entry that is chosen from a list takes the place of what was typed. */
 export const tailOf = ({ line, isChoosing }: Entry) =>
@@ -150,7 +151,8 @@ async function holderOf(
   { first, taken }: Entry,
   { focus, terminals }: Uses,
 ): Promise<Holder | null | undefined> {
-  let [holders, shown]: [readonly Holder[], Holder?] = [[]];
+  let holders: readonly Holder[] = [];
+  let shown: Holder | undefined;
   const start = Date.now();
   for (; Date.now() - start < (shown ? NAMING_MS : PATIENCE_MS); await setTimeout(LOOK_AGAIN_MS)) {
     holders = focus.since(first);

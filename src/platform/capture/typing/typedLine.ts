@@ -38,7 +38,12 @@ const EDITS: Record<string | number, (line: TypedLine) => Partial<TypedLine>> = 
 };
 /** Letters that do with Ctrl what another key does. */
 const SAME: Record<string, number> = {
-  ...{ h: KEY.backspace, d: KEY.delete, b: KEY.left, f: KEY.right, a: KEY.home, e: KEY.end },
+  h: KEY.backspace,
+  d: KEY.delete,
+  b: KEY.left,
+  f: KEY.right,
+  a: KEY.home,
+  e: KEY.end,
 };
 
 export function edited(line: TypedLine, stroke: Stroke): TypedLine {
