@@ -1,8 +1,9 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
 
@@ -18,15 +19,12 @@ const library = (page: Page) =>
     return [...guides.map(({ title }) => title), ...(await Promise.all(pictures))];
   });
 
-test('a backup brings the library back, by choice and after damage', async () => {
-  const desktop = await Desktop.start();
-  const app = App.start(desktop);
-  const { userData } = app;
-  let page = await app.page();
+/** A guide whose only step has a picture. */
+async function makePrinterGuide(page: Page): Promise<string> {
   const picture = await sharp({ create: { width: 40, height: 30, channels: 3, background: 'red' } })
     .png()
     .toBuffer();
-  const guide = await page.evaluate(
+  return page.evaluate(
     async (bytes) => {
       const { id } = await api.guides.create({ title: 'Printer' });
       await api.steps.addImages(id, [new Uint8Array(bytes)], null);
@@ -34,6 +32,14 @@ test('a backup brings the library back, by choice and after damage', async () =>
     },
     [...picture],
   );
+}
+
+test('a backup brings the library back, by choice and after damage', async () => {
+  const desktop = await Desktop.start();
+  const app = App.start(desktop);
+  const { userData } = app;
+  let page = await app.page();
+  const guide = await makePrinterGuide(page);
   const rename = (title: string) =>
     page.evaluate(async ([id, next]) => api.guides.update(id!, { title: next }), [guide, title]);
 
@@ -79,4 +85,29 @@ test('a backup brings the library back, by choice and after damage', async () =>
   page = await kept.page();
   await desktop.answer('The backup couldn’t be restored', 'OK');
   expect(await library(page)).toEqual(['Mine', true]);
+});
+
+test('a crash leaves nothing of the files that were being written, once the application has started again', async () => {
+  const desktop = await Desktop.start();
+  const shared = join(desktop.folder, 'shared');
+  const options = { env: { VANTORELLE_EXPORT_DIR: shared } };
+  const app = App.start(desktop, options);
+  const page = await app.page();
+  const guide = await makePrinterGuide(page);
+  const [step] = await page.evaluate((id) => api.steps.list(id), guide);
+  // Takes long enough to write.
+  truncateSync(join(app.userData, 'data/guides', guide, step!.imagePath!), 400 * 2 ** 20);
+  await page.evaluate((guide) => {
+    void api.transfer.share([guide]);
+    void api.backups.create();
+  }, guide);
+  const folders = [shared, join(app.userData, 'Backups')];
+  const unfinished = () =>
+    folders.map((folder) => readdirSync(folder).filter((name) => name.endsWith('.tmp')).length);
+  await eventually(() => expect(unfinished()).toEqual([1, 1]), 5);
+  app.kill();
+  await app.ended;
+
+  await App.start(desktop, options).page();
+  await expect.poll(unfinished).toEqual([0, 0]);
 });

@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs';
-import { mkdir, open, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, open, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CloudBackupEntry, CloudBackupList } from '@shared/cloud';
 import { dateOrNull, numberOr, objectOrNull, textOr } from '@shared/json';
 import { BACKUP_FILE_EXT, type BackupFileInfo } from '@shared/transfer/backups';
 import { Turns } from '@shared/turns';
+import { replaceWhole } from '../export/files';
 import { stamp } from '../transfer/backup/backupFolder';
 import type { BackupService } from '../transfer/backup/backupService';
 import { workPath } from '../workFiles';
@@ -45,13 +46,11 @@ function freePath(folder: string, takenAt: Date): string {
   }
 }
 
-/** The backup gets its name only once it is whole and on the disk. */
 async function openInto(folder: string, sealed: string, key: Buffer, takenAt: Date): Promise<string> {
   const path = freePath(folder, takenAt);
-  const unfinished = `${path}.tmp`;
-  try {
-    await decryptFile(sealed, unfinished, key);
-    const file = await open(unfinished, 'r+');
+  await replaceWhole(path, async (beside) => {
+    await decryptFile(sealed, beside, key);
+    const file = await open(beside, 'r+');
     try {
       // Recovery from a damaged library picks the newest backup by its file time.
       await file.utimes(takenAt, takenAt);
@@ -59,11 +58,8 @@ async function openInto(folder: string, sealed: string, key: Buffer, takenAt: Da
     } finally {
       await file.close();
     }
-    await rename(unfinished, path);
-    return path;
-  } finally {
-    await rm(unfinished, { force: true });
-  }
+  });
+  return path;
 }
 
 /** Encrypted copies of the local backups. */

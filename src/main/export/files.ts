@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ExportFile } from '@shared/export/job';
-import { makeWorkFolder } from '../workFiles';
+import { makeWorkFolder, noteUnfinished } from '../workFiles';
 import { safeRelative } from './names';
 
 /**
@@ -11,9 +11,11 @@ import { safeRelative } from './names';
  */
 export async function replaceWhole(path: string, write: (beside: string) => Promise<void>): Promise<void> {
   const beside = `${path}.${randomUUID().slice(0, 8)}.tmp`;
+  const finished = await noteUnfinished(beside);
   try {
     await write(beside);
     await rename(beside, path);
+    await finished();
   } catch (error) {
     await rm(beside, { force: true }).catch(() => {});
     // The person knows the file by its own name.

@@ -1,4 +1,4 @@
-import { readdirSync, rmSync, statSync } from 'node:fs';
+import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { BACKUP_FILE_EXT } from '@shared/transfer/backups';
 
@@ -11,22 +11,16 @@ interface FileInFolder {
 }
 
 const BACKUP = new RegExp(`\\.${BACKUP_FILE_EXT}$`, 'i');
-/** What the application names its backups, and beneath it those that are still being written. */
-const GIVEN_NAME = `Dovra backup \\d{4}-\\d\\d-\\d\\d \\d\\d-\\d\\d-\\d\\d(?: \\(auto\\))?\\.${BACKUP_FILE_EXT}`;
-const GIVEN = new RegExp(`^${GIVEN_NAME}$`);
-const UNFINISHED = new RegExp(`^${GIVEN_NAME}\\.\\w+\\.tmp$`);
-/** What was not written to for so long was cut off. */
-const ABANDONED_MS = 60 * 60 * 1000;
+/** What the application names its backups. */
+const GIVEN = new RegExp(
+  `^Dovra backup \\d{4}-\\d\\d-\\d\\d \\d\\d-\\d\\d-\\d\\d(?: \\(auto\\))?\\.${BACKUP_FILE_EXT}$`,
+);
 
 /** The backups directly in a folder. One that cannot be read has none to offer. */
 export function backupsIn(folder: string): FileInFolder[] {
-  return filesIn(folder, (name) => BACKUP.test(name));
-}
-
-function filesIn(folder: string, wanted: (name: string) => boolean): FileInFolder[] {
   try {
     return readdirSync(folder)
-      .filter(wanted)
+      .filter((name) => BACKUP.test(name))
       .flatMap((name) => {
         const path = join(folder, name);
         const file = statSync(path, { throwIfNoEntry: false });
@@ -52,11 +46,4 @@ export function backupFileName(at: Date, auto: boolean): string {
 /** Whether the application named the file, and not the person. */
 export function isGivenName(name: string): boolean {
   return GIVEN.test(name);
-}
-
-/** Removes what backups left behind that were cut off, by a power cut or the end of the application. */
-export function removeUnfinished(folder: string): void {
-  for (const { path, time } of filesIn(folder, (name) => UNFINISHED.test(name))) {
-    if (Date.now() - time > ABANDONED_MS) rmSync(path, { force: true });
-  }
 }

@@ -145,18 +145,3 @@ test('a library that no reader would take back is not passed off as a backup', a
   expect(backups.status()).toMatchObject({ lastRunAt: null, lastError: message, backups: [] });
   expect(readdirSync(userData).sort()).toEqual(['Backups', 'backups.json']);
 });
-
-test('a backup that was cut off is cleared away by the next one', async () => {
-  mkdirSync(backups.folder());
-  const file = (name: string, seconds: number) => {
-    writeFileSync(join(backups.folder(), name), '');
-    utimesSync(join(backups.folder(), name), seconds, seconds);
-  };
-  file('Dovra backup 2026-05-04 09-00-00 (auto).dovra-backup.1a2b3c4d.tmp', 1);
-  file('Dovra backup 2026-05-04 09-59-59.dovra-backup.1a2b3c4d.tmp', Date.now() / 1000);
-  file('Letter.tmp', 1);
-  const { name } = await backups.create();
-  expect(readdirSync(backups.folder()).sort()).toEqual(
-    [name, 'Dovra backup 2026-05-04 09-59-59.dovra-backup.1a2b3c4d.tmp', 'Letter.tmp'].sort(),
-  );
-});

@@ -10,7 +10,7 @@ import { PlainError } from '../../errors';
 import { isSamePath } from '../../samePath';
 import type { LoadedPackage } from '../guidePackage';
 import type { BackupSource } from './backupFile';
-import { backupFileName, backupsIn, isGivenName, removeUnfinished } from './backupFolder';
+import { backupFileName, backupsIn, isGivenName } from './backupFolder';
 import { backupGuides } from './backupGuides';
 import { type BackupState, readBackupState, writeBackupState } from './backupState';
 import { type BackupWork, backupWork } from './backupWork';
@@ -161,7 +161,6 @@ export class BackupService {
       const name = backupFileName(at, auto);
       const path = join(folder, name);
       mkdirSync(folder, { recursive: true, mode: 0o700 });
-      removeUnfinished(folder);
       const { dataDir, userData, version } = this.uses;
       const source = { dataDir, userData, version };
       const meta = await this.work.writeBackup(path, source, { createdAt: at.toISOString(), auto });
