@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { afterAll, expect } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../scripts/lib/session.mjs';
-import { findElements } from '../../src/platform/capture/programs/search';
+import { findElements } from '../../src/platform/capture/programs/findElements';
 import {
   type DesktopWindow,
   openWindows,

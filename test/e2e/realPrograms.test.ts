@@ -6,7 +6,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { watchInput } from '../../src/platform/capture/hook/input';
 import { enableAccessibility } from '../../src/platform/capture/programs/bus';
 import { elementAt } from '../../src/platform/capture/programs/element';
-import { findElements } from '../../src/platform/capture/programs/search';
+import { findElements } from '../../src/platform/capture/programs/findElements';
 import { boundsOfTexts, textsIn } from '../../src/platform/capture/programs/texts';
 import { Recognition } from '../../src/platform/capture/reading/recognition';
 import { centerOf, covers, inset } from '../../src/platform/capture/rects';

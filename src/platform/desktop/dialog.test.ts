@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { Desktop } from '../../../test/e2e/desktop';
 import { eventually } from '../../../test/support/eventually';
-import { findElements } from '../capture/programs/search';
+import { findElements } from '../capture/programs/findElements';
 import { centerOf } from '../capture/rects';
 import { dialog } from './dialog';
 

@@ -1,4 +1,4 @@
-// Where controls are, in their program's coordinates, through AT-SPI's Component interface.
+// What toolkits tell wrongly or differently, put right: where controls are, whether they show, and their relations.
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { UNMOVED } from './base';
 import { ask, askAll, type Ref } from './bus';

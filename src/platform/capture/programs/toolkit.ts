@@ -9,8 +9,6 @@ import { libreoffice } from './libreoffice';
 import { qt } from './qt';
 import { toolkitNameOf } from './tree';
 
-export type { Toolkit };
-
 /** By what programs call theirs. */
 const TOOLKITS: Record<string, Toolkit> = {
   Chromium: chromium,

@@ -11,20 +11,20 @@ import { Turns } from '../turns';
 import type { HookEvent } from '../types';
 import { within } from '../within';
 import type { EndKey, Entry } from './entry';
+import { type EntryResult, resultOf, showsText, tailOf, WITHOUT_TEXT } from './entryResult';
 import { FieldPlaces } from './fieldPlaces';
 import { ERASED, KEY_LAG_MS } from './followedText';
 import { Keyboard, type Stroke } from './keyboard';
 import { KEY } from './keysyms';
 import { MaskedFields } from './maskedFields';
 import { Terminals } from './terminals';
-import { showsText, type Told, tailOf, toldOf, UNTOLD } from './toldEntry';
 import { EMPTY_LINE, edited } from './typedLine';
 
 const USUAL_LAG_MS = 100;
 /** Pages glide to where they are scrolled to. */
 const SCROLL_MS = 250;
 
-interface TypedEntry extends Told, Pick<HookEvent, 'endKey'> {
+interface TypedEntry extends EntryResult, Pick<HookEvent, 'endKey'> {
   window: DesktopWindow;
   address: Promise<string | undefined>;
 }
@@ -229,11 +229,13 @@ export class Typing {
     if (shown && content) entry.taken = { holder: shown, content };
     const { places, terminals, masked, turns } = this;
     const uses = { focus, places, terminals, masked, turns, excludeExisting };
-    const [ended, window] = await Promise.all([toldOf(entry, endKey, uses), entry.window, lateKey]);
+    const [ended, window] = await Promise.all([resultOf(entry, endKey, uses), entry.window, lateKey]);
     const { address, endKey: heardLate } = entry;
     // A page that moves the keyboard while somebody types a password has put its beginning elsewhere.
     const isCut = lateKey && !heardLate && focus.current.field?.isPassword;
-    return ended && window && { ...(isCut ? UNTOLD : ended), window, address, endKey: endKey ?? heardLate };
+    return (
+      ended && window && { ...(isCut ? WITHOUT_TEXT : ended), window, address, endKey: endKey ?? heardLate }
+    );
   }
 
   private nextInput(): Promise<void> {

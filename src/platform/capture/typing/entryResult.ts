@@ -1,4 +1,4 @@
-// Finds out what came of an entry. The text itself comes from the field that shows it.
+// Works out what an entry has written, from the text of the field that shows it.
 import { setTimeout } from 'node:timers/promises';
 import { type Field, isInSheet } from '../programs/field';
 import type { Holder, KeyboardFocus } from '../programs/keyboardFocus';
@@ -26,7 +26,8 @@ const FEWEST_BLIND_KEYS = 2;
 /** So much of what was typed last must show before the text counts as complete. */
 const LONGEST_TAIL = 8;
 
-export interface Told extends Pick<HookEvent, 'typedText' | 'secret'> {
+/** What an event says of the entry. */
+export interface EntryResult extends Pick<HookEvent, 'typedText' | 'secret'> {
   field: { element: NativeElement; text: string | null } | null;
 }
 
@@ -39,8 +40,8 @@ interface Uses {
   excludeExisting: boolean;
 }
 
-/** Without proof of its field the text is not told: it may be a password. */
-export const UNTOLD: Told = { field: null, secret: false };
+/** Where the field is not known for sure: the text may be a password. */
+export const WITHOUT_TEXT: EntryResult = { field: null, secret: false };
 
 /** Some editors keep marks of their own in the field that gets the keys. */
 const visible = (text: string | null | undefined) => (text && /[^\s\p{C}]/u.test(text) ? text : undefined);
@@ -49,14 +50,18 @@ const visible = (text: string | null | undefined) => (text && /[^\s\p{C}]/u.test
 const isDots = (text: string) => /^[•●◦■∙*]+$/.test(text);
 
 /** Null when nothing came of the entry. */
-export async function toldOf(entry: Entry, endKey: EndKey | undefined, uses: Uses): Promise<Told | null> {
+export async function resultOf(
+  entry: Entry,
+  endKey: EndKey | undefined,
+  uses: Uses,
+): Promise<EntryResult | null> {
   const { places, terminals, masked, turns } = uses;
   const found = await turns.take(() => textsOf(entry, endKey, uses));
-  if (found === undefined) return entry.keys < FEWEST_BLIND_KEYS ? null : UNTOLD;
+  if (found === undefined) return entry.keys < FEWEST_BLIND_KEYS ? null : WITHOUT_TEXT;
   if (!found || entry.keys === 0) return null;
   const { holders, texts } = found;
   const first = holders[0]!;
-  if (terminals.is(first)) return toldByTerminal(first, entry, endKey, uses);
+  if (terminals.is(first)) return resultInTerminal(first, entry, endKey, uses);
   const elements = (await Promise.all(holders.map(places.elementOf))).filter((one) => one !== null);
   const element = elements.length > 0 ? withAddress(joined(elements), first.field) : null;
   const isSecret =
@@ -67,14 +72,14 @@ export async function toldOf(entry: Entry, endKey: EndKey | undefined, uses: Use
     return { field: element && { element: { ...element, isPassword: true }, text: null }, secret: true };
   if (await masked.mayHide(first)) return { field: element && { element, text: null }, secret: false };
   const shown = texts.filter((text) => text !== null && text !== 'hidden');
-  if (!(element || isCell(first)) || shown.length < texts.length) return UNTOLD;
+  if (!(element || isCell(first)) || shown.length < texts.length) return WITHOUT_TEXT;
   const isOld = shown.every((text) => text.isOld);
   if (isOld && !entry.line.before) return null;
   const [whole, part] = [shown.map((text) => text.whole).join(''), shown.map((text) => text.part).join('')];
   const typed = isCell(first) ? inCell(isOld ? '' : whole, entry) : part;
   // The Enter that sends a message off may write a new line first.
-  const told = endKey === 'enter' ? typed.trimEnd() : typed;
-  return { field: element && { element, text: whole }, secret: false, typedText: visible(told) };
+  const typedText = visible(endKey === 'enter' ? typed.trimEnd() : typed);
+  return { field: element && { element, text: whole }, secret: false, typedText };
 }
 
 /** What shows the text, and that; otherwise as `holderOf`. */
@@ -110,8 +115,8 @@ const joined = (elements: readonly NativeElement[]): NativeElement => {
 
 /** The end key may have taken the field off the screen. */
 async function isHidden({ field }: Holder): Promise<boolean> {
-  if (!field || field.isPassword) return field?.isPassword ?? false;
-  return within(PATIENCE_MS, isPasswordField(field.ref), false).catch(() => false);
+  if (!field) return false;
+  return field.isPassword || within(PATIENCE_MS, isPasswordField(field.ref), false).catch(() => false);
 }
 
 /** Null where the field does not answer any more. */
@@ -181,12 +186,12 @@ export const showsText = (holder: Holder) =>
 /** The field around the number that has the keyboard. It does not tell what is written into it. */
 const isDate = ({ ref, field }: Holder) => ref !== null && !!field && field.ref !== ref;
 
-async function toldByTerminal(
+async function resultInTerminal(
   holder: Holder,
   { line, command: typed }: Entry,
   endKey: EndKey | undefined,
   uses: Uses,
-): Promise<Told> {
+): Promise<EntryResult> {
   const [command, element] = await Promise.all([
     typed && commandIn(typed, line),
     uses.places.elementOf(holder),
