@@ -11,18 +11,18 @@ import { KnownValues } from './reading/knownValues';
 import type { Recognition } from './reading/recognition';
 import { listMonitors, monitorAt } from './screen/monitors';
 import type { Pictures } from './screen/pictures';
-import {
-  activeWindow,
-  type DesktopWindow,
-  toNativeWindow,
-  windowAt,
-  windowBehind,
-  windowByHandle,
-} from './screen/windows';
+import { activeWindow, toNativeWindow, windowAt, windowBehind, windowByHandle } from './screen/windows';
 import { listVoices, synthesizeSpeech } from './speech';
 import type { ThreadCalls } from './threadCalls';
 import { Turns } from './turns';
-import type { HookConfig, HookEvent, NativeElement, NativeModule } from './types';
+import type {
+  HookConfig,
+  HookEvent,
+  NativeElement,
+  NativeModule,
+  TextBoundsQuery,
+  VisibleTextQuery,
+} from './types';
 import { TypedFields } from './typing/typedFields';
 import { within } from './within';
 
@@ -144,7 +144,7 @@ export class DesktopCapture implements Required<NativeModule> {
     return this.pictures.call('drop', eventId);
   }
 
-  async visibleText({ window, timeoutMs }: Parameters<Required<NativeModule>['visibleText']>[0]) {
+  async visibleText({ window, timeoutMs }: VisibleTextQuery) {
     const asked = await windowByHandle(await connectX11(), window);
     const shown = asked ? await within(timeoutMs, textsIn(asked, timeoutMs), []) : [];
     this.lastShown = shown;
@@ -156,25 +156,19 @@ export class DesktopCapture implements Required<NativeModule> {
     return window ? within(timeoutMs, shownPasswordsIn(window), []) : [];
   }
 
-  async findTextBounds(query: Parameters<Required<NativeModule>['findTextBounds']>[0]) {
-    const { texts, others = [], eventId, allControls = false } = query;
+  async findTextBounds(query: TextBoundsQuery) {
+    const { texts, others = [], point, eventId, allControls = false, timeoutMs } = query;
     // The newest ones are kept longest.
     this.knownValues.note([...others.slice(0, MOST_OTHERS), ...texts], this.lastShown);
     this.lastShown = [];
     const connection = await connectX11();
-    const window: DesktopWindow | null =
-      query.window === undefined
-        ? await windowAt(connection, query.point)
-        : await windowByHandle(connection, query.window);
-    const none: PhysicalRect[][] = texts.map(() => []);
-    const pictured = (area: PhysicalRect) => this.pictures.call('takenPatch', query.point, area);
-    const now = window
-      ? await within(
-          query.timeoutMs,
-          boundsOfTexts(window, texts, !allControls, query.timeoutMs, pictured),
-          none,
-        )
-      : none;
+    const window = await (query.window === undefined
+      ? windowAt(connection, point)
+      : windowByHandle(connection, query.window));
+    const pictured = (area: PhysicalRect) => this.pictures.call('takenPatch', point, area);
+    const search = window && boundsOfTexts(window, texts, !allControls, timeoutMs, pictured);
+    const found = search && (await within(timeoutMs, search, null));
+    const now: PhysicalRect[][] = found ?? texts.map(() => []);
     if (eventId === undefined) return now;
     return now.map((places, index) => [...this.typedFields.placesOf(eventId, texts[index]!), ...places]);
   }

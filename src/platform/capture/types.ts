@@ -108,13 +108,13 @@ export interface NativeVoice {
   language?: string;
 }
 
-interface VisibleTextQuery {
+export interface VisibleTextQuery {
   window: number;
   point: PhysicalPoint;
   timeoutMs: number;
 }
 
-interface TextBoundsQuery {
+export interface TextBoundsQuery {
   texts: string[];
   /** Sensitive texts of the same window that only text recognition shall look for. */
   others?: string[];

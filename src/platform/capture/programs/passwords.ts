@@ -122,33 +122,26 @@ function mayBecome(before: string, after: string): boolean {
 
 /** Where a password can be read in the window, because the person has let its field show it. */
 export async function shownPasswordsIn(window: DesktopWindow): Promise<PhysicalRect[]> {
-  const isOwn = async ([program]: Ref) => (await processOf(program)) === window.pid;
-  const [known, missed] = await Promise.all([
-    matching(knownPasswordFields(), (ref) => isOwn(ref).catch(() => false)),
-    matching(hidden, async (one) => (await isOwn(one.ref).catch(() => false)) && isMissed(one)),
-  ]);
-  const frame = known.length > 0 ? await frameOf(window) : null;
+  const isOwn = async ([program]: Ref) => (await processOf(program).catch(() => 0)) === window.pid;
+  const missed = await matching(hidden, async (one) => (await isOwn(one.ref)) && isMissed(one));
+  const hasFields = (await matching(knownPasswordFields(), isOwn)).length > 0;
+  const frame = hasFields ? await frameOf(window) : null;
   if (!frame) return [];
-  const others = await Promise.all(missed.map((one) => fieldInPlace(frame, one).catch(() => null)));
-  const fields = [
-    ...known,
-    ...others.filter((ref) => ref !== null && !known.some((one) => sameRef(one, ref))),
-  ];
-  const places = fields.map((ref) => shownPlace(ref!, frame, window).catch(() => null));
+  await Promise.allSettled(missed.map((one) => noteFieldInPlace(frame, one)));
+  const fields = await matching(knownPasswordFields(), isOwn);
+  const places = fields.map((ref) => shownPlace(ref, frame, window).catch(() => null));
   return (await Promise.all(places)).filter((place) => place !== null);
 }
 
 const isMissed = async (one: Hidden) => (await isGone(one)) && Date.now() - one.goneAt! <= MISSED_MS;
 
-/** The readable field that has taken the place of one for passwords. */
-async function fieldInPlace(frame: Frame, one: Hidden): Promise<Ref | null> {
+/** Gets to know the readable field that has taken the place of one for passwords. */
+async function noteFieldInPlace(frame: Frame, one: Hidden): Promise<void> {
   const at = toProgram(frame.placement, centerOf(one.bounds));
   const ref = await smallestAt(frame.ref, at, { roles: FIELD_ROLES });
-  if (!ref) return null;
+  if (!ref) return;
   const [label, bounds] = await Promise.all([nameOf(ref), extentsOf(ref)]);
-  if (!(await isReplaced(one, ref, label, toScreen(frame.placement, bounds)))) return null;
-  notePasswordField(ref);
-  return ref;
+  if (await isReplaced(one, ref, label, toScreen(frame.placement, bounds))) notePasswordField(ref);
 }
 
 /** Null for a field that hides its text, or that cannot be seen. */
