@@ -1,9 +1,9 @@
 // What toolkits tell wrongly or differently, put right: where controls are, whether they show, and their relations.
 import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { UNMOVED } from './base';
 import { ask, askAll, type Ref } from './bus';
 import { RELATION } from './roles';
 import { toolkitOf } from './toolkit';
+import { UNMOVED } from './toolkits/base';
 import { roleOf, statesOf, toldExtents } from './tree';
 
 /** X11 has no wider windows. */

@@ -1,10 +1,10 @@
 import { expect, it, vi } from 'vitest';
 import type { PhysicalRect } from '../../types';
-import { base, type Toolkit } from './base';
 import type { Ref } from './bus';
-import { qt } from './qt';
 import { ROLE } from './roles';
 import { boundsWithin } from './textBounds';
+import { base, type Toolkit } from './toolkits/base';
+import { qt } from './toolkits/qt';
 
 const LETTER = { width: 8, height: 14 };
 const LENGTH = 10;

@@ -1,12 +1,12 @@
 import { processName } from '../processes';
-import { base, type Toolkit } from './base';
 import { processOf, type Ref } from './bus';
-import { chromium } from './chromium';
-import { firefox } from './firefox';
-import { gtk3 } from './gtk3';
-import { gtk4 } from './gtk4';
-import { libreoffice } from './libreoffice';
-import { qt } from './qt';
+import { base, type Toolkit } from './toolkits/base';
+import { chromium } from './toolkits/chromium';
+import { firefox } from './toolkits/firefox';
+import { gtk3 } from './toolkits/gtk3';
+import { gtk4 } from './toolkits/gtk4';
+import { libreoffice } from './toolkits/libreoffice';
+import { qt } from './toolkits/qt';
 import { toolkitNameOf } from './tree';
 
 /** By what programs call theirs. */

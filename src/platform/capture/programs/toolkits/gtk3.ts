@@ -1,5 +1,5 @@
+import { childCountOf, childrenOf } from '../tree';
 import { base, type Toolkit } from './base';
-import { childCountOf, childrenOf } from './tree';
 
 const MOST_LAYERS = 50;
 

@@ -1,9 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { Ref } from './bus';
-import { elementAt } from './element';
-import { extentsOf } from './extents';
-import { labelOf } from './label';
-import { bits, RELATION, ROLE, rolesOf, STATE } from './roles';
+import type { Ref } from '../bus';
+import { elementAt } from '../element';
+import { extentsOf } from '../extents';
+import { labelOf } from '../label';
+import { bits, RELATION, ROLE, rolesOf, STATE } from '../roles';
 
 const ref = (path: string): Ref => [':1.7', path];
 const ROOT = '/org/a11y/atspi/accessible/root';
@@ -43,7 +43,7 @@ const parts: Record<string, Part> = {
   test: { above: 'dialog', role: BUTTON, bounds: [90, 90, 100, 60], name: 'Test' },
 };
 
-vi.mock('./bus', () => {
+vi.mock('../bus', () => {
   const ask = async ([program, path]: Ref, method: string) => {
     const part = parts[path];
     const children = Object.entries(parts)

@@ -1,14 +1,14 @@
 import { expect, it, vi } from 'vitest';
-import type { Ref } from './bus';
-import { extentsOf } from './extents';
-import { ROLE } from './roles';
+import type { Ref } from '../bus';
+import { extentsOf } from '../extents';
+import { ROLE } from '../roles';
 
 const ref = (path: string): Ref => [':1.7', path];
 
-vi.mock('../processes', () => ({ processName: () => 'soffice.bin' }));
+vi.mock('../../processes', () => ({ processName: () => 'soffice.bin' }));
 
 /** A window with borders, whose tools are told as if it stood a little farther right. */
-vi.mock('./bus', () => {
+vi.mock('../bus', () => {
   const PLACES: Record<string, number[]> = {
     window: [-1, -2, 1502, 957],
     content: [0, 20, 1500, 930],

@@ -1,7 +1,7 @@
+import type { Ref } from '../bus';
+import { ROLE, rolesOf } from '../roles';
+import { ancestorsOf, attributesOf, roleOf } from '../tree';
 import { base, type Toolkit } from './base';
-import type { Ref } from './bus';
-import { ROLE, rolesOf } from './roles';
-import { ancestorsOf, attributesOf, roleOf } from './tree';
 
 /** Firefox tells the values that a page offers for a field like a menu. */
 const ENTRIES = ['ListItem', 'MenuItem'].flatMap(rolesOf);

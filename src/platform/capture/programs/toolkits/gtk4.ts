@@ -1,11 +1,9 @@
-import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { matching } from '../matching';
-import { base, type Toolkit, UNMOVED } from './base';
-import { ask, type Ref, read } from './bus';
-import { kept } from './kept';
-import { lostPadding } from './lostPadding';
-import { placementOf } from './placement';
-import { controlTypeOf, hasState, ROLE, STATE } from './roles';
+import type { PhysicalPoint, PhysicalRect } from '../../../types';
+import { matching } from '../../matching';
+import { ask, type Ref, read } from '../bus';
+import { kept } from '../kept';
+import { placementOf } from '../placement';
+import { controlTypeOf, hasState, ROLE, STATE } from '../roles';
 import {
   applicationOf,
   childCountOf,
@@ -16,7 +14,9 @@ import {
   roleOf,
   SPACE,
   toldExtents,
-} from './tree';
+} from '../tree';
+import { base, type Toolkit, UNMOVED } from './base';
+import { lostPadding } from './lostPadding';
 
 const MOST_PARTS = 100;
 const KEPT_MS = 30_000;

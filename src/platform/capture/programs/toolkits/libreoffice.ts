@@ -1,9 +1,8 @@
-import type { PhysicalPoint } from '../../types';
-import { matching } from '../matching';
-import { base, type Toolkit, UNMOVED } from './base';
-import type { Ref } from './bus';
-import { kept } from './kept';
-import { INTERACTIVE_ROLES, ROLE } from './roles';
+import type { PhysicalPoint } from '../../../types';
+import { matching } from '../../matching';
+import type { Ref } from '../bus';
+import { kept } from '../kept';
+import { INTERACTIVE_ROLES, ROLE } from '../roles';
 import {
   applicationOf,
   attributesOf,
@@ -14,7 +13,8 @@ import {
   parentOf,
   roleOf,
   toldExtents,
-} from './tree';
+} from '../tree';
+import { base, type Toolkit, UNMOVED } from './base';
 
 const FRAMES_KEPT_MS = 30_000;
 const TITLES_KEPT_MS = 3000;

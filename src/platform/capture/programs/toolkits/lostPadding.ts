@@ -1,5 +1,5 @@
-import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { union } from '../rects';
+import type { PhysicalPoint, PhysicalRect } from '../../../types';
+import { union } from '../../rects';
 
 const WIDEST_PADDING = 12;
 

@@ -1,9 +1,9 @@
-import { centerOf, intersect } from '../rects';
+import { centerOf, intersect } from '../../rects';
+import { ask } from '../bus';
+import { placementOf } from '../placement';
+import { controlTypeOf, FIELD_TYPES, ROLE } from '../roles';
+import { nameOf, parentOf, roleOf, SPACE } from '../tree';
 import { base, type Toolkit } from './base';
-import { ask } from './bus';
-import { placementOf } from './placement';
-import { controlTypeOf, FIELD_TYPES, ROLE } from './roles';
-import { nameOf, parentOf, roleOf, SPACE } from './tree';
 
 export const qt: Toolkit = {
   ...base,
