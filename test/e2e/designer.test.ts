@@ -78,6 +78,9 @@ test('the changed built-in design is previewed and saved as a copy', async () =>
   await desktop.screenshot('designer-bands');
   await openTab('Document info');
   await field('Document number').fill('SOP-7');
+  for (const _ of [1, 2]) await button('Add revision').click();
+  await button('Remove revision 1').dblclick();
+  await button('Remove revision 1').click();
   await button('Use this design').click();
   expect(await page.getByLabel('Design name').inputValue()).toBe('Modern (custom)');
   await page.keyboard.press('Enter');

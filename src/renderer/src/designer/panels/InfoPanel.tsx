@@ -1,5 +1,6 @@
 import type { SopInfo } from '@shared/export/sop';
 import { Plus, X } from 'lucide-react';
+import { useRef } from 'react';
 import { IconButton } from '@/components/ui/IconButton';
 import { Captioned, Group, Note, Row, TextBox, TextLines } from '../controls';
 
@@ -99,8 +100,13 @@ interface RowListProps<Field extends string> {
 
 function RowList<Field extends string>(props: RowListProps<Field>) {
   const { title, noun, rows, blank, line, below, whenEmpty, onChange } = props;
+  const addButton = useRef<HTMLButtonElement>(null);
   const add = (
-    <IconButton label={`Add ${noun.toLowerCase()}`} onClick={() => onChange([...rows, blank])}>
+    <IconButton
+      ref={addButton}
+      label={`Add ${noun.toLowerCase()}`}
+      onClick={() => onChange([...rows, blank])}
+    >
       <Plus />
     </IconButton>
   );
@@ -122,8 +128,13 @@ function RowList<Field extends string>(props: RowListProps<Field>) {
             <div>
               {line.map(box)}
               <IconButton
+                // A new button for each row that moves up, which a double click's second press leaves alone.
+                key={rows.length}
                 label={`Remove ${noun.toLowerCase()} ${index + 1}`}
-                onClick={() => onChange(rows.toSpliced(index, 1))}
+                onClick={() => {
+                  onChange(rows.toSpliced(index, 1));
+                  addButton.current?.focus();
+                }}
               >
                 <X />
               </IconButton>
