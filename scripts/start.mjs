@@ -11,8 +11,9 @@ const entry = fileURLToPath(new URL('../out/main/index.js', import.meta.url));
 const args = process.argv.slice(2);
 // npm runs this in the project's folder, and files are named from where the person is.
 const folder = (process.env.npm_lifecycle_event === 'start' && process.env.INIT_CWD) || process.cwd();
+const hasDisplay = Boolean(process.env.DISPLAY);
 
-install([tools.forRunning, process.env.DISPLAY ? {} : tools.forVirtualDisplay], { onlyToRun: true });
+install([tools.forRunning, hasDisplay ? {} : tools.forVirtualDisplay], { onlyToRun: true });
 buildIfOutdated();
 
 if (await joinSession()) {
@@ -20,11 +21,14 @@ if (await joinSession()) {
   process.argv = [process.execPath, entry, ...args];
   await import(entry);
 } else {
-  await watchOver(args);
+  await watchOver(args, () => {
+    if (!hasDisplay)
+      console.log(`There is no display here: Dovra runs on a virtual one, ${process.env.DISPLAY}`);
+  });
 }
 
 /** The session ends with this process, so it stays until the application has ended, and restarts it if asked. */
-async function watchOver(args) {
+async function watchOver(args, onOpening = () => {}) {
   // In a group of its own, so that the terminal's signals arrive once, from here.
   const command = ['--pdeathsig', 'TERM', process.execPath, entry, ...args];
   const app = spawn('setpriv', command, {
@@ -33,8 +37,9 @@ async function watchOver(args) {
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
   });
   let next = null;
-  app.on('message', ({ relaunch }) => {
-    next = relaunch;
+  app.on('message', ({ opening, relaunch }) => {
+    if (opening) onOpening();
+    else next = relaunch;
   });
   const passOn = (signal) => app.kill(signal);
   const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'];

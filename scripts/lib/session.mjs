@@ -76,10 +76,7 @@ export async function joinSession() {
   const given = `${env.XDG_RUNTIME_DIR}/bus`;
   if (!env.DBUS_SESSION_BUS_ADDRESS && existsSync(given)) env.DBUS_SESSION_BUS_ADDRESS = `unix:path=${given}`;
   if (env.DISPLAY && env.DBUS_SESSION_BUS_ADDRESS) return true;
-  if (!env.DISPLAY) {
-    env.DISPLAY = (await startVirtualDisplay()).display;
-    console.log(`There is no display here: Dovra runs on a virtual one, ${env.DISPLAY}`);
-  }
+  if (!env.DISPLAY) env.DISPLAY = (await startVirtualDisplay()).display;
   // The services of a bus show their windows on the display it was started with.
   env.DBUS_SESSION_BUS_ADDRESS = (await startSessionBus()).address;
   return false;

@@ -48,7 +48,10 @@ export const app: App = {
     });
     const held = lock.acquire({ args, workingDirectory: process.cwd() });
     // The browser takes longest of all to start, so it does that beside everything else; `whenReady` reports.
-    if (held) startEngine().catch(() => {});
+    if (held) {
+      startEngine().catch(() => {});
+      tellLauncher({ opening: true });
+    }
     return held;
   },
 
@@ -115,7 +118,11 @@ openWindows.onAllClosed(() => {
 /** A launcher that watches over this run starts the next one itself; without one, this run's end does. */
 function setSuccessor(next: string[] | null): void {
   successor = next;
-  if (process.connected) process.send?.({ relaunch: next });
+  tellLauncher({ relaunch: next });
+}
+
+function tellLauncher(message: { opening: true } | { relaunch: string[] | null }): void {
+  if (process.connected) process.send?.(message);
 }
 
 process.on('exit', () => {

@@ -1,11 +1,14 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { eventually } from '../support/eventually';
 import { App } from './app';
-import { Desktop } from './desktop';
+import { Desktop, whenFileEnds } from './desktop';
 import { makeGuide } from './guides';
 
 let desktop: Desktop;
@@ -177,6 +180,28 @@ test('no browser outlives a killed core', async () => {
   await third.page();
   expect(third.processes()).not.toContain(hanging);
   await third.quit();
+});
+
+test('a start without a display names the virtual one only if it opens there', async () => {
+  const env = {
+    ...process.env,
+    DISPLAY: undefined,
+    VANTORELLE_USER_DATA: join(desktop.folder, 'no-display'),
+  };
+  const start = () => {
+    const launcher = spawn(process.execPath, ['scripts/start.mjs'], {
+      env,
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    whenFileEnds(() => launcher.kill());
+    return launcher;
+  };
+  const first = start();
+  const [said] = await once(first.stdout, 'data');
+  expect(`${said}`).toMatch(/virtual one, :\d+\n$/);
+  expect(await text(start().stdout)).toBe('');
+  first.kill();
+  await once(first, 'exit');
 });
 
 test('nothing runs unseen on a desktop without a panel', async () => {
