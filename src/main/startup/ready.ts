@@ -22,7 +22,7 @@ import { showStartupNotices } from './startupNotices';
 import { startTimers } from './timers';
 import { createServices } from './wiring';
 
-/** At sign-in, the panel may start later than this. */
+/** How long a panel may take to start, or to start again, before the window shows without one. */
 const PANEL_MS = 10_000;
 
 /** From the library on disk to the running application. */
@@ -73,6 +73,7 @@ export async function startCore(): Promise<void> {
       updates.check();
     },
     quit: () => app.quit(),
+    panelGone: showUnlessInTray,
   });
 
   function applyDesktop({ general }: AppSettings): void {
@@ -82,9 +83,11 @@ export async function startCore(): Promise<void> {
     nativeTheme.themeSource = general.theme;
   }
 
+  let waitForPanel: NodeJS.Timeout | undefined;
   /** On a desktop without a panel, nothing else would tell the person that it runs. */
   function showUnlessInTray(): void {
-    setTimeout(() => {
+    clearTimeout(waitForPanel);
+    waitForPanel = setTimeout(() => {
       if (!tray.visible && run.mainWindow?.isVisible() === false) show();
     }, PANEL_MS);
   }

@@ -5,6 +5,7 @@ interface TrayActions {
   capture: () => void;
   checkUpdates: () => void;
   quit: () => void;
+  panelGone: () => void;
 }
 
 /** The icon in the notification area and its menu. */
@@ -22,7 +23,7 @@ export class AppTray {
 
   show(): void {
     if (this.tray) return;
-    const { open, capture, checkUpdates, quit } = this.actions;
+    const { open, capture, checkUpdates, quit, panelGone } = this.actions;
     this.tray = new Tray({
       icon: this.iconPath,
       toolTip: 'Dovra',
@@ -35,6 +36,7 @@ export class AppTray {
         { label: 'Quit Dovra', click: quit },
       ],
       onClick: open,
+      onPanelGone: panelGone,
     });
   }
 

@@ -47,18 +47,24 @@ export class Tray implements TrayIcon {
 
   private show(icon: ShowIcon): void {
     this.hide?.();
-    this.isShown = false;
+    this.setShown(false);
     if (this.destroyed) {
       this.stopWatching();
       return;
     }
     let isCurrent = true;
     const remove = icon(this.options, (taken) => {
-      if (isCurrent) this.isShown = taken;
+      if (isCurrent) this.setShown(taken);
     });
     this.hide = () => {
       isCurrent = false;
       remove();
     };
+  }
+
+  private setShown(shown: boolean): void {
+    const isGone = this.isShown && !shown;
+    this.isShown = shown;
+    if (isGone) this.options.onPanelGone();
   }
 }
