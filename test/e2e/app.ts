@@ -128,12 +128,12 @@ export class App {
     return picker;
   }
 
-  /** Moves the pointer there and answers what it calls the control below, of whichever program. */
-  async labelAt({ x, y }: Point): Promise<string | undefined> {
+  /** Moves the pointer there and answers what it calls the control below, or which window tells it nothing. */
+  async labelAt({ x, y }: Point): Promise<string> {
     await this.desktop.xdotool('mousemove', String(x), String(y));
     const page = await this.page();
-    const { element } = await page.evaluate(() => api.native.probe(0));
-    return element?.label;
+    const { element, windowAtCursor } = await page.evaluate(() => api.native.probe(0));
+    return element?.label || `(nothing in the window "${windowAtCursor?.title}")`;
   }
 
   /** Asks it to quit, as the end of a session does. */

@@ -77,7 +77,7 @@ async function press(overlay: Page, name: string): Promise<void> {
 async function ringStandsOn(overlay: Page, control: Point): Promise<void> {
   await eventually(async () => {
     const ring = await overlay.locator('.guide-me-ring').boundingBox();
-    expect(rectContains(ring!, control, -15)).toBe(true);
+    expect(rectContains(ring!, control, -15), JSON.stringify({ ring, control })).toBe(true);
   });
 }
 

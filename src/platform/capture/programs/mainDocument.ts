@@ -1,11 +1,12 @@
 import { centerOf } from '../rects';
 import type { Ref } from './bus';
+import { busMap } from './busMaps';
 import { extentsOf, isShown } from './extents';
 import { rolesOf } from './roles';
 import { toolkitOf } from './toolkit';
 import { visibleControls } from './visibleControls';
 
-const documentByFrame = new Map<string, Ref>();
+const documentByFrame = busMap<Ref>();
 
 /**
  * The document in the middle of a window whose toolbars take too long to walk; null in its dialogs and in other

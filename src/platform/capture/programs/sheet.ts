@@ -4,6 +4,7 @@ import { matching } from '../matching';
 import { centerOf, holds, union } from '../rects';
 import type { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
+import { busMap } from './busMaps';
 import { extentsOf, extentsWithin } from './extents';
 import { cellAt, crossingsIn } from './grid';
 import { nameOf, parentOf } from './tree';
@@ -27,7 +28,7 @@ interface View {
 }
 
 let lastView: View | null = null;
-const askedByProgram = new Map<string, number>();
+const askedByProgram = busMap<number>();
 const sheetCells = new WeakSet<Ref>();
 
 /** Such a child is known to be a showing cell without children, which spares three calls for each. */

@@ -1,5 +1,6 @@
 import { processName } from '../processes';
 import { processOf, type Ref } from './bus';
+import { busMap } from './busMaps';
 import { base, type Toolkit } from './toolkits/base';
 import { chromium } from './toolkits/chromium';
 import { firefox } from './toolkits/firefox';
@@ -19,7 +20,7 @@ const TOOLKITS: Record<string, Toolkit> = {
   WebKitGTK: chromium,
 };
 
-const offices = new Map<string, boolean>();
+const offices = busMap<boolean>();
 
 /** LibreOffice calls its toolkit like that of the widgets between its own controls. */
 async function isLibreOffice(program: string): Promise<boolean> {

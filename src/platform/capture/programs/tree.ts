@@ -2,6 +2,7 @@
 import type { PhysicalRect } from '../../types';
 import { matching } from '../matching';
 import { ask, processOf, REGISTRY, type Ref, read } from './bus';
+import { busMap } from './busMaps';
 import { ROLE, type States } from './roles';
 
 const ROOT = '/org/a11y/atspi/accessible/root';
@@ -53,7 +54,7 @@ export const childrenOf = async (ref: Ref) =>
   (await ask<Ref[]>(ref, 'Accessible.GetChildren')).filter((child) => !isNothing(child));
 
 /** Fields that hid their text when somebody looked. A password stays one when the person lets it show. */
-const passwordFields = new Map<string, Ref>();
+const passwordFields = busMap<Ref>();
 
 export const knownPasswordFields = (): Ref[] => [...passwordFields.values()];
 
@@ -136,13 +137,14 @@ export async function wakeApplications(isOwn: (pid: number) => boolean): Promise
   );
 }
 
-const toolkits = new Map<string, string>();
+const toolkits = busMap<string>();
 
 /** As in "gtk" for GTK 3, "GTK" for GTK 4, "Qt", "Gecko" or "Chromium". */
 export async function toolkitNameOf([program]: Ref): Promise<string> {
   const known = toolkits.get(program);
-  if (known) return known;
-  const toolkit = await read<string>([program, ROOT], 'Application.ToolkitName').catch(() => '');
-  toolkits.set(program, toolkit);
-  return toolkit;
+  if (known !== undefined) return known;
+  // A program that is too busy to answer now is asked again.
+  const toolkit = await read<string>([program, ROOT], 'Application.ToolkitName').catch(() => undefined);
+  if (toolkit !== undefined) toolkits.set(program, toolkit);
+  return toolkit ?? '';
 }

@@ -1,6 +1,7 @@
 import type { PhysicalPoint, PhysicalRect } from '../../../types';
 import { matching } from '../../matching';
 import { ask, type Ref, read } from '../bus';
+import { busMap } from '../busMaps';
 import { kept } from '../kept';
 import { placementOf } from '../placement';
 import { controlTypeOf, hasState, ROLE, STATE } from '../roles';
@@ -76,15 +77,14 @@ async function holdsOwnCentre(ref: Ref): Promise<boolean> {
   return ask<boolean>(ref, 'Component.Contains', 'iiu', ...centre, SPACE.window);
 }
 
-const versions = new Map<string, Promise<string>>();
+const versions = busMap<string>();
 
 /** Since 4.14, GTK tells the places of controls without the padding of all that they stand in. */
 async function losesPadding(ref: Ref): Promise<boolean> {
   const [program] = ref;
-  const version =
-    versions.get(program) ?? read<string>(applicationOf(ref), 'Application.Version').catch(() => '');
+  const version = versions.get(program) ?? (await read<string>(applicationOf(ref), 'Application.Version'));
   versions.set(program, version);
-  return Number((await version).split('.')[1]) >= 14;
+  return Number(version.split('.')[1]) >= 14;
 }
 
 const shiftWithin: (holder: Ref) => Promise<PhysicalPoint> = kept(KEPT_MS, async (holder) => {
