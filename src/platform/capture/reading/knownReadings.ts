@@ -63,7 +63,8 @@ export function knownReadings(phrases: readonly Phrase[], known: readonly KnownV
 /** Blanks them out, so that no similar value is looked for in their places. */
 function takeExact(reading: Reading, values: readonly Wanted[]): RecognizedLine[] {
   return values.flatMap((value) => {
-    const [start, length] = [reading.text.indexOf(value.text), value.text.length];
+    const { length } = value.text;
+    const start = reading.text.indexOf(value.text);
     if (start < 0) return [];
     reading.text = reading.text.replaceAll(value.text, '\0'.repeat(length));
     return [lineAt(reading, { start, end: start + length, from: 0, to: length }, value)];
@@ -130,7 +131,11 @@ function lineAt(
   { value, text }: Wanted,
 ): RecognizedLine {
   const isLetter = (at: number) => /\S/.test(phrase.text[at] ?? ' ');
-  let [first, last, before, after] = [places[start]!, places[end - 1]!, from, text.length - to];
+  let first = places[start]!;
+  let last = places[end - 1]!;
+  /** Letters of the value that are still missing at its ends. */
+  let before = from;
+  let after = text.length - to;
   for (; before > 0 && isLetter(first - 1); before--) first--;
   for (; after > 0 && isLetter(last + 1); after--) last++;
   const line = lineOf(phrase, { start: first, end: last + 1, text: value });

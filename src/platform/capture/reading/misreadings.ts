@@ -167,7 +167,8 @@ export function repairsOf({ text, splits }: Pick<Phrase, 'text' | 'splits'>): Re
   const plain = text.replaceAll('¢', 'c').replace(/\|(?=\.[a-z])/g, 'l');
   return REPAIRS.flatMap(([misread, mend]) =>
     Array.from(plain.matchAll(misread)).flatMap(({ 0: match, index: start }) => {
-      const [mended, end] = [mend(match), start + match.length];
+      const end = start + match.length;
+      const mended = mend(match);
       const isWhole = mended === text.slice(start, end) && !splits.some((at) => at > start && at < end);
       return mended === null || isWhole ? [] : [{ start, end, text: mended }];
     }),

@@ -18,7 +18,8 @@ export function clearSpellingWaves(ink: Buffer, colours: Buffer, width: number):
       for (let at = y * width + left; at <= y * width + right; at++) if (coloured[at]) ink[at] = BLANK;
   };
   for (let top = 1; top < height - HEIGHT; top++) {
-    let [start, last] = [-1, -1];
+    let start = -1;
+    let last = -1;
     for (let x = 0, at = top * width; x <= width; x++, at++) {
       const isHigher = x === width || coloured[at - width] || coloured[at + HEIGHT * width];
       const isLine =

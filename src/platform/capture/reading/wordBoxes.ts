@@ -31,7 +31,8 @@ export function withinRow(
   { baseline, rowAttributes }: Pick<Line, 'baseline' | 'rowAttributes'>,
 ): Bbox {
   const { rowHeight } = rowAttributes;
-  const [height, letter] = [bbox.y1 - bbox.y0, (bbox.x1 - bbox.x0) / text.length];
+  const height = bbox.y1 - bbox.y0;
+  const letter = (bbox.x1 - bbox.x0) / text.length;
   const y1 = Math.min(bbox.y1, Math.max(baseline.y0, baseline.y1) + DESCENT * rowHeight);
   if (isBar(text) || y1 - bbox.y0 <= height / 2) return bbox;
   // A large word beside small ones is higher than their row, and so are its letters.

@@ -25,6 +25,7 @@ export async function wasCovered(
   if (CHANGING.includes(controlType)) return false;
   // Too plain to show whether it was there.
   if (controlType === 'ScrollBar') return true;
-  const [now, face] = [await patchAround(point), intersect(inset(bounds, FRAME), before.area)];
+  const now = await patchAround(point);
+  const face = intersect(inset(bounds, FRAME), before.area);
   return now !== null && face !== null && differs(before, now, face);
 }

@@ -17,7 +17,8 @@ export function showsDots(pixels: Pixels, text: string): boolean {
   const letters = Array.from(text).length;
   const periods = text.normalize('NFD').match(DOTTED)?.length ?? 0;
   const blots = blotsIn(pixels);
-  const [shapes, equalLetters] = [mostAlike(shapesIn(pixels, blots)), mostAlike(Array.from(text))];
+  const shapes = mostAlike(shapesIn(pixels, blots));
+  const equalLetters = mostAlike(Array.from(text));
   const allAlike = shapes >= Math.max(letters, ENOUGH) && shapes > equalLetters;
   if (allAlike || shapes >= equalLetters + MORE_ALIKE) return true;
   const dots = blots.filter(({ isDot }) => isDot).length;

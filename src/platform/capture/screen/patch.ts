@@ -24,10 +24,12 @@ export async function patchOf(wanted: PhysicalRect): Promise<Patch | null> {
 
 /** Whether two patches show different things in an area that both hold. */
 export function differs(before: Patch, now: Patch, area: PhysicalRect): boolean {
-  let [changed, kept] = [0, 0];
+  let changed = 0;
+  let kept = 0;
   for (let y = area.y; y < area.y + area.height; y++) {
     for (let x = area.x + 1; x < area.x + area.width; x++) {
-      const [was, is] = [isEdge(before, x, y), isEdge(now, x, y)];
+      const was = isEdge(before, x, y);
+      const is = isEdge(now, x, y);
       if (was !== is) changed++;
       else if (was) kept++;
     }

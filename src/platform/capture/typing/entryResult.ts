@@ -75,7 +75,8 @@ export async function resultOf(
   if (!(element || isCell(first)) || shown.length < texts.length) return WITHOUT_TEXT;
   const isOld = shown.every((text) => text.isOld);
   if (isOld && !entry.line.before) return null;
-  const [whole, part] = [shown.map((text) => text.whole).join(''), shown.map((text) => text.part).join('')];
+  const whole = shown.map((text) => text.whole).join('');
+  const part = shown.map((text) => text.part).join('');
   const typed = isCell(first) ? inCell(isOld ? '' : whole, entry) : part;
   // The Enter that sends a message off may write a new line first.
   const typedText = visible(endKey === 'enter' ? typed.trimEnd() : typed);

@@ -179,7 +179,9 @@ type Part = readonly [start: number, end: number];
 
 /** Of a text with so many letters, the part that these changes have made. */
 function changedPart(length: number, changes: readonly Change[]): Part {
-  let [start, rest, before] = [length, length, length];
+  let start = length;
+  let rest = length;
+  let before = length;
   for (const { at, removed, added } of changes.toReversed()) {
     start = Math.min(start, at);
     rest = Math.min(rest, before - at - added.length);

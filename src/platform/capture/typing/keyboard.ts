@@ -38,10 +38,11 @@ export class Keyboard {
   read(press: Press): Stroke {
     const sign = signOf(this.keymap, press);
     if (isModifier(sign)) return { kind: 'modifier' };
-    const [mark, character, accent] = [this.mark, characterOf(sign), markOf(sign)];
+    const { mark } = this;
+    const accent = markOf(sign);
     const isCtrl = (press.state & HELD.ctrl) > 0;
     const isAlt = (press.state & (HELD.alt | HELD.meta)) > 0;
-    const next = isCtrl || isAlt ? undefined : (character ?? accent);
+    const next = isCtrl || isAlt ? undefined : (characterOf(sign) ?? accent);
     this.mark = next !== undefined && mark === undefined ? accent : undefined;
     if (next === undefined)
       return { kind: 'command', sign, letter: this.letterOn(press.code), isCtrl, isAlt };
