@@ -14,6 +14,7 @@ import type { Patch } from '../screen/patch';
 import type { Pictures } from '../screen/pictures';
 import { activeWindow, type DesktopWindow, toNativeWindow, windowAt } from '../screen/windows';
 import type { ThreadCalls } from '../threadCalls';
+import { Turns } from '../turns';
 import type { HookConfig, HookEvent, NativeElement } from '../types';
 import type { EndKey } from '../typing/entry';
 import type { TypedFields } from '../typing/typedFields';
@@ -62,7 +63,7 @@ const unawaited = (call: Promise<unknown>) => void call.catch(() => {});
 /** Watches clicks and typing in other programs and tells about them in the order in which they happened. */
 export class ClickHook {
   /** Each event waits for those before it; looking for names goes on side by side. */
-  private line: Promise<void> = Promise.resolve();
+  private readonly turns = new Turns();
   private discarded = false;
   private lastClick: PhysicalPoint | null = null;
   /** What was clicked since the last entry. */
@@ -123,7 +124,7 @@ export class ClickHook {
     if (discard) this.discarded = true;
     else if (this.typing.inProgress) this.endTyping();
     void setTimeout(discard ? 0 : FINISH_MS).then(this.hurry);
-    await this.line;
+    await this.turns.take(async () => {});
     this.typing.stop();
   }
 
@@ -301,11 +302,12 @@ export class ClickHook {
       console.error('A click could not be captured:', error);
       return null;
     });
-    this.line = this.line.then(async () => {
+    const delivered = this.turns.take(async () => {
       const told = await ready;
       if (told && !this.discarded) this.callback(told);
       else unawaited(looked.then(({ id }) => this.pictures.call('drop', id)));
     });
+    unawaited(delivered);
     return ready;
   }
 }
