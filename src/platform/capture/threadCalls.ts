@@ -69,7 +69,7 @@ export class ThreadCalls<T extends object> {
       for (const { reject } of this.waiting.values()) reject(error);
       this.waiting.clear();
     };
-    thread.on('message', (answer: Answer) => this.hear(answer));
+    thread.on('message', (answer: Answer) => this.onAnswer(answer));
     thread.on('error', end);
     thread.on('exit', () => end(new Error('The capture module ended')));
     thread.unref();
@@ -78,7 +78,7 @@ export class ThreadCalls<T extends object> {
   }
 
   /** Other messages of the thread answer no call. */
-  private hear(answer: Answer): void {
+  private onAnswer(answer: Answer): void {
     const waiting = this.waiting.get(answer.id);
     this.waiting.delete(answer.id);
     if (answer.kind === 'value') waiting?.resolve(answer.value);

@@ -93,7 +93,7 @@ export class ClickHook {
 
   /** Rejects when the desktop does not let its input be watched. */
   async start(): Promise<void> {
-    this.unwatchInput = await watchInput((event) => this.hear(event));
+    this.unwatchInput = await watchInput((event) => this.onInput(event));
     this.watchTyping();
     const unwatch = connectX11().then((connection) =>
       Promise.all([
@@ -133,7 +133,7 @@ export class ClickHook {
     if (this.config.captureTyping) this.typing.watch().catch(() => {});
   }
 
-  private hear(event: InputEvent): void {
+  private onInput(event: InputEvent): void {
     if (event.kind === 'key') this.keyDown(event);
     else if (WHEEL.includes(event.code)) unawaited(this.typing.scroll());
     else if (event.kind === 'press') this.mouseDown(event);

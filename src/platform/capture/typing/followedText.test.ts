@@ -8,7 +8,7 @@ it('keeps the part that was typed apart in a long text with many changes', async
   const letter = 'sir '.repeat(200).trimEnd();
   for (const [at, typed] of Array.from(letter).entries()) {
     text = `Dear ${letter.slice(0, at + 1)}!`;
-    followed.hear({ at: 5 + at, removed: 0, added: [typed] }, typed);
+    followed.apply({ at: 5 + at, removed: 0, added: [typed] }, typed);
   }
   expect(typedPart((await followed.complete('sir'))!)).toBe(letter);
 });

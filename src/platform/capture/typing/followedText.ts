@@ -50,7 +50,7 @@ export class FollowedText {
   private beforeClearing: Content | null = null;
   private isErasing = false;
   private changedAt = 0;
-  private heard = 0;
+  private version = 0;
   private reading: Promise<void> | null = null;
 
   constructor(private readonly read: () => Promise<Reading | null>) {
@@ -73,7 +73,7 @@ export class FollowedText {
   }
 
   /** `typed` is the character that was typed last. */
-  hear(change: Change, typed: string): void {
+  apply(change: Change, typed: string): void {
     const { at, removed, added } = change;
     const before = this.latest;
     this.isErasing = typed === ERASED;
@@ -84,12 +84,12 @@ export class FollowedText {
     // Typing over a selected text empties the field too.
     if (this.isErasing || added.includes(typed)) this.beforeClearing = null;
     else if (this.letters?.length === 0 && before.letters.length > 0) this.beforeClearing = before;
-    this.hearPart();
+    this.noteChange();
   }
 
   /** Something within it has changed. */
-  hearPart(): void {
-    this.heard++;
+  noteChange(): void {
+    this.version++;
     this.changedAt = Date.now();
     this.refresh();
   }
@@ -102,16 +102,16 @@ export class FollowedText {
   }
 
   private async readOnce(): Promise<void> {
-    for (let heard = -1; heard !== this.heard; ) {
-      if (heard >= 0) await setTimeout(LOOK_AGAIN_MS);
-      heard = this.heard;
+    for (let version = -1; version !== this.version; ) {
+      if (version >= 0) await setTimeout(LOOK_AGAIN_MS);
+      version = this.version;
       const reading = await this.read().catch(() => null);
       // What has changed meanwhile is in the answer or not.
-      if (!reading || heard !== this.heard) continue;
+      if (!reading || version !== this.version) continue;
       const { latest } = this;
       this.letters = Array.from(reading.text);
       this.hasParts = reading.hasParts;
-      if (heard === 0) this.before ??= this.letters;
+      if (version === 0) this.before ??= this.letters;
       // An editor of paragraphs tells of nothing itself, and is rebuilt at times.
       if (isBlank(this.letters) && !isBlank(latest.letters) && !this.isErasing) this.beforeClearing = latest;
       else if (this.hasParts) this.beforeClearing = null;

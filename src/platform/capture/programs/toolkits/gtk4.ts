@@ -2,7 +2,7 @@ import type { PhysicalPoint, PhysicalRect } from '../../../types';
 import { matching } from '../../matching';
 import { ask, type Ref, read } from '../bus';
 import { busMap } from '../busMaps';
-import { kept } from '../kept';
+import { cachedFor } from '../cachedFor';
 import { placementOf } from '../placement';
 import { controlTypeOf, hasState, ROLE, STATE } from '../roles';
 import {
@@ -87,7 +87,7 @@ async function losesPadding(ref: Ref): Promise<boolean> {
   return Number(version.split('.')[1]) >= 14;
 }
 
-const shiftWithin: (holder: Ref) => Promise<PhysicalPoint> = kept(KEPT_MS, async (holder) => {
+const shiftWithin: (holder: Ref) => Promise<PhysicalPoint> = cachedFor(KEPT_MS, async (holder) => {
   const isOutside = isNothing(holder) || holder[1] === applicationOf(holder)[1];
   const kind = isOutside ? 'Window' : controlTypeOf(await roleOf(holder));
   if (kind === 'Window') return UNMOVED;

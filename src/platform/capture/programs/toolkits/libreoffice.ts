@@ -1,7 +1,7 @@
 import type { PhysicalPoint } from '../../../types';
 import { matching } from '../../matching';
 import type { Ref } from '../bus';
-import { kept } from '../kept';
+import { cachedFor } from '../cachedFor';
 import { INTERACTIVE_ROLES, ROLE } from '../roles';
 import {
   applicationOf,
@@ -50,7 +50,7 @@ export const libreoffice: Toolkit = {
 };
 
 /** Null for a GTK widget. */
-const ownFrameOf: (ref: Ref) => Promise<Ref | null> = kept(FRAMES_KEPT_MS, async (ref) => {
+const ownFrameOf: (ref: Ref) => Promise<Ref | null> = cachedFor(FRAMES_KEPT_MS, async (ref) => {
   const [{ toolkit }, parent, role] = await Promise.all([attributesOf(ref), parentOf(ref), roleOf(ref)]);
   if (toolkit === 'gtk') return null;
   // That of a window that has just opened stands under the GTK widget.
@@ -59,7 +59,7 @@ const ownFrameOf: (ref: Ref) => Promise<Ref | null> = kept(FRAMES_KEPT_MS, async
 });
 
 /** Its own controls stand under a second frame, which fills the window's content up to the menu bar. */
-const shiftIn = kept(SHIFT_KEPT_MS, async (frame): Promise<PhysicalPoint> => {
+const shiftIn = cachedFor(SHIFT_KEPT_MS, async (frame): Promise<PhysicalPoint> => {
   const [told, others] = await Promise.all([
     toldExtents(frame),
     contentsOf(frame).then((contents) => Promise.all(contents.map((content) => toldExtents(content)))),
@@ -72,7 +72,7 @@ const shiftIn = kept(SHIFT_KEPT_MS, async (frame): Promise<PhysicalPoint> => {
 });
 
 /** Of the windows with its title, without their borders. */
-const contentsOf = kept(TITLES_KEPT_MS, async (frame) => {
+const contentsOf = cachedFor(TITLES_KEPT_MS, async (frame) => {
   const [name, frames] = await Promise.all([nameOf(frame), childrenOf(applicationOf(frame))]);
   const namesakes = await matching(frames, async (one) => (await nameOf(one)) === name);
   return (await Promise.all(namesakes.map(childrenOf))).flat();
