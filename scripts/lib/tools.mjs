@@ -53,6 +53,7 @@ const forVirtualDisplay = {
 
 const forTesting = {
   xdotool: () => command('xdotool'),
+  'firefox-esr': () => command('firefox'),
   'libreoffice-calc': () => command('localc'),
   'libreoffice-gtk3': () => existsSync('/usr/lib/libreoffice/program/libvclplug_gtk3lo.so'),
   xcompmgr: () => command('xcompmgr'),

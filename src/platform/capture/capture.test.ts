@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
@@ -305,6 +305,17 @@ function openBrowser(address: string, width = 500, mode = '--app='): Promise<num
   return openProgram('/usr/bin/chromium', ...options, ...place, mode + address);
 }
 
+async function openFirefox(address: string): Promise<number> {
+  const profile = join(folder, 'firefox');
+  await mkdir(profile);
+  // It would open a second page about its data.
+  await writeFile(
+    join(profile, 'user.js'),
+    'user_pref("datareporting.policy.dataSubmissionEnabled", false);',
+  );
+  return openProgram('firefox', '--no-remote', '--profile', profile, '--kiosk', address);
+}
+
 /** It writes its profile until it is gone. */
 async function closeBrowser(pid: number): Promise<void> {
   process.kill(pid);
@@ -416,44 +427,51 @@ it('keeps a web password secret that was let show before it was typed', async ()
   }
 }, 120_000);
 
-it('tells what was typed into a web field before the press on a button within it', async () => {
-  const page = join(folder, 'inside.html');
-  await writeFile(
-    page,
-    `<!doctype html><style>p { position: relative; width: 300px } input { width: 100% } button { position: absolute; top: 0; right: 0 }</style>
+it.each([
+  ['Chromium', openBrowser],
+  ['Firefox', openFirefox],
+])(
+  'tells what was typed into a field of %s before the press on a button within it',
+  async (_, open) => {
+    const page = join(folder, 'inside.html');
+    await writeFile(
+      page,
+      `<!doctype html><style>p { position: relative; width: 300px } input { width: 100% } button { position: absolute; top: 0; right: 0 }</style>
     <p><input aria-label="Search"><button>Go</button></p>
     <p><input type="password" id="key" aria-label="Key"><button onclick="key.type = 'text'">Show</button></p>`,
-  );
-  const browser = await openBrowser(`file://${page}`);
-  const events: HookEvent[] = [];
-  const press = async (name: string, type: string) =>
-    xdotool('mousemove', ...centerOf(await find(name, type)), 'sleep', 1, 'click', 1, 'sleep', 0.5);
-  try {
-    await eventually(async () => expect(await find('Show', 'Button')).toBeDefined());
-    await capture.startClickHook((event) => events.push(event), config);
-    await press('Search', 'Edit');
-    await xdotool('type', '--delay', 50, 'lamp');
-    await press('Search', 'Edit');
-    await xdotool('type', '--delay', 50, 's');
-    await press('Go', 'Button');
-    await press('Key', 'Edit');
-    await xdotool('type', '--delay', 50, 'hunter2');
-    await press('Show', 'Button');
-    await eventually(() => expect(events).toHaveLength(7));
-    expect(events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret])).toEqual([
-      ['Search', false],
-      ['Search', false],
-      ['Search', 'lamps'],
-      ['Go', false],
-      ['Key', false],
-      ['Key', true],
-      ['Show', false],
-    ]);
-  } finally {
-    await capture.stopClickHook(true);
-    await closeBrowser(browser);
-  }
-}, 60_000);
+    );
+    const browser = await open(`file://${page}`);
+    const events: HookEvent[] = [];
+    const press = async (name: string, type: string) =>
+      xdotool('mousemove', ...centerOf(await find(name, type)), 'sleep', 1, 'click', 1, 'sleep', 0.5);
+    try {
+      await eventually(async () => expect(await find('Show', 'Button')).toBeDefined());
+      await capture.startClickHook((event) => events.push(event), config);
+      await press('Search', 'Edit');
+      await xdotool('type', '--delay', 50, 'lamp');
+      await press('Search', 'Edit');
+      await xdotool('type', '--delay', 50, 's');
+      await press('Go', 'Button');
+      await press('Key', 'Edit');
+      await xdotool('type', '--delay', 50, 'hunter2');
+      await press('Show', 'Button');
+      await eventually(() => expect(events).toHaveLength(7));
+      expect(events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret])).toEqual([
+        ['Search', false],
+        ['Search', false],
+        ['Search', 'lamps'],
+        ['Go', false],
+        ['Key', false],
+        ['Key', true],
+        ['Show', false],
+      ]);
+    } finally {
+      await capture.stopClickHook(true);
+      await closeBrowser(browser);
+    }
+  },
+  60_000,
+);
 
 it('knows what was typed into web fields that refuse letters or are built anew with each', async () => {
   const page = join(folder, 'typed.html');
