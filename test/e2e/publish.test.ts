@@ -71,6 +71,10 @@ test('a guide goes to a real WordPress as it was written, and is updated there',
   await openPanel('WordPress');
   await button('Change…').click();
   await page.getByRole('searchbox', { name: 'Search pages' }).press('Escape');
+  await button('Change…').click();
+  await page.getByRole('searchbox', { name: 'Search pages' }).fill('No such page');
+  await page.getByText('Nothing found.').click();
+  await page.keyboard.press('Escape');
   await button('Change…').waitFor();
   await button('Publish').dblclick();
   await page.getByRole('link', { name: 'Open page' }).waitFor();

@@ -50,6 +50,7 @@ export function ImagesPreview({ build, format }: { build: ExportBuild; format: E
         // biome-ignore lint/a11y/noStaticElementInteractions: it watches over what is inside
         <div
           className="images-preview-enlarged"
+          tabIndex={-1}
           onKeyDown={(event) => {
             if (event.key !== 'Escape') return;
             // The dialog behind would close as well.

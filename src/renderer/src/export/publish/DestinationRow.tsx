@@ -27,6 +27,8 @@ export function DestinationRow({ target, parent, onChange }: DestinationRowProps
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps a key from the dialog around it
     <div
       className="pick-panel"
+      // A click beside its controls would give the focus to the dialog, and with it the keys.
+      tabIndex={-1}
       onKeyDown={(event) => {
         if (!picking || event.key !== 'Escape') return;
         event.stopPropagation();

@@ -55,6 +55,7 @@ export function NinjaDocumentPicker({ guideId, initialWhere, onSelect, onCancel 
     <section
       aria-label="Choose NinjaOne document"
       className="pick-box"
+      tabIndex={-1}
       onKeyDown={(event) => {
         if (event.key !== 'Escape') return;
         event.stopPropagation();
