@@ -13,6 +13,8 @@ const program = vi.hoisted(() => ({
   fields: {} as Record<string, { role: number; text: string; y: number }>,
   focused: '',
   silent: new Set<string>(),
+  /** It writes more whenever somebody has read what it shows. */
+  isFlooding: false,
   tell: (_: AccessibilityEvent) => {},
 }));
 
@@ -67,6 +69,8 @@ vi.mock('../programs/bus', () => {
   };
   const ask = async ([, path]: Ref, method: string) => {
     if (program.silent.has(path)) await new Promise(() => {});
+    if (program.isFlooding && method === 'Text.GetText') setImmediate(() => happen.show!('x'));
+    if (program.isFlooding) await new Promise((resolve) => setTimeout(resolve, 5));
     return answers[method]!(path);
   };
   return {
@@ -94,6 +98,7 @@ beforeEach(() => {
   };
   program.focused = 'Town';
   program.silent.clear();
+  program.isFlooding = false;
 });
 
 const event = { source: refOf(''), detail: '', value: 0, length: 0, content: undefined };
@@ -142,6 +147,10 @@ const happen: Record<string, (what: string) => unknown> = {
     program.fields[program.focused]!.text = text;
   },
   silence: (field) => program.silent.add(field),
+  flood: (letters) => {
+    program.isFlooding = true;
+    happen.show!(letters);
+  },
   hide: (field) => {
     program.fields[field]!.role = ROLE.passwordText;
   },
@@ -224,6 +233,11 @@ it.each([
     'a message that was sent off',
     'focus Letter, rest, press backspace, erase Dear, rest, press enter, rest, type hi, show hi, press enter, rest, erase hi, rest',
     ['Letter: hi'],
+  ],
+  [
+    'a command that writes on and on',
+    'focus Shell, rest, type make, show make, rest, press enter, flood |',
+    ['Shell: make'],
   ],
 ])('knows what was typed: %s', async (_, script, expected) => {
   expect(await told(script)).toEqual(expected);
