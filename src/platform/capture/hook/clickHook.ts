@@ -8,11 +8,10 @@ import { type FoundElement, findElementAt } from '../programs/element';
 import { shownPasswordsIn } from '../programs/passwords';
 import { webAddressOf } from '../programs/webAddress';
 import { centerOf, difference, holds } from '../rects';
-import { patchAround, wasCovered } from '../screen/controlFace';
+import { isNewThere, patchAround } from '../screen/controlFace';
 import { monitorAt } from '../screen/monitors';
-import type { Patch } from '../screen/patch';
 import type { Pictures } from '../screen/pictures';
-import { activeWindow, type DesktopWindow, toNativeWindow, windowAt } from '../screen/windows';
+import { activeWindow, type DesktopWindow, toNativeWindow } from '../screen/windows';
 import type { ThreadCalls } from '../threadCalls';
 import { Turns } from '../turns';
 import type { HookConfig, HookEvent, NativeElement } from '../types';
@@ -57,7 +56,7 @@ function namedAsClicked(field: NativeElement, clicked?: NativeElement): NativeEl
   return isSame ? { ...field, name: clicked.name, label: clicked.label } : field;
 }
 
-/** What fails with a picture is told to whoever takes it. */
+/** For calls whose failure shows elsewhere: that of a picture is told to whoever takes it. */
 const unawaited = (call: Promise<unknown>) => void call.catch(() => {});
 
 /** Watches clicks and typing in other programs and tells about them in the order in which they happened. */
@@ -221,7 +220,7 @@ export class ClickHook {
     // A context menu covers what it was opened on.
     const isLate = known && button !== 'right' && this.mayHaveChanged(known, moment.timestamp);
     const isAnother =
-      isLate && patch && (await this.isInstead(known.element, point, patch, window).catch(() => false));
+      isLate && patch && (await isNewThere(known.element, point, patch, window).catch(() => false));
     const element = isAnother ? undefined : known?.element;
     return { ...event, kind: 'click', button, secret: false, element, url, passwords: await passwords };
   }
@@ -232,23 +231,10 @@ export class ClickHook {
     return this.releasedAt >= pressedAt && foundAt > this.releasedAt;
   }
 
-  /** Whether this control has taken the place of the one that was clicked, not a window that hides both. */
-  private async isInstead(
-    element: NativeElement,
-    point: PhysicalPoint,
-    before: Patch,
-    window: DesktopWindow | null,
-  ): Promise<boolean> {
-    const covered = await wasCovered(element, point, before);
-    if (!covered || window?.popup) return covered;
-    const now = await windowAt(await connectX11(), point).catch(() => null);
-    return now?.handle === window?.handle && !now?.popup;
-  }
-
   private endTyping(endKey?: EndKey): void {
     const { config, lastClick, clicked } = this;
     this.clicked = null;
-    const bounds = this.typing.bounds ?? this.typing.windowBounds;
+    const { bounds } = this.typing;
     const place = bounds ? centerOf(bounds) : lastClick;
     const looked = this.look(place ?? { x: 0, y: 0 });
     const ended = this.typing.end(endKey, config.excludeExistingText ?? false);

@@ -1,9 +1,11 @@
 // A quick press takes a control away before its program has said what was pressed, and it then names what lay beneath.
 // That control was not on the screen at the press, which its pixels show.
 import type { PhysicalPoint } from '../../types';
+import { connectX11 } from '../../x11/connection';
 import { inset, intersect } from '../rects';
 import type { NativeElement } from '../types';
 import { differs, type Patch, patchOf } from './patch';
+import { type DesktopWindow, windowAt } from './windows';
 
 const REACH = { x: 160, y: 24 };
 /** Where toolkits draw a frame around a button while it is pressed. */
@@ -14,6 +16,19 @@ const CHANGING = ['CheckBox', 'RadioButton', 'MenuItem', 'ListItem', 'ComboBox',
 /** What the screen shows around a point just now. */
 export function patchAround({ x, y }: PhysicalPoint): Promise<Patch | null> {
   return patchOf({ x: x - REACH.x, y: y - REACH.y, width: 2 * REACH.x, height: 2 * REACH.y });
+}
+
+/** Whether this control has taken the place of the one that was clicked, not a window that hides both. */
+export async function isNewThere(
+  element: NativeElement,
+  point: PhysicalPoint,
+  before: Patch,
+  window: DesktopWindow | null,
+): Promise<boolean> {
+  const covered = await wasCovered(element, point, before);
+  if (!covered || window?.popup) return covered;
+  const now = await windowAt(await connectX11(), point);
+  return now?.handle === window?.handle && !now?.popup;
 }
 
 /** Whether something else stood in the place of this control when the patch was taken. */

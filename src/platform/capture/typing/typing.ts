@@ -52,7 +52,7 @@ function changesText(stroke: Stroke): boolean {
 export class Typing {
   private entry: Entry | null = null;
   /** Where the window stands that was typed into last. */
-  windowBounds: PhysicalRect | null = null;
+  private windowBounds: PhysicalRect | null = null;
   private readonly keyboard = new Keyboard();
   private readonly focus: KeyboardFocus;
   private readonly places: FieldPlaces;
@@ -105,17 +105,19 @@ export class Typing {
     return this.entry !== null;
   }
 
-  /** Where the field stands that has the keyboard. */
+  /** Where somebody types: the field that has the keyboard, or else its window. */
   get bounds(): PhysicalRect | null {
-    return this.places.boundsOf(this.focus.current);
+    return this.places.boundsOf(this.focus.current) ?? this.windowBounds;
   }
 
   /** Whether a click there goes on with the entry. In a page, the next text may stand far from this one. */
   isInText(point: PhysicalPoint): boolean {
-    const { field } = this.focus.current;
+    const { current } = this.focus;
+    const { field } = current;
+    const bounds = this.places.boundsOf(current);
     // The buttons of a number field lie within it.
     const isOneText = field?.kind === 'terminal' || (field?.kind === 'line' && !field.isNumber);
-    return isOneText && this.bounds !== null && holds(this.bounds, point);
+    return isOneText && bounds !== null && holds(bounds, point);
   }
 
   /** To be called after the entry has ended that the click may end. */
