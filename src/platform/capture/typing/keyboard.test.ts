@@ -44,6 +44,7 @@ it.each([
   ['fr', 'ça été à 5 € @#'],
   ['pl', 'łódź ą ę ŻÓŁĆ'],
   ['es', 'año \\ | ¿?'],
+  ['gr', 'ο λογος σας'],
   ['us,de,ru', 'y zß@ йцу'],
 ])('reads what is typed on a keyboard of the layout %s', async (layout, text) => {
   await use(layout);
