@@ -197,8 +197,11 @@ test('a start without a display names the virtual one only if it opens there', a
     return launcher;
   };
   const first = start();
-  const [said] = await once(first.stdout, 'data');
-  expect(`${said}`).toMatch(/virtual one, :\d+\n$/);
+  let said = '';
+  first.stdout.on('data', (text) => {
+    said += text;
+  });
+  await expect.poll(() => said).toMatch(/virtual one, :\d+\n$/);
   expect(await text(start().stdout)).toBe('');
   first.kill();
   await once(first, 'exit');
