@@ -39,7 +39,6 @@ interface Hidden {
 }
 
 const MOST_KEPT = 20;
-const DEEPEST = 60;
 /** A program tells of the new field a moment after the old one has gone. */
 const MISSED_MS = 3000;
 /** By then, a new field whose name is like the old one's has long been found. */
@@ -70,8 +69,7 @@ async function remember(ref: Ref, placement: Placement): Promise<void> {
 }
 
 async function pageAround(ref: Ref): Promise<Ref | null> {
-  for await (const above of ancestorsOf(ref, DEEPEST))
-    if ((await roleOf(above)) === ROLE.documentWeb) return above;
+  for await (const above of ancestorsOf(ref)) if ((await roleOf(above)) === ROLE.documentWeb) return above;
   return null;
 }
 
@@ -158,7 +156,7 @@ async function shownPlace(ref: Ref, frame: Frame, window: DesktopWindow): Promis
 /** Null for a field of a page that is not on the screen: browsers keep those of the way back, and of other tabs. */
 async function windowAround(ref: Ref): Promise<Ref | null> {
   let below = ref;
-  for await (const above of ancestorsOf(ref, DEEPEST)) {
+  for await (const above of ancestorsOf(ref)) {
     if (above[1] === applicationOf(ref)[1]) return below;
     const isPage = (await roleOf(below)) === ROLE.documentWeb;
     const isIn = async () => (await childrenOf(above)).some((child) => sameRef(child, below));

@@ -21,7 +21,7 @@ export const applicationOf = ([program]: Ref): Ref => [program, ROOT];
 export const parentOf = (ref: Ref) => read<Ref>(ref, 'Accessible.Parent');
 
 /** What stands around a control, the nearest first. */
-export async function* ancestorsOf(ref: Ref, most: number): AsyncGenerator<Ref> {
+export async function* ancestorsOf(ref: Ref, most = DEEPEST): AsyncGenerator<Ref> {
   let above = ref;
   for (let step = 0; step < most; step++) {
     above = await parentOf(above);
@@ -31,7 +31,7 @@ export async function* ancestorsOf(ref: Ref, most: number): AsyncGenerator<Ref> 
 }
 
 export async function isWithin(part: Ref, whole: Ref): Promise<boolean> {
-  for await (const above of ancestorsOf(part, DEEPEST)) if (sameRef(above, whole)) return true;
+  for await (const above of ancestorsOf(part)) if (sameRef(above, whole)) return true;
   return false;
 }
 
