@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { getEnvironmentData, setEnvironmentData } from 'node:worker_threads';
 
-/** Names the folder with a link to each file that is being written outside the temporary folder. */
+/** Under this key, all threads find the folder with a link to each file that is being written beside its target. */
 const UNFINISHED = 'dovra-unfinished';
 
 /** Begins the random part of every name, so that a later run knows the files of this one. */
@@ -32,9 +32,9 @@ export async function noteUnfinished(path: string): Promise<() => Promise<void>>
   return () => rm(link, { force: true }).catch(() => {});
 }
 
-/** Removes the file behind each link, then the link. A drive that is not there may come back with its file. */
+/** Removes the file or folder behind each link, then the link. A drive that is not there may come back with its file. */
 const REMOVE_UNFINISHED = `for link do
-  { file=$(readlink "$link") && rm -f "$file" && [ -d "\${file%/*}" ] && rm "$link"; } &
+  { file=$(readlink "$link") && rm -rf "$file" && [ -d "\${file%/*}" ] && rm "$link"; } &
 done`;
 
 /** Removes what a run on this user-data folder left that was cut off. No other one may be running. */

@@ -6,8 +6,8 @@ import { makeWorkFolder, noteUnfinished } from '../workFiles';
 import { safeRelative } from './names';
 
 /**
- * Puts a file in place once `write` has filled it beside its path and down to the disk: neither a full disk nor
- * a power cut leaves half of it or costs the one it replaces.
+ * Puts a file or a new folder in place once `write` has filled it beside its path: neither a full disk nor a power
+ * cut leaves half of it or costs the file it replaces, which `write` has to get down to the disk for that.
  */
 export async function replaceWhole(path: string, write: (beside: string) => Promise<void>): Promise<void> {
   const beside = `${path}.${randomUUID().slice(0, 8)}.tmp`;
@@ -17,11 +17,14 @@ export async function replaceWhole(path: string, write: (beside: string) => Prom
     await rename(beside, path);
     await finished();
   } catch (error) {
-    await rm(beside, { force: true }).catch(() => {});
+    await rm(beside, { recursive: true, force: true }).catch(() => {});
     // The person knows the file by its own name.
     const failure = error as NodeJS.ErrnoException;
-    if (failure?.path === beside)
-      Object.assign(failure, { path, message: failure.message.replace(beside, path) });
+    if (failure?.path?.startsWith(beside))
+      Object.assign(failure, {
+        path: failure.path.replace(beside, path),
+        message: failure.message.replace(beside, path),
+      });
     throw error;
   }
 }

@@ -41,6 +41,14 @@ test('a folder is always a new one', async () => {
   expect(readFileSync(join(dir, 'Keys all (2)', 'images', '01.png'))).toEqual(Buffer.from([1, 2, 3]));
 });
 
+test('half a folder never stays', async () => {
+  const files = [picture, { path: `${picture.path}/02.png`, data: '' }];
+  await expect(write({ format: 'images', files, main: picture.path })).rejects.toMatchObject({
+    path: join(dir, 'Keys all', picture.path),
+  });
+  expect(readdirSync(dir)).toEqual([]);
+});
+
 test('pictures can be packed into one file', async () => {
   const files = [
     { path: '01.png', data: 'old' },

@@ -4,7 +4,7 @@ import type { ExportFile, ExportJob } from '@shared/export/job';
 import { formatInfo } from '@shared/export/options';
 import { zipSync } from 'fflate';
 import { PlainError } from '../errors';
-import { writeAll, writeWhole } from './files';
+import { replaceWhole, writeAll, writeWhole } from './files';
 import { safeFileName, safeRelative, uniquePath } from './names';
 
 /** Whether the person agreed in a dialog that this very file is replaced. */
@@ -17,8 +17,7 @@ export async function writeExport(job: ExportJob, mayReplace: MayReplace): Promi
   if (job.archive) return writeArchive(job);
   if (formatInfo(format).folder) {
     const root = uniquePath(target.dir, safeFileName(target.name), '');
-    await mkdir(root);
-    await writeAll(root, files);
+    await replaceWhole(root, (beside) => writeAll(beside, files));
     return join(root, safeRelative(main));
   }
   const file = files.find(({ path }) => path === main);
