@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { basename, delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
-import { afterAll, expect } from 'vitest';
+import { afterAll, afterEach, expect } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../scripts/lib/session.mjs';
 import { findElements } from '../../src/platform/capture/programs/findElements';
 import {
@@ -31,6 +31,13 @@ export function whenFileEnds(cleanup: () => unknown): void {
 
 afterAll(async () => {
   for (const cleanup of cleanups) await cleanup();
+});
+
+let latest: Desktop | null = null;
+
+afterEach(async ({ task }) => {
+  const name = `failed ${task.name.replaceAll('/', ' ')}`;
+  if (task.result?.state === 'fail') await latest?.screenshot(name).catch(() => {});
 });
 
 const screenshots = fileURLToPath(new URL('../../out/e2e', import.meta.url));
@@ -86,7 +93,8 @@ export class Desktop {
     const env = { DISPLAY: display.display, DBUS_SESSION_BUS_ADDRESS: bus.address };
     // What the test itself does on this desktop finds it the same way.
     Object.assign(process.env, env);
-    return new Desktop({ ...process.env, ...home }, folder, account);
+    latest = new Desktop({ ...process.env, ...home }, folder, account);
+    return latest;
   }
 
   /** Moves the pointer, presses keys, finds windows: see the manual page of xdotool. */
