@@ -26,15 +26,18 @@ test.each([
   [['Tab', 'Return'], 1],
   [['Escape'], 2],
 ])('a message box answers the chosen button, and its last one when closed: %s', async (keys, expected) => {
+  const title = 'Dovra & <co>';
   const box = dialog.showMessageBox(null, {
     type: 'error',
-    title: 'Dovra & <co>',
+    title,
     message: 'C:\\new <b>folder</b> & more',
     detail: `A long explanation of what happened. `.repeat(6) + '/long'.repeat(40),
     buttons: ['Restore my newest backup', 'Start a new library', 'Quit'],
   });
-  await answer('Dovra & <co>', ...keys);
+  await answer(title, ...keys);
   expect(await box).toBe(expected);
+  // The window outlives its program for a moment, and would take the next box's keys.
+  await expect.poll(() => desktop.focusedWindow()).not.toBe(title);
 });
 
 test('files are chosen by filter, with any name', async () => {
