@@ -114,6 +114,22 @@ test('nothing is sent when the check for secrets fails', async () => {
   await press('Cancel');
 });
 
+test('an alt text for a screenshot that was not sent is not taken', async () => {
+  await open({ title: 'Click here' });
+  await addScreenshot();
+  const sendScreenshots = (send: boolean) =>
+    page.evaluate((sendScreenshots) => api.settings.update({ ai: { sendScreenshots } }), send);
+  await sendScreenshots(false);
+  provider.answer = () => JSON.stringify({ title: 'Read mail', description: '', alt: 'An inbox' });
+  await tool('Write step titles and descriptions…');
+  await press('Write 2 steps');
+  await press('Apply 2 changes');
+  await expect.poll(titles).toEqual(['Read mail', 'Read mail']);
+  expect((await stored()).map(({ settings }) => settings.altText)).toEqual(['', '']);
+  expect(provider.asked.flatMap(({ images }) => images)).toEqual([]);
+  await sendScreenshots(true);
+});
+
 test('Stop keeps what is done, and a step edited since is not overwritten', async () => {
   await open({ title: 'One' }, { title: 'Two' });
   provider.answer = ({ text }) => (text.includes('step 1.') ? '{"title": "Better"}' : new Promise(() => {}));
