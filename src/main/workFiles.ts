@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { createHash, randomUUID } from 'node:crypto';
-import { mkdirSync, readdirSync } from 'node:fs';
-import { mkdir, rm, symlink } from 'node:fs/promises';
+import { mkdirSync, readdirSync, symlinkSync } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { getEnvironmentData, setEnvironmentData } from 'node:worker_threads';
@@ -25,10 +25,13 @@ export async function makeWorkFolder(kind: string): Promise<string> {
 }
 
 /** Has the next start remove `path`, unless this run comes to call the returned function. */
-export async function noteUnfinished(path: string): Promise<() => Promise<void>> {
+export function noteUnfinished(path: string): () => Promise<void> {
   const link = join(String(getEnvironmentData(UNFINISHED)), randomUUID());
-  // A full disk at home is no reason to refuse a file on another one.
-  await symlink(path, link).catch(() => {});
+  try {
+    symlinkSync(path, link);
+  } catch {
+    // A full disk at home is no reason to refuse a file on another one.
+  }
   return () => rm(link, { force: true }).catch(() => {});
 }
 

@@ -110,4 +110,5 @@ test('a crash leaves nothing of the files that were being written, once the appl
 
   await App.start(desktop, options).page();
   await expect.poll(unfinished).toEqual([0, 0]);
+  await expect.poll(() => readdirSync(app.userData)).not.toContain('backup-in-progress');
 });

@@ -11,7 +11,7 @@ import { safeRelative } from './names';
  */
 export async function replaceWhole(path: string, write: (beside: string) => Promise<void>): Promise<void> {
   const beside = `${path}.${randomUUID().slice(0, 8)}.tmp`;
-  const finished = await noteUnfinished(beside);
+  const finished = noteUnfinished(beside);
   try {
     await write(beside);
     await rename(beside, path);

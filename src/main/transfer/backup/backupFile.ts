@@ -8,6 +8,7 @@ import { DB_FILE, openDatabase } from '../../db/database';
 import { migrate } from '../../db/migrations';
 import { PlainError } from '../../errors';
 import { type OwedScans, owedScans, PENDING_SCANS } from '../../scan/pendingScans';
+import { noteUnfinished } from '../../workFiles';
 import { Archive, MAX_ENTRY, MAX_TOTAL } from '../zip/archive';
 import { writeArchive } from '../zip/writeArchive';
 import { copyLibrary, PICTURES } from './libraryCopy';
@@ -82,6 +83,7 @@ export async function writeBackup(
   { createdAt, auto }: Pick<BackupFileMeta, 'createdAt' | 'auto'>,
 ): Promise<BackupFileMeta> {
   const copy = join(userData, 'backup-in-progress');
+  const finished = noteUnfinished(copy);
   try {
     const { files, schema, guides, steps } = copyLibrary(dataDir, copy);
     const meta: BackupFileMeta = { createdAt, auto, guides, steps };
@@ -97,8 +99,8 @@ export async function writeBackup(
     await writeArchive(path, [...sources, [MANIFEST, Buffer.from(JSON.stringify(manifest, null, 2))]]);
     return meta;
   } finally {
-    // What cannot be removed now is in no one's way, and goes with the next backup.
-    await rm(copy, { recursive: true, force: true }).catch(() => {});
+    // What cannot be removed now is in no one's way, and goes at the next start or with the next backup.
+    await rm(copy, { recursive: true, force: true }).then(finished, () => {});
   }
 }
 
