@@ -84,9 +84,12 @@ async function ringStandsOn(overlay: Page, control: Point): Promise<void> {
 test('the ring leads from control to control while the program keeps clicks and keys', async () => {
   const overlay = await start('Guide Me');
   await ringStandsOn(overlay, moved(NAME));
-  // Whoever looks something up in the editor has it in front of the program.
-  await desktop.toWindow('Dovra', 'windowactivate');
-  await overlay.getByText('Looking for “Customer”').waitFor();
+  // Whoever looks something up in the editor has it in front of the program. A window that has only just been minimised
+  // goes back at once.
+  await eventually(async () => {
+    await desktop.toWindow('Dovra', 'windowactivate');
+    await overlay.getByText('Looking for “Customer”').waitFor({ timeout: 3000 });
+  });
   await desktop.toWindow('Dovra', 'windowminimize');
   await ringStandsOn(overlay, moved(NAME));
   await desktop.click(moved(NAME));

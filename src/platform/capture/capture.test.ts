@@ -510,12 +510,13 @@ it('knows what was typed into web fields that refuse letters or are built anew w
     await xdotool('sleep', 1, 'key', 'BackSpace', 'sleep', 0.2, 'type', 't');
     await xdotool('sleep', 0.5, 'key', 'Tab');
     await clickOn('Zip');
-    for (const [text, key] of [
-      ['1234', 'Tab'],
-      ['Rome', 'Tab'],
-      ['hunter2', 'Return'],
-      ['Bob', 'Tab'],
+    for (const [field, text, key] of [
+      ['Zip', '1234', 'Tab'],
+      ['Town', 'Rome', 'Tab'],
+      ['Enter your code', 'hunter2', 'Return'],
+      ['Enter your name', 'Bob', 'Tab'],
     ]) {
+      await eventually(async () => expect(await find(field!, 'Edit')).toBeDefined());
       await xdotool('sleep', 1, 'type', '--delay', 150, text!);
       await xdotool('sleep', 0.5, 'key', key!);
     }
