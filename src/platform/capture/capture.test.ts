@@ -326,8 +326,9 @@ it('names the controls of a web page after themselves or their captions, never a
   const page = join(folder, 'page.html');
   await writeFile(
     page,
-    `<!doctype html><style>div, p { margin: 10px 0 } ul { list-style: none }</style>
-    <div>Street <input id="street" placeholder="Enter street"></div>
+    `<!doctype html><style>div, p { margin: 10px 0 } ul { list-style: none } .closed::before { content: "+ " }
+    .hidden { position: absolute; width: 0; height: 0; opacity: 0; margin: 0 } i { display: inline-block; width: 40px; height: 20px; background: gray }
+    </style><div>Street <input id="street" placeholder="Enter street"></div>
     <div>Second name:<br><input id="second"></div>
     <div><label for="mail">E-mail *</label> <input id="mail"></div>
     <div><input id="only" placeholder="Search contacts"></div>
@@ -337,6 +338,11 @@ it('names the controls of a web page after themselves or their captions, never a
     <p><input type="checkbox" id="urgent"><label for="urgent">Urgent</label>
     <select id="ward"><option>Ward A<option>Ward B</select></p>
     <p><a id="suppliers" href="#"><b style="display: block">Suppliers</b>12 companies</a></p>
+    <p>Branch <input> <br><small>As on your card</small></p><p><input id="note" placeholder="Note"></p>
+    <p><label for="half">Half day</label> <span id="switch"><input type="checkbox" id="half" class="hidden"><i></i></span></p>
+    <p><label for="team">Team</label> <span class="drawn"><input role="combobox" id="team" class="hidden">
+    <span id="list">Please choose</span></span></p>
+    <p><a href="#" id="cards" class="closed">Card settings</a></p>
     <p><button id="refresh" title="Refresh list">↻</button></p>
     <p contenteditable id="reply">See you at noon</p>
     <select id="category" aria-label="Category" style="width: 200px"><option>Travel<option>Meals</select>
@@ -373,6 +379,12 @@ it('names the controls of a web page after themselves or their captions, never a
       // The text of another control is no caption.
       ward: '',
       suppliers: 'Suppliers',
+      // The text under a field explains that field.
+      note: 'Note',
+      // The real control is hidden behind what the page draws.
+      switch: 'Half day',
+      list: 'Team',
+      cards: 'Card settings',
       refresh: 'Refresh list',
       // What somebody wrote is no name.
       reply: '',

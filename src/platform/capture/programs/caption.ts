@@ -4,7 +4,7 @@ import { centerOf, covers, intersect, union } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
 import { extentsOf, relatedTo } from './extents';
-import { ownName } from './ownWord';
+import { ownName, tiedLabel } from './ownWord';
 import { placedControls } from './pointing';
 import { BOX_ROLES, BOX_TYPES, controlTypeOf, INTERACTIVE_ROLES, rolesOf } from './roles';
 import { type PlacedText, textRolesIn, textsOf, wordOf } from './shownWords';
@@ -19,6 +19,8 @@ const BEFORE = 260;
 const FAR = 600;
 const BEHIND = 40;
 const ABOVE = 30;
+/** What a text above the control may belong to instead. */
+const ABOVE_TEXT = 3 * ABOVE;
 /** Texts and fields may overlap by a border. */
 const BORDER = 3;
 /** The title and the explanation before a switch stand above and below its middle. */
@@ -46,11 +48,13 @@ export async function captionOf(ref: Ref, controlType: string): Promise<string> 
   const { x, y, width, height } = own;
   const near = {
     x: x - FAR,
-    y: y - ABOVE,
+    y: y - ABOVE_TEXT,
     width: FAR + width + FAR,
-    height: ABOVE + height,
+    height: ABOVE_TEXT + height,
   };
-  const { root, table } = await surroundingsOf(ref, near);
+  const { root, table, row } = await surroundingsOf(ref, near);
+  const rowLabel = row && (await tiedLabel(row));
+  if (rowLabel) return rowLabel;
   const isBox = BOX_TYPES.includes(controlType);
   // The box in a table's head ticks all rows.
   const heading = table && !isBox ? await headingOver(table, own) : '';
@@ -66,7 +70,9 @@ export async function captionOf(ref: Ref, controlType: string): Promise<string> 
     const distance = text === title ? null : distanceTo(bounds, own, { behind, isSwitch });
     const way = centreLine(own, bounds);
     const isParted = controls.some((other) => !covers(other, bounds) && intersect(way, other));
-    return distance === null || isParted ? [] : [{ text, bounds, distance }];
+    const isOthers =
+      distance! >= RANK.above && controls.some((other) => gap(other, bounds) < gap(bounds, own));
+    return distance === null || isParted || isOthers ? [] : [{ text, bounds, distance }];
   });
   const [nearest, ...others] = captions.sort((one, other) => one.distance - other.distance);
   // An explanation may stand below the caption.
@@ -98,23 +104,29 @@ function distanceTo(
 const isOver = (one: PhysicalRect, other: PhysicalRect) =>
   one.y < other.y && one.x < other.x + other.width && one.x + one.width > other.x;
 
+/** From the one to the other below it; Infinity where it is not. */
+const gap = (one: PhysicalRect, other: PhysicalRect) =>
+  isOver(one, other) && other.y >= one.y + one.height - BORDER ? other.y - one.y - one.height : Infinity;
+
 function centreLine(one: PhysicalRect, other: PhysicalRect): PhysicalRect {
   const [from, to] = [centerOf(one), centerOf(other)];
   return union({ ...from, width: 1, height: 1 }, { ...to, width: 1, height: 1 });
 }
 
-/** The part of the window that holds all that may be the caption, and the table on the way there. */
+/** The part of the window that holds all that may be the caption, and the table and the row on the way there. */
 async function surroundingsOf(ref: Ref, near: PhysicalRect) {
   let root: Ref | null = null;
   let table: Ref | null = null;
+  let row: Ref | null = null;
   for await (const above of ancestorsOf(ref, HIGHEST)) {
     const [role, bounds] = await Promise.all([roleOf(above), extentsOf(above).catch(() => null)]);
     if (!bounds) break;
     root = above;
     if (TABLE_ROLES.includes(role)) table = above;
+    if (controlTypeOf(role) === 'ListItem') row ??= above;
     if (covers(bounds, near) || ['Document', 'Window'].includes(controlTypeOf(role))) break;
   }
-  return { root, table };
+  return { root, table, row };
 }
 
 async function headingOver(table: Ref, own: PhysicalRect): Promise<string> {

@@ -1,8 +1,9 @@
 import type { Ref } from './bus';
 import { captionOf } from './caption';
 import { extentsOf } from './extents';
-import { heldText, hintOf, outerName, ownName, textIn, tiedLabel } from './ownWord';
+import { heldText, hintOf, outerName, ownName, tiedLabel } from './ownWord';
 import { BOX_TYPES, FIELD_TYPES, SHOWING_TEXT } from './roles';
+import { textIn } from './shownWords';
 import { toolkitOf } from './toolkit';
 import { childOf, indexOf, isNothing, parentOf } from './tree';
 import { isSymbol } from './words';

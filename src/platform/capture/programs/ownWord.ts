@@ -1,11 +1,11 @@
 // What a program itself calls a control: its accessible name, its label, or the text that it holds.
 import type { PhysicalRect } from '../../types';
 import { centerOf, covers } from '../rects';
-import { ask, type Ref, read } from './bus';
+import type { Ref } from './bus';
 import { extentsOf, relatedTo } from './extents';
 import { deepestAt, placedControls } from './pointing';
 import { controlTypeOf, ROLE, SHOWING_TEXT } from './roles';
-import { textRolesIn, textsOf, wordOf } from './shownWords';
+import { textIn, textRolesIn, textsOf, wordOf } from './shownWords';
 import { toolkitOf } from './toolkit';
 import { ancestorsOf, attributesOf, descriptionOf, nameOf, roleOf, sameRef } from './tree';
 import { visibleControls } from './visibleControls';
@@ -13,7 +13,6 @@ import { isSymbol, nameInTooltip, tidy } from './words';
 
 /** The first ones may be empty. */
 const FIRST_TEXTS = 3;
-const LONGEST_TEXT = 100;
 const HIGHEST = 15;
 /** For a border and for the arrow of a drop-down list. */
 const WRAPPER_ROOM = { width: 60, height: 12 };
@@ -99,14 +98,6 @@ export async function heldText(ref: Ref): Promise<string> {
   const parts = await visibleControls(ref, { roles: TEXTS, limit: FIRST_TEXTS });
   const texts = await Promise.all(parts.map(async (part) => (await wordOf(part)) || textIn(part)));
   return texts.find((one) => !isSymbol(one)) ?? '';
-}
-
-/** Empty for a long one, and where other controls stand in it. */
-export async function textIn(ref: Ref): Promise<string> {
-  const length = await read<number>(ref, 'Text.CharacterCount').catch(() => 0);
-  if (length === 0 || length > LONGEST_TEXT) return '';
-  const text = await ask<string>(ref, 'Text.GetText', 'ii', 0, length).catch(() => '');
-  return text.includes('\ufffc') ? '' : tidy(text);
 }
 
 /** What an empty field shows, or else the control's tooltip. */

@@ -16,6 +16,7 @@ import {
   rolesOf,
   STATE,
 } from './roles';
+import { textIn } from './shownWords';
 import { toolkitOf } from './toolkit';
 import {
   ancestorsOf,
@@ -28,7 +29,7 @@ import {
   sameRef,
   statesOf,
 } from './tree';
-import { visibleControls, type Wanted } from './visibleControls';
+import { matchesIn, visibleControls, type Wanted } from './visibleControls';
 
 const DEEPEST = 40;
 const PLACING_MS = 400;
@@ -37,6 +38,11 @@ const CONTROL_ABOVE = 6;
 const HIGHEST_DROP_DOWN = 4;
 const CELL_HOLDERS = ['List', 'Table', 'Tree'].flatMap(rolesOf);
 const SET_BY_CLICK = [...['CheckBox', 'RadioButton', 'Slider'].flatMap(rolesOf), ROLE.toggle];
+/** What stands behind what a page draws, and how far above that both may be. */
+const INPUTS = [...rolesOf('ComboBox'), ...SET_BY_CLICK];
+const OTHERS = ['Button', 'Edit', 'Hyperlink', 'Spinner'].flatMap(rolesOf);
+const INPUT_ABOVE = 3;
+const HIGHEST_INPUT = 50;
 const PLACES = ['Document', 'Pane'];
 const LETTER = 10;
 /** A browser may give the same guess once more. */
@@ -54,6 +60,8 @@ export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref
   const control = found && (await controlAround(found, frame.ref, at));
   const box = found && hasPages && (await mayHoldBox(control)) && (await boxAt(control ?? found, at));
   if (box || control) return box || control;
+  const input = found && hasPages && (await drawnInput(found));
+  if (input) return input;
   // Some containers do not know what stands in them at a point.
   const within = found ?? frame.ref;
   const near = inset({ ...at, width: 1, height: 1 }, -padding);
@@ -89,6 +97,22 @@ async function boxAt(part: Ref, at: PhysicalPoint): Promise<Ref | null> {
   return at.x < x + width + widestText ? nearest.control : null;
 }
 
+/** Pages draw switches and drop-down lists over the real input, which has the name. It stands alone in the same small part. */
+async function drawnInput(part: Ref): Promise<Ref | null> {
+  let around = part;
+  for (let step = 0; step <= INPUT_ABOVE && (await extentsOf(around)).height <= HIGHEST_INPUT; step++) {
+    const [input, other] = await matchesIn(around, { roles: [...INPUTS, ...OTHERS], limit: 2 });
+    if (input) {
+      const role = await roleOf(input);
+      // The text drawn on a drop-down list is its value; other texts speak for themselves.
+      const isMeant = controlTypeOf(role) === 'ComboBox' || !(await textIn(part));
+      return !other && INPUTS.includes(role) && isMeant ? input : null;
+    }
+    around = await parentOf(around);
+  }
+  return null;
+}
+
 /** What the program itself says is at a point. */
 async function partAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
   const { hitTest } = await toolkitOf(root);
@@ -107,10 +131,17 @@ async function settledAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
     agreeing = found && sameRef(before, found) ? agreeing + 1 : 0;
     // Asked for the first time, a browser knows no more than the pane around its page.
     const isSettled = agreeing >= AGREEING && !PLACES.includes(controlTypeOf(await roleOf(found!)));
-    if (isSettled || look >= (found ? LOOKS : LOOKS_AT_NOTHING)) return found;
+    if (isSettled || look >= (found ? LOOKS : LOOKS_AT_NOTHING)) return found && holderAt(found, at);
     before = found;
     await setTimeout(LOOK_AGAIN_MS);
   }
+}
+
+/** Firefox also finds controls where their box cuts them off. */
+async function holderAt(found: Ref, at: PhysicalPoint): Promise<Ref> {
+  const bounds = await extentsOf(found);
+  const isCutOff = bounds.width > 0 && bounds.height > 0 && !holds(bounds, at);
+  return isCutOff ? holderAt(await parentOf(found), at) : found;
 }
 
 export async function deepestAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {

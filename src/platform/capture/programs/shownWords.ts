@@ -16,6 +16,8 @@ const TEXT_HOLDERS = [
   ...['DataItem', 'HeaderItem'].flatMap(rolesOf),
 ];
 
+const LONGEST_TEXT = 100;
+
 export interface PlacedText {
   text: string;
   bounds: PhysicalRect;
@@ -27,6 +29,14 @@ export async function wordOf(ref: Ref, controlType = 'Text'): Promise<string> {
   const word = await wordIn(name, ref, controlType);
   // What follows the first line of an entry explains it.
   return tidy(CELL_TYPES.includes(controlType) ? word.split('\n')[0]! : word);
+}
+
+/** Empty for a long one, and where other controls stand in it. */
+export async function textIn(ref: Ref): Promise<string> {
+  const length = await read<number>(ref, 'Text.CharacterCount').catch(() => 0);
+  if (length === 0 || length > LONGEST_TEXT) return '';
+  const text = await ask<string>(ref, 'Text.GetText', 'ii', 0, length).catch(() => '');
+  return text.includes('\ufffc') ? '' : tidy(text);
 }
 
 /** The roles of parts that have texts in this program. */

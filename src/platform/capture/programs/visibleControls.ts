@@ -117,12 +117,19 @@ function inDocumentOrder(one: number[], other: number[]): number {
  * rule that matches everything measures the branch first. Null for a large one.
  */
 async function searchIfSmall(ref: Ref, { roles = [], states = [] }: Wanted, budget: Budget) {
-  const find = (states: readonly number[], roles: readonly number[]) => {
-    const rule = [bits(states, 2), MATCH_ALL, {}, MATCH_ALL, bits(roles, 5), MATCH_ANY, [], MATCH_ALL, false];
-    const request = [rule, DOCUMENT_ORDER, SMALL_BRANCH, true];
-    return budget.spend(() => ask<Ref[]>(ref, 'Collection.GetMatches', '(aiia{ss}iaiiasib)uib', ...request));
-  };
+  const find = (states: readonly number[], roles: readonly number[]) =>
+    budget.spend(() => matchesIn(ref, { states, roles, limit: SMALL_BRANCH }));
   const all = await find([], []).catch(() => null);
   if (!all || all.length >= SMALL_BRANCH) return null;
   return all.length === 0 ? all : find([STATE.showing, ...states], roles);
+}
+
+/** Only for pages, and for a small branch or a low limit. */
+export function matchesIn(
+  ref: Ref,
+  { states = [], roles = [], limit }: Pick<Wanted, 'states' | 'roles'> & { limit: number },
+): Promise<Ref[]> {
+  const rule = [bits(states, 2), MATCH_ALL, {}, MATCH_ALL, bits(roles, 5), MATCH_ANY, [], MATCH_ALL, false];
+  const request = [rule, DOCUMENT_ORDER, limit, true];
+  return ask<Ref[]>(ref, 'Collection.GetMatches', '(aiia{ss}iaiiasib)uib', ...request);
 }

@@ -4,17 +4,17 @@
 const SHORTCUT = /(?<=\S)\s+(?:[([]?(?:(?:Ctrl|Alt|Shift|Super|Meta)\+)+\S+|\(F\d\d?\))$/;
 /** Icon fonts draw their pictures with characters of the private use area. */
 const INVISIBLE = /[\s\p{Co}\u200B\u00AD\uFFFC]+/gu;
+/** Bullets, arrows and signs that pages draw beside a text, unless they are a pair of quotation marks. */
+const BEFORE = /^(?:[\s*•◦▪▸▾►▼▶←→]|[+–−](?=\s*\p{L})|[«‹](?!.*[»›]))+/su;
 /** "Name:" and "Name *" are captions of one and the same field. */
-const ENDS = /^[\s*]+|[\s*:]+$/g;
-/** Firefox reads out the bullet of a list item, and the triangle of a section that unfolds. */
-const MARKER = /^[▸▾•◦▪]\s+/;
+const BEHIND = /(?:[\s*:▸▾►▼▶←→]|(?<![«‹].*)[»›])+$/su;
 const LONGEST_TOOLTIP = 50;
 
 export const isSymbol = (text: string) => !/[\p{L}\p{N}]/u.test(text);
 
 export function tidy(text: string): string {
-  const shown = text.replace(INVISIBLE, ' ').trim().replace(SHORTCUT, '').replace(MARKER, '');
-  return isSymbol(shown) ? shown : shown.replace(ENDS, '');
+  const shown = text.replace(INVISIBLE, ' ').trim().replace(SHORTCUT, '');
+  return isSymbol(shown) ? shown : shown.replace(BEFORE, '').replace(BEHIND, '');
 }
 
 /** A short tooltip names its control; a long one explains it. */
