@@ -3,7 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { centerOf, covers, intersect, union } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
-import { extentsOf, relatedTo } from './extents';
+import { drawnExtentsOf, extentsOf, relatedTo } from './extents';
 import { ownName, tiedLabel } from './ownWord';
 import { placedControls } from './pointing';
 import { BOX_ROLES, BOX_TYPES, controlTypeOf, INTERACTIVE_ROLES, rolesOf } from './roles';
@@ -44,7 +44,7 @@ interface Text extends PlacedText {
 
 /** Before the control, behind it for boxes to tick, above it, or at the head of its table column. */
 export async function captionOf(ref: Ref, controlType: string): Promise<string> {
-  const own = await extentsOf(ref);
+  const own = await drawnExtentsOf(ref);
   const { x, y, width, height } = own;
   const near = {
     x: x - FAR,

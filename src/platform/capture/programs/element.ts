@@ -5,7 +5,7 @@ import { holds } from '../rects';
 import type { DesktopWindow } from '../screen/windows';
 import type { NativeElement } from '../types';
 import { askingOnce, processOf, type Ref } from './bus';
-import { extentsOf, isShown } from './extents';
+import { drawnExtentsOf, extentsOf, isShown } from './extents';
 import { type Frame, frameOf, frameOfPopup } from './frame';
 import { labelOf } from './label';
 import { revealsPassword } from './passwords';
@@ -23,7 +23,7 @@ async function describe(ref: Ref, placement: Placement): Promise<NativeElement> 
     roleOf(ref),
     isPasswordField(ref),
     statesOf(ref),
-    extentsOf(ref),
+    drawnExtentsOf(ref),
     attributesOf(ref),
     toolkitNameOf(ref),
     processOf(ref[0]),

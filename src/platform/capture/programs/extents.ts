@@ -4,12 +4,22 @@ import { ask, askAll, type Ref } from './bus';
 import { RELATION } from './roles';
 import { toolkitOf } from './toolkit';
 import { UNMOVED } from './toolkits/base';
-import { roleOf, statesOf, toldExtents } from './tree';
+import { parentOf, roleOf, statesOf, toldExtents } from './tree';
 
 /** X11 has no wider windows. */
 const WIDEST = 32_767;
+const HIDDEN = 2;
+export const HIGHEST_INPUT = 50;
 
 export const extentsOf = (ref: Ref) => extentsWithin(ref, ref);
+
+/** Pages hide the real input and draw another one in the same small part. */
+export async function drawnExtentsOf(ref: Ref): Promise<PhysicalRect> {
+  const own = await extentsOf(ref);
+  if (Math.min(own.width, own.height) > HIDDEN) return own;
+  const around = await extentsOf(await parentOf(ref));
+  return Math.min(around.width, around.height) > HIDDEN && around.height <= HIGHEST_INPUT ? around : own;
+}
 
 /** For the many children of one control, such as cells: spares two calls for each. */
 export async function extentsWithin(parent: Ref, ref: Ref): Promise<PhysicalRect> {

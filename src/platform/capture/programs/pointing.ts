@@ -3,7 +3,7 @@ import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { holds, inset } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
-import { childAt, extentsOf, relatedTo } from './extents';
+import { childAt, extentsOf, HIGHEST_INPUT, relatedTo } from './extents';
 import type { Frame } from './frame';
 import { toProgram } from './placement';
 import {
@@ -42,9 +42,9 @@ const SET_BY_CLICK = [...['CheckBox', 'RadioButton', 'Slider'].flatMap(rolesOf),
 const INPUTS = [...rolesOf('ComboBox'), ...SET_BY_CLICK];
 const OTHERS = ['Button', 'Edit', 'Hyperlink', 'Spinner'].flatMap(rolesOf);
 const INPUT_ABOVE = 3;
-const HIGHEST_INPUT = 50;
 const PLACES = ['Document', 'Pane'];
 const LETTER = 10;
+const DRAWN_LINE = 20;
 /** A browser may give the same guess once more. */
 const AGREEING = 2;
 const LOOKS = 8;
@@ -84,8 +84,9 @@ const mayHoldBox = async (control: Ref | null) =>
 /** Browsers do not tell the text beside a box to tick, nor the handle of a slider, but what they stand in. */
 async function boxAt(part: Ref, at: PhysicalPoint): Promise<Ref | null> {
   const boxes = await placedControls(part, { roles: SET_BY_CLICK });
-  /** In heights of the box. */
-  const offLine = ({ bounds: { y, height } }: PlacedControl) => Math.abs(at.y - y - height / 2) / height;
+  /** In heights of the box, or of the line that a page draws instead of it. */
+  const offLine = ({ bounds: { y, height } }: PlacedControl) =>
+    Math.abs(at.y - y - height / 2) / (height < LETTER ? DRAWN_LINE : height);
   const beside = boxes.filter((box) => box.bounds.x <= at.x && offLine(box) <= 1);
   const [nearest] = beside.sort(
     (one, other) => Math.round(offLine(one)) - Math.round(offLine(other)) || other.bounds.x - one.bounds.x,
