@@ -29,7 +29,7 @@ import {
   sameRef,
   statesOf,
 } from './tree';
-import { matchesIn, visibleControls, type Wanted } from './visibleControls';
+import { matchesIn, type PlacedControl, visibleControls, type Wanted } from './visibleControls';
 
 const DEEPEST = 40;
 const PLACING_MS = 400;
@@ -194,12 +194,6 @@ export async function closedDropDownOf(entry: Ref): Promise<Ref | null> {
     return hasState(await statesOf(above), STATE.expanded) ? null : above;
   }
   return null;
-}
-
-export interface PlacedControl {
-  control: Ref;
-  /** As the program tells it. */
-  bounds: PhysicalRect;
 }
 
 export async function placedControls(root: Ref, wanted: Wanted): Promise<PlacedControl[]> {

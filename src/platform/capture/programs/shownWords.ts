@@ -2,10 +2,10 @@
 import type { PhysicalRect } from '../../types';
 import { ask, type Ref, read } from './bus';
 import { textExtents } from './extents';
-import type { PlacedControl } from './pointing';
 import { CELL_TYPES, ROLE, rolesOf } from './roles';
 import { toolkitOf } from './toolkit';
 import { nameOf } from './tree';
+import type { PlacedControl } from './visibleControls';
 import { tidy } from './words';
 
 const TEXT_ROLES: readonly number[] = [ROLE.label, ROLE.static, ROLE.heading, ROLE.paragraph];

@@ -26,6 +26,12 @@ export interface Wanted {
   timeoutMs?: number;
 }
 
+export interface PlacedControl {
+  control: Ref;
+  /** As the program tells it. */
+  bounds: PhysicalRect;
+}
+
 const TIMEOUT_MS = 1000;
 /** A browser searches a branch of fewer nodes by itself within a few milliseconds. */
 const SMALL_BRANCH = 300;
