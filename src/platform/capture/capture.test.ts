@@ -339,6 +339,8 @@ it('names the controls of a web page after themselves or their captions, never a
     <select id="ward"><option>Ward A<option>Ward B</select></p>
     <p><a id="suppliers" href="#"><b style="display: block">Suppliers</b>12 companies</a></p>
     <p>Branch <input> <br><small>As on your card</small></p><p><input id="note" placeholder="Note"></p>
+    <button>Defaults</button><div style="display: flex; justify-content: space-between">Text size <input id="size" size="4"></div>
+    <div>Sort by <input size="4"></div><div><input id="filter" placeholder="Filter"></div>
     <p><label for="half">Half day</label> <span id="switch"><input type="checkbox" id="half" class="hidden"><i></i></span></p>
     <p><label for="team">Team</label> <span class="drawn"><input role="combobox" id="team" class="hidden">
     <span id="list">Please choose</span></span></p>
@@ -379,8 +381,10 @@ it('names the controls of a web page after themselves or their captions, never a
       // The text of another control is no caption.
       ward: '',
       suppliers: 'Suppliers',
-      // The text under a field explains that field.
+      // What stands under a field explains it, and what stands before one names it.
       note: 'Note',
+      filter: 'Filter',
+      size: 'Text size',
       // The real control is hidden behind what the page draws.
       switch: 'Half day',
       list: 'Team',

@@ -6,7 +6,7 @@ import type { Ref } from './bus';
 import { drawnExtentsOf, extentsOf, relatedTo } from './extents';
 import { ownName, tiedLabel } from './ownWord';
 import { placedControls } from './pointing';
-import { BOX_ROLES, BOX_TYPES, controlTypeOf, INTERACTIVE_ROLES, rolesOf } from './roles';
+import { BOX_ROLES, BOX_TYPES, controlTypeOf, FIELD_ROLES, INTERACTIVE_ROLES, rolesOf } from './roles';
 import { type PlacedText, textRolesIn, textsOf, wordOf } from './shownWords';
 import { ancestorsOf, parentOf, roleOf } from './tree';
 import { isSymbol } from './words';
@@ -61,7 +61,7 @@ export async function captionOf(ref: Ref, controlType: string): Promise<string> 
   if (heading || !root) return heading;
   // What stands beside a table belongs to nothing in it.
   const room = (table && intersect(near, await extentsOf(table))) ?? near;
-  const { texts, controls } = await partsNear(table ?? root, room, own, controlType);
+  const { texts, controls, fields } = await partsNear(table ?? root, room, own, controlType);
   // What names the whole window or dialog names nothing in it.
   const title = await wordOf(root);
   // A box in a table ticks its row.
@@ -70,8 +70,11 @@ export async function captionOf(ref: Ref, controlType: string): Promise<string> 
     const distance = text === title ? null : distanceTo(bounds, own, { behind, isSwitch });
     const way = centreLine(own, bounds);
     const isParted = controls.some((other) => !covers(other, bounds) && intersect(way, other));
+    const below = gap(bounds, own);
     const isOthers =
-      distance! >= RANK.above && controls.some((other) => gap(other, bounds) < gap(bounds, own));
+      below < Infinity &&
+      (controls.some((other) => gap(other, bounds) < below) ||
+        fields.some((field) => isRightBefore(bounds, field)));
     return distance === null || isParted || isOthers ? [] : [{ text, bounds, distance }];
   });
   const [nearest, ...others] = captions.sort((one, other) => one.distance - other.distance);
@@ -107,6 +110,12 @@ const isOver = (one: PhysicalRect, other: PhysicalRect) =>
 /** From the one to the other below it; Infinity where it is not. */
 const gap = (one: PhysicalRect, other: PhysicalRect) =>
   isOver(one, other) && other.y >= one.y + one.height - BORDER ? other.y - one.y - one.height : Infinity;
+
+function isRightBefore(text: PhysicalRect, field: PhysicalRect): boolean {
+  const between = field.x - text.x - text.width;
+  const { y } = centerOf(text);
+  return between >= -BORDER && between <= BEHIND && y > field.y && y < field.y + field.height;
+}
 
 function centreLine(one: PhysicalRect, other: PhysicalRect): PhysicalRect {
   const [from, to] = [centerOf(one), centerOf(other)];
@@ -152,9 +161,11 @@ async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, contr
     !textRoles.includes(role) && !(BOX_TYPES.includes(controlType) && controlTypeOf(role) === 'Hyperlink');
   const isText = (role: number) =>
     textRoles.includes(role) || (TURNED_ON.includes(controlType) && BOX_ROLES.includes(role));
-  const controls = known
-    .filter(({ role, bounds }) => isPart(role) && !covers(bounds, own) && !covers(own, bounds))
-    .map(({ bounds }) => bounds);
+  const others = known.filter(
+    ({ role, bounds }) => isPart(role) && !covers(bounds, own) && !covers(own, bounds),
+  );
+  const controls = others.map(({ bounds }) => bounds);
+  const fields = others.filter(({ role }) => FIELD_ROLES.includes(role)).map(({ bounds }) => bounds);
   const holders = known.filter(
     ({ role, bounds }) => isText(role) && !controls.some((one) => one !== bounds && covers(one, bounds)),
   );
@@ -170,7 +181,7 @@ async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, contr
     const isFree = usable.length > 0 && (await mayLabel(part.control, own));
     return isFree ? usable.map((one) => ({ ...one, isSwitch })) : [];
   });
-  return { texts: texts.flat(), controls };
+  return { texts: texts.flat(), controls, fields };
 }
 
 /** The label of one control is no caption of another, but may be tied to the frame around this one. */

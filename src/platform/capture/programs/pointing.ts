@@ -1,5 +1,5 @@
 import { setTimeout } from 'node:timers/promises';
-import type { PhysicalPoint, PhysicalRect } from '../../types';
+import type { PhysicalPoint } from '../../types';
 import { holds, inset } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
