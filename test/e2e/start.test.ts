@@ -6,6 +6,7 @@ import { text } from 'node:stream/consumers';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { findBrowser } from '../../src/platform/engine/findBrowser';
 import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop, whenFileEnds } from './desktop';
@@ -165,9 +166,12 @@ test('no browser outlives a killed core', async () => {
     });
   const env = { VANTORELLE_DEVTOOLS_PORT: '' };
 
-  const first = App.start(desktop, { userData, env });
-  // Another start of the browser is on its way with a window for later.
-  await vi.waitFor(() => expect(browsers(first)).toHaveLength(2), { timeout: 30_000, interval: 3 });
+  // The start that brings the browser a window for later takes so long that the core can be killed meanwhile.
+  const slow = join(desktop.folder, 'slow-browser');
+  const script = `#!/bin/sh\ncase "$*" in *--remote-debugging*) ;; *) sleep 1 ;; esac\nexec '${findBrowser()}' "$@"`;
+  writeFileSync(slow, script, { mode: 0o755 });
+  const first = App.start(desktop, { userData, env: { ...env, VANTORELLE_BROWSER: slow } });
+  await expect.poll(() => browsers(first)).toHaveLength(2);
   first.killCore();
   await expect.poll(() => first.processes()).toEqual([]);
 
