@@ -28,7 +28,13 @@ async function packageFiles(): Promise<string[]> {
     const download = () =>
       run('apt-get', ['download', 'wordpress', 'wordpress-theme-twentytwentythree'], { cwd });
     await download().catch(() => run('apt-get', ['update']).then(download));
-    renameSync(cwd, DEBS);
+    try {
+      renameSync(cwd, DEBS);
+    } catch (error) {
+      rmSync(cwd, { recursive: true });
+      // Another test file has been quicker.
+      if (!existsSync(DEBS)) throw error;
+    }
   }
   return readdirSync(DEBS).map((name) => join(DEBS, name));
 }
