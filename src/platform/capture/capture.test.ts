@@ -344,6 +344,8 @@ it('names the controls of a web page after themselves or their captions, never a
     <p><label for="half">Half day</label> <span id="switch"><input type="checkbox" id="half" class="hidden"><i></i></span></p>
     <p><label for="team">Team</label> <span class="drawn"><input role="combobox" id="team" class="hidden">
     <span id="list">Please choose</span></span></p>
+    <p><input type="checkbox" aria-label="Buy milk"> <i id="bin"></i></p>
+    <p><select aria-label="Colour"><option>Red</select> <span id="reset">Reset</span></p>
     <p><a href="#" id="cards" class="closed">Card settings</a></p>
     <p><button id="refresh" title="Refresh list">↻</button></p>
     <p contenteditable id="reply">See you at noon</p>
@@ -388,6 +390,8 @@ it('names the controls of a web page after themselves or their captions, never a
       // The real control is hidden behind what the page draws.
       switch: 'Half day',
       list: 'Team',
+      bin: '',
+      reset: 'Reset',
       cards: 'Card settings',
       refresh: 'Refresh list',
       // What somebody wrote is no name.

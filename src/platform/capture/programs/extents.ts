@@ -8,17 +8,20 @@ import { parentOf, roleOf, statesOf, toldExtents } from './tree';
 
 /** X11 has no wider windows. */
 const WIDEST = 32_767;
-const HIDDEN = 2;
+/** Less can't be clicked. */
+const SMALLEST = 3;
 export const HIGHEST_INPUT = 50;
 
 export const extentsOf = (ref: Ref) => extentsWithin(ref, ref);
 
+export const isHidden = ({ width, height }: PhysicalRect) => Math.min(width, height) < SMALLEST;
+
 /** Pages hide the real input and draw another one in the same small part. */
 export async function drawnExtentsOf(ref: Ref): Promise<PhysicalRect> {
   const own = await extentsOf(ref);
-  if (Math.min(own.width, own.height) > HIDDEN) return own;
+  if (!isHidden(own)) return own;
   const around = await extentsOf(await parentOf(ref));
-  return Math.min(around.width, around.height) > HIDDEN && around.height <= HIGHEST_INPUT ? around : own;
+  return isHidden(around) || around.height > HIGHEST_INPUT ? own : around;
 }
 
 /** For the many children of one control, such as cells: spares two calls for each. */

@@ -1,9 +1,9 @@
 import { setTimeout } from 'node:timers/promises';
-import type { PhysicalPoint } from '../../types';
-import { holds, inset } from '../rects';
+import type { PhysicalPoint, PhysicalRect } from '../../types';
+import { holds, inset, intersect } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
-import { childAt, extentsOf, HIGHEST_INPUT, relatedTo } from './extents';
+import { childAt, extentsOf, HIGHEST_INPUT, isHidden, relatedTo } from './extents';
 import type { Frame } from './frame';
 import { toProgram } from './placement';
 import {
@@ -42,6 +42,7 @@ const SET_BY_CLICK = [...['CheckBox', 'RadioButton', 'Slider'].flatMap(rolesOf),
 const INPUTS = [...rolesOf('ComboBox'), ...SET_BY_CLICK];
 const OTHERS = ['Button', 'Edit', 'Hyperlink', 'Spinner'].flatMap(rolesOf);
 const INPUT_ABOVE = 3;
+const WIDEST_SWITCH = 80;
 const PLACES = ['Document', 'Pane'];
 const LETTER = 10;
 const DRAWN_LINE = 20;
@@ -101,17 +102,24 @@ async function boxAt(part: Ref, at: PhysicalPoint): Promise<Ref | null> {
 /** Pages draw switches and drop-down lists over the real input, which has the name. It stands alone in the same small part. */
 async function drawnInput(part: Ref): Promise<Ref | null> {
   let around = part;
-  for (let step = 0; step <= INPUT_ABOVE && (await extentsOf(around)).height <= HIGHEST_INPUT; step++) {
+  for (let step = 0; step <= INPUT_ABOVE; step++) {
+    const place = await extentsOf(around);
+    if (place.height > HIGHEST_INPUT) return null;
     const [input, other] = await matchesIn(around, { roles: [...INPUTS, ...OTHERS], limit: 2 });
-    if (input) {
-      const role = await roleOf(input);
-      // The text drawn on a drop-down list is its value; other texts speak for themselves.
-      const isMeant = controlTypeOf(role) === 'ComboBox' || !(await textIn(part));
-      return !other && INPUTS.includes(role) && isMeant ? input : null;
-    }
+    if (input) return !other && (await isDrawnAs(part, input, place)) ? input : null;
     around = await parentOf(around);
   }
   return null;
+}
+
+async function isDrawnAs(part: Ref, input: Ref, around: PhysicalRect): Promise<boolean> {
+  const [role, text] = await Promise.all([roleOf(input), textIn(part)]);
+  if (SET_BY_CLICK.includes(role)) return !text && around.width <= WIDEST_SWITCH;
+  if (controlTypeOf(role) !== 'ComboBox') return false;
+  if (!text) return true;
+  // The text drawn on a list is its value, and one beside it speaks for itself.
+  const [own, drawn] = await Promise.all([extentsOf(input), extentsOf(part)]);
+  return isHidden(own) || !intersect(own, around) || intersect(own, drawn) !== null;
 }
 
 /** What the program itself says is at a point. */
