@@ -247,7 +247,13 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private setFocused(focused: boolean): void {
     if (focused === this.focused) return;
     this.focused = focused;
-    if (focused && !this.staysAway) this.raised = this.webContents.takeFocus();
+    if (focused && !this.staysAway) this.giveKeysToPage().catch(() => {});
+  }
+
+  private async giveKeysToPage(): Promise<void> {
+    this.raised = this.webContents.takeFocus();
+    await this.raised;
+    if (!(await this.webContents.getsKeys()) && this.focused) this.native?.renewFocus();
   }
 
   private get staysAway(): boolean {

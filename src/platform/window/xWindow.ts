@@ -18,6 +18,7 @@ const DECORATIONS_HINT = 2;
 const ICONIC = 3;
 const FROM_APPLICATION = 1;
 const REVERT_TO_PARENT = 2;
+const NONLINEAR = 3;
 /** Focus that moves within the window, or for the length of a grab, is no change for the person. */
 const PASSING_MODES = [1, 2];
 const INNER_DETAILS = [2, 5, 6, 7];
@@ -169,6 +170,16 @@ export class XWindow extends Emitter<XWindowEvents> {
   focus(): void {
     if (this.unmanaged) void this.takeFocus();
     else this.askManager('_NET_ACTIVE_WINDOW', [FROM_APPLICATION, 0, 0]);
+  }
+
+  /**
+   * The engine can miss that a window is back before it gets the keyboard, and its page would never get any key. Nobody
+   * else hears of this.
+   */
+  renewFocus(): void {
+    const { X, id } = this;
+    for (const name of ['FocusOut', 'FocusIn'])
+      X.SendEvent(id, 0, 0, { name, wid: id, detail: NONLINEAR, mode: 0 });
   }
 
   /** What the window manager does for the close button; works for windows that are not on the screen too. */
