@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { beforeAll, expect, test } from 'vitest';
 import { Desktop } from '../../../test/e2e/desktop';
 import { eventually } from '../../../test/support/eventually';
@@ -50,15 +51,20 @@ test('files are chosen by filter, with any name', async () => {
     filters: [{ name: 'Images', extensions: ['png', 'jpg'] }],
   });
   const find = async (label: string, type: string) => (await findElements(label, type, 1, 1000))[0];
+  // The dialog shows the way to the folder that is open.
+  const isOpen = async () => (await find(basename(folder), 'Button')) !== undefined;
   await eventually(async () => {
-    // The dialog shows the way to the folder that is open.
-    if (await find(basename(folder), 'Button')) return;
+    if (await isOpen()) return;
     // It forgets what is typed while it still reads the folder that it starts in.
     await answer('Choose images', 'ctrl+l', 'ctrl+a');
     await desktop.type(`${folder}/`);
-    await answer('Choose images', 'Return');
-    throw new Error('The folder does not open');
-  }, 1000);
+    // The first Return may only close the list of suggestions.
+    for (let press = 0; press < 2 && !(await isOpen()); press++) {
+      await answer('Choose images', 'Return');
+      await setTimeout(500);
+    }
+    expect(await isOpen()).toBe(true);
+  });
   const file = await eventually(async () => (await find('b.png', 'DataItem')) ?? Promise.reject());
   await desktop.click(centerOf(file.bounds));
   await answer('Choose images', 'ctrl+a', 'Return');
