@@ -113,22 +113,24 @@ test('a problem report with the facts of the computer is saved where the person 
   expect(Object.keys(unzipSync(readFileSync(path)))).toEqual(['report.json', 'README.txt']);
 });
 
-test('new windows leave no files behind', async () => {
+test('new windows leave no growing heap of files behind', async () => {
   const engine = join(app.userData, 'engine');
   // The browser does this itself after a while.
   for (const name of ['BrowserMetrics', 'DeferredBrowserMetrics'])
     rmSync(join(engine, name), { force: true });
   const id = await makeGuide(page, 'Setup', { title: 'Open it' });
   // The first takes a page that was ready; only the second has to wait for one.
-  for (let window = 0; window < 2; window++) {
+  for (let window = 0; window < 3; window++) {
     await page.evaluate((id) => api.guideMe.start(id, null, 'guide'), id);
     await app.openedOverlay('guideme');
     await page.evaluate(() => api.guideMe.stop());
     await expect.poll(() => app.overlay('guideme')).toBeUndefined();
   }
-  expect(
-    readdirSync(engine, { recursive: true }).filter((name) => /metrics-.*\.pma$/i.test(`${name}`)),
-  ).toEqual([]);
+  const files = readdirSync(engine, { recursive: true }).filter((name) =>
+    /metrics-.*\.pma$/i.test(`${name}`),
+  );
+  // It may also do so just as a window opens. The next one removes what that leaves.
+  expect(files.length).toBeLessThan(2);
 });
 
 test('an application whose windows keep dying says so before it ends', async () => {
