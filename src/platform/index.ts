@@ -7,7 +7,6 @@ export { dialog } from './desktop/dialog';
 export { globalShortcut } from './desktop/globalShortcut';
 export { safeStorage } from './desktop/safeStorage';
 export { screen } from './desktop/screen';
-export { isScreenLocked } from './desktop/screenLock';
 export { shell } from './desktop/shell';
 export { Tray } from './desktop/tray';
 export { desktopCapturer } from './desktopCapturer';

@@ -326,8 +326,6 @@ export interface TrayOptions {
   toolTip: string;
   menu: MenuItem[];
   onClick: () => void;
-  /** The panel that had the icon is gone, perhaps only to start again. */
-  onPanelGone: () => void;
 }
 
 export interface Tray {

@@ -29,12 +29,8 @@ export class Panel {
     const panel = new Panel(dbus.sessionBus({ busAddress: desktop.env.DBUS_SESSION_BUS_ADDRESS }));
     panel.bus.export('/StatusNotifierWatcher', panel.watcher);
     await panel.bus.requestName(WATCHER, 0);
-    whenFileEnds(() => panel.end());
+    whenFileEnds(() => panel.bus.disconnect());
     return panel;
-  }
-
-  end(): void {
-    this.bus.disconnect();
   }
 
   /** The menu of the icon that came last. */

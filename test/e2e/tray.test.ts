@@ -12,12 +12,6 @@ let page: Page;
 
 const route = () => new URL(page.url()).hash;
 
-async function closeWindow() {
-  await desktop.toWindow('Dovra', 'windowactivate', '--sync');
-  await desktop.press('alt+F4');
-  await expect.poll(() => desktop.windows()).not.toContain('Dovra');
-}
-
 beforeAll(async () => {
   desktop = await Desktop.start();
   panel = await Panel.start(desktop);
@@ -33,20 +27,18 @@ test('a new guide can be asked for before the window has loaded', async () => {
 
 test('closing the window hides it while the tray icon keeps the application', async () => {
   await page.evaluate(() => api.settings.update({ general: { closeToTray: true } }));
-  await closeWindow();
+  const close = async () => {
+    await desktop.toWindow('Dovra', 'windowactivate', '--sync');
+    await desktop.press('alt+F4');
+    await expect.poll(() => desktop.windows()).not.toContain('Dovra');
+  };
+  await close();
   await panel.choose('Check for updates');
   await expect.poll(() => desktop.windows()).toContain('Dovra');
   await expect.poll(route).toBe('#/settings?tab=data');
   await page.getByRole('tab', { name: 'Data & about', selected: true }).waitFor();
   await desktop.screenshot('check-for-updates');
-  await closeWindow();
-});
-
-test('the window comes back when the panel with the icon ends for good', async () => {
-  panel.end();
-  await expect.poll(() => desktop.windows()).toContain('Dovra');
-  panel = await Panel.start(desktop);
-  await eventually(() => panel.menu());
+  await close();
 });
 
 test('the icon goes and comes with its setting', async () => {

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { app, BrowserWindow, ipcMain, isScreenLocked, nativeTheme, session } from '@platform';
+import { app, BrowserWindow, ipcMain, nativeTheme, session } from '@platform';
 import { DROPPED_FILE } from '@shared/api';
 import type { AppSettings } from '@shared/settings';
 import { broadcast } from '../broadcast';
@@ -10,7 +10,6 @@ import { guardSession, isAppUrl } from '../security';
 import { appOperations } from '../service/app';
 import { updateOperations } from '../service/updates';
 import { AppTray } from '../tray';
-import { panelWait } from '../tray/panelWait';
 import { TrayCapture } from '../tray/trayCapture';
 import { UpdateService } from '../updates';
 import { readPolicy } from '../updates/policy';
@@ -22,6 +21,9 @@ import { installQuitHooks } from './quitting';
 import { showStartupNotices } from './startupNotices';
 import { startTimers } from './timers';
 import { createServices } from './wiring';
+
+/** At sign-in, the panel may start later than this. */
+const PANEL_MS = 10_000;
 
 /** From the library on disk to the running application. */
 export async function startCore(): Promise<void> {
@@ -58,11 +60,6 @@ export async function startCore(): Promise<void> {
     },
   };
   const show = () => showMain(windowUses);
-  const waitForPanel = panelWait({
-    isUnseen: () => !tray.visible && run.mainWindow?.isVisible() === false,
-    isScreenLocked,
-    show,
-  });
   const tray = new AppTray(appIconPath(), {
     open: show,
     capture() {
@@ -76,7 +73,6 @@ export async function startCore(): Promise<void> {
       updates.check();
     },
     quit: () => app.quit(),
-    panelGone: waitForPanel,
   });
 
   function applyDesktop({ general }: AppSettings): void {
@@ -84,6 +80,13 @@ export async function startCore(): Promise<void> {
     else tray.hide();
     if (app.isPackaged) app.setLoginItem(general.startWithWindows, ['--hidden']);
     nativeTheme.themeSource = general.theme;
+  }
+
+  /** On a desktop without a panel, nothing else would tell the person that it runs. */
+  function showUnlessInTray(): void {
+    setTimeout(() => {
+      if (!tray.visible && run.mainWindow?.isVisible() === false) show();
+    }, PANEL_MS);
   }
 
   const { api, capture, guideMe, backups, sync, scan } = createServices({
@@ -107,7 +110,7 @@ export async function startCore(): Promise<void> {
   const hidden = app.args.includes('--hidden') && general().tray;
   const window = openMainWindow(windowUses, hidden);
   applyDesktop(settings.get());
-  if (hidden) waitForPanel();
+  if (hidden) showUnlessInTray();
   updates.start();
   showStartupNotices(window, startupNotice, restoreError);
 

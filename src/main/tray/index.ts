@@ -5,7 +5,6 @@ interface TrayActions {
   capture: () => void;
   checkUpdates: () => void;
   quit: () => void;
-  panelGone: () => void;
 }
 
 /** The icon in the notification area and its menu. */
@@ -23,7 +22,7 @@ export class AppTray {
 
   show(): void {
     if (this.tray) return;
-    const { open, capture, checkUpdates, quit, panelGone } = this.actions;
+    const { open, capture, checkUpdates, quit } = this.actions;
     this.tray = new Tray({
       icon: this.iconPath,
       toolTip: 'Dovra',
@@ -36,7 +35,6 @@ export class AppTray {
         { label: 'Quit Dovra', click: quit },
       ],
       onClick: open,
-      onPanelGone: panelGone,
     });
   }
 

@@ -19,7 +19,6 @@ test('the icon stands in panels of both kinds, and goes when it is taken away', 
       { label: 'Quit', click: () => clicks.push('quit') },
     ],
     onClick: () => clicks.push('icon'),
-    onPanelGone: () => clicks.push('panel gone'),
   });
   expect(tray.isShown).toBe(false);
   const old = desktop.program('trayer', ...trayer);
@@ -36,7 +35,6 @@ test('the icon stands in panels of both kinds, and goes when it is taken away', 
 
   old.kill();
   await expect.poll(() => tray.isShown).toBe(false);
-  expect(clicks.at(-1)).toBe('panel gone');
   const panel = await Panel.start(desktop);
   await expect.poll(() => tray.isShown).toBe(true);
   await eventually(() => panel.menu());

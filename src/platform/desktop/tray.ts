@@ -47,24 +47,18 @@ export class Tray implements TrayIcon {
 
   private show(icon: ShowIcon): void {
     this.hide?.();
-    this.setShown(false);
+    this.isShown = false;
     if (this.destroyed) {
       this.stopWatching();
       return;
     }
     let isCurrent = true;
     const remove = icon(this.options, (taken) => {
-      if (isCurrent) this.setShown(taken);
+      if (isCurrent) this.isShown = taken;
     });
     this.hide = () => {
       isCurrent = false;
       remove();
     };
-  }
-
-  private setShown(shown: boolean): void {
-    const isGone = this.isShown && !shown;
-    this.isShown = shown;
-    if (isGone) this.options.onPanelGone();
   }
 }
