@@ -1,5 +1,6 @@
-import { copyFile, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { clipboard, dialog } from '@platform';
+import { writeWhole } from '../export/files';
 import { run } from '../run';
 
 /** How pictures come in from the person's files and clipboard, and go out to them. */
@@ -42,7 +43,7 @@ export const pictureIo: Omit<PictureIo, 'screenshot'> = {
       title: 'Save image',
       defaultPath: suggestedName,
     });
-    if (target) await copyFile(path, target);
+    if (target) await writeWhole(target, await readFile(path));
     return target !== null;
   },
 };

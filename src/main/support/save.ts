@@ -1,6 +1,7 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ProblemReport, ReportImage } from '@shared/support';
+import { writeWhole } from '../export/files';
 import { prepareSupportReport } from './report';
 
 /** Asks the person where a file of this name goes; null when cancelled. */
@@ -16,6 +17,6 @@ export async function writeReport(
   const folder = process.env.VANTORELLE_EXPORT_DIR;
   if (folder) mkdirSync(folder, { recursive: true });
   const path = folder ? join(folder, name) : await choose(name);
-  if (path) writeFileSync(path, archive);
+  if (path) await writeWhole(path, archive);
   return path || null;
 }
