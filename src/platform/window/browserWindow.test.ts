@@ -66,13 +66,30 @@ test('a window that has to go again as soon as it is back stays away', async () 
   await eventually(() => expect(window.isFocused()).toBe(true));
   for (let round = 0; round < 5; round++) {
     window.minimize();
-    // The engine may still be raising it.
+    // What brought it back may still be at work.
     await setTimeout(300);
     await eventually(() => expect(window.isMinimized()).toBe(true));
     window.restore();
     await eventually(() => expect(window.isFocused()).toBe(true), 1);
   }
   window.destroy();
+});
+
+test('a window that gets the keyboard stays under the others', async () => {
+  const place = { x: 100, y: 100 };
+  const below = await EnginePage.open(desktop, place);
+  await eventually(() => expect(below.window.isFocused()).toBe(true));
+  await below.run(() => {
+    document.title = 'Below';
+  });
+  const above = await EnginePage.open(desktop, place);
+  await eventually(() => expect(above.window.isFocused()).toBe(true));
+  // As on a desktop where the keyboard follows the pointer.
+  await desktop.toWindow('Below', 'windowfocus', '--sync');
+  await eventually(async () => expect(await below.run(() => document.hasFocus())).toBe(true));
+  await setTimeout(300);
+  expect((await desktop.windows())[0]).toBe('Test page');
+  for (const { window } of [below, above]) window.destroy();
 });
 
 test('a page that holds unsaved work keeps its window open', async () => {

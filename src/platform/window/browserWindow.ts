@@ -10,8 +10,6 @@ import { XWindow } from './xWindow';
 const DEFAULT_SIZE = { width: 800, height: 600 };
 /** A page that paints nothing but its background never reports a first paint. */
 const BARE_PAGE_MS = 150;
-/** The window manager may tell this much later than the engine that a window was raised. */
-const LATE_RAISE_MS = 250;
 
 let lastId = 0;
 const windows = new Set<BrowserWindow>();
@@ -32,9 +30,6 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private visible: boolean;
   private activates = true;
   private minimized = false;
-  /** The engine raises a window to give its page the keyboard, and may do so after the window was sent away. */
-  private raised: Promise<void> = Promise.resolve();
-  private staysAwayUntil = 0;
   private focused = false;
   private destroyed = false;
   private ready = false;
@@ -71,7 +66,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     if (!this.visible) return;
     this.visible = false;
     this.native?.hide();
-    this.setFocused(false);
+    this.focused = false;
   }
 
   focus(): void {
@@ -105,10 +100,6 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   }
 
   minimize(): void {
-    this.staysAwayUntil = Infinity;
-    void this.raised.then(() => {
-      this.staysAwayUntil = Math.min(this.staysAwayUntil, Date.now() + LATE_RAISE_MS);
-    });
     this.native?.minimize();
   }
 
@@ -213,10 +204,11 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     native.on('moved', (bounds) => {
       this.bounds = bounds;
     });
-    native.on('focus', (focused) => this.setFocused(focused));
+    native.on('focus', (focused) => {
+      this.focused = focused;
+    });
     native.on('minimized', (minimized) => {
       this.minimized = minimized;
-      if (!minimized && this.staysAway) native.minimize();
     });
     native.setBounds(this.bounds);
     if (this.shape) native.setShape(this.shape);
@@ -229,7 +221,6 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     this.visible = true;
     // The window manager tells it later, and somebody may ask before.
     this.minimized = false;
-    this.staysAwayUntil = 0;
     this.activates = activate;
     this.showNative();
   }
@@ -242,22 +233,6 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     if (this.ready || this.destroyed) return;
     this.ready = true;
     this.emit('ready-to-show');
-  }
-
-  private setFocused(focused: boolean): void {
-    if (focused === this.focused) return;
-    this.focused = focused;
-    if (focused && !this.staysAway) this.giveKeysToPage().catch(() => {});
-  }
-
-  private async giveKeysToPage(): Promise<void> {
-    this.raised = this.webContents.takeFocus();
-    await this.raised;
-    if (!(await this.webContents.getsKeys()) && this.focused) this.native?.renewFocus();
-  }
-
-  private get staysAway(): boolean {
-    return Date.now() < this.staysAwayUntil;
   }
 }
 

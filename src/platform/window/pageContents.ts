@@ -57,16 +57,6 @@ const gone = () => new Error('The window was closed');
 
 let lastId = 0;
 
-const KEYBOARD_IS_HERE = `new Promise((answer) => {
-  const start = Date.now();
-  const look = () => {
-    const isLate = Date.now() - start > 300;
-    if (document.hasFocus() || isLate) answer(document.hasFocus());
-    else setTimeout(look, 20);
-  };
-  look();
-})`;
-
 /** The page of one window. It outlives the engine: after a restart it is attached anew. */
 export class PageContents extends Emitter<Events> implements WebContents {
   readonly id = ++lastId;
@@ -114,21 +104,6 @@ export class PageContents extends Emitter<Events> implements WebContents {
   send(channel: string, payload?: unknown): void {
     for (const { frameId, channel: bridge } of this.channels.values())
       if (frameId === this.mainFrame) bridge.sendEvent(channel, payload);
-  }
-
-  /** A window that was minimised gets the keyboard back, but its page does not without this. */
-  async takeFocus(): Promise<void> {
-    await this.session?.send('Page.bringToFront').catch(() => {});
-  }
-
-  /** Whether what is typed goes to the page, which it does a moment after its window has the keyboard. */
-  async getsKeys(): Promise<boolean> {
-    const answer = await this.session?.send('Runtime.evaluate', {
-      expression: KEYBOARD_IS_HERE,
-      awaitPromise: true,
-      returnByValue: true,
-    });
-    return answer?.result.value;
   }
 
   ignoreInput(ignore: boolean): void {

@@ -78,6 +78,8 @@ export class XWindow extends Emitter<XWindowEvents> {
   private ownShapeChanges = 0;
   private backdrop: Backdrop | null = null;
   private focused = false;
+  /** It shows again. The engine gives its page no keys then until the window gets the keyboard once more. */
+  private isBack = false;
   /** Who had the keyboard before an unmanaged window took it: nobody else gives it back. */
   private focusedBefore = 0;
   /** The window manager has nothing to say about it: it stands exactly where it is put. */
@@ -172,11 +174,8 @@ export class XWindow extends Emitter<XWindowEvents> {
     else this.askManager('_NET_ACTIVE_WINDOW', [FROM_APPLICATION, 0, 0]);
   }
 
-  /**
-   * The engine can miss that a window is back before it gets the keyboard, and its page would never get any key. Nobody
-   * else hears of this.
-   */
-  renewFocus(): void {
+  /** Tells the engine alone that the window has lost the keyboard and got it again. */
+  private renewFocus(): void {
     const { X, id } = this;
     for (const name of ['FocusOut', 'FocusIn'])
       X.SendEvent(id, 0, 0, { name, wid: id, detail: NONLINEAR, mode: 0 });
@@ -314,6 +313,7 @@ export class XWindow extends Emitter<XWindowEvents> {
     )
       this.keepShape();
     if (event.wid !== this.id && event.wid1 !== this.id) return;
+    if (event.name === 'MapNotify') this.isBack = true;
     if (['ConfigureNotify', 'MapNotify', 'ReparentNotify'].includes(event.name)) void this.reportBounds();
     if (event.name === 'PropertyNotify' && event.atom === this.atoms._NET_WM_ICON) this.keepIcon();
     if (event.name === 'PropertyNotify' && event.atom === this.atoms._NET_WM_STATE)
@@ -321,6 +321,8 @@ export class XWindow extends Emitter<XWindowEvents> {
     if (event.name === 'FocusIn' || event.name === 'FocusOut') {
       if (PASSING_MODES.includes(event.mode) || INNER_DETAILS.includes(event.detail)) return;
       this.focused = event.name === 'FocusIn';
+      if (this.focused && this.isBack) this.renewFocus();
+      this.isBack = false;
       this.emit('focus', this.focused);
     }
   };
