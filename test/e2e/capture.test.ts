@@ -7,6 +7,7 @@ import { centerOf, growRect } from '@shared/rects';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { connectX11 } from '../../src/platform/x11/connection';
 import { App } from './app';
 import { Desktop } from './desktop';
 import { filesHolding } from './filesHolding';
@@ -109,6 +110,25 @@ test('what is done in another program becomes steps that show the screen of that
   const blurs = async () =>
     (await steps()).map((step) => step.annotations.filter(isBlur).map(({ reason }) => reason));
   await expect.poll(blurs, READING).toEqual([['email'], ['email'], ['email']]);
+});
+
+test('the window that comes back keeps the keyboard', async () => {
+  const { X } = await connectX11();
+  const window = Number(await desktop.xdotool('search', '--name', '^Dovra$'));
+  const changes: string[] = [];
+  X.ChangeWindowAttributes(window, { eventMask: X.eventMask.FocusChange });
+  X.on('event', ({ name, wid, mode }) => {
+    if (wid === window && name.startsWith('Focus') && mode === 0) changes.push(name);
+  });
+  for (let round = 0; round < 3; round++) {
+    await capture();
+    await desktop.waitForFocus('Customers');
+    changes.length = 0;
+    await finish();
+    await expect.poll(() => app.overlay('control')).toBeUndefined();
+    await desktop.waitForFocus('Dovra');
+    expect(changes).toEqual(['FocusIn']);
+  }
 });
 
 test('sensitive text that was typed is kept nowhere', async () => {

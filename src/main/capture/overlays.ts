@@ -63,6 +63,8 @@ export class CaptureOverlays {
   close(): void {
     const { bar } = this;
     this.bar = null;
+    // While it shows, the engine gives it the keyboard to ask whether it may close.
+    bar?.hide();
     bar?.close();
     this.closeFrame();
   }
