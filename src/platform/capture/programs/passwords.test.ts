@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Ref } from './bus';
 import { describeElement } from './element';
 import { lookForPasswords, shownPasswordsIn } from './passwords';
-import { bits, ROLE, STATE } from './roles';
+import { bits, RELATION, ROLE, STATE } from './roles';
 
 const ROOT = '/org/a11y/atspi/accessible/root';
 const NOTHING = '/org/a11y/atspi/null';
@@ -15,6 +15,8 @@ interface Part {
   bounds: number[];
   id?: string;
   isLong?: boolean;
+  /** What is tied to it. */
+  label?: string;
   /** Browsers keep a page for the way back, which still says where it was. */
   isLeft?: boolean;
 }
@@ -46,7 +48,7 @@ vi.mock('./bus', () => {
       GetAttributes:
         method === 'Document.GetAttributes' ? { URI: `file:///${path}` } : { id: part?.id ?? '' },
       GetInterfaces: [],
-      GetRelationSet: [],
+      GetRelationSet: part?.label ? [[RELATION.labelledBy, [ref(part.label)]]] : [],
       GetChildren: program === 'registry' ? [ref(ROOT)] : children.map(ref),
       ChildCount: children.length,
       Name: part?.name,
@@ -99,6 +101,19 @@ it.each([
   browser.parts[page] = PAGE;
   browser.parts.shown = { above: page, name, role: ROLE.text, bounds: [100, y, 200, 20], id, isLong };
   expect(await describeElement(ref('shown'), placement)).toMatchObject({ controlType: 'Edit', isPassword });
+});
+
+it('knows the next question in the place of a password by the label that is tied to it', async () => {
+  const field = { above: 'page', name: '', bounds: [100, 100, 200, 20] };
+  const label = { above: 'page', role: ROLE.label, bounds: [20, 100, 60, 20] };
+  browser.parts.Key = { ...field, role: ROLE.passwordText, label: 'before' };
+  browser.parts.before = { ...label, name: 'Key' };
+  await lookForPasswords(window);
+  delete browser.parts.Key;
+  browser.parts.after = { ...label, name: 'Town' };
+  browser.parts.next = { ...field, role: ROLE.text, label: 'after' };
+  expect(await shownPasswordsIn(window)).toEqual([]);
+  expect(await describeElement(ref('next'), placement)).toMatchObject({ label: 'Town', isPassword: false });
 });
 
 it.each([

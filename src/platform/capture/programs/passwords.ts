@@ -9,6 +9,7 @@ import type { NativeElement } from '../types';
 import { processOf, type Ref, read } from './bus';
 import { extentsOf, isShown } from './extents';
 import { type Frame, frameOf } from './frame';
+import { tiedLabel } from './ownWord';
 import { type Placement, toProgram, toScreen } from './placement';
 import { smallestAt } from './pointing';
 import { FIELD_ROLES, hasState, ROLE, STATE } from './roles';
@@ -62,11 +63,14 @@ export async function lookForPasswords(window: DesktopWindow): Promise<void> {
 async function remember(ref: Ref, placement: Placement): Promise<void> {
   // A click may take the field away at any moment.
   const page = pageAround(ref).catch(() => null);
-  const [name, told] = await Promise.all([nameOf(ref), extentsOf(ref)]);
+  const [name, told] = await Promise.all([calledOf(ref), extentsOf(ref)]);
   if (told.width <= 0) return;
   const others = hidden.filter((one) => !sameRef(one.ref, ref));
   hidden = [...others, { ref, name, bounds: toScreen(placement, told), page }].slice(-MOST_KEPT);
 }
+
+/** GTK's fields have no names of their own. */
+const calledOf = async (ref: Ref) => (await nameOf(ref)) || tiedLabel(ref);
 
 async function pageAround(ref: Ref): Promise<Ref | null> {
   for await (const above of ancestorsOf(ref)) if ((await roleOf(above)) === ROLE.documentWeb) return above;
@@ -138,7 +142,7 @@ async function noteFieldInPlace(frame: Frame, one: Hidden): Promise<void> {
   const at = toProgram(frame.placement, centerOf(one.bounds));
   const ref = await smallestAt(frame.ref, at, { roles: FIELD_ROLES });
   if (!ref) return;
-  const [label, bounds] = await Promise.all([nameOf(ref), extentsOf(ref)]);
+  const [label, bounds] = await Promise.all([calledOf(ref), extentsOf(ref)]);
   if (await isReplaced(one, ref, label, toScreen(frame.placement, bounds))) notePasswordField(ref);
 }
 
