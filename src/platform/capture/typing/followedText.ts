@@ -16,6 +16,8 @@ export interface Reading {
 
 /** In place of a character, for a key that takes letters away. */
 export const ERASED = '\b';
+/** The same for a key that pastes. */
+export const PASTED = '\u0016';
 
 /** What a field held at one moment. */
 export interface Content {

@@ -210,6 +210,11 @@ it.each([
     ['Name: Adaxy'],
   ],
   [
+    'a paste into a field that does not tell of the keyboard',
+    'focus Bold, rest, click Town, enter Town, ctrl v, show Rome, wait, press tab',
+    ['Town: Rome'],
+  ],
+  [
     'a key that is heard after its answer',
     'type rome, show rome, focus Name, wait, press tab, wait, type xy, show xy, press tab',
     ['Town: rome', 'Name: Adaxy'],

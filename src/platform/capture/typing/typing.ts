@@ -13,7 +13,7 @@ import { within } from '../within';
 import type { EndKey, Entry } from './entry';
 import { type EntryResult, resultOf, showsText, tailOf, WITHOUT_TEXT } from './entryResult';
 import { FieldPlaces } from './fieldPlaces';
-import { ERASED, KEY_LAG_MS } from './followedText';
+import { ERASED, KEY_LAG_MS, PASTED } from './followedText';
 import { Keyboard, type Stroke } from './keyboard';
 import { KEY } from './keysyms';
 import { MaskedFields } from './maskedFields';
@@ -41,11 +41,16 @@ const CHOOSERS: readonly number[] = [KEY.up, KEY.down, KEY.pageUp, KEY.pageDown]
 const erases = (stroke: Stroke) =>
   stroke.kind === 'command' && (ERASERS.includes(stroke.sign) || (stroke.isCtrl && stroke.letter === 'x'));
 
+const pastes = (stroke: Stroke) =>
+  stroke.kind === 'command' && (stroke.sign === KEY.insert || (stroke.isCtrl && stroke.letter === 'v'));
+
 /** Whether it changes a text, as far as keys can tell. */
-function changesText(stroke: Stroke): boolean {
-  if (stroke.kind !== 'command') return stroke.kind === 'text';
-  const { sign, letter, isCtrl } = stroke;
-  return erases(stroke) || sign === KEY.insert || (isCtrl && letter === 'v');
+const changesText = (stroke: Stroke) => stroke.kind === 'text' || erases(stroke) || pastes(stroke);
+
+/** The character that it writes, or what stands for one. */
+function typedBy(stroke: Stroke): string {
+  if (stroke.kind === 'text') return stroke.text;
+  return erases(stroke) ? ERASED : pastes(stroke) ? PASTED : '';
 }
 
 /** Gathers keys into entries. */
@@ -139,7 +144,7 @@ export class Typing {
     if (stroke.kind === 'modifier') return null;
     const left = this.takeLeft();
     const { current } = this.focus;
-    this.focus.typed = stroke.kind === 'text' ? stroke.text : erases(stroke) ? ERASED : '';
+    this.focus.typed = typedBy(stroke);
     const isTerminal = this.terminals.is(current);
     const endKey = stroke.kind === 'command' && !stroke.isCtrl ? END_KEYS.get(stroke.sign) : undefined;
     if (endKey && left) {
