@@ -197,6 +197,8 @@ async function resultInTerminal(
     typed && commandIn(typed, line),
     uses.places.elementOf(holder),
   ]);
+  // A program that reads lines without a prompt only moves the caret, and no terminal tells of that.
+  uses.terminals.refresh(holder);
   const field = element && { element, text: null };
   // Keys that rule a pager or an editor do not show either.
   const secret = command === null && endKey === 'enter';

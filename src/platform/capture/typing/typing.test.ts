@@ -240,6 +240,11 @@ it.each([
     ['Letter: hi'],
   ],
   [
+    'what a program reads without a prompt',
+    'focus Shell, rest, type cat, show cat, rest, press enter, fill $cat\n, rest, type hi, show hi, rest, press enter',
+    ['Shell: cat', 'Shell: hi'],
+  ],
+  [
     'a command that writes on and on',
     'focus Shell, rest, type make, show make, rest, press enter, flood |',
     ['Shell: make'],
