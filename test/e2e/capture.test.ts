@@ -131,6 +131,19 @@ test('the window that comes back keeps the keyboard', async () => {
   }
 });
 
+test('a title that is still being typed on the control bar is kept', async () => {
+  const typed = ['First', 'Second', 'Third', 'Fourth'];
+  for (const [index, title] of typed.entries()) {
+    const bar = await capture();
+    await page.evaluate(() => api.capture.captureNow());
+    await expect.poll(steps).toHaveLength(index + 1);
+    await bar.getByRole('textbox', { name: 'Latest step title' }).fill(title);
+    await finish();
+    await expect.poll(() => app.overlay('control')).toBeUndefined();
+  }
+  await expect.poll(titles).toEqual(typed);
+});
+
 test('sensitive text that was typed is kept nowhere', async () => {
   await capture();
   // Nobody types before the field shows that it has the keyboard.

@@ -4,7 +4,9 @@ import { type ComponentProps, useEffect, useState } from 'react';
 import { CommitInput } from '@/components/CommitField';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
+import { leavePage } from '@/lib/pageExit';
 import { useApiEvent } from '@/lib/useApiEvent';
+import { useWindowEvent } from '@/lib/useWindowEvent';
 import { send } from './send';
 import './controlBar.css';
 
@@ -12,6 +14,7 @@ import './controlBar.css';
 export function ControlBar() {
   const [state, setState] = useState(idleCaptureState);
   useApiEvent('capture-state', setState);
+  useWindowEvent('pagehide', leavePage);
   useEffect(() => {
     document.title = 'Dovra capture';
     send(api.capture.state().then(setState));
