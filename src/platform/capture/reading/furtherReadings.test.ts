@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { SENSITIVE_KINDS } from '../../../shared/sensitive';
 import { findSensitiveAreas, TEXT_PAD } from '../../../shared/sensitive/textAreas';
 import type { RecognizedLine } from '../types';
-import { furtherReadings, piecesOf } from './furtherReadings';
+import { furtherReadings } from './furtherReadings';
 
 function line(text: string) {
   const words = Array.from(text.matchAll(/\S+/g), ({ 0: word, index }) => ({
@@ -278,21 +278,6 @@ test.each([
   const places = found.flatMap(({ text, words }) => (text === value ? words : []));
   expect(new Set(places.map(({ y }) => y))).toEqual(new Set(rows));
 });
-
-test('a key before its host is not read in pieces, which would hide the host', () => {
-  expect(piecesOf(line('1bfb3c5ec6e970a28e1fdf55128f04588b08d49d@git.example.com'))).toEqual([]);
-});
-
-test.each(['kim.moreau@northwind.com', '2001:db8:ad36:11::9:25c0'])(
-  'each piece of “%s” is read as the whole word',
-  (value) => {
-    const pieces = piecesOf(line(`Mail ${value}`));
-    expect(new Set(pieces.map(({ text }) => text))).toEqual(new Set([value]));
-    const places = pieces.map(({ words }) => words[0]!);
-    expect(places.map(({ x }) => x)).toEqual([30, 48, 66, 84, 102, 120, 138, 156]);
-    expect(places.every(({ width }) => width === 18)).toBe(true);
-  },
-);
 
 test.each([
   ['it is 594-', '15-1747 today', '594-15-1747'],

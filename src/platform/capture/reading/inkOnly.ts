@@ -1,77 +1,34 @@
+import sharp from 'sharp';
+
 const TILE = 24;
-const CONTRAST = 1.5;
-/** Fewer rows or columns of one colour are a rule or the strokes of letters, not a background. */
-const THINNEST_BAND = 10;
-/** Neighbouring lines of one background differ by no more, be it a gradient. */
-const SHADE = 8;
-const NONE = -1000;
+/** Less contrast is that of shadows and noise. */
+const FAINTEST = 24;
 
-/** The rows of a picture, or its columns. */
-interface Axis {
-  length: number;
-  /** From one pixel to the next along it, in the buffer. */
-  step: number;
-}
-
-/** How far each pixel is from the commonest grey around it, as dark on white. */
-export function inkOnly(grey: Buffer, width: number, height: number): Buffer {
-  const [x, y] = [
-    { length: width, step: 1 },
-    { length: height, step: width },
-  ];
-  const tiles = tilePapers(grey, width, height);
-  const paper = Buffer.from(tiles);
-  paintBands(grey, tiles, paper, y, x);
-  paintBands(grey, tiles, paper, x, y);
+/**
+ * What stands out from its background, as dark on white. Pale print gets as dark as any other. `surroundings` is the
+ * size of the square around a pixel that tells its background.
+ */
+export async function inkOnly(grey: Buffer, width: number, height: number, surroundings: number) {
+  const raw = { width, height, channels: 1 } as const;
+  // A median drops the letters, but keeps the edges between two backgrounds.
+  const size = Math.min(surroundings, width, height);
+  const paper = await sharp(grey, { raw }).median(size).toColourspace('b-w').raw().toBuffer();
+  const contrast = (at: number) => Math.abs(grey[at]! - paper[at]!);
   const ink = Buffer.allocUnsafe(width * height);
-  for (let at = 0; at < ink.length; at++)
-    ink[at] = Math.max(0, 255 - Math.abs(grey[at]! - paper[at]!) * CONTRAST);
-  return ink;
-}
-
-function tilePapers(grey: Buffer, width: number, height: number): Buffer {
-  const papers = Buffer.allocUnsafe(width * height);
   for (let top = 0; top < height; top += TILE) {
     const bottom = Math.min(height, top + TILE);
     for (let left = 0; left < width; left += TILE) {
       const right = Math.min(width, left + TILE);
-      const counts = new Uint16Array(256);
+      let strongest = FAINTEST;
       for (let y = top; y < bottom; y++) {
-        for (let x = left; x < right; x++) counts[grey[y * width + x]!]!++;
+        for (let at = y * width + left; at < y * width + right; at++)
+          strongest = Math.max(strongest, contrast(at));
       }
-      const paper = counts.indexOf(Math.max(...counts));
-      for (let y = top; y < bottom; y++) papers.fill(paper, y * width + left, y * width + right);
+      for (let y = top; y < bottom; y++) {
+        for (let at = y * width + left; at < y * width + right; at++)
+          ink[at] = 255 - (255 * contrast(at)) / strongest;
+      }
     }
   }
-  return papers;
-}
-
-/** A tile may hold a second background: a title bar above a toolbar, a gradient, the edge of a window. */
-function paintBands(grey: Buffer, tiles: Buffer, paper: Buffer, along: Axis, across: Axis): void {
-  const counts = new Uint8Array(256);
-  const bands = new Int16Array(across.length + 1).fill(NONE);
-  for (let first = 0; first < along.length; first += TILE) {
-    const end = Math.min(along.length, first + TILE);
-    const [from, to] = [Math.max(0, first - TILE), Math.min(along.length, end + TILE)];
-    for (let line = 0; line < across.length; line++) {
-      const origin = line * across.step;
-      let most = 0;
-      counts.fill(0);
-      for (let at = from; at < to; at++) {
-        const value = grey[origin + at * along.step]!;
-        if (++counts[value]! > counts[most]!) most = value;
-      }
-      const tile = tiles[origin + first * along.step]!;
-      const needed = Math.max(most === tile ? 0 : 2 * counts[tile]!, (to - from) / 5);
-      bands[line] = counts[most]! > needed ? most : NONE;
-    }
-    for (let line = 1, start = 0; line <= across.length; line++) {
-      if (bands[line] !== NONE && Math.abs(bands[line]! - bands[line - 1]!) <= SHADE) continue;
-      for (let own = start; bands[own] !== NONE && line - start >= THINNEST_BAND && own < line; own++) {
-        if (bands[own] === tiles[own * across.step + first * along.step]) continue;
-        for (let at = first; at < end; at++) paper[own * across.step + at * along.step] = bands[own]!;
-      }
-      start = line;
-    }
-  }
+  return ink;
 }

@@ -142,7 +142,7 @@ export const startsKey = (text: string) => KEYS.some(([misread]) => text.search(
 const SHORTEST_TOKEN = 32;
 
 /** Whether this is no address, but a key before the host that it is for. Only the key is a secret. */
-export function isKeyForHost(text: string): boolean {
+function isKeyForHost(text: string): boolean {
   const key = text.slice(0, Math.max(0, text.indexOf('@')));
   return key.length >= SHORTEST_TOKEN || startsKey(key);
 }

@@ -1,6 +1,5 @@
 import sharp from 'sharp';
 import { inkOnly } from './inkOnly';
-import { clearSpellingWaves } from './spellingWaves';
 
 /** Above this a screen is dense enough for its letters to be read as they are. */
 const MOST_ENLARGED = 4_200_000;
@@ -12,7 +11,10 @@ const SMOOTHING = 1.3;
 const LONGEST_STROKE = 45;
 const LONGEST_STROKE_DENSE = 90;
 const INK = 225;
-const DARK = 128;
+
+/** At least twice the strokes of large print, and lower than a title bar. */
+const SURROUNDINGS = 13;
+const SURROUNDINGS_DENSE = 27;
 
 export interface Enlarged {
   png: Buffer;
@@ -28,7 +30,6 @@ export interface ReadablePicture {
   enlarged(kind: 'plain' | 'smooth'): Promise<Enlarged>;
   /** One byte a pixel. */
   grey: Buffer;
-  hasInk(x: number, y: number): boolean;
 }
 
 /**
@@ -39,15 +40,11 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
   const file = sharp(path);
   // The engine ignores the camera's note of the way up in WebP, and boxes must lie where pages show the text.
   const upright = (await file.metadata()).format === 'webp' ? file : file.autoOrient();
-  const image = upright.flatten({ background: '#fff' });
-  const [{ data, info }, colours] = await Promise.all([
-    image.clone().greyscale().raw().toBuffer({ resolveWithObject: true }),
-    image.toColourspace('srgb').raw().toBuffer(),
-  ]);
+  const image = upright.flatten({ background: '#fff' }).greyscale().raw();
+  const { data: grey, info } = await image.toBuffer({ resolveWithObject: true });
   const { width, height } = info;
-  const ink = inkOnly(data, width, height);
-  clearSpellingWaves(ink, colours, width);
   const dense = width * height > MOST_ENLARGED;
+  const ink = await inkOnly(grey, width, height, dense ? SURROUNDINGS_DENSE : SURROUNDINGS);
   const longest = dense ? LONGEST_STROKE_DENSE : LONGEST_STROKE;
   const enlarged = async (kind: 'plain' | 'smooth') => {
     const smooth = kind === 'smooth';
@@ -63,8 +60,7 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
       .toBuffer();
     return { png, scale };
   };
-  const hasInk = (x: number, y: number) => ink[y * width + x]! < DARK;
-  return { width, height, grey: data, enlarged, hasInk };
+  return { width, height, grey, enlarged };
 }
 
 function withoutRules(ink: Buffer, width: number, height: number, longest: number): Buffer {

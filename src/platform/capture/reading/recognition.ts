@@ -6,9 +6,8 @@ import { Turns } from '../turns';
 import type { OcrResult, RecognizedLine } from '../types';
 import { type BitmapFont, bitmapFonts } from './bitmapFonts';
 import { bitmapLines } from './bitmapText';
-import { furtherReadings, piecesOf } from './furtherReadings';
+import { furtherReadings } from './furtherReadings';
 import type { KnownValue } from './knownValues';
-import { type HasInk, withUnderscores } from './lostUnderscores';
 import { apartFrom, passedOver } from './passedOver';
 import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
 import { columnsOf, letterStarts, withinRow, withoutCursor } from './wordBoxes';
@@ -47,19 +46,18 @@ export class Recognition {
 
   private async read(path: string, thorough: boolean, known: readonly KnownValue[]): Promise<OcrResult> {
     const picture = await readablePicture(path);
-    const { width, height, enlarged, hasInk } = picture;
+    const { width, height, enlarged } = picture;
     const [first, second, exact] = await Promise.all([
-      this.linesBy(PSM.AUTO, enlarged('plain'), hasInk),
-      thorough ? this.linesBy(PSM.SPARSE_TEXT, enlarged('smooth'), hasInk) : undefined,
+      this.linesBy(PSM.AUTO, enlarged('plain')),
+      thorough ? this.linesBy(PSM.SPARSE_TEXT, enlarged('smooth')) : undefined,
       this.exactLines(picture),
     ]);
     const lines = [...apartFrom(first, exact), ...exact];
     if (!second) return { lines, width, height };
     const others = apartFrom(second, exact);
-    const extraLines = [...others, ...furtherReadings(lines, others, known)];
     return {
       lines: [...lines, ...passedOver(lines, others)],
-      extraLines: [...extraLines, ...extraLines.flatMap(piecesOf)],
+      extraLines: [...others, ...furtherReadings(lines, others, known)],
       width,
       height,
     };
@@ -70,7 +68,7 @@ export class Recognition {
     return (await this.fonts).flatMap((font) => bitmapLines(picture, font));
   }
 
-  private async linesBy(mode: PSM, picture: Promise<Enlarged>, hasInk: HasInk): Promise<RecognizedLine[]> {
+  private async linesBy(mode: PSM, picture: Promise<Enlarged>): Promise<RecognizedLine[]> {
     const starting = this.workers.get(mode) ?? startWorker();
     this.workers.set(mode, starting);
     starting.catch(() => this.workers.delete(mode));
@@ -83,7 +81,7 @@ export class Recognition {
     });
     const { data } = await worker.recognize(png, {}, { blocks: true, text: false });
     const lines = data.blocks?.flatMap((block) => block.paragraphs.flatMap((part) => part.lines)) ?? [];
-    return lines.flatMap((line) => toLines(line, scale, hasInk));
+    return lines.flatMap((line) => toLines(line, scale));
   }
 }
 
@@ -101,7 +99,7 @@ function startWorker(): Promise<Worker> {
 }
 
 /** Columns are lines of their own, or a number in one would run on into the next. */
-function toLines(line: Line, scale: number, hasInk: HasInk): RecognizedLine[] {
+function toLines(line: Line, scale: number): RecognizedLine[] {
   const boxed = line.words.filter(isText).map((word) => {
     const { x0, y0, x1, y1 } = withinRow(word, line);
     const text = withoutCursor(word.text.trim(), line.text);
@@ -115,7 +113,7 @@ function toLines(line: Line, scale: number, hasInk: HasInk): RecognizedLine[] {
       height: Math.round((y1 - y0) / scale),
     };
   });
-  return columnsOf(withUnderscores(boxed, hasInk)).map((words) => ({
+  return columnsOf(boxed).map((words) => ({
     text: words.map((word) => word.text).join(' '),
     words,
   }));
