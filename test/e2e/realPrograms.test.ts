@@ -202,6 +202,7 @@ test('secrets in a terminal’s small print and in its title bar are found', asy
     'Total 1,250,100,100',
   ];
   const shown = file('shown.txt', `${lines.join('\n')}\n`);
+  const secrets = ['eve@acme.io', ...lines.slice(0, -1)];
   const window = await open(
     'Secrets',
     'xterm',
@@ -216,19 +217,13 @@ test('secrets in a terminal’s small print and in its title bar are found', asy
   whenFileEnds(() => recognition.close());
   const picture = join(desktop.folder, 'terminal.png');
   await vi.waitFor(async () => {
-    await run('import', ['-window', String(window.handle), picture], { env: desktop.env });
+    await run('import', ['-frame', '-window', String(window.handle), picture], { env: desktop.env });
     const read = await recognition.recognize(picture, true);
     const areas = findSensitiveAreas(
       [...read.lines, ...read.extraLines!],
       ['email', 'phone', 'ip', 'secret', 'card'],
     );
-    expect(areas.map(({ text }) => text)).toEqual(expect.arrayContaining(lines.slice(0, -1)));
+    expect(areas.map(({ text }) => text)).toEqual(expect.arrayContaining(secrets));
     expect(areas.filter(({ text }) => text.includes('250'))).toEqual([]);
-  }, PATIENT);
-
-  await vi.waitFor(async () => {
-    const [places] = await boundsOfTexts(window, ['eve@acme.io'], false, LIMIT_MS);
-    expect(places).toHaveLength(1);
-    expect(places![0]!.width).toBeLessThan(110);
   }, PATIENT);
 });

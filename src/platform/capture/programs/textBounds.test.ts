@@ -49,9 +49,7 @@ it('leaves a text that wraps to OCR where letters have no places', async () => {
   const control = { x: 100, y: 50, width: 40, height: 32 };
   Object.assign(shown, { role: ROLE.static, control, range: { x: 0, y: 0, width: 0, height: 0 } });
   const text = { control: [':1.7', 'control'] as Ref, text: 'x'.repeat(LENGTH), start: 0 };
-  expect(
-    await boundsWithin(text, { start: 0, end: LENGTH }, { scale: 1, x: 0, y: 0 }, async () => null),
-  ).toEqual([]);
+  expect(await boundsWithin(text, { start: 0, end: LENGTH }, { scale: 1, x: 0, y: 0 })).toEqual([]);
 });
 
 it.each([
@@ -84,11 +82,6 @@ it.each([
 ])('finds a text in %s', async (_, program, place) => {
   Object.assign(shown, { control: CONTROL, text: { x: 120, y: 60 }, range: null, toolkit: base }, program);
   const text = { control: [':1.7', 'control'] as Ref, text: 'x'.repeat(LENGTH), start: 0 };
-  const found = await boundsWithin(
-    text,
-    { start: 0, end: LENGTH },
-    { scale: 1, x: 0, y: 0 },
-    async () => null,
-  );
+  const found = await boundsWithin(text, { start: 0, end: LENGTH }, { scale: 1, x: 0, y: 0 });
   expect(found).toEqual([{ y: 60, height: LETTER.height, ...place }]);
 });

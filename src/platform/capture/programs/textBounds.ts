@@ -2,15 +2,13 @@
 import { setTimeout } from 'node:timers/promises';
 import type { PhysicalRect } from '../../types';
 import { intersect } from '../rects';
-import { inkedColumns } from '../screen/ink';
-import { type Pictured, patchAt } from '../screen/pictured';
-import { placeInLine, type Run } from '../screen/textPlace';
 import type { Ref } from './bus';
 import { extentsOf, letterExtents, textExtents } from './extents';
 import { type Placement, toScreen } from './placement';
 import { controlTypeOf, ROLE } from './roles';
 import { isSheetCell, roomFor } from './sheet';
 import { toolkitOf } from './toolkit';
+import type { Run } from './toolkits/base';
 import { childCountOf, parentOf, roleOf } from './tree';
 
 export interface ShownText {
@@ -39,7 +37,6 @@ export async function boundsWithin(
   { control, text, start }: ShownText,
   part: Run,
   placement: Placement,
-  pictured: Pictured,
 ): Promise<PhysicalRect[]> {
   const role = await roleOf(control);
   // Evince places a page wrongly, but not its letters. No page scrolls by itself.
@@ -50,21 +47,14 @@ export async function boundsWithin(
       : await toldPlaces(control, { start: start + part.start, end: start + part.end }, whole);
   if (told.length > 0) return told.map((place) => toScreen(placement, place));
 
+  // Where a control shows other words too, or only some of them, OCR finds the place.
   const isPart = text.trim().length > part.end - part.start;
-  const line = toScreen(placement, whole);
-  if (role === ROLE.static) {
-    // A text that wraps shares its lines with others.
-    if (!isOneLine(whole, text)) return [];
-    if (isPart) {
-      const patch = await patchAt(line, pictured);
-      return [placeInLine(line, text, part, patch ? inkedColumns(patch.pixels) : [])];
-    }
-  }
-  // A tab, a button or a paragraph shows other words too, or only some of them: OCR finds the place.
   if (isPart || whole.height > HIGHEST_BLURRED) return [];
+  // A text that wraps shares its lines with others.
+  if (role === ROLE.static && !isOneLine(whole, text)) return [];
   // A paragraph of a page may tell its text again in its children, which fit it more closely.
   const isRepeated = start !== null && controlTypeOf(role) !== 'Edit' && (await childCountOf(control)) > 0;
-  return isRepeated ? [] : [line];
+  return isRepeated ? [] : [toScreen(placement, whole)];
 }
 
 const isOneLine = ({ width, height }: PhysicalRect, text: string) =>

@@ -2,10 +2,8 @@
 import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { centerOf, difference, intersect } from '../rects';
-import { inkIn } from '../screen/ink';
+import { inkIn } from '../screen/patch';
 import { isInPicture, type Pictured } from '../screen/pictured';
-import type { Run } from '../screen/textPlace';
-import { placesInTitleBar } from '../screen/titleBar';
 import { type DesktopWindow, windowAt } from '../screen/windows';
 import { within } from '../within';
 import { Budget } from './budget';
@@ -18,6 +16,7 @@ import { ROLE, STATE, showsItsName } from './roles';
 import { isSheetCell } from './sheet';
 import { boundsWithin, type ShownText } from './textBounds';
 import { toolkitOf } from './toolkit';
+import type { Run } from './toolkits/base';
 import { childCountOf, hasInterface, nameOf, roleOf } from './tree';
 import { visibleControls, type Wanted } from './visibleControls';
 
@@ -55,18 +54,15 @@ export async function boundsOfTexts(
   pictured: Pictured = async () => null,
 ): Promise<PhysicalRect[][]> {
   const budget = new Budget(timeoutMs * FOR_ALL);
-  const titles = texts.map(
-    async (text): Promise<PhysicalRect[]> => (onlyFields ? [] : inTitleBar(window, text, pictured)),
-  );
   const known = onlyFields ? null : readingKeptOf(window);
   const { frame, shown } = known ?? (await readWindow(window, onlyFields, budget));
-  const found = await Promise.all(titles);
+  const found = texts.map((): PhysicalRect[] => []);
   if (!frame) return found;
   const hits = shown.flatMap((part) =>
     texts.flatMap((text, index) => occurrences(part.text, text).map((run) => ({ part, index, run }))),
   );
   await budget.map(hits, async ({ part, index, run }) => {
-    for (const bounds of await boundsWithin(part, run, frame.placement, pictured)) {
+    for (const bounds of await boundsWithin(part, run, frame.placement)) {
       if ((await isSeen(window, bounds)) && (await isInPicture(window, bounds, pictured)))
         found[index]!.push(bounds);
     }
@@ -132,13 +128,6 @@ async function visiblePart(control: Ref): Promise<ShownText | null> {
     end = Math.min(length, end + 1, start + LONGEST_WHOLE);
   }
   return { control, text: await ask<string>(control, 'Text.GetText', 'ii', start, end), start };
-}
-
-async function inTitleBar(window: DesktopWindow, text: string, pictured: Pictured) {
-  const places = occurrences(window.title, text).map((run) =>
-    placesInTitleBar(window, run, pictured).catch(() => []),
-  );
-  return (await Promise.all(places)).flat();
 }
 
 /** Texts that are scrolled out of the window have a place too. Menus and lists reach beyond it. */

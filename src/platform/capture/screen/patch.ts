@@ -37,6 +37,17 @@ export function differs(before: Patch, now: Patch, area: PhysicalRect): boolean 
   return changed >= FEWEST_CHANGED && changed > 2 * kept;
 }
 
+/** Tells whether parts of an area of the screen show more than a plain colour. The first question grabs the area. */
+export function inkIn(area: PhysicalRect): (part: PhysicalRect) => Promise<boolean> {
+  let grabbed: Promise<Patch | null> | undefined;
+  return async (part) => {
+    grabbed ??= patchOf(area);
+    const patch = await grabbed;
+    const seen = patch && intersect(part, patch.area);
+    return seen !== null && hasEdges(patch!, seen);
+  };
+}
+
 /** Whether an area of the patch shows more than a plain colour. */
 export function hasEdges(patch: Patch, { x, y, width, height }: PhysicalRect): boolean {
   for (let row = y; row < y + height; row++) {

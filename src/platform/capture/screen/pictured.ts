@@ -38,9 +38,3 @@ async function isBehindOther({ handle }: DesktopWindow, place: PhysicalRect): Pr
   ]);
   return !there.includes(own) && (await windowAt(connection, { x, y }))?.popup === undefined;
 }
-
-/** The area as it was pictured, or else as it is now; null when a part of it is off the screen. */
-export async function patchAt(area: PhysicalRect, pictured: Pictured): Promise<Patch | null> {
-  const patch = (await pictured(area).catch(() => null)) ?? (await patchOf(area));
-  return patch?.area.width === area.width ? patch : null;
-}

@@ -1,9 +1,14 @@
 import type { PhysicalPoint, PhysicalRect } from '../../../types';
-import type { Run } from '../../screen/textPlace';
 import type { Ref } from '../bus';
 import { type Placement, placementOf } from '../placement';
 import { hasState, STATE, type States } from '../roles';
 import { SPACE } from '../tree';
+
+/** A run of characters; `end` is exclusive. */
+export interface Run {
+  start: number;
+  end: number;
+}
 
 /** In what programs differ by the toolkit they are built with. Common code asks here, never which one it is. */
 export interface Toolkit {
