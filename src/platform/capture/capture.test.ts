@@ -326,7 +326,7 @@ it('names the controls of a web page after themselves or their captions, never a
   const page = join(folder, 'page.html');
   await writeFile(
     page,
-    `<!doctype html><style>div, p { margin: 10px 0 } ul { list-style: none } .closed::before { content: "+ " }
+    `<!doctype html><style>div, p { margin: 4px 0 } ul { list-style: none } .closed::before { content: "+ " }
     .hidden { position: absolute; width: 0; height: 0; opacity: 0; margin: 0 } i { display: inline-block; width: 40px; height: 20px; background: gray }
     </style><div>Street <input id="street" placeholder="Enter street"></div>
     <div>Second name:<br><input id="second"></div>
@@ -344,6 +344,11 @@ it('names the controls of a web page after themselves or their captions, never a
     <p><label for="half">Half day</label> <span id="switch"><input type="checkbox" id="half" class="hidden"><i></i></span></p>
     <p><label for="team">Team</label> <span class="drawn"><input role="combobox" id="team" class="hidden">
     <span id="list">Please choose</span></span></p>
+    <p><label for="gas">Heating</label> <span><input id="gas" class="hidden"><span id="heating">Gas</span>
+    <button aria-label="Clear">×</button></span></p>
+    <p><label for="work">Kind of work</label> <span role="combobox" id="kind" tabindex="0"><input id="work" style="width: 4px">Brakes</span></p>
+    <table><tr><th>Article<th><tr><td><select id="article"><option>Paper A4</select><td><button id="bell" style="position: relative">
+    <i></i></button></table><p style="margin: 0">Mia Sand</p><button id="sand"><i></i></button>
     <p><input type="checkbox" aria-label="Buy milk"> <i id="bin"></i></p>
     <p><select aria-label="Colour"><option>Red</select> <span id="reset">Reset</span></p>
     <p><a href="#" id="cards" class="closed">Card settings</a></p>
@@ -353,7 +358,9 @@ it('names the controls of a web page after themselves or their captions, never a
     <div style="position: relative; height: 90px"><button style="width: 200px; height: 60px">Covered</button>
     <ul style="position: absolute; top: 0; left: 0; width: 200px; margin: 0; padding: 0; background: white">
     <li id="python"><div>Python</div><li><div>Ruby</div></ul></div>
-    <script>onload = () => { document.title = [...document.querySelectorAll('[id]')].map((part) => {
+    <div id="tooltip" style="position: absolute; margin: 0; transform: translateX(-50%); background: white">Set reminder</div>
+    <script>onload = () => { const { x, width, bottom } = bell.getBoundingClientRect()
+    tooltip.style.left = x + width / 2 + 'px'; tooltip.style.top = bottom + scrollY + 5 + 'px'; document.title = [...document.querySelectorAll('[id]')].map((part) => {
       const { x, y, width, height } = part.getBoundingClientRect()
       return [part.id, Math.round(x + width / 2), Math.round(y + height / 2)].join(' ') }).join(',') }</script>`,
   );
@@ -390,6 +397,12 @@ it('names the controls of a web page after themselves or their captions, never a
       // The real control is hidden behind what the page draws.
       switch: 'Half day',
       list: 'Team',
+      heating: 'Heating',
+      kind: 'Kind of work',
+      article: 'Article',
+      // Only what stands beside its middle is the tooltip of a button.
+      bell: 'Set reminder',
+      sand: '',
       bin: '',
       reset: 'Reset',
       cards: 'Card settings',

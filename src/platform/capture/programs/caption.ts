@@ -6,8 +6,8 @@ import type { Ref } from './bus';
 import { drawnExtentsOf, extentsOf, relatedTo } from './extents';
 import { ownName, tiedLabel } from './ownWord';
 import { placedControls } from './pointing';
-import { BOX_ROLES, BOX_TYPES, controlTypeOf, FIELD_ROLES, INTERACTIVE_ROLES, rolesOf } from './roles';
-import { type PlacedText, textRolesIn, textsOf, wordOf } from './shownWords';
+import { BOX_TYPES, controlTypeOf, FIELD_ROLES, INTERACTIVE_ROLES, rolesOf } from './roles';
+import { type PlacedText, textRolesIn, textsOf } from './shownWords';
 import { ancestorsOf, parentOf, roleOf } from './tree';
 import { isSymbol } from './words';
 
@@ -30,44 +30,31 @@ const RANK = { before: 1000, above: 2000, farBefore: 3000 };
 const LONGEST = 60;
 /** Of two texts one below the other, the ends may lie this far apart. */
 const SAME_LINE = 400;
-/** A box to tick may turn such a field on, and its text is the only one before it. */
-const TURNED_ON = ['Edit', 'Spinner'];
 /** The cells of a form laid out as a table part nothing. */
 const CELLS = ['DataItem', 'HeaderItem'];
-/** What stands between a text and a control parts them. */
-const TABLE_ROLES = rolesOf('Table');
-
-interface Text extends PlacedText {
-  /** A box to tick that turns the field behind it on. */
-  isSwitch: boolean;
-}
 
 /** Before the control, behind it for boxes to tick, above it, or at the head of its table column. */
 export async function captionOf(ref: Ref, controlType: string): Promise<string> {
   const own = await drawnExtentsOf(ref);
   const { x, y, width, height } = own;
-  const near = {
-    x: x - FAR,
-    y: y - ABOVE_TEXT,
-    width: FAR + width + FAR,
-    height: ABOVE_TEXT + height,
-  };
+  const near = { x: x - FAR, y: y - ABOVE_TEXT, width: FAR + width + FAR, height: ABOVE_TEXT + height };
   const { root, table, row } = await surroundingsOf(ref, near);
   const rowLabel = row && (await tiedLabel(row));
   if (rowLabel) return rowLabel;
   const isBox = BOX_TYPES.includes(controlType);
   // The box in a table's head ticks all rows.
   const heading = table && !isBox ? await headingOver(table, own) : '';
-  if (heading || !root) return heading;
+  // A text beside a button in a table, or above any, speaks for itself.
+  const isButton = controlType === 'Button';
+  if (heading || !root || (table && isButton)) return heading;
   // What stands beside a table belongs to nothing in it.
   const room = (table && intersect(near, await extentsOf(table))) ?? near;
   const { texts, controls, fields } = await partsNear(table ?? root, room, own, controlType);
-  // What names the whole window or dialog names nothing in it.
-  const title = await wordOf(root);
   // A box in a table ticks its row.
-  const behind = isBox ? (table ? FAR : BEHIND) : 0;
-  const captions = texts.flatMap(({ text, bounds, isSwitch }) => {
-    const distance = text === title ? null : distanceTo(bounds, own, { behind, isSwitch });
+  const behind = isBox ? (table ? FAR : BEHIND) : -Infinity;
+  const above = isBox || isButton ? -Infinity : ABOVE;
+  const captions = texts.flatMap(({ text, bounds }) => {
+    const distance = distanceTo(bounds, own, behind, above);
     const way = centreLine(own, bounds);
     const isParted = controls.some((other) => !covers(other, bounds) && intersect(way, other));
     const below = gap(bounds, own);
@@ -86,22 +73,16 @@ export async function captionOf(ref: Ref, controlType: string): Promise<string> 
 }
 
 /** Null for a text that cannot be the caption. One in the same line wins over one above. */
-function distanceTo(
-  text: PhysicalRect,
-  own: PhysicalRect,
-  { behind: mostBehind, isSwitch }: { behind: number; isSwitch: boolean },
-): number | null {
+function distanceTo(text: PhysicalRect, own: PhysicalRect, behind: number, above: number): number | null {
   const { y } = centerOf(text);
   if (y >= own.y - LINE_SPACING && y <= own.y + own.height + LINE_SPACING) {
-    const behind = text.x - own.x - own.width;
-    if (behind >= -BORDER) return mostBehind > 0 && behind <= mostBehind ? behind : null;
+    const after = text.x - own.x - own.width;
+    if (after >= -BORDER) return after <= behind ? after : null;
     const before = own.x - text.x - text.width;
-    if (isSwitch && before > BEHIND) return null;
     if (before >= -BORDER) return before + (before <= BEFORE ? RANK.before : RANK.farBefore);
   }
-  const above = own.y - text.y - text.height;
-  const mayBe = !mostBehind && !isSwitch && above >= -BORDER && above <= ABOVE;
-  return mayBe && isOver(text, own) ? RANK.above + above : null;
+  const over = own.y - text.y - text.height;
+  return over >= -BORDER && over <= above && isOver(text, own) ? RANK.above + over : null;
 }
 
 const isOver = (one: PhysicalRect, other: PhysicalRect) =>
@@ -131,7 +112,7 @@ async function surroundingsOf(ref: Ref, near: PhysicalRect) {
     const [role, bounds] = await Promise.all([roleOf(above), extentsOf(above).catch(() => null)]);
     if (!bounds) break;
     root = above;
-    if (TABLE_ROLES.includes(role)) table = above;
+    if (controlTypeOf(role) === 'Table') table = above;
     if (controlTypeOf(role) === 'ListItem') row ??= above;
     if (covers(bounds, near) || ['Document', 'Window'].includes(controlTypeOf(role))) break;
   }
@@ -150,36 +131,26 @@ async function headingOver(table: Ref, own: PhysicalRect): Promise<string> {
 
 /** The texts, and the controls that may part them from the one that stands here. */
 async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, controlType: string) {
-  const textRoles = await textRolesIn(root);
+  // A box in a table belongs to the link behind it.
+  const links = BOX_TYPES.includes(controlType) ? rolesOf('Hyperlink') : [];
+  const textRoles = [...(await textRolesIn(root)), ...links];
   const roles = [...textRoles, ...INTERACTIVE_ROLES.filter((role) => !CELLS.includes(controlTypeOf(role)))];
   const placed = await placedControls(root, { roles, near, timeoutMs: SEARCH_MS });
   const parts = placed.filter(({ bounds }) => intersect(bounds, near));
   const budget = new Budget(SEARCH_MS);
   const known = await budget.map(parts, async (part) => ({ ...part, role: await roleOf(part.control) }));
-  // A box in a table belongs to the link behind it.
-  const isPart = (role: number) =>
-    !textRoles.includes(role) && !(BOX_TYPES.includes(controlType) && controlTypeOf(role) === 'Hyperlink');
-  const isText = (role: number) =>
-    textRoles.includes(role) || (TURNED_ON.includes(controlType) && BOX_ROLES.includes(role));
   const others = known.filter(
-    ({ role, bounds }) => isPart(role) && !covers(bounds, own) && !covers(own, bounds),
+    ({ role, bounds }) => !textRoles.includes(role) && !covers(bounds, own) && !covers(own, bounds),
   );
   const controls = others.map(({ bounds }) => bounds);
   const fields = others.filter(({ role }) => FIELD_ROLES.includes(role)).map(({ bounds }) => bounds);
   const holders = known.filter(
-    ({ role, bounds }) => isText(role) && !controls.some((one) => one !== bounds && covers(one, bounds)),
+    ({ role, bounds }) =>
+      textRoles.includes(role) && !controls.some((one) => one !== bounds && covers(one, bounds)),
   );
-  const texts = await budget.map(holders, async (part): Promise<Text[]> => {
-    const isSwitch = BOX_ROLES.includes(part.role);
-    const usable = (await textsOf(part)).filter(
-      ({ text, bounds }) =>
-        !isSymbol(text) &&
-        text.length <= LONGEST &&
-        // The switches in tool bars show a picture.
-        (!isSwitch || bounds.width > 2 * bounds.height),
-    );
-    const isFree = usable.length > 0 && (await mayLabel(part.control, own));
-    return isFree ? usable.map((one) => ({ ...one, isSwitch })) : [];
+  const texts = await budget.map(holders, async (part): Promise<PlacedText[]> => {
+    const usable = (await textsOf(part)).filter(({ text }) => !isSymbol(text) && text.length <= LONGEST);
+    return usable.length > 0 && (await mayLabel(part.control, own)) ? usable : [];
   });
   return { texts: texts.flat(), controls, fields };
 }

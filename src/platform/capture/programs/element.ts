@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { withoutSecrets } from '../addressSecrets';
 import { processName } from '../processes';
@@ -15,6 +16,10 @@ import { listedEntryAt, popupIn } from './popup';
 import { controlTypeOf, isInteractive, isTextField } from './roles';
 import { toolkitOf } from './toolkit';
 import { attributesOf, isPasswordField, roleOf, statesOf, toolkitNameOf } from './tree';
+
+/** Pages show the tooltip of an icon once the pointer has rested on it, which takes up to two more looks. */
+const WIDEST_ICON = 64;
+const TOOLTIP_MS = 100;
 
 export const describeElement = (ref: Ref, placement: Placement) => askingOnce(() => describe(ref, placement));
 
@@ -61,7 +66,12 @@ export async function findElementAt(
   if (!found) return null;
   const foundAt = Date.now();
   const { hasPages } = await toolkitOf(found.control);
-  const element = await describeElement(found.control, found.frame.placement);
+  const describe = () => describeElement(found.control, found.frame.placement);
+  let element = await describe();
+  for (let look = 0; look < 2 && hasPages && !element.label && element.bounds.width <= WIDEST_ICON; look++)
+    element = await setTimeout(TOOLTIP_MS)
+      .then(describe)
+      .catch(() => element);
   return { element, foundAt, isInPage: hasPages };
 }
 

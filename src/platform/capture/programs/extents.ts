@@ -1,27 +1,35 @@
 // What toolkits tell wrongly or differently, put right: where controls are, whether they show, and their relations.
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { ask, askAll, type Ref } from './bus';
-import { RELATION } from './roles';
+import { RELATION, rolesOf } from './roles';
 import { toolkitOf } from './toolkit';
 import { UNMOVED } from './toolkits/base';
-import { parentOf, roleOf, statesOf, toldExtents } from './tree';
+import { ancestorsOf, roleOf, statesOf, toldExtents } from './tree';
 
 /** X11 has no wider windows. */
 const WIDEST = 32_767;
 /** Less can't be clicked. */
 const SMALLEST = 3;
-export const HIGHEST_INPUT = 50;
+export const HIGHEST_INPUT = 64;
+/** For the arrow of a drop-down list. */
+export const ROOM_BESIDE = 60;
+const HIGHEST_DRAWN = 3;
+const NARROWEST_TEXT = 20;
+const TYPED_INTO = ['ComboBox', 'Edit'].flatMap(rolesOf);
 
 export const extentsOf = (ref: Ref) => extentsWithin(ref, ref);
 
-export const isHidden = ({ width, height }: PhysicalRect) => Math.min(width, height) < SMALLEST;
-
-/** Pages hide the real input and draw another one in the same small part. */
+/** Pages hide the real input, or leave it no room, and draw another one around it. */
 export async function drawnExtentsOf(ref: Ref): Promise<PhysicalRect> {
   const own = await extentsOf(ref);
-  if (!isHidden(own)) return own;
-  const around = await extentsOf(await parentOf(ref));
-  return isHidden(around) || around.height > HIGHEST_INPUT ? own : around;
+  const isTyped = TYPED_INTO.includes(await roleOf(ref));
+  const isHidden = Math.min(own.width, own.height) < SMALLEST || (isTyped && own.width < NARROWEST_TEXT);
+  for await (const above of isHidden ? ancestorsOf(ref, HIGHEST_DRAWN) : []) {
+    const around = await extentsOf(above);
+    if (around.height > HIGHEST_INPUT) break;
+    if (around.height >= SMALLEST && around.width >= NARROWEST_TEXT) return around;
+  }
+  return own;
 }
 
 /** For the many children of one control, such as cells: spares two calls for each. */

@@ -1,7 +1,7 @@
 import type { Ref } from './bus';
 import { captionOf } from './caption';
 import { extentsOf } from './extents';
-import { heldText, hintOf, outerName, ownName, tiedLabel } from './ownWord';
+import { drawnTooltip, heldText, hintOf, outerName, ownName, tiedLabel } from './ownWord';
 import { BOX_TYPES, FIELD_TYPES, SHOWING_TEXT } from './roles';
 import { textIn } from './shownWords';
 import { toolkitOf } from './toolkit';
@@ -52,5 +52,5 @@ export async function labelOf(ref: Ref, controlType: string): Promise<string> {
     const isPicture = isSymbol(label) && (await toolkitOf(ref)).hasPages;
     return (isPicture && (await hintOf(ref))) || label;
   }
-  return '';
+  return drawnTooltip(ref).catch(() => '');
 }

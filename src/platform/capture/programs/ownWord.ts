@@ -1,21 +1,31 @@
 // What a program itself calls a control: its accessible name, its label, or the text that it holds.
-import type { PhysicalRect } from '../../types';
-import { centerOf, covers } from '../rects';
+import { centerOf, covers, inset, intersect } from '../rects';
 import type { Ref } from './bus';
-import { extentsOf, relatedTo } from './extents';
+import { extentsOf, HIGHEST_INPUT, ROOM_BESIDE, relatedTo } from './extents';
 import { deepestAt, placedControls } from './pointing';
-import { controlTypeOf, ROLE, SHOWING_TEXT } from './roles';
-import { textIn, textRolesIn, textsOf, wordOf } from './shownWords';
+import { controlTypeOf, ROLE, rolesOf, SHOWING_TEXT } from './roles';
+import { type PlacedText, textIn, textRolesIn, textsOf, wordOf } from './shownWords';
 import { toolkitOf } from './toolkit';
-import { ancestorsOf, attributesOf, descriptionOf, nameOf, roleOf, sameRef } from './tree';
-import { visibleControls } from './visibleControls';
+import {
+  attributesOf,
+  childCountOf,
+  childOf,
+  descriptionOf,
+  holderOf,
+  nameOf,
+  roleOf,
+  sameRef,
+} from './tree';
+import { matchesIn, visibleControls } from './visibleControls';
 import { isSymbol, nameInTooltip, tidy } from './words';
 
 /** The first ones may be empty. */
 const FIRST_TEXTS = 3;
-const HIGHEST = 15;
-/** For a border and for the arrow of a drop-down list. */
-const WRAPPER_ROOM = { width: 60, height: 12 };
+const BORDERS = 12;
+/** Of a page, and how far from its control a tooltip stands. */
+const LAYERS = 3;
+const FARTHEST = 24;
+const UNEVEN = 3;
 const TEXTS = [ROLE.label, ROLE.static, ROLE.heading, ROLE.paragraph, ROLE.tableCell];
 
 /** The name that the program gives a control, as far as it is meant for people. */
@@ -67,27 +77,13 @@ export async function tiedLabel(ref: Ref): Promise<string> {
   return tidy([...new Set(await Promise.all(texts))].join(' '));
 }
 
-/** Composite controls carry their name on the outside, and the field and the button in them have none. */
+/** The fields in LibreOffice's toolbars have no name, but the item has one that a hit test finds there. */
 export async function outerName(ref: Ref): Promise<string> {
-  const own = await extentsOf(ref);
-  let top = ref;
-  for await (const around of ancestorsOf(ref, HIGHEST)) {
-    const name = await nameAround(around, own);
-    if (name) return name;
-    top = around;
-    if (controlTypeOf(await roleOf(around)) === 'Window') break;
-  }
-  // The fields in LibreOffice's toolbars do not name their item as an ancestor.
-  const holder = await deepestAt(top, centerOf(own));
-  return holder && !sameRef(holder, ref) ? nameAround(holder, own) : '';
-}
-
-async function nameAround(holder: Ref, own: PhysicalRect): Promise<string> {
+  const [own, window] = await Promise.all([extentsOf(ref), holderOf(ref, rolesOf('Window'))]);
+  const holder = window && (await deepestAt(window, centerOf(own)));
+  if (!holder || sameRef(holder, ref)) return '';
   const [bounds, role] = await Promise.all([extentsOf(holder), roleOf(holder)]);
-  // An editor fills the page of its tab.
-  if (controlTypeOf(role) === 'TabItem') return '';
-  const isTight =
-    bounds.width <= own.width + WRAPPER_ROOM.width && bounds.height <= own.height + WRAPPER_ROOM.height;
+  const isTight = bounds.width <= own.width + ROOM_BESIDE && bounds.height <= own.height + BORDERS;
   return isTight && covers(bounds, own) ? ownName(holder, controlTypeOf(role)) : '';
 }
 
@@ -105,4 +101,27 @@ export async function hintOf(ref: Ref): Promise<string> {
   const [about, description, name] = await Promise.all([attributesOf(ref), descriptionOf(ref), nameOf(ref)]);
   const isNamedByHint = ['placeholder', 'title', 'tooltip'].includes(about['name-from'] ?? '');
   return tidy(hintFrom(about)) || nameInTooltip(description) || (isNamedByHint ? nameInTooltip(name) : '');
+}
+
+/** Pages draw tooltips themselves, beside the middle of a control, and keep what lies over the rest at their end. */
+export async function drawnTooltip(ref: Ref): Promise<string> {
+  const [own, { hasPages }, roles] = await Promise.all([extentsOf(ref), toolkitOf(ref), textRolesIn(ref)]);
+  let page = hasPages && own.height <= HIGHEST_INPUT ? await holderOf(ref, rolesOf('Document')) : null;
+  if (!page) return '';
+  while ((await childCountOf(page)) === 1) page = await childOf(page, 0);
+  const count = await childCountOf(page);
+  const texts: PlacedText[] = [];
+  for (let index = Math.max(0, count - LAYERS); index < count; index++) {
+    const layer = await childOf(page, index);
+    // Firefox does not count as showing what no click can meet.
+    for (const control of [layer, ...(await matchesIn(layer, { roles, limit: FIRST_TEXTS }))])
+      texts.push(...(await textsOf({ control, bounds: await extentsOf(control) })));
+  }
+  const tooltip = texts.find(({ text, bounds }) => {
+    const [one, other] = [centerOf(bounds), centerOf(own)];
+    const isNear = intersect(bounds, inset(own, -FARTHEST)) && !intersect(bounds, own);
+    const offMiddle = Math.min(Math.abs(one.x - other.x), Math.abs(one.y - other.y));
+    return isNear && offMiddle <= UNEVEN && !isSymbol(text);
+  });
+  return nameInTooltip(tooltip?.text ?? '');
 }

@@ -18,6 +18,7 @@ import {
   ancestorsOf,
   applicationOf,
   childrenOf,
+  holderOf,
   knownPasswordFields,
   nameOf,
   notePasswordField,
@@ -72,10 +73,7 @@ async function remember(ref: Ref, placement: Placement): Promise<void> {
 /** GTK's fields have no names of their own. */
 const calledOf = async (ref: Ref) => (await nameOf(ref)) || tiedLabel(ref);
 
-async function pageAround(ref: Ref): Promise<Ref | null> {
-  for await (const above of ancestorsOf(ref)) if ((await roleOf(above)) === ROLE.documentWeb) return above;
-  return null;
-}
+const pageAround = (ref: Ref) => holderOf(ref, [ROLE.documentWeb]);
 
 /** Whether this field shows a password: it is called so, or has taken the place of one that hid its text. */
 export async function revealsPassword(

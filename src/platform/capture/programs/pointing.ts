@@ -1,9 +1,10 @@
 import { setTimeout } from 'node:timers/promises';
-import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { holds, inset, intersect } from '../rects';
+import type { PhysicalPoint } from '../../types';
+import { matching } from '../matching';
+import { holds, inset } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
-import { childAt, extentsOf, HIGHEST_INPUT, isHidden, relatedTo } from './extents';
+import { childAt, drawnExtentsOf, extentsOf, HIGHEST_INPUT, ROOM_BESIDE, relatedTo } from './extents';
 import type { Frame } from './frame';
 import { toProgram } from './placement';
 import {
@@ -16,12 +17,11 @@ import {
   rolesOf,
   STATE,
 } from './roles';
-import { textIn } from './shownWords';
 import { toolkitOf } from './toolkit';
 import {
-  ancestorsOf,
   childCountOf,
   childOf,
+  holderOf,
   isNothing,
   nameOf,
   parentOf,
@@ -39,10 +39,9 @@ const HIGHEST_DROP_DOWN = 4;
 const CELL_HOLDERS = ['List', 'Table', 'Tree'].flatMap(rolesOf);
 const SET_BY_CLICK = [...['CheckBox', 'RadioButton', 'Slider'].flatMap(rolesOf), ROLE.toggle];
 /** What stands behind what a page draws, and how far above that both may be. */
-const INPUTS = [...rolesOf('ComboBox'), ...SET_BY_CLICK];
-const OTHERS = ['Button', 'Edit', 'Hyperlink', 'Spinner'].flatMap(rolesOf);
+const INPUTS = [...['ComboBox', 'Edit', 'Spinner'].flatMap(rolesOf), ...SET_BY_CLICK];
 const INPUT_ABOVE = 3;
-const WIDEST_SWITCH = 80;
+const MOST_INPUTS = 6;
 const PLACES = ['Document', 'Pane'];
 const LETTER = 10;
 const DRAWN_LINE = 20;
@@ -59,10 +58,16 @@ export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref
   const { padding, hasPages } = await toolkitOf(frame.ref);
   const found = await partAt(frame.ref, at);
   const control = found && (await controlAround(found, frame.ref, at));
-  const box = found && hasPages && (await mayHoldBox(control)) && (await boxAt(control ?? found, at));
-  if (box || control) return box || control;
-  const input = found && hasPages && (await drawnInput(found));
-  if (input) return input;
+  const type = control ? controlTypeOf(await roleOf(control)) : null;
+  if (found && hasPages) {
+    const mayHoldBox = !type || ['DataItem', 'ListItem'].includes(type);
+    const mayBeDrawn = !control || (type === 'ComboBox' && !(await nameOf(control)));
+    const meant =
+      (mayHoldBox && (await boxAt(control ?? found, at))) ||
+      (mayBeDrawn && (await drawnInput(control ?? found, at)));
+    if (meant) return meant;
+  }
+  if (control) return control;
   // Some containers do not know what stands in them at a point.
   const within = found ?? frame.ref;
   const near = inset({ ...at, width: 1, height: 1 }, -padding);
@@ -78,9 +83,6 @@ export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref
   const dropDown = part && controlTypeOf(role!) === 'ListItem' ? await closedDropDownOf(part) : null;
   return dropDown ?? part ?? found;
 }
-
-const mayHoldBox = async (control: Ref | null) =>
-  !control || ['DataItem', 'ListItem'].includes(controlTypeOf(await roleOf(control)));
 
 /** Browsers do not tell the text beside a box to tick, nor the handle of a slider, but what they stand in. */
 async function boxAt(part: Ref, at: PhysicalPoint): Promise<Ref | null> {
@@ -99,27 +101,23 @@ async function boxAt(part: Ref, at: PhysicalPoint): Promise<Ref | null> {
   return at.x < x + width + widestText ? nearest.control : null;
 }
 
-/** Pages draw switches and drop-down lists over the real input, which has the name. It stands alone in the same small part. */
-async function drawnInput(part: Ref): Promise<Ref | null> {
+/** Pages draw switches, fields and drop-down lists over the real input, which has the name. */
+async function drawnInput(part: Ref, at: PhysicalPoint): Promise<Ref | null> {
   let around = part;
   for (let step = 0; step <= INPUT_ABOVE; step++) {
     const place = await extentsOf(around);
-    if (place.height > HIGHEST_INPUT) return null;
-    const [input, other] = await matchesIn(around, { roles: [...INPUTS, ...OTHERS], limit: 2 });
-    if (input) return !other && (await isDrawnAs(part, input, place)) ? input : null;
+    // An open list belongs to its drop-down, but does not lie in it.
+    if (place.height > HIGHEST_INPUT || !holds(place, at)) return null;
+    const inputs = await matchesIn(around, { roles: INPUTS, limit: MOST_INPUTS });
+    const there = await matching(inputs, async (input) => {
+      const drawn = await drawnExtentsOf(input);
+      return holds(drawn, at) || place.width <= drawn.width + ROOM_BESIDE;
+    });
+    const named = await matching(there, async (input) => (await nameOf(input)) !== '');
+    if (there.length > 0) return named.length <= 1 ? (named[0] ?? there[0]!) : null;
     around = await parentOf(around);
   }
   return null;
-}
-
-async function isDrawnAs(part: Ref, input: Ref, around: PhysicalRect): Promise<boolean> {
-  const [role, text] = await Promise.all([roleOf(input), textIn(part)]);
-  if (SET_BY_CLICK.includes(role)) return !text && around.width <= WIDEST_SWITCH;
-  if (controlTypeOf(role) !== 'ComboBox') return false;
-  if (!text) return true;
-  // The text drawn on a list is its value, and one beside it speaks for itself.
-  const [own, drawn] = await Promise.all([extentsOf(input), extentsOf(part)]);
-  return isHidden(own) || !intersect(own, around) || intersect(own, drawn) !== null;
 }
 
 /** What the program itself says is at a point. */
@@ -197,11 +195,8 @@ async function controlAround(part: Ref, root: Ref, at: PhysicalPoint): Promise<R
 
 /** The chosen entry of a closed drop-down is told as showing, and may lie over the drop-down itself. */
 export async function closedDropDownOf(entry: Ref): Promise<Ref | null> {
-  for await (const above of ancestorsOf(entry, HIGHEST_DROP_DOWN)) {
-    if (controlTypeOf(await roleOf(above)) !== 'ComboBox') continue;
-    return hasState(await statesOf(above), STATE.expanded) ? null : above;
-  }
-  return null;
+  const list = await holderOf(entry, rolesOf('ComboBox'), HIGHEST_DROP_DOWN);
+  return list && !hasState(await statesOf(list), STATE.expanded) ? list : null;
 }
 
 export async function placedControls(root: Ref, wanted: Wanted): Promise<PlacedControl[]> {

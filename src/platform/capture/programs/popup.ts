@@ -7,9 +7,9 @@ import { extentsOf, isShown } from './extents';
 import type { Frame } from './frame';
 import { toScreen } from './placement';
 import { placedControls } from './pointing';
-import { controlTypeOf, hasState, MENU_ROLES, ROLE, STATE } from './roles';
+import { controlTypeOf, hasState, MENU_ROLES, ROLE, rolesOf, STATE } from './roles';
 import { toolkitOf } from './toolkit';
-import { ancestorsOf, roleOf, statesOf } from './tree';
+import { holderOf, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 const SAME_SIZE = 8;
@@ -71,10 +71,7 @@ export async function listedEntryAt(
 }
 
 async function isInOpenList(entry: Ref): Promise<boolean> {
-  for await (const above of ancestorsOf(entry, 2)) {
-    const type = controlTypeOf(await roleOf(above));
-    if (type === 'Menu') return true;
-    if (type === 'ComboBox') return hasState(await statesOf(above), STATE.expanded);
-  }
-  return false;
+  const list = await holderOf(entry, ['ComboBox', 'Menu'].flatMap(rolesOf), 2);
+  if (!list) return false;
+  return controlTypeOf(await roleOf(list)) === 'Menu' || hasState(await statesOf(list), STATE.expanded);
 }

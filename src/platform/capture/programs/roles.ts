@@ -37,7 +37,7 @@ const CONTROL_TYPES: Record<string, readonly number[]> = {
   ComboBox: [11],
   Document: [82, 92, 93, 94, 95, 96],
   Edit: [40, 60, 61, 76, 77, 79],
-  Group: [39, 85, 87, 99, 110],
+  Group: [39, 85, 87, 99, 110, 122, 123],
   Header: [71],
   HeaderItem: [10, 47, 57, 58],
   Hyperlink: [88],
@@ -96,7 +96,6 @@ export const SHOWING_TEXT: readonly string[] = [
 
 /** Clicking the text beside one ticks it too. */
 export const BOX_TYPES: readonly string[] = ['CheckBox', 'RadioButton'];
-export const BOX_ROLES: readonly number[] = BOX_TYPES.flatMap(rolesOf);
 export const MENU_ROLES: readonly number[] = ['Menu', 'MenuItem', 'ListItem'].flatMap(rolesOf);
 
 /** Controls that do something when clicked, unlike the texts and pictures drawn on them. */

@@ -9,12 +9,7 @@ import type { PlacedControl } from './visibleControls';
 import { tidy } from './words';
 
 const TEXT_ROLES: readonly number[] = [ROLE.label, ROLE.static, ROLE.heading, ROLE.paragraph];
-const TEXT_HOLDERS = [
-  ...TEXT_ROLES,
-  ROLE.panel,
-  ROLE.section,
-  ...['DataItem', 'HeaderItem'].flatMap(rolesOf),
-];
+const TEXT_HOLDERS = [...TEXT_ROLES, ...['DataItem', 'Group', 'HeaderItem'].flatMap(rolesOf)];
 
 const LONGEST_TEXT = 100;
 

@@ -30,6 +30,12 @@ export async function* ancestorsOf(ref: Ref, most = DEEPEST): AsyncGenerator<Ref
   }
 }
 
+/** The nearest of these roles around a control. */
+export async function holderOf(ref: Ref, roles: readonly number[], most?: number): Promise<Ref | null> {
+  for await (const above of ancestorsOf(ref, most)) if (roles.includes(await roleOf(above))) return above;
+  return null;
+}
+
 export async function isWithin(part: Ref, whole: Ref): Promise<boolean> {
   for await (const above of ancestorsOf(part)) if (sameRef(above, whole)) return true;
   return false;
