@@ -6,7 +6,7 @@ import type { Ref } from './bus';
 import { drawnExtentsOf, extentsOf, relatedTo } from './extents';
 import { ownName, tiedLabel } from './ownWord';
 import { placedControls } from './pointing';
-import { BOX_TYPES, controlTypeOf, FIELD_ROLES, INTERACTIVE_ROLES, rolesOf } from './roles';
+import { BOX_TYPES, controlTypeOf, FIELD_ROLES, INTERACTIVE_ROLES, ROLE, rolesOf } from './roles';
 import { type PlacedText, textRolesIn, textsOf } from './shownWords';
 import { ancestorsOf, parentOf, roleOf } from './tree';
 import { isSymbol } from './words';
@@ -45,7 +45,7 @@ export async function captionOf(ref: Ref, controlType: string): Promise<string> 
   // The box in a table's head ticks all rows.
   const heading = table && !isBox ? await headingOver(table, own) : '';
   // A text beside a button in a table, or above any, speaks for itself.
-  const isButton = controlType === 'Button';
+  const isButton = (await roleOf(ref)) === ROLE.pushButton;
   if (heading || !root || (table && isButton)) return heading;
   // What stands beside a table belongs to nothing in it.
   const room = (table && intersect(near, await extentsOf(table))) ?? near;
