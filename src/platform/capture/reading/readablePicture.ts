@@ -4,8 +4,8 @@ import { inkOnly } from './inkOnly';
 /** Above this a screen is dense enough for its letters to be read as they are. */
 const MOST_ENLARGED = 4_200_000;
 const ENLARGE = 2;
-const ENLARGE_SMOOTH = 3;
-const SMOOTHING = 1.3;
+const ENLARGE_SMOOTH = 2.5;
+const SMOOTHING = 1.1;
 
 /** Longer runs of ink are grid lines and borders, which OCR takes for letters. */
 const LONGEST_STROKE = 45;
