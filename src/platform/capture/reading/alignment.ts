@@ -8,9 +8,6 @@ export interface Alignment {
   score: number;
 }
 
-/** Without its at sign an address is a mere host name. */
-const AT_SIGN = 3;
-
 /** The stretches that are most alike (local alignment after Smith and Waterman). */
 export function align(text: string, value: string): Alignment {
   const best = { start: 0, end: 0, from: 0, to: 0, score: 0 };
@@ -20,12 +17,11 @@ export function align(text: string, value: string): Alignment {
   const froms = new Int32Array(text.length + 1);
   for (let to = 1; to <= value.length; to++) {
     const char = value.charCodeAt(to - 1);
-    const loss = value[to - 1] === '@' ? AT_SIGN : 1;
     let [score, start, from] = [0, 0, to - 1];
     froms[0] = to;
     for (let end = 1; end <= text.length; end++) {
-      const paired = score + (text.charCodeAt(end - 1) === char ? 1 : -loss);
-      const missing = scores[end]! - loss;
+      const paired = score + (text.charCodeAt(end - 1) === char ? 1 : -1);
+      const missing = scores[end]! - 1;
       const added = scores[end - 1]! - 1;
       const [pairedStart, pairedFrom] = [start, from];
       [score, start, from] = [scores[end]!, starts[end]!, froms[end]!];

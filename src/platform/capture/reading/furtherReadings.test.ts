@@ -27,20 +27,12 @@ test.each([
   ['li@3@lumen-labs.io', 'li@3@lumen-labs.io', 'email'],
   ['zhang888@outlook.com', 'zhang888@outlook.com', 'email'],
   ['j2@q7.i0', 'j2@q7.i0', 'email'],
-  ['|.marchetti@capital.com', '|.marchetti@capital.com', 'email'],
-  ['quentin_nakamura@northgate.c?', 'quentin_nakamura@northgate.c?', 'email'],
-  ['app@191.198.10.135:5432', '@191.198.10.135', 'ip'],
+  ['app@191.198.10.135:5432', '191.198.10.135', 'ip'],
   ['admin@2001:db8:2cf1::5a9', '2001:db8:2cf1::5a9', 'ip'],
   ['files:2001:db8:8475::81b9', '2001:db8:8475::81b9', 'ip'],
-  ['2001:db8:ad36::25¢', '2001:db8:ad36::25¢', 'ip'],
   ['fe80:0:ch8a::1', 'fe80:0:ch8a::1', 'ip'],
   ['fdl2:8a3c:7e::51', 'fdl2:8a3c:7e::51', 'ip'],
-  ['at 10,0. 4,17', '10,0. 4,17', 'ip'],
   ['192.168.360.193', '192.168.360.193', 'ip'],
-  ['303,555,0164', '303,555,0164', 'phone'],
-  ['{303] 555=O164', '{303] 555=O164', 'phone'],
-  ['12S - 45-6789', '12S - 45-6789', 'ssn'],
-  ['4111-1l11-1111—1111', '4111-1l11-1111—1111', 'card'],
   ['x0xb-8738069560-Vti9n4dte2et', 'x0xb-8738069560-Vti9n4dte2et', 'secret'],
   ['AlzaSyKR5BLmFg8QysGFbuN3z5sbkm2uZKYivBn', 'AlzaSyKR5BLmFg8QysGFbuN3z5sbkm2uZKYivBn', 'secret'],
   ['sk_live 51HNlwsekkqH8kQrPTsDSuFE', 'sk_live 51HNlwsekkqH8kQrPTsDSuFE', 'secret'],
@@ -75,7 +67,6 @@ test.each([
     'farid@mail.com',
     'fischer_farid@mail.com',
   ],
-  ['an address whose underscore is left out of its box', 'j_', 17, 'vera@mail.com', 'j_vera@mail.com'],
   ['an address whose underscore is lost', 'young', 31, 'vera@mail.com', 'youngvera@mail.com'],
   ['no address with the word before it', 'from', 30, 'vera@mail.com', undefined],
 ])('%s', (_, before, x, after, whole) => {
@@ -92,16 +83,6 @@ test('a key goes on in no sentence after it', () => {
   ];
   const places = furtherReadings([{ text: '', words }], []).flatMap((found) => found.words);
   expect(places.filter(({ x, width }) => x + width > 6 * key.length)).toEqual([]);
-});
-
-test.each([
-  ['as far from it as its own groups are from each other', 42, true],
-  ['in the next column', 50, false],
-])('a number goes on in a piece that stands %s', (_, x, isOne) => {
-  const right = line('8366 7263');
-  for (const word of right.words) word.x += x;
-  const found = furtherReadings([line('+44 20'), right], []);
-  expect(found.some(({ text }) => text === '+44 20 8366 7263')).toBe(isOne);
 });
 
 test.each([
@@ -142,10 +123,9 @@ test.each([
   ['its last letters before a quote', 'QMZ" https://example.com', true],
   ['its last letters alone', 'x7', true],
   ['a button', 'OK', false],
-  ['a misread row of buttons', 'CEmETq', false, 20],
-])('a key goes on in %s: %s', (_, next, isOne, letter = 6) => {
+])('a key goes on in %s: %s', (_, next, isOne) => {
   const below = line(next);
-  for (const word of below.words) Object.assign(word, { y: 14, width: letter * word.text.length });
+  for (const word of below.words) word.y = 14;
   const found = furtherReadings([line('key sk-proj-NbnV7eYbyGkQJ1ChZ8f3'), below], []);
   expect(found.some(({ words }) => words[0]!.y === 14)).toBe(isOne);
 });
@@ -160,18 +140,6 @@ test.each([
   for (const [at, row] of rows.entries()) for (const word of row.words) word.y = 14 * at;
   const found = furtherReadings(rows, []);
   expect(found.some(({ words }) => words[0]!.y === 14)).toBe(isOne);
-});
-
-test.each([
-  ['Item: Commit c01123a', 'xoxb-40651461713-woIelID9gRumGPsi'],
-  ['KEY=bkQ9YTreLwxN7pR3llxckQ9WbiCS9CevYtmq9m0', 'JWT=dGUCZ9D7jRamQBeDfoQ9Hudo'],
-])('“%s” goes on in no row that begins with a value of its own', (above, next) => {
-  const below = line(next);
-  for (const word of below.words) word.y = 14;
-  const found = furtherReadings([line(above), below], []);
-  expect(found.some(({ text }) => text.includes(next.slice(-9)) && text.includes(above.slice(-7)))).toBe(
-    false,
-  );
 });
 
 test.each([
@@ -193,7 +161,6 @@ test.each([
 test.each([
   ['sk_live 51HNlwsekkqH8kQrPTsDSuFE', ' in 2025-11-02 17:05'],
   ['sK-U1MKa196LBOpw7K4BN6b3BmrUHisf6kK', ' - v12.4.0-rc2'],
-  ['AKlA62OMFAJ7N7RZHEGW', ' ZIP 94107'],
   ['AKlA3VKO4R7ENJLBK591', ',noted at the meeting'],
   ['sk-TmJLWqGUQtR7jMmQ6woKpxdA', ' |(API key)'],
   ['github_pat_3Ab3qMdsquGb XiIdnuvgktVA', ', 1920x1080'],

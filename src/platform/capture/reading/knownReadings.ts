@@ -89,9 +89,6 @@ function wrappedIn(reading: Reading, next: Reading | undefined, value: Wanted): 
   if (match.start >= border || match.end <= border || !isWhole(value.text, match)) return null;
   if (match.score <= align(reading.text, value.text).score + 1) return null;
   const tail = lineAt(next, { ...match, start: 0, end: match.end - border, from: 0 }, value);
-  // The end of any word would pass for a few misread letters.
-  const head = reading.text.slice(match.start);
-  if (head.length <= FIRST_LETTERS && !value.text.startsWith(head)) return [tail];
   return [lineAt(reading, { ...match, end: border, to: value.text.length }, value), tail];
 }
 
@@ -99,11 +96,11 @@ function misreadIn(reading: Reading, value: Wanted): RecognizedLine[] {
   const { text, lead } = value;
   const match = align(reading.text, text);
   const shortest = text.includes('@') ? Math.max(SHORTEST, text.indexOf('@') + 2) : SHORTEST_START;
-  if (isWhole(text, match) || isCutOff(reading, match, shortest)) return [lineAt(reading, match, value)];
+  if (isWhole(text, match) || isCutOff(match, shortest)) return [lineAt(reading, match, value)];
   if (lead.length < LEAD / 2) return [];
   const led = align(reading.text, lead + text);
   const to = led.to - lead.length;
-  if (to < FIRST_LETTERS || !isCutOff(reading, led, lead.length + FIRST_LETTERS)) return [];
+  if (to < FIRST_LETTERS || !isCutOff(led, lead.length + FIRST_LETTERS)) return [];
   return [lineAt(reading, { start: Math.max(led.start, led.end - to), end: led.end, from: 0, to }, value)];
 }
 
@@ -114,14 +111,9 @@ function isWhole(value: string, { from, to, score }: Alignment): boolean {
   return hasName && score >= (1 - 2 * MISREAD) * value.length;
 }
 
-/** Whether the beginning of a value stands where the text ends, or soon before the end of a word. */
-function isCutOff(
-  { phrase, places }: Reading,
-  { end, from, to, score }: Alignment,
-  shortest: number,
-): boolean {
-  if (to < shortest || from > (to * MISREAD) / 2 || score < (1 - MISREAD) * to) return false;
-  return /^\S*/.exec(phrase.text.slice(places[end - 1]! + 1))![0].length <= FADED_LETTERS + 1;
+/** Whether the beginning of a value stands there. */
+function isCutOff({ from, to, score }: Alignment, shortest: number): boolean {
+  return to >= shortest && from <= (to * MISREAD) / 2 && score >= (1 - MISREAD) * to;
 }
 
 /** A match read as the value, with the letters at its ends that were misread or lost. */

@@ -20,7 +20,7 @@ export interface Repaired {
 /** In line heights. */
 const WIDEST_BLANK = 1.6;
 /** Beside a dot, in letter widths. */
-const NARROWEST_BLANK = 0.62;
+const NARROWEST_BLANK = 0.8;
 /** In letter widths. Words this close have lost the underscore between them. */
 const NO_BLANK = 0.25;
 
@@ -28,13 +28,6 @@ const AFTER_ADDRESS = /@\S+[.,](?!co\.)[a-z]{2,}[.,]$/;
 
 /** After a dot, it begins a sentence. */
 const CAPITALISED = /^[A-Z][a-z]*[^\w@]*$/;
-
-function isMonospaced(words: RecognizedLine['words']): boolean {
-  const steps = words
-    .filter(({ text }) => text.length >= 4)
-    .map(({ text, width }) => width / (text.length - 0.3));
-  return steps.length >= 2 && Math.max(...steps) < 1.08 * Math.min(...steps);
-}
 
 const gapBetween = (left: PhysicalRect, right: PhysicalRect) => right.x - left.x - left.width;
 
@@ -49,7 +42,6 @@ function lettersOf({ text, x, y, width, height, letters }: RecognizedWord): Phys
 
 export function phrasesOf({ words }: RecognizedLine): Phrase[] {
   const phrases: Phrase[] = [];
-  const narrowest = isMonospaced(words) ? 1 : NARROWEST_BLANK;
   let lastStep = 0;
   for (const word of words) {
     const { text, width, height } = word;
@@ -61,12 +53,10 @@ export function phrasesOf({ words }: RecognizedLine): Phrase[] {
     if (phrase && last && gap <= WIDEST_BLANK * Math.max(height, last.height)) {
       const isSign = /[.,@_]$/.test(phrase.text) || /^[.,@]/.test(text);
       const isTouching = text.includes('@') && gap < NO_BLANK * step;
-      // OCR's box of a word may leave out the underscore at its end.
-      const isUnderscored = /[A-Za-z\d]_$/.test(phrase.text) && gap < step;
       const isSplit =
         !AFTER_ADDRESS.test(phrase.text) &&
         !(phrase.text.endsWith('.') && CAPITALISED.test(text)) &&
-        (isTouching || isUnderscored || (isSign && gap < narrowest * Math.min(step, lastStep)));
+        (isTouching || (isSign && gap < NARROWEST_BLANK * Math.min(step, lastStep)));
       if (isSplit) phrase.splits.push(phrase.text.length);
       phrase.text += isSplit ? text : ` ${text}`;
       phrase.letters.push(...(isSplit ? [] : [last]), ...letters);
@@ -86,31 +76,10 @@ export function lineOf({ letters }: Phrase, { start, end, text }: Repaired): Rec
   return { text, words: [{ text, x, y, width, height }] };
 }
 
-/** Beside the widest blank within either piece. */
-const WIDER_BLANK = 1.2;
-
-/** Whether `right` goes on in the same row. OCR takes blanks that stand below each other for the gap of two columns. */
-export function goesOnBeside(left: Phrase, right: Phrase): boolean {
-  const blanks = [left, right].flatMap(({ text, letters }) =>
-    Array.from(text.matchAll(/ /g), ({ index }) => gapBetween(letters[index - 1]!, letters[index + 1]!)),
-  );
-  const [last, next] = [left.letters.at(-1)!, right.letters[0]!];
-  const drop = next.y + next.height / 2 - last.y - last.height / 2;
-  const gap = gapBetween(last, next);
-  return gap > 0 && gap <= WIDER_BLANK * Math.max(...blanks) && Math.abs(drop) < next.height / 2;
-}
-
-/** Larger letters below a text are no part of it. */
-const WIDER_LETTERS = 1.7;
-
-const letterWidth = ({ letters }: Phrase) =>
-  (letters.at(-1)!.x + letters.at(-1)!.width - letters[0]!.x) / letters.length;
-
 /** Whether `below` may be the next line of the same paragraph. */
 export function goesOnIn(phrase: Phrase, below: Phrase): boolean {
   const [first, last, next] = [phrase.letters[0]!, phrase.letters.at(-1)!, below.letters[0]!];
   const height = Math.max(first.height, last.height, next.height);
   const drop = next.y + next.height / 2 - last.y - last.height / 2;
-  const isNext = drop > 0.6 * height && drop < 2.4 * height && Math.abs(next.x - first.x) <= 3 * height;
-  return isNext && letterWidth(below) < WIDER_LETTERS * letterWidth(phrase);
+  return drop > 0.6 * height && drop < 2.4 * height && Math.abs(next.x - first.x) <= 3 * height;
 }

@@ -14,7 +14,6 @@ test.each([
 test.each([
   ['an order beside a number', 'PO-2026-11', 5, 22, ['912 604 778', 'PO-2026-11']],
   ['an order in the next cell of a dense table', 'PO-2026-11', 7, 12, ['912 604 778', 'PO-2026-11']],
-  ['a date as near to a number as its groups are', '2026-11-10', 5, 5, ['912 604 778', '2026-11-10']],
   ['the groups of a number that are set far apart', '1104', 14, 14, ['912 604 778 1104']],
 ])('%s', (_, last, blank, gap, columns) => {
   let right = 0;

@@ -12,8 +12,6 @@ const NARROW_COLUMN_GAP = 1.5;
 /** The border between two cells is read as a bar or two, higher than any that somebody has written. */
 const LOWEST_BORDER = 1.5;
 
-const DATE = /^(?:\d{4}-\d\d-\d\d|\d\d?[./]\d\d?[./]\d{4})\b/;
-
 const isBar = (text: string) => /^\|+$/.test(text.trim());
 
 /** The text cursor beside a word is read as a bracket without its counterpart, or as a lone bar. */
@@ -34,7 +32,7 @@ export function withinRow(
   const height = bbox.y1 - bbox.y0;
   const letter = (bbox.x1 - bbox.x0) / text.length;
   const y1 = Math.min(bbox.y1, Math.max(baseline.y0, baseline.y1) + DESCENT * rowHeight);
-  if (isBar(text) || y1 - bbox.y0 <= height / 2) return bbox;
+  if (isBar(text)) return bbox;
   // A large word beside small ones is higher than their row, and so are its letters.
   const isLarge = height <= HIGHEST_LETTER * letter;
   return {
@@ -54,7 +52,7 @@ const quartile = (values: number[], which: 1 | 2) =>
   values.toSorted((one, other) => one - other)[(values.length * which) >> 2] ?? 0;
 const median = (values: number[]) => quartile(values, 2);
 
-/** Parts the words of a line at wide gaps, at the borders of cells and between a number and a date. */
+/** Parts the words of a line at wide gaps and at the borders of cells. */
 export function columnsOf(words: readonly RecognizedWord[]): RecognizedWord[][] {
   const height = median(words.map((word) => word.height));
   const letter = median(words.map(stepOf));
@@ -65,8 +63,7 @@ export function columnsOf(words: readonly RecognizedWord[]): RecognizedWord[][] 
   let before: RecognizedWord | null = null;
   for (const word of words) {
     const isGap = isBorder(word);
-    const isDateBeside = before !== null && DATE.test(word.text) && /\d$/.test(before.text);
-    const goesOn = before !== null && word.x - before.x - before.width <= widest && !isDateBeside;
+    const goesOn = before !== null && word.x - before.x - before.width <= widest;
     if (!isGap && goesOn) columns.at(-1)!.push(word);
     else if (!isGap) columns.push([word]);
     before = isGap ? null : word;

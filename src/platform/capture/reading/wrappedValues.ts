@@ -1,11 +1,10 @@
 // Values that go on in the next line: each of their pieces is read as the whole value.
 import type { RecognizedLine } from '../types';
 import { isRandom, repairsOf, startsKey } from './misreadings';
-import { goesOnBeside, goesOnIn, lineOf, type Phrase } from './phrases';
+import { goesOnIn, lineOf, type Phrase } from './phrases';
 
-const SHORTEST_SENTENCE = 20;
-/** With the code of its country, no phone number is this short, and a card has four such groups. */
-const CUT_NUMBER = /^(?:\+(?:\d ?){1,9}|(?:\d{4} ?){1,3})$/;
+/** No whole number: a country's or an area's code with too few digits, or less than the four groups of a card. */
+const CUT_NUMBER = /^(?:\+(?:\d ?){1,9}|\(\d{3}\)|(?:\d{4} ?){1,3})$/;
 /** Shaped like a social security, phone or card number. */
 const WHOLE_NUMBER =
   /^(?:\d{3}-\d\d-\d{4}|\(?\d{3}\)?[ -]\d{3}[ -]\d{4}|\+[\d -]{10,17}|\d{4}(?:[ -]\d{4,6}){2,3})$/;
@@ -25,9 +24,8 @@ export function wrappedWords(phrases: readonly Phrase[]): RecognizedLine[] {
   return phrases.flatMap((phrase) => {
     const row = rowAtMargin(phrase, phrases);
     const [next] = [phrase, ...row].flatMap((start) => phrases.find((other) => goesOnIn(start, other)) ?? []);
-    const [tail = ''] = next?.text.split(' ') ?? [];
-    const isOwnValue = startsKey(tail) || /=\w/.test(tail);
-    if (!next || isOwnValue) return [];
+    if (!next) return [];
+    const [tail = ''] = next.text.split(' ');
     const border = phrase.text.length;
     const isCutAddress = CUT_ADDRESS.test(phrase.text);
     const isCutKey = (head: string) => {
@@ -56,21 +54,17 @@ function rowAtMargin(phrase: Phrase, phrases: readonly Phrase[]): Phrase[] {
   return near.filter(({ letters: [first] }) => Math.abs(first!.y - end.y) < end.height / 2);
 }
 
-/** A number may also go on in the next piece of its own line. */
 export function wrappedNumbers(phrases: readonly Phrase[]): RecognizedLine[] {
   return phrases.flatMap((phrase) => {
     const head = /[+(]?\d[\d ()-]*$/.exec(phrase.text);
     if (!head) return [];
-    const beside = phrases.find((other) => goesOnBeside(phrase, other));
-    const next = beside ?? phrases.find((other) => goesOnIn(phrase, other));
+    const next = phrases.find((other) => goesOnIn(phrase, other));
     const tail = next && /^\d[\d -]*\d/.exec(next.text);
     if (!next || !tail) return [];
-    const first = head[0].endsWith('-') ? head[0] : `${head[0]} `;
-    const text = first + tail[0];
-    // Two rows of a column of figures are no such number: it is either cut at a hyphen or stands in a sentence.
-    const isInSentence = head.index > SHORTEST_SENTENCE && next.text.length > tail[0].length;
-    if (!beside && !head[0].endsWith('-') && !isInSentence && !CUT_NUMBER.test(head[0])) return [];
-    if (!WHOLE_NUMBER.test(text)) return [];
+    const isHyphenated = head[0].endsWith('-');
+    const text = head[0] + (isHyphenated ? '' : ' ') + tail[0];
+    // Two rows of a column of figures are no such number.
+    if (!(isHyphenated || CUT_NUMBER.test(head[0])) || !WHOLE_NUMBER.test(text)) return [];
     return [
       lineOf(phrase, { start: head.index, end: phrase.text.length, text }),
       lineOf(next, { start: 0, end: tail[0].length, text }),
