@@ -55,8 +55,7 @@ const PIECE = `(?!\\|?[(\\[]|v\\d+\\.\\d)(?=[^\\s.,:/]*(?:[a-z][A-Z]|[A-Z]{2}[a-
 /** Only between two others. */
 const SHORT_PIECE = '(?: [A-Z\\d]{1,3})?';
 
-/** The known beginnings of keys. */
-const KEY_FORMS = [
+const KEY_STARTS = [
   '[sSpr][kK][_ .-]{1,3}(?:[l1I][i1l]ve|test)[_ .-]{0,3}',
   '[sS][kKh] ?[-–—~] ?',
   '[gq9]h[pousr][_ ]{1,3}',
@@ -67,21 +66,19 @@ const KEY_FORMS = [
   'ey[J\\]I)]',
 ];
 /** The text cursor before a key is read as a letter of it. */
-const KEY_START = new RegExp(`^[lI|]?(?:${KEY_FORMS.join('|')})`);
+const KEY_START = `[lI|]?(?:${KEY_STARTS.join('|')})`;
 
-/** A beginning and a body, which may have been split, and whose signs are misread letters. */
-const KEYS = KEY_FORMS.map(
-  (form): Repair => [
-    pattern(
-      `(?<![A-Za-z\\d])[lI|]?(?:${form})(?:(?!${NEXT_WORD}|${HOST})\\S){2,}`,
-      `(?:(?<![.,])${SHORT_PIECE} ${PIECE}){0,6}(?<![.,"'])`,
-    ),
-    (text) => {
-      const body = text.replace(KEY_START, '');
-      return count(body, /\d|[A-Z]/g) >= 4 && joined(body).length >= 12 ? `sk-${'x'.repeat(30)}` : null;
-    },
-  ],
-);
+/** A known beginning and a body, which may have been split, and whose signs are misread letters. */
+const KEY: Repair = [
+  pattern(
+    `(?<![A-Za-z\\d])${KEY_START}(?:(?!${NEXT_WORD}|${HOST})\\S){2,}`,
+    `(?:(?<![.,])${SHORT_PIECE} ${PIECE}){0,6}(?<![.,"'])`,
+  ),
+  (text) => {
+    const body = text.replace(new RegExp(`^${KEY_START}`), '');
+    return count(body, /\d|[A-Z]/g) >= 4 && joined(body).length >= 12 ? `sk-${'x'.repeat(30)}` : null;
+  },
+];
 
 const CHANGES = /[a-z](?=[A-Z])|[A-Za-z]\d|\d[A-Za-z]|[A-Z]{2}[a-z]/g;
 /** Few words have four in a row, and hardly any have more. */
@@ -90,7 +87,7 @@ const CONSONANTS = /[B-DF-HJ-NP-TV-XZ](?=[B-DF-HJ-NP-TV-XZ]{3})/g;
 export const isRandom = (word: string) => count(word, CHANGES) + count(word, CONSONANTS) >= word.length / 6;
 
 /** Whether a key of a known form begins here, so that few letters after it are enough. */
-export const startsKey = (text: string) => KEYS.some(([misread]) => text.search(misread) === 0);
+export const startsKey = (text: string) => text.search(KEY[0]) === 0;
 
 const SHORTEST_TOKEN = 32;
 
@@ -113,7 +110,7 @@ const TOKEN: Repair = [
   },
 ];
 
-const REPAIRS = [EMAIL, IPV4, IPV6, ...KEYS, TOKEN];
+const REPAIRS = [EMAIL, IPV4, IPV6, KEY, TOKEN];
 
 /** The stretches of a text that may be misread, each as it may really read. */
 export function repairsOf({ text, splits }: Pick<Phrase, 'text' | 'splits'>): Repaired[] {

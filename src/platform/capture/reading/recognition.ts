@@ -54,10 +54,9 @@ export class Recognition {
     ]);
     const lines = [...apartFrom(first, exact), ...exact];
     if (!second) return { lines, width, height };
-    const others = apartFrom(second, exact);
     return {
-      lines: [...lines, ...passedOver(lines, others)],
-      extraLines: [...others, ...furtherReadings(lines, others, known)],
+      lines: [...lines, ...passedOver(lines, second)],
+      extraLines: [...second, ...furtherReadings(lines, second, known)],
       width,
       height,
     };
