@@ -1,5 +1,4 @@
 // What a program itself calls a control: its accessible name, its label, or the text that it holds.
-import type { PhysicalRect } from '../../types';
 import { centerOf, covers, inset, intersect } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf, HIGHEST_INPUT, ROOM_BESIDE, relatedTo } from './extents';
@@ -8,7 +7,6 @@ import { controlTypeOf, ROLE, rolesOf, SHOWING_TEXT } from './roles';
 import { type PlacedText, textIn, textRolesIn, textsOf, wordOf } from './shownWords';
 import { toolkitOf } from './toolkit';
 import {
-  ancestorsOf,
   attributesOf,
   childCountOf,
   childOf,
@@ -23,7 +21,6 @@ import { isSymbol, nameInTooltip, tidy } from './words';
 
 /** The first ones may be empty. */
 const FIRST_TEXTS = 3;
-const HIGHEST = 15;
 const BORDERS = 12;
 /** Of a page, and how far from its control a tooltip stands. */
 const LAYERS = 3;
@@ -80,27 +77,19 @@ export async function tiedLabel(ref: Ref): Promise<string> {
   return tidy([...new Set(await Promise.all(texts))].join(' '));
 }
 
-/** Composite controls carry their name on the outside, and the field and the button in them have none. */
+/** The fields in LibreOffice's toolbars have no name, but what the program finds at their place has. */
 export async function outerName(ref: Ref): Promise<string> {
   // Pages name what stands around a field after the value in it.
   if ((await toolkitOf(ref)).hasPages) return '';
   const own = await extentsOf(ref);
-  for await (const around of ancestorsOf(ref, HIGHEST)) {
-    const name = await nameAround(around, own);
-    if (name) return name;
-  }
-  // The fields in LibreOffice's toolbars do not name their item as an ancestor.
   const window = await holderOf(ref, rolesOf('Window'));
   const holder = window && (await deepestAt(window, centerOf(own)));
-  return holder && !sameRef(holder, ref) ? nameAround(holder, own) : '';
-}
-
-async function nameAround(holder: Ref, own: PhysicalRect): Promise<string> {
+  if (!holder || sameRef(holder, ref)) return '';
   const [bounds, role] = await Promise.all([extentsOf(holder), roleOf(holder)]);
-  // An editor fills the page of its tab.
-  if (['TabItem', 'Window'].includes(controlTypeOf(role))) return '';
   const isTight = bounds.width <= own.width + ROOM_BESIDE && bounds.height <= own.height + BORDERS;
-  return isTight && covers(bounds, own) ? ownName(holder, controlTypeOf(role)) : '';
+  // An editor fills the page of its tab.
+  const isAround = isTight && covers(bounds, own) && controlTypeOf(role) !== 'TabItem';
+  return isAround ? ownName(holder, controlTypeOf(role)) : '';
 }
 
 /** The text that a button or an entry of a list holds, as far as people read it first. */

@@ -23,6 +23,8 @@ import {
   childOf,
   holderOf,
   isNothing,
+  isWithin,
+  lastFocus,
   nameOf,
   parentOf,
   roleOf,
@@ -81,7 +83,17 @@ export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref
   const role = part && (await roleOf(part));
   if (part && CELL_HOLDERS.includes(role!)) return (await deepestAt(part, at)) ?? part;
   const dropDown = part && controlTypeOf(role!) === 'ListItem' ? await closedDropDownOf(part) : null;
-  return dropDown ?? part ?? found;
+  if (part || hasPages) return dropDown ?? part ?? found;
+  const unlisted = await unlistedAt(frame.ref, within, at).catch(() => null);
+  return unlisted ? controlAt({ ...frame, ref: unlisted }, point) : found;
+}
+
+/** What lies over another part may not be listed. Where the keyboard was in it last, the way up leads there. */
+async function unlistedAt(root: Ref, found: Ref, at: PhysicalPoint): Promise<Ref | null> {
+  const focused = lastFocus.get(root[0]);
+  const around = focused ? await holderAt(await parentOf(focused), at) : found;
+  if ((await isWithin(found, around)) || !(await isWithin(around, root))) return null;
+  return hasState(await statesOf(around), STATE.showing) ? around : null;
 }
 
 /** Browsers do not tell the text beside a box to tick, nor the handle of a slider, but what they stand in. */

@@ -24,7 +24,6 @@ export const ROLE = {
   paragraph: 73,
   heading: 83,
   page: 84,
-  section: 85,
   spreadsheet: 92,
   documentWeb: 95,
   static: 116,

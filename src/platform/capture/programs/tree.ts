@@ -37,6 +37,7 @@ export async function holderOf(ref: Ref, roles: readonly number[], most?: number
 }
 
 export async function isWithin(part: Ref, whole: Ref): Promise<boolean> {
+  if (sameRef(part, whole)) return true;
   for await (const above of ancestorsOf(part)) if (sameRef(above, whole)) return true;
   return false;
 }
@@ -58,6 +59,9 @@ export const indexOf = (ref: Ref) => ask<number>(ref, 'Accessible.GetIndexInPare
 /** Only where the children are known to be few. */
 export const childrenOf = async (ref: Ref) =>
   (await ask<Ref[]>(ref, 'Accessible.GetChildren')).filter((child) => !isNothing(child));
+
+/** What got the keyboard last in each program. */
+export const lastFocus = busMap<Ref>();
 
 /** Fields that hid their text when somebody looked. A password stays one when the person lets it show. */
 const passwordFields = busMap<Ref>();
