@@ -85,11 +85,9 @@ export async function outerName(ref: Ref): Promise<string> {
   const window = await holderOf(ref, rolesOf('Window'));
   const holder = window && (await deepestAt(window, centerOf(own)));
   if (!holder || sameRef(holder, ref)) return '';
-  const [bounds, role] = await Promise.all([extentsOf(holder), roleOf(holder)]);
+  const bounds = await extentsOf(holder);
   const isTight = bounds.width <= own.width + ROOM_BESIDE && bounds.height <= own.height + BORDERS;
-  // An editor fills the page of its tab.
-  const isAround = isTight && covers(bounds, own) && controlTypeOf(role) !== 'TabItem';
-  return isAround ? ownName(holder, controlTypeOf(role)) : '';
+  return isTight && covers(bounds, own) ? ownName(holder, controlTypeOf(await roleOf(holder))) : '';
 }
 
 /** The text that a button or an entry of a list holds, as far as people read it first. */
