@@ -30,29 +30,33 @@ const RANK = { before: 1000, above: 2000, farBefore: 3000 };
 const LONGEST = 60;
 /** Of two texts one below the other, the ends may lie this far apart. */
 const SAME_LINE = 400;
-/** The cells of a form laid out as a table part nothing. */
-const CELLS = ['DataItem', 'HeaderItem'];
+/** Also tables, but not the cells of a form laid out as one. */
+const PARTING = [...INTERACTIVE_ROLES, ...rolesOf('Table')].filter(
+  (role) => !['DataItem', 'HeaderItem'].includes(controlTypeOf(role)),
+);
 
 /** Before the control, behind it for boxes to tick, above it, or at the head of its table column. */
-export async function captionOf(ref: Ref, controlType: string): Promise<string> {
+export async function captionOf(ref: Ref, controlType: string, roles?: readonly number[]): Promise<string> {
   const own = await drawnExtentsOf(ref);
   const { x, y, width, height } = own;
   const near = { x: x - FAR, y: y - ABOVE_TEXT, width: FAR + width + FAR, height: ABOVE_TEXT + height };
   const { root, table, row } = await surroundingsOf(ref, near);
   const rowLabel = row && (await tiedLabel(row));
   if (rowLabel) return rowLabel;
+  // What stands beside a button speaks for itself.
+  if (!root || (await roleOf(ref)) === ROLE.pushButton) return '';
   const isBox = BOX_TYPES.includes(controlType);
   // The box in a table's head ticks all rows.
-  const heading = table && !isBox ? await headingOver(table, own) : '';
-  // A text beside a button in a table, or above any, speaks for itself.
-  const isButton = (await roleOf(ref)) === ROLE.pushButton;
-  if (heading || !root || (table && isButton)) return heading;
+  const heading = table && !isBox && !roles ? await headingOver(table, own) : '';
+  if (heading) return heading;
   // What stands beside a table belongs to nothing in it.
   const room = (table && intersect(near, await extentsOf(table))) ?? near;
-  const { texts, controls, fields } = await partsNear(table ?? root, room, own, controlType);
+  // A box in a table belongs to the link behind it.
+  const textRoles = [...(roles ?? (await textRolesIn(root))), ...(isBox ? rolesOf('Hyperlink') : [])];
+  const { texts, controls, fields } = await partsNear(table ?? root, room, own, textRoles);
   // A box in a table ticks its row.
   const behind = isBox ? (table ? FAR : BEHIND) : -Infinity;
-  const above = isBox || isButton ? -Infinity : ABOVE;
+  const above = isBox ? -Infinity : ABOVE;
   const captions = texts.flatMap(({ text, bounds }) => {
     const distance = distanceTo(bounds, own, behind, above);
     const way = centreLine(own, bounds);
@@ -130,11 +134,8 @@ async function headingOver(table: Ref, own: PhysicalRect): Promise<string> {
 }
 
 /** The texts, and the controls that may part them from the one that stands here. */
-async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, controlType: string) {
-  // A box in a table belongs to the link behind it.
-  const links = BOX_TYPES.includes(controlType) ? rolesOf('Hyperlink') : [];
-  const textRoles = [...(await textRolesIn(root)), ...links];
-  const roles = [...textRoles, ...INTERACTIVE_ROLES.filter((role) => !CELLS.includes(controlTypeOf(role)))];
+async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, textRoles: number[]) {
+  const roles = [...textRoles, ...PARTING];
   const placed = await placedControls(root, { roles, near, timeoutMs: SEARCH_MS });
   const parts = placed.filter(({ bounds }) => intersect(bounds, near));
   const budget = new Budget(SEARCH_MS);
@@ -144,12 +145,12 @@ async function partsNear(root: Ref, near: PhysicalRect, own: PhysicalRect, contr
   );
   const controls = others.map(({ bounds }) => bounds);
   const fields = others.filter(({ role }) => FIELD_ROLES.includes(role)).map(({ bounds }) => bounds);
-  const holders = known.filter(
-    ({ role, bounds }) =>
-      textRoles.includes(role) && !controls.some((one) => one !== bounds && covers(one, bounds)),
-  );
+  const isFree = ({ bounds }: { bounds: PhysicalRect }) => !controls.some((one) => covers(one, bounds));
+  const holders = known.filter((part) => textRoles.includes(part.role) && isFree(part));
   const texts = await budget.map(holders, async (part): Promise<PlacedText[]> => {
-    const usable = (await textsOf(part)).filter(({ text }) => !isSymbol(text) && text.length <= LONGEST);
+    const usable = (await textsOf(part)).filter(
+      (one) => isFree(one) && !isSymbol(one.text) && one.text.length <= LONGEST,
+    );
     return usable.length > 0 && (await mayLabel(part.control, own)) ? usable : [];
   });
   return { texts: texts.flat(), controls, fields };

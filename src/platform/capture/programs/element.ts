@@ -6,7 +6,7 @@ import { holds } from '../rects';
 import type { DesktopWindow } from '../screen/windows';
 import type { NativeElement } from '../types';
 import { askingOnce, processOf, type Ref } from './bus';
-import { drawnExtentsOf, extentsOf, isShown } from './extents';
+import { drawnExtentsOf, extentsOf, HIGHEST_INPUT, isShown } from './extents';
 import { type Frame, frameOf, frameOfPopup } from './frame';
 import { labelOf } from './label';
 import { revealsPassword } from './passwords';
@@ -34,8 +34,9 @@ async function describe(ref: Ref, placement: Placement): Promise<NativeElement> 
     processOf(ref[0]),
   ]);
   const controlType = isTextField(states) && !isInteractive(role) ? 'Edit' : controlTypeOf(role);
-  // A page or a window names what it shows, not something to click.
-  const isPlace = controlType === 'Document' || controlType === 'Window';
+  // A page, a window or a large box names what it shows, not something to click.
+  const isLarge = controlType === 'Group' && bounds.height > HIGHEST_INPUT;
+  const isPlace = isLarge || controlType === 'Document' || controlType === 'Window';
   const label = isPlace ? '' : withoutSecrets(await labelOf(ref, controlType));
   const element = {
     name: label,

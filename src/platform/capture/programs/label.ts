@@ -2,10 +2,10 @@ import type { Ref } from './bus';
 import { captionOf } from './caption';
 import { extentsOf } from './extents';
 import { drawnTooltip, heldText, hintOf, outerName, ownName, tiedLabel } from './ownWord';
-import { BOX_TYPES, FIELD_TYPES, SHOWING_TEXT } from './roles';
-import { textIn } from './shownWords';
+import { BOX_TYPES, FIELD_TYPES, hasState, ROLE, SHOWING_TEXT, STATE } from './roles';
+import { textIn, textsOf } from './shownWords';
 import { toolkitOf } from './toolkit';
-import { childOf, indexOf, isNothing, parentOf } from './tree';
+import { attributesOf, childOf, indexOf, isNothing, parentOf, statesOf } from './tree';
 import { isSymbol } from './words';
 
 type Source = (ref: Ref, controlType: string) => Promise<string>;
@@ -15,8 +15,22 @@ const HIGHEST_LINE = 50;
 /** What a box ticks stands behind it. */
 const CELLS_BESIDE = [1, 2, 3, -3, -2, -1];
 
-/** Pages make buttons out of plain boxes. */
-const lineIn: Source = async (ref) => ((await extentsOf(ref)).height <= HIGHEST_LINE ? textIn(ref) : '');
+/** Where the label is not tied to its field, Firefox names that after its hint, and does not tell. */
+const looseLabel: Source = async (ref, controlType) => {
+  const about = await attributesOf(ref);
+  return about.tag && !about['name-from'] ? captionOf(ref, controlType, [ROLE.label]) : '';
+};
+
+/** Pages make buttons and fields out of plain boxes, and put icons beside the text. */
+const lineIn: Source = async (ref, controlType) => {
+  const bounds = await extentsOf(ref);
+  if (bounds.height > HIGHEST_LINE) return '';
+  const text = await textIn(ref);
+  if (text || !(await toolkitOf(ref)).hasPages) return text;
+  const texts = (await textsOf({ control: ref, bounds })).filter(({ text }) => !isSymbol(text));
+  if (texts.length === 1) return texts[0]!.text;
+  return hasState(await statesOf(ref), STATE.focusable) ? captionOf(ref, controlType) : '';
+};
 
 /** The check boxes and pictures of a list are cells without a text, and so are empty ones. */
 const wordInRow: Source = async (cell, controlType) => {
@@ -33,7 +47,8 @@ const wordInRow: Source = async (cell, controlType) => {
 /** The program's own word comes first, then the caption that people read beside the control, then a hint. */
 function sourcesFor(controlType: string): Source[] {
   // What a field holds is its value.
-  if (FIELD_TYPES.includes(controlType)) return [tiedLabel, ownName, outerName, captionOf, hintOf];
+  if (FIELD_TYPES.includes(controlType))
+    return [tiedLabel, looseLabel, ownName, outerName, captionOf, hintOf];
   if (BOX_TYPES.includes(controlType)) return [ownName, tiedLabel, heldText, captionOf, hintOf];
   if (controlType === 'Button') return [ownName, tiedLabel, heldText, hintOf, captionOf];
   if (controlType === 'DataItem') return [ownName, heldText, wordInRow];

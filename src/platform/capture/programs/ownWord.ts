@@ -12,7 +12,9 @@ import {
   childOf,
   descriptionOf,
   holderOf,
+  indexOf,
   nameOf,
+  parentOf,
   roleOf,
   sameRef,
 } from './tree';
@@ -106,7 +108,7 @@ export async function hintOf(ref: Ref): Promise<string> {
   return tidy(hintFrom(about)) || nameInTooltip(description) || (isNamedByHint ? nameInTooltip(name) : '');
 }
 
-/** Pages draw tooltips themselves, beside the middle of a control, and keep what lies over the rest at their end. */
+/** Pages draw tooltips themselves, beside the middle of a control, and keep them next to it or at their end. */
 export async function drawnTooltip(ref: Ref): Promise<string> {
   const [own, { hasPages }, roles] = await Promise.all([extentsOf(ref), toolkitOf(ref), textRolesIn(ref)]);
   let page = hasPages && own.height <= HIGHEST_INPUT ? await holderOf(ref, rolesOf('Document')) : null;
@@ -114,8 +116,11 @@ export async function drawnTooltip(ref: Ref): Promise<string> {
   while ((await childCountOf(page)) === 1) page = await childOf(page, 0);
   const count = await childCountOf(page);
   const texts: PlacedText[] = [];
-  for (let index = Math.max(0, count - LAYERS); index < count; index++) {
-    const layer = await childOf(page, index);
+  const next = await childOf(await parentOf(ref), (await indexOf(ref)) + 1).catch(() => null);
+  const layers = next && controlTypeOf(await roleOf(next).catch(() => 0)) === 'ToolTip' ? [next] : [];
+  for (let index = Math.max(0, count - LAYERS); index < count; index++)
+    layers.push(await childOf(page, index));
+  for (const layer of layers) {
     // Firefox does not count as showing what no click can meet.
     for (const control of [layer, ...(await matchesIn(layer, { roles, limit: FIRST_TEXTS }))])
       texts.push(...(await textsOf({ control, bounds: await extentsOf(control) })));

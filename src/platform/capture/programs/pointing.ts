@@ -17,6 +17,7 @@ import {
   rolesOf,
   STATE,
 } from './roles';
+import { textIn } from './shownWords';
 import { toolkitOf } from './toolkit';
 import {
   childCountOf,
@@ -57,7 +58,7 @@ const LOOK_AGAIN_MS = 15;
 /** The control that a click at this point means, not the text or picture drawn on it. */
 export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
   const at = toProgram(frame.placement, point);
-  const { padding, hasPages } = await toolkitOf(frame.ref);
+  const { padding, hasPages, wholeField } = await toolkitOf(frame.ref);
   const found = await partAt(frame.ref, at);
   const control = found && (await controlAround(found, frame.ref, at));
   const type = control ? controlTypeOf(await roleOf(control)) : null;
@@ -69,9 +70,10 @@ export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref
       (mayBeDrawn && (await drawnInput(control ?? found, at)));
     if (meant) return meant;
   }
-  if (control) return control;
-  // Some containers do not know what stands in them at a point.
-  const within = found ?? frame.ref;
+  if (control) return wholeField(control, await roleOf(control));
+  // Some containers do not know what stands in them at a point, and what shades a page hides the menu beside it.
+  const isEmpty = found && hasPages && (await childCountOf(found)) === 0;
+  const within = isEmpty ? await parentOf(found) : (found ?? frame.ref);
   const near = inset({ ...at, width: 1, height: 1 }, -padding);
   const part = await smallestAt(
     within,
@@ -192,6 +194,10 @@ async function controlAround(part: Ref, root: Ref, at: PhysicalPoint): Promise<R
     if (isInteractive(role) || isTextField(states)) {
       // An open list belongs to its drop-down, but does not lie in it, and a menu is no entry.
       if (step > 0 && (role === ROLE.menu || !holds(bounds, at))) return null;
+      // What stands in the day of a calendar is not named after the day.
+      const mayBeDay = step > 0 && role === ROLE.tableCell && (await toolkitOf(above)).hasPages;
+      const day = mayBeDay ? await nameOf(above) : '';
+      if (day && !day.includes(await textIn(part))) return null;
       // The list of a closed drop-down can lie over the drop-down itself.
       const isValue =
         controlTypeOf(await roleOf(parent)) === 'ComboBox' && holds(await extentsOf(parent), at);
