@@ -12,6 +12,8 @@ interface Part {
   /** From the top, over the whole width. */
   rows: [from: number, to: number];
   isUnlisted?: boolean;
+  /** Where it says that it stands, if not there. */
+  told?: string;
   isHidden?: boolean;
 }
 
@@ -35,7 +37,7 @@ vi.mock('./bus', () => {
       GetChildren: children.map(ref),
       GetAccessibleAtPoint: ref(there ?? '/org/a11y/atspi/null'),
       ChildCount: children.length,
-      Parent: ref(part?.above ?? '/org/a11y/atspi/null'),
+      Parent: ref(part?.told ?? part?.above ?? '/org/a11y/atspi/null'),
       ToolkitName: 'Qt',
     };
     if (answers[method.split('.')[1]!] === undefined) throw new Error(`${method} is not known of ${path}`);
@@ -58,11 +60,13 @@ const PARTS: Record<string, Part> = {
   form: { above: 'area', role: ROLE.filler, rows: [20, 100], isUnlisted: true },
   street: { above: 'form', role: ROLE.text, rows: [20, 50] },
   town: { above: 'form', role: ROLE.text, rows: [50, 80] },
+  map: { above: 'form', role: ROLE.filler, rows: [80, 100], told: 'window' },
 };
 
 it.each([
   { focused: 'street', y: 60, found: 'town' },
   { focused: 'street', y: 30, found: 'street' },
+  { focused: 'street', y: 90, found: 'map' },
   { focused: 'street', y: 10, found: 'name' },
   { focused: 'name', y: 60, found: 'cover' },
   { focused: 'street', y: 60, found: 'cover', isHidden: true },

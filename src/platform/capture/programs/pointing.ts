@@ -93,8 +93,9 @@ export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref
 /** What lies over another part may not be listed. Where the keyboard was in it last, the way up leads there. */
 async function unlistedAt(root: Ref, found: Ref, at: PhysicalPoint): Promise<Ref | null> {
   const focused = lastFocus.get(root[0]);
-  const around = focused ? await holderAt(await parentOf(focused), at) : found;
-  if ((await isWithin(found, around)) || !(await isWithin(around, root))) return null;
+  const around = focused ? await holderAt(await parentOf(focused), at) : root;
+  if (sameRef(around, root) || !(await isWithin(around, root)) || (await isWithin(found, around)))
+    return null;
   return hasState(await statesOf(around), STATE.showing) ? around : null;
 }
 
