@@ -103,15 +103,19 @@ it.each([
   expect(await describeElement(ref('shown'), placement)).toMatchObject({ controlType: 'Edit', isPassword });
 });
 
-it('knows the next question in the place of a password by the label that is tied to it', async () => {
+it.each([
+  ['that is tied to it', true],
+  ['beside it', false],
+])('knows the next question in the place of a password by the label %s', async (_, isTied) => {
   const field = { above: 'page', name: '', bounds: [100, 100, 200, 20] };
   const label = { above: 'page', role: ROLE.label, bounds: [20, 100, 60, 20] };
-  browser.parts.Key = { ...field, role: ROLE.passwordText, label: 'before' };
+  browser.parts.Key = { ...field, role: ROLE.passwordText, label: isTied ? 'before' : undefined };
   browser.parts.before = { ...label, name: 'Key' };
   await lookForPasswords(window);
   delete browser.parts.Key;
+  delete browser.parts.before;
   browser.parts.after = { ...label, name: 'Town' };
-  browser.parts.next = { ...field, role: ROLE.text, label: 'after' };
+  browser.parts.next = { ...field, role: ROLE.text, label: isTied ? 'after' : undefined };
   expect(await shownPasswordsIn(window)).toEqual([]);
   expect(await describeElement(ref('next'), placement)).toMatchObject({ label: 'Town', isPassword: false });
 });

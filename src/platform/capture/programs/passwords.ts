@@ -9,7 +9,7 @@ import type { NativeElement } from '../types';
 import { processOf, type Ref, read } from './bus';
 import { extentsOf, isShown } from './extents';
 import { type Frame, frameOf } from './frame';
-import { tiedLabel } from './ownWord';
+import { labelOf } from './label';
 import { type Placement, toProgram, toScreen } from './placement';
 import { smallestAt } from './pointing';
 import { FIELD_ROLES, hasState, ROLE, STATE } from './roles';
@@ -71,7 +71,7 @@ async function remember(ref: Ref, placement: Placement): Promise<void> {
 }
 
 /** GTK's fields have no names of their own. */
-const calledOf = async (ref: Ref) => (await nameOf(ref)) || tiedLabel(ref);
+const calledOf = async (ref: Ref) => (await nameOf(ref)) || labelOf(ref, 'Edit');
 
 const pageAround = (ref: Ref) => holderOf(ref, [ROLE.documentWeb]);
 
