@@ -322,6 +322,28 @@ async function closeBrowser(pid: number): Promise<void> {
   await eventually(() => expect(() => process.kill(pid, 0)).toThrow());
 }
 
+const TELL_PLACES = `document.title = [...document.querySelectorAll('[id]')].map((part) => {
+  const { x, y, width, height } = part.getBoundingClientRect()
+  return [part.id, Math.round(x + width / 2), Math.round(y + height / 2)].join(' ') }).join(',')`;
+
+/** Labels in a page that tells in its title where its parts stand, counted from a field of it. */
+async function labelsFrom(id: string, label: string) {
+  const field = await eventually(async () => {
+    const found = await find(label, 'Edit');
+    expect(found).toBeDefined();
+    return found;
+  });
+  const { title } = (await capture.windowFromPoint(field.bounds))!;
+  const places = title.split(',').map((part) => part.split(' '));
+  const [, ...middle] = places.find(([each]) => each === id)!.map(Number);
+  const corner = centerOf(field).map((at, axis) => at - middle[axis]!);
+  return async (id: string, right = 0) => {
+    const [, x = 0, y = 0] = places.find(([each]) => each === id)!.map(Number);
+    const point = { x: corner[0]! + x + right, y: corner[1]! + y };
+    return (await capture.elementFromPoint(point, 10_000))?.label;
+  };
+}
+
 it('names the controls of a web page after themselves or their captions, never after what lies beneath', async () => {
   const page = join(folder, 'page.html');
   await writeFile(
@@ -360,26 +382,11 @@ it('names the controls of a web page after themselves or their captions, never a
     <li id="python"><div>Python</div><li><div>Ruby</div></ul></div>
     <div id="tooltip" style="position: absolute; margin: 0; transform: translateX(-50%); background: white">Set reminder</div>
     <script>onload = () => { const { x, width, bottom } = bell.getBoundingClientRect()
-    tooltip.style.left = x + width / 2 + 'px'; tooltip.style.top = bottom + scrollY + 5 + 'px'; document.title = [...document.querySelectorAll('[id]')].map((part) => {
-      const { x, y, width, height } = part.getBoundingClientRect()
-      return [part.id, Math.round(x + width / 2), Math.round(y + height / 2)].join(' ') }).join(',') }</script>`,
+    tooltip.style.left = x + width / 2 + 'px'; tooltip.style.top = bottom + scrollY + 5 + 'px'; ${TELL_PLACES} }</script>`,
   );
   const browser = await openBrowser(`file://${page}`);
   try {
-    const street = await eventually(async () => {
-      const field = await find('Street', 'Edit');
-      expect(field).toBeDefined();
-      return field;
-    });
-    const { title } = (await capture.windowFromPoint(street.bounds))!;
-    const places = title.split(',').map((part) => part.split(' '));
-    const [, ...middle] = places.find(([id]) => id === 'street')!.map(Number);
-    const corner = centerOf(street).map((at, axis) => at - middle[axis]!);
-    const labelAt = async (id: string, right = 0) => {
-      const [, x = 0, y = 0] = places.find(([each]) => each === id)!.map(Number);
-      const point = { x: corner[0]! + x + right, y: corner[1]! + y };
-      return (await capture.elementFromPoint(point, 10_000))?.label;
-    };
+    const labelAt = await labelsFrom('street', 'Street');
     const expected = {
       street: 'Street',
       second: 'Second name',
@@ -426,6 +433,34 @@ it('names the controls of a web page after themselves or their captions, never a
     await eventually(async () =>
       expect(await capture.elementFromPoint(meals, 10_000)).toMatchObject({ label: 'Meals' }),
     );
+  } finally {
+    await closeBrowser(browser);
+  }
+}, 60_000);
+
+it('names what pages build of plain boxes, and nothing after a table or a shade beside it', async () => {
+  const page = join(folder, 'boxes.html');
+  await writeFile(
+    page,
+    `<!doctype html><p><label>Street <input id="street"></label></p>
+    <label>Department</label><div id="department" tabindex="0" style="display: flex"><div>Choose</div><div>▾</div></div>
+    <div style="display: flex"><table><tr><th>Count<tr><td>12</table><textarea id="remarks"></textarea></div>
+    <div style="position: relative"><button style="width: 100%">Pay</button><div id="shade" style="position: absolute; inset: 0"></div></div>
+    <div style="position: relative"><div id="menu" style="position: absolute; inset: 0; z-index: 1"></div><p><button style="width: 100%">Print</button></p></div>
+    <script>onload = () => { ${TELL_PLACES} }</script>`,
+  );
+  const browser = await openBrowser(`file://${page}`);
+  try {
+    const labelAt = await labelsFrom('street', 'Street');
+    const expected = {
+      department: 'Department',
+      // What stands in a table belongs to nothing beside it.
+      remarks: '',
+      // Pages put a menu behind what shades the rest.
+      shade: '',
+      menu: 'Print',
+    };
+    for (const [id, label] of Object.entries(expected)) expect(await labelAt(id), id).toBe(label);
   } finally {
     await closeBrowser(browser);
   }

@@ -12,9 +12,8 @@ import {
   childOf,
   descriptionOf,
   holderOf,
-  indexOf,
   nameOf,
-  parentOf,
+  nextOf,
   roleOf,
   sameRef,
 } from './tree';
@@ -116,8 +115,8 @@ export async function drawnTooltip(ref: Ref): Promise<string> {
   while ((await childCountOf(page)) === 1) page = await childOf(page, 0);
   const count = await childCountOf(page);
   const texts: PlacedText[] = [];
-  const next = await childOf(await parentOf(ref), (await indexOf(ref)) + 1).catch(() => null);
-  const layers = next && controlTypeOf(await roleOf(next).catch(() => 0)) === 'ToolTip' ? [next] : [];
+  const next = await nextOf(ref);
+  const layers = next && controlTypeOf(await roleOf(next)) === 'ToolTip' ? [next] : [];
   for (let index = Math.max(0, count - LAYERS); index < count; index++)
     layers.push(await childOf(page, index));
   for (const layer of layers) {

@@ -27,6 +27,7 @@ import {
   isWithin,
   lastFocus,
   nameOf,
+  nextOf,
   parentOf,
   roleOf,
   sameRef,
@@ -71,9 +72,9 @@ export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref
     if (meant) return meant;
   }
   if (control) return wholeField(control, await roleOf(control));
-  // Some containers do not know what stands in them at a point, and what shades a page hides the menu beside it.
+  // Some containers do not know what stands in them at a point, and a page's shade hides the menu that follows it.
   const isEmpty = found && hasPages && (await childCountOf(found)) === 0;
-  const within = isEmpty ? await parentOf(found) : (found ?? frame.ref);
+  const within = (isEmpty ? await nextOf(found) : null) ?? found ?? frame.ref;
   const near = inset({ ...at, width: 1, height: 1 }, -padding);
   const part = await smallestAt(
     within,

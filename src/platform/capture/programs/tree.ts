@@ -56,6 +56,12 @@ export const childOf = (parent: Ref, index: number) =>
 
 export const indexOf = (ref: Ref) => ask<number>(ref, 'Accessible.GetIndexInParent');
 
+/** What its parent lists behind a part; null for the last one. */
+export async function nextOf(ref: Ref): Promise<Ref | null> {
+  const next = await childOf(await parentOf(ref), (await indexOf(ref)) + 1).catch(() => null);
+  return next && !isNothing(next) ? next : null;
+}
+
 /** Only where the children are known to be few. */
 export const childrenOf = async (ref: Ref) =>
   (await ask<Ref[]>(ref, 'Accessible.GetChildren')).filter((child) => !isNothing(child));
