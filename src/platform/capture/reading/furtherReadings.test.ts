@@ -197,6 +197,7 @@ test.each([
   ],
   ['the host of an address', 'see corp.initech.com', 'hr@corp.initech.com', null],
   ['the name in an address', 'all accounts', 'accounts@initech.com', null],
+  ['a longer word that begins like it', 'Inbox (3) - announcements', 'anna@initech.com', null],
 ])('a value that its program told, and %s', (_, read, value, covered) => {
   const found = furtherReadings([line(read)], [], [{ value, lead: 'Inbox (3) - ' }]);
   const place = covered && { x: read.indexOf(covered.trim()) * 6, width: covered.length * 6 };

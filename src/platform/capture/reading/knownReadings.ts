@@ -100,7 +100,7 @@ function misreadIn(reading: Reading, value: Wanted): RecognizedLine[] {
   if (lead.length < LEAD / 2) return [];
   const led = align(reading.text, lead + text);
   const to = led.to - lead.length;
-  if (to < FIRST_LETTERS || !isCutOff(led, lead.length + FIRST_LETTERS)) return [];
+  if (to < FIRST_LETTERS || !isCutOff(led, lead.length + FIRST_LETTERS) || goesOn(reading, led)) return [];
   return [lineAt(reading, { start: Math.max(led.start, led.end - to), end: led.end, from: 0, to }, value)];
 }
 
@@ -115,6 +115,10 @@ function isWhole(value: string, { from, to, score }: Alignment): boolean {
 function isCutOff({ from, to, score }: Alignment, shortest: number): boolean {
   return to >= shortest && from <= (to * MISREAD) / 2 && score >= (1 - MISREAD) * to;
 }
+
+/** Whether the word there is much longer than the match: many words begin with the same few letters. */
+const goesOn = ({ phrase, places }: Reading, { end }: Alignment) =>
+  /^\S*/.exec(phrase.text.slice(places[end - 1]! + 1))![0].length > FADED_LETTERS + 1;
 
 /** A match read as the value, with the letters at its ends that were misread or lost. */
 function lineAt(
