@@ -53,6 +53,7 @@ vi.mock('./bus', () => {
 });
 
 const PARTS: Record<string, Part> = {
+  [ROOT]: { above: '/org/a11y/atspi/null', role: 75, rows: [0, 0] },
   window: { above: ROOT, role: 23, rows: [0, 100] },
   name: { above: 'window', role: ROLE.text, rows: [0, 20] },
   area: { above: 'window', role: ROLE.filler, rows: [20, 100] },
