@@ -86,8 +86,8 @@ export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref
   const role = part && (await roleOf(part));
   if (part && CELL_HOLDERS.includes(role!)) return (await deepestAt(part, at)) ?? part;
   const dropDown = part && controlTypeOf(role!) === 'ListItem' ? await closedDropDownOf(part) : null;
-  if (part || hasPages) return dropDown ?? part ?? found;
-  const unlisted = await unlistedAt(frame.ref, within, at).catch(() => null);
+  if (part || !found || hasPages) return dropDown ?? part ?? found;
+  const unlisted = await unlistedAt(frame.ref, found, at).catch(() => null);
   return unlisted ? controlAt({ ...frame, ref: unlisted }, point) : found;
 }
 
