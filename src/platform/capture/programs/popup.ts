@@ -9,7 +9,7 @@ import { toScreen } from './placement';
 import { placedControls } from './pointing';
 import { controlTypeOf, hasState, MENU_ROLES, ROLE, rolesOf, STATE } from './roles';
 import { toolkitOf } from './toolkit';
-import { holderOf, roleOf, statesOf } from './tree';
+import { holderOf, lastFocus, roleOf, statesOf } from './tree';
 import { visibleControls } from './visibleControls';
 
 const SAME_SIZE = 8;
@@ -64,6 +64,11 @@ export async function listedEntryAt(
     const [entry] = await matching(smallest, ({ control }) => isInOpenList(control));
     return entry?.control ?? null;
   };
+  // Qt does not list the menus that buttons and right clicks open, but tells which entry has the keyboard.
+  const focused = lastFocus.get(ref[0]);
+  const menu = focused && (await holderOf(focused, rolesOf('Menu'), 1).catch(() => null));
+  const entry = menu && (await inRow(menu));
+  if (entry) return entry;
   // The open menus of a menu bar are found long before a walk over the whole window ends. Pages have none.
   const { hasPages } = await toolkitOf(ref);
   const [bar] = hasPages ? [] : await visibleControls(ref, { roles: [ROLE.menuBar], limit: 1 });
