@@ -17,7 +17,6 @@ import {
   rolesOf,
   STATE,
 } from './roles';
-import { textIn } from './shownWords';
 import { toolkitOf } from './toolkit';
 import {
   childCountOf,
@@ -196,10 +195,6 @@ async function controlAround(part: Ref, root: Ref, at: PhysicalPoint): Promise<R
     if (isInteractive(role) || isTextField(states)) {
       // An open list belongs to its drop-down, but does not lie in it, and a menu is no entry.
       if (step > 0 && (role === ROLE.menu || !holds(bounds, at))) return null;
-      // What stands in the day of a calendar is not named after the day.
-      const mayBeDay = step > 0 && role === ROLE.tableCell && (await toolkitOf(above)).hasPages;
-      const day = mayBeDay ? await nameOf(above) : '';
-      if (day && !day.includes(await textIn(part))) return null;
       // The list of a closed drop-down can lie over the drop-down itself.
       const isValue =
         controlTypeOf(await roleOf(parent)) === 'ComboBox' && holds(await extentsOf(parent), at);
