@@ -45,15 +45,14 @@ const CHILD = '\ufffc';
 export async function fieldOf(control: Ref): Promise<Field | null> {
   const toolkit = await toolkitOf(control);
   const ref = await toolkit.wholeField(control, await roleOf(control));
-  const [role, states, attributes, isPassword, name, bounds] = await Promise.all([
-    roleOf(ref),
+  const [states, attributes, name, bounds] = await Promise.all([
     statesOf(ref),
     attributesOf(ref),
-    isPasswordField(ref),
     nameOf(ref),
     extentsOf(ref),
   ]);
-  // Chromium still answers for what a page has taken away.
+  // Last, because Chromium still answers for what a page has taken away meanwhile.
+  const [role, isPassword] = await Promise.all([roleOf(ref), isPasswordField(ref)]);
   if (role === ROLE.invalid) throw new Error('The field is gone');
   const field = { ref, isNumber: role === ROLE.spinButton, isPassword, name, bounds };
   if (role === ROLE.terminal) return { ...field, kind: 'terminal' };
