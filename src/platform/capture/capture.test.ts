@@ -504,8 +504,8 @@ it.each([
     const page = join(folder, 'inside.html');
     await writeFile(
       page,
-      `<!doctype html><style>p { position: relative; width: 300px } input { width: 100% } button { position: absolute; top: 0; right: 0 }</style>
-    <p><input aria-label="Search"><button>Go</button></p>
+      `<!doctype html><style>p { position: relative; width: 300px } input { width: 100% } button { position: absolute; top: 0; right: 0 }
+    label input { width: 230px }</style><p><label>Search <input></label><button>Go</button></p>
     <p><input type="password" id="key" aria-label="Key"><button onclick="key.type = 'text'">Show</button></p>`,
     );
     const browser = await open(`file://${page}`);

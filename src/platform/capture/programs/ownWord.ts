@@ -71,9 +71,12 @@ export async function tiedLabel(ref: Ref): Promise<string> {
   if (labels.length === 0) return '';
   const own = await extentsOf(ref);
   const texts = labels.map(async (label) => {
+    const bounds = await extentsOf(label);
     // Qt counts the group around a control as its label.
-    if (covers(await extentsOf(label), own)) return '';
-    return (await wordOf(label)) || textIn(label);
+    if (covers(bounds, own)) return '';
+    // Firefox names a label also after what is written into the field in it.
+    const shown = (await textsOf({ control: label, bounds })).map(({ text }) => text).join(' ');
+    return shown || (await wordOf(label)) || textIn(label);
   });
   return tidy([...new Set(await Promise.all(texts))].join(' '));
 }
