@@ -86,9 +86,10 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
 
   // A real click proves that the cell is where the module says.
   await desktop.click(centerOf((await find('B3', 'DataItem')).bounds));
+  let onLeft = () => {};
   const typing = new Typing(
     async () => activeWindow(await connectX11()),
-    () => {},
+    () => onLeft(),
   );
   whenFileEnds(() => typing.stop());
   await typing.watch();
@@ -115,6 +116,14 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   expect(await elementAt(window, centerOf((await find('Bold', 'Button')).bounds))).toMatchObject({
     label: 'Bold',
   });
+  // An arrow key commits a cell too.
+  const left = new Promise<Awaited<ReturnType<Typing['end']>>>((resolve) => {
+    onLeft = () => resolve(typing.end(undefined, false));
+  });
+  await desktop.xdotool('type', '--delay', '100', 'twelve');
+  await desktop.press('Down');
+  expect(await left).toMatchObject({ typedText: 'twelve', field: { element: { label: 'B4' } } });
+  onLeft = () => {};
   // The line above the sheet hands what is typed on to an editor over the cell.
   const { x, y } = centerOf((await find('Function Wizard', 'Button')).bounds);
   await desktop.click({ x: x + 300, y });

@@ -167,7 +167,9 @@ async function holderOf(
     );
     // A sheet tells right after an entry which cell it was.
     const isNamed = shown && (!isCell(shown) || shown.field?.kind === 'cell');
-    const found = isNamed ? shown : shown && holders.find(({ field }) => field?.kind === 'cell');
+    const found = isNamed
+      ? shown
+      : shown && holders.slice(holders.indexOf(shown)).find(({ field }) => field?.kind === 'cell');
     if (found) return found;
     if (holders.every(({ field }) => field === null) && Date.now() - start > OPENING_MS) return null;
   }

@@ -208,7 +208,7 @@ export class Typing {
     const { awaitsMove } = this;
     this.awaitsMove = false;
     if (awaitsMove && this.entry) this.entry.first = current;
-    const hasShown = !awaitsMove && (before.text?.hasChanged || this.terminals.is(before));
+    const hasShown = !awaitsMove && (showsText(before) || this.terminals.is(before));
     if (!this.entry || !hasShown || current.continues) return;
     this.left = this.entry;
     this.onEnd();
