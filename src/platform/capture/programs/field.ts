@@ -77,9 +77,11 @@ export async function continues(
   const states = await statesOf(before.ref).catch(() => null);
   const isThere = states !== null && hasState(states, STATE.focusable);
   if (!isThere) return name === before.name && holds(before.bounds, centerOf(bounds)) ? 'same' : null;
-  const { x, width, height } = before.bounds;
+  // A page gives the keyboard to a field before it has laid it out.
+  const place = await extentsOf(before.ref);
+  const { x, width, height } = place;
   const isBeside = bounds.x >= x + width && bounds.x < x + 2 * width && width < 2 * height;
-  return isBeside && difference({ ...bounds, x }, before.bounds) <= MOST_UNEVEN ? 'next' : null;
+  return isBeside && difference({ ...bounds, x }, place) <= MOST_UNEVEN ? 'next' : null;
 }
 
 /** Null for a long document, and for a password. */

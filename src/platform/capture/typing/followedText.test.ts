@@ -12,3 +12,14 @@ it('keeps the part that was typed apart in a long text with many changes', async
   }
   expect(typedPart((await followed.complete('sir'))!)).toBe(letter);
 });
+
+it('knows that an editor has changed whose paragraphs tell of it', async () => {
+  let text = 'Dear Ada';
+  const followed = new FollowedText(async () => ({ text, hasParts: true }));
+  await followed.complete('');
+  expect(followed.hasChanged).toBe(false);
+  text = 'Dear Ada, hello';
+  followed.noteChange();
+  expect(followed.hasChanged).toBe(true);
+  expect(typedPart((await followed.complete('hello'))!)).toBe(', hello');
+});

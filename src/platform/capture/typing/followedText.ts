@@ -46,6 +46,8 @@ export class FollowedText {
   private letters: readonly string[] | null = null;
   private changes: readonly Change[] = [];
   hasParts = false;
+  /** Since somebody began to type. */
+  hasChanged = false;
   /** When somebody began to type. */
   private before: readonly string[] | null = null;
   /** What it held before its program emptied it, as it does when a message is sent off. */
@@ -66,12 +68,9 @@ export class FollowedText {
 
   private begin(): void {
     this.changes = [];
+    this.hasChanged = false;
     this.beforeClearing = null;
     this.before = this.letters;
-  }
-
-  get hasChanged(): boolean {
-    return this.changes.length > 0;
   }
 
   /** `typed` is the character that was typed last. */
@@ -83,14 +82,15 @@ export class FollowedText {
     if (this.changes.length > MOST_CHANGES) this.changes = [joined(this.letters ?? [], this.changes)];
     if (this.letters && !this.hasParts)
       this.letters = [...this.letters.slice(0, at), ...added, ...this.letters.slice(at + removed)];
-    // Typing over a selected text empties the field too.
-    if (this.isErasing || added.includes(typed)) this.beforeClearing = null;
+    // Typing or pasting over a selected text empties the field too, and so does a program that writes it in capitals.
+    if (this.isErasing || added.some((letter) => writes(typed, letter))) this.beforeClearing = null;
     else if (this.letters?.length === 0 && before.letters.length > 0) this.beforeClearing = before;
     this.noteChange();
   }
 
   /** Something within it has changed. */
   noteChange(): void {
+    this.hasChanged = true;
     this.version++;
     this.changedAt = Date.now();
     this.refresh();
@@ -168,6 +168,9 @@ export class FollowedText {
     );
   }
 }
+
+const writes = (typed: string, letter: string) =>
+  typed === PASTED || letter.toLowerCase() === typed.toLowerCase();
 
 const isBlank = (letters: readonly string[]) => letters.join('').trim() === '';
 

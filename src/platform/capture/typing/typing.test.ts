@@ -10,7 +10,7 @@ import { Typing } from './typing';
 const program = vi.hoisted(() => ({
   /** Each test runs one of its own. */
   name: 0,
-  fields: {} as Record<string, { role: number; text: string; y: number }>,
+  fields: {} as Record<string, { role: number; text: string; y: number; box?: number[] }>,
   focused: '',
   silent: new Set<string>(),
   /** It writes more whenever somebody has read what it shows. */
@@ -62,7 +62,8 @@ vi.mock('../programs/bus', () => {
     'Accessible.Name': (path) => path,
     'Accessible.Parent': () => refOf('/org/a11y/atspi/null'),
     'Application.ToolkitName': () => 'gtk',
-    'Component.GetExtents': (path) => [0, program.fields[path]?.y ?? 0, 400, program.fields[path] ? 20 : 400],
+    'Component.GetExtents': (path) =>
+      program.fields[path]?.box ?? [0, program.fields[path]?.y ?? 0, 400, program.fields[path] ? 20 : 400],
     'Text.CharacterCount': (path) => program.fields[path]?.text.length,
     'Text.CaretOffset': (path) => program.fields[path]?.text.length,
     'Text.GetText': (path) => program.fields[path]?.text,
@@ -94,6 +95,8 @@ beforeEach(() => {
     Name: { role: ENTRY, text: 'Ada', y: 200 },
     Letter: { role: 73, text: 'Dear', y: 330 },
     Bold: { role: ROLE.toggle, text: '', y: 380 },
+    Digit: { role: ENTRY, text: '', y: 150, box: [-1, -1, 0, 0] },
+    Other: { role: ENTRY, text: '', y: 150, box: [20, 150, 20, 20] },
     Shell: { role: ROLE.terminal, text: '$ ', y: 300 },
   };
   program.focused = 'Town';
@@ -151,8 +154,15 @@ const happen: Record<string, (what: string) => unknown> = {
     program.isFlooding = true;
     happen.show!(letters);
   },
+  lay: (field) => {
+    program.fields[field]!.box = [0, 150, 20, 20];
+  },
   hide: (field) => {
     program.fields[field]!.role = ROLE.passwordText;
+  },
+  /** It tells of the field, but does not know it when it is asked. */
+  lose: (field) => {
+    program.fields[field]!.role = ROLE.invalid;
   },
   reveal: (field) => {
     program.fields[field]!.role = ENTRY;
@@ -213,6 +223,22 @@ it.each([
     'a paste into a field that does not tell of the keyboard',
     'focus Bold, rest, click Town, enter Town, ctrl v, show Rome, wait, press tab',
     ['Town: Rome'],
+  ],
+  [
+    'a code whose first box had no place yet',
+    'focus Digit, rest, lay Digit, type 4, show 4, focus Other, wait, type 2, show 2, press tab',
+    [': 42'],
+  ],
+  ['a paste over a selected text', 'focus Name, rest, ctrl v, erase Ada, show Eve, press tab', ['Name: Eve']],
+  [
+    'what a program turns into capitals',
+    'type rome, show rome, erase rome, show ROME, press tab',
+    ['Town: ROME'],
+  ],
+  [
+    'a field that its program does not answer for at first',
+    'lose Name, focus Name, wait, reveal Name, type xy, show xy, press tab',
+    ['Name: Adaxy'],
   ],
   [
     'a key that is heard after its answer',
