@@ -169,7 +169,9 @@ test('sensitive text that was typed is kept nowhere', async () => {
     expect.objectContaining({ kind: 'blur', reason: 'card', ...field }),
   );
 
-  await expect.poll(async () => (await steps()).every((step) => step.ocrText), READING).toBe(true);
+  // On a busy computer, Enter may close the dialog before it is pictured, and then there is no text to read.
+  const isRead = async () => (await steps()).every((step) => step.ocrText !== null);
+  await expect.poll(isRead, READING).toBe(true);
   for (const secret of ['hunter2', '4111 1111', '41111111'])
     expect(filesHolding(app.userData, secret)).toEqual([]);
 });
