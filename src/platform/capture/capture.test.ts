@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
@@ -306,8 +306,7 @@ function openBrowser(address: string, width = 500, mode = '--app='): Promise<num
 }
 
 async function openFirefox(address: string): Promise<number> {
-  const profile = join(folder, 'firefox');
-  await mkdir(profile);
+  const profile = mkdtempSync(join(folder, 'firefox-'));
   // It would open a second page about its data.
   await writeFile(
     join(profile, 'user.js'),
@@ -505,7 +504,7 @@ it.each([
     await writeFile(
       page,
       `<!doctype html><style>p { position: relative; width: 300px } input { width: 100% } button { position: absolute; top: 0; right: 0 }
-    label input { width: 230px }</style><p><label>Search <input></label><button>Go</button></p>
+    label input { width: 230px }</style><p><label><a href="#">Search</a> <input></label><button>Go</button></p>
     <p><input type="password" id="key" aria-label="Key"><button onclick="key.type = 'text'">Show</button></p>`,
     );
     const browser = await open(`file://${page}`);
@@ -541,11 +540,16 @@ it.each([
   60_000,
 );
 
-it('knows what was typed into web fields that refuse letters or are built anew with each', async () => {
-  const page = join(folder, 'typed.html');
-  await writeFile(
-    page,
-    `<!doctype html><label id="asked" for="city">City</label> <input id="city" value="An" role="combobox" aria-controls="cities">
+it.each([
+  ['Chromium', openBrowser],
+  ['Firefox', openFirefox],
+])(
+  'knows what was typed into fields of %s that refuse letters or are built anew with each',
+  async (_, open) => {
+    const page = join(folder, 'typed.html');
+    await writeFile(
+      page,
+      `<!doctype html><label id="asked" for="city">City</label> <input id="city" value="An" role="combobox" aria-controls="cities">
     <ul id="cities" role="listbox" hidden><li id="first" role="option">Athens</ul>
     <label for="zip">Zip</label> <input id="zip" maxlength="3"><p id="one"></p><p id="other"></p>
     <script>city.onmousedown = () => {
@@ -567,42 +571,44 @@ it('knows what was typed into web fields that refuse letters or are built anew w
     other.onkeydown = ({ key }) => {
       if (key === 'Enter') build(other, 'Enter your name', 'text', '').focus()
     }</script>`,
-  );
-  const browser = await openBrowser(`file://${page}`);
-  const events: HookEvent[] = [];
-  try {
-    await eventually(async () => expect(await find('Zip', 'Edit')).toBeDefined());
-    await clickOn('Zip');
-    await capture.startClickHook((event) => events.push(event), config);
-    await xdotool('mousemove', ...centerOf(await find('City', 'ComboBox')), 'sleep', 1, 'click', 1);
-    await xdotool('sleep', 1, 'key', 'BackSpace', 'sleep', 0.2, 'type', 't');
-    await xdotool('sleep', 0.5, 'key', 'Tab');
-    await clickOn('Zip');
-    for (const [field, text, key] of [
-      ['Zip', '1234', 'Tab'],
-      ['Town', 'Rome', 'Tab'],
-      ['Enter your code', 'hunter2', 'Return'],
-      ['Enter your name', 'Bob', 'Tab'],
-    ]) {
-      await eventually(async () => expect(await find(field!, 'Edit')).toBeDefined());
-      await xdotool('sleep', 1, 'type', '--delay', 150, text!);
-      await xdotool('sleep', 0.5, 'key', key!);
+    );
+    const browser = await open(`file://${page}`);
+    const events: HookEvent[] = [];
+    try {
+      await eventually(async () => expect(await find('Zip', 'Edit')).toBeDefined());
+      await clickOn('Zip');
+      await capture.startClickHook((event) => events.push(event), config);
+      await xdotool('mousemove', ...centerOf(await find('City', 'ComboBox')), 'sleep', 1, 'click', 1);
+      await xdotool('sleep', 1, 'key', 'End', 'BackSpace', 'sleep', 0.2, 'type', 't');
+      await xdotool('sleep', 0.5, 'key', 'Tab');
+      await clickOn('Zip');
+      for (const [field, text, key] of [
+        ['Zip', '1234', 'Tab'],
+        ['Town', 'Rome', 'Tab'],
+        ['Enter your code', 'hunter2', 'Return'],
+        ['Enter your name', 'Bob', 'Tab'],
+      ]) {
+        await eventually(async () => expect(await find(field!, 'Edit')).toBeDefined());
+        await xdotool('sleep', 1, 'type', '--delay', 150, text!);
+        await xdotool('sleep', 0.5, 'key', key!);
+      }
+      await eventually(() => expect(events).toHaveLength(7));
+      expect(events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret])).toEqual([
+        ['City', false],
+        ['City', 'At'],
+        ['Zip', false],
+        ['Zip', '123'],
+        ['Town', 'Rome'],
+        ['Enter your code', true],
+        ['Enter your name', 'Bob'],
+      ]);
+    } finally {
+      await capture.stopClickHook(true);
+      await closeBrowser(browser);
     }
-    await eventually(() => expect(events).toHaveLength(7));
-    expect(events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret])).toEqual([
-      ['City', false],
-      ['City', 'At'],
-      ['Zip', false],
-      ['Zip', '123'],
-      ['Town', 'Rome'],
-      ['Enter your code', true],
-      ['Enter your name', 'Bob'],
-    ]);
-  } finally {
-    await capture.stopClickHook(true);
-    await closeBrowser(browser);
-  }
-}, 60_000);
+  },
+  60_000,
+);
 
 it.each([
   ['a value behind a number', ['No.', 'Value'], ['1', '10 mm'], 5, '10 mm'],

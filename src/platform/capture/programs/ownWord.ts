@@ -69,14 +69,13 @@ const hintFrom = (attributes: Record<string, string>) =>
 export async function tiedLabel(ref: Ref): Promise<string> {
   const labels = (await relatedTo(ref, 'labelledBy')).filter((label) => !sameRef(label, ref));
   if (labels.length === 0) return '';
+  // Firefox names a label also after what is written into the field in it, but not that field.
+  if (!(await toolkitOf(ref)).hasTextParts) return wordOf(ref);
   const own = await extentsOf(ref);
   const texts = labels.map(async (label) => {
-    const bounds = await extentsOf(label);
     // Qt counts the group around a control as its label.
-    if (covers(bounds, own)) return '';
-    // Firefox names a label also after what is written into the field in it.
-    const shown = (await textsOf({ control: label, bounds })).map(({ text }) => text).join(' ');
-    return shown || (await wordOf(label)) || textIn(label);
+    if (covers(await extentsOf(label), own)) return '';
+    return (await wordOf(label)) || textIn(label);
   });
   return tidy([...new Set(await Promise.all(texts))].join(' '));
 }

@@ -128,7 +128,7 @@ async function textIn(holder: Holder, { taken }: Entry, tail: string, excludeExi
   const whole = content.letters.join('');
   if (isDots(whole)) return 'hidden';
   const isPart = holder.field?.kind === 'page' || excludeExisting;
-  const isOld = content.before?.join('') === whole;
+  const isOld = holder.continues !== 'same' && content.before?.join('') === whole;
   return { whole, part: isPart ? typedPart(content) : whole, isOld };
 }
 
@@ -184,7 +184,10 @@ async function holderOf(
 }
 
 export const showsText = (holder: Holder) =>
-  isCell(holder) ? holder.isEdited || holder.field?.kind === 'editor' : (holder.text?.hasChanged ?? false);
+  isCell(holder)
+    ? holder.isEdited || holder.field?.kind === 'editor'
+    : // Firefox tells of no change in a field that its page builds anew with each letter.
+      holder.continues === 'same' || (holder.text?.hasChanged ?? false);
 
 /** The field around the number that has the keyboard. It does not tell what is written into it. */
 const isDate = ({ ref, field }: Holder) => ref !== null && !!field && field.ref !== ref;
