@@ -123,7 +123,20 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   await desktop.xdotool('type', '--delay', '100', 'twelve');
   await desktop.press('Down');
   expect(await left).toMatchObject({ typedText: 'twelve', field: { element: { label: 'B4' } } });
-  onLeft = () => {};
+  await desktop.xdotool('type', '--delay', '100', 'wrong');
+  await vi.waitFor(() => expect(typing.inProgress).toBe(true), PATIENT);
+  await desktop.press('Escape');
+  await vi.waitFor(() => expect(typing.inProgress).toBe(false), PATIENT);
+  // Within a formula it points at another cell.
+  let hasLeft = false;
+  onLeft = () => {
+    hasLeft = true;
+  };
+  await desktop.xdotool('sleep', '0.5', 'type', '=');
+  await desktop.xdotool('sleep', '0.5', 'key', 'Up', 'sleep', '0.5');
+  await enter('&"!"');
+  await vi.waitFor(async () => expect(await textsIn(window, LIMIT_MS)).toContain('twelve!'), PATIENT);
+  expect(hasLeft).toBe(false);
   // The line above the sheet hands what is typed on to an editor over the cell.
   const { x, y } = centerOf((await find('Function Wizard', 'Button')).bounds);
   await desktop.click({ x: x + 300, y });

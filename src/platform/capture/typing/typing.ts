@@ -3,6 +3,7 @@ import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { watchKeymap } from '../../x11/keymap';
 import type { InputEvent } from '../hook/input';
+import { isInSheet } from '../programs/field';
 import { type Holder, KeyboardFocus } from '../programs/keyboardFocus';
 import { webAddressOf } from '../programs/webAddress';
 import { holds } from '../rects';
@@ -161,6 +162,9 @@ export class Typing {
     if (changesText(stroke) || isTerminal) this.entry ??= this.begin();
     if (this.entry) this.goOn(this.entry, stroke);
     if (isTerminal && this.entry?.line === EMPTY_LINE) this.entry = null;
+    // A cell then keeps what it held before.
+    if (isInSheet(current.field) && stroke.kind === 'command' && stroke.sign === KEY.escape)
+      this.entry = null;
     return null;
   }
 
