@@ -107,7 +107,7 @@ beforeEach(() => {
 const event = { source: refOf(''), detail: '', value: 0, length: 0, content: undefined };
 
 /** What happens, in the order in which it becomes known. */
-const happen: Record<string, (what: string) => unknown> = {
+const happen: Record<string, (what: string, length?: number) => unknown> = {
   /** The program says that this field has the keyboard. */
   focus: (field) => {
     program.focused = field;
@@ -127,17 +127,14 @@ const happen: Record<string, (what: string) => unknown> = {
       program.tell({ ...event, source: refOf(program.focused), ...change, content: shown });
     }
   },
-  erase: (letters) => {
+  erase: (letters, length = letters.length) => {
     const field = program.fields[program.focused]!;
     field.text = field.text.slice(0, -letters.length);
-    const change = {
-      name: 'TextChanged',
-      detail: 'delete',
-      value: field.text.length,
-      length: letters.length,
-    };
-    program.tell({ ...event, source: refOf(program.focused), ...change });
+    const change = { name: 'TextChanged', detail: 'delete', value: field.text.length, length };
+    program.tell({ ...event, source: refOf(program.focused), ...change, content: letters });
   },
+  /** GTK 4 does not tell how much it takes away then. */
+  empty: (letters) => happen.erase!(letters, -1),
   /** GTK tells of them all the same. */
   refuse: (letters) => {
     const { text } = program.fields[program.focused]!;
@@ -230,6 +227,12 @@ it.each([
     [': 42'],
   ],
   ['a paste over a selected text', 'focus Name, rest, ctrl v, erase Ada, show Eve, press tab', ['Name: Eve']],
+  [
+    'a paste that was undone',
+    'focus Name, rest, ctrl v, erase Ada, show Eve, rest, ctrl z, erase Eve, show Ada, press tab',
+    [],
+  ],
+  ['a paste that was sent off', 'ctrl v, show Rome, press enter, empty Rome, wait', ['Town: Rome']],
   [
     'what a program turns into capitals',
     'type rome, show rome, erase rome, show ROME, press tab',

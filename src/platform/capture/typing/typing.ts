@@ -45,13 +45,15 @@ const erases = (stroke: Stroke) =>
 const pastes = (stroke: Stroke) =>
   stroke.kind === 'command' && (stroke.sign === KEY.insert || (stroke.isCtrl && stroke.letter === 'v'));
 
+const undoes = (stroke: Stroke) => stroke.kind === 'command' && stroke.isCtrl && stroke.letter === 'z';
+
 /** Whether it changes a text, as far as keys can tell. */
 const changesText = (stroke: Stroke) => stroke.kind === 'text' || erases(stroke) || pastes(stroke);
 
 /** The character that it writes, or what stands for one. */
 function typedBy(stroke: Stroke): string {
   if (stroke.kind === 'text') return stroke.text;
-  return erases(stroke) ? ERASED : pastes(stroke) ? PASTED : '';
+  return erases(stroke) || undoes(stroke) ? ERASED : pastes(stroke) ? PASTED : '';
 }
 
 /** Gathers keys into entries. */
