@@ -45,15 +45,10 @@ const CHILD = '\ufffc';
 export async function fieldOf(control: Ref): Promise<Field | null> {
   const toolkit = await toolkitOf(control);
   const ref = await toolkit.wholeField(control, await roleOf(control));
-  const [states, attributes, name, bounds] = await Promise.all([
-    statesOf(ref),
-    attributesOf(ref),
-    nameOf(ref),
-    extentsOf(ref),
-  ]);
-  // Last, because Chromium still answers for what a page has taken away meanwhile.
-  const [role, isPassword] = await Promise.all([roleOf(ref), isPasswordField(ref)]);
-  if (role === ROLE.invalid) throw new Error('The field is gone');
+  const [attributes, name, bounds] = await Promise.all([attributesOf(ref), nameOf(ref), extentsOf(ref)]);
+  // Last, because browsers still answer for what a page has taken away meanwhile.
+  const [role, states, isPassword] = await Promise.all([roleOf(ref), statesOf(ref), isPasswordField(ref)]);
+  if (role === ROLE.invalid || hasState(states, STATE.defunct)) throw new Error('The field is gone');
   const field = { ref, isNumber: role === ROLE.spinButton, isPassword, name, bounds };
   if (role === ROLE.terminal) return { ...field, kind: 'terminal' };
   const cells = await toolkit.cellsIn(ref, role);
