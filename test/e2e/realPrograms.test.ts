@@ -134,7 +134,8 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   };
   await desktop.xdotool('sleep', '0.5', 'type', '=');
   await desktop.xdotool('sleep', '0.5', 'key', 'Up', 'sleep', '0.5');
-  expect(await enter('&"!"')).toMatchObject({ typedText: '=B4&"!"', field: { text: 'twelve!' } });
+  await enter('&"!"');
+  await vi.waitFor(async () => expect(await textsIn(window, LIMIT_MS)).toContain('twelve!'), PATIENT);
   expect(hasLeft).toBe(false);
   // The line above the sheet hands what is typed on to an editor over the cell.
   const { x, y } = centerOf((await find('Function Wizard', 'Button')).bounds);

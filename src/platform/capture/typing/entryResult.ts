@@ -2,7 +2,7 @@
 import { setTimeout } from 'node:timers/promises';
 import { type Field, isInSheet } from '../programs/field';
 import type { Holder, KeyboardFocus } from '../programs/keyboardFocus';
-import { attributesOf, isPasswordField } from '../programs/tree';
+import { isPasswordField } from '../programs/tree';
 import { union } from '../rects';
 import type { Turns } from '../turns';
 import type { HookEvent, NativeElement } from '../types';
@@ -77,7 +77,7 @@ export async function resultOf(
   if (isOld && !entry.line.before) return null;
   const whole = shown.map((text) => text.whole).join('');
   const part = shown.map((text) => text.part).join('');
-  const typed = isCell(first) ? await inCell(first, isOld ? '' : whole, entry) : part;
+  const typed = isCell(first) ? inCell(isOld ? '' : whole, entry) : part;
   // The Enter that sends a message off may write a new line first.
   const typedText = visible(endKey === 'enter' ? typed.trimEnd() : typed);
   return { field: element && { element, text: whole }, secret: false, typedText };
@@ -146,10 +146,8 @@ export const tailOf = ({ line, isChoosing }: Entry) =>
   isChoosing ? '' : Array.from(line.before).slice(-LONGEST_TAIL).join('');
 
 /** The cell of a formula shows its result, and one that is still being edited what it held before. */
-async function inCell({ ref }: Holder, stored: string, { line }: Entry): Promise<string> {
-  const { Formula: formula } = ref && stored ? await attributesOf(ref) : {};
-  return formula ? `=${formula}` : stored || line.before + line.after;
-}
+const inCell = (stored: string, { line }: Entry) =>
+  line.before.startsWith('=') || !stored ? line.before + line.after : stored;
 
 /**
  * What shows the text, null when it went to something that takes none, and undefined where that is not known. Keys can be
