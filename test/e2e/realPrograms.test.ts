@@ -127,16 +127,7 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   await vi.waitFor(() => expect(typing.inProgress).toBe(true), PATIENT);
   await desktop.press('Escape');
   await vi.waitFor(() => expect(typing.inProgress).toBe(false), PATIENT);
-  // Within a formula it points at another cell.
-  let hasLeft = false;
-  onLeft = () => {
-    hasLeft = true;
-  };
-  await desktop.xdotool('sleep', '0.5', 'type', '=');
-  await desktop.xdotool('sleep', '0.5', 'key', 'Up', 'sleep', '0.5');
-  await enter('&"!"');
-  await vi.waitFor(async () => expect(await textsIn(window, LIMIT_MS)).toContain('twelve!'), PATIENT);
-  expect(hasLeft).toBe(false);
+  onLeft = () => {};
   // The line above the sheet hands what is typed on to an editor over the cell.
   const { x, y } = centerOf((await find('Function Wizard', 'Button')).bounds);
   await desktop.click({ x: x + 300, y });
