@@ -6,6 +6,7 @@ import type { CaptureDetails } from './capture';
 import type { SopInfo } from './export/sop';
 import type { ImageRect } from './geometry';
 import type { PublishedRecord, PublishTarget } from './publish';
+import type { StepPicture } from './stepPicture';
 
 export interface Placeholder {
   key: string;
@@ -161,7 +162,7 @@ export interface GuideVersionStep {
   parentId: string | null;
   orderIndex: number;
   title: string;
-  imagePath: string | null;
+  picture: StepPicture | null;
   contentBlock: boolean;
 }
 

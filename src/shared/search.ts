@@ -1,3 +1,5 @@
+import type { StepPicture } from './stepPicture';
+
 /** Matched words in a snippet stand between these two characters. */
 export const HIT_START = '\u0001';
 export const HIT_END = '\u0002';
@@ -14,7 +16,7 @@ export interface StepHit {
   guideId: string;
   guideTitle: string;
   title: string;
-  imagePath: string | null;
+  picture: StepPicture | null;
   snippet: string;
   /** The words were found in the screenshot's text, not in what the person wrote. */
   inScreenshot: boolean;

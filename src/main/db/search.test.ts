@@ -49,7 +49,7 @@ it('finds steps by the beginnings of their words, wherever these stand', () => {
       guideId,
       guideTitle: 'Month end',
       title: 'Picture',
-      imagePath: 'a.png',
+      picture: expect.objectContaining({ imagePath: 'a.png', annotations: [] }),
       snippet: `Total of ${HIT_START}Invoice${HIT_END} 88`,
       inScreenshot: true,
     },

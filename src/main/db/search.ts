@@ -1,5 +1,7 @@
 import { type GuideHit, HIT_START, type SearchResults, type StepHit } from '@shared/search';
+import { pictureOf } from '@shared/stepPicture';
 import type { Db } from './database';
+import { type Row, toStep } from './rows';
 import { updateSearchIndex, withSoundIndex } from './searchIndex';
 
 const MAX_WORDS = 12;
@@ -21,7 +23,7 @@ const GUIDE_HITS = `
 const STEP_HITS = `
   SELECT steps.id AS stepId, steps.guide_id AS guideId,
     CAST(guides.title AS TEXT) AS guideTitle, CAST(steps.title AS TEXT) AS title,
-    CAST(steps.image_path AS TEXT) AS imagePath,
+    steps.image_path, steps.annotations, steps.crop, steps.settings, steps.updated_at, steps.guide_id,
     snippet(search_steps, 1, ${SNIPPET}) AS body,
     snippet(search_steps, 2, ${SNIPPET}) AS screen
   FROM search_steps
@@ -54,13 +56,15 @@ export class SearchIndex {
   }
 }
 
-type StepRow = Omit<StepHit, 'snippet' | 'inScreenshot'> & { body: string; screen: string };
+type StepRow = Row & Omit<StepHit, 'picture' | 'snippet' | 'inScreenshot'> & { body: string; screen: string };
 
 /** What the person wrote comes first; a snippet without a mark holds no hit. */
-function toStepHit({ body, screen, ...step }: StepRow): StepHit {
+function toStepHit(row: StepRow): StepHit {
+  const { body, screen, stepId, guideId, guideTitle, title } = row;
   const inBody = body.includes(HIT_START);
   const inScreenshot = !inBody && screen.includes(HIT_START);
-  return { ...step, snippet: inBody ? body : inScreenshot ? screen : '', inScreenshot };
+  const snippet = inBody ? body : inScreenshot ? screen : '';
+  return { stepId, guideId, guideTitle, title, picture: pictureOf(toStep(row)), snippet, inScreenshot };
 }
 
 /**

@@ -1,3 +1,4 @@
+import type { BlurMark } from '@shared/annotations';
 import { noApproval } from '@shared/approval';
 import { beforeEach, expect, it } from 'vitest';
 import type { Db } from './database';
@@ -53,7 +54,8 @@ it('keeps the newest automatic versions and every named one', () => {
 });
 
 it('shows the live steps of a version, content blocks uncounted', () => {
-  const parent = steps.create(guideId, { title: 'One', imagePath: 'one.png' });
+  const blur: BlurMark = { kind: 'blur', id: 'b', x: 1, y: 2, width: 30, height: 9, reason: 'manual' };
+  const parent = steps.create(guideId, { title: 'One', imagePath: 'one.png', annotations: [blur] });
   const block = steps.create(guideId, { parentId: parent.id, settings: { contentBlock: true } });
   steps.trash([steps.create(guideId, {}).id]);
   const { id } = versions.create(guideId);
@@ -61,8 +63,8 @@ it('shows the live steps of a version, content blocks uncounted', () => {
     title: 'Print a label',
     stepCount: 1,
     steps: [
-      { id: parent.id, parentId: null, title: 'One', imagePath: 'one.png', contentBlock: false },
-      { id: block.id, parentId: parent.id, title: '', imagePath: null, contentBlock: true },
+      { id: parent.id, parentId: null, title: 'One', picture: { annotations: [blur] }, contentBlock: false },
+      { id: block.id, parentId: parent.id, title: '', picture: null, contentBlock: true },
     ],
   });
   expect(versions.content(id, guideId)?.steps).toHaveLength(2);

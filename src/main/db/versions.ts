@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { cutText, objectOrNull, objectsIn, parseJson, textOr, textsIn } from '@shared/json';
+import type { Annotation } from '@shared/annotations';
+import { cutText, listOrEmpty, objectOrNull, objectsIn, parseJson, textOr, textsIn } from '@shared/json';
 import type {
   Guide,
   GuideSettings,
@@ -8,9 +9,10 @@ import type {
   GuideVersionStep,
   StepState,
 } from '@shared/records';
+import { pictureOf } from '@shared/stepPicture';
 import { type Clock, type Db, nowIso, transaction } from './database';
 import type { GuideRepo } from './guides';
-import { guideSettings, type Row } from './rows';
+import { guideSettings, type Row, stepSettings } from './rows';
 import type { StepRepo } from './steps';
 
 /** The most automatic versions kept of a guide. */
@@ -51,7 +53,12 @@ export class VersionRepo {
     const row = this.row(id);
     const data = row && versionData(row.data);
     if (!data) return null;
-    return { ...toVersion(row), title: data.guide.title, steps: data.steps.map(toVersionStep) };
+    const version = toVersion(row);
+    return {
+      ...version,
+      title: data.guide.title,
+      steps: data.steps.map((step) => toVersionStep(version, step)),
+    };
   }
 
   /** The version's content, provided that it belongs to the guide. */
@@ -198,7 +205,10 @@ function versionData(text: unknown): GuideVersionData | null {
   };
 }
 
-function toVersionStep(step: StepState): GuideVersionStep {
-  const { id, parentId, orderIndex, title = '', imagePath, settings } = step;
-  return { id, parentId, orderIndex, title, imagePath, contentBlock: settings?.contentBlock === true };
+function toVersionStep({ guideId, createdAt }: GuideVersion, step: StepState): GuideVersionStep {
+  const { id, parentId, orderIndex, title = '' } = step;
+  const settings = stepSettings(JSON.stringify(step.settings));
+  const annotations = listOrEmpty(step.annotations) as Annotation[];
+  const picture = pictureOf({ ...step, guideId, annotations, settings, updatedAt: createdAt });
+  return { id, parentId, orderIndex, title, picture, contentBlock: settings.contentBlock === true };
 }

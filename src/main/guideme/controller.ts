@@ -87,7 +87,7 @@ export class GuideMeController {
     const { title } = guides.require(guideId);
     const refreshing = mode === 'refresh';
     const plan = guideMePlan(steps.list(guideId)).filter(
-      (step) => !refreshing || (step.imagePath && !step.content),
+      (step) => !refreshing || (step.picture && !step.content),
     );
     if (plan.length === 0) throw new PlainError(REFUSALS[mode].empty);
     if (refreshing) {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { copyFile, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { BlurMark } from '@shared/annotations';
 import type { PhysicalPoint, PhysicalRect, Size } from '@shared/geometry';
 import type { GuideMeStep } from '@shared/guideme';
@@ -13,7 +14,7 @@ import { localRect } from '../capture/area';
 import type { StepRepo } from '../db/steps';
 import type { VersionRepo } from '../db/versions';
 import type { GuideFiles } from '../library/files';
-import { workPath } from '../workFiles';
+import { makeWorkFolder } from '../workFiles';
 
 export interface RefreshUses {
   steps: StepRepo;
@@ -67,7 +68,8 @@ export class RefreshRun {
     const step = this.uses.steps.get(id);
     if (!step?.imagePath) return false;
     const { files } = this.uses;
-    const grabbed = workPath('refresh', '.png');
+    const folder = await makeWorkFolder('refresh');
+    const grabbed = join(folder, 'screen.png');
     const file = `${randomUUID()}.png`;
     try {
       await scene.take(grabbed);
@@ -82,7 +84,7 @@ export class RefreshRun {
       files.removeFile(step.guideId, file);
       throw error;
     } finally {
-      await rm(grabbed, { force: true });
+      await rm(folder, { recursive: true, force: true });
     }
   }
 

@@ -1,4 +1,5 @@
 import type { DipRect, Size } from '../geometry';
+import type { StepPicture } from '../stepPicture';
 
 /** The control that Guide Me looks for on the screen. */
 export interface GuideMeTarget {
@@ -14,11 +15,10 @@ export interface GuideMeChoice {
 
 export interface GuideMeStep {
   id: string;
-  guideId: string;
   number: string;
   title: string;
   text: string;
-  imagePath: string | null;
+  picture: StepPicture | null;
   target: GuideMeTarget | null;
   /** The clicked control's size at capture time, in pixels of the step's screenshot. */
   recordedSize: Size | null;

@@ -2,6 +2,7 @@ import { usableOutline } from '../capture/markers';
 import { branchCondition } from '../export/branches';
 import { htmlToText } from '../export/richtext/plainText';
 import type { Step } from '../records';
+import { pictureOf } from '../stepPicture';
 import { exportableSteps, flattenSteps } from '../steptree';
 import type { GuideMeChoice, GuideMeStep, GuideMeTarget } from '.';
 
@@ -22,11 +23,10 @@ export function guideMePlan(steps: readonly Step[]): GuideMeStep[] {
     const bounds = usableOutline(step.capture?.element?.bounds ?? null, ANY_IMAGE);
     return {
       id: step.id,
-      guideId: step.guideId,
       number,
       title: step.title,
       text: htmlToText(step.description),
-      imagePath: step.imagePath,
+      picture: pictureOf(step),
       target: targetOf(step),
       recordedSize: bounds && { width: bounds.width, height: bounds.height },
       typed: !!step.capture?.typed,

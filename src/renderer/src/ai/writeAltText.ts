@@ -10,10 +10,12 @@ export async function writeAltText({ id, guideId }: Step, number: string): Promi
   if (!ai.sendScreenshots)
     throw new Error('Alt text needs the screenshot: turn on "Send screenshots" in Settings → AI');
   await waitForScans(guideId);
-  const step = (await api.steps.list(guideId)).find((other) => other.id === id);
+  const steps = await api.steps.list(guideId);
+  const step = steps.find((other) => other.id === id);
   const image = step && (await aiScreenshot(step));
   if (!image) throw new Error('This step has no screenshot');
-  const context = stepContext(step, useEditor.getState().guide?.title ?? '', number, null, null, true);
+  const guide = { title: useEditor.getState().guide?.title ?? '', steps };
+  const context = stepContext(step, guide, number, null, null, true);
   const prompt = stepWriterPrompt(context, { ...ai, titles: false, descriptions: false, alt: true });
   return parseAltAnswer(await ask({ feature: 'ai.steps', ...prompt, images: [image], maxTokens: 300 }));
 }

@@ -1,4 +1,5 @@
 import type { CaptureDetails } from '../../capture';
+import { withoutHiddenDetails } from '../../capture/hiddenDetails';
 import { htmlToText } from '../../export/richtext';
 import type { Step } from '../../records';
 import { extractJson } from './extractJson';
@@ -42,16 +43,17 @@ function typedText(typed: CaptureDetails['typed']): string | null {
   return typed.text || '(text omitted for privacy; do not infer it)';
 }
 
+/** `steps` are all those of the guide: what is hidden in one picture must not be told by another step. */
 export function stepContext(
   step: Step,
-  guideTitle: string,
+  { title: guideTitle, steps }: { title: string; steps: readonly Step[] },
   number: string,
   before: Step | null,
   after: Step | null,
   hasScreenshot: boolean,
   extras: { narration?: string | null; previousScreen?: boolean } = {},
 ): StepContext {
-  const { element, app, url, typed } = step.capture ?? {};
+  const { element, app, url, typed } = withoutHiddenDetails(steps)(step) ?? {};
   return {
     guideTitle,
     number,

@@ -130,7 +130,8 @@ async function writeStep(
   const earlier = image && options.screenBefore && before ? await aiScreenshot(before) : null;
 
   const extras = { narration: hints?.narration[step.id], previousScreen: earlier !== null };
-  const context = stepContext(step, guide.title, number, before, after, image !== null, extras);
+  const whole = { title: guide.title, steps: candidates.map((each) => each.step) };
+  const context = stepContext(step, whole, number, before, after, image !== null, extras);
   const wanted = { titles: wantTitle, descriptions: wantDescription, alt: wantAlt && image !== null };
   const prompt = stepWriterPrompt(context, { ...ai, ...wanted });
   const images = [earlier, image].filter((each) => each !== null);

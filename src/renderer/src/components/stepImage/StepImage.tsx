@@ -1,7 +1,7 @@
 import { isAnnotation } from '@shared/annotations';
 import { frameBox } from '@shared/annotations/imageLook';
 import type { Size } from '@shared/geometry';
-import type { Step } from '@shared/records';
+import type { StepPicture } from '@shared/stepPicture';
 import { useMemo, useState } from 'react';
 import { AnnotatedImage } from '@/annotate/AnnotatedImage';
 import { assetUrlFor, stepImageUrl } from '@/lib/imageAddresses';
@@ -10,7 +10,7 @@ import { useSteadyImage } from './useSteadyImage';
 import './stepImage.css';
 
 interface StepImageProps {
-  step: Step;
+  step: StepPicture & { title?: string };
   /** Names the picture; the step's title otherwise. */
   alt?: string;
   /** The host's own rules for the box, such as the greatest height. */
@@ -45,7 +45,7 @@ export function StepImage({ step, alt, className = '', onReplace }: StepImagePro
  */
 const ROOM = 20_000;
 
-function Picture({ step, url, size, label }: { step: Step; url: string; size: Size; label: string }) {
+function Picture({ step, url, size, label }: { step: StepPicture; url: string; size: Size; label: string }) {
   const annotations = useMemo(() => step.annotations.filter(isAnnotation), [step.annotations]);
   const assetUrl = useMemo(() => assetUrlFor(step.guideId), [step.guideId]);
   const { imageLook, frame } = step.settings;

@@ -1,7 +1,7 @@
 import type { GuideMeState, GuideMeStep } from '@shared/guideme';
-import { pictureAddress } from '@shared/pictureAddress';
 import { Check } from 'lucide-react';
 import { useState } from 'react';
+import { StepImage } from '@/components/stepImage/StepImage';
 import { Button } from '@/components/ui/Button';
 import { Spinner } from '@/components/ui/Spinner';
 import { send } from '../send';
@@ -27,8 +27,8 @@ export function GuideMeStepView({ state, step }: StepProps) {
         {/* Only a few lines fit, so none of them is left empty. */}
         {step.text && <p className="guide-me-text">{step.text.replace(/\n+/g, '\n')}</p>}
         <Status state={state} step={step} />
-        {step.imagePath && (!found || wantsPicture || refreshing) && (
-          <img className="guide-me-picture" alt="" src={pictureAddress(step.guideId, step.imagePath)} />
+        {step.picture && (!found || wantsPicture || refreshing) && (
+          <StepImage step={step.picture} alt="" className="guide-me-picture" />
         )}
         {!refreshing &&
           step.choices.map(({ label, target }, place) => (
@@ -38,7 +38,7 @@ export function GuideMeStepView({ state, step }: StepProps) {
           ))}
       </div>
       <footer className="guide-me-buttons">
-        {step.imagePath && found && (
+        {step.picture && found && (
           <Button
             variant="ghost"
             className="guide-me-toggle"

@@ -1,6 +1,6 @@
-import { pictureAddress } from '@shared/pictureAddress';
 import type { StepHit } from '@shared/search';
 import { BookOpen, ScanText } from 'lucide-react';
+import { StepThumbnail } from '@/components/stepImage/StepThumbnail';
 import { plural } from '@/lib/format';
 import { goTo, routes } from '@/lib/routes';
 import { Highlighted } from './Highlighted';
@@ -38,16 +38,7 @@ export function StepHits({ hits, query }: { hits: Group; query: string }) {
           className="search-hit"
           onClick={() => goTo(routes.guide(hit.guideId, { step: hit.stepId }))}
         >
-          {hit.imagePath ? (
-            <img
-              className="search-picture"
-              src={pictureAddress(hit.guideId, hit.imagePath)}
-              alt=""
-              loading="lazy"
-            />
-          ) : (
-            <span className="search-picture" />
-          )}
+          <StepThumbnail picture={hit.picture} className="search-picture" />
           <span className="search-hit-text">
             <span className="search-hit-title">
               <Highlighted text={markWords(hit.title || 'Untitled step', query)} />
