@@ -95,7 +95,7 @@ test('the ring leads from control to control while the program keeps clicks and 
   await desktop.click(moved(NAME));
   await ringStandsOn(overlay, moved(URGENT));
   await press(overlay, 'Show screenshot');
-  await overlay.locator('.step-image image').waitFor();
+  await overlay.locator('.step-image > svg').waitFor();
   expect(await desktop.focusedWindow()).toBe('Orders');
   await desktop.screenshot('guide-me');
   await desktop.click(moved(URGENT));

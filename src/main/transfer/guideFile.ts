@@ -16,7 +16,7 @@ const VERSION = 1;
 const MAX_JSON_ENTRY = 256 * 1024 * 1024;
 
 /** Names of pictures and the paths of their files. */
-type PictureFiles = ReadonlyMap<string, string>;
+export type PictureFiles = ReadonlyMap<string, string>;
 
 /**
  * The pictures that the package shows. The guide's folder also holds those of deleted steps, which must not

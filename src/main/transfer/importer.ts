@@ -14,6 +14,7 @@ import { carryPictures } from './carryPictures';
 import { ensureFolders } from './ensureFolders';
 import { type LoadedPackage, stepsFromDb } from './guidePackage';
 import { arrivalOf, insertSteps } from './insertSteps';
+import { withWhatStayed } from './sharedPictures';
 
 /** The guide that a package replaces, and the name of the version that is saved of it first. */
 interface ImportTarget {
@@ -54,11 +55,16 @@ export class Importer {
     private readonly versions: VersionRepo,
   ) {}
 
-  /** The guide here that the package was made of, or else that was imported from the same source before. */
+  /**
+   * The guide here that the package was made of, or that somebody else imported it from, or else that was imported
+   * from the same source before.
+   */
   existing(p: LoadedPackage, known = this.knownGuides()): string | null {
     const origin = originOf(p);
     const found =
       known.find(({ id }) => id === p.pkg.guide.id) ??
+      // A backup has the original beside its copies, none of which is to take its place.
+      known.find(({ id }) => p.source !== 'backup' && origin === `dovra:${id}`) ??
       known.find(({ importedFrom }) => importedFrom === origin);
     return found?.id ?? null;
   }
@@ -150,7 +156,9 @@ export class Importer {
     { into, folderId, newStepId }: Arriving,
     target?: ImportTarget,
   ): Promise<void> {
-    const pictures = await carryPictures(p, this.files.ensureDir(guideId));
+    const isReturned = into !== null && !target && p.source === 'dovra';
+    const steps = isReturned ? withWhatStayed(p.pkg.steps, stepsFromDb(this.db, into)) : p.pkg.steps;
+    const pictures = await carryPictures({ ...p, pkg: { ...p.pkg, steps } }, this.files.ensureDir(guideId));
     try {
       transaction(this.db, () => {
         target?.check?.();

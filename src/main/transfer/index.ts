@@ -27,7 +27,7 @@ export interface TransferUses {
   notionAddress: string;
   /** The only files that are read. */
   pickedFiles: ChosenFiles;
-  scan: Pick<ScanService, 'takeOver'>;
+  scan: Pick<ScanService, 'takeOver' | 'scanned'>;
   /** Tells pages that guides came in. */
   changed: () => void;
   settingsChanged: (next: AppSettings) => void;

@@ -42,6 +42,7 @@ export class TestTransfer {
       folgeFolder: this.folgeFolder,
       version: '1.2.3',
       pickedFiles: this.picked,
+      scan: { scanned: async () => {} },
       changed: () => {
         this.changes += 1;
       },

@@ -1,8 +1,11 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import type { Annotation } from '@shared/annotations';
+import type { Annotation, BlurMark } from '@shared/annotations';
+import type { Rect } from '@shared/geometry';
+import type { Step } from '@shared/records';
 import Database from 'better-sqlite3';
-import { strToU8, unzipSync, zipSync } from 'fflate';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
+import sharp from 'sharp';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { FolderRepo } from '../db/folders';
 import { testFolder } from '../db/testLibrary';
@@ -154,6 +157,94 @@ describe('a shared guide', () => {
     for (let time = 0; time < 2; time++) {
       await transfer.api.import(files, replace);
       expect(titles()).toEqual(['Copy', 'Setup']);
+    }
+  });
+});
+
+describe('what is hidden', () => {
+  const blur: BlurMark = { kind: 'blur', id: 'b', reason: 'manual', x: 40, y: 40, width: 160, height: 30 };
+  const url = 'https://clinic.example/record?name=Keller';
+  const element = {
+    name: 'Keller, Anna',
+    controlType: 'Hyperlink',
+    bounds: { x: 45, y: 45, width: 90, height: 20 },
+  };
+  let colleague: TestTransfer;
+  let guideId: string;
+  let clear: string;
+  let earlier: string;
+
+  /** Fine stripes stand for print. Answers how much the brightness varies in the area. */
+  async function contrast(bytes: Uint8Array, { x: left, y: top, width, height }: Rect): Promise<number> {
+    const area = await sharp(bytes).extract({ left, top, width, height }).png().toBuffer();
+    return (await sharp(area).stats()).channels[0]!.stdev;
+  }
+
+  beforeEach(async () => {
+    colleague = new TestTransfer();
+    guideId = transfer.guides.create({ title: 'Record' }).id;
+    const pixels = Buffer.from(Array.from({ length: 300 * 100 }, (_, at) => (at % 4 < 2 ? 0 : 255)));
+    const stripes = await sharp(pixels, { raw: { width: 300, height: 100, channels: 1 } })
+      .png()
+      .toBuffer();
+    clear = storeImage(transfer.files, guideId, stripes);
+    earlier = storeImage(transfer.files, guideId, picture(7));
+    const shown = { imagePath: clear, capture: { app: 'Clinic', url, element } };
+    for (const mode of ['blur', 'pixelate', 'solid'] as const)
+      transfer.steps.create(guideId, { ...shown, title: mode, annotations: [{ ...blur, mode }] });
+    const capture = { url, element: { ...element, name: 'Print' } };
+    transfer.steps.create(guideId, { ...shown, title: 'bare', capture });
+    for (const { id } of transfer.steps.list(guideId))
+      transfer.steps.write(id, { originalImagePath: earlier });
+  });
+
+  /** Shares the guide, and brings it in on the other side. */
+  async function send(from: TestTransfer, id: string, to: TestTransfer, options = replace as object) {
+    const [path] = (await from.api.share([id]))!;
+    const { imported, errors } = await to.api.import([to.pick(path!)], { ...replace, ...options });
+    expect(errors).toEqual([]);
+    return { id: imported[0]!.guideId, entries: unzipSync(readFileSync(path!)) };
+  }
+
+  test('is in no picture, name or address of a shared guide', async () => {
+    const { entries, id } = await send(transfer, guideId, colleague);
+    const steps = colleague.steps.list(id);
+    for (const { title, imagePath, annotations, originalImagePath } of steps.slice(0, 3)) {
+      expect(annotations, title).toMatchObject([{ kind: 'blur', x: 40 }]);
+      expect(originalImagePath).toBeNull();
+      const bytes = entries[`images/${imagePath}`]!;
+      expect(await contrast(bytes, blur), title).toBeLessThan(12);
+      expect(await contrast(bytes, { ...blur, x: 210, width: 80 }), title).toBeGreaterThan(120);
+    }
+    expect(Object.keys(entries)).not.toContain(`images/${earlier}`);
+    expect(strFromU8(entries['guide.json']!)).not.toContain('Keller');
+  });
+
+  test('is here as before when a colleague sends the guide back, and stays hidden where the blur went', async () => {
+    const before = transfer.steps.list(guideId);
+    const files = transfer.picturesOf(guideId);
+    const { id } = await send(transfer, guideId, colleague);
+    const [first, second] = colleague.steps.list(id);
+    colleague.steps.update(first!.id, { title: 'Open the record' });
+    await send(colleague, id, transfer);
+    const returned = transfer.steps.list(guideId);
+    const shown = ({ imagePath, originalImagePath, capture }: Step) => [
+      imagePath,
+      originalImagePath,
+      capture,
+    ];
+    expect(returned.map(shown)).toEqual(before.map(shown));
+    expect(returned[0]!.title).toBe('Open the record');
+    expect(transfer.picturesOf(guideId)).toEqual(files);
+
+    colleague.steps.setAnnotations(second!.id, []);
+    const more = { ...blur, id: 'more', y: 5 };
+    colleague.steps.setAnnotations(first!.id, [{ ...blur, x: 100 }, more]);
+    await send(colleague, id, transfer);
+    for (const { title, imagePath } of transfer.steps.list(guideId).slice(0, 2)) {
+      expect(imagePath, title).not.toBe(clear);
+      const bytes = readFileSync(join(transfer.files.dirFor(guideId), imagePath!));
+      expect(await contrast(bytes, blur), title).toBeLessThan(12);
     }
   });
 });

@@ -2,10 +2,12 @@ import type { ServedApi } from '@shared/api';
 import type { ImportPreview, ImportResult } from '@shared/transfer';
 import { messageFor } from '../errors';
 import { safeFileName, uniquePath } from '../export/names';
+import type { ScanService } from '../scan';
 import type { TransferUses } from '.';
 import { readFolgeFile } from './folge/folgeFile';
 import { hasFolgeLibrary, readFolgeLibrary } from './folge/folgeLibrary';
-import { GUIDE_FILE_EXT, packagePictures, readGuideFile, writeGuideFile } from './guideFile';
+import { forOthers } from './forOthers';
+import { GUIDE_FILE_EXT, readGuideFile, writeGuideFile } from './guideFile';
 import { type LoadedPackage, packageFromDb } from './guidePackage';
 import { Importer } from './importer';
 import { readDocument } from './readDocument';
@@ -16,12 +18,13 @@ interface TransferOperationsUses
     TransferUses,
     'db' | 'files' | 'versions' | 'folgeFolder' | 'version' | 'pickedFiles' | 'changed'
   > {
+  scan: Pick<ScanService, 'scanned'>;
   io: Pick<TransferIo, 'chooseImportFiles' | 'chooseDocument' | 'chooseFolder'>;
 }
 
 /** Guides as files, in and out. Only files that the person handed over are read. */
 export function transferOperations(uses: TransferOperationsUses): ServedApi['transfer'] {
-  const { db, files, versions, folgeFolder, version, pickedFiles, changed, io } = uses;
+  const { db, files, versions, folgeFolder, version, pickedFiles, changed, scan, io } = uses;
   const importer = new Importer(db, files, versions);
 
   /** Reads one file after the other, and notes those that cannot be read. */
@@ -45,10 +48,16 @@ export function transferOperations(uses: TransferOperationsUses): ServedApi['tra
   }
 
   async function share(guideId: string, folder: string): Promise<string> {
-    const pkg = packageFromDb(db, guideId);
-    const path = uniquePath(folder, safeFileName(pkg.guide.title), `.${GUIDE_FILE_EXT}`);
-    await writeGuideFile(path, pkg, packagePictures(files, pkg), version);
-    return path;
+    await scan.scanned(guideId);
+    const shared = await forOthers(packageFromDb(db, guideId), files);
+    try {
+      const { pkg, pictures } = shared;
+      const path = uniquePath(folder, safeFileName(pkg.guide.title), `.${GUIDE_FILE_EXT}`);
+      await writeGuideFile(path, pkg, pictures, version);
+      return path;
+    } finally {
+      await shared.end();
+    }
   }
 
   return {

@@ -1,14 +1,10 @@
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
+import { pixelBlock } from '@shared/annotations/pixelBlock';
 import type { Rect, Size } from '@shared/geometry';
 import type { PixelatedCopies } from './renderContext';
 
 /** Hides a region that has no copy, and backs those that have. */
 export const COVER = '#94a3b8';
-
-/** Side of one flat square; the shorter side of a region holds about four. */
-function pixelBlock(region: Size): number {
-  return Math.max(8, Math.round(Math.min(region.width, region.height) / 4));
-}
 
 export function isPixelated(mark: Annotation): mark is BlurMark {
   return isBlur(mark) && mark.mode === 'pixelate';

@@ -45,7 +45,7 @@ export function SelectionBar({ onTags }: { onTags: (guideIds: string[]) => void 
           <Action
             Icon={FileUp}
             label="Share as file"
-            tip="Save as .dovra files to send to someone or keep"
+            tip="Save as .dovra files to send to someone"
             onClick={() => shareGuides(selected)}
           />
           <Action Icon={Share} label="Export" onClick={() => setExported(ticked())} />

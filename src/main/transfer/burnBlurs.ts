@@ -1,0 +1,61 @@
+import type { BlurMark } from '@shared/annotations';
+import { blurDeviation } from '@shared/annotations/blurDeviation';
+import { pixelBlock } from '@shared/annotations/pixelBlock';
+import type { Rect, Size } from '@shared/geometry';
+import { growRect, intersect } from '@shared/rects';
+import type { OverlayOptions, Sharp } from 'sharp';
+
+/** Takes the place of what is covered whole, and lies under what is see-through. */
+const COVER = '#94a3b8';
+
+/** Writes the picture with nothing left of what the blurs hide. They hide it as strongly as in an export. */
+export async function burnBlurs(from: string, blurs: readonly BlurMark[], to: string): Promise<void> {
+  const { default: sharp } = await import('sharp');
+  // Browsers show as much of a damaged picture as there is.
+  const decoded = sharp(from, { failOn: 'none' }).autoOrient().toColourspace('srgb').ensureAlpha();
+  const { data, info } = await decoded.raw().toBuffer({ resolveWithObject: true });
+  const { width, height, channels } = info;
+  const open = () => sharp(data, { raw: { width, height, channels } });
+  const patches: OverlayOptions[] = [];
+  for (const blur of blurs) {
+    const area = intersect({ x: 0, y: 0, width, height }, wholePixels(blur));
+    if (!area) continue;
+    const patch = await hidden(open(), blur, area, info);
+    const { data: input, info: raw } = await patch
+      .flatten({ background: COVER })
+      .raw()
+      .toBuffer({ resolveWithObject: true });
+    patches.push({ input, raw, left: area.x, top: area.y });
+  }
+  const burned = open().composite(patches);
+  await (to.endsWith('.jpg') ? burned.jpeg({ quality: 90 }) : burned.png()).toFile(to);
+}
+
+function wholePixels({ x, y, width, height }: Rect): Rect {
+  const [left, top] = [Math.floor(x), Math.floor(y)];
+  return { x: left, y: top, width: Math.ceil(x + width) - left, height: Math.ceil(y + height) - top };
+}
+
+async function hidden(picture: Sharp, blur: BlurMark, area: Rect, whole: Size): Promise<Sharp> {
+  const { default: sharp } = await import('sharp');
+  const { width, height } = area;
+  if (blur.mode === 'solid') return sharp({ create: { width, height, channels: 3, background: COVER } });
+  if (blur.mode === 'pixelate') {
+    const block = pixelBlock(area);
+    const blocks = (length: number) => Math.max(1, Math.round(length / block));
+    const small = await cut(picture, area)
+      .resize(blocks(width), blocks(height), { fit: 'fill', kernel: 'linear' })
+      .png()
+      .toBuffer();
+    return sharp(small).resize(width, height, { fit: 'fill', kernel: 'nearest' });
+  }
+  // What lies around a blur shows in its edge.
+  const deviation = blurDeviation(blur, whole);
+  const around = intersect({ x: 0, y: 0, ...whole }, growRect(area, 3 * deviation))!;
+  const blurred = await cut(picture, around).blur(deviation).png().toBuffer();
+  return cut(sharp(blurred), { ...area, x: area.x - around.x, y: area.y - around.y });
+}
+
+function cut(picture: Sharp, { x: left, y: top, width, height }: Rect): Sharp {
+  return picture.extract({ left, top, width, height });
+}

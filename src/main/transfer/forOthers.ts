@@ -1,0 +1,56 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { withoutHiddenDetails } from '@shared/capture/hiddenDetails';
+import { runPool } from '@shared/runPool';
+import type { GuidePackage } from '@shared/transfer/package/guidePackage';
+import { PlainError } from '../errors';
+import type { GuideFiles } from '../library/files';
+import { makeWorkFolder } from '../workFiles';
+import { burnBlurs } from './burnBlurs';
+import { type PictureFiles, packagePictures } from './guideFile';
+import { blursOf, burnedName } from './sharedPictures';
+
+interface SharedGuide {
+  pkg: GuidePackage;
+  pictures: PictureFiles;
+  /** Removes the pictures that were made for it. */
+  end(): Promise<void>;
+}
+
+const BURNS_AT_ONCE = 4;
+
+/**
+ * The guide as somebody else may have it: its pictures hold nothing of what their blurs hide, control names and
+ * addresses do not tell it either, and earlier pictures stay here.
+ */
+export async function forOthers({ guide, steps }: GuidePackage, files: GuideFiles): Promise<SharedGuide> {
+  const folder = await makeWorkFolder('share');
+  const end = () => rm(folder, { recursive: true, force: true });
+  const clear = packagePictures(files, { guide, steps });
+  const burned = new Map<string, string>();
+  const detailsOf = withoutHiddenDetails(steps);
+  const shared = steps.map((step) => ({
+    ...step,
+    imagePath: step.imagePath && burnedName(step.imagePath, blursOf(step.annotations)),
+    originalImagePath: null,
+    capture: detailsOf(step),
+  }));
+  const results = await runPool(steps, BURNS_AT_ONCE, async ({ title, imagePath, annotations }, place) => {
+    const from = clear.get(imagePath ?? '');
+    const name = shared[place]!.imagePath;
+    if (!from || !name || name === imagePath || burned.has(name)) return;
+    burned.set(name, join(folder, name));
+    await burnBlurs(from, blursOf(annotations), join(folder, name)).catch((cause) => {
+      throw new PlainError(`The screenshot of “${title}” couldn’t be read to take out what is blurred.`, {
+        cause,
+      });
+    });
+  });
+  const failure = results.find((result) => result instanceof Error);
+  if (failure) {
+    await end();
+    throw failure;
+  }
+  const pkg = { guide, steps: shared };
+  return { pkg, pictures: new Map([...packagePictures(files, pkg), ...burned]), end };
+}
