@@ -13,7 +13,7 @@ import { layered } from './layers';
 import { PictureFrame } from './PictureFrame';
 import { isPixelated } from './pixelate';
 import type { PixelatedCopies, RenderContext } from './renderContext';
-import { blurDeviation, type ScreenshotPart } from './screenshotParts';
+import type { ScreenshotPart } from './screenshotParts';
 import { usePixelated } from './usePixelated';
 
 type LiveProps = Pick<
@@ -72,7 +72,6 @@ export function AnnotatedImage({
     () => ({
       screenshotId: `${id}-screenshot`,
       blursId: `${id}-blurs`,
-      blurFilterId: `${id}-blur`,
       width,
       height,
       pixelated: copies,
@@ -107,9 +106,6 @@ export function AnnotatedImage({
             <image href={imageUrl} width={width} height={height} />
           )}
         </g>
-        <filter id={context.blurFilterId} colorInterpolationFilters="sRGB">
-          <feGaussianBlur stdDeviation={blurDeviation({ width, height })} />
-        </filter>
         {filter && channel && (
           <filter id={`${id}-look`} x={0} y={0} width={1} height={1} colorInterpolationFilters="sRGB">
             <feColorMatrix type="saturate" values={String(filter.saturate)} />

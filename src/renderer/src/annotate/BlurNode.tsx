@@ -1,4 +1,6 @@
 import type { BlurMark } from '@shared/annotations';
+import { blurDeviation } from '@shared/annotations/blurDeviation';
+import { useId } from 'react';
 import { COVER, isPixelated } from './pixelate';
 import type { RenderContext } from './renderContext';
 
@@ -8,10 +10,11 @@ interface BlurNodeProps {
 }
 
 export function BlurNode({ blur, context }: BlurNodeProps) {
-  return <g data-reason={blur.reason}>{content(blur, context)}</g>;
+  const filter = useId();
+  return <g data-reason={blur.reason}>{content(blur, context, filter)}</g>;
 }
 
-function content(blur: BlurMark, context: RenderContext) {
+function content(blur: BlurMark, context: RenderContext, filter: string) {
   const { x, y, width, height } = blur;
   const box = { x, y, width, height };
   if (blur.mode === 'solid') return <rect {...box} fill="#111827" />;
@@ -25,9 +28,12 @@ function content(blur: BlurMark, context: RenderContext) {
   }
   return (
     <>
+      <filter id={filter} colorInterpolationFilters="sRGB">
+        <feGaussianBlur stdDeviation={blurDeviation(blur, context)} />
+      </filter>
       <rect {...box} fill="#cbd5e1" />
       <svg {...box} viewBox={`${x} ${y} ${width} ${height}`} aria-hidden="true">
-        <use href={`#${context.screenshotId}`} filter={`url(#${context.blurFilterId})`} />
+        <use href={`#${context.screenshotId}`} filter={`url(#${filter})`} />
       </svg>
       <rect {...box} fill="rgba(148,163,184,0.25)" />
     </>

@@ -9,7 +9,6 @@ export interface RenderContext {
   blursId: string;
   width: number;
   height: number;
-  blurFilterId: string;
   pixelated: PixelatedCopies;
   assetUrl(file: string): string;
 }

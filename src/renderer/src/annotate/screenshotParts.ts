@@ -1,4 +1,5 @@
 import type { Annotation } from '@shared/annotations';
+import { blurDeviation } from '@shared/annotations/blurDeviation';
 import { isWhole } from '@shared/annotations/parts';
 import type { Rect, Size } from '@shared/geometry';
 import { growRect, intersect, rectFromPoints } from '@shared/rects';
@@ -9,18 +10,13 @@ export interface ScreenshotPart extends Rect {
   href: string;
 }
 
-/** How far a blur spreads what it hides. */
-export function blurDeviation({ width, height }: Size): number {
-  return Math.max(8, Math.round(Math.max(width, height) / 200));
-}
-
 /** What a mark shows of the screenshot by itself; most marks only lie on top of it. */
 function areaShownBy(mark: Annotation, screenshot: Size): Rect | null {
   switch (mark.kind) {
     case 'blur':
       return mark.mode === 'solid' || mark.mode === 'pixelate'
         ? null
-        : growRect(mark, 3 * blurDeviation(screenshot));
+        : growRect(mark, 3 * blurDeviation(mark, screenshot));
     case 'highlight':
       return mark;
     case 'magnify':

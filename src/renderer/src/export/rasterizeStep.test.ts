@@ -107,6 +107,17 @@ test('what is covered is not in the picture, under a magnifier neither', async (
   expect(await colors(picture, 940, 440, 120, 120)).toEqual(black);
 });
 
+test.each([12, 30, 60, 120])('a blur leaves no strokes of letters %i pixels large', async (size) => {
+  const page = await browserPage.browser.newPage({ viewport: { width: 1280, height: 200 } });
+  await page.setContent(`<body style="margin: 0; font: bold ${size}px/1 sans-serif">${'H'.repeat(100)}`);
+  browserPage.pictures.set('guide/letters.png', await page.screenshot());
+  await page.close();
+  const blur = { kind: 'blur', id: 'a', x: 0, y: 0, width: 1280, height: size, reason: 'manual' } as const;
+  const { picture } = await exported({ imagePath: 'letters.png', annotations: [blur] });
+  const reds = (await colors(picture, 500, Math.round(size / 2), 280)).map((color) => parseInt(color, 10));
+  expect(Math.max(...reds) - Math.min(...reds)).toBeLessThan(10);
+});
+
 test('a pixelated area is made of few flat squares, on a see-through screenshot too', async () => {
   const area = { x: 0, y: 16, width: 320, height: 48 };
   const hidden: Annotation = { kind: 'blur', id: 'card', ...area, mode: 'pixelate', reason: 'card' };
