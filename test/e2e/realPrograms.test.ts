@@ -186,9 +186,12 @@ test('a long web page keeps its names, and its title is no text of the page', as
     expect(await placesIn(blank)).toEqual([]);
   }, PATIENT);
 
-  // What a closed menu leaves under the pointer is not what was pressed.
+  // The page tells of no text in a menu entry, and the browser takes the cell beneath for the answer.
   const { bounds: entry } = await find('Archive this message', 'MenuItem');
   const point = { x: entry.x + 30, y: centerOf(entry).y };
+  expect(await elementAt(window, point)).toMatchObject({ label: 'Archive this message' });
+
+  // What a closed menu leaves under the pointer is not what was pressed.
   const atPress = (await patchAround(point))!;
   await desktop.click(point);
   await vi.waitFor(async () => {

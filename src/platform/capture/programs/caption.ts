@@ -5,10 +5,10 @@ import { Budget } from './budget';
 import type { Ref } from './bus';
 import { drawnExtentsOf, extentsOf, relatedTo } from './extents';
 import { ownName, tiedLabel } from './ownWord';
-import { placedControls } from './pointing';
 import { BOX_TYPES, controlTypeOf, FIELD_ROLES, INTERACTIVE_ROLES, ROLE, rolesOf } from './roles';
 import { type PlacedText, textRolesIn, textsOf } from './shownWords';
 import { ancestorsOf, parentOf, roleOf } from './tree';
+import { placedControls } from './visibleControls';
 import { isSymbol } from './words';
 
 const SEARCH_MS = 400;

@@ -2,7 +2,7 @@
 import { centerOf, covers, inset, intersect } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf, HIGHEST_INPUT, ROOM_BESIDE, relatedTo } from './extents';
-import { deepestAt, placedControls } from './pointing';
+import { deepestAt } from './hitTest';
 import { controlTypeOf, ROLE, rolesOf, SHOWING_TEXT } from './roles';
 import { type PlacedText, textIn, textRolesIn, textsOf, wordOf } from './shownWords';
 import { toolkitOf } from './toolkit';
@@ -17,7 +17,7 @@ import {
   roleOf,
   sameRef,
 } from './tree';
-import { matchesIn, visibleControls } from './visibleControls';
+import { matchesIn, placedControls, visibleControls } from './visibleControls';
 import { isSymbol, nameInTooltip, tidy } from './words';
 
 /** The first ones may be empty. */

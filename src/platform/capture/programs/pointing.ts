@@ -1,11 +1,10 @@
-import { setTimeout } from 'node:timers/promises';
 import type { PhysicalPoint } from '../../types';
 import { matching } from '../matching';
 import { holds, inset } from '../rects';
-import { Budget } from './budget';
 import type { Ref } from './bus';
-import { childAt, drawnExtentsOf, extentsOf, HIGHEST_INPUT, ROOM_BESIDE, relatedTo } from './extents';
+import { drawnExtentsOf, extentsOf, HIGHEST_INPUT, ROOM_BESIDE, relatedTo } from './extents';
 import type { Frame } from './frame';
+import { deepestAt, holderAt, settledAt, toldByPage } from './hitTest';
 import { toProgram } from './placement';
 import {
   controlTypeOf,
@@ -32,10 +31,8 @@ import {
   sameRef,
   statesOf,
 } from './tree';
-import { matchesIn, type PlacedControl, visibleControls, type Wanted } from './visibleControls';
+import { matchesIn, type PlacedControl, placedControls, type Wanted } from './visibleControls';
 
-const DEEPEST = 40;
-const PLACING_MS = 400;
 /** How far above a text or a picture the control may be on which it is drawn. */
 const CONTROL_ABOVE = 6;
 const HIGHEST_DROP_DOWN = 4;
@@ -45,15 +42,8 @@ const SET_BY_CLICK = [...['CheckBox', 'RadioButton', 'Slider'].flatMap(rolesOf),
 const INPUTS = [...['ComboBox', 'Edit', 'Spinner'].flatMap(rolesOf), ...SET_BY_CLICK];
 const INPUT_ABOVE = 3;
 const MOST_INPUTS = 6;
-const PLACES = ['Document', 'Pane'];
 const LETTER = 10;
 const DRAWN_LINE = 20;
-/** A browser may give the same guess once more. */
-const AGREEING = 2;
-const LOOKS = 8;
-/** When nobody has asked before, a browser takes a while even for its page. */
-const LOOKS_AT_NOTHING = 25;
-const LOOK_AGAIN_MS = 15;
 
 /** The control that a click at this point means, not the text or picture drawn on it. */
 export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref | null> {
@@ -140,40 +130,10 @@ async function partAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
   const { hitTest } = await toolkitOf(root);
   if (hitTest === 'none') return null;
   if (hitTest === 'settles') return settledAt(root, at);
+  if (hitTest === 'guesses') return toldByPage(root, at);
   const found = await deepestAt(root, at);
   const embedded = found && (await embeddedIn(found).catch(() => null));
   return embedded ? ((await deepestAt(embedded, at)) ?? embedded) : found;
-}
-
-async function settledAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
-  let before: Ref | null = null;
-  let agreeing = 0;
-  for (let look = 1; ; look++) {
-    const found = await deepestAt(root, at);
-    agreeing = found && sameRef(before, found) ? agreeing + 1 : 0;
-    // Asked for the first time, a browser knows no more than the pane around its page.
-    const isSettled = agreeing >= AGREEING && !PLACES.includes(controlTypeOf(await roleOf(found!)));
-    if (isSettled || look >= (found ? LOOKS : LOOKS_AT_NOTHING)) return found && holderAt(found, at);
-    before = found;
-    await setTimeout(LOOK_AGAIN_MS);
-  }
-}
-
-/** Firefox also finds controls where their box cuts them off. */
-async function holderAt(found: Ref, at: PhysicalPoint): Promise<Ref> {
-  const bounds = await extentsOf(found);
-  const isCutOff = bounds.width > 0 && bounds.height > 0 && !holds(bounds, at);
-  return isCutOff ? holderAt(await parentOf(found), at) : found;
-}
-
-export async function deepestAt(root: Ref, at: PhysicalPoint): Promise<Ref | null> {
-  let deepest = root;
-  for (let depth = 0; depth < DEEPEST; depth++) {
-    const next = await childAt(deepest, at).catch(() => deepest);
-    if (isNothing(next) || sameRef(next, deepest)) break;
-    deepest = next;
-  }
-  return deepest === root ? null : deepest;
 }
 
 /** Another program can show its part of a window, such as the web page in a mail program. */
@@ -212,14 +172,6 @@ async function controlAround(part: Ref, root: Ref, at: PhysicalPoint): Promise<R
 export async function closedDropDownOf(entry: Ref): Promise<Ref | null> {
   const list = await holderOf(entry, rolesOf('ComboBox'), HIGHEST_DROP_DOWN);
   return list && !hasState(await statesOf(list), STATE.expanded) ? list : null;
-}
-
-export async function placedControls(root: Ref, wanted: Wanted): Promise<PlacedControl[]> {
-  const controls = await visibleControls(root, { cells: false, ...wanted });
-  return new Budget(PLACING_MS).map(controls, async (control) => ({
-    control,
-    bounds: await extentsOf(control),
-  }));
 }
 
 /** For programs that cannot tell what is at a point. */

@@ -6,11 +6,10 @@ import type { Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import type { Frame } from './frame';
 import { toScreen } from './placement';
-import { placedControls } from './pointing';
 import { controlTypeOf, hasState, MENU_ROLES, ROLE, rolesOf, STATE } from './roles';
 import { toolkitOf } from './toolkit';
 import { holderOf, lastFocus, roleOf, statesOf } from './tree';
-import { visibleControls } from './visibleControls';
+import { placedControls, visibleControls } from './visibleControls';
 
 const SAME_SIZE = 8;
 /** Some are told without their padding, which is the same on all sides. */

@@ -8,6 +8,7 @@ import { gtk3 } from './toolkits/gtk3';
 import { gtk4 } from './toolkits/gtk4';
 import { libreoffice } from './toolkits/libreoffice';
 import { qt } from './toolkits/qt';
+import { web } from './toolkits/web';
 import { toolkitNameOf } from './tree';
 
 /** By what programs call theirs. */
@@ -17,7 +18,7 @@ const TOOLKITS: Record<string, Toolkit> = {
   GTK: gtk4,
   gtk: gtk3,
   Qt: qt,
-  WebKitGTK: chromium,
+  WebKitGTK: web,
 };
 
 const offices = busMap<boolean>();

@@ -33,6 +33,7 @@ export interface PlacedControl {
 }
 
 const TIMEOUT_MS = 1000;
+const PLACING_MS = 400;
 /** A browser searches a branch of fewer nodes by itself within a few milliseconds. */
 const SMALL_BRANCH = 300;
 const LEAVES = ['ScrollBar', 'Separator'].flatMap(rolesOf);
@@ -45,6 +46,14 @@ const DOCUMENT_ORDER = 1;
 /** The controls within a window or a control that are on the screen just now, in reading order. */
 export const visibleControls = (root: Ref, wanted: Wanted = {}): Promise<Ref[]> =>
   askingOnce(() => search(root, wanted));
+
+export async function placedControls(root: Ref, wanted: Wanted): Promise<PlacedControl[]> {
+  const controls = await visibleControls(root, { cells: false, ...wanted });
+  return new Budget(PLACING_MS).map(controls, async (control) => ({
+    control,
+    bounds: await extentsOf(control),
+  }));
+}
 
 async function search(root: Ref, wanted: Wanted): Promise<Ref[]> {
   const { roles = [], states = [], near, limit = Infinity, timeoutMs = TIMEOUT_MS } = wanted;

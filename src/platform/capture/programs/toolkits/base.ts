@@ -22,8 +22,11 @@ export interface Toolkit {
   isShown(ref: Ref, states: States): boolean | Promise<boolean>;
   /** Whether windows show web pages: they have an address, and all their parts a text of their own. */
   hasPages: boolean;
-  /** Whether the program finds what is at a point: at once, only after a guess or two, or not at all. */
-  hitTest: 'sure' | 'settles' | 'none';
+  /**
+   * Whether the program finds what is at a point: at once, only after a guess or two, not before its page has answered, or
+   * not at all.
+   */
+  hitTest: 'sure' | 'settles' | 'guesses' | 'none';
   /** How much larger a control is than the place that the program tells. */
   padding: number;
   /** The menus and panels that lie over the rest of a window without a window of their own. */
