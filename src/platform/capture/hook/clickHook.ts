@@ -29,6 +29,7 @@ const BUTTONS = new Map<number, HookEvent['button']>([
   [1, 'left'],
   [3, 'right'],
 ]);
+const MIDDLE = 2;
 const WHEEL = [4, 5, 6, 7];
 const DRAIN_MS = 15;
 /** What is found this soon after the press was there before a page could answer it. */
@@ -143,9 +144,12 @@ export class ClickHook {
     const point = { x: event.x, y: event.y };
     const button = BUTTONS.get(event.code);
     // A click in the field only moves the caret, but a menu or a button there is a step of its own.
-    const movesCaret = button === 'left' && this.typing.isInText(point) && !this.lookAhead.isOnButton(point);
-    if (this.typing.inProgress && !movesCaret) this.endTyping();
-    this.typing.click();
+    const isInText = this.typing.isInText(point);
+    const movesCaret = button === 'left' && isInText && !this.lookAhead.isOnButton(point);
+    const pastes = event.code === MIDDLE && isInText && this.wantsTyping();
+    if (this.typing.inProgress && !movesCaret && !pastes) this.endTyping();
+    if (pastes) this.typing.paste();
+    else this.typing.click();
     this.lastClick = point;
     const ahead = this.lookAhead.at(point);
     this.lookAhead.forget();

@@ -58,10 +58,11 @@ export async function resultOf(
   const { places, terminals, masked, turns } = uses;
   const found = await turns.take(() => textsOf(entry, endKey, uses));
   if (found === undefined) return entry.keys < FEWEST_BLIND_KEYS ? null : WITHOUT_TEXT;
-  if (!found || entry.keys === 0) return null;
+  if (!found) return null;
   const { holders, texts } = found;
   const first = holders[0]!;
   if (terminals.is(first)) return resultInTerminal(first, entry, endKey, uses);
+  if (entry.keys === 0) return null;
   const elements = (await Promise.all(holders.map(places.elementOf))).filter((one) => one !== null);
   const element = elements.length > 0 ? withAddress(joined(elements), first.field) : null;
   const isSecret =
@@ -194,16 +195,18 @@ const isDate = ({ ref, field }: Holder) => ref !== null && !!field && field.ref 
 
 async function resultInTerminal(
   holder: Holder,
-  { line, command: typed }: Entry,
+  { line, keys, command: typed }: Entry,
   endKey: EndKey | undefined,
   uses: Uses,
-): Promise<EntryResult> {
+): Promise<EntryResult | null> {
   const [command, element] = await Promise.all([
-    typed && commandIn(typed, line),
+    typed && commandIn(typed, line, keys > 0),
     uses.places.elementOf(holder),
   ]);
   // A program that reads lines without a prompt only moves the caret, and no terminal tells of that.
   uses.terminals.refresh(holder);
+  // Keys that move through a list, and the Enter that opens an entry of it.
+  if (keys === 0 && (command === null || endKey !== 'enter')) return null;
   const field = element && { element, text: null };
   // Keys that rule a pager or an editor do not show either.
   const secret = command === null && endKey === 'enter';

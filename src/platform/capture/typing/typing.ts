@@ -45,6 +45,8 @@ const erases = (stroke: Stroke) =>
 const pastes = (stroke: Stroke) =>
   stroke.kind === 'command' && (stroke.sign === KEY.insert || (stroke.isCtrl && stroke.letter === 'v'));
 
+const PASTE: Stroke = { kind: 'command', sign: KEY.insert, letter: undefined, isCtrl: false, isAlt: false };
+
 const undoes = (stroke: Stroke) => stroke.kind === 'command' && stroke.isCtrl && stroke.letter === 'z';
 
 /** Whether it changes a text, as far as keys can tell. */
@@ -59,7 +61,7 @@ function typedBy(stroke: Stroke): string {
 /** Gathers keys into entries. */
 export class Typing {
   private entry: Entry | null = null;
-  /** Where the window stands that was typed into last. */
+  /** Where the window stands that has the keyboard. */
   private windowBounds: PhysicalRect | null = null;
   private readonly keyboard = new Keyboard();
   private readonly focus: KeyboardFocus;
@@ -122,10 +124,20 @@ export class Typing {
   isInText(point: PhysicalPoint): boolean {
     const { current } = this.focus;
     const { field } = current;
-    const bounds = this.places.boundsOf(current);
+    const isTerminal = this.terminals.is(current);
+    // Some terminals tell nothing of what their window holds.
+    const bounds = this.places.boundsOf(current) ?? (isTerminal ? this.windowBounds : null);
     // The buttons of a number field lie within it.
-    const isOneText = field?.kind === 'terminal' || (field?.kind === 'line' && !field.isNumber);
+    const isOneText = isTerminal || (field?.kind === 'line' && !field.isNumber);
     return isOneText && bounds !== null && holds(bounds, point);
+  }
+
+  /** The middle button puts in what was selected last. */
+  paste(): void {
+    this.takeLeft();
+    this.focus.typed = PASTED;
+    this.entry ??= this.begin();
+    this.goOn(this.entry, PASTE);
   }
 
   /** To be called after the entry has ended that the click may end. */
@@ -187,10 +199,7 @@ export class Typing {
 
   private begin(): Entry {
     const { current } = this.focus;
-    const window = this.activeWindow().catch(() => null);
-    void window.then((used) => {
-      this.windowBounds = used?.bounds ?? null;
-    });
+    const window = this.windowInUse();
     void this.places.locate(current);
     current.text?.expect();
     this.terminals.begin(current);
@@ -205,11 +214,20 @@ export class Typing {
     };
   }
 
+  private windowInUse(): Promise<DesktopWindow | null> {
+    const window = this.activeWindow().catch(() => null);
+    void window.then((used) => {
+      this.windowBounds = used?.bounds ?? null;
+    });
+    return window;
+  }
+
   /** The keyboard has gone elsewhere. What had yet to show then was meant for that place. */
   private leave(before: Holder): void {
     const { current } = this.focus;
     if (current.continues === 'same') this.places.replace(before, current);
     void this.places.locate(current).then(() => this.terminals.refresh(current));
+    void this.windowInUse();
     this.movedAt = Date.now();
     const { awaitsMove } = this;
     this.awaitsMove = false;
