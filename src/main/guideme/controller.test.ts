@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
+import { defaultSettings } from '@shared/settings';
 import sharp from 'sharp';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { GuideRepo } from '../db/guides';
@@ -13,6 +14,7 @@ import type { HookEvent, NativeModule } from '../native';
 import { GuideMeController } from './controller';
 
 const MONITOR = { x: 0, y: 0, width: 1920, height: 1080 };
+const WINDOW = { handle: 3, title: 'Orders', processName: 'shop', bounds: MONITOR };
 const SAVE = { x: 1000, y: 450, width: 80, height: 30 };
 
 const black = (width: number, height: number) =>
@@ -52,6 +54,12 @@ function setUp(...inputs: StepInput[]) {
     takeHookFrame: writeScreen,
     captureRectToFile: vi.fn(writeScreen),
     dropHookFrame: vi.fn(),
+    windowFromPoint: async () => WINDOW,
+    activeWindow: async () => WINDOW,
+    visibleText: async () => ['Mail to ada@example.com'],
+    findTextBounds: async () => [[{ x: 1100, y: 500, width: 150, height: 20 }]],
+    shownPasswords: async () => [],
+    recognizeText: vi.fn(async () => ({ width: 800, height: 600, lines: [] })),
   };
   const open = vi.fn(async () => {});
   const refreshReady = vi.fn();
@@ -63,6 +71,7 @@ function setUp(...inputs: StepInput[]) {
     recordingActive: () => desktop.recording,
     broadcast() {},
     rescan() {},
+    redact: () => defaultSettings.capture.redact,
     createOverlay() {
       desktop.windows++;
       const follow = ({ x, y, width, height }: PhysicalRect) => ({ x, y, width, height });
@@ -71,7 +80,14 @@ function setUp(...inputs: StepInput[]) {
   });
   onTestFinished(() => guideMe.stop());
   const click = (point: PhysicalPoint) =>
-    desktop.hook!({ ...point, id: 7, kind: 'click', area: MONITOR, hasFrame: true } as HookEvent);
+    desktop.hook!({
+      ...point,
+      id: 7,
+      kind: 'click',
+      area: MONITOR,
+      window: WINDOW,
+      hasFrame: true,
+    } as HookEvent);
   const dir = files.ensureDir(guideId);
   return { guideMe, guideId, ids, steps, versions, dir, desktop, native, open, refreshReady, click };
 }
@@ -170,24 +186,28 @@ test('a refresh frames shots like the old ones, lists what it missed, and applie
   await guideMe.capture();
   guideMe.back();
   await guideMe.capture();
-  expect(guideMe.pending(guideId)).toBeNull();
+  expect(await guideMe.pending(guideId)).toBeNull();
   guideMe.stop();
 
   expect(run.refreshReady).toHaveBeenCalledExactlyOnceWith(guideId);
-  const { shots, missed } = guideMe.pending(guideId)!;
+  const { shots, missed } = (await guideMe.pending(guideId))!;
   expect(shots).toMatchObject([
     { width: 800, height: 600, click: { x: 110, y: 60 }, found: true },
     { width: 800, height: 600, click: null, found: false },
   ]);
   expect(missed).toMatchObject([{ number: '4', control: 'Gone' }]);
+  // The program told of an address, 100 pixels right of the button and 50 below.
+  expect(shots[0]!.picture?.annotations).toMatchObject([
+    { kind: 'blur', reason: 'email', x: 198, y: 98, width: 154, height: 24 },
+  ]);
   const grey = await sharp(join(dir, shots[0]!.file)).extractChannel(0).raw().toBuffer();
   expect(grey.indexOf(255)).toBe(50 * 800 + 100);
 
-  expect(guideMe.apply(guideId, [ids[0]!])).toBe(1);
+  expect(await guideMe.apply(guideId, [ids[0]!])).toBe(1);
   expect(steps.require(ids[0]!).imagePath).toBe(shots[0]!.file);
   expect(readdirSync(dir).sort()).toEqual([shots[0]!.file, 'old.png']);
   expect(versions.list(guideId)).toMatchObject([{ label: 'Before refreshing screenshots' }]);
-  expect(() => guideMe.apply(guideId, [])).toThrow('There are no new screenshots to apply');
+  await expect(guideMe.apply(guideId, [])).rejects.toThrow('There are no new screenshots to apply');
 });
 
 test('keeping the old screenshots leaves no version and no file, also of a shot that was still under way', async () => {
@@ -196,7 +216,7 @@ test('keeping the old screenshots leaves no version and no file, also of a shot 
   await guideMe.capture();
   const late = guideMe.capture();
   guideMe.stop();
-  expect(guideMe.apply(guideId, [])).toBe(0);
+  expect(await guideMe.apply(guideId, [])).toBe(0);
   await late;
   expect(guideMe.current()).toMatchObject({ active: false, captured: 0 });
   expect(versions.list(guideId)).toEqual([]);
@@ -208,7 +228,7 @@ test('a refresh that was stopped before its first screenshot leaves nothing to r
   await guideMe.start(guideId, null, 'refresh');
   await guideMe.settle();
   guideMe.stop();
-  expect(guideMe.pending(guideId)).toBeNull();
+  expect(await guideMe.pending(guideId)).toBeNull();
 });
 
 test('a walk during a screen recording leaves the click hook to the recording', async () => {

@@ -182,24 +182,27 @@ export class GuideMeController {
     const { monitor } = overlay;
     const native = this.deps.native();
     const take = (path: string) => native.captureRectToFile(monitor, path);
-    const window = element && (await native.windowFromPoint(element));
-    await this.shoot(run, step, { monitor, click: null, element, window: window?.bounds ?? null, take });
+    const window = (element ? await native.windowFromPoint(element) : await native.activeWindow()) ?? null;
+    await this.shoot(run, step, { monitor, click: null, element, window, take });
     if (moves === this.moves) this.go(index + 1);
   }
 
-  pending(guideId: string): RefreshSession | null {
-    const { refresh, state } = this;
-    return !state.active && refresh?.needsReview && refresh.session.guideId === guideId
-      ? refresh.session
-      : null;
+  async pending(guideId: string): Promise<RefreshSession | null> {
+    return (await this.waiting(guideId)?.proposals()) ?? null;
   }
 
-  apply(guideId: string, stepIds: string[]): number {
-    if (!this.refresh || !this.pending(guideId))
-      throw new PlainError('There are no new screenshots to apply');
-    const count = this.refresh.apply(stepIds);
-    this.refresh = null;
+  async apply(guideId: string, stepIds: string[]): Promise<number> {
+    const run = this.waiting(guideId);
+    if (!run) throw new PlainError('There are no new screenshots to apply');
+    const count = await run.apply(stepIds);
+    if (this.refresh === run) this.refresh = null;
     return count;
+  }
+
+  /** The refresh that waits for its review. */
+  private waiting(guideId: string): RefreshRun | null {
+    const { refresh, state } = this;
+    return !state.active && refresh?.needsReview && refresh.session.guideId === guideId ? refresh : null;
   }
 
   discard(guideId: string): void {
@@ -255,7 +258,7 @@ export class GuideMeController {
     const { run, moves } = this;
     this.advancing = true;
     if (run) {
-      const { id, x, y, area: monitor, window, hasFrame } = event;
+      const { id, x, y, area: monitor, window = null, hasFrame, passwords } = event;
       const take = (path: string) =>
         hasFrame
           ? this.deps.native().takeHookFrame(id, path)
@@ -264,7 +267,8 @@ export class GuideMeController {
         monitor,
         click: { x, y },
         element: this.physical,
-        window: window?.bounds ?? null,
+        window,
+        passwords,
         take,
       };
       const taken = await this.shoot(run, step, scene).catch((error) => {

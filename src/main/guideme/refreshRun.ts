@@ -1,20 +1,26 @@
 import { randomUUID } from 'node:crypto';
 import { copyFile, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { BlurMark } from '@shared/annotations';
+import { type BlurMark, isBlur } from '@shared/annotations';
+import type { RedactPreferences } from '@shared/capture/preferences';
 import type { PhysicalPoint, PhysicalRect, Size } from '@shared/geometry';
 import type { GuideMeStep } from '@shared/guideme';
-import { droppedBlurs, refitStep } from '@shared/guideme/refitStep';
+import type { Readings } from '@shared/guideme/refitBlurs';
+import { droppedBlurs, isDrawnBlur, refitStep } from '@shared/guideme/refitStep';
 import type { RefreshSession, RefreshShot } from '@shared/guideme/refresh';
-import { oldCornerIn, refreshFrame } from '@shared/guideme/refreshFrame';
+import { refreshFrame } from '@shared/guideme/refreshFrame';
 import { imageInfo } from '@shared/imageInfo';
 import type { Step } from '@shared/records';
 import { centerOf, covers, sameRect } from '@shared/rects';
+import { pictureOf } from '@shared/stepPicture';
 import { localRect } from '../capture/area';
+import { withBlurs } from '../capture/blurs';
 import type { StepRepo } from '../db/steps';
 import type { VersionRepo } from '../db/versions';
 import type { GuideFiles } from '../library/files';
+import type { NativeModule, NativeWindow } from '../native';
 import { makeWorkFolder } from '../workFiles';
+import { redactLike, toldBlurs } from './toldBlurs';
 
 export interface RefreshUses {
   steps: StepRepo;
@@ -22,22 +28,38 @@ export interface RefreshUses {
   versions: VersionRepo;
   /** Queues a scan of the new screenshot, which has to make up for the automatic blurs that were dropped. */
   rescan: (stepId: string, dropped: BlurMark[]) => void;
+  /** Throws when the capture module did not load. */
+  native: () => NativeModule;
+  redact: () => RedactPreferences;
 }
+
+/** What is known of a shot for its blurs. */
+interface Findings {
+  readings: Readings;
+  told: BlurMark[];
+}
+
+const NOTHING: Findings = { readings: { before: { lines: [] }, now: { lines: [] } }, told: [] };
 
 /** The screen at the moment of a shot. */
 export interface Scene {
   monitor: PhysicalRect;
   click: PhysicalPoint | null;
   element: PhysicalRect | null;
-  /** The window of the control. */
-  window: PhysicalRect | null;
+  /** The window in which it happened; its program tells what is sensitive there. */
+  window: NativeWindow | null;
+  /** Where that showed passwords. */
+  passwords?: PhysicalRect[];
   /** Writes the monitor's picture as a PNG file. */
   take: (path: string) => Promise<void>;
 }
 
 /** The new screenshots of one refresh, from the start of its walk until they are applied or discarded. */
 export class RefreshRun {
-  readonly session: RefreshSession;
+  readonly session: RefreshSession<RefreshShot>;
+  /** By the files of the shots. */
+  private readonly findings = new Map<string, Findings>();
+  private readonly searches: Promise<void>[] = [];
   /** The last anchored framing for each size of old screenshot. */
   private readonly frames = new Map<string, PhysicalRect>();
   private ended = false;
@@ -72,13 +94,16 @@ export class RefreshRun {
     const grabbed = join(folder, 'screen.png');
     const file = `${randomUUID()}.png`;
     try {
+      const oldPath = files.pathFor(step.guideId, step.imagePath);
+      const frame = this.frameFor(step, (await sizeOf(oldPath)) ?? scene.monitor, scene);
+      // Asked at once, before the program answers the click.
+      const told = this.toldBlurs(step, scene, frame);
       await scene.take(grabbed);
-      const oldSize = (await sizeOf(files.pathFor(step.guideId, step.imagePath))) ?? scene.monitor;
-      const frame = this.frameFor(step, oldSize, scene);
-      const oldCorner = oldCornerIn(frame, oldSize, scene.monitor, scene.window);
       files.ensureDir(step.guideId);
-      await cut(grabbed, scene.monitor, frame, files.pathFor(step.guideId, file));
-      this.keep({ stepId: id, number, title, file, oldCorner, ...seenIn(frame, scene) });
+      const path = files.pathFor(step.guideId, file);
+      await cut(grabbed, scene.monitor, frame, path);
+      this.searches.push(this.search(step, file, [oldPath, path], told));
+      this.keep({ stepId: id, number, title, file, ...seenIn(frame, scene) });
       return true;
     } catch (error) {
       files.removeFile(step.guideId, file);
@@ -88,8 +113,54 @@ export class RefreshRun {
     }
   }
 
+  private async toldBlurs({ annotations }: Step, scene: Scene, frame: PhysicalRect): Promise<BlurMark[]> {
+    const { native, redact } = this.uses;
+    try {
+      return await toldBlurs(native(), scene, frame, redactLike(annotations.filter(isBlur), redact()));
+    } catch (error) {
+      console.error('[guide me] A program did not tell what is sensitive', error);
+      return [];
+    }
+  }
+
+  /** Finds out where the new screenshot shows what is hidden in the old one. The walk does not wait for it. */
+  private async search(step: Step, file: string, paths: string[], told: Promise<BlurMark[]>): Promise<void> {
+    const read = (path: string) => this.uses.native().recognizeText(path, true);
+    let { readings } = NOTHING;
+    if (step.annotations.some(isDrawnBlur)) {
+      try {
+        const [before, now] = await Promise.all(paths.map(read));
+        readings = { before: before!, now: now! };
+      } catch (error) {
+        console.error('[guide me] The text of a screenshot could not be read', error);
+      }
+    }
+    this.findings.set(file, { readings, told: await told });
+  }
+
+  /** The step's edits on its new screenshot. */
+  private refit(step: Step, shot: RefreshShot) {
+    const { readings, told } = this.findings.get(shot.file) ?? NOTHING;
+    const { unsure, ...edits } = refitStep(step, shot, readings);
+    return { unsure, edits: { ...edits, annotations: withBlurs(edits.annotations, told) } };
+  }
+
+  /** The shots as their steps would show them. */
+  async proposals(): Promise<RefreshSession> {
+    await Promise.all(this.searches);
+    const { session } = this;
+    const shots = session.shots.map((shot) => {
+      const step = this.uses.steps.get(shot.stepId);
+      if (!step) return { ...shot, picture: null, unsure: false };
+      const { edits, unsure } = this.refit(step, shot);
+      return { ...shot, picture: pictureOf({ ...step, ...edits, imagePath: shot.file }), unsure };
+    });
+    return { ...session, shots };
+  }
+
   /** Puts the chosen screenshots in place and deletes the others. Returns how many were chosen. */
-  apply(stepIds: readonly string[]): number {
+  async apply(stepIds: readonly string[]): Promise<number> {
+    await Promise.all(this.searches);
     const { steps, versions, rescan } = this.uses;
     const { session } = this;
     const chosen = session.shots.filter((shot) => stepIds.includes(shot.stepId));
@@ -97,7 +168,7 @@ export class RefreshRun {
     for (const shot of chosen) {
       const step = steps.get(shot.stepId);
       if (!step || step.deletedAt) continue;
-      steps.refreshImage(step.id, shot.file, refitStep(step, shot));
+      steps.refreshImage(step.id, shot.file, this.refit(step, shot).edits);
       // The file is the step's now: a discard must not delete it, even when a later shot fails.
       session.shots = session.shots.filter((other) => other !== shot);
       rescan(step.id, droppedBlurs(step, shot));

@@ -20,7 +20,7 @@ export function guideMeOperations(guideMe: GuideMeController): ServedApi['guideM
 export function refreshOperations(guideMe: GuideMeController, notify: Notify): ServedApi['refresh'] {
   return {
     pending: (guideId) => guideMe.pending(guideId),
-    apply: (guideId, stepIds) => notify(guideMe.apply(guideId, stepIds)),
+    apply: async (guideId, stepIds) => notify(await guideMe.apply(guideId, stepIds)),
     discard: (guideId) => guideMe.discard(guideId),
   };
 }

@@ -104,6 +104,7 @@ export function createServices(options: ServicesOptions) {
     files,
     versions,
     rescan: (stepId, dropped) => scan.retaken(stepId, dropped),
+    redact: () => settings.get().capture.redact,
     refreshReady: (guideId) => broadcast('refresh-ready', { guideId }),
   });
 

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Annotation } from '../annotations';
-import type { PhysicalRect } from '../geometry';
 import { imageDifference } from './imageDifference';
 import { cardPosition } from './layout';
 import { droppedBlurs, refitStep } from './refitStep';
-import { oldCornerIn, refreshFrame } from './refreshFrame';
+import { refreshFrame } from './refreshFrame';
 import { pickTarget } from './target';
 
 const rect = (x: number, y: number, width: number, height: number) => ({ x, y, width, height });
@@ -48,43 +47,22 @@ test('a new screenshot is framed as the old one, and stays on its monitor', () =
   expect(refreshFrame({ ...old, height: 1080 }, monitor, at(2920, 450))).toEqual(monitor);
 });
 
-test('what has not moved with the control is found again in the screenshot of a window', () => {
-  const monitor = rect(0, 0, 1920, 1080);
-  const frame = rect(500, 232, 600, 325);
-  const corner = (width: number, height: number, window: PhysicalRect | null) =>
-    oldCornerIn(frame, { width, height }, monitor, window);
-  const stayed = { x: 0, y: 0 };
-  expect(corner(600, 325, rect(500, 300, 600, 325))).toEqual({ x: 0, y: 68 });
-  expect(corner(600, 325, rect(500, 300, 600, 359))).toEqual({ x: 0, y: 68 });
-  expect(corner(600, 325, rect(0, 24, 1920, 1056))).toEqual(stayed);
-  expect(corner(600, 325, null)).toEqual(stayed);
-  expect(corner(1920, 1080, rect(0, 24, 1920, 1056))).toEqual(stayed);
-});
-
 test('edits follow the control to the new screenshot', () => {
   const marker = { kind: 'click-marker', size: 20, fill: 'red', stroke: 'red', x: 110, y: 60 } as const;
   const annotations: Annotation[] = [
     { kind: 'blur', id: 'auto', reason: 'email', ...rect(0, 0, 50, 20) },
-    { kind: 'blur', id: 'password', reason: 'password', ...rect(0, 30, 50, 20) },
+    { kind: 'blur', id: 'drawn', reason: 'manual', ...rect(0, 30, 50, 20) },
     { ...marker, id: 'outline', shape: 'outline', width: 88, height: 38 },
     { ...marker, id: 'circle', shape: 'circle' },
     { kind: 'magnify', id: 'lens', border: 'red', ...rect(200, 200, 90, 90), source: rect(10, 10, 30, 30) },
   ];
   const capture = { app: 'shop', element: { name: 'Save', bounds: rect(100, 50, 80, 30) } };
   const step = { annotations, crop: rect(700, 0, 100, 100), click: { x: 110, y: 60 }, capture };
-  const oldCorner = { x: 0, y: 0 };
-  const shot = {
-    width: 800,
-    height: 600,
-    click: { x: 150, y: 70 },
-    element: rect(120, 55, 100, 30),
-    oldCorner,
-  };
-  expect(refitStep(step, shot)).toMatchObject({
+  const shot = { width: 800, height: 600, click: { x: 150, y: 70 }, element: rect(120, 55, 100, 30) };
+  const unread = { before: { lines: [] }, now: { lines: [] } };
+  expect(refitStep(step, shot, unread)).toMatchObject({
     annotations: [
-      // What it hides may not have moved with the control.
-      { kind: 'blur', reason: 'password', ...rect(0, 30, 50, 20) },
-      { id: 'password', x: 20, y: 35 },
+      { id: 'drawn', x: 20, y: 35 },
       { id: 'outline', ...rect(116, 51, 108, 38) },
       { id: 'circle', x: 150, y: 70 },
       { id: 'lens', x: 220, y: 205, source: { x: 30, y: 15 } },
@@ -92,23 +70,13 @@ test('edits follow the control to the new screenshot', () => {
     crop: rect(720, 5, 80, 100),
     click: shot.click,
     capture: { app: 'shop', element: { name: 'Save', bounds: shot.element } },
+    unsure: true,
   });
-  expect(droppedBlurs(step, shot)).toMatchObject([
-    { x: 0, y: 0 },
-    { id: 'auto', x: 20, y: 5 },
-  ]);
-  const still = refitStep(step, { ...shot, element: capture.element.bounds });
-  expect(still.annotations.map(({ id }) => id)).toEqual(['password', 'outline', 'circle', 'lens']);
-  // The frame followed the control, and the rest of the window is lower in the picture.
-  const inWindow = refitStep(step, { ...shot, element: capture.element.bounds, oldCorner: { x: 0, y: 68 } });
-  expect(inWindow.annotations.slice(0, 2)).toMatchObject([rect(0, 98, 50, 20), rect(0, 30, 50, 20)]);
-  // The old screenshot may not have been the window's after all.
-  const unsure = refitStep(step, { ...shot, oldCorner: { x: 0, y: 24 } }).annotations.slice(0, 3);
-  expect(unsure).toMatchObject([rect(0, 54, 50, 20), rect(0, 30, 50, 20), rect(20, 35, 50, 20)]);
+  expect(droppedBlurs(step, shot)).toMatchObject([{ id: 'auto', x: 20, y: 5 }]);
   // An outline around a control that now fills the picture would point nothing out.
-  const wide = refitStep(step, { ...shot, element: rect(20, 55, 700, 30) });
-  expect(wide.annotations[2]).toMatchObject({ id: 'outline', ...rect(106, 51, 88, 38) });
-  expect(refitStep({ ...step, crop: rect(773, 0, 27, 100) }, shot).crop).toBeNull();
+  const wide = refitStep(step, { ...shot, element: rect(20, 55, 700, 30) }, unread);
+  expect(wide.annotations[1]).toMatchObject({ id: 'outline', ...rect(106, 51, 88, 38) });
+  expect(refitStep({ ...step, crop: rect(773, 0, 27, 100) }, shot, unread).crop).toBeNull();
 });
 
 test('pictures differ by the share of their pixels that changed', () => {

@@ -1,46 +1,59 @@
 import { type Annotation, type BlurMark, isAnnotation, isBlur } from '../annotations';
-import { newId } from '../annotations/drawShape';
 import { bounds, translate } from '../annotations/geometry';
 import { OUTLINE_PAD, usableOutline } from '../capture/markers';
 import type { ImageRect, Point, Size } from '../geometry';
 import type { RefitEdits } from '../library';
 import type { Step } from '../records';
-import { centerOf, covers, growRect, rectsIntersect } from '../rects';
+import { centerOf, growRect } from '../rects';
+import { type Readings, refitBlurs } from './refitBlurs';
 import type { RefreshShot } from './refresh';
 import { anchorShift } from './refreshFrame';
 
 const MIN_CROP = 8;
 
 type Edited = Pick<Step, 'annotations' | 'crop' | 'click' | 'capture'>;
-type Shot = Pick<RefreshShot, 'width' | 'height' | 'click' | 'element' | 'oldCorner'>;
+type Shot = Pick<RefreshShot, 'width' | 'height' | 'click' | 'element'>;
 
-/** A step's edits on its new screenshot. Automatic blurs are left out: a new scan redoes them. */
-export function refitStep(step: Edited, shot: Shot): RefitEdits {
+interface Refit extends RefitEdits {
+  /** Whether somebody has to see to the blurs that were drawn by hand. */
+  unsure: boolean;
+}
+
+/** A step's edits on its new screenshot. Automatic blurs are left out: they are made anew. */
+export function refitStep(step: Edited, shot: Shot, readings: Readings): Refit {
   const shift = shiftOf(step, shot);
   const { capture } = step;
+  const marks = step.annotations.filter(isAnnotation);
+  const drawn = marks.filter(isDrawnBlur);
+  const { blurs, sure } = refitBlurs(drawn, readings, shot, shift);
   return {
-    annotations: refitMarks(
-      step.annotations.filter((mark) => isAnnotation(mark) && !isAutomaticBlur(mark)),
-      shot,
-      shift,
-    ),
+    annotations: [
+      ...blurs,
+      ...marks.filter((mark) => !isBlur(mark)).map((mark) => refitMark(mark, shot, shift)),
+    ],
     crop: step.crop && fitCrop(moved(step.crop, shift), shot),
     click: shot.click ?? (step.click && moved(step.click, shift)),
     capture:
       capture?.element && shot.element
         ? { ...capture, element: { ...capture.element, bounds: shot.element } }
         : capture,
+    unsure: !sure,
   };
 }
 
 /** The blurs that `refitStep` leaves out, moved like the rest. */
 export function droppedBlurs(step: Edited, shot: Shot): BlurMark[] {
-  const automatic = step.annotations.filter(isAnnotation).filter(isAutomaticBlur);
-  return refitMarks(automatic, shot, shiftOf(step, shot)).filter(isBlur);
+  const shift = shiftOf(step, shot);
+  return step.annotations
+    .filter(isAnnotation)
+    .filter(isBlur)
+    .filter((blur) => !isDrawnBlur(blur))
+    .map((blur) => moved(blur, shift));
 }
 
-function isAutomaticBlur(mark: Annotation): mark is BlurMark {
-  return mark.kind === 'blur' && mark.reason !== 'manual' && mark.reason !== 'password';
+/** No scan finds again what these hide. */
+export function isDrawnBlur(mark: Annotation): mark is BlurMark {
+  return isBlur(mark) && (mark.reason === 'manual' || mark.reason === 'password');
 }
 
 function shiftOf({ click, capture }: Edited, shot: Shot): Point {
@@ -49,18 +62,6 @@ function shiftOf({ click, capture }: Edited, shot: Shot): Point {
 
 function moved<P extends Point>(place: P, by: Point): P {
   return { ...place, x: place.x + by.x, y: place.y + by.y };
-}
-
-/** The control may have moved without what a blur hides: that blur also stays where it was, below the other marks. */
-function refitMarks(marks: Annotation[], shot: Shot, shift: Point): Annotation[] {
-  const refitted = marks.map((mark) => refitMark(mark, shot, shift));
-  const blurs = marks.filter(isBlur);
-  const picture = { x: 0, y: 0, width: shot.width, height: shot.height };
-  for (const blur of [...blurs, ...blurs.map((each) => moved(each, shot.oldCorner))]) {
-    const isHidden = refitted.some((mark) => isBlur(mark) && covers(mark, blur));
-    if (!isHidden && rectsIntersect(blur, picture)) refitted.unshift({ ...blur, id: newId() });
-  }
-  return refitted;
 }
 
 function refitMark(mark: Annotation, shot: Shot, shift: Point): Annotation {

@@ -1,4 +1,5 @@
 import type { ImagePoint, ImageRect } from '../geometry';
+import type { StepPicture } from '../stepPicture';
 
 /** One new screenshot of a refresh run, not yet in its step. */
 export interface RefreshShot {
@@ -10,8 +11,6 @@ export interface RefreshShot {
   height: number;
   click: ImagePoint | null;
   element: ImageRect | null;
-  /** Where the old screenshot's corner is for all that has not moved with the control. */
-  oldCorner: ImagePoint;
   /** False when the person took it without the control being found. */
   found: boolean;
 }
@@ -24,8 +23,15 @@ export interface RefreshMiss {
   control: string;
 }
 
-export interface RefreshSession {
+/** A new screenshot as the step would show it. */
+export interface RefreshProposal extends RefreshShot {
+  picture: StepPicture | null;
+  /** Whether somebody has to see to the blurs that were drawn by hand. */
+  unsure: boolean;
+}
+
+export interface RefreshSession<S = RefreshProposal> {
   guideId: string;
-  shots: RefreshShot[];
+  shots: S[];
   missed: RefreshMiss[];
 }

@@ -16,24 +16,6 @@ export function anchorShift(from: Anchors, to: Anchors): Point | null {
   return between(from.element, to.element) ?? between(from.click, to.click);
 }
 
-/**
- * Where the corner of the old screenshot is in the new one for all that has not moved with the control. The frame of a
- * window follows the control, while the rest of the window stays behind.
- */
-export function oldCornerIn(
-  frame: PhysicalRect,
-  old: Size,
-  monitor: PhysicalRect,
-  window: PhysicalRect | null,
-): ImagePoint {
-  const showsMonitor = old.width === monitor.width && old.height === monitor.height;
-  // A window may have grown by a row since.
-  const showsWindow = old.width === window?.width || old.height === window?.height;
-  return window && showsWindow && !showsMonitor
-    ? { x: window.x - frame.x, y: window.y - frame.y }
-    : { x: 0, y: 0 };
-}
-
 /** The part of the screen that shows the control where the old screenshot showed it. */
 export function refreshFrame(
   old: Size & Anchors<ImagePoint, ImageRect>,

@@ -1,5 +1,5 @@
 import { SAME_LOOK } from '@shared/guideme/imageDifference';
-import type { RefreshMiss, RefreshSession, RefreshShot } from '@shared/guideme/refresh';
+import type { RefreshMiss, RefreshSession } from '@shared/guideme/refresh';
 import { pictureAddress } from '@shared/pictureAddress';
 import type { Step } from '@shared/records';
 import { Check, TriangleAlert } from 'lucide-react';
@@ -30,10 +30,7 @@ export function RefreshReview({ guideId, steps, onClose }: RefreshReviewProps) {
   const [chosen, setChosen] = useState<string[]>([]);
   const [busy, setBusy] = useState(false);
 
-  const urlsOf = ({ stepId, file }: RefreshShot) => {
-    const step = steps.find(({ id }) => id === stepId);
-    return { before: step ? stepImageUrl(step) : null, now: pictureAddress(guideId, file) };
-  };
+  const stepOf = (id: string) => steps.find((step) => step.id === id);
 
   const load = useEffectEvent(async (id: string, signal: AbortSignal) => {
     const pending = await attempt(() => api.refresh.pending(id));
@@ -43,8 +40,10 @@ export function RefreshReview({ guideId, steps, onClose }: RefreshReviewProps) {
     setChosen(pending.shots.map(({ stepId }) => stepId));
     const different: string[] = [];
     for (const shot of pending.shots) {
-      const { before, now } = urlsOf(shot);
-      if ((await compareScreenshots(before, now)) >= SAME_LOOK) different.push(shot.stepId);
+      const step = stepOf(shot.stepId);
+      const before = step ? stepImageUrl(step) : null;
+      if ((await compareScreenshots(before, pictureAddress(id, shot.file))) >= SAME_LOOK)
+        different.push(shot.stepId);
       if (signal.aborted) return;
     }
     setChanged(different);
@@ -91,8 +90,8 @@ export function RefreshReview({ guideId, steps, onClose }: RefreshReviewProps) {
         <div className="refresh-review">
           <p>
             {plural(session.shots.length, 'new screenshot')}
-            {changed && `, ${changed.length} of them look different`}. Arrows, notes and your own blurs move
-            with the control; automatic blurs are redone on the new screenshots.
+            {changed && `, ${changed.length} of them look different`}. Arrows and notes move with the control,
+            and your own blurs with the text they hide; automatic blurs are redone on the new screenshots.
           </p>
           {session.missed.length > 0 && <Misses missed={session.missed} />}
           <ul aria-label="Refreshed screenshots" className="refresh-review-shots">
@@ -100,7 +99,7 @@ export function RefreshReview({ guideId, steps, onClose }: RefreshReviewProps) {
               <ShotRow
                 key={shot.stepId}
                 shot={shot}
-                {...urlsOf(shot)}
+                before={stepOf(shot.stepId)}
                 changed={changed?.includes(shot.stepId)}
                 chosen={chosen.includes(shot.stepId)}
                 onChoose={(use) =>

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import type { BlurMark } from '../annotations';
+import type { OcrLine, OcrWord } from '../capture';
+import { covers, growRect } from '../rects';
+import { refitBlurs } from './refitBlurs';
+
+const PICTURE = { width: 1200, height: 900 };
+
+/** Ten pixels a letter. */
+const word = (text: string, x: number, y: number): OcrWord => ({
+  text,
+  x,
+  y,
+  width: 10 * text.length,
+  height: 20,
+  letters: Array.from(text, (_, at) => x + 10 * at),
+});
+
+/** Each line as its place and its text. */
+const reading = (...lines: [x: number, y: number, text: string][]) => ({
+  lines: lines.map(([left, y, text]): OcrLine => {
+    let x = left;
+    const words = text.split(' ').map((part) => {
+      const placed = word(part, x, y);
+      x += 10 * (part.length + 1);
+      return placed;
+    });
+    return { text, words };
+  }),
+});
+
+const blur = (x: number, y: number, width: number, id = 'b'): BlurMark => {
+  return { kind: 'blur', id, reason: 'manual', x, y, width, height: 30 };
+};
+
+const BEFORE = reading(
+  [100, 100, 'Customer Anna Keller'],
+  [100, 200, 'Status open'],
+  [100, 300, 'Later open'],
+);
+
+test.each([
+  [
+    'text that stands elsewhere',
+    [blur(185, 95, 120)],
+    reading([400, 250, 'Customer Anna Keller'], [400, 350, 'Status open']),
+    [{ id: 'b', x: 485, y: 245, width: 120 }],
+    true,
+  ],
+  [
+    'text that shows more often than before',
+    [blur(185, 95, 120)],
+    reading([100, 100, 'Customer Anna Keller'], [500, 700, 'Mail to Anna Keller']),
+    [
+      { id: 'b', x: 185, y: 95 },
+      { x: 577, width: 116 },
+    ],
+    true,
+  ],
+  [
+    'another name in its place',
+    [blur(185, 95, 120)],
+    reading([150, 130, 'Customer Omar Haddad'], [150, 230, 'Status open']),
+    [{ id: 'b', x: 235, y: 125 }],
+    false,
+  ],
+  [
+    'a word that stands in sight elsewhere, and no longer in its place',
+    [blur(165, 195, 50)],
+    reading([100, 100, 'Customer Anna Keller'], [100, 200, 'Status done'], [100, 300, 'Later open']),
+    [{ id: 'b', x: 165, y: 195 }],
+    false,
+  ],
+  ['no text', [blur(600, 600, 50)], BEFORE, [{ id: 'b', x: 600, y: 600 }], false],
+] as const)('a blur that was drawn finds %s', (_, blurs, now, expected, sure) => {
+  const refitted = refitBlurs(blurs, { before: BEFORE, now }, PICTURE, { x: 7, y: 7 });
+  expect(refitted.blurs).toMatchObject(expected);
+  expect(refitted.blurs).toHaveLength(expected.length);
+  expect(refitted.sure).toBe(sure);
+});
+
+test.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
+  'hidden text stays hidden through many refreshes, and its blurs do not multiply (seed %i)',
+  (seed) => {
+    let random = seed * 7919;
+    const upTo = (most: number) => {
+      random = (random * 48_271) % 2_147_483_647;
+      return random % most;
+    };
+    const secrets = ['Falcon', 'Otter 17', 'Anna Keller', '4711'];
+    const labels = ['Customer', 'Project', 'Contact', 'Number', 'Remarks', 'Total'];
+    /** A window somewhere, in which rows are added, left out and moved apart. */
+    const screen = () => {
+      const [x, y, gap] = [upTo(600), upTo(200), 30 + upTo(40)];
+      const rows = labels.flatMap((label, at) =>
+        upTo(5) === 0 ? [] : [`${label} ${secrets[at] ?? 'none'}`],
+      );
+      if (upTo(3) === 0) rows.push(`About ${secrets[upTo(secrets.length)]}`);
+      return reading(...rows.map((row, at) => [x, y + at * gap, row] as [number, number, string]));
+    };
+    const all = labels.map((label, at): [number, number, string] => [
+      40,
+      40 * at,
+      `${label} ${secrets[at] ?? 'none'}`,
+    ]);
+    let before = reading(...all);
+    let blurs = secrets.map((secret, at) =>
+      blur(40 + 10 * (labels[at]!.length + 1) - upTo(4), 40 * at - 5, 10 * secret.length + 8, `b${at}`),
+    );
+    let tracked = secrets;
+    for (let round = 0; round < 12; round++) {
+      const now = screen();
+      const refitted = refitBlurs(blurs, { before, now }, PICTURE, { x: 0, y: 0 });
+      blurs = refitted.blurs;
+      const shown = tracked.filter((secret) => now.lines.some(({ text }) => text.includes(secret)));
+      const bare = now.lines
+        .flatMap((line) => line.words)
+        .filter(({ text }) => shown.some((secret) => secret.split(' ').includes(text)))
+        .filter((word) => !blurs.some((mark) => covers(growRect(mark, 2), word)));
+      expect(bare.map(({ text }) => text)).toEqual([]);
+      expect(blurs.length).toBeLessThanOrEqual(4 * secrets.length);
+      // Nobody can tell later what was hidden under a blur whose text has gone. It has to be seen to.
+      if (shown.length < tracked.length) expect(refitted.sure).toBe(false);
+      tracked = shown;
+      before = now;
+    }
+  },
+);

@@ -1,0 +1,182 @@
+import type { BlurMark } from '../annotations';
+import { newId } from '../annotations/drawShape';
+import type { OcrLine, OcrWord } from '../capture';
+import type { ImageRect, Point, Rect, Size } from '../geometry';
+import { centerOf, covers, growRect, heldInside, rectContains, rectsIntersect } from '../rects';
+import { HIDDEN, readableText } from '../sensitive/readableText';
+import { findTextAreas, findTypedAreas, lineSpans, spanBox, TEXT_PAD } from '../sensitive/textAreas';
+
+/** The text that recognition found in a screenshot. */
+interface Reading {
+  lines: OcrLine[];
+  /** Further readings of the same picture. */
+  extraLines?: OcrLine[];
+}
+
+/** Of the old and the new screenshot. */
+export interface Readings {
+  before: Reading;
+  now: Reading;
+}
+
+interface RefitBlurs {
+  blurs: BlurMark[];
+  /** False when the text under some blur was not found again, or there was none. */
+  sure: boolean;
+}
+
+/** So many words around a blur tell how far its surroundings have moved. */
+const NEIGHBOURS = 3;
+/** Shorter words are too often misread. */
+const MIN_NEIGHBOUR = 3;
+
+/** A text under a blur, in one line. */
+interface HiddenText {
+  text: string;
+  box: ImageRect;
+  /** Where it is now if it has moved with what surrounds it. */
+  expected: ImageRect;
+}
+
+/**
+ * The blurs that were drawn by hand, over the same text in the new screenshot. Where that is not found, a blur moves with
+ * what surrounds it, or else by `shift`.
+ */
+export function refitBlurs(
+  blurs: readonly BlurMark[],
+  { before, now }: Readings,
+  picture: Size,
+  shift: Point,
+): RefitBlurs {
+  const words = movedWords(before.lines, now.lines);
+  const hidden = blurs.map((blur) => {
+    const around = shiftAround(blur, words) ?? shift;
+    const found = hiddenIn(before.lines, blur);
+    const texts = found.length > 0 ? found : hiddenIn(before.extraLines ?? [], blur);
+    return { blur, around, texts: texts.map((each) => ({ ...each, expected: moved(each.box, around) })) };
+  });
+  const bare = readableText(before.lines, blurs);
+  const texts = hidden.flatMap((each) => each.texts);
+  const { homes, others } = findAgain(texts, bare, [...now.lines, ...(now.extraLines ?? [])]);
+
+  const all: BlurMark[] = [];
+  const add = (blur: BlurMark) => all.some((other) => hides(other, blur)) || all.push(blur);
+  for (const { blur, around, texts } of hidden) {
+    const known = texts.find(({ box }) => homes.has(keyOf(box)));
+    const home = known && homes.get(keyOf(known.box))!;
+    const place = moved(blur, home ? { x: home.x - known.box.x, y: home.y - known.box.y } : around);
+    const isShown = rectsIntersect(place, { x: 0, y: 0, ...picture });
+    add(isShown ? place : { ...place, ...heldInside(place, picture) });
+  }
+  for (const { blur, texts } of hidden) {
+    const places = texts.flatMap(({ text, box }) =>
+      [homes.get(keyOf(box)) ?? [], others.get(text) ?? []].flat(),
+    );
+    for (const place of places) add({ ...blur, ...place, id: newId() });
+  }
+  const isFound = ({ texts }: (typeof hidden)[number]) =>
+    texts.length > 0 && texts.every(({ box }) => homes.has(keyOf(box)));
+  return { blurs: all, sure: hidden.every(isFound) };
+}
+
+const keyOf = ({ x, y }: Point) => `${x} ${y}`;
+
+/** Gives each hidden text its place in the new lines, the nearest first, and tells where else it stands there. */
+function findAgain(hidden: readonly HiddenText[], bare: readonly OcrLine[], lines: readonly OcrLine[]) {
+  /** By the places in the old screenshot. */
+  const homes = new Map<string, ImageRect>();
+  const others = new Map<string, ImageRect[]>();
+  for (const text of new Set(hidden.map((each) => each.text))) {
+    const same = hidden.filter((each) => each.text === text);
+    // What also stood in sight is no secret by itself: the blur hides what stands in this place.
+    const isSecret = findTextAreas(bare, text, { wholeWord: true }).length === 0;
+    const isNear = (place: ImageRect) =>
+      same.some(({ expected }) => rectsIntersect(growRect(expected, expected.height), place));
+    const free = new Set(distinct(placesOf(text, lines)).filter((place) => isSecret || isNear(place)));
+    const pairs = same.flatMap(({ box, expected }) =>
+      [...free].map((place) => ({ key: keyOf(box), place, distance: distance(expected, place) })),
+    );
+    for (const { key, place } of pairs.sort((a, b) => a.distance - b.distance)) {
+      if (!homes.has(key) && free.delete(place)) homes.set(key, place);
+    }
+    others.set(text, [...free]);
+  }
+  return { homes, others };
+}
+
+const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
+
+function moved<P extends Point>(place: P, by: Point): P {
+  return { ...place, x: place.x + by.x, y: place.y + by.y };
+}
+
+function hides(blur: BlurMark, other: BlurMark): boolean {
+  // The padding of a text that was found may reach out of a blur that was drawn close to it.
+  const text = growRect(other, -TEXT_PAD);
+  return blur.mode === other.mode && covers<Rect>(blur, text.width > 0 && text.height > 0 ? text : other);
+}
+
+function hiddenIn(lines: readonly OcrLine[], blur: BlurMark): Pick<HiddenText, 'text' | 'box'>[] {
+  return lines.flatMap((line) => {
+    const { text, spans } = lineSpans(line);
+    const readable = readableText([line], [blur])[0]!.words.map((word) => word.text);
+    const masked = readable.join(' ');
+    const [start, end] = [masked.indexOf(HIDDEN), masked.lastIndexOf(HIDDEN) + 1];
+    const box = start < 0 ? null : spanBox(spans, start, end);
+    return box && /[\p{L}\p{N}]/u.test(text.slice(start, end)) ? [{ text: text.slice(start, end), box }] : [];
+  });
+}
+
+/** Further readings find a text once more, at nearly the same place. */
+function distinct(places: readonly ImageRect[]): ImageRect[] {
+  return places.filter(
+    (place, at) => !places.slice(0, at).some((earlier) => rectContains(earlier, centerOf(place))),
+  );
+}
+
+/** Where the text stands, or else each of its words, which another width may have parted. */
+function placesOf(text: string, lines: readonly OcrLine[]): ImageRect[] {
+  const whole = findTextAreas(lines, text, { wholeWord: true });
+  if (whole.length > 0) return whole;
+  const alike = findTypedAreas(lines, [{ text, kind: 'secret' }]).map(({ bounds }) => bounds);
+  if (alike.length > 0) return alike;
+  const words = text.split(' ').filter((word) => /[\p{L}\p{N}]/u.test(word));
+  const parts = words.length > 1 ? words.map((word) => findTextAreas(lines, word, { wholeWord: true })) : [];
+  return parts.every((places) => places.length > 0) ? parts.flat() : [];
+}
+
+interface MovedWord {
+  from: Point;
+  by: Point;
+}
+
+/** The words that each screenshot shows just once. */
+function movedWords(before: readonly OcrLine[], now: readonly OcrLine[]): MovedWord[] {
+  const [old, fresh] = [before, now].map(onlyWords) as [Map<string, OcrWord>, Map<string, OcrWord>];
+  return [...old].flatMap(([text, word]) => {
+    const there = fresh.get(text);
+    return there ? [{ from: centerOf(word), by: { x: there.x - word.x, y: there.y - word.y } }] : [];
+  });
+}
+
+function onlyWords(lines: readonly OcrLine[]): Map<string, OcrWord> {
+  const words = new Map<string, OcrWord>();
+  const repeated = new Set<string>();
+  for (const word of lines.flatMap((line) => line.words)) {
+    if (words.has(word.text)) repeated.add(word.text);
+    words.set(word.text, word);
+  }
+  return new Map([...words].filter(([text]) => text.length >= MIN_NEIGHBOUR && !repeated.has(text)));
+}
+
+/** How far most of the nearest words have moved. */
+function shiftAround(blur: BlurMark, words: readonly MovedWord[]): Point | null {
+  const centre = centerOf(blur);
+  const nearest = words
+    .toSorted((a, b) => distance(a.from, centre) - distance(b.from, centre))
+    .slice(0, NEIGHBOURS);
+  const middle = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
+  return nearest.length > 0
+    ? { x: middle(nearest.map(({ by }) => by.x)), y: middle(nearest.map(({ by }) => by.y)) }
+    : null;
+}
