@@ -18,9 +18,8 @@ interface TestLibrary {
   dataDir: string;
 }
 
-/** A fresh library for the running test. Call it in the test or in `beforeEach`. */
-export function testLibrary(): TestLibrary {
-  const dataDir = join(testFolder(), 'data');
+/** A library for the running test, fresh if the folder has none. Call it in the test or in `beforeEach`. */
+export function testLibrary(dataDir = join(testFolder(), 'data')): TestLibrary {
   const db = openDatabase(join(dataDir, DB_FILE));
   onTestFinished(() => {
     db.close();

@@ -99,7 +99,7 @@ const newer: LibraryProblem = {
 const writeNewerLibrary = () =>
   writeLibrary(file, 1, `INSERT INTO schema_migrations VALUES (${LATEST_SCHEMA + 1}, 'later', '')`);
 
-async function open(answer: RecoveryAnswer) {
+async function open(answer: RecoveryAnswer, prepare = (_db: Db) => {}) {
   const opened = await openLibrary({
     userData,
     dataDir,
@@ -108,8 +108,10 @@ async function open(answer: RecoveryAnswer) {
       questions.push({ problem, backup });
       return answer;
     },
-    upgrade: (db) =>
-      migrate(db, { beforeUpgrade: (from) => snapshotDatabase(db, join(dataDir, 'snapshots'), from) }),
+    upgrade: (db) => {
+      prepare(db);
+      migrate(db, { beforeUpgrade: (from) => snapshotDatabase(db, join(dataDir, 'snapshots'), from) });
+    },
   });
   onTestFinished(() => {
     opened.db?.close();
@@ -149,6 +151,13 @@ describe('openLibrary', () => {
     // Not even root can write there.
     dataDir = '/proc/self';
     await expect(open('fresh')).rejects.toThrow(/^ENOENT|^EACCES/);
+    expect(questions).toEqual([]);
+  });
+
+  it('blames no library for a disk without room to upgrade it', async () => {
+    writeOldLibrary(file, 6);
+    const failure = await open('fresh', (db) => db.pragma('max_page_count = 1')).catch(messageFor);
+    expect(failure).toBe('Your disk is full. Free some space and try again.');
     expect(questions).toEqual([]);
   });
 
@@ -231,22 +240,20 @@ describe('openLibrary', () => {
           writeFileSync(backup, 'unreadable');
         },
         failure: 'Restoring b.dovra-backup failed: This file isn’t a valid archive ',
-        kept: /damaged-library-[\d-]+\.\n/,
       },
       {
-        name: 'cannot be opened once restored',
+        name: 'cannot be brought up to date',
         write: () => backUp(writeStuckLibrary),
-        failure: 'table guide_sync already exists',
-        kept: /data-before-restore\.\n/,
+        failure:
+          'Restoring b.dovra-backup failed: The library in it couldn’t be brought up to date (table guide_sync already exists).',
       },
-    ])('starts a new library when the backup $name', async ({ write, failure, kept }) => {
+    ])('starts a new library when the backup $name', async ({ write, failure }) => {
       await write();
       const before = fingerprint(file);
       const { db, startupNotice } = await open('restore');
       expect(guideCount(db)).toBe(0);
       expect(startupNotice?.detail).toContain(`Restoring your newest backup didn't work: ${failure}`);
       const [, folder = ''] = /kept in (.*)\.\n/.exec(startupNotice?.detail ?? '') ?? [];
-      expect(startupNotice?.detail).toMatch(kept);
       expect(fingerprint(join(folder, 'dovra.db'))).toBe(before);
     });
   });

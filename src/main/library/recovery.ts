@@ -1,10 +1,12 @@
 import { accessSync, constants, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
+import { lostPicturesText } from '@shared/transfer/lostPictures';
 import { checkLibraryFile, type LibraryProblem, openForeign } from '../db/check';
 import { DB_FILE, type Db, openDatabase } from '../db/database';
 import { moveDatabase } from '../db/moveDatabase';
 import { backupsIn } from '../transfer/backup/backupFolder';
 import { applyPendingRestore, BEFORE_RESTORE, requestRestore } from '../transfer/backup/fullRestore';
+import { removeRestoreNote } from '../transfer/backup/restoreNote';
 
 /** Told to the person once the main window is ready. */
 export interface StartupNotice {
@@ -46,7 +48,7 @@ export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLi
     try {
       return { db: openUpgraded(file, upgrade), startupNotice: null };
     } catch (error) {
-      passLock(error, file);
+      passOutsideCause(error, file);
       const message = `The library couldn’t be brought up to date (${messageOf(error)}).`;
       problem = { kind: 'damaged', message };
     }
@@ -58,21 +60,16 @@ export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLi
   if (answer === 'quit') return { db: null, startupNotice: null };
 
   let failure: string | null = null;
-  let kept: string | null = null;
   if (answer === 'restore' && backup) {
     requestRestore(userData, backup);
-    failure = await applyPendingRestore(userData, dataDir);
+    const restored = await applyPendingRestore(userData, dataDir);
+    failure = restored.failure;
     if (failure === null) {
-      try {
-        return { db: openUpgraded(file, upgrade), startupNotice: restoredNotice(backup) };
-      } catch (error) {
-        failure = messageOf(error);
-        setAside(dataDir, file);
-        kept = join(dirname(dataDir), BEFORE_RESTORE);
-      }
+      const startupNotice = restoredNotice(backup, restored.lostPictures);
+      return { db: openUpgraded(file, upgrade), startupNotice };
     }
   }
-  if (existsSync(file)) kept = setAside(dataDir, file);
+  const kept = existsSync(file) ? setAside(dataDir, file) : null;
   return { db: openUpgraded(file, upgrade), startupNotice: freshNotice(failure, kept) };
 }
 
@@ -106,13 +103,13 @@ function assertUnlocked(file: string): void {
       db.close();
     }
   } catch (error) {
-    passLock(error, file);
+    passOutsideCause(error, file);
   }
 }
 
-/** Throws on what SQLite says of a file that another program has locked. */
-function passLock(error: unknown, file: string): void {
-  if (/^SQLITE_(BUSY|LOCKED)/.test(String((error as { code?: unknown }).code)))
+/** Throws on failures that say nothing of the library: another program has it locked, or the disk is full. */
+function passOutsideCause(error: unknown, file: string): void {
+  if (/^(SQLITE_(BUSY|LOCKED|FULL)|ENOSPC)/.test(String((error as { code?: unknown }).code)))
     throw Object.assign(error as Error, { path: file });
 }
 
@@ -139,6 +136,7 @@ function setAside(dataDir: string, file: string): string {
   const dir = freePath(join(dataDir, `damaged-library-${stamp}`));
   mkdirSync(dir, { recursive: true });
   moveDatabase(file, join(dir, DB_FILE));
+  removeRestoreNote(dataDir);
   return dir;
 }
 
@@ -149,11 +147,16 @@ function freePath(path: string): string {
   return free;
 }
 
-function restoredNotice(backup: string): StartupNotice {
+function restoredNotice(backup: string, lostPictures: string[]): StartupNotice {
+  const detail = [
+    `Backup: ${backup}`,
+    `Work done after that backup was made isn't in it. The damaged data was kept in the folder “${BEFORE_RESTORE}” next to your library.`,
+  ];
+  if (lostPictures.length > 0) detail.push(lostPicturesText(lostPictures));
   return {
     title: 'Library restored',
     message: 'Your library file was damaged, so it was restored from your newest backup.',
-    detail: `Backup: ${backup}\n\nWork done after that backup was made isn't in it. The damaged data was kept in the folder “${BEFORE_RESTORE}” next to your library.`,
+    detail: detail.join('\n\n'),
   };
 }
 

@@ -1,9 +1,10 @@
 import { chmodSync } from 'node:fs';
 import { join } from 'node:path';
+import { lostPicturesText } from '@shared/transfer/lostPictures';
 import { renameLegacyDatabase } from '../db/legacyName';
 import { migrate } from '../db/migrations';
 import { snapshotDatabase } from '../db/snapshots';
-import { type OpenedLibrary, openLibrary } from '../library/recovery';
+import { type OpenedLibrary, openLibrary, type StartupNotice } from '../library/recovery';
 import { SettingsStore } from '../settings';
 import { applyPendingRestore, finishInterruptedRestore } from '../transfer/backup/fullRestore';
 import { askAboutLibrary } from './libraryQuestion';
@@ -18,7 +19,7 @@ interface Store extends OpenedLibrary {
 export async function openStore(userData: string, dataDir: string): Promise<Store> {
   finishInterruptedRestore(userData, dataDir);
   renameLegacyDatabase(dataDir);
-  const restoreError = await applyPendingRestore(userData, dataDir);
+  const restored = await applyPendingRestore(userData, dataDir);
   const settings = new SettingsStore(join(userData, 'settings.json'));
   const library = await openLibrary({
     userData,
@@ -30,7 +31,17 @@ export async function openStore(userData: string, dataDir: string): Promise<Stor
     },
   });
   if (library.db) keepPrivate(dataDir);
-  return { ...library, settings, restoreError };
+  const startupNotice = library.startupNotice ?? lostPicturesNotice(restored.lostPictures);
+  return { ...library, startupNotice, settings, restoreError: restored.failure };
+}
+
+function lostPicturesNotice(places: string[]): StartupNotice | null {
+  if (places.length === 0) return null;
+  return {
+    title: 'Library restored',
+    message: 'Your library was restored without some pictures',
+    detail: lostPicturesText(places),
+  };
 }
 
 /** The user-data folder may have been there before, open to everybody. */

@@ -17,6 +17,12 @@ export interface SyncList {
   limitBytes: number | null;
 }
 
+/** Refuses an answer about one cloud guide that names another. Not every answer names one. */
+export function assertAbout(wanted: string, guide: unknown): void {
+  const { id } = objectOrNull(guide) ?? {};
+  if (typeof id === 'string' && id.toLowerCase() !== wanted.toLowerCase()) throw unreadable();
+}
+
 export function revisionOf(guide: unknown): number {
   const revision = objectOrNull(guide)?.revision;
   if (!Number.isSafeInteger(revision)) throw unreadable();

@@ -116,14 +116,22 @@ export function keepInStep(db: Db, before: Guide, after: Guide): void {
   );
 }
 
+/** Revisions by the ids of cloud guides. */
+export type CloudRevisions = Record<string, number>;
+
+/** The revisions that a library has, counting those that its last uploads may have become. */
+export function cloudRevisions(db: Db): CloudRevisions {
+  const links = db.prepare('SELECT cloud_id, revision + (local_updated_at LIKE ?) FROM guide_sync').raw();
+  return Object.fromEntries(links.all(`${SENT}%`) as [string, number][]);
+}
+
 /**
- * Marks the guides that a restored library takes back behind what the one before it had from the cloud. Sync
- * would bring that in again at once; now it leaves the choice to the person.
+ * Marks the guides that a restored library takes back behind these revisions. Sync would bring them in again at
+ * once; now it leaves the choice to the person.
  */
-export function markTakenBack(restored: Db, before: Db): void {
+export function markTakenBack(restored: Db, seen: CloudRevisions): void {
   const mark = restored.prepare(
     "UPDATE guide_sync SET local_updated_at = '' WHERE cloud_id = ? AND revision < ?",
   );
-  const known = before.prepare('SELECT cloud_id, revision FROM guide_sync').raw().all() as [string, number][];
-  for (const link of known) mark.run(link);
+  for (const link of Object.entries(seen)) mark.run(link);
 }

@@ -12,7 +12,7 @@ import { PARALLEL } from '../cloud/signedLinks';
 import { readGuideFile } from '../transfer/guideFile';
 import type { LoadedPackage } from '../transfer/guidePackage';
 import type { Importer } from '../transfer/importer';
-import { guidePath, revisionOf } from './answers';
+import { assertAbout, guidePath, revisionOf } from './answers';
 import type { SyncLink, SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
 
@@ -21,6 +21,17 @@ interface PullOptions {
   check?: () => void;
   /** An older revision to go back to. */
   restore?: number;
+  /** Runs just before the guide is replaced, in the same transaction. */
+  before?: () => void;
+}
+
+/** A downloaded revision, without its pictures. */
+interface FetchedGuide {
+  file: LoadedPackage;
+  /** The newest revision of the cloud guide, whichever this one is. */
+  newest: number;
+  key: Buffer;
+  blobs: unknown;
 }
 
 /** Brings cloud guides into the library. */
@@ -33,35 +44,65 @@ export class Puller {
   ) {}
 
   /** Replaces a linked guide's content, after a version of it was saved. */
-  into({ guideId, cloudId }: SyncLink, { check, restore }: PullOptions = {}): Promise<void> {
+  into({ guideId, cloudId }: SyncLink, { check, restore, before }: PullOptions = {}): Promise<void> {
     return inWorkFolder(async (tmp) => {
       check?.();
-      const { loaded, newest } = await this.fetch(cloudId, restore, tmp);
+      const fetched = await this.fetchGuide(cloudId, restore, tmp);
+      const loaded = await this.fetchPictures(fetched, tmp);
       const label = restore ? 'Before restoring from the cloud' : 'Before cloud update';
       // Checked inside the replacing transaction: the person can still edit while pictures are written.
-      await this.importer.replaceGuide(loaded, guideId, label, () => {
-        // Fails for a guide that was deleted meanwhile.
-        this.links.changeTime(guideId);
-        check?.();
+      await this.importer.replaceGuide(loaded, guideId, label, {
+        check: () => {
+          // Fails for a guide that was deleted meanwhile.
+          this.links.changeTime(guideId);
+          check?.();
+          before?.();
+        },
+        arrived: () =>
+          this.links.saveLink(
+            guideId,
+            cloudId,
+            fetched.newest,
+            restore ? '' : this.links.changeTime(guideId),
+          ),
       });
-      this.links.saveLink(guideId, cloudId, newest, restore ? '' : this.links.changeTime(guideId));
       this.changed();
     });
   }
 
-  /** Adds a cloud guide as a new, linked guide and resolves to its id, and to what it is where it was made. */
-  asNew(cloudId: string): Promise<{ guideId: string; source: PackageGuide }> {
+  /**
+   * Links a cloud guide, which is added when it is not here yet. Resolves to its id here, and to what it is where it
+   * was made.
+   */
+  link(cloudId: string): Promise<{ guideId: string; source: PackageGuide }> {
     return inWorkFolder(async (tmp) => {
-      const { loaded, newest } = await this.fetch(cloudId, undefined, tmp);
-      const { guideId } = await this.importer.importOne(loaded, {
-        folderId: 'keep',
-        conflict: 'copy',
-        sameIds: true,
-      });
-      this.links.saveLink(guideId, cloudId, newest, this.links.changeTime(guideId));
+      const fetched = await this.fetchGuide(cloudId, undefined, tmp);
+      const source = fetched.file.pkg.guide;
+      const guideId = this.linkAgain(cloudId, fetched) ?? (await this.add(cloudId, fetched, tmp));
       this.changed();
-      return { guideId, source: loaded.pkg.guide };
+      return { guideId, source };
     });
+  }
+
+  /** Whatever the guide here and its cloud copy differ in is a conflict, for the person to settle. */
+  private linkAgain(cloudId: string, { file, newest }: FetchedGuide): string | null {
+    const { id } = file.pkg.guide;
+    if (!this.links.guide(id) || this.links.get(id)) return null;
+    if (this.importer.isSame(file.pkg, id))
+      this.links.saveLink(id, cloudId, newest, this.links.changeTime(id));
+    else this.links.saveLink(id, cloudId, newest - 1, '');
+    return id;
+  }
+
+  private async add(cloudId: string, fetched: FetchedGuide, tmp: string): Promise<string> {
+    const loaded = await this.fetchPictures(fetched, tmp);
+    const { guideId } = await this.importer.importOne(loaded, {
+      folderId: 'keep',
+      conflict: 'copy',
+      sameIds: true,
+      arrived: (id) => this.links.saveLink(id, cloudId, fetched.newest, this.links.changeTime(id)),
+    });
+    return guideId;
   }
 
   /** What was uploaded as this revision, or as the newest one. */
@@ -69,37 +110,40 @@ export class Puller {
     return inWorkFolder(async (tmp) => (await this.fetchGuide(cloudId, revision, tmp)).file.pkg);
   }
 
-  private async fetchGuide(cloudId: string, revision: number | undefined, tmp: string) {
+  private async fetchGuide(
+    cloudId: string,
+    revision: number | undefined,
+    tmp: string,
+  ): Promise<FetchedGuide> {
     const { transport } = this;
     const answer = await transport.request(guidePath(cloudId) + (revision ? `?revision=${revision}` : ''));
+    assertAbout(cloudId, answer.guide);
+    const newest = revisionOf(answer.guide);
     const key = transport.key(answer.key);
     const plain = join(tmp, 'guide.dovra');
     const { url, size } = objectOrNull(answer.download) ?? {};
     await transport.download(url, `${plain}.enc`, size ?? objectOrNull(answer.revision)?.size);
     await decryptFile(`${plain}.enc`, plain, key);
-    return { answer, key, file: await readGuideFile(plain) };
+    return { file: await readGuideFile(plain), newest, key, blobs: answer.blobs };
   }
 
-  /** Downloads and opens a revision. Its pictures stay in `tmp` until the package asks for them. */
-  private async fetch(cloudId: string, revision: number | undefined, tmp: string) {
+  /** Downloads and opens the pictures. They stay in `tmp` until the package asks for them. */
+  private async fetchPictures({ file, key, blobs }: FetchedGuide, tmp: string): Promise<LoadedPackage> {
     const { transport } = this;
-    const { answer, key, file } = await this.fetchGuide(cloudId, revision, tmp);
-    const newest = revisionOf(answer.guide);
     // Without the list the guide would come in stripped of its screenshots.
-    if (!Array.isArray(answer.blobs)) throw unreadable();
+    if (!Array.isArray(blobs)) throw unreadable();
 
     const pictures = join(tmp, 'pictures');
     const opened = new Set<string>();
-    await pool(objectsIn(answer.blobs), PARALLEL, async (blob) => {
+    await pool(objectsIn(blobs), PARALLEL, async (blob) => {
       const sealed = join(tmp, `${randomUUID()}.pic`);
       await transport.download(objectOrNull(blob.download)?.url, sealed, blob.size);
       opened.add(await openPicture(sealed, key, pictures, tmp));
       await rm(sealed);
     });
-    const loaded: LoadedPackage = {
+    return {
       ...file,
       image: (name) => (opened.has(name) ? readFile(join(pictures, name)) : file.image(name)),
     };
-    return { loaded, newest };
   }
 }

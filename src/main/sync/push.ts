@@ -14,7 +14,7 @@ import type { Db } from '../db/database';
 import type { GuideFiles } from '../library/files';
 import { writeGuideFile } from '../transfer/guideFile';
 import { packageFromDb } from '../transfer/guidePackage';
-import { GUIDES, guidePath, revisionOf } from './answers';
+import { assertAbout, GUIDES, guidePath, revisionOf } from './answers';
 import type { SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
 
@@ -89,6 +89,7 @@ export async function push(
       body: { ...base, title, steps, size, plainSize, device: uses.computer, app: `Dovra ${version}` },
     });
     const id = cloudId(started.id);
+    if (base) assertAbout(base.id, started);
     const draft = {
       path: guidePath(id),
       revisionId: cloudId(started.revisionId),
@@ -105,6 +106,7 @@ export async function push(
       method: 'POST',
       body: { revisionId: draft.revisionId },
     });
+    assertAbout(id, guide);
     // The change time of what was packed: an edit made since then leaves the guide changed here.
     links.saveLink(guideId, id, revisionOf(guide), updatedAt);
   });

@@ -52,10 +52,11 @@ it.each([1, 2])(
     }
     await a.sync.keep([set, ...guides]);
     // Earlier versions gave every guide an id of its own on each computer.
-    const take = b.library.db.prepare(
-      "INSERT INTO guides (id, title, created_at, updated_at) VALUES (?, '', '', '')",
-    );
-    if (seed % 2) for (const id of [set, ...guides]) take.run(id);
+    const take = (id: string) =>
+      b.library.db.exec(`
+        INSERT INTO guides (id, title, created_at, updated_at) VALUES ('${id}', '', '', '');
+        INSERT INTO guide_sync VALUES ('${id}', 'another ${id}', 1, '', '');`);
+    if (seed % 2) [set, ...guides].forEach(take);
     const [setOnB, ...guidesOnB] = (await b.downloadAll()) as [string, ...string[]];
     if (seed % 2) b.guides.delete([set, ...guides]);
     const sides: Side[] = [

@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
@@ -455,9 +455,73 @@ it('links no guide that was deleted during its upload', async () => {
   });
 });
 
-it('adds no second copy of a guide that is here already', async () => {
+it.each([
+  ['linked', 'synced'],
+  ['unlinked', 'synced'],
+  ['changed since it was unlinked', 'conflict'],
+])('adds no second copy of a guide that is here already (%s)', async (how, state) => {
   const [id] = service.guides.keys();
+  if (how !== 'linked') await b.sync.stop(onB, false);
+  if (state === 'conflict') b.steps.create(onB, { title: 'From B' });
   expect([await b.sync.download(id!), b.titles()]).toEqual([onB, ['Printer']]);
+  expect((await b.sync.status()).guides).toMatchObject([{ guideId: onB, state }]);
+  expect(await b.sync.run()).toEqual({ ...NOTHING, conflicts: Number(state === 'conflict') });
+});
+
+it('makes one copy when both sides of a conflict are kept, however often that is tried', async () => {
+  await editOnA();
+  b.rename(onB, 'From B');
+  const pictures = () => readdirSync(b.library.pictures).length;
+  for (const stage of ['GET */guides/*', 'GET /storage/*']) {
+    service.fault(stage, new Reply(500), 9);
+    await expect(b.sync.resolve(onB, 'both')).rejects.toThrow();
+    service.clearFaults();
+    expect([b.titles(), pictures()]).toEqual([['From B'], 1]);
+  }
+  const inWay = "CREATE TRIGGER full BEFORE INSERT ON steps WHEN NEW.guide_id = '";
+  b.library.db.exec(`${inWay}${onB}' BEGIN SELECT RAISE(ABORT, 'full'); END`);
+  await expect(b.sync.resolve(onB, 'both')).rejects.toThrow('full');
+  b.library.db.exec('DROP TRIGGER full');
+  expect([b.titles(), pictures()]).toEqual([['From B'], 1]);
+  await b.sync.resolve(onB, 'both');
+  expect([b.titles(), pictures()]).toEqual([['Copy of From B', 'From A'], 2]);
+});
+
+it('refuses answers that are about another guide', async () => {
+  const other = a.guides.create({ title: 'Other' }).id;
+  await a.sync.keep([other]);
+  for (const title of ['Other 2', 'Other 3']) {
+    a.rename(other, title);
+    await a.sync.run();
+  }
+  await editOnA();
+  const [first, second] = [...service.guides.keys()];
+  const about = await testCloud(service).transport.request(`/api/v1/sync/guides/${second}`);
+  service.fault(`GET */guides/${first}`, new Reply(200, about as object));
+  expect(await b.sync.run()).toEqual(NOTHING);
+  expect(await b.sync.status()).toMatchObject({
+    lastError: expect.stringContaining('couldn’t read'),
+    guides: [{ title: 'Printer', state: 'cloud' }],
+  });
+  expect(await b.sync.run()).toEqual({ ...NOTHING, pulled: 1 });
+
+  // The same for an upload, which would replace the other guide for everybody.
+  b.rename(onB, 'From B');
+  const started = { id: second, revisionId: second, key: about.key, upload: {} };
+  service.fault('POST /api/v1/sync/guides', new Reply(200, started));
+  expect(await b.sync.run()).toEqual(NOTHING);
+  expect(await b.sync.run()).toEqual({ ...NOTHING, pushed: 1 });
+});
+
+it.each(['pull', 'download'])('never parts a guide from its link when a %s is cut off', async (how) => {
+  await editOnA();
+  if (how === 'download') b.guides.delete([onB]);
+  b.library.db.exec(`
+    CREATE TRIGGER kill BEFORE INSERT ON guide_sync BEGIN SELECT RAISE(ABORT, 'killed'); END;`);
+  const [id] = service.guides.keys();
+  if (how === 'pull') await b.sync.run();
+  else await expect(b.sync.download(id!)).rejects.toThrow('killed');
+  expect(b.titles()).toEqual(how === 'pull' ? ['Printer'] : []);
 });
 
 it('skips a tick while a pass runs or waits, or when it is switched off', async () => {

@@ -142,7 +142,7 @@ export class SyncClient {
     return this.queued(async () => {
       const known = this.links.ofCloudGuide(cloudId(id));
       if (known) return known.guideId;
-      const { guideId, source } = await this.pull.asNew(id);
+      const { guideId, source } = await this.pull.link(id);
       if (source.settings.reusable) await this.linkCopies(source.id);
       return guideId;
     });
@@ -161,12 +161,23 @@ export class SyncClient {
           'This guide was removed from Dovra Cloud on another computer. It stays here, no longer synced.',
         );
       if (choice === 'mine') return this.push(link, inCloud.revision);
-      if (choice === 'both') {
-        this.uses.duplicateGuide(guideId);
-        this.uses.changed();
-      }
-      await this.pull.into(link);
+      if (choice === 'both') return this.keepBoth(link);
+      return this.pull.into(link);
     });
+  }
+
+  /** The copy comes to be only together with what replaces the guide. */
+  private async keepBoth(link: SyncLink): Promise<void> {
+    let copy = '';
+    const before = () => {
+      copy = this.uses.duplicateGuide(link.guideId);
+    };
+    try {
+      await this.pull.into(link, { before });
+    } catch (error) {
+      if (copy && !this.links.guide(copy)) this.uses.files.removeGuide(copy);
+      throw error;
+    }
   }
 
   history(guideId: string): Promise<SyncRevision[]> {

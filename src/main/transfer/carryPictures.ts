@@ -8,10 +8,13 @@ import { isPlainName, type PackageStep, pictureNames } from '@shared/transfer/pa
 import { isDeviceName } from '../export/names';
 import { MAX_IMAGE_BYTES } from '../library/images';
 import type { LoadedPackage } from './guidePackage';
+import { unlessDamaged } from './zip/archive';
 
 interface CarriedPictures {
   /** The steps of the package, with the names that their pictures have here. One that is missing was not carried. */
   steps: PackageStep[];
+  /** The names of those that are damaged in the package, and not here either. */
+  lost: string[];
   /** Removes what was written, when the rest of the import fails. */
   undo(): Promise<void>;
 }
@@ -22,6 +25,7 @@ interface CarriedPictures {
  */
 export async function carryPictures({ pkg, image }: LoadedPackage, folder: string): Promise<CarriedPictures> {
   const names = new Map<string, string>();
+  const damaged = new Set<string>();
   const written: string[] = [];
   const undo = async () => {
     for (const file of written) await rm(join(folder, file), { force: true });
@@ -32,7 +36,7 @@ export async function carryPictures({ pkg, image }: LoadedPackage, folder: strin
   const taken = new Map(readdirSync(folder).map((file) => [file.toLowerCase(), file]));
   try {
     for (const name of pictureNames(pkg.steps)) {
-      const bytes = await image(name);
+      const bytes = await unlessDamaged(image(name), () => damaged.add(name));
       if (!bytes && taken.get(name.toLowerCase()) === name) {
         // Lost where the package was made, but still here: the guide that is replaced has shown it.
         names.set(name, name);
@@ -52,7 +56,8 @@ export async function carryPictures({ pkg, image }: LoadedPackage, folder: strin
       taken.set(file.toLowerCase(), file);
       names.set(name, file);
     }
-    return { steps: pkg.steps.map((step) => withPictures(step, names)), undo };
+    const lost = [...damaged].filter((name) => !names.has(name));
+    return { steps: pkg.steps.map((step) => withPictures(step, names)), lost, undo };
   } catch (error) {
     await undo();
     throw error;

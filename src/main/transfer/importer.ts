@@ -1,9 +1,13 @@
 import { randomUUID } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
+import type { SopInfo } from '@shared/export/sop';
 import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
 import type { ImportCandidate, ImportOptions, ImportResult } from '@shared/transfer';
-import type { PackageStep } from '@shared/transfer/package/guidePackage';
+import { placesOf } from '@shared/transfer/lostPictures';
+import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
+import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso, transaction } from '../db/database';
 import { insertRow } from '../db/insertRow';
 import { guideSettings, type Row } from '../db/rows';
@@ -12,7 +16,7 @@ import { messageFor, PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
 import { carryPictures } from './carryPictures';
 import { ensureFolders } from './ensureFolders';
-import { type LoadedPackage, stepsFromDb } from './guidePackage';
+import { type LoadedPackage, packageFromDb, stepsFromDb } from './guidePackage';
 import { arrivalOf, insertSteps } from './insertSteps';
 import { withWhatStayed } from './sharedPictures';
 
@@ -24,18 +28,27 @@ interface ImportTarget {
   check?: () => void;
 }
 
+interface Imported {
+  guideId: string;
+  replaced: boolean;
+  /** Where pictures are missing that are damaged in the package. */
+  lostPictures: string[];
+}
+
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
 
-type OwnRecords = Pick<GuideSettings, 'published' | 'approval'>;
+type OwnRecords = Pick<GuideSettings, 'published' | 'approval' | 'sop'>;
 
 interface PlaceOptions extends Pick<ImportOptions, 'folderId' | 'conflict'> {
   /** The guides that others of the same import became: a guide and its copy share their source. */
   taken?: string[];
   /** Whether what is new keeps its id where that is free, so that all computers with the guide know it by one. */
   sameIds?: boolean;
+  /** Runs at the end of the transaction that brings the guide in. */
+  arrived?: (guideId: string) => void;
 }
 
-interface Arriving {
+interface Arriving extends Pick<PlaceOptions, 'arrived'> {
   into: string | null;
   folderId: string | null;
   newStepId: (id: string) => string;
@@ -67,6 +80,12 @@ export class Importer {
       known.find(({ id }) => p.source !== 'backup' && origin === `dovra:${id}`) ??
       known.find(({ importedFrom }) => importedFrom === origin);
     return found?.id ?? null;
+  }
+
+  /** Whether a guide here shows just what the package does. */
+  isSame(pkg: GuidePackage, guideId: string): boolean {
+    const here = sanitizePackage(packageFromDb(this.db, guideId));
+    return isDeepStrictEqual(shownBy(here), shownBy(pkg));
   }
 
   /** The newest change first. */
@@ -103,7 +122,7 @@ export class Importer {
    * announces the change when a guide came in.
    */
   async import(packages: AsyncIterable<LoadedPackage>, options: ImportOptions): Promise<ImportResult> {
-    const result: ImportResult = { imported: [], errors: [] };
+    const result: ImportResult = { imported: [], errors: [], lostPictures: [] };
     const keys = options.keys && new Set(options.keys);
     let last: LoadedPackage | undefined;
     try {
@@ -124,7 +143,9 @@ export class Importer {
     const { title } = p.pkg.guide;
     const taken = result.imported.map(({ guideId }) => guideId);
     try {
-      result.imported.push({ key: p.key, title, ...(await this.importOne(p, { ...options, taken })) });
+      const { lostPictures, ...guide } = await this.importOne(p, { ...options, taken });
+      result.imported.push({ key: p.key, title, ...guide });
+      result.lostPictures.push(...lostPictures);
     } catch (error) {
       console.error('[import] A guide could not be imported', error);
       result.errors.push({ title, message: messageFor(error) });
@@ -133,9 +154,9 @@ export class Importer {
 
   async importOne(
     p: LoadedPackage,
-    { folderId, conflict, taken = [], sameIds = false }: PlaceOptions,
+    { folderId, conflict, taken = [], sameIds = false, arrived }: PlaceOptions,
     target?: ImportTarget,
-  ): Promise<{ guideId: string; replaced: boolean }> {
+  ): Promise<Imported> {
     const free = () => this.knownGuides().filter(({ id }) => !taken.includes(id));
     const into = target?.into ?? (conflict === 'replace' ? this.existing(p, free()) : null);
     const newId = (table: 'guides' | 'steps') => (id: string) =>
@@ -143,19 +164,22 @@ export class Importer {
     const guideId = into ?? newId('guides')(p.pkg.guide.id);
     const finish = this.files.noteUnfinished(guideId);
     try {
-      await this.bringIn(p, guideId, { into, folderId, newStepId: newId('steps') }, target);
+      const arriving = { into, folderId, newStepId: newId('steps'), arrived };
+      const lost = await this.bringIn(p, guideId, arriving, target);
+      const { guide, steps } = p.pkg;
+      return { guideId, replaced: into !== null, lostPictures: placesOf(lost, guide.title, steps) };
     } finally {
       finish();
     }
-    return { guideId, replaced: into !== null };
   }
 
+  /** Answers which pictures are damaged in the package. */
   private async bringIn(
     p: LoadedPackage,
     guideId: string,
-    { into, folderId, newStepId }: Arriving,
+    { into, folderId, newStepId, arrived }: Arriving,
     target?: ImportTarget,
-  ): Promise<void> {
+  ): Promise<string[]> {
     const isReturned = into !== null && !target && p.source === 'dovra';
     const steps = isReturned ? withWhatStayed(p.pkg.steps, stepsFromDb(this.db, into)) : p.pkg.steps;
     const pictures = await carryPictures({ ...p, pkg: { ...p.pkg, steps } }, this.files.ensureDir(guideId));
@@ -166,11 +190,14 @@ export class Importer {
         const { steps } = pictures;
         const arrival = arrivalOf(steps, into ? stepsFromDb(this.db, into) : [], newStepId);
         const time = nowIso();
-        const content = contentOf(p, arrival.ids, target ? syncedTime(p, time) : time, this.ownRecords(into));
+        const records = this.ownRecords(into, p, target !== undefined);
+        const content = contentOf(p, arrival.ids, target ? syncedTime(p, time) : time, records);
         if (into) this.replaceContent(into, content, steps, [...arrival.ids.values()]);
         else this.insertGuide(guideId, p, content, folderId);
         insertSteps(this.db, steps, { ...arrival, guideId, time });
+        arrived?.(guideId);
       });
+      return pictures.lost;
     } catch (error) {
       await pictures.undo();
       throw error;
@@ -182,24 +209,31 @@ export class Importer {
   }
 
   /** Gives a guide the content of a package, after saving a version of it under this name. */
-  async replaceGuide(p: LoadedPackage, guideId: string, label: string, check?: () => void): Promise<void> {
+  async replaceGuide(
+    p: LoadedPackage,
+    guideId: string,
+    label: string,
+    { check, arrived }: Pick<ImportTarget, 'check'> & Pick<PlaceOptions, 'arrived'> = {},
+  ): Promise<void> {
     if (!this.db.prepare('SELECT 1 FROM guides WHERE id = ?').get(guideId))
       throw new PlainError('This guide no longer exists');
     await this.importOne(
       p,
-      { conflict: 'replace', folderId: null, sameIds: true },
+      { conflict: 'replace', folderId: null, sameIds: true, arrived },
       { into: guideId, label, check },
     );
   }
 
   /**
    * What no package tells: the pages that the guide here was published to, which the next time has to update,
-   * and its approval.
+   * and its approval. Only sync brings a newer sign-off.
    */
-  private ownRecords(id: string | null): OwnRecords {
+  private ownRecords(id: string | null, { pkg }: LoadedPackage, isSynced: boolean): OwnRecords {
     const settings = this.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(id);
-    const { published, approval } = guideSettings(parseJson(settings));
-    return { published, approval };
+    const { published, approval, sop } = guideSettings(parseJson(settings));
+    const isSigned = sop.signoff.some(({ name, date }) => name || date);
+    const sent = pkg.guide.settings.sop;
+    return { published, approval, sop: isSigned && !isSynced ? { ...sent, ...signOffOf(sop) } : sent };
   }
 
   /**
@@ -236,6 +270,18 @@ export class Importer {
   }
 }
 
+/** What a person made of a guide, without what differs between computers. */
+function shownBy({ guide, steps }: GuidePackage) {
+  const { title, description, tags, settings } = guide;
+  return {
+    guide: { title, description, tags, settings: { ...settings, importedFrom: null } },
+    steps: steps.map(({ orderIndex, updatedAt, ocrText, ocrWords, ...step }) => ({
+      ...step,
+      settings: { ...step.settings, sharedFrom: null },
+    })),
+  };
+}
+
 /** A guide that was imported before keeps pointing at its first source. */
 function originOf({ source, pkg }: LoadedPackage): string {
   const { id, settings } = pkg.guide;
@@ -248,6 +294,11 @@ function originOf({ source, pkg }: LoadedPackage): string {
  */
 function syncedTime({ pkg }: LoadedPackage, now: string): string {
   return pkg.guide.settings.reusable ? pkg.guide.updatedAt : now;
+}
+
+/** All that an approval writes into the document information. */
+function signOffOf({ revision, effectiveDate, approver, revisions, signoff }: SopInfo): Partial<SopInfo> {
+  return { revision, effectiveDate, approver, revisions, signoff };
 }
 
 /** What a new guide and a replaced one take over alike, by column. */

@@ -27,8 +27,7 @@ export class TestTransfer {
   /** How often pages were told of new guides. */
   changes = 0;
 
-  constructor() {
-    const { db, dataDir } = testLibrary();
+  constructor({ db, dataDir } = testLibrary()) {
     this.db = db;
     this.pictures = join(dataDir, 'guides');
     this.files = new GuideFiles(this.pictures);

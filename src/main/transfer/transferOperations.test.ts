@@ -130,6 +130,28 @@ describe('a shared guide', () => {
     expect(transfer.steps.list(guideId).map(({ title }) => title)).toEqual(['Open', 'Save']);
   });
 
+  test('replaces its original when a colleague sends it back, but not the sign-off', async () => {
+    const colleague = new TestTransfer();
+    const { imported } = await colleague.api.import([colleague.pick(file)], copy);
+    const theirs = imported[0]!.guideId;
+    const settingsOf = ({ guides }: TestTransfer, id: string) => guides.require(id).settings;
+    const sopOf = (side: TestTransfer, id: string) => settingsOf(side, id).sop;
+    const owner = { ...sopOf(colleague, theirs), owner: 'Bo' };
+    colleague.guides.update(theirs, { title: 'Setup, corrected', settings: { sop: owner } });
+    const back = transfer.pick((await colleague.api.share([theirs]))![0]!);
+
+    const signoff = [{ role: 'Approved by', name: 'Ann', date: '2026-03-02' }];
+    const approval = { ...settingsOf(transfer, guideId).approval, approvedBy: 'Ann' };
+    const sop = { ...sopOf(transfer, guideId), revision: '2.0', signoff };
+    transfer.guides.update(guideId, { settings: { approval, sop } });
+
+    expect((await transfer.api.inspect([back])).candidates).toMatchObject([{ existingId: guideId }]);
+    expect(await importedFrom(back, replace)).toBe(guideId);
+    expect(transfer.guides.list()).toMatchObject([
+      { title: 'Setup, corrected', settings: { approval, sop: { ...sop, owner: 'Bo' } } },
+    ]);
+  });
+
   test('the import that changed last stands for a guide that is not here', async () => {
     const second = await importedFrom(file);
     await importedFrom(file);
@@ -383,7 +405,7 @@ test('guides go into folders like their own, of which only missing ones are made
 test('an import that fails leaves nothing behind', async () => {
   const path = guideFile({ steps: [{ imagePath: '1.png' }] }, { '1.png': picture() });
   const result = await transfer.api.import([path], { ...copy, folderId: 'gone' });
-  expect(result).toEqual({
+  expect(result).toMatchObject({
     imported: [],
     errors: [{ title: 'Made', message: 'The chosen folder no longer exists' }],
   });
@@ -412,7 +434,7 @@ describe('Folge', () => {
 
   test('without its library there is nothing to import', async () => {
     expect(await transfer.api.findFolge()).toBeNull();
-    expect(await transfer.api.importFolge(copy)).toEqual({ imported: [], errors: [] });
+    expect(await transfer.api.importFolge(copy)).toMatchObject({ imported: [], errors: [] });
   });
 
   test('its library is read while Folge has it open, folders and all', async () => {

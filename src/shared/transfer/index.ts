@@ -38,6 +38,8 @@ interface ImportedGuide {
 export interface ImportResult {
   imported: ImportedGuide[];
   errors: { title: string; message: string }[];
+  /** The steps that came in without their pictures, which are damaged in the file. */
+  lostPictures: string[];
 }
 
 export interface FolgeLibrary {

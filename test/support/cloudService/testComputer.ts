@@ -3,6 +3,8 @@ import { type ApprovalState, approvalState } from '@shared/approval/state';
 import { ApprovalService, createEmailApprovals } from '../../../src/main/approval';
 import type { CloudTransport } from '../../../src/main/cloud';
 import { nowIso } from '../../../src/main/db/database';
+import type { GuideRepo } from '../../../src/main/db/guides';
+import type { StepRepo } from '../../../src/main/db/steps';
 import { duplicateGuide } from '../../../src/main/library/duplicateGuide';
 import { SharedSteps } from '../../../src/main/library/sharedSteps';
 import { createSyncApi, type Sync } from '../../../src/main/sync';
@@ -12,25 +14,32 @@ import { testCloud } from './testCloud';
 
 /** One computer with a real library, connected to the stand-in service. */
 export class TestComputer {
-  readonly library = new TestTransfer();
-  readonly guides = this.library.guides;
-  readonly steps = this.library.steps;
-  readonly shared = new SharedSteps(this.library.db, this.guides, this.steps, this.library.files);
-  readonly approvals = new ApprovalService({
-    guides: this.guides,
-    steps: this.steps,
-    versions: this.library.versions,
-    userName: () => 'Ann',
-    now: nowIso,
-    contentContext: () => [],
-  });
+  readonly guides: GuideRepo;
+  readonly steps: StepRepo;
+  readonly shared: SharedSteps;
+  readonly approvals: ApprovalService;
   auto = true;
   sync!: ServedApi['sync'];
   approval!: ServedApi['approval'];
   tick!: Sync['tick'];
   scanned = async () => {};
 
-  constructor(private readonly service: CloudStandIn) {
+  constructor(
+    private readonly service: CloudStandIn,
+    readonly library = new TestTransfer(),
+  ) {
+    const { db, files, guides, steps, versions } = library;
+    this.guides = guides;
+    this.steps = steps;
+    this.shared = new SharedSteps(db, guides, steps, files);
+    this.approvals = new ApprovalService({
+      guides,
+      steps,
+      versions,
+      userName: () => 'Ann',
+      now: nowIso,
+      contentContext: () => [],
+    });
     this.start();
   }
 

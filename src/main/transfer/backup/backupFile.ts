@@ -51,23 +51,24 @@ export async function scansOwedIn(backup: string): Promise<OwedScans> {
   return owedScans(await (await openBackup(backup)).json(PENDING_SCANS));
 }
 
-/** Unpacks the library file, which must be sound. */
+/** Unpacks the library file, which must be sound, and brings it up to date. */
 export async function writeLibraryFile(backup: Archive, path: string): Promise<void> {
   await backup.unpack(DB_FILE, path);
   const problem = checkLibraryFile(path, { requireTables: ['guides', 'steps', 'folders'] });
   for (const suffix of ['-wal', '-shm']) rmSync(path + suffix, { force: true });
   if (problem) throw new PlainError(problem.message);
-}
-
-/** Unpacks the library file of a backup and brings it up to date. */
-export async function unpackLibrary(backup: string, path: string): Promise<void> {
-  await writeLibraryFile(await openBackup(backup), path);
   const db = openDatabase(path);
   try {
     migrate(db);
+  } catch (error) {
+    throw new PlainError(`The library in it couldn’t be brought up to date (${(error as Error).message}).`);
   } finally {
     db.close();
   }
+}
+
+export async function unpackLibrary(backup: string, path: string): Promise<void> {
+  await writeLibraryFile(await openBackup(backup), path);
 }
 
 export interface BackupSource {

@@ -11,10 +11,6 @@ interface FileInFolder {
 }
 
 const BACKUP = new RegExp(`\\.${BACKUP_FILE_EXT}$`, 'i');
-/** What the application names its backups. */
-const GIVEN = new RegExp(
-  `^Dovra backup \\d{4}-\\d\\d-\\d\\d \\d\\d-\\d\\d-\\d\\d(?: \\(auto\\))?\\.${BACKUP_FILE_EXT}$`,
-);
 
 /** The backups directly in a folder. One that cannot be read has none to offer. */
 export function backupsIn(folder: string): FileInFolder[] {
@@ -39,11 +35,9 @@ export function stamp(at: Date): string {
   return `${day} ${time}`;
 }
 
-export function backupFileName(at: Date, auto: boolean): string {
-  return `Dovra backup ${stamp(at)}${auto ? ' (auto)' : ''}.${BACKUP_FILE_EXT}`;
-}
+/** Ends the names of automatic backups. */
+export const AUTO = ` (auto).${BACKUP_FILE_EXT}`;
 
-/** Whether the application named the file, and not the person. */
-export function isGivenName(name: string): boolean {
-  return GIVEN.test(name);
+export function backupFileName(at: Date, auto: boolean): string {
+  return `Dovra backup ${stamp(at)}${auto ? AUTO : `.${BACKUP_FILE_EXT}`}`;
 }

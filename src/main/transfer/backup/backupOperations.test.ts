@@ -104,18 +104,22 @@ test('a screenshot that was backed up before its scan shows no secrets once it i
   await eventually(() => expect(blurs(imported[0]!.guideId)).toMatchObject([{ reason: 'email' }]));
 });
 
-test('a guide whose picture is damaged is reported, and the others come back', async () => {
-  const { id } = guides.create({ title: 'Damaged' });
-  steps.create(id, { imagePath: storeImage(files, id, picture()) });
-  guides.create({ title: 'Sound' });
+test('a guide comes back without a picture that is damaged, which is reported', async () => {
+  const { id } = guides.create({ title: 'Printer' });
+  for (const mark of [0, 1])
+    steps.create(id, { title: `Step ${mark}`, imagePath: storeImage(files, id, picture(mark)) });
   const { path } = await api.create();
   const bytes = readFileSync(path);
   bytes[bytes.indexOf(picture())] = 0;
   writeFileSync(path, bytes);
-  expect(await api.restoreGuides(path, copy)).toMatchObject({
-    imported: [{ title: 'Sound' }],
-    errors: [{ title: 'Damaged', message: expect.stringContaining('is damaged') }],
-  });
+  const { imported, ...problems } = await api.restoreGuides(path, copy);
+  expect(problems).toEqual({ errors: [], lostPictures: ['“Step 0” in “Printer”'] });
+  const [without, sound] = steps.list(imported[0]!.guideId);
+  expect([without?.imagePath, sound?.imagePath]).toEqual([null, expect.any(String)]);
+
+  // The guide here still has it.
+  expect(await api.restoreGuides(path, { ...copy, conflict: 'replace' })).toMatchObject({ lostPictures: [] });
+  expect(steps.list(id)[0]?.imagePath).toEqual(expect.any(String));
 });
 
 test('a backup of an earlier version gives its guides', async () => {

@@ -107,12 +107,16 @@ test('automatic backups come in their interval, and a failed one waits as long',
 });
 
 test('only the newest automatic backups stay, and whatever else lies in the folder', async () => {
-  const others = ['Mine (auto).dovra-backup', 'Dovra backup.dovra-backup', 'Photos (auto).zip'];
+  const ofAnotherComputer = 'Dovra backup 2020-01-01 10-00-00 (auto).dovra-backup';
+  const fromCloud = 'Dovra backup 2020-01-01 10-00-00 (from cloud).dovra-backup';
+  const others = ['Mine (auto).dovra-backup', ofAnotherComputer, fromCloud, 'Photos (auto).zip'];
   mkdirSync(backups.folder());
   for (const name of others) {
     writeFileSync(join(backups.folder(), name), '');
     utimesSync(join(backups.folder(), name), 1, 1);
   }
+  const meta = { createdAt: new Date(1).toISOString(), auto: true, guides: 1, steps: 1 };
+  backups.adopt(join(backups.folder(), fromCloud), meta);
   const manual = await backups.create();
   const made: string[] = [];
   for (let day = 0; day < 4; day += 1) {
@@ -124,15 +128,12 @@ test('only the newest automatic backups stay, and whatever else lies in the fold
   await backups.create();
   expect(names()).toEqual(expect.arrayContaining(made));
 
-  // The state of a reinstalled computer is gone; names and times still tell.
-  writeFileSync(join(userData, 'backups.json'), '{');
   // The clock was set back, so that the newest backup is the oldest by its time.
   now -= 200 * DAY;
   const newest = await backups.create(true);
   const kept = readdirSync(backups.folder());
   expect(kept).toEqual(expect.arrayContaining([...others, manual.name, newest.name]));
-  expect(kept.filter((name) => made.includes(name))).toHaveLength(1);
-  expect(Object.keys(backups.readState().files)).toEqual([newest.path]);
+  expect(kept.filter((name) => made.includes(name))).toEqual(made.slice(3));
 });
 
 test('a library that no reader would take back is not passed off as a backup', async () => {

@@ -10,7 +10,7 @@ import { PlainError } from '../../errors';
 import { isSamePath } from '../../samePath';
 import type { LoadedPackage } from '../guidePackage';
 import type { BackupSource } from './backupFile';
-import { backupFileName, backupsIn, isGivenName } from './backupFolder';
+import { AUTO, backupFileName, backupsIn } from './backupFolder';
 import { backupGuides } from './backupGuides';
 import { type BackupState, readBackupState, writeBackupState } from './backupState';
 import { type BackupWork, backupWork } from './backupWork';
@@ -108,10 +108,13 @@ export class BackupService {
     if (due && !this.writing && due <= this.now().toISOString()) await this.create(true).catch(() => {});
   }
 
-  /** Removes the oldest automatic backups; never `newest`, nor one that the person named. */
+  /**
+   * Removes the oldest automatic backups that this computer made; never `newest`. Other computers may use the folder
+   * too, and a download from the cloud was asked for.
+   */
   prune(newest?: string): void {
     const { files } = this.readState();
-    const own = this.list().filter(({ path, name, auto }) => auto && (files[path] || isGivenName(name)));
+    const own = this.list().filter(({ path, name }) => files[path]?.auto && name.endsWith(AUTO));
     const others = own.filter(({ path }) => path !== newest);
     const keep = Math.max(this.uses.settings().keep, 1) - (own.length - others.length);
     for (const { path } of others.slice(keep)) this.remove(path);

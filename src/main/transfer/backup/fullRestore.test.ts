@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { DB_FILE, type Db, openDatabase } from '../../db/database';
@@ -19,7 +19,7 @@ beforeEach(() => {
 });
 
 const backup = () => join(userData, 'a.dovra-backup');
-const restore = () => applyPendingRestore(userData, dataDir);
+const restore = async () => (await applyPendingRestore(userData, dataDir)).failure;
 const folders = () => readdirSync(userData).filter((name) => name.startsWith('data'));
 
 /** A library with one guide, which has a picture. */
@@ -62,25 +62,59 @@ test('a backup takes the place of the library, which stays beside it', async () 
 
   await backUp('Second');
   expect(await restore()).toBeNull();
-  await backUp('Third');
-  expect(await restore()).toBeNull();
-  expect(titles()).toEqual(['Third', 'picture of Third']);
-  expect([...readOwedScans(join(dataDir, PENDING_SCANS))]).toEqual([['Third', true]]);
-  expect(titles(join(userData, 'data-before-restore'))).toEqual(['Second', 'picture of Second']);
+  expect(titles()).toEqual(['Second', 'picture of Second']);
+  expect([...readOwedScans(join(dataDir, PENDING_SCANS))]).toEqual([['Second', true]]);
+  expect(titles(join(userData, 'data-before-restore'))).toEqual(['First', 'picture of First']);
   // Nothing is restored twice.
   expect(await restore()).toBeNull();
   expect(folders()).toEqual(['data', 'data-before-restore']);
 });
 
+test('a restore deletes only a library that was restored itself and is still in its backup', async () => {
+  const change = (sql: string) => {
+    const db = openDatabase(join(dataDir, DB_FILE));
+    db.exec(sql);
+    db.close();
+  };
+  const fileOf = (title: string) => join(userData, `${title}.dovra-backup`);
+  const restored = async (title: string) => {
+    await backUp(title);
+    renameSync(backup(), fileOf(title));
+    requestRestore(userData, fileOf(title));
+    expect(await restore()).toBeNull();
+    return folders()
+      .slice(1)
+      .map((name) => titles(join(userData, name))[0]);
+  };
+  writeLibrary(dataDir, 'Mine').close();
+  expect(await restored('Monday')).toEqual(['Mine']);
+  // Only the application wrote to it.
+  change("UPDATE guide_sync SET revision = 9; INSERT INTO search_meta VALUES ('g', 'guide', '', 1)");
+  expect(await restored('Wednesday')).toEqual(['Mine']);
+  change("UPDATE guides SET title = 'Edited'");
+  expect(await restored('Thursday')).toEqual(['Edited', 'Mine']);
+  rmSync(fileOf('Thursday'));
+  expect(await restored('Friday')).toEqual(['Thursday', 'Mine', 'Edited']);
+  expect(await restored('Saturday')).toEqual(['Thursday', 'Mine', 'Edited']);
+});
+
+test('all but a damaged picture comes back, and the steps that lack it are named', async () => {
+  await backUp(
+    'Theirs',
+    "INSERT INTO guides (id, title, created_at, updated_at) VALUES ('g1', 'Printer', '', '')",
+  );
+  const bytes = readFileSync(backup(), 'latin1').replace('picture of', 'pixture of');
+  writeFileSync(backup(), bytes, 'latin1');
+  expect(await applyPendingRestore(userData, dataDir)).toEqual({
+    failure: null,
+    lostPictures: ['“Printer”'],
+  });
+  expect(readdirSync(join(dataDir, 'guides'))).toEqual([]);
+});
+
 test.each([
   ['is gone', async () => renameSync(backup(), join(userData, 'b')), 'ENOENT'],
   ['is damaged', async () => writeFileSync(backup(), 'text'), 'This file isn’t a valid archive'],
-  [
-    'has a damaged picture',
-    async () =>
-      writeFileSync(backup(), readFileSync(backup(), 'latin1').replace('picture of', 'pixture of'), 'latin1'),
-    'This file isn’t a valid archive (guides/g1/a.png is damaged)',
-  ],
   ['is another archive', () => writeArchive(backup(), []), 'This isn’t a Dovra backup'],
   [
     'holds a library with programs',
@@ -88,6 +122,11 @@ test.each([
     'This file isn’t a Dovra library (it contains programs Dovra doesn’t use).',
   ],
   ['holds another database', () => backUp('', 'DROP TABLE folders'), 'This file isn’t a Dovra library.'],
+  [
+    'cannot be brought up to date',
+    () => backUp('', 'DELETE FROM schema_migrations WHERE version > 7'),
+    'The library in it couldn’t be brought up to date (duplicate column name: keep_off_sites).',
+  ],
   [
     'is from a newer version',
     () => backUp('', `INSERT INTO schema_migrations VALUES (${LATEST_SCHEMA + 1}, '', '')`),
@@ -108,17 +147,28 @@ test('a synced guide that goes back behind its cloud copy counts as changed here
     INSERT INTO guides (id, title, created_at, updated_at) VALUES ('${id}', '', '', '');
     INSERT INTO guide_sync VALUES ('${id}', 'cloud ${id}', ${revision}, 'then', '');`;
   const mine = writeLibrary(dataDir, 'Mine');
-  mine.exec(synced('edited since', 5) + synced('as it was', 3));
+  mine.exec(synced('edited since', 5) + synced('as it was', 3) + synced('sending', 6));
+  mine.exec("UPDATE guide_sync SET local_updated_at = 'sent now' WHERE guide_id = 'sending'");
   mine.close();
-  await backUp('Theirs', synced('edited since', 3) + synced('as it was', 3) + synced('unlinked since', 3));
-  expect(await restore()).toBeNull();
-  const db = openDatabase(join(dataDir, DB_FILE));
-  const links = db.prepare('SELECT guide_id, local_updated_at FROM guide_sync ORDER BY rowid').raw().all();
-  db.close();
-  expect(links).toEqual([
+  const links = async (sql: string) => {
+    await backUp('Theirs', sql);
+    expect(await restore()).toBeNull();
+    const db = openDatabase(join(dataDir, DB_FILE));
+    const links = db.prepare('SELECT guide_id, local_updated_at FROM guide_sync ORDER BY rowid').raw().all();
+    db.close();
+    return links;
+  };
+  expect(
+    await links(synced('edited since', 2) + synced('as it was', 3) + synced('unlinked since', 3)),
+  ).toEqual([
     ['edited since', ''],
     ['as it was', 'then'],
     ['unlinked since', 'then'],
+  ]);
+  // Older than the library that was replaced first, and newer than the one that is replaced now.
+  expect(await links(synced('edited since', 4) + synced('sending', 6))).toEqual([
+    ['edited since', ''],
+    ['sending', ''],
   ]);
 });
 

@@ -2,14 +2,17 @@ import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync 
 import { mkdir, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { objectOrNull, parseJson, textOr } from '@shared/json';
+import { placesOf } from '@shared/transfer/lostPictures';
 import { replaceFile } from '../../atomic';
-import { checkLibraryFile, openForeign } from '../../db/check';
 import { DB_FILE, openDatabase } from '../../db/database';
+import { uniquePath } from '../../export/names';
 import { owedScans, PENDING_SCANS } from '../../scan/pendingScans';
-import { markTakenBack } from '../../sync/links';
-import type { Archive } from '../zip/archive';
+import { type CloudRevisions, markTakenBack } from '../../sync/links';
+import { stepsFromDb } from '../guidePackage';
+import { type Archive, unlessDamaged } from '../zip/archive';
 import { openBackup, writeLibraryFile } from './backupFile';
 import { PICTURES } from './libraryCopy';
+import { contentOf, isInItsBackup, revisionsSeen, writeRestoreNote } from './restoreNote';
 
 const REQUEST = 'pending-restore.json';
 /** Where a backup is unpacked and checked before anything else changes. */
@@ -27,19 +30,28 @@ export function cancelRestore(userData: string): void {
   rmSync(join(userData, REQUEST), { force: true });
 }
 
-/** Restores the backup that was asked for, if any. Answers why that failed; the library is then as it was. */
-export async function applyPendingRestore(userData: string, dataDir: string): Promise<string | null> {
+interface RestoreOutcome {
+  /** Why the restore did not work. The library is then as it was. */
+  failure: string | null;
+  /** Where pictures are missing that are damaged in the backup. */
+  lostPictures: string[];
+}
+
+/** Restores the backup that was asked for, if any. */
+export async function applyPendingRestore(userData: string, dataDir: string): Promise<RestoreOutcome> {
   const backup = takeRequest(userData);
-  if (!backup) return null;
+  if (!backup) return { failure: null, lostPictures: [] };
+  const staging = join(userData, STAGING);
   try {
-    await stage(backup, join(userData, STAGING));
-    holdBackSync(join(userData, STAGING, DB_FILE), join(dataDir, DB_FILE));
+    const damaged = await stage(backup, staging);
+    const lostPictures = prepareStaged(staging, { backup, damaged, seen: revisionsSeen(dataDir) });
     replaceLibrary(userData, dataDir);
-    return null;
+    return { failure: null, lostPictures };
   } catch (error) {
     // Without a library in place, going on would begin an empty one.
     if (isInterrupted(userData, dataDir)) throw error;
-    return `Restoring ${basename(backup)} failed: ${error instanceof Error ? error.message : error}`;
+    const reason = error instanceof Error ? error.message : error;
+    return { failure: `Restoring ${basename(backup)} failed: ${reason}`, lostPictures: [] };
   }
 }
 
@@ -61,13 +73,17 @@ function takeRequest(userData: string): string {
   return textOr(request?.file, '');
 }
 
-async function stage(backup: string, staging: string): Promise<void> {
+/** Names of pictures, by the guides that they belong to. */
+type GuidePictures = Map<string, string[]>;
+
+/** Answers which pictures are damaged in the backup, and stay out. */
+async function stage(backup: string, staging: string): Promise<GuidePictures> {
   const archive = await openBackup(backup);
   await rm(staging, { recursive: true, force: true });
   try {
     await mkdir(join(staging, PICTURES), { recursive: true, mode: 0o700 });
     await writeLibraryFile(archive, join(staging, DB_FILE));
-    await writeOtherFiles(archive, staging);
+    return await writeOtherFiles(archive, staging);
   } catch (error) {
     await rm(staging, { recursive: true, force: true });
     throw error;
@@ -75,9 +91,14 @@ async function stage(backup: string, staging: string): Promise<void> {
 }
 
 /** No window shows until all are there, so nothing waits in between. */
-async function writeOtherFiles(backup: Archive, staging: string): Promise<void> {
+async function writeOtherFiles(backup: Archive, staging: string): Promise<GuidePictures> {
+  const damaged: GuidePictures = new Map();
   for (const name of backup.names) {
-    const content = name.startsWith(`${PICTURES}/`) && (await backup.read(name));
+    const [folder, guideId = '', file = ''] = name.split('/');
+    if (folder !== PICTURES) continue;
+    const content = await unlessDamaged(backup.read(name), () =>
+      damaged.set(guideId, [...(damaged.get(guideId) ?? []), file]),
+    );
     if (!content) continue;
     mkdirSync(dirname(join(staging, name)), { recursive: true });
     writeFileSync(join(staging, name), content);
@@ -85,35 +106,60 @@ async function writeOtherFiles(backup: Archive, staging: string): Promise<void> 
   // Every start reads it, so it may hold only what can be read.
   const owed = owedScans(await backup.json(PENDING_SCANS));
   if (owed.size > 0) writeFileSync(join(staging, PENDING_SCANS), JSON.stringify(Object.fromEntries(owed)));
+  return damaged;
 }
 
-/** Not in place of a damaged library: whoever lost work wants what is newer in the cloud. */
-function holdBackSync(restored: string, library: string): void {
-  if (!existsSync(library) || checkLibraryFile(library)) return;
+interface Staged {
+  backup: string;
+  damaged: GuidePictures;
+  seen: CloudRevisions;
+}
+
+/** Holds sync back and leaves a note for the next restore. Answers where pictures are missing. */
+function prepareStaged(staging: string, { backup, damaged, seen }: Staged): string[] {
+  const db = openDatabase(join(staging, DB_FILE));
   try {
-    const before = openForeign(library);
-    try {
-      const db = openDatabase(restored);
-      try {
-        markTakenBack(db, before);
-      } finally {
-        db.close();
-      }
-    } finally {
-      before.close();
-    }
-  } catch (error) {
-    console.error('[restore] The synced guides could not be compared', error);
+    markTakenBack(db, seen);
+    writeRestoreNote(staging, { backup, content: contentOf(db), revisions: seen });
+    const titleOf = db.prepare('SELECT title FROM guides WHERE id = ?').pluck();
+    return [...damaged].flatMap(([id, pictures]) => {
+      const title = titleOf.get(id);
+      return typeof title === 'string' ? placesOf(pictures, title, stepsFromDb(db, id)) : [];
+    });
+  } finally {
+    db.close();
   }
 }
 
+/** An earlier library that was replaced makes way for this one, under another name. */
 function replaceLibrary(userData: string, dataDir: string): void {
   const before = join(userData, BEFORE_RESTORE);
+  let earlier: string | null = null;
+  let isDispensable = false;
   if (existsSync(dataDir)) {
-    rmSync(before, { recursive: true, force: true });
+    if (existsSync(before)) {
+      isDispensable = isInItsBackup(dataDir);
+      earlier = uniquePath(userData, BEFORE_RESTORE, '');
+      renameSync(before, earlier);
+    }
     renameSync(dataDir, before);
   }
   moveStaged(userData, dataDir);
+  if (earlier && isDispensable) dropReplaced(userData, earlier);
+}
+
+/** Removes the library that was just replaced, and puts the earlier one back into its place. */
+function dropReplaced(userData: string, earlier: string): void {
+  const before = join(userData, BEFORE_RESTORE);
+  const staging = join(userData, STAGING);
+  try {
+    // Under this name, the next restore removes what a run that is cut off leaves of it.
+    renameSync(before, staging);
+    renameSync(earlier, before);
+    rmSync(staging, { recursive: true, force: true });
+  } catch (error) {
+    console.error('[restore] A restored library that was replaced again stayed', error);
+  }
 }
 
 /** Moves the checked library into place, or else the one that was there before. */

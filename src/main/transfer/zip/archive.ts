@@ -19,6 +19,20 @@ const MAX_NAME = 400;
 /** With the pieces that are the standard, a large library takes four times as long. */
 const UNPACKED_PIECE = 256 * 1024;
 
+/** The archive holds other bytes than were packed. */
+export class DamagedError extends PlainError {}
+
+/** Gives null for content that is damaged. Any other failure passes: the drive may only be gone for now. */
+export async function unlessDamaged<T>(read: Promise<T>, onDamage = () => {}): Promise<T | null> {
+  try {
+    return await read;
+  } catch (error) {
+    if (!(error instanceof DamagedError)) throw error;
+    onDamage();
+    return null;
+  }
+}
+
 /** What the entries that are wanted may come to, in number and in unpacked bytes. */
 interface ArchiveLimits {
   entries: number;
@@ -144,6 +158,6 @@ async function readable<T>(read: () => Promise<T>): Promise<T> {
   } catch (error) {
     if (!(error instanceof Error) || error instanceof PlainError || 'syscall' in error) throw error;
     const [reason] = error.message.split('. ');
-    throw new PlainError(`This file isn’t a valid archive (${reason})`);
+    throw new DamagedError(`This file isn’t a valid archive (${reason})`);
   }
 }
