@@ -1,4 +1,5 @@
 import type { GuideSummary } from '@shared/records';
+import { coalesced } from '@/lib/coalesced';
 import { recordReportError } from '@/lib/reportErrors';
 import { useLibrary } from '@/stores/library';
 
@@ -11,15 +12,18 @@ export function allGuides(): GuideSummary[] {
 
 type Library = ReturnType<typeof useLibrary.getState>;
 
-const listsAll = ({ view, search }: Library) => view.kind === 'all' && !search;
+const listsAll = ({ view, search, loading }: Library) => view.kind === 'all' && !search && !loading;
+
+/** Only the palette needs them, and reading all guides of a large library holds up what the person is doing. */
+const PAUSE_MS = 1000;
+
+const load = coalesced(async () => {
+  known = await api.guides.list();
+  await new Promise((done) => setTimeout(done, PAUSE_MS));
+});
 
 function read(): void {
-  api.guides
-    .list()
-    .then((guides) => {
-      known = guides;
-    })
-    .catch((error) => recordReportError('Listing the guides', error));
+  load().catch((error) => recordReportError('Listing the guides', error));
 }
 
 /**

@@ -54,17 +54,40 @@ test('a load brings the view, the counts, and keeps the ticks of guides still li
   expect(shown()).toBe('a b c');
 });
 
-test('only the newest load writes, whatever the order of the answers', async () => {
-  const answers: ((found: GuideSummary[]) => void)[] = [];
-  core.list = ({ search }) =>
-    search === undefined ? Promise.resolve([]) : new Promise((resolve) => answers.push(resolve));
-  useLibrary.getState().setSearch('lap');
-  useLibrary.getState().setSearch('laptop');
-  answers[1]?.(guides('new'));
-  await eventually(() => expect(shown()).toBe('new'));
-  answers[0]?.(guides('old'));
-  await new Promise((done) => setTimeout(done));
-  expect(shown()).toBe('new');
+test('rows of another view are never shown, and a stream of changes does not keep them away', async () => {
+  let random = 7919;
+  const upTo = (count: number) => {
+    random = (random * 48_271) % 2_147_483_647;
+    return random % count;
+  };
+  core.folders = ['f', 'g', 'h'].map((id) => ({ id }) as Folder);
+  let [running, most] = [0, 0];
+  core.list = async ({ folderId, search, reviewDue, awaitingApproval }) => {
+    if (reviewDue || awaitingApproval) return [];
+    most = Math.max(most, ++running);
+    await new Promise((done) => setTimeout(done, upTo(8)));
+    running -= 1;
+    return guides(`in-${folderId}-${search}`);
+  };
+  const wanted = () => {
+    const { view, search } = useLibrary.getState();
+    return `in-${view.kind === 'folder' ? view.id : 'all'}-${search}`;
+  };
+  const folderOf = (row: string) => row.split('-')[1];
+  const leave = useLibrary.subscribe(() => {
+    if (shown()) expect(folderOf(shown())).toBe(folderOf(wanted()));
+  });
+  const stream = setInterval(core.changed);
+  for (let round = 0; round < 40; round++) {
+    const folder = core.folders[upTo(4)];
+    const { setView, setSearch } = useLibrary.getState();
+    if (upTo(3)) setView(folder ? { kind: 'folder', id: folder.id } : { kind: 'all' });
+    else setSearch(`word${upTo(3)}`);
+    if (upTo(2)) await eventually(() => expect(shown()).toBe(wanted()));
+  }
+  clearInterval(stream);
+  leave();
+  expect(most).toBe(1);
 });
 
 test.each([

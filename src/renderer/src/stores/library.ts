@@ -2,7 +2,8 @@ import type { GuideSortKey, SortDirection, TagCount } from '@shared/library';
 import type { Folder, GuideSummary } from '@shared/records';
 import { create } from 'zustand';
 import { attempt } from '@/lib/actions';
-import { keepSame } from '@/lib/keepSame';
+import { coalesced } from '@/lib/coalesced';
+import { isSame, keepSame } from '@/lib/keepSame';
 import { type LibraryView, queryFor } from '@/lib/libraryView';
 import { recordReportError } from '@/lib/reportErrors';
 import { useSettings } from './settings';
@@ -22,7 +23,7 @@ interface LibraryStore {
   awaitingApproval: number;
   /** The guides ticked on the library page. */
   selected: string[];
-  /** Until the first load has finished. */
+  /** Until the guides of the view have come. */
   loading: boolean;
   /** Guide files opened with the app, until their import opens. */
   pendingImport: string[] | null;
@@ -33,8 +34,6 @@ interface LibraryStore {
   toggleSelected(id: string): void;
   setSelected(ids: string[]): void;
 }
-
-let loadSeq = 0;
 
 function isGone(view: LibraryView, folders: Folder[], tags: TagCount[]): boolean {
   if (view.kind === 'folder') return !folders.some(({ id }) => id === view.id);
@@ -56,9 +55,8 @@ export const useLibrary = create<LibraryStore>((set, get) => ({
   loading: true,
   pendingImport: null,
 
-  load: async () => {
-    loadSeq += 1;
-    const load = loadSeq;
+  // During a sync the library changes faster than a large one is read.
+  load: coalesced(async () => {
     const { view, search, sortBy, sortDir } = get();
     const [guides, folders, tags, due, awaiting] = await Promise.all([
       api.guides.list(queryFor(view, search, sortBy, sortDir)),
@@ -67,24 +65,27 @@ export const useLibrary = create<LibraryStore>((set, get) => ({
       api.guides.list({ folderId: 'all', reviewDue: true }),
       api.guides.list({ folderId: 'all', awaitingApproval: true }),
     ]);
-    // An older answer that comes late must not replace a newer one.
-    if (load !== loadSeq) return;
+    const now = get();
+    // Whoever asked for something else meanwhile has started another load.
+    if (!isSame([view, search, sortBy, sortDir], [now.view, now.search, now.sortBy, now.sortDir])) return;
     const listed = new Set(guides.map(({ id }) => id));
     set({
       guides,
       // Most changes leave them as they were: the sidebar is then not drawn anew.
-      folders: keepSame(get().folders, folders),
-      tags: keepSame(get().tags, tags),
+      folders: keepSame(now.folders, folders),
+      tags: keepSame(now.tags, tags),
       reviewDue: due.length,
       awaitingApproval: awaiting.length,
       loading: false,
-      selected: get().selected.filter((id) => listed.has(id)),
+      selected: now.selected.filter((id) => listed.has(id)),
     });
     if (isGone(view, folders, tags)) get().setView({ kind: 'all' });
-  },
+  }),
 
   setView: (view) => {
-    set({ view, selected: [] });
+    // The rows of one view must not stand under the heading of another, where they could be deleted.
+    const other = isSame(view, get().view) ? {} : { guides: [], loading: true };
+    set({ view, selected: [], ...other });
     reload();
   },
   setSearch: (search) => {
