@@ -14,11 +14,12 @@ export function applyOrder(from: Lists, to: Lists, present: Lists, exists: Test 
   const [start, end, lists] = [lift(from, isThere), lift(to, isThere), lift(present, isThere)];
   const settled = inPlace(start, end, isThere);
   const unmoved = inPlace(start, lists, isThere);
+  const moves = (id: string) => now.has(id) && !settled.has(id) && unmoved.has(id);
   for (const [parent, siblings] of end) {
-    const there = new Set(lists.get(parent));
+    // What has yet to move tells no place.
+    const there = new Set(lists.get(parent)?.filter((id) => !moves(id)));
     for (const id of siblings.filter(isThere)) {
-      const moves = !settled.has(id) && unmoved.has(id) && !isUnder(lists, id, parent);
-      if (now.has(id) && !moves) continue;
+      if (now.has(id) && (!moves(id) || isUnder(lists, id, parent))) continue;
       for (const list of lists.values()) if (list.includes(id)) list.splice(list.indexOf(id), 1);
       const list = lists.get(parent) ?? [];
       list.splice(placeFor(id, siblings, list, there), 0, id);

@@ -13,7 +13,7 @@ import { packageFromDb } from '../../../../src/main/transfer/guidePackage';
 import { Importer } from '../../../../src/main/transfer/importer';
 import { realCore } from '../../../../test/support/realCore';
 import { editorActions } from './commands';
-import { useEditor } from './store';
+import { stepById, useEditor } from './store';
 
 const sets = vi.hoisted(() => ({ refresh: (): unknown => 0 }));
 
@@ -116,9 +116,9 @@ test.each([1, 2])(
       () => editorActions.trash([some().id, some().id]),
       () => editorActions.rearrange(pick(['up', 'down', 'indent', 'outdent']), [some().id]),
       async () => {
-        const [moved, target] = [some(), some()];
-        if (moved.id !== target.id && target.parentId === null)
-          await editorActions.move([moved.id], { kind: pick(['before', 'after']), id: target.id });
+        const [target, ...moved] = [some().id, some().id, pick(ordinary()).id];
+        if (!moved.includes(target) && stepById(target)?.parentId === null)
+          await editorActions.move(moved, { kind: pick(['before', 'after']), id: target });
       },
       () => editorActions.setStatus(pick(['todo', 'done']), [some().id]),
       () => editorActions.toggleSkip([some().id]),
