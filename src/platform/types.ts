@@ -176,6 +176,8 @@ export interface PrintOptions {
   printBackground?: boolean;
   outline?: boolean;
   tagged?: boolean;
+  /** Run in the page just before, even where the page's own scripts are off. */
+  script?: string;
 }
 
 export interface WebContents {

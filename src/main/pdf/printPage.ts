@@ -1,5 +1,6 @@
 import { BrowserWindow } from '@platform';
 import { type PdfSettings, pdfTemplateMargins } from '@shared/export/pdfSettings';
+import { fitScript } from './fitPictures';
 
 /** Prints one page file to PDF. */
 export type PrintPage = (
@@ -24,6 +25,7 @@ export const printPage: PrintPage = async (htmlPath, settings, signal) => {
       printBackground: true,
       outline: true,
       tagged: true,
+      script: fitScript(settings),
     });
   } finally {
     signal?.removeEventListener('abort', stop);

@@ -8,11 +8,14 @@ import { emptySop } from '@shared/export/sop';
 import type { DocumentTemplate } from '@shared/export/template';
 import { BUILT_IN_TEMPLATES } from '@shared/export/template/builtInTemplates';
 import { testDocument } from '@shared/export/testGuide';
+import type { Size } from '@shared/geometry';
 import { type Browser, chromium } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { picker } from '../../../test/support/cloudService/unsteady';
 import { testFolder } from '../db/testLibrary';
 import { writeAll } from '../export/files';
+import { fitScript } from './fitPictures';
 import { producePdf } from './producePdf';
 
 const [modern] = BUILT_IN_TEMPLATES as [DocumentTemplate];
@@ -27,9 +30,11 @@ beforeEach(() => {
   folder = testFolder();
 });
 
-async function print(path: string, { pageSize, ...settings }: PdfSettings): Promise<Uint8Array> {
-  const page = await browser.newPage();
+async function print(path: string, settings: PdfSettings): Promise<Uint8Array> {
+  const { pageSize } = settings;
+  const page = await browser.newPage({ javaScriptEnabled: false });
   await page.goto(`file://${path}`);
+  await page.evaluate(fitScript(settings));
   const inches = ([side, length]: [string, number]) => [side, `${length}in`];
   const pdf = await page.pdf({
     ...Object.fromEntries(Object.entries(pageSize).map(inches)),
@@ -51,8 +56,10 @@ interface Production {
   pictures?: Buffer[];
   /** The places of text sections that are only a title. */
   headings?: number[];
-  /** The text of every step. */
-  description?: string;
+  /** The text of every step, or of one after the other. */
+  description?: string | string[];
+  /** One per step unless false. */
+  pageBreaks?: boolean;
   printer?: typeof print;
 }
 
@@ -60,17 +67,28 @@ interface Production {
 async function produce(
   template: DocumentTemplate,
   titles: string[],
-  { settings, pictures = [], headings = [], description = '', printer = print }: Production = {},
+  {
+    settings,
+    pictures = [],
+    headings = [],
+    description = '',
+    pageBreaks = true,
+    printer = print,
+  }: Production = {},
 ) {
   const steps = titles.map((title, index) => ({
     id: `s${index}`,
     title,
-    description,
-    settings: { forceNewPage: true, contentBlock: headings.includes(index) },
+    description: typeof description === 'string' ? description : description[index]!,
+    settings: { forceNewPage: pageBreaks, contentBlock: headings.includes(index) },
     imagePath: pictures[index] ? `${index}.png` : null,
   }));
+  const sizes = await Promise.all(pictures.map((picture) => sharp(picture).metadata()));
   const pages = renderTemplatePdf({
-    doc: testDocument(steps),
+    doc: testDocument(steps, {
+      image: ({ imagePath, orderIndex }) =>
+        imagePath ? { name: `images/${imagePath}`, ...(sizes[orderIndex] as Size) } : null,
+    }),
     template,
     sop: emptySop,
     values: {},
@@ -143,6 +161,38 @@ test('headings stay on the page of what follows them, however tall its picture i
   });
   expect(textOf(path, 3)).toMatch(/Part two\s+2\s+Open the workspace/);
   expect(execFileSync('pdfinfo', [path], { encoding: 'utf8' })).toMatch(/^Pages: +3$/m);
+});
+
+test.each([1, 2])('a step stays whole while its picture is readable (seed %i)', async (seed) => {
+  const pick = picker(seed);
+  const shapes = [
+    [1600, 900],
+    [800, 800],
+    [750, 1600],
+    [900, 1200],
+  ] as const;
+  const titles = Array.from({ length: 16 }, (_, at) => `Begin${at}.`);
+  const pictures = await Promise.all(
+    titles.map((_, at) => {
+      const [width, height] = pick(shapes);
+      // Of their own colours, or the file would hold them once.
+      return sharp({ create: { width, height, channels: 3, background: { r: at * 9, g: 99, b: 200 } } })
+        .png()
+        .toBuffer();
+    }),
+  );
+  const description = titles.map(
+    (_, at) => `<p>${'Look at it closely. '.repeat(pick([0, 1, 9, 40]))}End${at}.</p>`,
+  );
+  const design = { ...modern, body: { ...modern.body, dividers: seed === 2 } };
+  const path = await produce(design, titles, { pictures, description, pageBreaks: false });
+  const pages = execFileSync('pdftotext', [path, '-'], { encoding: 'utf8' }).split('\f');
+  const pageOf = (text: string) => pages.findLastIndex((page) => page.includes(text)) + 1;
+  const images = execFileSync('pdfimages', ['-list', path], { encoding: 'utf8' }).matchAll(
+    /^ +(\d+) +\d+ +image/gm,
+  );
+  expect([...images].map(([, page]) => Number(page))).toEqual(titles.map(pageOf));
+  expect(titles.map((_, at) => pageOf(`End${at}.`))).toEqual(titles.map(pageOf));
 });
 
 test('a paragraph fills the page, but leaves no line alone on one', async () => {

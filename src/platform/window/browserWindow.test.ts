@@ -157,12 +157,18 @@ test('a document prints with its pictures, without its scripts, and with an outl
   writeFileSync(join(folder, 'index.html'), `<h1>One</h1><p>Text</p><h1>Two</h1>${script}`);
   const window = new BrowserWindow({ show: false, page: { javascript: false } });
   await window.loadFile(join(folder, 'index.html'));
-  const pdf = await window.webContents.printToPDF({ width: 5, height: 5, outline: true, tagged: true });
+  const pdf = await window.webContents.printToPDF({
+    width: 5,
+    height: 5,
+    outline: true,
+    tagged: true,
+    script: 'document.querySelector("p").outerHTML = "<h1>Ours</h1>"',
+  });
   window.destroy();
   const text = Buffer.from(pdf).toString('latin1');
   expect(text).toMatch(/^%PDF/);
   const titles = [...text.matchAll(/\/Title \((.*?)\)/g)].map(([, title]) => title);
-  expect(titles).toEqual(expect.arrayContaining(['One', 'Two']));
+  expect(titles).toEqual(expect.arrayContaining(['One', 'Ours', 'Two']));
 });
 
 test('misspelt words are underlined, where the window wants it', async () => {

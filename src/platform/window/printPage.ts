@@ -7,7 +7,8 @@ const band = (template = '') =>
   `<style>#header { padding-top: 4mm !important } #footer { padding-bottom: 4mm !important }</style>${template}`;
 
 export async function printPage(session: Session, options: PrintOptions): Promise<Uint8Array> {
-  const { margins, headerTemplate, footerTemplate } = options;
+  const { margins, headerTemplate, footerTemplate, script } = options;
+  if (script) await session.send('Runtime.evaluate', { expression: script });
   const { data } = await session.send('Page.printToPDF', {
     paperWidth: options.width,
     paperHeight: options.height,

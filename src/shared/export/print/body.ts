@@ -7,7 +7,6 @@ import { stepCountText } from '../stepTexts';
 import type { SectionKind, TemplateSection } from '../template';
 import { bodyCss } from './bodyCss';
 import { type ContentsEntry, contentsEntries, contentsHtml } from './contents';
-import { textWidthOf } from './pictureHeight';
 import { isTextSection, sectionHeading, stepsHeading, visibleSections } from './sections';
 import {
   controlRows,
@@ -19,7 +18,6 @@ import {
   signoffRows,
 } from './sopTables';
 import { type StepsInput, stepsSection } from './steps';
-import { markShortTexts } from './textHeight';
 import { textSection } from './textSection';
 
 export interface PrintInput extends StepsInput {
@@ -63,17 +61,15 @@ ${followText(parts.join('\n'))}
 function sectionWriter(input: PrintInput, contents: ContentsEntry[], stepsHeaded: boolean) {
   const { doc, sop, values, template } = input;
 
-  const withShortTexts = (html: string) => markShortTexts(html, template.body.text, textWidthOf(template));
-
   const contentOf = (kind: Exclude<SectionKind, 'steps'>): string => {
-    if (isTextSection(kind)) return withShortTexts(textSection(sop[kind]));
+    if (isTextSection(kind)) return textSection(sop[kind]);
     switch (kind) {
       case 'control':
         return keyValueTable('grid kv', controlRows(sop));
       case 'toc':
         return contentsHtml(contents, template);
       case 'intro':
-        return withShortTexts(doc.introHtml);
+        return doc.introHtml;
       case 'revisions':
         return grid('grid', REVISION_COLUMNS, revisionRows(sop));
       case 'signoff':

@@ -27,8 +27,7 @@ body { margin: 0; ${lookCss(text)}; line-height: 1.5; overflow-wrap: break-word;
 a[href] { color: ${readableOn(accent, paper)}; }
 p { margin: 0 0 2mm; }
 h1, h2, h3, h4 { break-after: avoid; break-inside: avoid; }
-/* Left to itself, the engine parts the last line from a text of three. */
-.short, .block { break-inside: avoid; }
+.block { break-inside: avoid; }
 h1 { ${lookCss(title)}; line-height: 1.2; margin: 0 0 2mm; }
 .meta { color: #64748b; font-size: ${Math.max(7, text.size - 1.5)}pt; margin: 0 0 8mm; }
 .sec { margin-bottom: 7mm; }

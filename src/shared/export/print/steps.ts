@@ -2,17 +2,19 @@ import type { BlockPosition } from '../../records';
 import { branchesHtml } from '../branches';
 import { calloutsHtml } from '../callouts';
 import type { ExportDocument, ExportImageRef, ExportStep } from '../document';
-import { headingsAbove, isHeading, pageStarts } from '../headings';
+import { isHeading, pageStarts } from '../headings';
 import { escapeHtml } from '../richtext';
 import { stepTitle } from '../stepTexts';
 import type { DocumentTemplate } from '../template';
-import { stepIndent, TEXTS_SHARE, tallestPicture, textWidthOf } from './pictureHeight';
-import { markShortTexts } from './textHeight';
 
 export interface StepsInput {
   template: DocumentTemplate;
   imageSrc(image: ExportImageRef): string;
 }
+
+/** Millimetres by which each level of steps is indented. */
+const LEVEL_INDENT = 8;
+const DEEPEST_INDENT = 4;
 
 /** The section of the steps. Its title is empty when it is not shown. */
 export function stepsSection(
@@ -25,24 +27,13 @@ export function stepsSection(
   const onOwnPage = new Set(input.template.body.flow === 'one-per-page' ? topLevel.slice(1) : []);
   const starts = pageStarts(steps, (step) => step.newPage || onOwnPage.has(step));
   const breakAbove = (step: ExportStep, at: number) => starts.has(step) && !(title && at === 0);
-  const html = steps.map((step, at) => {
-    const headings = headingsAbove(steps, at);
-    const above = headings.map((heading) => heading.title);
-    if (title && headings.length === at) above.unshift(title);
-    return stepHtml(step, above, breakAbove(step, at), input);
-  });
+  const html = steps.map((step, at) => stepHtml(step, breakAbove(step, at), input));
   const startsPage = newPage || (title && steps[0] && starts.has(steps[0]));
   const head = title && `<div class="sec"><h2>${escapeHtml(title)}</h2></div>`;
   return `<section id="sec-steps"${startsPage ? ' class="newpage"' : ''}>${head}${html.join('\n')}</section>`;
 }
 
-/** `headings` are the titles that stand right above the step. */
-function stepHtml(
-  step: ExportStep,
-  headings: readonly string[],
-  startsPage: boolean,
-  { template, imageSrc }: StepsInput,
-): string {
+function stepHtml(step: ExportStep, startsPage: boolean, { template, imageSrc }: StepsInput): string {
   const { badge, layout, checkboxes } = template.body;
   const at = (...positions: BlockPosition[]) =>
     positions.map((position) => calloutsHtml(step, position)).join('');
@@ -53,17 +44,14 @@ function stepHtml(
     step.depth > 0 ? 'sub' : 'top',
     startsPage && 'newpage',
   ].filter(Boolean);
-  const indent = step.depth > 0 ? ` style="margin-inline-start: ${stepIndent(step)}mm"` : '';
+  const indent =
+    step.depth > 0
+      ? ` style="margin-inline-start: ${Math.min(step.depth, DEEPEST_INDENT) * LEVEL_INDENT}mm"`
+      : '';
 
   const beside = step.image !== null && layout !== 'below';
-  const width = (textWidthOf(template) - stepIndent(step)) * (beside ? TEXTS_SHARE / 100 : 1);
-  const html = markShortTexts(step.html, template.body.text, width);
-  const texts = at('after-title', 'before-description') + html + at('after-description');
-  const picture =
-    at('before-image') +
-    figure(step, tallestPicture(template, step, headings), imageSrc) +
-    at('after-image') +
-    choices(step);
+  const texts = at('after-title', 'before-description') + step.html + at('after-description');
+  const picture = at('before-image') + figure(step, imageSrc) + at('after-image') + choices(step);
   const body = beside
     ? `<div class="columns ${layout}"><div class="texts">${texts}</div><div class="picture">${picture}</div></div>`
     : texts + picture;
@@ -89,12 +77,12 @@ function head(step: ExportStep, badge: DocumentTemplate['body']['badge'], checkb
     : '';
 }
 
-function figure({ image, alt }: ExportStep, tallest: number, imageSrc: StepsInput['imageSrc']): string {
+function figure({ image, alt }: ExportStep, imageSrc: StepsInput['imageSrc']): string {
   if (!image) return '';
   const { width, height } = image;
   return (
     `<figure class="shot"><img src="${escapeHtml(imageSrc(image))}" width="${width}" height="${height}" ` +
-    `alt="${escapeHtml(alt)}" style="max-height: ${tallest.toFixed(1)}mm"></figure>`
+    `alt="${escapeHtml(alt)}"></figure>`
   );
 }
 

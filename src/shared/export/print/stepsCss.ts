@@ -3,7 +3,15 @@ import type { BlockType } from '../../records';
 import { BLOCK_STYLES, type BlockStyle } from '../callouts';
 import { lookCss, num, safeColor, safeFont } from '../safeValues';
 import type { DocumentTemplate, TemplateBody } from '../template';
-import { DIVIDER_ROOM, HEAD_GAP, headSizes, TEXTS_SHARE } from './pictureHeight';
+import { pageMm } from '../template/parts';
+import { effectiveMargins } from './bands';
+
+/** Between the parts of a step's head, in points. */
+const HEAD_GAP = 9;
+
+/** Millimetres that a picture leaves on its page for the title of its step and, when it is below it, for the text. */
+const ROOM_ABOVE = { below: 38, right: 12, left: 12 };
+const LEAST_HEIGHT = 40;
 
 /** `ink` is the accent as text can be read in it. */
 export function stepsCss(design: DocumentTemplate, accent: string, ink: string): string {
@@ -17,9 +25,9 @@ ${headCss(body, accent, ink)}
 .step-body > :last-child, .texts > :last-child { margin-bottom: 0; }
 .columns { display: flex; align-items: flex-start; gap: 6mm; }
 .columns.left { flex-direction: row-reverse; }
-.texts { flex: 0 1 ${TEXTS_SHARE}%; min-width: 0; }
-.picture { flex: 0 1 ${100 - TEXTS_SHARE}%; min-width: 0; }
-${pictureCss(body)}
+.texts { flex: 0 1 42%; min-width: 0; }
+.picture { flex: 0 1 58%; min-width: 0; }
+${pictureCss(design)}
 .block, .branches { border-radius: 2pt; padding: 2.4mm 3.5mm; margin: 2.5mm 0; }
 .block { font-size: ${Math.max(6, body.text.size - 0.5)}pt; }
 .block > strong, .branches > strong { display: block; margin-bottom: 0.5mm; }
@@ -30,13 +38,17 @@ ${calloutsCss(body.callouts)}
 }
 
 function dividerCss(gap: number): string {
-  return `.step + .step { border-top: 0.75pt solid #cbd5e1; padding-top: ${(gap * DIVIDER_ROOM).toFixed(2)}mm; }`;
+  return `.step + .step { border-top: 0.75pt solid #cbd5e1; padding-top: ${(gap * 0.8).toFixed(2)}mm; }`;
 }
 
 /** Number, title and tick box stand on one line. */
 function headCss(body: TemplateBody, accent: string, ink: string) {
   const { stepTitle, heading, badge } = body;
-  const { title: size, subTitle, badge: badgeSize, filled, titleDrop } = headSizes(body);
+  const size = num(stepTitle.size, 4, 200);
+  const badgeSize = Math.round(size * 1.9);
+  const filled = badge === 'circle' || badge === 'square';
+  // Brings the title's first line to the middle of the badge.
+  const titleDrop = filled ? Math.max(0, (badgeSize - size * 1.3) / 2) : 0;
   return `
 .step-head {
   display: flex; align-items: flex-start; gap: ${HEAD_GAP}pt; margin-bottom: 2mm;
@@ -45,7 +57,7 @@ function headCss(body: TemplateBody, accent: string, ink: string) {
 .step-head h2, .step-head h3 {
   ${lookCss(stepTitle)}; line-height: 1.3; margin: 0; min-width: 0; padding-top: ${titleDrop.toFixed(2)}pt;
 }
-.step-head h3 { font-size: ${subTitle}pt; }
+.step-head h3 { font-size: ${Math.max(6, size - 1.5)}pt; }
 .content-step .step-head h2 { ${lookCss(heading)}; padding-top: 0; }
 .badge {
   flex: none; min-width: ${badgeSize}pt; height: ${badgeSize}pt; padding: 0 4pt; text-align: center;
@@ -61,7 +73,10 @@ function headCss(body: TemplateBody, accent: string, ink: string) {
 .content-step .step-body { margin-inline-start: 0; }`;
 }
 
-function pictureCss({ screenshot }: TemplateBody): string {
+function pictureCss(design: DocumentTemplate): string {
+  const { screenshot, layout } = design.body;
+  const { top, bottom } = effectiveMargins(design);
+  const tallest = Math.max(LEAST_HEIGHT, pageMm(design.page).height - top - bottom - ROOM_ABOVE[layout]);
   // An outline lies over the picture; a border beside it is swallowed when a viewer rounds the picture up.
   const frame = `outline: 0.75pt solid ${safeColor(screenshot.borderColor, '#e2e8f0')}; outline-offset: -0.75pt;`;
   return `
@@ -69,7 +84,7 @@ function pictureCss({ screenshot }: TemplateBody): string {
 .columns .shot { margin-top: 0; }
 .shot img {
   display: block; width: auto; height: auto;
-  max-width: ${num(screenshot.width, 20, 100)}%; border-radius: ${num(screenshot.radius, 0, 20)}mm;
+  max-width: ${num(screenshot.width, 20, 100)}%; max-height: ${tallest.toFixed(1)}mm; border-radius: ${num(screenshot.radius, 0, 20)}mm;
   ${screenshot.border ? frame : ''}
   ${screenshot.shadow ? 'box-shadow: 0 0.8mm 2.5mm rgba(15, 23, 42, 0.22);' : ''}
 }

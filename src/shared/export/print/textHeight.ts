@@ -1,29 +1,15 @@
 import { wrapLines } from '../../annotations/text';
 import type { Size } from '../../geometry';
 import { textWidth } from '../../textWidth';
-import { htmlToText } from '../richtext';
 import { num, safeFont } from '../safeValues';
 import type { CoverText, TextLook } from '../template';
 import { PT_MM } from './bands';
 
 /** An estimate. Widths and heights are in millimetres. */
-function lineCount(text: string, look: TextLook, width: number): number {
-  const font = { ...look, family: safeFont(look.font), size: num(look.size, 4, 200) };
-  return wrapLines(text, width / PT_MM, (part) => textWidth(part, font)).length;
-}
-
 export function textHeight(text: string, look: TextLook, width: number, lineHeight: number): number {
-  return lineCount(text, look, width) * num(look.size, 4, 200) * lineHeight * PT_MM;
-}
-
-const TEXTS = /<(p|li|pre)>((?:(?!<(?:p|li|pre)>).)*?)<\/\1>/gs;
-
-/** Gives texts of about three lines the class "short". `width` is that of their column. */
-export function markShortTexts(html: string, look: TextLook, width: number): string {
-  return html.replace(TEXTS, (element, tag, content) => {
-    const lines = lineCount(htmlToText(content), look, width);
-    return lines < 2 || lines > 4 ? element : `<${tag} class="short">${content}</${tag}>`;
-  });
+  const font = { ...look, family: safeFont(look.font), size: num(look.size, 4, 200) };
+  const lines = wrapLines(text, width / PT_MM, (part) => textWidth(part, font));
+  return lines.length * font.size * lineHeight * PT_MM;
 }
 
 const SMALLEST = 8;

@@ -1,0 +1,81 @@
+import { type PdfSettings, pdfTemplateMargins } from '@shared/export/pdfSettings';
+
+const PX_PER_INCH = 96;
+
+/** The script that makes pictures smaller where this keeps what belongs together on one page. */
+export function fitScript(settings: PdfSettings): string {
+  const { pageSize, margins = pdfTemplateMargins(settings) } = settings;
+  const width = (pageSize.width - margins.left - margins.right) * PX_PER_INCH;
+  const height = (pageSize.height - margins.top - margins.bottom) * PX_PER_INCH;
+  // One pixel less, as the engine rounds.
+  return `(${fitPictures})(${width}, ${height - 1})`;
+}
+
+/** Runs in the page that is about to be printed, so it can use nothing from outside. Lengths are in pixels. */
+function fitPictures(pageWidth: number, pageHeight: number): void {
+  /** The area that a screenshot needs to be readable on paper: about 12 × 7 cm. Any may lose a quarter of its height. */
+  const READABLE = 120_000;
+  const LARGEST_SHARE = 0.75;
+  const FEW_LINES = 4.5;
+  const nearlyEmpty = pageHeight / 3;
+  const box = (element: Element) => element.getBoundingClientRect();
+  const breaks = (part: Element) => part.matches('.newpage, .newpage > :first-child');
+  document.body.style.width = `${pageWidth}px`;
+
+  // Left to itself, the engine parts the last line from a text of three.
+  const shortTexts = [...document.querySelectorAll<HTMLElement>('main :is(p, li, pre)')].filter(
+    (text) => text.offsetHeight < FEW_LINES * Number.parseFloat(getComputedStyle(text).lineHeight),
+  );
+  for (const text of shortTexts) text.style.breakInside = 'avoid';
+
+  // A heading, or the few words that begin a section, stay with the step after them.
+  const parts = [...document.querySelectorAll<HTMLElement>('main > :not(#sec-steps), #sec-steps > *')];
+  const leads = parts.filter(
+    (part) =>
+      part.matches('#sec-steps > .sec, .content-step:not(:has(.step-body, .block))') ||
+      (part.matches('.content-step:not(:has(.shot)):has(+ .numbered)') && box(part).height < nearlyEmpty),
+  );
+  for (const part of leads) part.style.breakAfter = 'avoid';
+  const groups = parts
+    .filter((_, at) => !leads.includes(parts[at - 1]!))
+    .map((first) => {
+      const last = parts.slice(parts.indexOf(first)).find((part) => !leads.includes(part)) ?? first;
+      return { first, last, picture: last.querySelector<HTMLElement>('.shot img') };
+    });
+
+  const measure = () => groups.map(({ first, last }) => ({ top: box(first).top, bottom: box(last).bottom }));
+  const wanted = measure();
+  const heights = groups.map(({ picture }) => (picture ? box(picture).height : 0));
+  const smallest = groups.map(({ picture }, at) => {
+    const area = picture ? box(picture).width * heights[at]! : 0;
+    return heights[at]! * Math.min(LARGEST_SHARE, Math.sqrt(READABLE / area));
+  });
+  for (const [at, { picture }] of groups.entries())
+    if (picture) picture.style.maxHeight = `${smallest[at]}px`;
+  const least = measure();
+
+  /** The height of what would be alone on the page after the group. */
+  const leftOver = (at: number) => {
+    const next = groups.findIndex(({ first, picture }, index) => index > at && (picture || breaks(first)));
+    if (next >= 0 && !breaks(groups[next]!.first)) return 0;
+    const height = wanted.at(next < 0 ? -1 : next - 1)!.bottom - wanted[at]!.bottom;
+    return height < nearlyEmpty ? height : 0;
+  };
+
+  let end = 0;
+  for (const [at, { first, last, picture }] of groups.entries()) {
+    const { top, bottom } = wanted[at]!;
+    const height = bottom - top;
+    const leastHeight = least[at]!.bottom - least[at]!.top;
+    let start = end === 0 || breaks(first) ? 0 : end + top - wanted[at - 1]!.bottom;
+    const fits = (length: number) => start + length <= pageHeight;
+    const givesWay = () => start < nearlyEmpty && fits(leastHeight);
+    if (!fits(height) && !givesWay() && getComputedStyle(last).breakInside === 'avoid') start = 0;
+    const rest = leftOver(at);
+    const shared = rest > 0 && fits(leastHeight + rest) ? height + rest : givesWay() ? height : 0;
+    const over = picture ? Math.max(0, start + shared - pageHeight) : 0;
+    if (picture) picture.style.maxHeight = over ? `${heights[at]! - over}px` : '';
+    end = (start + height - over) % pageHeight;
+  }
+  document.body.style.width = '';
+}
