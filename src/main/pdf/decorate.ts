@@ -15,6 +15,7 @@ import {
 } from '@cantoo/pdf-lib';
 import type { PageBorder, PdfDecoration, Watermark } from '@shared/export/pdfSettings';
 import { num } from '@shared/export/safeValues';
+import { watermarkScale } from '@shared/export/watermarkScale';
 import { roundedRect } from './roundedRect';
 
 /** Points per millimetre. */
@@ -89,8 +90,8 @@ function watermarkText(page: PDFPage, watermark: Watermark, font: PDFFont): PDFO
   if (!ink || !label) return [];
   const { x, y, width, height } = page.getMediaBox();
   const wanted = num(watermark.size, 8, 300);
-  const longest = 0.8 * Math.hypot(width, height);
-  const size = Math.min(wanted, (wanted * longest) / font.widthOfTextAtSize(label, wanted));
+  const text = { width: font.widthOfTextAtSize(label, wanted), height: wanted };
+  const size = wanted * watermarkScale({ width, height }, text, watermark.angle);
   const [halfWidth, halfHeight] = [font.widthOfTextAtSize(label, size) / 2, (CAPITALS * size) / 2];
   const angle = (-watermark.angle * Math.PI) / 180;
   const [sin, cos] = [Math.sin(angle), Math.cos(angle)];

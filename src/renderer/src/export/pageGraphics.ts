@@ -1,6 +1,7 @@
 import { num, safeColor, safeImage } from '@shared/export/safeValues';
 import type { CoverImage, CoverLine, CoverShape, DocumentTemplate } from '@shared/export/template';
 import { pageMm } from '@shared/export/template/parts';
+import { watermarkScale } from '@shared/export/watermarkScale';
 import { loadImage } from '@/lib/imageSize';
 import { emptyCanvas, encodeCanvas } from './encodeCanvas';
 
@@ -108,14 +109,13 @@ async function paintImage(context: Context, { src, fit, radius }: CoverImage, bo
 }
 
 function paintWatermark(context: Context, text: string, { page }: DocumentTemplate): void {
-  const { size, opacity, color, angle } = page.watermark;
+  const { opacity, color, angle } = page.watermark;
   const { width, height } = context.canvas;
   const font = (pixels: number) => `700 ${pixels}px 'Segoe UI', Arial, sans-serif`;
-  const wanted = num(size, 8, 300) * PX_PT;
+  const wanted = num(page.watermark.size, 8, 300) * PX_PT;
   context.font = font(wanted);
-  context.font = font(
-    wanted * Math.min(1, (Math.hypot(width, height) * 0.8) / context.measureText(text).width),
-  );
+  const size = { width: context.measureText(text).width, height: wanted };
+  context.font = font(wanted * watermarkScale({ width, height }, size, angle));
   context.globalAlpha = num(opacity, 0.02, 1);
   context.fillStyle = safeColor(color, '#94a3b8');
   context.textAlign = 'center';
