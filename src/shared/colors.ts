@@ -17,11 +17,12 @@ export function inkOn(background: string): string {
 }
 
 /** The colour, moved towards black or white as far as text in it needs on this background. */
-export function readableOn(color: string, background: string): string {
+export function readableOn(color: string, background: string, isLarge = false): string {
+  const ratio = isLarge ? LARGE_RATIO : TEXT_RATIO;
   const [from, end] = [channels(color), channels(contrast(WHITE, background) >= TEXT_RATIO ? WHITE : INK)];
   for (let share = 0; share < 1; share += 0.05) {
     const mixed = hex(from.map((channel, at) => channel + (end[at]! - channel) * share));
-    if (contrast(mixed, background) >= TEXT_RATIO) return share === 0 ? color : mixed;
+    if (contrast(mixed, background) >= ratio) return share === 0 ? color : mixed;
   }
   return hex(end);
 }

@@ -11,6 +11,9 @@ import type {
 } from '../export/template';
 import type { BrandKit } from '.';
 
+/** As WCAG counts it. */
+const isLarge = ({ size, bold }: TextLook) => size >= (bold ? 14 : 18);
+
 /** Where a logo goes on a cover that has no place for one: the top right corner. */
 const LOGO_SPOT = { x: 72, y: 5, w: 19, h: 7 };
 const HEADING_SIZE = 18;
@@ -31,7 +34,7 @@ export function brandTemplate(design: DocumentTemplate, kit: BrandKit | null): D
   const paper = safeColor(design.page.background, WHITE);
   const bodyHeading = (look: TextLook) => ({
     ...headingLook(look),
-    color: recolor(look.color, readableOn(kit.color, paper)),
+    color: recolor(look.color, readableOn(kit.color, paper, isLarge(look))),
   });
 
   const { page, cover, header, footer, body } = design;
