@@ -70,6 +70,8 @@ export function bandTemplate(
   const [edge, inner] = which === 'header' ? ['top', 'bottom'] : ['bottom', 'top'];
   const centered = zoneUsed(band.center);
   const zones: Zone[] = centered ? ['left', 'center', 'right'] : ['left', 'right'];
+  // Where both sides do not fit, a short one stays whole and two long ones share the width.
+  const columns = `repeat(${centered ? '3, minmax(0, 1fr)' : '2, minmax(0, max-content)'})`;
   const rule = band.divider
     ? `; border-${inner}: 0.6pt solid ${safeColor(band.look.color, '#94a3b8')}; padding-${inner}: 2mm`
     : '';
@@ -78,25 +80,24 @@ export function bandTemplate(
     `<div style="box-sizing: border-box; width: 100%; margin: 0; padding: 0 ${margins.right}mm 0 ${margins.left}mm; ` +
     `padding-${edge}: ${offset}mm; ${look}; line-height: ${LINE_HEIGHT}; ` +
     'print-color-adjust: exact; -webkit-print-color-adjust: exact">' +
-    `<div style="display: flex; align-items: center; gap: 4mm${rule}">` +
-    zones.map((zone) => zoneHtml(band[zone], zone, centered, values)).join('') +
+    `<div style="display: grid; grid-template-columns: ${columns}; justify-content: space-between; ` +
+    `align-items: center; gap: 4mm${rule}">` +
+    zones.map((zone) => zoneHtml(band[zone], zone, values)).join('') +
     '</div></div>'
   );
 }
 
 const SIDES = { left: 'flex-start', center: 'center', right: 'flex-end' };
 
-function zoneHtml(zone: BandZone, side: Zone, equal: boolean, values: PlaceholderTable): string {
+function zoneHtml(zone: BandZone, side: Zone, values: PlaceholderTable): string {
   const src = safeImage(zone.image);
   const image = src
     ? `<img src="${src}" alt="" style="height: ${pictureHeight(zone)}mm; width: auto; flex: none">`
     : '';
   const lines = zone.text.trim() ? zone.text.split(/\r?\n/) : [];
   const text = lines.map((line) => lineHtml(line, SIDES[side], values)).join('');
-  // Where both do not fit, the other zones give way to the one with the page number.
-  const grow = equal ? '1 1 0' : `1 ${PAGE_NUMBER.test(zone.text) ? 1 : 1000} auto`;
   return (
-    `<div style="flex: ${grow}; min-width: 0; display: flex; align-items: center; gap: 2mm; ` +
+    '<div style="min-width: 0; display: flex; align-items: center; gap: 2mm; ' +
     `justify-content: ${SIDES[side]}">${image}${text && `<div style="min-width: 0">${text}</div>`}</div>`
   );
 }

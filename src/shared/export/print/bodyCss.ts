@@ -50,6 +50,10 @@ function tablesCss(accent: string): string {
 .grid tr { break-inside: avoid; }
 .kv th { width: 34%; }
 .sign td { height: 13mm; }
+/* A long change would leave dates and authors no room to stand on one line. */
+#sec-revisions td:last-child { max-width: 80mm; }
+/* No row or two of a table alone on a page. */
+.grid tr:is(:nth-child(2), :nth-last-child(-n + 2)) { break-before: avoid; }
 #sec-signoff { break-inside: avoid; }`;
 }
 

@@ -1,8 +1,10 @@
 import { ImageRun, PageNumber, Paragraph, type ParagraphChild, TableCell, TableRow, TextRun } from 'docx';
+import { textWidth } from '../../textWidth';
 import { logoPicture } from '../office/pictures';
 import { bandUsed, pictureHeight } from '../print/bands';
 import { fillPlaceholders } from '../richtext';
-import type { BandZone, TextLook } from '../template';
+import { safeFont } from '../safeValues';
+import type { BandZone, TemplateBand, TextLook } from '../template';
 import type { Block, WordContext } from './context';
 import { HAIRLINE, hex, noBorders, rule, runLook } from './looks';
 import { embedded, lineRuns } from './runs';
@@ -12,9 +14,8 @@ import { PX_MM, tw } from './units';
 export function bandTable(context: WordContext, which: 'header' | 'footer'): Block[] {
   const band = context.template[which];
   if (!bandUsed(band)) return [new Paragraph({})];
-  const width = tw(context.usable.width);
-  const third = Math.floor(width / 3);
-  const cells = (['left', 'center', 'right'] as const).map((side) => {
+  const columns = zoneWidths(context, band).filter(([, width]) => width > 0);
+  const cells = columns.map(([side]) => {
     const zone = new Paragraph({
       style: which,
       alignment: side,
@@ -23,12 +24,42 @@ export function bandTable(context: WordContext, which: 'header' | 'footer'): Blo
     return new TableCell({ verticalAlign: 'center', children: [zone] });
   });
   const divider = { [which === 'header' ? 'bottom' : 'top']: rule(5, hex(band.look.color, '94A3B8')) };
-  const table = fixedTable([third, third, width - 2 * third], {
-    borders: { ...noBorders, ...(band.divider && divider) },
-    rows: [new TableRow({ children: cells })],
-  });
+  const table = fixedTable(
+    columns.map(([, width]) => width),
+    {
+      borders: { ...noBorders, ...(band.divider && divider) },
+      rows: [new TableRow({ children: cells })],
+    },
+  );
   // A header or footer ends with a paragraph; Word would add one of full height.
   return [table, new Paragraph({ spacing: HAIRLINE })];
+}
+
+/** Twips. Zones without content leave their room to the others, and the middle one stays in the middle. */
+function zoneWidths(context: WordContext, band: TemplateBand): ['left' | 'center' | 'right', number][] {
+  const width = tw(context.usable.width);
+  const [left, center, right] = [band.left, band.center, band.right].map((zone) =>
+    neededWidth(context, zone, band.look),
+  ) as [number, number, number];
+  const side = Math.min(Math.floor(width / 3), Math.max(left, right));
+  const atRight = center ? side : Math.min(right, Math.max(Math.floor(width / 2), width - left));
+  const atLeft = center ? side : width - atRight;
+  return [
+    ['left', atLeft],
+    ['center', width - atLeft - atRight],
+    ['right', atRight],
+  ];
+}
+
+/** An estimate with some room to spare. */
+function neededWidth({ values }: WordContext, zone: BandZone, look: TextLook): number {
+  const logo = logoPicture(zone.image);
+  const picture = logo ? (pictureHeight(zone) * logo.width) / logo.height + 3 : 0;
+  const font = { ...look, family: safeFont(look.font) };
+  const lines = fillPlaceholders(zone.text, values)
+    .split('\n')
+    .map((line) => textWidth(line, font));
+  return Math.ceil(tw(picture) + 20 * 1.1 * Math.max(...lines));
 }
 
 const FIELDS = new Map([

@@ -1,11 +1,15 @@
 import { type ITableOptions, Paragraph, Table, TableCell, TableRow, TextRun } from 'docx';
 import type { TextLook } from '../template';
 import type { WordContext } from './context';
-import { noBorders, rule, runLook, shade, tableBorders, tint } from './looks';
+import { HAIRLINE, noBorders, rule, runLook, shade, tableBorders, tint } from './looks';
 import { tw } from './units';
 
-/** An empty paragraph with twips after it. */
-export const gap = (after: number, keepNext?: boolean) => new Paragraph({ keepNext, spacing: { after } });
+/** Twips. */
+const LINE = 260;
+
+/** An empty line with twips after it. All is spacing, which takes no room, and so no page, at the foot of one. */
+export const gap = (after: number, keepNext?: boolean) =>
+  new Paragraph({ keepNext, spacing: { ...HAIRLINE, after: LINE + after } });
 
 /** Column widths are in twips. Borderless and without cell margins unless the options give them. */
 export function fixedTable(columnWidths: number[], options: ITableOptions): Table {
