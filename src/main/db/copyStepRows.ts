@@ -3,6 +3,7 @@ import { textOr } from '@shared/json';
 import type { Step } from '@shared/records';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { Db } from './database';
+import { copyHidden, takeOverHidden } from './hidden';
 import { type Row, stepSettings } from './rows';
 
 /** What a copy takes over as stored. Only the word boxes tell which part of the text is under a blur. */
@@ -35,6 +36,7 @@ export function copyStepRows(db: Db, copies: StepCopies, guideId: string, time: 
   for (const [id, copyId] of copies) {
     const parent = copies.get(parentOf.get(id) as string) ?? null;
     copy.run(copyId, guideId, parent, time, time, id);
+    copyHidden(db, id, copyId, guideId);
   }
 }
 
@@ -59,6 +61,7 @@ export function takeOver(db: Db, replaced: ReadonlyMap<string, Pick<Step, 'id' |
   for (const [copy, { id, createdAt }] of replaced) {
     take.run(id, createdAt, copy);
     nest.run(id, copy);
+    if (id !== copy) takeOverHidden(db, copy, id);
   }
   retargetLinks(db, new Map([...replaced].map(([copy, { id }]) => [copy, id])));
 }

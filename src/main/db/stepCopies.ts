@@ -6,6 +6,7 @@ import type { StepCopies } from '@shared/stepLinks';
 import { selectionRoots, subtree, type TreeItem } from '@shared/steptree';
 import { copyStepRows, retargetLinks } from './copyStepRows';
 import { transaction } from './database';
+import { renameHidden } from './hidden';
 import { guideSettings } from './rows';
 import type { StepMove, StepRepo } from './steps';
 
@@ -124,6 +125,8 @@ function takeFiles(steps: StepRepo, ids: readonly string[]): Map<string, string>
   };
   for (const id of ids) {
     const step = steps.require(id);
+    for (const file of [step.imagePath, step.originalImagePath])
+      if (file && take(file) !== file) renameHidden(steps.db, id, file, take(file));
     const renamed: Partial<Step> = {
       imagePath: take(step.imagePath),
       originalImagePath: take(step.originalImagePath),

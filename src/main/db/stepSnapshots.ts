@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
+import type { BlurMark } from '@shared/annotations';
 import type { StepState } from '@shared/records';
 import { transaction } from './database';
 import type { StepTable } from './stepTable';
@@ -19,6 +20,18 @@ const STATE_FIELDS = [
 
 const TEXT_FIELDS = ['title', 'description'] as const;
 
+/** Whether going back uncovers a blur that the states leave out, and that the step shows now or had on another picture. */
+export type Undoes = (blur: BlurMark, isShown: boolean) => boolean;
+
+/**
+ * For an undo by somebody who has `seen` these marks, or all. Of a picture that comes back it also knows the blurs that
+ * were drawn, as they came and went within the undone change.
+ */
+export const undoesBlurs =
+  (seen?: readonly string[]): Undoes =>
+  (blur, isShown) =>
+    isShown ? !seen || seen.includes(blur.id) : blur.reason === 'manual';
+
 /** The state of every step of the guide, live and trashed, in an order that depends only on what is stored. */
 export function takeSnapshot(steps: StepTable, guideId: string, withText: boolean): StepState[] {
   return steps.listAll(guideId).map((step) => ({
@@ -33,7 +46,12 @@ export function takeSnapshot(steps: StepTable, guideId: string, withText: boolea
  * Brings the guide's steps back to these states. Steps made since go to the trash; purged ones stay away, and
  * what was nested under them comes to the top level.
  */
-export function applySnapshot(steps: StepTable, guideId: string, states: readonly StepState[]): void {
+export function applySnapshot(
+  steps: StepTable,
+  guideId: string,
+  states: readonly StepState[],
+  undoes: Undoes,
+): void {
   const { db } = steps;
   transaction(db, () => {
     const now = steps.clock();
@@ -48,7 +66,10 @@ export function applySnapshot(steps: StepTable, guideId: string, states: readonl
       if (changed.length === 0) continue;
       // Moving is no change of the step itself: pages would load its picture again.
       const onlyMoved = changed.every((field) => field === 'parentId' || field === 'orderIndex');
-      steps.write(state.id, pick(fields, changed), onlyMoved ? step.updatedAt : now);
+      const isShown = !changed.includes('imagePath');
+      steps.write(state.id, pick(fields, changed), onlyMoved ? step.updatedAt : now, (blur) =>
+        undoes(blur, isShown),
+      );
       if (changed.includes('imagePath') && state.controlBounds && step.capture?.element) {
         const element = { ...step.capture.element, bounds: state.controlBounds };
         steps.write(state.id, { capture: { ...step.capture, element } }, now);

@@ -1,16 +1,10 @@
 import type { Step } from '@shared/records';
 import type { TreeItem } from '@shared/steptree';
-import { type Clock, type Db, nowIso, placeholders } from './database';
+import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
+import { type Uncovers, uncoversNothing, withHidden } from './hidden';
 import { insertRow } from './insertRow';
 import { type Row, toStep } from './rows';
 import { STEP_COLUMNS, type StepFields, toColumns } from './stepColumns';
-
-interface StepPicture {
-  id: string;
-  file: string | null;
-  /** JSON. */
-  marks: string;
-}
 
 /** Reading and writing the rows of the steps table, one thing at a time. */
 export class StepTable {
@@ -44,13 +38,6 @@ export class StepTable {
     const step = this.get(id);
     if (!step) throw new Error(`Step not found: ${id}`);
     return step;
-  }
-
-  /** The picture file of every step of the guide, live or trashed, and the marks on it as stored. */
-  pictures(guideId: string): StepPicture[] {
-    return this.db
-      .prepare('SELECT id, image_path AS file, annotations AS marks FROM steps WHERE guide_id = ?')
-      .all(guideId) as StepPicture[];
   }
 
   private select(condition: string, value: string): Step[] {
@@ -117,7 +104,7 @@ export class StepTable {
       .get(guideId) as number;
     const now = this.clock();
     const row = {
-      ...toColumns({ ...fields, orderIndex }),
+      ...toColumns({ ...withHidden(this.db, { id, guideId }, fields, uncoversNothing), orderIndex }),
       id,
       guide_id: guideId,
       created_at: now,
@@ -126,18 +113,24 @@ export class StepTable {
     insertRow(this.db, 'steps', row);
   }
 
-  /** Sets the given fields and the step's change time, and nothing of the guide. */
-  write(id: string, fields: Partial<StepFields>, now = this.clock()): void {
-    const row = toColumns(fields);
-    const changes = Object.keys(row).map((column) => `${column} = @${column}`);
-    if ('image_path' in row) {
-      // Recognised text tells what to blur: that of another picture would leave secrets in sight.
-      for (const column of ['ocr_text', 'ocr_words']) {
-        if (!(column in row)) changes.push(`${column} = iif(image_path IS @image_path, ${column}, NULL)`);
-      }
-    }
-    this.db
-      .prepare(`UPDATE steps SET ${[...changes, 'updated_at = @now'].join(', ')} WHERE id = @id`)
-      .run({ ...row, id, now });
+  /**
+   * Sets the given fields and the step's change time, and nothing of the guide. Blurs that the marks leave out stay,
+   * unless whoever writes `uncovers` them.
+   */
+  write(id: string, fields: Partial<StepFields>, now = this.clock(), uncovers = uncoversNothing): void {
+    transaction(this.db, () => {
+      const row = toColumns(this.withHidden(id, fields, uncovers));
+      const changes = Object.keys(row).map((column) => `${column} = @${column}`);
+      this.db
+        .prepare(`UPDATE steps SET ${[...changes, 'updated_at = @now'].join(', ')} WHERE id = @id`)
+        .run({ ...row, id, now });
+    });
+  }
+
+  private withHidden(id: string, fields: Partial<StepFields>, uncovers: Uncovers): Partial<StepFields> {
+    const { annotations, imagePath, ocrWords } = fields;
+    if (annotations === undefined && imagePath === undefined && !ocrWords) return fields;
+    const step = this.get(id);
+    return step ? withHidden(this.db, step, fields, uncovers, step) : fields;
   }
 }

@@ -47,10 +47,13 @@ export function purgeSteps(steps: StepTable, ids: readonly string[]): UnusedFile
          RETURNING guide_id AS guideId, image_path AS image, original_image_path AS original`,
       )
       .all(...found) as (NamedFiles & { guideId: string })[];
+    const forget = steps.db.prepare('DELETE FROM hidden WHERE guide_id = ? AND picture = ?');
     return [...new Set(purged.map((row) => row.guideId))].flatMap((guideId) => {
       const rows = purged.filter((row) => row.guideId === guideId);
       const files = rows.flatMap((row) => [row.image, row.original]).filter((file) => file !== null);
-      return unusedFiles(steps.db, guideId, new Set(files)).map((file) => ({ guideId, file }));
+      const unused = unusedFiles(steps.db, guideId, new Set(files));
+      for (const file of unused) forget.run(guideId, file);
+      return unused.map((file) => ({ guideId, file }));
     });
   });
 }

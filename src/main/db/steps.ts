@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import type { Annotation, ImageEdits } from '@shared/annotations';
 import type { OcrLine } from '@shared/capture';
 import { defaultStepSettings } from '@shared/defaults';
-import { parseJson } from '@shared/json';
 import type { RearrangeAction, RefitEdits, StepInput, StepPatch } from '@shared/library';
 import type { Step, StepState } from '@shared/records';
 import { HIDDEN } from '@shared/sensitive/readableText';
@@ -16,21 +15,16 @@ import {
   type TreeItem,
 } from '@shared/steptree';
 import { type Clock, type Db, transaction } from './database';
+import { storedWords, type Uncovers, uncoversAll } from './hidden';
 import type { StepFields } from './stepColumns';
 import { duplicateSteps, importSteps, type StepImportResult } from './stepCopies';
-import { applySnapshot, takeSnapshot } from './stepSnapshots';
+import { applySnapshot, takeSnapshot, undoesBlurs } from './stepSnapshots';
 import { StepTable } from './stepTable';
 import { purgeSteps, restoreSteps, trashSteps, type UnusedFile, watchPictures } from './stepTrash';
 
 export interface StepMove {
   ids: readonly string[];
   target: MoveTarget;
-}
-
-interface UnreadStep {
-  id: string;
-  picture: string;
-  trashed: 0 | 1;
 }
 
 /**
@@ -85,9 +79,9 @@ export class StepRepo extends StepTable {
     });
   }
 
-  private change(step: Step, fields: Partial<StepFields>): Step {
+  private change(step: Step, fields: Partial<StepFields>, uncovers?: Uncovers): Step {
     return transaction(this.db, () => {
-      this.write(step.id, fields);
+      this.write(step.id, fields, undefined, uncovers);
       this.touchGuides([step.guideId]);
       return this.require(step.id);
     });
@@ -186,13 +180,14 @@ export class StepRepo extends StepTable {
     });
   }
 
-  setImageEdits(id: string, edits: ImageEdits): Step {
-    return this.change(this.require(id), { annotations: edits.annotations, crop: edits.crop ?? null });
+  setImageEdits(id: string, edits: ImageEdits, uncovers = uncoversAll): Step {
+    const { annotations, crop = null } = edits;
+    return this.change(this.require(id), { annotations, crop }, uncovers);
   }
 
   setAnnotations(id: string, annotations: Annotation[]): Step {
     this.require(id);
-    this.write(id, { annotations });
+    this.write(id, { annotations }, undefined, uncoversAll);
     return this.require(id);
   }
 
@@ -203,16 +198,15 @@ export class StepRepo extends StepTable {
     return this.require(id);
   }
 
-  /** The steps that show one of these pictures and have no recognised text, in guides that changed since. */
-  unread(pictures: readonly string[], changedSince = ''): UnreadStep[] {
-    if (pictures.length === 0) return [];
+  /** How many live steps of the guide show one of these pictures. */
+  showing(guideId: string, pictures: readonly string[]): number {
     return this.db
       .prepare(
-        `SELECT id, image_path AS picture, deleted_at IS NOT NULL AS trashed FROM steps
-         WHERE image_path IN (SELECT value FROM json_each(?)) AND ocr_text IS NULL
-         AND guide_id IN (SELECT id FROM guides WHERE updated_at >= ?) ORDER BY created_at`,
+        `SELECT count(*) FROM steps WHERE guide_id = ? AND deleted_at IS NULL
+         AND image_path IN (SELECT value FROM json_each(?))`,
       )
-      .all(JSON.stringify(pictures), changedSince) as UnreadStep[];
+      .pluck()
+      .get(guideId, JSON.stringify(pictures)) as number;
   }
 
   /** Steps whose text has hidden letters and no word boxes: a blur may have gone since it was read. */
@@ -228,8 +222,7 @@ export class StepRepo extends StepTable {
 
   /** Null when the picture has yet to be recognised. */
   ocrWords(id: string): OcrLine[] | null {
-    const words = parseJson(this.db.prepare('SELECT ocr_words FROM steps WHERE id = ?').pluck().get(id));
-    return Array.isArray(words) ? words : null;
+    return storedWords(this.db, id);
   }
 
   /** Texts are left out unless asked for, so that undoing a move keeps what was typed since. */
@@ -237,8 +230,8 @@ export class StepRepo extends StepTable {
     return takeSnapshot(this, guideId, options.text ?? false);
   }
 
-  applySnapshot(guideId: string, states: readonly StepState[]): void {
-    applySnapshot(this, guideId, states);
+  applySnapshot(guideId: string, states: readonly StepState[], undoes = undoesBlurs()): void {
+    applySnapshot(this, guideId, states, undoes);
   }
 
   /** With everything nested under them, as do `restore` and `purge`. */

@@ -143,7 +143,8 @@ export class VersionRepo {
     this.create(guideId, `Before restoring ${new Date(version.createdAt).toLocaleString()}`);
     transaction(this.db, () => {
       this.bringBackPurged(guideId, data.steps);
-      this.steps.applySnapshot(guideId, data.steps);
+      // What was hidden since the version was saved stays hidden.
+      this.steps.applySnapshot(guideId, data.steps, () => false);
       // Approvals and publications happened outside the guide: going back does not undo them.
       const settings: GuideSettings = { ...data.guide.settings, approval, published };
       // What was internal then shows again, and what was made internal since stays so.

@@ -4,9 +4,9 @@ import type { OcrLine } from '@shared/capture';
 import { enabledKinds } from '@shared/capture/preferences';
 import type { ImageRect, Size } from '@shared/geometry';
 import type { Step } from '@shared/records';
-import { covers, intersect } from '@shared/rects';
-import { SENSITIVE_KINDS, type SensitiveKind } from '@shared/sensitive';
-import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
+import { intersect } from '@shared/rects';
+import type { SensitiveKind } from '@shared/sensitive';
+import { HIDDEN, joinLines } from '@shared/sensitive/readableText';
 import {
   findSensitiveAreas,
   findTypedAreas,
@@ -15,6 +15,8 @@ import {
 } from '@shared/sensitive/textAreas';
 import type { AppSettings } from '@shared/settings';
 import { Turns } from '@shared/turns';
+import { transaction } from '../db/database';
+import { type HiddenOn, hiddenWherever, keepOn, watchHiddenText } from '../db/hidden';
 import { replaceIndexedSteps } from '../db/searchIndex';
 import type { StepRepo } from '../db/steps';
 import { friendlyMessage, PlainError } from '../errors';
@@ -51,69 +53,51 @@ const BARE_EDGE = TEXT_PAD + 1;
 /** Caps the OCR backlog that is resumed at start-up. */
 const MOST_RESUMED = 200;
 
-/** Reads the text of step screenshots and blurs the sensitive values in it. */
+type AutomaticBlur = BlurMark & { reason: SensitiveKind };
+
+/** What a queued scan knows beside the picture. */
+interface ScanHints {
+  /** What the person typed while the picture was taken. */
+  typed?: readonly TypedSensitiveValue[];
+  /** Automatic blurs that the picture lost: their kinds are blurred too, and when the scan fails they come back. */
+  dropped?: readonly BlurMark[];
+}
+
+/**
+ * Reads the text of screenshots and blurs the sensitive values in it. What is queued are pictures: a scan hides what it
+ * finds in every step that shows the picture or has shown it.
+ */
 export class ScanService {
   private readonly turns = new Turns<Queue>();
-  /** The steps whose scan was asked for in this run. */
-  private readonly known = new Set<string>();
-  /** The steps whose former text the search index may still hold. */
-  private readonly rewritten = new Set<string>();
-  /** The steps whose queued scan has not ended, once for each scan. */
+  /** The pictures whose queued scan has not ended, once for each scan. */
   private readonly queued: string[] = [];
   private readonly pending: PendingScans;
+  private readonly takeHiddenText: () => string[];
   private resumed = false;
-  private followedUntil: string;
+  private changedText: NodeJS.Immediate | undefined;
 
   constructor(private readonly options: ScanServiceOptions) {
-    this.followedUntil = options.steps.clock();
     this.pending = new PendingScans(options.pendingFile);
+    this.takeHiddenText = watchHiddenText(options.steps.db);
   }
 
-  /** Scans later, behind those already queued. */
+  /** Scans the step's picture later, behind those already queued. */
   enqueue(stepId: string, redact: boolean, typed: readonly TypedSensitiveValue[] = []): void {
-    this.queue(stepId, redact, () => this.scan(stepId, redact, undefined, typed));
-  }
-
-  /**
-   * Scans a retaken or restored screenshot later. The kinds of text that the `dropped` blurs hid are blurred whatever
-   * the settings say now, and when the scan fails those blurs come back.
-   */
-  retaken(stepId: string, dropped: readonly BlurMark[] = []): void {
-    const { steps, settings, changed } = this.options;
-    const { enabled, kinds } = settings().capture.redact;
-    const wanted = SENSITIVE_KINDS.map(({ kind }) => kind).filter(
-      (kind) => kinds[kind] || dropped.some(({ reason }) => reason === kind),
-    );
-    const picture = steps.get(stepId)?.imagePath ?? null;
-    const redact = enabled || dropped.length > 0 || this.owesBlurs(picture);
-    this.queue(stepId, redact, () =>
-      this.scan(stepId, redact, wanted).catch((error) => {
-        const step = steps.get(stepId);
-        if (step && step.imagePath === picture && dropped.length > 0) {
-          steps.setImageEdits(stepId, { annotations: [...step.annotations, ...dropped], crop: step.crop });
-          changed();
-        }
-        throw error;
-      }),
-    );
-  }
-
-  private queue(stepId: string, redact: boolean, scan: () => Promise<unknown>): void {
     const picture = this.options.steps.get(stepId)?.imagePath;
-    if (picture) this.pending.add(picture, redact);
-    this.known.add(stepId);
-    this.queued.push(stepId);
-    this.later('scan', () => {
-      // A trashed step may be restored; let it be queued again then.
-      if (this.options.steps.get(stepId)?.deletedAt) this.known.delete(stepId);
-      return scan().finally(() => this.queued.shift());
-    });
+    if (picture) this.queue(picture, redact, { typed });
   }
 
-  /** Reads a picture that is not new to the step. It is blurred only if its first scan is still owed. */
-  requeue(stepId: string): void {
+  /** Scans a retaken screenshot later, which lost these automatic blurs of the earlier one. */
+  retaken(stepId: string, dropped: readonly BlurMark[]): void {
     const picture = this.options.steps.get(stepId)?.imagePath;
-    if (picture) this.enqueue(stepId, this.owesBlurs(picture));
+    const redact = this.options.settings().capture.redact.enabled || dropped.length > 0;
+    if (picture) this.queue(picture, redact, { dropped });
+  }
+
+  private queue(picture: string, redact: boolean, hints: ScanHints = {}): void {
+    this.pending.add(picture, redact);
+    this.queued.push(picture);
+    this.later('scan', () => this.scanPicture(picture, hints).finally(() => this.queued.shift()));
   }
 
   /** Whether the scan that blurs this picture has yet to finish. */
@@ -125,8 +109,7 @@ export class ScanService {
   queuedIn(guideId: string): number {
     // Scans that quitting cut off count too, even before the start-up timer has resumed them.
     if (!this.resumed) this.resume();
-    const steps = [...new Set(this.queued)].map((id) => this.options.steps.get(id));
-    return steps.filter((step) => step?.guideId === guideId && !step.deletedAt).length;
+    return this.options.steps.showing(guideId, this.queued);
   }
 
   /** Resolves once `queuedIn` is 0, for what the core itself sends out. */
@@ -134,141 +117,131 @@ export class ScanService {
     while (this.queuedIn(guideId) > 0) await this.turns.run('scan', () => {});
   }
 
-  /** Scans captured steps that were copied before their original was, or brought back after their turn. */
-  followChanges(): void {
-    const { steps } = this.options;
-    const since = this.followedUntil;
-    this.followedUntil = steps.clock();
-    for (const { id, trashed } of steps.unread(this.pending.pictures, since)) {
-      if (!trashed && !this.known.has(id)) this.requeue(id);
-    }
-  }
-
   /** Scans what a backup held unscanned, once guides came back from it. */
   takeOver(owed: OwedScans): void {
-    for (const { id, picture, trashed } of this.options.steps.unread([...owed.keys()]))
-      if (!trashed && !this.queued.includes(id)) this.enqueue(id, owed.get(picture) ?? false);
+    for (const [picture, redact] of owed)
+      if (!this.queued.includes(picture) && this.holders(picture).length > 0) this.queue(picture, redact);
   }
 
   /** Goes on with what was still queued when the application ended: it may show secrets. */
   resume(): void {
-    const { steps } = this.options;
     this.resumed = true;
-    const { pictures } = this.pending;
-    const unread = steps.unread(pictures);
-    this.pending.remove(pictures.filter((picture) => !unread.some((step) => step.picture === picture)));
-    for (const { id, trashed } of unread) if (!trashed && !this.queued.includes(id)) this.requeue(id);
-    for (const id of steps.partlyRead(MOST_RESUMED)) this.later('reading', () => this.words(id));
+    for (const picture of this.pending.pictures)
+      if (!this.queued.includes(picture)) this.queue(picture, this.pending.redacts(picture));
+    for (const id of this.options.steps.partlyRead(MOST_RESUMED)) this.later('reading', () => this.words(id));
   }
 
-  /** Answers how many blurs were added. */
-  async scan(
-    stepId: string,
-    redact: boolean,
-    kinds = enabledKinds(this.options.settings().capture.redact.kinds),
-    typed: readonly TypedSensitiveValue[] = [],
-  ): Promise<number> {
-    const { steps, changed } = this.options;
-    const step = steps.get(stepId);
-    if (!step?.imagePath || step.deletedAt) return 0;
-    const read = await this.recognize(step.guideId, step.imagePath, redact);
+  private holders(picture: string): HiddenOn[] {
+    return hiddenWherever(this.options.steps.db, picture);
+  }
 
-    const current = steps.get(stepId);
-    if (!current) return 0;
-    // Another picture took its place meanwhile: what was read belongs to the old one.
-    if (current.imagePath !== step.imagePath) return this.scan(stepId, redact, kinds, typed);
-    const blurs = redact ? newBlurs(read, kinds, typed, current.annotations.filter(isBlur)) : [];
-    this.store(current, wordsOf(read), blurs);
-    // Its copies may still wait for theirs.
-    if (steps.unread([step.imagePath]).length === 0) this.pending.remove([step.imagePath]);
+  private async scanPicture(picture: string, { typed, dropped = [] }: ScanHints): Promise<void> {
+    const { settings, changed } = this.options;
+    const [holder] = this.holders(picture);
+    if (!holder) return this.pending.remove([picture]);
+    const redact = this.pending.redacts(picture);
+    try {
+      const read = await this.recognize(holder.guideId, picture, redact);
+      const lost = Object.fromEntries(dropped.map(({ reason }) => [reason, true]));
+      const kinds = enabledKinds({ ...settings().capture.redact.kinds, ...lost });
+      const found = redact ? findBlurs(read, kinds, typed) : [];
+      this.hide(picture, ({ blurs, uncovered }) => missing(found, [...blurs, ...uncovered]), wordsOf(read));
+      this.pending.remove([picture]);
+    } catch (error) {
+      this.hide(picture, () => [...dropped]);
+      throw error;
+    } finally {
+      changed();
+    }
+  }
+
+  /** Adds blurs in every step with the picture. */
+  private hide(picture: string, blursFor: (on: HiddenOn) => BlurMark[], words?: OcrLine[]): void {
+    const { steps } = this.options;
+    transaction(steps.db, () => {
+      for (const on of this.holders(picture)) {
+        const added = blursFor(on);
+        const step = steps.get(on.stepId);
+        if (step?.imagePath !== picture) keepOn(steps.db, { ...on, blurs: [...on.blurs, ...added] });
+        else this.store(step, words, added);
+      }
+    });
+    this.followText();
+  }
+
+  private store({ id, guideId, annotations }: Step, words: OcrLine[] | undefined, added: BlurMark[]): void {
+    const { steps } = this.options;
+    if (words) steps.applyScan(id, joinLines(words), added, words);
+    else steps.write(id, { annotations: [...annotations, ...added] });
     // Sync and approval tell by its change time that a guide looks different.
-    if (blurs.length > 0) steps.touchGuides([current.guideId]);
-    changed();
-    return blurs.length;
+    if (added.length > 0) steps.touchGuides([guideId]);
+  }
+
+  /** Scans one step at once, also for what was uncovered in it. Answers how many blurs were added. */
+  async scan(stepId: string, redact = true): Promise<number> {
+    const read = await this.read(stepId, redact);
+    if (!read) return 0;
+    const kinds = enabledKinds(this.options.settings().capture.redact.kinds);
+    const found = redact ? findBlurs(read.text, kinds) : [];
+    const added = missing(found, read.step.annotations.filter(isBlur));
+    this.store(read.step, wordsOf(read.text), added);
+    this.followText();
+    this.options.changed();
+    return added.length;
   }
 
   /** The recognised words of the step's screenshot, read now when they never were. */
   async words(stepId: string): Promise<OcrLine[]> {
-    const { steps } = this.options;
+    const { steps, changed } = this.options;
     const stored = steps.ocrWords(stepId);
     if (stored) return stored;
-    const step = steps.get(stepId);
-    if (!step?.imagePath) return [];
-    const read = await this.recognize(step.guideId, step.imagePath, true);
-    const current = steps.get(stepId);
-    if (current && current.imagePath !== step.imagePath) return this.words(stepId);
-    if (!current) return [];
-    // With a text the step would pass for scanned after a quit, and never get its blurs.
-    if (current.ocrText === null && this.queued.includes(stepId) && this.owesBlurs(step.imagePath))
-      return wordsOf(read);
-    const words = this.store(current, wordsOf(read));
+    const read = await this.read(stepId);
+    if (!read) return [];
+    this.store(read.step, wordsOf(read.text), []);
+    this.followText();
     // The guide check judges a screenshot by its stored text.
-    this.options.changed();
-    return words;
+    changed();
+    return steps.ocrWords(stepId) ?? [];
   }
 
   /** The words including those under blurs. The stored ones are masked, so this reading is not stored. */
   async realWords(stepId: string): Promise<OcrLine[]> {
     const { steps } = this.options;
-    const step = steps.get(stepId);
     const stored = steps.ocrWords(stepId);
-    const isMasked = stored ? joinLines(stored).includes(HIDDEN) : step?.annotations.some(isBlur);
-    if (!isMasked || !step?.imagePath) return this.words(stepId);
-    const read = await this.recognize(step.guideId, step.imagePath, true);
-    return steps.get(stepId)?.imagePath === step.imagePath ? wordsOf(read) : this.realWords(stepId);
+    const isMasked = stored
+      ? joinLines(stored).includes(HIDDEN)
+      : steps.get(stepId)?.annotations.some(isBlur);
+    if (!isMasked) return this.words(stepId);
+    const read = await this.read(stepId);
+    return read ? wordsOf(read.text) : [];
   }
 
-  /** Blurs of the step came or went, but not by a scan: the text that is kept has to follow. */
-  blursChanged(stepId: string, before: readonly BlurMark[]): void {
-    const step = this.options.steps.get(stepId);
-    if (!step?.ocrText) return;
-    const blurs = step.annotations.filter(isBlur);
-    if (!areCovered(blurs, before)) this.hideText(step);
-    if (!areCovered(before, blurs) && step.ocrText.includes(HIDDEN)) this.readAgain(stepId);
-  }
-
-  /** Takes out of the kept text what is blurred now. */
-  private hideText(step: Step): void {
+  /** Reads the picture that the step shows, and once more when another one took its place meanwhile. */
+  private async read(stepId: string, thorough = true): Promise<{ step: Step; text: Recognition } | null> {
     const { steps } = this.options;
-    const words = steps.ocrWords(step.id);
-    if (words) this.store(step, words);
-    else {
-      // Nothing tells which part of the text is under the blurs.
-      steps.applyScan(step.id, HIDDEN, []);
-      this.followInIndex(step.id);
-      this.readAgain(step.id);
-    }
+    const step = steps.get(stepId);
+    if (!step?.imagePath) return null;
+    const text = await this.recognize(step.guideId, step.imagePath, thorough);
+    const current = steps.get(stepId);
+    if (!current) return null;
+    return current.imagePath === step.imagePath ? { step: current, text } : this.read(stepId, thorough);
   }
 
-  /** Whoever asks for the words before their turn has them read at once. */
-  private readAgain(stepId: string): void {
-    this.options.steps.write(stepId, { ocrWords: null });
-    this.later('reading', () => this.words(stepId));
-  }
-
-  /** What a blur covers is not kept as text either. */
-  private store(step: Step, lines: OcrLine[], added: BlurMark[] = []): OcrLine[] {
-    const readable = readableText(lines, [...step.annotations.filter(isBlur), ...added]);
-    this.options.steps.applyScan(step.id, joinLines(readable), added, readable);
-    this.followInIndex(step.id);
-    return readable;
-  }
-
-  /** The index is in every backup too. It follows after the change, so that its failure costs no blur. */
-  private followInIndex(stepId: string): void {
-    if (this.rewritten.size === 0) setImmediate(() => this.updateIndex());
-    this.rewritten.add(stepId);
-  }
-
-  private updateIndex(): void {
-    const { db } = this.options.steps;
-    const ids = [...this.rewritten];
-    this.rewritten.clear();
-    try {
-      if (db.open) replaceIndexedSteps(db, ids);
-    } catch (error) {
-      console.error('[library] Old text stays in the index until the next search', error);
-    }
+  /** After blurs or pictures changed: text under blurs leaves the search index, and pictures are read again. */
+  followText(): void {
+    this.changedText ??= setImmediate(() => {
+      this.changedText = undefined;
+      const { steps } = this.options;
+      if (!steps.db.open) return;
+      const ids = this.takeHiddenText();
+      try {
+        // The index is in every backup too. Its failure must cost no blur.
+        replaceIndexedSteps(steps.db, ids);
+      } catch (error) {
+        console.error('[library] Old text stays in the index until the next search', error);
+      }
+      for (const id of ids) if (!steps.ocrWords(id)) this.later('reading', () => this.words(id));
+    });
   }
 
   /** A failure is only logged, and the queue goes on. */
@@ -289,10 +262,6 @@ export class ScanService {
   }
 }
 
-function areCovered(blurs: readonly BlurMark[], by: readonly BlurMark[]): boolean {
-  return blurs.every((blur) => by.some((other) => covers(other, blur)));
-}
-
 function wordsOf({ lines }: Recognition): OcrLine[] {
   // A bullet in the picture must not pass for a masked letter.
   const unmasked = (text: string) => text.replaceAll(HIDDEN, '·');
@@ -302,12 +271,11 @@ function wordsOf({ lines }: Recognition): OcrLine[] {
   }));
 }
 
-function newBlurs(
+function findBlurs(
   read: Recognition,
   kinds: readonly SensitiveKind[],
-  typed: readonly TypedSensitiveValue[],
-  existing: readonly BlurMark[],
-): BlurMark[] {
+  typed: readonly TypedSensitiveValue[] = [],
+): AutomaticBlur[] {
   const lines = [...read.lines, ...(read.extraLines ?? [])];
   const areas = [
     ...findSensitiveAreas(lines, kinds, read),
@@ -317,12 +285,22 @@ function newBlurs(
       read,
     ),
   ];
+  return areas.map(({ kind, bounds: { x, y, width, height } }) => ({
+    kind: 'blur',
+    id: randomUUID(),
+    x,
+    y,
+    width,
+    height,
+    reason: kind,
+  }));
+}
+
+/** The blurs whose text no other one hides yet. */
+function missing(found: readonly AutomaticBlur[], known: readonly BlurMark[]): BlurMark[] {
   const added: BlurMark[] = [];
-  for (const { kind, bounds } of areas) {
-    if ([...existing, ...added].some((blur) => hides(blur, kind, bounds))) continue;
-    const { x, y, width, height } = bounds;
-    added.push({ kind: 'blur', id: randomUUID(), x, y, width, height, reason: kind });
-  }
+  for (const blur of found)
+    if (![...known, ...added].some((other) => hides(other, blur.reason, blur))) added.push(blur);
   return added;
 }
 

@@ -39,8 +39,9 @@ beforeEach(() => {
   scan = start();
 });
 
+let pictures = 0;
 const addStep = (annotations: BlurMark[] = []) =>
-  steps.create(guideId, { imagePath: 'a.png', annotations }).id;
+  steps.create(guideId, { imagePath: `${++pictures}.png`, annotations }).id;
 const blurs = (id: string) => steps.require(id).annotations.filter(isBlur);
 
 test('a value is blurred once, however often it is found', async () => {
@@ -108,9 +109,10 @@ test('a blur that only leaves out the room around the text counts, or what its b
 test('what was typed is found where recognition misread it', async () => {
   recognize.mockResolvedValue(read('Card 41X1 1111 1111 1111'));
   const typed = [{ text: '4111 1111 1111 1111', kind: 'card' as const }];
-  const [first, second] = [addStep(), addStep()];
-  expect(await scan.scan(first, true, ['email'], typed)).toBe(0);
-  expect(await scan.scan(second, true, undefined, typed)).toBe(1);
+  const id = addStep();
+  expect(await scan.scan(id, true)).toBe(0);
+  scan.enqueue(id, true, typed);
+  await eventually(() => expect(blurs(id)).toHaveLength(1));
 });
 
 test('scans that quitting cut off go on after the next start, and nothing else is scanned', async () => {
@@ -129,38 +131,40 @@ test('scans that quitting cut off go on after the next start, and nothing else i
 
   const next = start();
   next.resume();
-  next.followChanges();
   await eventually(() => expect(next.queuedIn(guideId)).toBe(0));
   expect([waiting, plain].map((id) => blurs(id).length)).toEqual([1, 0]);
-  expect([trashed, imported].map((id) => steps.require(id).ocrText)).toEqual([null, null]);
+  expect([trashed, imported].map((id) => steps.require(id).ocrText !== null)).toEqual([true, false]);
   expect(start().queuedIn(guideId)).toBe(0);
 });
 
-test('steps copied before their scan, or brought back after it, show no secrets either', async () => {
+test('one scan hides what it finds in every step with the picture, unless somebody uncovered it there', async () => {
   recognize.mockReset().mockResolvedValue(read('Mail ada@example.com'));
-  const captured = { imagePath: 'a.png', capture: { app: 'yad' } };
-  const [first, second] = [1, 2].map(() => steps.create(guideId, captured).id) as [string, string];
-  scan.enqueue(first, true);
-  scan.enqueue(second, true);
-  const [copy] = steps.duplicate([first]);
-  steps.trash([second]);
-  await eventually(() => expect(blurs(first)).toHaveLength(1));
-  await new Promise(setImmediate);
-  steps.restore([second]);
-  expect([copy!, second].flatMap(blurs)).toEqual([]);
-  scan.followChanges();
-  scan.followChanges();
-  await eventually(() => expect([copy!, second].flatMap(blurs)).toHaveLength(2));
-  expect(recognize).toHaveBeenCalledTimes(3);
+  const told: BlurMark = { kind: 'blur', id: 'told', reason: 'email', x: 47, y: 0, width: 156, height: 23 };
+  const id = addStep([told]);
+  scan.enqueue(id, true);
+  const [copy, trashed, replaced] = [1, 2, 3].flatMap(() => steps.duplicate([id])) as [
+    string,
+    string,
+    string,
+  ];
+  for (const step of [copy, trashed, replaced]) steps.setAnnotations(step, []);
+  const [late] = steps.duplicate([id]) as [string];
+  steps.trash([trashed]);
+  steps.removeImage(replaced);
+  steps.write(late, { annotations: [] });
+  expect(scan.queuedIn(guideId)).toBe(3);
+  await eventually(() => expect(scan.queuedIn(guideId)).toBe(0));
+  steps.restoreOriginalImage(replaced);
+  expect([id, copy, trashed, replaced, late].map((step) => blurs(step).length)).toEqual([1, 0, 0, 0, 1]);
+  expect(recognize).toHaveBeenCalledTimes(1);
 });
 
-test('a failed scan does not hold up the next, and trashed steps are left alone', async () => {
-  const [broken, trashed, last] = [addStep(), addStep(), addStep()];
-  steps.trash([trashed]);
+test('a failed scan does not hold up the next', async () => {
+  const [broken, last] = [addStep(), addStep()];
   recognize.mockReset().mockRejectedValueOnce(new Error('no language')).mockResolvedValue(read('Total'));
-  for (const id of [broken, trashed, last]) scan.enqueue(id, true);
+  for (const id of [broken, last]) scan.enqueue(id, true);
   await eventually(() => expect(steps.require(last).ocrText).toBe('Total'));
-  expect([broken, trashed].map((id) => steps.require(id).ocrText)).toEqual([null, null]);
+  expect(steps.require(broken).ocrText).toBeNull();
   expect(recognize).toHaveBeenCalledTimes(2);
   recognize.mockRejectedValueOnce(new Error('no language'));
   await expect(scan.scan(broken, true)).rejects.toThrow('The text in a screenshot couldn’t be read.');
@@ -176,13 +180,12 @@ test('what a blur hides is not kept as text either', async () => {
   // It is read again when the person takes the blur away, and known to whoever asks before that.
   const before = blurs(id);
   steps.setAnnotations(id, []);
-  scan.blursChanged(id, before);
+  scan.followText();
   expect(await scan.words(id)).toEqual([line('Mail ada@example.com now')]);
   await eventually(() => expect(steps.require(id).ocrText).toBe('Mail ada@example.com now'));
   expect(blurs(id)).toEqual([]);
 
   steps.setAnnotations(id, before);
-  scan.blursChanged(id, []);
   expect(steps.require(id).ocrText).toBe('Mail ••••••••••••••• now');
 });
 
@@ -190,10 +193,9 @@ test('pages hear when text is unmasked, and a bullet in the picture is no mask',
   recognize.mockReset().mockResolvedValue(read('• ada@example.com'));
   const id = addStep();
   await scan.scan(id, true);
-  const before = blurs(id);
   steps.setAnnotations(id, []);
   changed.mockClear();
-  scan.blursChanged(id, before);
+  scan.followText();
   await eventually(() => expect(changed).toHaveBeenCalled());
   expect(steps.require(id).ocrText).toBe('· ada@example.com');
 });
@@ -204,7 +206,7 @@ test('a step without word boxes keeps no text under a new blur', async () => {
   const id = addStep();
   steps.applyScan(id, 'Code 1234', []);
   steps.setAnnotations(id, [drawn]);
-  scan.blursChanged(id, []);
+  scan.followText();
   expect(steps.require(id).ocrText).toBe('•');
   await eventually(() => expect(recognize).toHaveBeenCalledTimes(1));
 
@@ -238,10 +240,8 @@ function fileHoldsCard(): boolean {
 test.each([1, 120])('text blurred after it was indexed leaves the library file: %i steps', async (count) => {
   const ids = indexedSteps(count);
   expect(fileHoldsCard()).toBe(true);
-  for (const id of ids) {
-    steps.setAnnotations(id, [OVER_CARD]);
-    scan.blursChanged(id, []);
-  }
+  for (const id of ids) steps.setAnnotations(id, [OVER_CARD]);
+  scan.followText();
   await new Promise(setImmediate);
   expect(fileHoldsCard()).toBe(false);
   expect(new SearchIndex(steps.db).search('card', count).steps).toHaveLength(count);

@@ -29,7 +29,6 @@ import { guideMeOperations, refreshOperations } from './guideMe';
 import { guideOperations } from './guides';
 import { noRecording } from './noRecording';
 import { replaceOperations } from './replace';
-import { createRescan } from './rescan';
 import { settingsOperations } from './settings';
 import { sharedOperations } from './shared';
 import { siteOperations } from './site';
@@ -75,12 +74,13 @@ export function createService(uses: ServiceUses): ServedApi {
     contentContext: () => settings.get().placeholders,
   });
   const search = new SearchIndex(db);
-  const rescan = createRescan(steps, scan);
-  const notify = changeNotifier(uses.onLibraryChanged, () => {
-    const refreshed = shared.sync();
-    scan.followChanges();
-    return refreshed;
-  });
+  const notify = changeNotifier(
+    () => {
+      uses.onLibraryChanged();
+      scan.followText();
+    },
+    () => shared.sync(),
+  );
 
   return {
     recording: uses.recording ?? noRecording,
@@ -97,13 +97,12 @@ export function createService(uses: ServiceUses): ServedApi {
       dateFormat: () => settings.get().general.dateFormat,
       changed: () => notify(null),
     }),
-    versions: versionOperations(versions, rescan, notify),
+    versions: versionOperations(versions, notify),
     folders: folderOperations(new FolderRepo(db), files, notify),
     steps: stepOperations({
       steps,
       files,
       scan,
-      rescan,
       settings,
       io: uses.io,
       onStepUpdated: uses.onStepUpdated,

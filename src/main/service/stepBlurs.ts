@@ -3,6 +3,7 @@ import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
 import type { Step } from '@shared/records';
+import { covers, sameRect } from '@shared/rects';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
 import type { StepUses } from './steps';
@@ -13,31 +14,27 @@ type BlurOperations = Pick<
 >;
 
 export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOperations {
-  /** Sync and approval tell by the guide's change time that it looks different. */
   function setMarks(step: Step, annotations: Annotation[]): void {
     transaction(steps.db, () => {
-      steps.setAnnotations(step.id, annotations);
-      scan.blursChanged(step.id, step.annotations.filter(isBlur));
-      steps.touchGuides([step.guideId]);
+      steps.setImageEdits(step.id, { annotations, crop: step.crop });
       hideInSet(step);
     });
   }
 
   /**
-   * A linked copy is replaced when its reusable steps change, so they hide what was hidden in it since it was `before`.
-   * They don't count as changed: the copy would be replaced at once, and undoing would bring nothing back.
+   * What is hidden in a linked copy since it was `before` is hidden in its reusable steps too, and so in every guide that
+   * uses them. What is uncovered in it stays hidden there.
    */
-  function hideInSet(before: Step): void {
-    const setId = before.settings.sharedFrom?.guideId;
-    const copy = setId && steps.get(before.id);
+  function hideInSet({ id, settings, annotations: before }: Step): void {
+    const setId = settings.sharedFrom?.guideId;
+    const copy = setId && steps.get(id);
     if (!copy) return;
-    const known = new Set(before.annotations.map((mark) => mark.id));
+    const known = new Set(before.map((mark) => mark.id));
     const added = copy.annotations.filter(isBlur).filter((blur) => !known.has(blur.id));
-    for (const original of added.length > 0 ? steps.list(setId) : []) {
-      const missing = added.filter((blur) => !original.annotations.some((mark) => isBlurOf(mark, blur)));
-      if (original.imagePath !== copy.imagePath || missing.length === 0) continue;
-      steps.setAnnotations(original.id, [...original.annotations, ...missing]);
-      scan.blursChanged(original.id, original.annotations.filter(isBlur));
+    for (const { id, imagePath, annotations, crop } of added.length > 0 ? steps.list(setId) : []) {
+      const missing = added.filter((blur) => !annotations.some((mark) => isBlur(mark) && covers(mark, blur)));
+      if (imagePath === copy.imagePath && missing.length > 0)
+        steps.setImageEdits(id, { annotations: [...annotations, ...missing], crop });
     }
   }
 
@@ -72,6 +69,7 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
 
     async redactText(ids, query, options) {
       const answer = { steps: 0, blurred: 0 };
+      let changed = false;
       try {
         for (const id of ids) {
           if (!steps.get(id)?.imagePath) continue;
@@ -79,14 +77,19 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
           // Read after the wait, so that marks made meanwhile stay.
           const step = steps.get(id);
           if (!step) continue;
-          const blurs = areas.filter((area) => !step.annotations.some((mark) => isBlurOf(mark, area)));
+          const blurs = areas.filter(
+            (area) => !step.annotations.some((mark) => isBlur(mark) && sameRect(mark, area)),
+          );
           if (blurs.length === 0) continue;
           setMarks(step, [...step.annotations, ...blurs.map(manualBlur)]);
+          changed = true;
+          // Nobody sees those in the trash.
+          if (step.deletedAt) continue;
           answer.steps++;
           answer.blurred += blurs.length;
         }
       } finally {
-        if (answer.blurred > 0) notify(answer);
+        if (changed) notify(answer);
       }
       return answer;
     },
@@ -103,10 +106,6 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
       return targets.length > 0 ? notify(targets.length) : 0;
     },
   };
-}
-
-function isBlurOf(mark: Annotation, { x, y, width, height }: Rect): boolean {
-  return isBlur(mark) && mark.x === x && mark.y === y && mark.width === width && mark.height === height;
 }
 
 function manualBlur({ x, y, width, height }: Rect): BlurMark {

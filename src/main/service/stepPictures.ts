@@ -4,7 +4,7 @@ import type { ServedApi } from '@shared/api';
 import { cutText } from '@shared/json';
 import type { ReplaceSource } from '@shared/library';
 import type { Step } from '@shared/records';
-import { transaction } from '../db/database';
+import { hiddenOn } from '../db/hidden';
 import { PlainError } from '../errors';
 import { storeImage } from '../library/images';
 import type { StepUses } from './steps';
@@ -85,9 +85,11 @@ export function stepPictureOperations({
     removeImage: (id) => notify(steps.removeImage(id)),
 
     restoreOriginalImage(id) {
+      const { originalImagePath } = steps.require(id);
+      const isKnown = originalImagePath !== null && hiddenOn(steps.db, id, originalImagePath) !== null;
       const step = steps.restoreOriginalImage(id);
-      // Its blurs went with the picture that took its place.
-      scan.retaken(id);
+      // Replaced by an earlier version of Dovra, which did not keep its blurs.
+      if (!isKnown) scan.enqueue(id, settings.get().capture.redact.enabled);
       return notify(step);
     },
 
@@ -99,14 +101,8 @@ export function stepPictureOperations({
     },
 
     setImageEdits(id, edits, seen) {
-      const before = steps.require(id).annotations.filter(isBlur);
       // A scan may have added blurs since the page last read the step.
-      const unseen = seen ? before.filter((blur) => !seen.includes(blur.id)) : [];
-      transaction(steps.db, () => {
-        steps.setImageEdits(id, { ...edits, annotations: [...edits.annotations, ...unseen] });
-        scan.blursChanged(id, before);
-      });
-      return notify(steps.require(id));
+      return notify(steps.setImageEdits(id, edits, (blur) => !seen || seen.includes(blur.id)));
     },
 
     turnImage(id, image, edits) {

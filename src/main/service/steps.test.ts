@@ -65,9 +65,7 @@ test('a new or restored screenshot is blurred; one that undo brings back is only
 
   screen.text = 'Write to sam@example.com';
   await api.steps.restoreOriginalImage(id);
-  // The blurs of the other picture stay, and hide what lies under them.
-  await eventually(async () => expect((await api.steps.list(guideId))[0]!.ocrText).toMatch(/^Write/));
-  expect((await api.steps.list(guideId))[0]!.annotations).toHaveLength(3);
+  await shows(`Write to ${hidden}`, 1);
   await api.steps.removeImage(id);
   await api.steps.restoreOriginalImage(id);
   await shows(`Write to ${hidden}`, 1);
@@ -120,28 +118,31 @@ test('a text is hidden wherever it shows, once, and the guide counts as changed'
   expect(changes()).toBe(0);
 });
 
-test('what is hidden in a copy of reusable steps stays hidden when their set changes', async () => {
+test('what is hidden in a copy of reusable steps is hidden in every guide that uses them, and can be uncovered there', async () => {
   const { api, screen } = service;
   const [step, other] = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
   const set = await api.shared.create(guideId, [step!.id], 'Sign in');
-  const { updatedAt } = (await api.guides.get(set.id))!;
-  const copy = async () => (await api.steps.list(guideId))[0]!;
-  const ids = [(await copy()).id];
+  const elsewhere = await api.guides.create({ title: 'Elsewhere' });
+  await api.shared.insert(set.id, elsewhere.id, null);
+  const shown = async (id: string) => (await api.steps.list(id))[0]!;
+  const ids = [(await shown(guideId)).id];
   screen.text = 'Falcon of sam@example.com';
   expect(await api.steps.scan(ids)).toEqual({ scanned: 1, blurred: 1 });
   expect(await api.steps.redactText(ids, 'falcon', {})).toEqual({ steps: 1, blurred: 1 });
   const blur = { kind: 'blur', id: 'b', reason: 'manual', x: 0, y: 90, width: 300, height: 200 } as const;
   await api.steps.setImageEdits(other!.id, { annotations: [blur], crop: null });
   expect(await api.steps.copyAnnotations(other!.id, ['b'], ids)).toBe(1);
-  const { annotations } = await copy();
+  const { annotations } = await shown(guideId);
   expect(annotations).toHaveLength(3);
+  await eventually(async () => expect((await shown(elsewhere.id)).annotations).toEqual(annotations));
 
-  // Otherwise the copy would get them back right after undoing.
-  expect((await api.guides.get(set.id))!.updatedAt).toBe(updatedAt);
   await api.steps.clearBlurs(ids);
   await api.guides.update(set.id, { title: 'Renamed' });
-  await eventually(async () => expect((await copy()).settings.sharedFrom?.stamp).toContain('Renamed'));
-  expect((await copy()).annotations).toEqual(annotations);
+  await eventually(async () =>
+    expect((await shown(guideId)).settings.sharedFrom?.stamp).toContain('Renamed'),
+  );
+  expect((await shown(guideId)).annotations).toEqual([]);
+  expect((await shown(elsewhere.id)).annotations).toEqual(annotations);
 });
 
 test('what was read of a picture that was replaced meanwhile is not kept', async () => {

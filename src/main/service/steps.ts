@@ -1,5 +1,6 @@
 import type { ServedApi } from '@shared/api';
 import type { Step } from '@shared/records';
+import { undoesBlurs } from '../db/stepSnapshots';
 import type { StepRepo } from '../db/steps';
 import { removeUnusedFiles } from '../library/deletedFiles';
 import type { GuideFiles } from '../library/files';
@@ -8,7 +9,6 @@ import type { PictureIo } from '../library/pictureIo';
 import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
 import type { Notify } from './changes';
-import type { Rescan } from './rescan';
 import { stepBlurOperations } from './stepBlurs';
 import { stepPictureOperations } from './stepPictures';
 
@@ -17,7 +17,6 @@ export interface StepUses {
   steps: StepRepo;
   files: GuideFiles;
   scan: ScanService;
-  rescan: Rescan;
   settings: SettingsStore;
   io: PictureIo;
   onStepUpdated: (step: Step) => void;
@@ -25,7 +24,7 @@ export interface StepUses {
 }
 
 export function stepOperations(uses: StepUses): ServedApi['steps'] {
-  const { steps, files, rescan, onStepUpdated, notify } = uses;
+  const { steps, files, onStepUpdated, notify } = uses;
   return {
     ...stepPictureOperations(uses),
     ...stepBlurOperations(uses),
@@ -52,8 +51,7 @@ export function stepOperations(uses: StepUses): ServedApi['steps'] {
     importSteps: (ids, guideId, after) => notify(importStepsWithFiles(steps, files, ids, guideId, after)),
 
     snapshot: (guideId, options) => steps.snapshot(guideId, options),
-    applySnapshot: (guideId, states) =>
-      notify(rescan.after(guideId, () => steps.applySnapshot(guideId, states))),
+    applySnapshot: (guideId, states, seen) => notify(steps.applySnapshot(guideId, states, undoesBlurs(seen))),
 
     trash: (ids) => notify(steps.trash(ids)),
     restore: (ids) => notify(steps.restore(ids)),

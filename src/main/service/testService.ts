@@ -23,10 +23,10 @@ export function picture(mark = 0): Uint8Array {
 }
 
 /** A line of text as recognition answers it, ten pixels a character. */
-export function line(text: string): OcrLine {
+export function line(text: string, y = 0): OcrLine {
   let x = 0;
   const words = text.split(' ').map((word) => {
-    const box = { text: word, x, y: 0, width: word.length * 10, height: 20 };
+    const box = { text: word, x, y, width: word.length * 10, height: 20 };
     x += box.width + 10;
     return box;
   });
@@ -40,8 +40,8 @@ export interface TestService {
   scan: ScanService;
   /** What the person's dialogs, clipboard and screen give. */
   given: { picked: Uint8Array[]; clipboard: Uint8Array | null; screenshot: Uint8Array | null };
-  /** The text that recognition finds in every picture. */
-  screen: { text: string };
+  /** The text that recognition finds in every picture, a line below the other, and how many turns it takes. */
+  screen: { text: string; turns?: number };
   saved: string[];
   /** How often pages were told of a change since the last call. */
   changes(): number;
@@ -54,15 +54,16 @@ export function testService(cloud = createCloudApi({} as never)): TestService {
   const files = new GuideFiles(join(dataDir, 'guides'));
   const settings = new SettingsStore(join(dataDir, 'settings.json'));
   const given: TestService['given'] = { picked: [], clipboard: null, screenshot: null };
-  const screen = { text: '' };
+  const screen: TestService['screen'] = { text: '' };
   const saved: string[] = [];
   let changes = 0;
 
   const scan = new ScanService({
     async recognize() {
-      const { text } = screen;
-      await setImmediate();
-      return { lines: [line(text)], width: 2000, height: 1000 };
+      const { text, turns = 1 } = screen;
+      for (let turn = 0; turn < turns; turn++) await setImmediate();
+      const lines = text.split('\n').map((row, place) => line(row, place * 100));
+      return { lines, width: 2000, height: 1000 };
     },
     steps: new StepRepo(db),
     files,

@@ -1,13 +1,8 @@
 import type { ServedApi } from '@shared/api';
 import type { VersionRepo } from '../db/versions';
 import type { Notify } from './changes';
-import type { Rescan } from './rescan';
 
-export function versionOperations(
-  versions: VersionRepo,
-  rescan: Rescan,
-  notify: Notify,
-): ServedApi['versions'] {
+export function versionOperations(versions: VersionRepo, notify: Notify): ServedApi['versions'] {
   return {
     list: (guideId) => versions.list(guideId),
     get: (id) => versions.get(id),
@@ -17,8 +12,7 @@ export function versionOperations(
     delete: (id) => versions.delete(id),
 
     restore(id) {
-      const guideId = versions.get(id)?.guideId ?? '';
-      rescan.after(guideId, () => versions.restore(id));
+      versions.restore(id);
       notify(null);
     },
   };

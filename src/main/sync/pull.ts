@@ -58,13 +58,13 @@ export class Puller {
           check?.();
           before?.();
         },
-        arrived: () =>
-          this.links.saveLink(
-            guideId,
-            cloudId,
-            fetched.newest,
-            restore ? '' : this.links.changeTime(guideId),
-          ),
+        // Nothing was changed here since it was last in step.
+        isLater: check !== undefined,
+        arrived: (_, hidesMore) => {
+          const differs = restore !== undefined || hidesMore;
+          const changedAt = differs ? '' : this.links.changeTime(guideId);
+          this.links.saveLink(guideId, cloudId, fetched.newest, changedAt);
+        },
       });
       this.changed();
     });

@@ -70,6 +70,10 @@ function withPictures(step: PackageStep, names: ReadonlyMap<string, string>): Pa
     ...step,
     imagePath: here(step.imagePath),
     originalImagePath: here(step.originalImagePath),
+    hidden: step.hidden?.flatMap((on) => {
+      const picture = here(on.picture);
+      return picture === null ? [] : { ...on, picture };
+    }),
     annotations: step.annotations.flatMap((mark): Annotation[] => {
       if (mark.kind !== 'image') return [mark];
       const file = here(mark.file);

@@ -33,6 +33,7 @@ export async function forOthers({ guide, steps }: GuidePackage, files: GuideFile
     ...step,
     imagePath: step.imagePath && burnedName(step.imagePath, blursOf(step.annotations)),
     originalImagePath: null,
+    hidden: undefined,
     capture: detailsOf(step),
   }));
   const results = await runPool(steps, BURNS_AT_ONCE, async ({ title, imagePath, annotations }, place) => {

@@ -3,6 +3,7 @@ import { listOrEmpty, parseJson } from '@shared/json';
 import type { ImportSource } from '@shared/transfer';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
+import { hiddenOn } from '../db/hidden';
 import { type Row, toFolder, toGuide, toStep } from '../db/rows';
 import { PlainError } from '../errors';
 
@@ -35,7 +36,24 @@ export function packageFromDb(db: Db, guideId: string, stepColumns = '*'): Guide
        ORDER BY order_index, created_at`,
     )
     .all(guideId) as Row[];
-  return { guide: { ...guide, folderPath: folderPath(db, folderId) }, steps: steps.map(toPackageStep) };
+  const hiddenIn = hiddenReader(db);
+  return {
+    guide: { ...guide, folderPath: folderPath(db, folderId) },
+    steps: steps.map(toPackageStep).map((step) => ({ ...step, ...hiddenIn(step) })),
+  };
+}
+
+/** What is hidden on the pictures of a step that its marks do not tell. Earlier libraries did not keep it. */
+function hiddenReader(db: Db): (step: PackageStep) => Pick<PackageStep, 'hidden'> {
+  if (!db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'hidden'").get()) return () => ({});
+  return ({ id, imagePath, originalImagePath }) => {
+    const hidden = [...new Set([imagePath, originalImagePath])].flatMap((picture) => {
+      const on = picture === null ? null : hiddenOn(db, id, picture);
+      if (!on || (picture === imagePath && on.uncovered.length === 0)) return [];
+      return { picture: on.picture, blurs: on.blurs, uncovered: on.uncovered };
+    });
+    return hidden.length > 0 ? { hidden } : {};
+  };
 }
 
 /** The live and the deleted steps. */

@@ -9,6 +9,7 @@ import { placesOf } from '@shared/transfer/lostPictures';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso, transaction } from '../db/database';
+import { uncoversAll, uncoversNothing } from '../db/hidden';
 import { insertRow } from '../db/insertRow';
 import { guideSettings, type Row } from '../db/rows';
 import type { VersionRepo } from '../db/versions';
@@ -26,6 +27,8 @@ interface ImportTarget {
   label: string;
   /** Runs in the replacing transaction, after the pictures were written. It may throw to keep the guide. */
   check?: () => void;
+  /** Whether the package was made of what is here: a blur that it lacks was then removed on purpose. */
+  isLater?: boolean;
 }
 
 interface Imported {
@@ -44,8 +47,8 @@ interface PlaceOptions extends Pick<ImportOptions, 'folderId' | 'conflict'> {
   taken?: string[];
   /** Whether what is new keeps its id where that is free, so that all computers with the guide know it by one. */
   sameIds?: boolean;
-  /** Runs at the end of the transaction that brings the guide in. */
-  arrived?: (guideId: string) => void;
+  /** Runs at the end of the transaction that brings the guide in, which may hide more here than in the package. */
+  arrived?: (guideId: string, hidesMore: boolean) => void;
 }
 
 interface Arriving extends Pick<PlaceOptions, 'arrived'> {
@@ -194,8 +197,9 @@ export class Importer {
         const content = contentOf(p, arrival.ids, target ? syncedTime(p, time) : time, records);
         if (into) this.replaceContent(into, content, steps, [...arrival.ids.values()]);
         else this.insertGuide(guideId, p, content, folderId);
-        insertSteps(this.db, steps, { ...arrival, guideId, time });
-        arrived?.(guideId);
+        const uncovers = target?.isLater ? uncoversAll : uncoversNothing;
+        const hidesMore = insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
+        arrived?.(guideId, hidesMore);
       });
       return pictures.lost;
     } catch (error) {
@@ -213,14 +217,14 @@ export class Importer {
     p: LoadedPackage,
     guideId: string,
     label: string,
-    { check, arrived }: Pick<ImportTarget, 'check'> & Pick<PlaceOptions, 'arrived'> = {},
+    { arrived, ...target }: Omit<ImportTarget, 'into' | 'label'> & Pick<PlaceOptions, 'arrived'> = {},
   ): Promise<void> {
     if (!this.db.prepare('SELECT 1 FROM guides WHERE id = ?').get(guideId))
       throw new PlainError('This guide no longer exists');
     await this.importOne(
       p,
       { conflict: 'replace', folderId: null, sameIds: true, arrived },
-      { into: guideId, label, check },
+      { into: guideId, label, ...target },
     );
   }
 

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
+import { takeHidden, type Uncovers, withHidden } from '../db/hidden';
 import { insertRow } from '../db/insertRow';
 import { toColumns } from '../db/stepColumns';
 import { linksHere } from './linksHere';
@@ -29,13 +30,19 @@ export function arrivalOf(
 interface StepContext extends Arrival {
   guideId: string;
   time: string;
+  /** Whether a blur that is here and not in the package was removed where that was made. */
+  uncovers: Uncovers;
 }
 
-/** Adds the steps of a package to a guide without live ones. Needs a transaction. */
-export function insertSteps(db: Db, steps: readonly PackageStep[], context: StepContext): void {
+/**
+ * Adds the steps of a package to a guide without live ones. Returns whether they hide more here, where that was hidden
+ * before. Needs a transaction.
+ */
+export function insertSteps(db: Db, steps: readonly PackageStep[], context: StepContext): boolean {
   // A step may come before its parent.
   db.pragma('defer_foreign_keys = ON');
-  const { guideId, ids, replaced, known, time } = context;
+  const { guideId, ids, replaced, known, time, uncovers } = context;
+  let hidesMore = false;
   const linkOf = linksHere(db, replaced, known);
   for (const [place, step] of steps.toSorted((a, b) => a.orderIndex - b.orderIndex).entries()) {
     const { settings, ...content } = asStored(relinkStep(step, ids), known.get(step.id));
@@ -45,14 +52,19 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
       orderIndex: place,
       settings: { ...settings, sharedFrom: linkOf(step) },
     };
+    const id = ids.get(step.id)!;
+    for (const on of step.hidden ?? []) takeHidden(db, { ...on, stepId: id, guideId });
+    const hidden = withHidden(db, { id, guideId }, fields, uncovers);
+    hidesMore ||= hidden.annotations!.length > fields.annotations.length;
     insertRow(db, 'steps', {
-      ...toColumns(fields),
-      id: ids.get(step.id),
+      ...toColumns(hidden),
+      id,
       guide_id: guideId,
       created_at: step.createdAt,
       updated_at: time,
     });
   }
+  return hidesMore;
 }
 
 /**

@@ -46,7 +46,8 @@ export interface StepsApi {
   copyAnnotations(sourceId: string, annotationIds: string[], targetIds: string[]): Promise<number>;
   setCrop(ids: string[], crop: CropRect | null): Promise<void>;
   snapshot(guideId: string, options?: { text?: boolean }): Promise<StepState[]>;
-  applySnapshot(guideId: string, states: StepState[]): Promise<void>;
+  /** Blurs that the page has not `seen` stay; without a list, all of a step's blurs are as recorded. */
+  applySnapshot(guideId: string, states: StepState[], seen?: string[]): Promise<void>;
   trash(ids: string[]): Promise<void>;
   restore(ids: string[]): Promise<void>;
   purge(ids: string[]): Promise<void>;

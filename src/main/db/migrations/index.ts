@@ -7,6 +7,7 @@ import { docTemplates } from './005-doc-templates';
 import { searchRows } from './006-search-rows';
 import { guideSync } from './007-guide-sync';
 import { foldersOffSites } from './008-folders-off-sites';
+import { hidden } from './009-hidden';
 import type { Migration } from './migration';
 
 export const migrations: Migration[] = [
@@ -18,6 +19,7 @@ export const migrations: Migration[] = [
   searchRows,
   guideSync,
   foldersOffSites,
+  hidden,
 ];
 
 /** The newest schema this application understands. */

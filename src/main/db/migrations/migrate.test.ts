@@ -26,9 +26,27 @@ it('upgrades an existing library after the hook has run', () => {
   db.exec("INSERT INTO folders VALUES ('f', 'Old folder', NULL, '', '')");
   const versions: number[][] = [];
   const beforeUpgrade = (from: number, to: number) => versions.push([from, to, currentVersion(db)]);
-  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8]);
-  expect(versions).toEqual([[5, 8, 5]]);
+  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9]);
+  expect(versions).toEqual([[5, 9, 5]]);
   expect(db.prepare('SELECT keep_off_sites FROM folders').pluck().get()).toBe(0);
+});
+
+it('takes what the steps hide for what is hidden on their pictures', () => {
+  const db = openOldLibrary(8);
+  const blur = { kind: 'blur', id: 'b', x: 1.5, y: 2, width: 3, height: 4, reason: 'manual' };
+  const add = db.prepare(
+    "INSERT INTO steps (id, guide_id, order_index, image_path, annotations, created_at, updated_at) VALUES (?, 'g', 0, ?, ?, '', '')",
+  );
+  db.exec("INSERT INTO guides (id, title, created_at, updated_at) VALUES ('g', '', '', '')");
+  add.run('hides', 'a.png', JSON.stringify([{ kind: 'pen', id: 'p', points: [] }, null, blur]));
+  add.run('damaged', 'b.png', '[{"kind": "blur"');
+  add.run('plain', null, '[]');
+  migrate(db);
+  const rows = db.prepare('SELECT step_id, picture, blurs FROM hidden ORDER BY picture').raw().all();
+  expect(rows).toEqual([
+    ['hides', 'a.png', JSON.stringify([blur])],
+    ['damaged', 'b.png', '[]'],
+  ]);
 });
 
 it('keeps the versions before a migration that fails', () => {
@@ -37,7 +55,7 @@ it('keeps the versions before a migration that fails', () => {
   expect(() => migrate(db)).toThrow('guide_sync already exists');
   expect(currentVersion(db)).toBe(6);
   db.exec('DROP TABLE guide_sync');
-  expect(migrate(db)).toEqual([7, 8]);
+  expect(migrate(db)).toEqual([7, 8, 9]);
 });
 
 it('changes nothing when the hook fails', () => {

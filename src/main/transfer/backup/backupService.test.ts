@@ -62,7 +62,7 @@ test('a backup holds the library as it was when it was asked for', async () => {
   expect(await archive.json('manifest.json')).toEqual({
     format: 'dovra-backup',
     version: 1,
-    schema: 8,
+    schema: 9,
     app: 'Dovra 1.2',
     createdAt: new Date(now).toISOString(),
     auto: false,

@@ -1,3 +1,4 @@
+import { isBlur } from '@shared/annotations';
 import type { Step, StepSettings, StepState } from '@shared/records';
 import { Turns } from '@shared/turns';
 import { toast } from '@/components/dialogs';
@@ -102,7 +103,8 @@ export function undoActions(
         const text = entry.before.some((state) => state.title !== undefined);
         const present = keepSame(entry.after, await api.steps.snapshot(guideId, { text }));
         const next = travelled(entry, kind, present);
-        if (next) await api.steps.applySnapshot(guideId, next);
+        const seen = present.flatMap((state) => state.annotations.filter(isBlur).map(({ id }) => id));
+        if (next) await api.steps.applySnapshot(guideId, next, seen);
         if (get().guideId !== guideId) return;
         set((now) => ({ [taken]: whole(now[taken]).filter((other) => other !== entry) }));
         if (!next) return;

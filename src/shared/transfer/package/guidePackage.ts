@@ -1,3 +1,4 @@
+import type { BlurMark } from '../../annotations';
 import type { OcrLine } from '../../capture';
 import type { Guide, Step } from '../../records';
 
@@ -6,8 +7,16 @@ export interface PackageGuide extends Omit<Guide, 'folderId' | 'approvalChanged'
   folderPath: string[];
 }
 
+/** What somebody hid and uncovered on a picture, beyond the marks that the step shows. */
+export interface HiddenPicture {
+  picture: string;
+  blurs: BlurMark[];
+  uncovered: BlurMark[];
+}
+
 export interface PackageStep extends Omit<Step, 'guideId'> {
   ocrWords: OcrLine[] | null;
+  hidden?: HiddenPicture[];
 }
 
 /** One guide with all its steps on its way between libraries. Its pictures travel beside it. */

@@ -39,7 +39,17 @@ export function sanitizeStep(step: JsonObject, place: number, now: string): Pack
     deletedAt: timeOr(step.deletedAt, null),
     createdAt: timeOr(step.createdAt, now),
     updatedAt: timeOr(step.updatedAt, now),
+    ...hiddenPictures(step.hidden),
   };
+}
+
+function hiddenPictures(value: unknown): Pick<PackageStep, 'hidden'> {
+  const blursIn = (marks: unknown) => sanitizeAnnotations(marks).filter(isBlur);
+  const hidden = objectsIn(listOrEmpty(value).slice(0, 2)).flatMap(({ picture, blurs, uncovered }) => {
+    const name = imageName(picture);
+    return name === null ? [] : { picture: name, blurs: blursIn(blurs), uncovered: blursIn(uncovered) };
+  });
+  return hidden.length > 0 ? { hidden } : {};
 }
 
 /** Files of earlier versions hold the text under blurs too. */

@@ -28,8 +28,10 @@ export async function hideText(
   addMarks(boxes.map((box) => manualBlur(box, defaults.blurMode)));
 
   // The core also does this step when the person has left it during recognition.
+  const { steps: live, trash } = useEditor.getState();
+  // A deleted step may come back.
   const others = everywhere
-    ? useEditor.getState().steps.filter(({ id, imagePath }) => imagePath && id !== step.id)
+    ? [...live, ...trash].filter(({ id, imagePath }) => imagePath && id !== step.id)
     : [];
   const ids = [...others, ...(stillOpen ? [] : [step])].map(({ id }) => id);
   const answer =

@@ -1,0 +1,202 @@
+import { randomUUID } from 'node:crypto';
+import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
+import type { OcrLine } from '@shared/capture';
+import { listOrEmpty, parseJson, textOr } from '@shared/json';
+import type { Step } from '@shared/records';
+import { covers } from '@shared/rects';
+import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
+import type { Db } from './database';
+import type { Row } from './rows';
+import type { StepFields } from './stepColumns';
+
+/**
+ * The rule for everything that is hidden: a blur stays on its picture, wherever the step shows that again, until
+ * somebody removes it. So the table `hidden` keeps what is hidden on each picture that a step has shown, also of steps
+ * that are gone, which a version may bring back. Whatever writes the marks or the picture of a step passes here.
+ */
+
+/** Whether whoever leaves this blur out does so on purpose. */
+export type Uncovers = (blur: BlurMark) => boolean;
+
+export const uncoversNothing: Uncovers = () => false;
+export const uncoversAll: Uncovers = () => true;
+
+/** A step and one of the pictures that it shows or has shown. */
+export interface Place {
+  stepId: string;
+  guideId: string;
+  picture: string;
+}
+
+export interface HiddenOn extends Place {
+  blurs: BlurMark[];
+  /** What somebody has uncovered: no background scan may hide it again. */
+  uncovered: BlurMark[];
+}
+
+const SELECT = 'SELECT step_id, picture, guide_id, blurs, uncovered FROM hidden WHERE';
+
+export function hiddenOn(db: Db, stepId: string, picture: string): HiddenOn | null {
+  const row = db.prepare(`${SELECT} step_id = ? AND picture = ?`).get(stepId, picture);
+  return row ? toHidden(row as Row) : null;
+}
+
+/** For every step that shows the picture or has shown it, in whatever guide. */
+export function hiddenWherever(db: Db, picture: string): HiddenOn[] {
+  return (db.prepare(`${SELECT} picture = ? ORDER BY rowid`).all(picture) as Row[]).map(toHidden);
+}
+
+function toHidden(row: Row): HiddenOn {
+  const marks = (text: unknown) => listOrEmpty(parseJson(text)).filter(isBlur);
+  return {
+    stepId: textOr(row.step_id, ''),
+    guideId: textOr(row.guide_id, ''),
+    picture: textOr(row.picture, ''),
+    blurs: marks(row.blurs),
+    uncovered: marks(row.uncovered),
+  };
+}
+
+export function keepOn(db: Db, { stepId, picture, guideId, blurs, uncovered }: HiddenOn): void {
+  db.prepare(
+    `INSERT INTO hidden (step_id, picture, guide_id, blurs, uncovered) VALUES (?, ?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET guide_id = excluded.guide_id, blurs = excluded.blurs, uncovered = excluded.uncovered`,
+  ).run(stepId, picture, guideId, JSON.stringify(blurs), JSON.stringify(uncovered));
+}
+
+const isUnder = (blur: BlurMark, cover: readonly BlurMark[]) => cover.some((other) => covers(other, blur));
+
+/** What is hidden on the picture with these marks, given what was hidden there before. */
+function hiddenWith(marks: Annotation[], before: HiddenOn, uncovers: Uncovers): HiddenOn {
+  const given = marks.filter(isBlur);
+  const missing = before.blurs.filter((blur) => !isUnder(blur, given));
+  const kept = missing
+    .filter((blur) => !uncovers(blur))
+    // The same blur may come back from before it was moved.
+    .map((blur) => (marks.some((mark) => mark?.id === blur.id) ? { ...blur, id: randomUUID() } : blur));
+  const blurs = [...given, ...kept];
+  const uncovered = [...before.uncovered, ...missing.filter(uncovers)].filter(
+    (blur) => !isUnder(blur, blurs),
+  );
+  return { ...before, blurs, uncovered };
+}
+
+/** Adds what is known of a picture elsewhere. */
+export function takeHidden(db: Db, on: HiddenOn): void {
+  const before = hiddenOn(db, on.stepId, on.picture) ?? { ...on, blurs: [] };
+  const isBare = (blur: BlurMark) => on.uncovered.some(({ id }) => id === blur.id);
+  keepOn(db, hiddenWith(on.blurs, { ...before, uncovered: on.uncovered }, isBare));
+}
+
+type Shown = Pick<Step, 'imagePath' | 'annotations' | 'ocrText'>;
+
+const NOTHING: Shown = { imagePath: null, annotations: [], ocrText: null };
+
+/** The fields to write, with the marks as they may show and without the text under them. */
+export function withHidden(
+  db: Db,
+  { id, guideId }: Pick<Step, 'id' | 'guideId'>,
+  fields: Partial<StepFields>,
+  uncovers: Uncovers,
+  before = NOTHING,
+): Partial<StepFields> {
+  const { imagePath: picture = before.imagePath } = fields;
+  const isNew = picture !== before.imagePath;
+  const known = picture === null ? null : hiddenOn(db, id, picture);
+  // When only the picture changes, the marks stay but for the blurs, which belong to the earlier one.
+  const given = fields.annotations ?? before.annotations.filter((mark) => !(isNew && known && isBlur(mark)));
+  let annotations = given;
+  if (picture !== null && (isNew || fields.annotations)) {
+    const place = { stepId: id, guideId, picture, blurs: [], uncovered: [] };
+    const hidden = hiddenWith(given, known ?? place, uncovers);
+    annotations = [...given, ...hidden.blurs.filter((blur) => !given.includes(blur))];
+    keepOn(db, hidden);
+  }
+  const changed = isNew || annotations.length > given.length ? { ...fields, annotations } : fields;
+  const blurs = annotations.filter(isBlur);
+
+  if (fields.ocrWords) return { ...changed, ...readable(fields.ocrWords, blurs) };
+  if (fields.ocrText !== undefined) {
+    // Nothing tells which part of the text is under the blurs.
+    return annotations.length === given.length || !fields.ocrText ? changed : { ...changed, ocrText: HIDDEN };
+  }
+  // Recognised text tells what to blur: that of another picture would leave secrets in sight.
+  if (isNew) return { ...changed, ocrText: known ? HIDDEN : null, ocrWords: null };
+  if (!before.ocrText) return changed;
+
+  const earlier = before.annotations.filter(isBlur);
+  const isHidden = !blurs.every((blur) => isUnder(blur, earlier));
+  const isBare = before.ocrText.includes(HIDDEN) && !earlier.every((blur) => isUnder(blur, blurs));
+  const words = isHidden && storedWords(db, id);
+  const text = words ? readable(words, blurs) : isHidden ? { ocrText: HIDDEN, ocrWords: null } : {};
+  return { ...changed, ...text, ...(isBare && { ocrWords: null }) };
+}
+
+function readable(lines: OcrLine[], blurs: BlurMark[]): Pick<StepFields, 'ocrText' | 'ocrWords'> {
+  const ocrWords = readableText(lines, blurs);
+  return { ocrText: joinLines(ocrWords), ocrWords };
+}
+
+/**
+ * Notes from now on which steps keep no text under their blurs. Returns what hands over their ids: the search index has
+ * to follow, and where no words are left, the picture has to be read again. The trigger is temporary, as a library file
+ * may hold none.
+ */
+export function watchHiddenText(db: Db): () => string[] {
+  db.exec(`
+    CREATE TEMP TABLE IF NOT EXISTS hidden_text (step_id TEXT);
+    CREATE TEMP TRIGGER IF NOT EXISTS step_text_hidden AFTER UPDATE OF ocr_text, ocr_words ON steps
+      WHEN instr(NEW.ocr_text, '${HIDDEN}') BEGIN INSERT INTO hidden_text VALUES (NEW.id); END;
+  `);
+  return () => [
+    ...new Set(db.prepare('DELETE FROM hidden_text RETURNING step_id').pluck().all() as string[]),
+  ];
+}
+
+/** Null when the picture has yet to be recognised. */
+export function storedWords(db: Db, stepId: string): OcrLine[] | null {
+  const words = parseJson(db.prepare('SELECT ocr_words FROM steps WHERE id = ?').pluck().get(stepId));
+  return Array.isArray(words) ? words : null;
+}
+
+/** A copy starts with what is hidden in its original, on every picture. */
+export function copyHidden(db: Db, stepId: string, copyId: string, guideId: string): void {
+  db.prepare(
+    `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, blurs, uncovered)
+     SELECT ?, picture, ?, blurs, uncovered FROM hidden WHERE step_id = ?`,
+  ).run(copyId, guideId, stepId);
+}
+
+/** The picture has another name in the step's guide. */
+export function renameHidden(db: Db, stepId: string, picture: string, name: string): void {
+  db.prepare('UPDATE OR REPLACE hidden SET picture = ? WHERE step_id = ? AND picture = ?').run(
+    name,
+    stepId,
+    picture,
+  );
+}
+
+/** A new copy of a reusable step takes the place of an older one, where somebody may have uncovered something. */
+export function takeOverHidden(db: Db, copyId: string, stepId: string): void {
+  const pictures = db.prepare('SELECT picture FROM hidden WHERE step_id = ?').pluck().all(copyId) as string[];
+  for (const picture of pictures) {
+    const copied = hiddenOn(db, copyId, picture)!;
+    const uncovered = hiddenOn(db, stepId, picture)?.uncovered ?? [];
+    const isBare = (mark: unknown) =>
+      isBlur(mark) &&
+      isUnder(
+        mark,
+        uncovered.filter(({ id }) => id === mark.id),
+      );
+    keepOn(db, { ...copied, stepId, blurs: copied.blurs.filter((blur) => !isBare(blur)), uncovered });
+    if (!copied.blurs.some(isBare)) continue;
+    const shown = db.prepare('SELECT annotations FROM steps WHERE id = ? AND image_path = ?').pluck();
+    const marks = listOrEmpty(parseJson(shown.get(stepId, picture))).filter((mark) => !isBare(mark));
+    db.prepare('UPDATE steps SET annotations = ? WHERE id = ? AND image_path = ?').run(
+      JSON.stringify(marks),
+      stepId,
+      picture,
+    );
+  }
+  db.prepare('DELETE FROM hidden WHERE step_id = ?').run(copyId);
+}

@@ -1,0 +1,257 @@
+import { isBlur } from '@shared/annotations';
+import type { StepState } from '@shared/records';
+import { covers } from '@shared/rects';
+import { expect, test, vi } from 'vitest';
+import { useDialogStore } from '@/components/dialogs';
+import { picture } from '../../../../src/main/service/testService';
+import { realCore } from '../../../../test/support/realCore';
+import { editorActions } from './commands';
+import { useEditor } from './store';
+
+const sets = vi.hoisted(() => ({ refresh: (): unknown => 0 }));
+
+/** Linked copies are refreshed when the test says, not after a while. */
+vi.mock('../../../../src/main/service/changes', () => ({
+  changeNotifier(announce: () => void, refresh: () => number) {
+    sets.refresh = refresh;
+    return <T>(result: T): T => {
+      announce();
+      return result;
+    };
+  },
+}));
+
+const editor = () => useEditor.getState();
+
+/** What every picture shows, each in a line of its own. The first is found by every scan. */
+const SECRETS = ['ada@example.com', 'Falcon', 'Otter'];
+
+const placeOf = (secret: string) => ({
+  x: 0,
+  y: SECRETS.indexOf(secret) * 100,
+  width: secret.length * 10,
+  height: 20,
+});
+
+type Shown = Pick<StepState, 'imagePath' | 'annotations'>;
+
+const isHidden = ({ annotations }: Shown, secret: string) =>
+  annotations.some((mark) => isBlur(mark) && covers(mark, placeOf(secret)));
+
+/** Secrets by the step, the picture and the text. */
+type Facts = Set<string>;
+
+/** More of them, or others, can be tried with these variables. */
+const { SEEDS = 5, SEED = 1 } = process.env;
+
+test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place))(
+  'what was hidden stays hidden until somebody uncovers it, and then stays in sight (seed %i)',
+  async (seed) => {
+    let random = seed * 7919;
+    function pick<T>(choices: readonly T[]): T {
+      random = (random * 48_271) % 2_147_483_647;
+      return choices[random % choices.length]!;
+    }
+    const core = realCore();
+    core.screen.text = SECRETS.join('\n');
+    useEditor.setState(useEditor.getInitialState(), true);
+    const made = await api.guides.create({ title: 'Guide' });
+    const other = await api.guides.create({ title: 'Other' });
+    const guides = [made.id, other.id];
+    await editor().open(made.id);
+
+    let pictures = 0;
+    const captured = new Set<string>();
+    const hidden: Facts = new Set();
+    const bare: Facts = new Set();
+    /** What anybody ever uncovered: its scan is over. */
+    const decided: Facts = new Set();
+    const log: string[] = [];
+
+    const fact = (id: string, file: string | null, secret: string) => `${id} ${file} ${secret}`;
+    const all = async () => (await Promise.all(guides.map((id) => api.steps.snapshot(id)))).flat();
+    const some = () => pick(editor().steps);
+    const shown = () => pick(editor().steps.filter(({ imagePath }) => imagePath));
+
+    /** Somebody uncovers or hides it: what held before no longer does. */
+    function decide(step: Shown & { id: string }, secret: string, hides: boolean): void {
+      const key = fact(step.id, step.imagePath, secret);
+      hidden.delete(key);
+      bare.delete(key);
+      (hides ? hidden : bare).add(key);
+      decided.add(key);
+    }
+
+    /** Copies start with what holds for their originals. */
+    function inherit(from: string, to: string): void {
+      for (const facts of [hidden, bare, decided])
+        for (const key of [...facts]) if (key.startsWith(from)) facts.add(to + key.slice(from.length));
+    }
+
+    async function check(): Promise<void> {
+      const states = await all();
+      for (const state of states) {
+        for (const secret of state.imagePath ? SECRETS : []) {
+          const key = fact(state.id, state.imagePath, secret);
+          const covered = isHidden(state, secret);
+          const said = `seed ${seed}: ${secret} after ${log.slice(-8).join(' | ')}`;
+          if (hidden.has(key)) expect(covered, `bare: ${said}`).toBe(true);
+          if (bare.has(key)) expect(covered, `covered again: ${said}`).toBe(false);
+          if (covered) hidden.add(key);
+        }
+        const blurs = state.annotations.filter(isBlur);
+        expect(blurs.length, log.join(' | ')).toBeLessThanOrEqual(2 * SECRETS.length);
+      }
+    }
+
+    async function settle(): Promise<void> {
+      for (const id of guides)
+        for (let wait = 0; (await api.steps.queuedScans(id)) > 0; wait++) {
+          expect(wait).toBeLessThan(10_000);
+          await new Promise(setImmediate);
+        }
+      await check();
+      for (const state of await all()) {
+        const key = fact(state.id, state.imagePath, SECRETS[0]!);
+        if (state.deletedAt || !captured.has(state.imagePath ?? '') || decided.has(key)) continue;
+        expect(isHidden(state, SECRETS[0]!), `never hidden: seed ${seed} ${log.slice(-8).join(' | ')}`).toBe(
+          true,
+        );
+      }
+    }
+
+    /** What a change of these states shows or hides, it does on purpose. */
+    function follow(from: StepState[], to: StepState[]): void {
+      const before = new Map(from.map((state) => [state.id, state]));
+      for (const state of to) {
+        const old = before.get(state.id);
+        for (const secret of state.imagePath ? SECRETS : []) {
+          const hides = isHidden(state, secret);
+          const key = fact(state.id, state.imagePath, secret);
+          if (hides) bare.delete(key);
+          if (old?.imagePath !== state.imagePath || !isHidden(old, secret) || hides) continue;
+          hidden.delete(key);
+          decided.add(key);
+        }
+      }
+    }
+
+    async function travel(kind: 'undo' | 'redo'): Promise<void> {
+      const entry = editor()[`${kind}Stack`].at(-1);
+      if (entry)
+        follow(
+          ...((kind === 'undo' ? [entry.after, entry.before] : [entry.before, entry.after]) as [
+            StepState[],
+            StepState[],
+          ]),
+        );
+      await editor()[kind]();
+    }
+
+    async function hide(ids: string[], secret: string): Promise<void> {
+      const steps = editor().steps.filter(({ id, imagePath }) => imagePath && ids.includes(id));
+      await editor().mutate('Hide text', () => api.steps.redactText(ids, secret, {}), { scanned: ids });
+      for (const step of steps) decide(step, secret, true);
+    }
+
+    const actions: Record<string, () => Promise<unknown>> = {
+      async capture() {
+        core.given.screenshot = picture(++pictures);
+        const [step] = await api.steps.addImages(editor().guideId!, [picture(++pictures)], null);
+        core.scan.enqueue(step!.id, true);
+        captured.add(step!.imagePath!);
+      },
+      hide: () => hide([shown().id], pick(SECRETS)),
+      'hide everywhere': () =>
+        hide(
+          editor().steps.map(({ id }) => id),
+          pick(SECRETS),
+        ),
+      async draw() {
+        const { id, annotations, crop } = shown();
+        const secret = pick(SECRETS);
+        const blur = { kind: 'blur', id: crypto.randomUUID(), reason: 'manual', ...placeOf(secret) } as const;
+        const seen = annotations.map((mark) => mark.id);
+        await editor().mutate('Edit', () =>
+          api.steps.setImageEdits(id, { annotations: [...annotations, blur], crop }, seen),
+        );
+        decide(editor().steps.find((step) => step.id === id)!, secret, true);
+      },
+      async scan() {
+        const { id } = shown();
+        await editorActions.scan([id]);
+        decide(editor().steps.find((step) => step.id === id)!, SECRETS[0]!, true);
+      },
+      async uncover() {
+        const step = shown();
+        const covered = SECRETS.filter((secret) => isHidden(step, secret));
+        await editorActions.clearBlurs([step.id]);
+        for (const secret of covered) decide(step, secret, false);
+      },
+      remove: () => editorActions.removeImage(some().id),
+      'replace by a screenshot': async () => {
+        const { id } = some();
+        core.given.screenshot = picture(++pictures);
+        await editorActions.replaceImage(id, 'screenshot');
+        captured.add(editor().steps.find((step) => step.id === id)!.imagePath!);
+      },
+      replace: () => editorActions.replaceImage(some().id, picture(++pictures)),
+      async 'restore the original'() {
+        const step = editor().steps.find(({ originalImagePath }) => originalImagePath);
+        if (step) await editorActions.restoreOriginalImage(step.id);
+      },
+      async duplicate() {
+        const { id } = some();
+        const before = await api.steps.list(editor().guideId!);
+        await editorActions.duplicate([id]);
+        const copies = editor().steps.filter((step) => !before.some((old) => old.id === step.id));
+        for (const copy of copies.filter(({ title }) => title === '')) inherit(id, copy.id);
+      },
+      async 'duplicate the guide'() {
+        if (guides.length > 5) return;
+        const from = pick(guides);
+        const { id } = await api.guides.duplicate(from);
+        guides.push(id);
+        const [originals, copies] = [await api.steps.list(from), await api.steps.list(id)];
+        for (const [place, step] of originals.entries()) inherit(step.id, copies[place]!.id);
+      },
+      trash: () => editorActions.trash([some().id]),
+      async 'take out of the trash'() {
+        const gone = editor().trash;
+        if (gone.length > 0) await editorActions.restore([pick(gone).id]);
+      },
+      async purge() {
+        const gone = editor().trash;
+        if (gone.length > 0) await api.steps.purge([pick(gone).id]);
+      },
+      'save a version': () => api.versions.create(editor().guideId!, ''),
+      async 'restore a version'() {
+        const versions = await api.versions.list(editor().guideId!);
+        if (versions.length === 0) return;
+        const { id } = pick(versions);
+        const row = core.db.prepare('SELECT data FROM guide_versions WHERE id = ?').pluck().get(id) as string;
+        follow([], JSON.parse(row).steps);
+        await api.versions.restore(id);
+      },
+      undo: () => travel('undo'),
+      redo: () => travel('redo'),
+      'open another guide': () => editor().open(pick(guides)),
+      wait: settle,
+    };
+
+    for (let round = 0; round < 40; round++) {
+      if (!editor().steps.some(({ imagePath }) => imagePath)) await actions.capture!();
+      await editor().reload();
+      core.screen.turns = pick([1, 3, 30]);
+      const name = pick(Object.keys(actions));
+      log.push(name);
+      await actions[name]!();
+      await editor().reload();
+      await check();
+      if (pick([true, false])) sets.refresh();
+      if (pick([true, false, false])) await new Promise(setImmediate);
+    }
+    await settle();
+    useDialogStore.setState({ toasts: [] });
+  },
+);
