@@ -3,6 +3,7 @@ import type { DocumentBlock } from '../document';
 import { BARE_LABEL, NOTE_RE, paragraph, STEP_START } from '../text';
 import { bodySize, isOver, type TextLine, type TextRun, toLines } from './lines';
 import { type PlacedImage, placePictures } from './placePictures';
+import { inReadingOrder } from './readingOrder';
 import { withoutRunningLines } from './runningLines';
 
 interface Passage extends TextLine {
@@ -76,7 +77,7 @@ function toBlock(item: Passage | PlacedImage, caption: boolean): DocumentBlock {
 }
 
 export function layoutBlocks(runs: TextRun[], images: PlacedImage[]): DocumentBlock[] {
-  const lines = withoutRunningLines(toLines(runs));
+  const lines = inReadingOrder(withoutRunningLines(toLines(runs)));
   const body = bodySize(lines);
   const items = placePictures(toPassages(lines, body, images), images, lines);
   return items.map((item, at) => {

@@ -1,6 +1,6 @@
 // Coordinates are points from the page's top-left corner.
 import { cleanText } from '../text';
-import { inReadingOrder } from './rightToLeft';
+import { inReadingDirection } from './rightToLeft';
 
 export interface TextLine {
   page: number;
@@ -10,6 +10,8 @@ export interface TextLine {
   size: number;
   text: string;
   bold: boolean;
+  /** The line that was painted before this one was begun. */
+  after?: TextLine | undefined;
 }
 
 /** A piece of a line, as a PDF paints it. */
@@ -27,39 +29,37 @@ const BESIDE = 0.4;
 /** No two words of a line are this far apart. */
 const INDENT = 0.8;
 
+/** A page with more is a plan, whose labels have no order, and too many to compare each with all others. */
+export const MANY_LINES = 3000;
+
 type Span = Pick<TextLine, 'x' | 'width'>;
 
 const endOf = ({ x, width }: Span) => x + width;
-const isLevel = (run: TextRun, line: TextLine) => Math.abs(line.y - run.y) < Math.max(2, 0.45 * run.size);
+export const isLevel = (run: TextRun, line: TextLine) =>
+  Math.abs(line.y - run.y) < Math.max(2, 0.45 * run.size);
 /** Whether two things share a part of the page's width, whatever their heights. */
 export const isOver = (one: Span, other: Span, slack = 0) =>
   one.x < endOf(other) + slack && other.x < endOf(one) + slack;
 
-/**
- * Text is painted in reading order, column by column and cell by cell. Only what was painted apart from its
- * surroundings, as symbols and captions often are, goes by its place.
- */
+/** Joins the pieces of each line, in the order in which the lines were begun. */
 function linesOfPage(runs: TextRun[]): OpenLine[] {
   const lines: OpenLine[] = [];
   let last: OpenLine | undefined;
-  let lowest = 0;
   for (const run of runs) {
-    const isNext = run.y > lowest + run.size;
     let line = last && isLevel(run, last) ? last : undefined;
     if (!line && !run.text.trim()) continue;
-    if (!isNext) line ??= lines.find((one) => isLevel(run, one) && isOver(run, one, BESIDE * run.size));
+    if (lines.length < MANY_LINES)
+      line ??= lines.find((one) => isLevel(run, one) && isOver(run, one, BESIDE * run.size));
     if (line) {
       const end = Math.max(endOf(line), endOf(run));
       line.x = Math.min(line.x, run.x);
       line.width = end - line.x;
       line.runs.push(run);
     } else {
-      line = { ...run, runs: [run] };
-      const below = isNext ? -1 : lines.findIndex((one) => one.y > run.y && isOver(run, one));
-      lines.splice(below < 0 ? lines.length : below, 0, line);
+      line = { ...run, runs: [run], after: last };
+      lines.push(line);
     }
     last = line;
-    lowest = Math.max(lowest, run.y);
   }
   return lines;
 }
@@ -72,16 +72,17 @@ export function toLines(runs: TextRun[]): TextLine[] {
     if (page) page.push(run);
     else pages.set(run.page, [run]);
   }
-  return [...pages.values()].flatMap(linesOfPage).map(toLine);
+  return [...pages.values()].flatMap(linesOfPage).map(finished);
 }
 
-function toLine({ runs, ...line }: OpenLine): TextLine {
-  return {
-    ...line,
+/** The same object, as the next line may refer to it. */
+function finished(line: OpenLine): TextLine {
+  const { runs } = line;
+  return Object.assign(line, {
     size: Math.max(...runs.map(({ size }) => size)),
-    text: cleanText(joined(inReadingOrder(runs))),
+    text: cleanText(joined(inReadingDirection(runs))),
     bold: runs.every(({ bold, text }) => bold || !text.trim()),
-  };
+  });
 }
 
 /** Word's bullet of the second level is a letter. */

@@ -5,7 +5,7 @@ const LETTER = /\p{L}/gu;
 const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
 
 /** Puts the pieces of a line in the order of their places. */
-export function inReadingOrder<T extends { x: number; text: string }>(runs: T[]): T[] {
+export function inReadingDirection<T extends { x: number; text: string }>(runs: T[]): T[] {
   const text = runs.map((run) => run.text).join('');
   if (count(text, RIGHT_TO_LEFT) * 2 <= count(text, LETTER)) return runs.toSorted((a, b) => a.x - b.x);
   const ordered: T[] = [];
