@@ -110,9 +110,20 @@ test('a header or footer goes only when enough pages have it', () => {
 
 test('headers and footers may have two lines, but text that only some pages begin with stays', () => {
   const runs = ['Click Next', 'Click Next', 'Choose'].flatMap((text, page) =>
-    ['Acme', 'Handbook', text, 'Draft', `Page ${page}`].map((line, at) => run(line, at * 40, { page })),
+    ['Acme', 'Handbook', text, 'Draft', `Page ${page}`].map((line, at) =>
+      run(line, [10, 30, 200, 780, 800][at]!, { page }),
+    ),
   );
   expect(layout(runs)).toEqual(['Click Next', 'Click Next', 'Choose']);
+});
+
+test('footers count the pages in any language and may stand higher on some, but steps stay', () => {
+  const runs = [3, 4, 5, 6].flatMap((page) => [
+    run(`${page}. Click Next`, 760, { page }),
+    run(`Seite ${page - 2} von 9`, 780 - page, { page }),
+    run('Intern', 800 - page * 3, { page }),
+  ]);
+  expect(layout(runs)).toEqual(['3. Click Next', '4. Click Next', '5. Click Next', '6. Click Next']);
 });
 
 const picture = (image: number, y: number, more: Partial<PlacedImage> = {}): PlacedImage => ({

@@ -40,6 +40,6 @@ function withoutShadows(pictures: PagePicture[]): PagePicture[] {
 /** Leaves out icons, logos that recur in one place, and shadows. */
 export function screenshotsAmong(pictures: PagePicture[]): PagePicture[] {
   const large = pictures.filter(({ width, height }) => width >= 60 && height >= 40);
-  const logos = new Set(recurring(large, logoKey, 3));
+  const logos = new Set(recurring(large, (picture) => [logoKey(picture)], 3));
   return withoutShadows(large.filter((picture) => !logos.has(picture)));
 }
