@@ -49,15 +49,14 @@ export class Session {
     this.arrived.set(this.picture, [...(this.arrived.get(this.picture) ?? []), ...marks]);
   }
 
-  /** Both sides of the guide's undo entry. Scanned blurs are on both, steps captured meanwhile on neither. */
+  /** Both sides of the guide's undo entry. Blurs from elsewhere are on both, steps captured meanwhile on neither. */
   undoStates(docAfter: StepState[]): [before: StepState[], after: StepState[]] {
     const now = new Map(docAfter.map((state) => [keyOf(state), state.annotations]));
-    const isScanned = (mark: Annotation) =>
-      isBlur(mark) && mark.reason !== 'manual' && !this.own.has(mark.id);
+    const isOther = (mark: Annotation) => isBlur(mark) && !this.own.has(mark.id);
     const before = this.docBefore.map((state) => {
       const key = keyOf(state);
       const marks = [...state.annotations];
-      for (const mark of [...(this.arrived.get(key) ?? []), ...(now.get(key) ?? [])].filter(isScanned)) {
+      for (const mark of [...(this.arrived.get(key) ?? []), ...(now.get(key) ?? [])].filter(isOther)) {
         if (!marks.some((other) => other?.id === mark.id)) marks.push(mark);
       }
       return { ...state, annotations: marks };

@@ -96,6 +96,28 @@ test.each([
   },
 );
 
+test.each([
+  ['before', ['Edit image', 'Hide text in other steps'], ['blur', '']],
+  ['after', ['Hide text in other steps', 'Edit image'], ['', '']],
+])(
+  'text that was hidden in other steps %s the editor closed is taken back on its own',
+  async (when, labels, left) => {
+    const search = hideText(stepById(first)!, 'ada', {}, true);
+    if (when === 'before') await search;
+    addMarks([mark('a')]);
+    await annotate().close();
+    await search;
+    expect(await storedKinds(second)).toEqual(['blur']);
+    expect(editor().undoStack.map(({ label }) => label)).toEqual(labels.toReversed());
+    for (const kinds of left) {
+      await editor().undo();
+      expect((await storedKinds(second)).join()).toBe(kinds);
+    }
+    for (const _ of left) await editor().redo();
+    expect(await storedKinds(second)).toEqual(['blur']);
+  },
+);
+
 test('a blur of a background scan that ends after closing survives undoing', async () => {
   addMarks([mark('a')]);
   await annotate().close();
