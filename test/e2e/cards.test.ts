@@ -5,7 +5,6 @@ import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
 import { makeGuide, showGuide } from './guides';
-import { undosUntil } from './undo';
 
 let desktop: Desktop;
 let page: Page;
@@ -80,7 +79,8 @@ test('undo in a title does not go letter by letter', async () => {
   await title.click();
   await desktop.type(' the settings');
   await expect.poll(() => title.inputValue()).toBe('Open the settings');
-  expect(await undosUntil(title, 'Open')).toBeLessThan(6);
+  await title.press('Control+z');
+  await expect.poll(() => title.inputValue()).toBe('Open');
 });
 
 test('a selected card’s entries act on the whole selection, its status on its step alone', async () => {

@@ -5,7 +5,6 @@ import { eventually } from '../support/eventually';
 import { App } from './app';
 import { Desktop } from './desktop';
 import { makeGuide, showGuide } from './guides';
-import { undosUntil } from './undo';
 
 let desktop: Desktop;
 let app: App;
@@ -256,9 +255,10 @@ test('undo in the AI instructions does not go letter by letter', async () => {
   await page.getByRole('button', { name: 'Guide settings' }).click();
   const field = page.getByRole('textbox', { name: 'AI instructions for this guide' });
   await field.pressSequentially('For customers');
-  const undos = await undosUntil(field, '');
+  await field.press('Control+z');
+  const left = await field.inputValue();
   await field.press('Escape');
-  expect(undos).toBeLessThan(6);
+  expect(left).toBe('');
 });
 
 test('a step far down a long guide is shown exactly at the top', async () => {

@@ -3,11 +3,13 @@ import type { ComponentType } from 'react';
 import { createRoot } from 'react-dom/client';
 import { AppErrorBoundary, RecoveryScreen, reloadPage } from './components/AppRecovery';
 import { guardDoubleClicks } from './frame/doubleClicks';
+import { keepTextHistories } from './frame/textHistory';
 import { followTheme } from './frame/theme';
 import { errorText, recordReportError, watchReportErrors } from './lib/reportErrors';
 
 watchReportErrors();
 guardDoubleClicks();
+keepTextHistories();
 
 const isOverlay = window.location.hash.startsWith('#/overlay/');
 if (!isOverlay) followTheme();

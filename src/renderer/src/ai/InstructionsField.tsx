@@ -3,7 +3,6 @@ import { useDraft } from '@/components/CommitField';
 import { CharacterCount } from '@/components/ui/CharacterCount';
 import { inputClass } from '@/components/ui/inputClass';
 import type { DraftRules, SaveText } from '@/lib/draft';
-import { undoWhole } from '@/lib/undoWhole';
 import './instructionsField.css';
 
 const NEAR_LIMIT = 1800;
@@ -22,7 +21,6 @@ export function InstructionsField({ label, value, placeholder, onSave }: Instruc
   return (
     <div className="instructions-field">
       <textarea
-        ref={undoWhole}
         aria-label={label}
         rows={5}
         maxLength={MAX_INSTRUCTIONS}

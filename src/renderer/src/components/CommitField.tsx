@@ -6,7 +6,6 @@ import {
   useState,
 } from 'react';
 import { Draft, type DraftRules, type SaveText } from '@/lib/draft';
-import { undoWhole } from '@/lib/undoWhole';
 import { inputClass } from './ui/inputClass';
 
 /** The rules of every field that saves itself: bind what it answers to any text element. */
@@ -87,7 +86,6 @@ export function CommitLine({
   const { revert: _, onChange, onFocus, ...field } = draft;
   return (
     <textarea
-      ref={undoWhole}
       rows={1}
       className={`${inputClass} wrapped-line ${className}`}
       {...rest}
@@ -113,5 +111,5 @@ export function CommitTextarea({
   ...rest
 }: Commits & Omit<ComponentProps<'textarea'>, Taken>) {
   const { revert: _, ...field } = useDraft(value, onCommit);
-  return <textarea ref={undoWhole} className={`${inputClass} ${className}`} {...rest} {...field} />;
+  return <textarea className={`${inputClass} ${className}`} {...rest} {...field} />;
 }

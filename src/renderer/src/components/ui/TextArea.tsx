@@ -1,5 +1,4 @@
 import type { ComponentProps, ReactNode } from 'react';
-import { undoWhole } from '@/lib/undoWhole';
 import { Field } from './Field';
 import { inputClass } from './inputClass';
 
@@ -11,9 +10,7 @@ interface TextAreaProps extends ComponentProps<'textarea'> {
 export function TextArea({ label, hint, className = '', ...rest }: TextAreaProps) {
   return (
     <Field label={label} hint={hint}>
-      {(control) => (
-        <textarea ref={undoWhole} className={`${inputClass} ${className}`} {...control} {...rest} />
-      )}
+      {(control) => <textarea className={`${inputClass} ${className}`} {...control} {...rest} />}
     </Field>
   );
 }

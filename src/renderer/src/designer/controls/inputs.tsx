@@ -4,7 +4,6 @@ import { inputClass } from '@/components/ui/inputClass';
 import { NumberInput } from '@/components/ui/NumberInput';
 import { Select as DropDown } from '@/components/ui/Select';
 import { Toggle } from '@/components/ui/Toggle';
-import { undoWhole } from '@/lib/undoWhole';
 import { ClearButton } from './ClearButton';
 import { Row } from './layout';
 import '@/components/ui/colorInput.css';
@@ -61,10 +60,7 @@ interface TextLinesProps extends ControlProps<string> {
 export function TextLines({ label, onChange, ref, ...rest }: TextLinesProps) {
   return (
     <textarea
-      ref={(field) => {
-        undoWhole(field);
-        if (ref) ref.current = field;
-      }}
+      ref={ref}
       aria-label={label}
       className={fieldInput}
       onChange={({ target }) => onChange(target.value)}

@@ -10,7 +10,6 @@ import { Modal } from '@/components/ui/Modal';
 import { Spinner } from '@/components/ui/Spinner';
 import { tooltip } from '@/components/ui/tooltip';
 import { attempt } from '@/lib/actions';
-import { undoWhole } from '@/lib/undoWhole';
 import { editorActions } from '../commands';
 import './altTextDialog.css';
 
@@ -89,7 +88,4 @@ export function AltTextDialog({ step, label, onClose }: AltTextDialogProps) {
   );
 }
 
-function startWriting(field: HTMLTextAreaElement | null): void {
-  undoWhole(field);
-  field?.focus();
-}
+const startWriting = (field: HTMLTextAreaElement | null) => field?.focus();
