@@ -28,9 +28,10 @@ test('a publication is recorded beside the others and is no change of the guide'
   const { publish, guide, guides, guideId } = await connected();
   const notion = { id: 'n', url: '', at: '', title: 'Setup' };
   const { updatedAt } = guides.update(guideId, { settings: { published: { notion } } });
-  const { url } = await publish();
+  const { url, connection } = await publish();
   const { published } = guide().settings;
-  expect(published).toEqual({ notion, wordpress: { id: '5', url, title: 'Setup', at: expect.any(String) } });
+  const wordpress = { id: '5', url, title: 'Setup', at: expect.any(String), connection };
+  expect(published).toEqual({ notion, wordpress });
   expect(guide().updatedAt).toBe(updatedAt);
   expect(published.wordpress!.at > updatedAt).toBe(true);
 });
@@ -52,7 +53,7 @@ test.each(['while the pictures were drawn', 'during the upload'])(
 
 test.each([
   ['none', null, 'hasn’t been published there yet'],
-  ['of another site', 'https://old.example/setup', 'a different WordPress site (old.example)'],
+  ['of another site', 'https://old.example/setup', 'a different WordPress site (old.example/setup)'],
 ])('an update with a record %s sends nothing', async (_, url, sentence) => {
   const { site, publish, guides, guideId } = await connected();
   if (url)
@@ -81,4 +82,11 @@ test.each([
   site.fault(`POST */${path}`, new Reply(status, '', { location: '/moved' }));
   await expect(publish({ title: 'Renamed' })).rejects.toThrow('redirected an upload');
   expect(guide().settings.published).toEqual(published);
+});
+
+test('the try after a cancelled one, whose page is still being made, updates that page', async () => {
+  const { site, publish } = await connected();
+  const tries = [publish({ mode: 'new' }), publish({ mode: 'new' })];
+  expect(await Promise.all(tries)).toMatchObject([{ updated: false }, { updated: true }]);
+  expect(site.requests.filter(({ path }) => path.endsWith('/pages'))).toHaveLength(1);
 });

@@ -1,5 +1,14 @@
 import type { ServedApi } from '@shared/api';
-import { PUBLISH_TARGETS, type PublishStatus, type PublishTarget, targetInfo } from '@shared/publish';
+import {
+  PUBLISH_TARGETS,
+  type PublishJob,
+  type PublishResult,
+  type PublishStatus,
+  type PublishTarget,
+  targetInfo,
+} from '@shared/publish';
+import { Turns } from '@shared/turns';
+import { GuideRepo } from '../db/guides';
 import type { PublishUses } from '.';
 import { publisher, targetReady } from './clients';
 import type { PublishClient } from './clients/client';
@@ -20,6 +29,7 @@ export function publishOperations(
   ninja: NinjaConnection,
 ): ServedApi['publish'] {
   const { db, secrets } = uses;
+  const turns = new Turns();
 
   function publisherFor(target: PublishTarget): PublishClient {
     if (target === 'ninjaone') return ninja.client();
@@ -30,6 +40,23 @@ export function publishOperations(
       );
     const settings = uses.settings.get().publish;
     return publisher(target, { ...transport, settings, secret, notionApi: uses.notionAddress });
+  }
+
+  async function publish(sent: PublishJob): Promise<PublishResult> {
+    const guide = requireGuide(db, sent.guideId);
+    const previous = (sent.mode === 'update' && guide.settings.published[known(sent.target)]) || null;
+    const toNinja = sent.target === 'ninjaone';
+    if (sent.mode === 'update' && !previous && !(toNinja && sent.replaceToken))
+      throw new PublishError('This guide hasn’t been published there yet');
+    const job = {
+      ...sent,
+      guideUpdatedAt: sent.guideUpdatedAt ?? guide.updatedAt,
+      format: toNinja ? (sent.format ?? uses.settings.get().publish.ninjaone.format) : undefined,
+    };
+    const result = await publisherFor(job.target).publish(job, previous);
+    writeRecord(db, job, result);
+    uses.changed();
+    return result;
   }
 
   return {
@@ -51,21 +78,13 @@ export function publishOperations(
     test: (target) => publisherFor(target).test(),
     destinations: (target, query, refresh) => publisherFor(target).destinations(query, refresh),
 
-    async publish(sent) {
-      const guide = requireGuide(db, sent.guideId);
-      const previous = (sent.mode === 'update' && guide.settings.published[known(sent.target)]) || null;
-      const toNinja = sent.target === 'ninjaone';
-      if (sent.mode === 'update' && !previous && !(toNinja && sent.replaceToken))
-        throw new PublishError('This guide hasn’t been published there yet');
-      const job = {
-        ...sent,
-        guideUpdatedAt: sent.guideUpdatedAt ?? guide.updatedAt,
-        format: toNinja ? (sent.format ?? uses.settings.get().publish.ninjaone.format) : undefined,
-      };
-      const result = await publisherFor(job.target).publish(job, previous);
-      writeRecord(db, job, result);
-      uses.changed();
-      return result;
+    // A publication that was cancelled may still make its page: the next one waits for it and updates that page.
+    publish(sent) {
+      const pageOf = () => new GuideRepo(db).get(sent.guideId)?.settings.published[sent.target]?.id;
+      const before = pageOf();
+      return turns.run(`${sent.target} ${sent.guideId}`, () =>
+        publish(pageOf() === before ? sent : { ...sent, mode: 'update' }),
+      );
     },
   };
 }

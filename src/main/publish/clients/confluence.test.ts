@@ -21,7 +21,7 @@ describe.each([
     const { id, url } = await publish({ parentId: '42' });
     expect(url).toBe(`${site.origin}/wiki/spaces/OPS/pages/${id}`);
     site.pages.get(id)!.version = 7;
-    expect(await publish({ title: 'Renamed' })).toEqual({ id, url, updated: true });
+    expect(await publish({ title: 'Renamed' })).toMatchObject({ id, url, updated: true });
     expect([...site.pages.values()]).toMatchObject([
       { title: 'Renamed', parentId: '42', version: 8, attachments: new Set(['01-open.png']) },
     ]);

@@ -1,8 +1,24 @@
 import { expect, test } from 'vitest';
-import { requireSameSite } from './siteOfRecord';
+import { requireSameSite, withSite } from './siteOfRecord';
 
-test('the scheme and "www." make no other site', () => {
-  const record = { id: '5', url: 'http://www.example.com/?p=5', at: '', title: '' };
-  expect(() => requireSameSite('wordpress', record, 'https://example.com')).not.toThrow();
-  expect(() => requireSameSite('wordpress', record, 'https://blog.example.com')).toThrow('different');
+const page = (url: string, connection?: string) => ({ id: '5', url, at: '', title: '', connection });
+const published = (site: string) => page('', withSite({ id: '5', url: '', updated: false }, site).connection);
+const en = 'https://example.com/en';
+const root = 'https://example.com';
+
+test.each([
+  ['the scheme and "www."', page('http://www.example.com/?p=5'), root, true],
+  ['another host', page('https://example.com/setup'), 'https://blog.example.com', false],
+  ['its own site', published(en), `${en}/`, true],
+  ['another path', published(en), 'https://example.com/de', false],
+  ['a site below its own', published(root), en, false],
+  ['an older record of its host', page('https://front.example/x', 'example.com'), en, true],
+  ['an older page of another path', page('https://example.com/en/setup/'), 'https://example.com/de', false],
+  ['an older draft of a site below', page('https://example.com/de/?page_id=5'), root, false],
+  ['an older page that the site has nested', page('https://example.com/it/setup/'), root, true],
+  ['an older page of a site below', page('https://example.com/de/setup/'), root, false],
+])('%s', async (_, record, site, same) => {
+  const answer = requireSameSite('wordpress', record, site, async () => 'https://example.com/it/setup/');
+  if (same) await answer;
+  else await expect(answer).rejects.toThrow('different');
 });

@@ -1,19 +1,48 @@
 import { type PublishedRecord, type PublishResult, type PublishTarget, targetLabel } from '@shared/publish';
 import { PublishError } from '../http';
 
-const hostOf = (address: string) =>
-  URL.canParse(address) ? new URL(address).host.replace(/^www\./, '') : '';
+/** Host and path, with "/" at the end: sites of one host differ by their path. */
+function siteOf(address: string): string {
+  if (!URL.canParse(address)) return '';
+  const { host, pathname } = new URL(address);
+  return `${host.replace(/^www\./, '')}${pathname.replace(/\/*$/, '/')}`;
+}
 
-/** Page ids are small numbers: on another site the recorded one is somebody else's page. */
-export function requireSameSite(target: PublishTarget, record: PublishedRecord, site: string): void {
-  const recorded = record.connection ?? hostOf(record.url);
-  if (!recorded || recorded === hostOf(site)) return;
+/**
+ * Page ids are small numbers: on another site the recorded one is somebody else's page. `linkOf` asks the site for the
+ * present address of its page with the recorded id.
+ */
+export async function requireSameSite(
+  target: PublishTarget,
+  record: PublishedRecord,
+  site: string,
+  linkOf: () => Promise<string | undefined>,
+): Promise<void> {
+  const recorded = record.connection ?? siteOf(record.url);
+  if (!recorded || (await isOn(siteOf(site), record, linkOf))) return;
   throw new PublishError(
-    `This guide was published to a different ${targetLabel(target)} site (${recorded}) than the one connected now. Publish it as a new page, or enter the site you used before in Settings → Integrations.`,
+    `This guide was published to a different ${targetLabel(target)} site (${recorded.replace(/\/$/, '')}) than the one connected now. Publish it as a new page, or enter the site you used before in Settings → Integrations.`,
   );
 }
 
-/** Some sites link their pages under another host than the one they are reached at. */
-export function withSite(result: PublishResult, site: string): PublishResult {
-  return hostOf(result.url) === hostOf(site) ? result : { ...result, connection: hostOf(site) };
+async function isOn(
+  site: string,
+  { connection, url }: PublishedRecord,
+  linkOf: () => Promise<string | undefined>,
+): Promise<boolean> {
+  if (connection?.includes('/')) return connection === site;
+  // Older records name the host at most, and only where the page's address has another one.
+  if (connection) return connection === site.replace(/\/.*/, '');
+  const page = siteOf(url);
+  // A draft's address is that of its site, with the page's number.
+  if (/[?&](p|page_id)=/.test(url)) return page === site;
+  if (!page.startsWith(site)) return false;
+  // "example.com/de/setup" may be a page below "de", or one of the site "example.com/de".
+  const isDeeper = page.slice(site.length).split('/').length > 2;
+  return !isDeeper || siteOf((await linkOf()) ?? '') === page;
 }
+
+export const withSite = (result: PublishResult, site: string): PublishResult => ({
+  ...result,
+  connection: siteOf(site),
+});

@@ -59,7 +59,11 @@ export function wordpress(ctx: PublishContext): PublishClient {
     },
 
     async publish(job, previous) {
-      if (previous) requireSameSite('wordpress', previous, site());
+      const path = previous && `${collection}/${encodeURIComponent(previous.id)}`;
+      if (previous) {
+        const linkOf = async () => (await send<Post>('GET', `${path}?_fields=link`)).link;
+        await requireSameSite('wordpress', previous, site(), linkOf);
+      }
       const sources = new Map<string, string>();
       for (const image of job.images) sources.set(image.name, await upload(image));
       const text = {
@@ -67,8 +71,8 @@ export function wordpress(ctx: PublishContext): PublishClient {
         content: toWordpress(job.doc, (name) => sources.get(name) ?? '', job),
       };
       const parent = (settings.type === 'page' && Number(job.parentId ?? settings.parentId)) || undefined;
-      const post = previous
-        ? await send<Post>('POST', `${collection}/${encodeURIComponent(previous.id)}`, text)
+      const post = path
+        ? await send<Post>('POST', path, text)
         : await send<Post>('POST', collection, { ...text, status: settings.status, parent });
       // WordPress updates a page in the trash and answers 200.
       if (post.status === 'trash') throw notFound('wordpress');

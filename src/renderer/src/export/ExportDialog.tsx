@@ -53,7 +53,8 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
   useEffect(() => cancel, [cancel]);
 
   const close = () => {
-    if (!locked) onClose();
+    if (publishing.busy) publishing.cancel();
+    else if (!running) onClose();
   };
 
   return (
@@ -104,10 +105,10 @@ export function ExportDialog({ guideId, title, onClose }: ExportDialogProps) {
       <ExportFooter
         status={status}
         format={format}
-        locked={publishing.busy}
+        publishing={publishing.busy}
         onExport={publishing.target ? undefined : () => void start(options)}
         onDiscard={rendered && !publishing.target ? reset : undefined}
-        onCancel={cancel}
+        onCancel={publishing.busy ? publishing.cancel : cancel}
         onClose={onClose}
       />
       {studioTab && (

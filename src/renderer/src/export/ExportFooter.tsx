@@ -12,8 +12,7 @@ import './exportFooter.css';
 interface ExportFooterProps {
   status: RunStatus;
   format: ExportFormat;
-  /** The dialog cannot be closed now. */
-  locked: boolean;
+  publishing: boolean;
   /** Absent while publishing, which has its own button. */
   onExport?: () => void;
   /** Present while a rendered video or GIF waits to be saved. */
@@ -23,7 +22,7 @@ interface ExportFooterProps {
 }
 
 export function ExportFooter(props: ExportFooterProps) {
-  const { status, format, locked, onExport, onDiscard, onCancel, onClose } = props;
+  const { status, format, publishing, onExport, onDiscard, onCancel, onClose } = props;
   const running = status.phase === 'running';
   return (
     <footer className="export-footer">
@@ -32,12 +31,12 @@ export function ExportFooter(props: ExportFooterProps) {
         {status.phase === 'done' && <Finished {...status} />}
       </div>
       {/* Two buttons: the second click of a double click on “Cancel” must not close the dialog. */}
-      {running ? (
+      {running || publishing ? (
         <Button key="cancel" onClick={onCancel}>
           Cancel
         </Button>
       ) : (
-        <Button key="close" disabled={locked} onClick={onClose}>
+        <Button key="close" onClick={onClose}>
           Close
         </Button>
       )}

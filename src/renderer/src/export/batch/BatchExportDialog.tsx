@@ -5,6 +5,7 @@ import { type PublishTarget, targetLabel } from '@shared/publish';
 import { useEffect, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { Modal } from '@/components/ui/Modal';
+import { Notice } from '@/components/ui/Notice';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
 import { lastOptions } from '../exportOptions';
@@ -15,9 +16,11 @@ import { Presets } from '../options/Presets';
 import { Note } from '../options/rows';
 import { presetOptions } from '../options/storedPresets';
 import { TargetButtons } from '../publish/TargetButtons';
+import { keptOffText } from '../site/GuideScope';
 import { BatchDone, BatchRunning } from './BatchStatus';
 import type { BatchGuide } from './runBatch';
 import { useBatchRun } from './useBatchRun';
+import { useKeptOff } from './useKeptOff';
 import './batchExportDialog.css';
 
 interface BatchExportDialogProps {
@@ -30,6 +33,7 @@ export function BatchExportDialog({ guides, onClose }: BatchExportDialogProps) {
   const [options, setOptions] = useState(() => lastOptions('pdf'));
   const [designs, setDesigns] = useState<readonly DocumentTemplate[]>(BUILT_IN_TEMPLATES);
   const [target, setTarget] = useState<PublishTarget | null>(null);
+  const keptOff = useKeptOff(guides, target === 'wordpress');
   const { state, start, cancel } = useBatchRun(guides);
   const running = state.phase === 'running';
   const close = running ? cancel : onClose;
@@ -75,11 +79,18 @@ export function BatchExportDialog({ guides, onClose }: BatchExportDialogProps) {
           />
           <TargetButtons title="Connected integrations" value={target} onChoose={setTarget} />
           {target ? (
-            <p>
-              Publish {count} to {targetLabel(target)} using your saved integration settings. Previously
-              published guides are updated in place. You can cancel between guides; completed publications are
-              kept.
-            </p>
+            <>
+              {keptOff.length > 0 && (
+                <Notice tone="warning" role="status">
+                  {keptOffText(keptOff, 'published too')}
+                </Notice>
+              )}
+              <p>
+                Publish {count} to {targetLabel(target)} using your saved integration settings. Previously
+                published guides are updated in place. You can cancel between guides; completed publications
+                are kept.
+              </p>
+            </>
           ) : (
             <>
               <Presets options={options} onApply={(preset) => setOptions(presetOptions(preset, options))} />

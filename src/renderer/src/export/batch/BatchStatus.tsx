@@ -25,13 +25,14 @@ export function BatchRunning({
   );
 }
 
-export function BatchDone({ successes, problems, publishing }: BatchResult & { publishing: boolean }) {
+export function BatchDone({ successes, problems, left, publishing }: BatchResult & { publishing: boolean }) {
   return (
     <div role="status" className="batch-status">
       <p>
         <CircleCheck aria-hidden="true" />
         <span>
           {publishing ? 'Published' : 'Exported'} {plural(successes, 'guide')}
+          {left > 0 && `. Cancelled: ${plural(left, 'guide')} left out.`}
         </span>
       </p>
       {problems.length > 0 && (

@@ -12,5 +12,6 @@ test('failures and warnings are listed, and cancelling keeps what is done', asyn
   expect(await runBatch(guides, action, new AbortController().signal, () => {})).toEqual({
     successes: 2,
     problems: ['Untitled: Your disk is full.', 'Three: A screenshot is gone.'],
+    left: 2,
   });
 });

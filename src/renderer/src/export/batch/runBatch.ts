@@ -17,6 +17,8 @@ export interface BatchResult {
   successes: number;
   /** Failures, and the warnings of guides that succeeded. */
   problems: string[];
+  /** How many a cancelled run did not come to. */
+  left: number;
 }
 
 /** Handles one guide and returns its warnings. */
@@ -34,9 +36,10 @@ export async function runBatch(
   signal: AbortSignal,
   onProgress: (progress: BatchProgress) => void,
 ): Promise<BatchResult> {
-  const result: BatchResult = { successes: 0, problems: [] };
+  const result: BatchResult = { successes: 0, problems: [], left: 0 };
   for (const [index, guide] of guides.entries()) {
-    if (signal.aborted) break;
+    result.left = guides.length - index;
+    if (signal.aborted) return result;
     const list = (text: string) => result.problems.push(`${guideName(guide)}: ${text}`);
     onProgress({ index, done: 0, total: 0 });
     try {
@@ -47,9 +50,10 @@ export async function runBatch(
       result.successes += 1;
       warnings.forEach(list);
     } catch (error) {
-      if (error instanceof ExportCancelled) break;
+      if (error instanceof ExportCancelled) return result;
       list(errorMessage(error));
     }
   }
+  result.left = 0;
   return result;
 }

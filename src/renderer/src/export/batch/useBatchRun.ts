@@ -29,7 +29,7 @@ export function useBatchRun(guides: readonly BatchGuide[]) {
 
   async function publishAll(target: PublishTarget, signal: AbortSignal): Promise<void> {
     const publishOne: BatchAction = async ({ id }) => {
-      const { warning } = await publishGuide(id, target);
+      const { warning } = await publishGuide(id, target, { signal });
       return warning ? [warning] : [];
     };
     setState({ phase: 'done', folder: '', ...(await runAll(publishOne, signal)) });

@@ -2,7 +2,7 @@ import type { ExportOptions } from '@shared/export/options';
 import type { PublishTarget } from '@shared/publish';
 import type { Guide } from '@shared/records';
 import { CircleCheck } from 'lucide-react';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { Spinner } from '@/components/ui/Spinner';
@@ -23,6 +23,8 @@ interface PublishDialogProps {
   /** Hands in the guide anew, with its latest records. Never fails. */
   reloadGuide: () => Promise<void>;
   onBusyChange: (busy: boolean) => void;
+  /** Cancels the publication that runs. */
+  running: RefObject<AbortController | null>;
   onPreviewChange: (preview: PublishPreview) => void;
   onClose: () => void;
 }
@@ -39,7 +41,7 @@ function PublishFrame({ children }: { children: ReactNode }) {
 export function PublishDialog(props: PublishDialogProps) {
   const { guide, initialTarget, exportOptions, reloadGuide, onBusyChange, onPreviewChange, onClose } = props;
   const { status, target, error, checking, check } = usePublishStatus(guide, initialTarget);
-  const form = usePublishForm(guide, target, reloadGuide);
+  const form = usePublishForm(guide, target, reloadGuide, props.running);
   const { upload, numbering, intro, title, articleStyle, replacement, done, failure } = form;
   const busy = form.busy !== null;
   const ready = target !== null && status?.ready[target] === true;

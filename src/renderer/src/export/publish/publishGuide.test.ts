@@ -2,6 +2,7 @@ import { defaultGuideSettings } from '@shared/defaults';
 import { testDocument, testGuide } from '@shared/export/testGuide';
 import type { PublishedRecord } from '@shared/publish';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ExportCancelled } from '../cancelled';
 import { changedSincePublished, publishGuide } from './publishGuide';
 
 const core = vi.hoisted(() => {
@@ -14,7 +15,9 @@ const core = vi.hoisted(() => {
         { id: 'outer', title: 'Finance', parentId: 'gone' },
       ],
     },
-    publish: { publish: vi.fn() },
+    publish: {
+      publish: vi.fn(async (_job: object) => ({ id: '5', url: '', updated: true, warning: 'No room.' })),
+    },
   };
   vi.stubGlobal('api', core);
   return core;
@@ -44,12 +47,14 @@ beforeEach(() => {
     guideUpdatedAt: 'after the scans',
     files,
     main: 'guide.docx',
+    warnings: ['A screenshot is gone.'],
   });
 });
 
 test('an update keeps the format and place of the last publication, whatever the settings say', async () => {
   const progress: string[] = [];
-  await publishGuide('guide', 'ninjaone', { onProgress: (text) => progress.push(text) });
+  const answer = await publishGuide('guide', 'ninjaone', { onProgress: (text) => progress.push(text) });
+  expect(answer.warning).toBe('No room. A screenshot is gone.');
   expect(core.publish.publish.mock.lastCall![0]).toMatchObject({
     ...record.destination,
     mode: 'update',
@@ -84,4 +89,14 @@ test('lists the guides that changed after they went to that target', async () =>
   core.guides.list.mockResolvedValue([edited, guide, testGuide()]);
   expect(await changedSincePublished('ninjaone')).toEqual([edited]);
   expect(await changedSincePublished('notion')).toEqual([]);
+});
+
+test('cancelling ends the wait for a target that never answers', async () => {
+  const controller = new AbortController();
+  core.publish.publish.mockImplementationOnce(async () => {
+    setTimeout(() => controller.abort());
+    return new Promise<never>(() => {});
+  });
+  const publishing = publishGuide('guide', 'ninjaone', { signal: controller.signal });
+  await expect(publishing).rejects.toThrow(ExportCancelled);
 });

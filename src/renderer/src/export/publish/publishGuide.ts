@@ -10,6 +10,7 @@ import { ninjaFileName } from '@shared/publish/ninjaone';
 import { pictureName } from '@shared/publish/pieces';
 import type { Folder, Guide, GuideSummary } from '@shared/records';
 import { useSettings } from '@/stores/settings';
+import { stopIfCancelled, unlessCancelled } from '../cancelled';
 import { lastOptions } from '../exportOptions';
 import { buildExport, type ExportBuild } from '../pipeline';
 import { sendJob } from '../sendJob';
@@ -30,9 +31,13 @@ export interface PublishOptions extends Partial<Pick<PublishJob, JobOptions>> {
   /** Laid over the saved options when NinjaOne gets a file. */
   exportOptions?: Partial<ExportOptions>;
   onProgress?: (text: string) => void;
+  signal?: AbortSignal;
 }
 
-type Content = Pick<PublishJob, 'title' | 'doc' | 'guideUpdatedAt' | 'images' | 'file'>;
+interface Content {
+  job: Pick<PublishJob, 'title' | 'doc' | 'guideUpdatedAt' | 'images' | 'file'>;
+  warnings: string[];
+}
 
 const FILE_TYPES = {
   pdf: 'application/pdf',
@@ -42,12 +47,18 @@ const FILE_TYPES = {
 const bytesOf = ({ files }: ExportBuild, name: string) =>
   files.find(({ path }) => path === name)!.data as Uint8Array;
 
-function build(guideId: string, options: ExportOptions, { onProgress }: PublishOptions, noImages = false) {
+function build(
+  guideId: string,
+  options: ExportOptions,
+  { onProgress, signal }: PublishOptions,
+  noImages = false,
+) {
   onProgress?.(noImages ? 'Preparing article…' : 'Preparing screenshots…');
   return buildExport(guideId, {
     options,
     settings: useSettings.getState().settings,
     noImages,
+    signal,
     onProgress(done, total, label) {
       if (total > 0) onProgress?.(label ? `${label}…` : `Preparing screenshots ${done} of ${total}…`);
     },
@@ -61,20 +72,19 @@ async function fileContent(
   options: PublishOptions,
 ): Promise<Content> {
   const built = await build(guideId, { ...lastOptions(format), ...options.exportOptions, format }, options);
-  const { doc, guideUpdatedAt, files, main, pdf } = built;
+  const { doc, guideUpdatedAt, files, main, pdf, warnings } = built;
   const filled = built.fill(title);
   const print = () => {
     options.onProgress?.('Making the PDF…');
-    return sendJob(api.export.renderPdf, { format, target: { dir: '', name: 'guide' }, files, main, pdf });
+    return sendJob(
+      api.export.renderPdf,
+      { format, target: { dir: '', name: 'guide' }, files, main, pdf },
+      options.signal,
+    );
   };
   const bytes = format === 'pdf' ? await print() : bytesOf(built, main);
-  return {
-    title: filled,
-    doc,
-    guideUpdatedAt,
-    images: [],
-    file: { name: ninjaFileName(filled, format), bytes, mime: FILE_TYPES[format] },
-  };
+  const file = { name: ninjaFileName(filled, format), bytes, mime: FILE_TYPES[format] };
+  return { job: { title: filled, doc, guideUpdatedAt, images: [], file }, warnings };
 }
 
 async function pageContent(
@@ -101,8 +111,8 @@ async function pageContent(
       bytes: bytesOf(built, image.name),
       mime: `image/${imageFormat}`,
     }));
-  const { doc, guideUpdatedAt } = built;
-  return { title: built.fill(title), doc, guideUpdatedAt, images };
+  const { doc, guideUpdatedAt, warnings } = built;
+  return { job: { title: built.fill(title), doc, guideUpdatedAt, images }, warnings };
 }
 
 /** The titles of the guide's folder and its ancestors, outermost first. */
@@ -121,7 +131,10 @@ function placeFor({ replaceToken, parentId, parentName }: PublishOptions, previo
   return { parentId: destination.parentId, parentName: destination.parentName };
 }
 
-/** Builds the guide's content as an export would, and has the core send it to the target. */
+/**
+ * Builds the guide's content as an export would, and has the core send it to the target. Cancelling ends the wait for
+ * the target's answer; the core still records a page that it makes.
+ */
 export async function publishGuide(
   guideId: string,
   target: PublishTarget,
@@ -143,13 +156,14 @@ export async function publishGuide(
           articleStyle: options.articleStyle ?? ninjaone.articleStyle,
         }
       : null;
-  const content = await (ninja && ninja.format !== 'article'
+  const { job, warnings } = await (ninja && ninja.format !== 'article'
     ? fileContent(guideId, title, ninja.format, options)
     : pageContent(guideId, title, target, options));
 
   options.onProgress?.(`Publishing to ${targetLabel(target)}…`);
-  return api.publish.publish({
-    ...content,
+  stopIfCancelled(options.signal);
+  const publishing = api.publish.publish({
+    ...job,
     ...ninja,
     target,
     guideId,
@@ -159,6 +173,9 @@ export async function publishGuide(
     numbering: options.numbering ?? true,
     intro: options.intro ?? true,
   });
+  const result = await unlessCancelled(publishing, options.signal);
+  const warning = [result.warning ?? [], warnings].flat().join(' ');
+  return warning ? { ...result, warning } : result;
 }
 
 export async function changedSincePublished(target: PublishTarget): Promise<GuideSummary[]> {

@@ -2,11 +2,12 @@ import type { ExportOptions } from '@shared/export/options';
 import type { DestinationOption, PublishJob, PublishResult, PublishTarget } from '@shared/publish';
 import type { NinjaArticleStyle, NinjaDocumentSelection, NinjaFormat } from '@shared/publish/ninjaone';
 import type { Guide } from '@shared/records';
-import { useState } from 'react';
+import { type RefObject, useState } from 'react';
 import { toast } from '@/components/dialogs';
 import { errorMessage } from '@/lib/errorMessage';
 import { recordReportError } from '@/lib/reportErrors';
 import { useSettings } from '@/stores/settings';
+import { ExportCancelled } from '../cancelled';
 import { publishGuide } from './publishGuide';
 
 interface FormState {
@@ -33,8 +34,15 @@ interface FormState {
 const ADVICE =
   'Your options are kept. A connection error can happen after a page is created: check the destination before publishing again.';
 
-/** The choices of one publication, and its run. `afterRun` reloads the guide and the status. */
-export function usePublishForm(guide: Guide, target: PublishTarget | null, afterRun: () => Promise<void>) {
+/**
+ * The choices of one publication, and its run, which `running` cancels. `afterRun` reloads the guide and the status.
+ */
+export function usePublishForm(
+  guide: Guide,
+  target: PublishTarget | null,
+  afterRun: () => Promise<void>,
+  running: RefObject<AbortController | null>,
+) {
   const { ninjaone } = useSettings(({ settings }) => settings.publish);
   const [state, setState] = useState<FormState>({
     title: guide.title,
@@ -61,6 +69,7 @@ export function usePublishForm(guide: Guide, target: PublishTarget | null, after
 
   async function publish(exportOptions?: ExportOptions): Promise<void> {
     if (!target) return;
+    running.current = new AbortController();
     set({ done: null, failure: null, busy: textOnly ? 'Preparing article…' : 'Preparing screenshots…' });
     try {
       const done = await publishGuide(guide.id, target, {
@@ -75,14 +84,17 @@ export function usePublishForm(guide: Guide, target: PublishTarget | null, after
         articleStyle,
         format: upload,
         onProgress: (busy) => set({ busy }),
+        signal: running.current.signal,
       });
       // The next press updates the page that was just made, which has this name and format from now on.
       setState((now) => ({ ...now, done, mode: 'update', own: now.own && { ...now.own, title, format } }));
       toast(done.updated ? 'Page updated' : 'Published');
       if (done.warning) toast(done.warning, 'error');
     } catch (error) {
-      recordReportError('Publishing', error);
-      set({ failure: `${errorMessage(error).replace(/(?<![.!?])$/, '.')} ${ADVICE}` });
+      if (!(error instanceof ExportCancelled)) {
+        recordReportError('Publishing', error);
+        set({ failure: `${errorMessage(error).replace(/(?<![.!?])$/, '.')} ${ADVICE}` });
+      }
     }
     await afterRun();
     set({ busy: null });

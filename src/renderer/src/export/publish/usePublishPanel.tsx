@@ -1,7 +1,7 @@
 import type { ExportOptions } from '@shared/export/options';
 import type { PublishTarget } from '@shared/publish';
 import type { Guide } from '@shared/records';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
 import { errorMessage } from '@/lib/errorMessage';
@@ -25,6 +25,7 @@ export function usePublishPanel(
 ) {
   const [open, setOpen] = useState<{ target: PublishTarget; guide: Guide } | null>(null);
   const [busy, setBusy] = useState(false);
+  const running = useRef<AbortController>(null);
   const [preview, setPreview] = useState<PublishPreview | null>(null);
   const target = open?.target ?? null;
   const close = () => setOpen(null);
@@ -50,6 +51,7 @@ export function usePublishPanel(
           exportOptions={options}
           reloadGuide={() => show(open.target)}
           onBusyChange={setBusy}
+          running={running}
           onPreviewChange={(next) => {
             setPreview(next);
             changeOptions((now) => previewOptions(now, next));
@@ -60,5 +62,5 @@ export function usePublishPanel(
     </>
   );
   const article = target === 'ninjaone' && options.format === 'html' ? preview : null;
-  return { target, busy, article, area, close };
+  return { target, busy, cancel: () => running.current?.abort(), article, area, close };
 }

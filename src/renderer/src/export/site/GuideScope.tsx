@@ -47,7 +47,7 @@ export function GuideScope({ choice, hosted }: { choice: ScopeChoice; hosted: bo
         {included.length > 0 && <GuideList guides={included} />}
         {keptOff.length > 0 && (
           <Notice tone="warning" role="status" icon={<EyeOff aria-hidden="true" size={14} />}>
-            {keptOffText(keptOff)}
+            {keptOffText(keptOff, 'left out')}
           </Notice>
         )}
       </div>
@@ -72,9 +72,10 @@ function GuideList({ guides }: { guides: ScopedGuide[] }) {
   );
 }
 
-function keptOffText(guides: ScopedGuide[]): string {
+/** What happens to guides that are to stay off websites. */
+export function keptOffText(guides: ScopedGuide[], fate: string): string {
   const names = guides.slice(0, NAMED).map(({ guide }) => `“${siteTitle(guide)}”`);
   if (guides.length > NAMED) names.push(`and ${guides.length - NAMED} more`);
   const verb = guides.length === 1 ? 'is' : 'are';
-  return `${plural(guides.length, 'guide')} marked Keep off websites ${verb} left out: ${names.join(', ')}.`;
+  return `${plural(guides.length, 'guide')} marked Keep off websites ${verb} ${fate}: ${names.join(', ')}.`;
 }

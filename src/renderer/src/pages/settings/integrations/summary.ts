@@ -20,7 +20,8 @@ export function summary(target: PublishTarget, settings: PublishSettings, ready:
       return `${hostOf(settings.confluence.site)} · space ${settings.confluence.spaceKey}`;
     case 'wordpress': {
       const { site, type, status } = settings.wordpress;
-      return `${hostOf(site)} · ${type}s as ${status === 'publish' ? 'published' : 'drafts'}`;
+      // Sites of one host differ by their path.
+      return `${site.replace(/^https?:\/\/|\/+$/gi, '')} · ${type}s as ${status === 'publish' ? 'published' : 'drafts'}`;
     }
   }
 }
