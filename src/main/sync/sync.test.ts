@@ -407,6 +407,7 @@ it('keeps the links of one account while another is signed in', async () => {
   a.rename(onA, 'Edited meanwhile');
   expect(await a.sync.run()).toEqual(NOTHING);
   expect(await a.sync.status()).toMatchObject({ guides: [{ guideId: own }], removed: [], lastError: null });
+  expect(await a.sync.badges()).toEqual({ [own]: 'synced' });
   signIn(service);
   expect(await a.sync.run()).toEqual({ ...NOTHING, pushed: 1 });
   expect(await a.sync.status()).toMatchObject({ guides: [{ guideId: onA }], cloudOnly: [], removed: [] });

@@ -75,7 +75,13 @@ export class SyncClient {
   }
 
   badges(): Record<string, SyncState> {
-    return badgesOf(this.list, this.links.all());
+    const account = this.uses.transport.account();
+    const links = this.links.all();
+    // Another account may have been signed in to since the last list.
+    return badgesOf(
+      this.list,
+      this.list ? links.filter((link) => this.links.isKnownIn(account, link.cloudId)) : links,
+    );
   }
 
   hold(guideId: string | null): void {
