@@ -19,12 +19,18 @@ export function inkOn(background: string): string {
 /** The colour, moved towards black or white as far as text in it needs on this background. */
 export function readableOn(color: string, background: string, isLarge = false): string {
   const ratio = isLarge ? LARGE_RATIO : TEXT_RATIO;
-  const [from, end] = [channels(color), channels(contrast(WHITE, background) >= TEXT_RATIO ? WHITE : INK)];
+  const end = contrast(WHITE, background) >= TEXT_RATIO ? WHITE : INK;
   for (let share = 0; share < 1; share += 0.05) {
-    const mixed = hex(from.map((channel, at) => channel + (end[at]! - channel) * share));
+    const mixed = mix(color, end, share);
     if (contrast(mixed, background) >= ratio) return share === 0 ? color : mixed;
   }
-  return hex(end);
+  return end;
+}
+
+/** The first colour with this share, from 0 to 1, of the second. */
+export function mix(color: string, other: string, share: number): string {
+  const end = channels(other);
+  return hex(channels(color).map((channel, at) => channel + (end[at]! - channel) * share));
 }
 
 /** The colour at an opacity from 0 to 1. */

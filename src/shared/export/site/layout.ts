@@ -1,5 +1,5 @@
 import { fontStack } from '../../brand';
-import { inkOn, readableOn, safeAccent } from '../../colors';
+import { inkOn, mix, readableOn, safeAccent } from '../../colors';
 import { cutText } from '../../json';
 import { GENERATOR_TAG, SITE_HOME, SITE_STYLES } from '../../site/manifest';
 import { escapeHtml } from '../richtext';
@@ -8,7 +8,7 @@ import { siteIcon } from './look';
 import { link, navTree, type SiteContext } from './navigation';
 import { SITE_SCRIPT, THEME_SCRIPT } from './script';
 import { SEARCH_INDEX } from './searchIndex';
-import { PAGE_COLORS } from './siteCss';
+import { ACCENT_SHARE, PAGE_COLORS } from './siteCss';
 
 interface SitePage {
   title: string;
@@ -58,7 +58,9 @@ export function layout(ctx: SiteContext, page: SitePage): string {
 
 /** A brand's black or yellow would leave links, numbers and buttons unreadable in one of the themes. */
 function accentProperties(accent: string): string {
-  const { light, dark } = PAGE_COLORS;
+  const { light, darkCard } = PAGE_COLORS;
+  // The lightest that links of the dark theme stand on.
+  const dark = mix(darkCard, accent, ACCENT_SHARE);
   return `--accent: ${accent}; --on-accent: ${inkOn(accent)}; --link-light: ${readableOn(accent, light)}; --link-dark: ${readableOn(accent, dark)};`;
 }
 

@@ -12,7 +12,15 @@ const planOf = (...paths: string[]) =>
     paths.map((path, id) => {
       const parts = path.split('/');
       const title = parts.pop()!;
-      return { id: String(id), title, storedTitle: title, folderPath: parts, updated: 'today' };
+      const createdAt = `2026-01-0${9 - id}`;
+      return {
+        id: `${id}`.repeat(9),
+        title,
+        storedTitle: title,
+        folderPath: parts,
+        createdAt,
+        updated: 'today',
+      };
     }),
   );
 const all = (html: unknown, pattern: RegExp) => [...String(html).matchAll(pattern)].map((match) => match[1]);
@@ -27,15 +35,15 @@ test('addresses are unique and safe, and reading goes depth first through the ca
   );
   expect(readingOrder(plan.categories, plan.rootGuides).map(({ slug }) => slug)).toEqual([
     'add',
-    'page',
-    'reset-password-2',
-    'con-1',
+    'page-33333333',
     'reset-password',
+    'con-1',
+    'reset-password-00000000',
   ]);
   expect(allCategories(plan.categories).map(({ slug }) => slug)).toEqual([
     'admin',
+    'admin-billing-de49e357',
     'admin-billing',
-    'admin-billing-2',
   ]);
 });
 

@@ -7,6 +7,7 @@ export interface PlanInput {
   /** What the address is made from: a date that is filled in must not change it. */
   storedTitle: string;
   folderPath: string[];
+  createdAt: string;
   /** The change date as the person writes dates. */
   updated: string;
 }
@@ -37,13 +38,21 @@ export interface SitePlan {
 
 const SLUG_LENGTH = 60;
 
-/** The first of "base", "base-2", "base-3" … that is free; it is then taken. */
-function unique(taken: Set<string>, base: string): string {
-  const stem = base || 'page';
-  let name = stem;
-  for (let count = 2; taken.has(name); count += 1) name = `${stem}-${count}`;
+const OWN_LENGTH = 8;
+
+/** An empty or taken name gets the first letters of what is only its own, so that it never passes to another page. */
+function unique(taken: Set<string>, base: string, own: string): string {
+  const names = [base, `${base || 'page'}-${own.slice(0, OWN_LENGTH)}`, `${base || 'page'}-${own}`];
+  const name = names.find((each) => each && !taken.has(each))!;
   taken.add(name);
   return name;
+}
+
+/** FNV-1a, 32 bits. */
+function digest(text: string): string {
+  let hash = 0x811c9dc5;
+  for (const sign of text) hash = Math.imul(hash ^ sign.codePointAt(0)!, 0x01000193);
+  return (hash >>> 0).toString(16).padStart(8, '0');
 }
 
 const pathKey = (path: readonly string[]) => path.join('\0');
@@ -52,8 +61,13 @@ const byTitle = (a: { title: string }, b: { title: string }) => a.title.localeCo
 /** Gives every guide its address and sorts the guides into a tree of categories. */
 export function planSite(inputs: readonly PlanInput[]): SitePlan {
   const guideSlugs = new Set<string>();
+  // The order of the inputs changes with every edit.
+  const byAge = inputs.toSorted((a, b) => a.createdAt.localeCompare(b.createdAt) || a.id.localeCompare(b.id));
+  const names = new Map(
+    byAge.map(({ id, storedTitle }) => [id, unique(guideSlugs, slug(storedTitle, SLUG_LENGTH), slug(id))]),
+  );
   const guides = inputs.map((input) => {
-    const name = unique(guideSlugs, slug(input.storedTitle, SLUG_LENGTH));
+    const name = names.get(input.id)!;
     return { ...input, slug: name, url: `guides/${name}.html` };
   });
 
@@ -64,13 +78,14 @@ export function planSite(inputs: readonly PlanInput[]): SitePlan {
     if (path.length === 0) return top;
     const known = categories.get(pathKey(path));
     if (known) return known;
-    const name = unique(categorySlugs, slug(path.join(' '), SLUG_LENGTH));
+    const name = unique(categorySlugs, slug(path.join(' '), SLUG_LENGTH), digest(pathKey(path)));
     const url = `categories/${name}.html`;
     const category = { slug: name, path, title: path.at(-1)!, url, guides: [], children: [] };
     categories.set(pathKey(path), category);
     holderOf(path.slice(0, -1)).children.push(category);
     return category;
   }
+  for (const { folderPath } of byAge) holderOf(folderPath);
   for (const guide of guides) holderOf(guide.folderPath).guides.push(guide);
   for (const holder of [top, ...categories.values()]) {
     holder.guides.sort(byTitle);

@@ -23,6 +23,10 @@ const index = [
     ],
     x: 'resume',
   }),
+  entry('Приём по телефону'),
+  entry('新员工登录系统'),
+  entry('导出PDF文件'),
+  entry('操作がいど'),
 ];
 
 test.each([
@@ -32,6 +36,11 @@ test.each([
   ['port', ['Billing 4 step-1']],
   ['admin mail open', ['Billing 11 step-3']],
   ['?! привет', []],
+  ['ПРИ тел', ['Приём по телефону 20']],
+  ['иём', []],
+  ['系统 登录', ['新员工登录系统 20']],
+  ['pdf导出', ['导出PDF文件 20']],
+  ['がいど', ['操作がいど 10']],
 ])('the query “%s”', (query, hits) => {
   expect(
     searchSite(index, query).map(({ entry, score, step }) => `${entry.t} ${score} ${step?.[1] ?? ''}`.trim()),

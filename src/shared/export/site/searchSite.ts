@@ -8,7 +8,7 @@ interface SiteSearchHit {
 }
 
 /**
- * The best 12 guides in which every word of the query begins a word.
+ * The best 12 guides in which every word of the query begins a word. In scripts without blanks it may stand anywhere.
  * The site's script carries this function's source, so it must use nothing from outside its own body.
  */
 export function searchSite(index: readonly SiteSearchEntry[], query: string): SiteSearchHit[] {
@@ -17,12 +17,18 @@ export function searchSite(index: readonly SiteSearchEntry[], query: string): Si
       .toLowerCase()
       .normalize('NFKD')
       .replace(/[\u0300-\u036f]/g, '');
+  const letter = '[\\p{L}\\p{M}\\p{N}]';
+  const unspaced = `(?=${letter})[${['Han', 'Hira', 'Kana', 'Thai', 'Laoo', 'Khmr', 'Mymr']
+    .map((script) => `\\p{scx=${script}}`)
+    .join('')}]`;
+  const insideWord = new RegExp(`(?!${unspaced})${letter}$`, 'u');
+  const startsAnywhere = new RegExp(`^${unspaced}`, 'u');
   const matches = (text: string, word: string) => {
     for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1))
-      if (!/[a-z0-9]/.test(text.charAt(at - 1))) return true;
+      if (startsAnywhere.test(word) || !insideWord.test(text.slice(Math.max(0, at - 2), at))) return true;
     return false;
   };
-  const words = fold(query).match(/[a-z0-9]+/g);
+  const words = fold(query).match(new RegExp(`(?:${unspaced})+|(?:(?!${unspaced})${letter})+`, 'gu'));
   if (!words) return [];
 
   const hits = index.flatMap((entry) => {

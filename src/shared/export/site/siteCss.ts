@@ -2,17 +2,19 @@ import { BLOCK_STYLES } from '../callouts';
 import { DIRECTION_CSS } from '../direction';
 import { CODE_FONTS } from '../safeValues';
 
-export const PAGE_COLORS = { light: '#ffffff', dark: '#0b1220' };
+export const PAGE_COLORS = { light: '#ffffff', dark: '#0b1220', darkCard: '#111a2e' };
+/** Of the accent, in the background of what is current. */
+export const ACCENT_SHARE = 0.1;
 
 const base = `:root {
   color-scheme: light;
   --fg: #0f172a; --muted: #64748b; --bg: ${PAGE_COLORS.light}; --soft: #f8fafc; --line: #e2e8f0; --card: #ffffff;
   --link: var(--link-light);
-  --accent-soft: color-mix(in srgb, var(--accent) 10%, transparent);
+  --accent-soft: color-mix(in srgb, var(--accent) ${ACCENT_SHARE * 100}%, transparent);
 }
 :root[data-theme="dark"] {
   color-scheme: dark;
-  --fg: #e2e8f0; --muted: #94a3b8; --bg: ${PAGE_COLORS.dark}; --soft: #0f1729; --line: #1e293b; --card: #111a2e;
+  --fg: #e2e8f0; --muted: #94a3b8; --bg: ${PAGE_COLORS.dark}; --soft: #0f1729; --line: #1e293b; --card: ${PAGE_COLORS.darkCard};
   --link: var(--link-dark);
 }
 * { box-sizing: border-box; }
@@ -205,7 +207,8 @@ const media = `
 }
 @media print {
   :root[data-theme="dark"] { color-scheme: light; --fg: #0f172a; --muted: #64748b; --bg: #ffffff; --soft: #f8fafc; --line: #e2e8f0; --link: var(--link-light); }
-  body, .shell { display: block; }
+  body, .shell { display: block; min-height: 0; }
+  main { padding-bottom: 0; }
   .skip, .top, .side, .nav-open .side, .toc, .pager, .foot, .actions { display: none; }
   .callout { print-color-adjust: exact; }
   .shot img { box-shadow: none; }

@@ -67,7 +67,7 @@ export function SiteExportDialog({ folderId, selected, onClose }: SiteExportDial
   });
   const toCloud = dest === 'cloud';
   const hosted = useHostedAccount(toCloud);
-  const choice = useScopeChoice(folderId, selected, hosted.chosen);
+  const choice = useScopeChoice(folderId, selected, toCloud ? hosted.chosen : '');
   const { state, running, start, cancel } = useSiteRun(hosted);
   const { intro, again, action, Icon } = WORDING[dest];
   const count = choice.included.length;

@@ -50,6 +50,7 @@ async function planScope(scope: SiteScope, settings: AppSettings): Promise<SiteP
         title: siteTitle({ title: fillPlaceholders(guide.title, values) }),
         storedTitle: siteTitle(guide),
         folderPath,
+        createdAt: guide.createdAt,
         updated: formatDate(guide.updatedAt, settings.general.dateFormat, false),
       };
     }),

@@ -1,6 +1,6 @@
 import { type SiteLibrary, siteGuides } from '@shared/site/siteGuides';
 import type { SiteScope } from '@shared/site/siteScope';
-import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { attempt } from '@/lib/actions';
 import { useSettings } from '@/stores/settings';
 import { loadLibrary } from './loadLibrary';
@@ -18,7 +18,7 @@ function scopeOf({ kind, folderId, ids }: Offer): SiteScope {
   return kind === 'folder' && folderId ? { kind, folderId } : { kind: 'library' };
 }
 
-/** Which guides go on the website. `cloudSite` is the chosen help center, or empty. */
+/** Which guides go on the website. `cloudSite` is the chosen help center; it is empty for a folder or a new one. */
 export function useScopeChoice(folderId: string | null, selected: string[], cloudSite: string) {
   const [library, setLibrary] = useState<SiteLibrary>();
   const [first] = useState<Offer>({
@@ -26,8 +26,8 @@ export function useScopeChoice(folderId: string | null, selected: string[], clou
     folderId,
     ids: selected,
   });
-  const [offer, setOffer] = useState(first);
-  const choose = (patch: Partial<Offer>) => setOffer((now) => ({ ...now, ...patch }));
+  /** What was chosen for each help center, and under the empty name for the rest. */
+  const [chosen, setChosen] = useState<Record<string, Offer>>({});
 
   useEffect(() => {
     void attempt(loadLibrary).then(setLibrary);
@@ -36,14 +36,17 @@ export function useScopeChoice(folderId: string | null, selected: string[], clou
   const saved = useSettings(({ settings }) =>
     settings.publish.cloud.scopes.find(({ site }) => site === cloudSite),
   );
-  const remembered = saved && library ? rememberedScope(saved, library) : null;
-  const recall = useEffectEvent(() => {
+  const remembered = useMemo(
+    () => (saved && library ? rememberedScope(saved, library) : null),
+    [saved, library],
+  );
+  const offer = useMemo(() => {
+    const own = chosen[''] ?? first;
     // An open folder or ticked guides say what the person wants this time.
-    if (remembered && first.kind === 'library') choose(remembered.scope);
-  });
-  useEffect(() => {
-    if (cloudSite && library) recall();
-  }, [cloudSite, library]);
+    const recalled = first.kind === 'library' ? remembered?.scope : null;
+    return chosen[cloudSite] ?? { ...own, ...recalled };
+  }, [chosen, cloudSite, first, remembered]);
+  const choose = (patch: Partial<Offer>) => setChosen({ ...chosen, [cloudSite]: { ...offer, ...patch } });
 
   const scope = useMemo(() => scopeOf(offer), [offer]);
   const split = useMemo(
