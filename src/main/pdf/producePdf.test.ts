@@ -4,9 +4,10 @@ import { join } from 'node:path';
 import type { ExportJob } from '@shared/export/job';
 import type { PdfSettings } from '@shared/export/pdfSettings';
 import { renderTemplatePdf } from '@shared/export/print/renderTemplatePdf';
-import { emptySop } from '@shared/export/sop';
+import { emptySop, type SopInfo } from '@shared/export/sop';
 import type { DocumentTemplate } from '@shared/export/template';
 import { BUILT_IN_TEMPLATES } from '@shared/export/template/builtInTemplates';
+import { sections } from '@shared/export/template/parts';
 import { testDocument } from '@shared/export/testGuide';
 import type { Size } from '@shared/geometry';
 import { type Browser, chromium } from 'playwright-core';
@@ -60,6 +61,7 @@ interface Production {
   description?: string | string[];
   /** One per step unless false. */
   pageBreaks?: boolean;
+  sop?: Partial<SopInfo>;
   printer?: typeof print;
 }
 
@@ -73,6 +75,7 @@ async function produce(
     headings = [],
     description = '',
     pageBreaks = true,
+    sop,
     printer = print,
   }: Production = {},
 ) {
@@ -90,7 +93,7 @@ async function produce(
         imagePath ? { name: `images/${imagePath}`, ...(sizes[orderIndex] as Size) } : null,
     }),
     template,
-    sop: emptySop,
+    sop: { ...emptySop, ...sop },
     values: {},
     imageSrc: ({ name }) => name,
   });
@@ -220,19 +223,31 @@ test('every bookmark has the text of its heading', async () => {
   expect(bookmarks).toEqual(['Table of contents', titles[0], 'انقر فوق حفظ &amp; Word', 'Save']);
 });
 
-test('a long text in a band leaves the page number whole', async () => {
+test('a long text in a band leaves the page number and a short text whole', async () => {
   const text = 'All that the office has to know about it. '.repeat(9);
   const { header, footer } = modern;
   const path = await produce(
     {
       ...modern,
       cover: { ...modern.cover, enabled: false },
-      header: { ...header, right: { ...header.right, text: `${text}[[Page]] of [[Pages]]` } },
+      header: {
+        ...header,
+        left: { ...header.left, text: 'Quality Assurance' },
+        right: { ...header.right, text: `${text}[[Page]] of [[Pages]]` },
+      },
       footer: { ...footer, left: { ...footer.left, text } },
     },
     ['One'],
   );
-  expect(textOf(path, 1)).toMatch(/1 of 2\n[\s\S]*1 ?\/ ?2\n/);
+  expect(textOf(path, 1)).toMatch(/^ *Quality Assurance .*1 of 2\n[\s\S]*1 ?\/ ?2\n/);
+});
+
+test('a long change leaves its date and its author on one line', async () => {
+  const change = 'The order of the steps is that of the new machine. '.repeat(5);
+  const revisions = [{ revision: '1.0', date: '2026-01-01', author: 'Maria Schneider', change }];
+  const design = { ...modern, cover: { ...modern.cover, enabled: false }, sections: sections(['revisions']) };
+  const path = await produce(design, ['One'], { sop: { revisions } });
+  expect(textOf(path, 1)).toMatch(/1\.0 +2026-01-01 +Maria Schneider +The/);
 });
 
 test('the file says that Dovra made it', async () => {

@@ -82,4 +82,13 @@ describe('brandTemplate', () => {
     expect(text.color).toBe(accent);
     expect(brandTemplate(design('builtin-sop'), kit).body.text.color).toBe(accent);
   });
+
+  it('keeps more of a light brand colour on large titles than on small ones', () => {
+    const { title, stepTitle } = brandTemplate(design('builtin-minimal'), { ...kit, color: '#e6a500' }).body;
+    const red = (color: string) => Number.parseInt(color.slice(1, 3), 16);
+    expect([red('#e6a500') > red(title.color), red(title.color) > red(stepTitle.color)]).toEqual([
+      true,
+      true,
+    ]);
+  });
 });

@@ -2,6 +2,7 @@ import { DEFAULT_ACCENT, readableOn, WHITE, withOpacity } from '../../colors';
 import { DIRECTION_CSS } from '../direction';
 import { CODE_FONTS, lookCss, safeColor } from '../safeValues';
 import type { DocumentTemplate, TemplateBody } from '../template';
+import { pageMm } from '../template/parts';
 import { stepsCss } from './stepsCss';
 
 /** The style sheet of the printed pages. Sizes are in points and millimetres. */
@@ -12,7 +13,7 @@ export function bodyCss(design: DocumentTemplate): string {
   return [
     DIRECTION_CSS,
     pageCss(body, accent, paper),
-    tablesCss(accent),
+    tablesCss(accent, pageMm(page).width - page.margins.left - page.margins.right),
     contentsCss,
     stepsCss(design, accent, readableOn(accent, paper)),
     body.flow === 'flow' ? '' : '.step { break-inside: avoid; }',
@@ -42,7 +43,7 @@ pre code { background: none; padding: 0; }
 blockquote { border-inline-start: 2pt solid #cbd5e1; margin: 2mm 0; padding-inline-start: 3mm; color: #475569; }`;
 }
 
-function tablesCss(accent: string): string {
+function tablesCss(accent: string, width: number): string {
   return `
 .grid { width: 100%; border-collapse: collapse; margin: 1mm 0 2mm; }
 .grid th, .grid td { border: 0.75pt solid #94a3b8; padding: 1.6mm 2.4mm; text-align: start; vertical-align: top; }
@@ -51,7 +52,7 @@ function tablesCss(accent: string): string {
 .kv th { width: 34%; }
 .sign td { height: 13mm; }
 /* A long change would leave dates and authors no room to stand on one line. */
-#sec-revisions td:last-child { max-width: 80mm; }
+#sec-revisions td:last-child { max-width: ${(width / 3).toFixed(1)}mm; }
 /* No row or two of a table alone on a page. */
 .grid tr:is(:nth-child(2), :nth-last-child(-n + 2)) { break-before: avoid; }
 #sec-signoff { break-inside: avoid; }`;

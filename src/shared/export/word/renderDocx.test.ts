@@ -151,17 +151,34 @@ test('headings and labels stay with what follows them', async () => {
     description: '<p>Text</p>',
   } as const;
   const doc = testDocument([
-    { id: 'a', title: 'Heading', settings: { contentBlock: true } },
+    { id: 'a', title: 'Heading', description: '<p>Sentence</p>', settings: { contentBlock: true } },
     { id: 'b', title: 'First', settings: { textBlocks: [note] } },
   ]);
   const all = paragraphsOf(await bodyOf(doc, modern()));
   const [first, last] = ['Heading', 'Text'].map((text) => all.findLastIndex((xml) => textOf(xml) === text));
   expect(all.slice(first, last).map((xml) => [textOf(xml), xml.includes('<w:keepNext/>')])).toEqual([
     ['Heading', true],
+    ['Sentence', true],
     ['', true],
     [' 1   First', true],
     ['Note', true],
   ]);
+});
+
+test.each([
+  [{ left: 'A long title of a guide', center: '', right: '' }, [1]],
+  [{ left: 'A long title of a guide '.repeat(9), center: '', right: 'Quality Assurance' }, [0.8, 0.2]],
+  [{ left: '', center: 'A long title of a guide', right: 'Quality Assurance' }, [0.2, 0.7, 0.2]],
+])('the zones of a header share its width by what they hold: %o', async (texts, shares) => {
+  const design = modern();
+  for (const side of ['left', 'center', 'right'] as const) design.header[side].text = texts[side];
+  const parts = partsOf(await render(testDocument([]), design));
+  const header = Object.entries(parts).find(
+    ([path, xml]) => /header\d/.test(path) && xml.includes('<w:tbl>'),
+  )!;
+  const columns = found(header[1], /<w:gridCol w:w="(\d+)"/g).map(Number);
+  const width = columns.reduce((sum, column) => sum + column);
+  expect(columns.map((column) => Math.round((column / width) * 10) / 10)).toEqual(shares);
 });
 
 test('a page break goes above the headings of the step that wants it', async () => {
