@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import type { BlurMark } from '@shared/annotations';
 import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
 import { defaultSettings } from '@shared/settings';
@@ -221,6 +222,14 @@ test('keeping the old screenshots leaves no version and no file, also of a shot 
   expect(guideMe.current()).toMatchObject({ active: false, captured: 0 });
   expect(versions.list(guideId)).toEqual([]);
   expect(readdirSync(dir)).toEqual([]);
+});
+
+test('a blur that comes during the walk is on the card too', async () => {
+  const { guideMe, guideId, ids, steps } = setUp(clickOn('Save'));
+  await guideMe.start(guideId, null);
+  const blur: BlurMark = { kind: 'blur', id: 'b', reason: 'email', x: 1, y: 2, width: 30, height: 9 };
+  steps.applyScan(ids[0]!, '', [blur]);
+  expect(guideMe.current().step?.picture?.annotations).toEqual([blur]);
 });
 
 test('a refresh that was stopped before its first screenshot leaves nothing to review', async () => {

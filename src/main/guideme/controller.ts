@@ -5,6 +5,7 @@ import type { GuideMeLayout } from '@shared/guideme/layout';
 import { guideMePlan } from '@shared/guideme/plan';
 import type { RefreshSession } from '@shared/guideme/refresh';
 import { hitsTarget } from '@shared/guideme/target';
+import { pictureOf } from '@shared/stepPicture';
 import { MainWindow } from '../capture/mainWindow';
 import type { GuideRepo } from '../db/guides';
 import { PlainError } from '../errors';
@@ -76,8 +77,11 @@ export class GuideMeController {
     this.main = new MainWindow(deps.mainWindow);
   }
 
+  /** With the step's picture as it is by now: a scan may have blurred more of it. */
   current(): GuideMeState {
-    return this.state;
+    const { step } = this.state;
+    const stored = step && this.deps.steps.get(step.id);
+    return stored ? { ...this.state, step: { ...step, picture: pictureOf(stored) } } : this.state;
   }
 
   async start(guideId: string, stepId: string | null, mode: GuideMeMode = 'guide'): Promise<GuideMeState> {
@@ -313,7 +317,7 @@ export class GuideMeController {
 
   private emit(change: Partial<GuideMeState>): void {
     this.state = { ...this.state, ...change };
-    this.deps.broadcast(this.state);
+    this.deps.broadcast(this.current());
   }
 }
 

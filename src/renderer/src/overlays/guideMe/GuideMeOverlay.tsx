@@ -15,7 +15,9 @@ const viewSize = () => ({ width: window.innerWidth, height: window.innerHeight }
 export function GuideMeOverlay() {
   const [state, setState] = useState(idleGuideMe);
   useApiEvent('guide-me-state', setState);
-  useEffect(() => send(api.guideMe.state().then(setState)), []);
+  const load = () => send(api.guideMe.state().then(setState));
+  useApiEvent('library-changed', load);
+  useEffect(load, []);
   return state.active && <Walk state={state} />;
 }
 
