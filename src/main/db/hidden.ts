@@ -81,6 +81,18 @@ function hiddenWith(marks: Annotation[], before: HiddenOn, uncovers: Uncovers): 
   return { ...before, blurs, uncovered };
 }
 
+/** These marks on a picture of the step, with everything that is hidden there by now. */
+export function marksWithHidden(
+  db: Db,
+  stepId: string,
+  picture: string,
+  marks: readonly Annotation[],
+): Annotation[] {
+  const given = marks.filter(isBlur);
+  const known = hiddenOn(db, stepId, picture)?.blurs ?? [];
+  return [...marks, ...known.filter((blur) => !isUnder(blur, given))];
+}
+
 /** Adds what is known of a picture elsewhere. */
 export function takeHidden(db: Db, on: HiddenOn): void {
   const before = hiddenOn(db, on.stepId, on.picture) ?? { ...on, blurs: [] };

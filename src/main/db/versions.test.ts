@@ -59,11 +59,19 @@ it('shows the live steps of a version, content blocks uncounted', () => {
   const block = steps.create(guideId, { parentId: parent.id, settings: { contentBlock: true } });
   steps.trash([steps.create(guideId, {}).id]);
   const { id } = versions.create(guideId);
+  const found: BlurMark = { ...blur, id: 'f', y: 50, reason: 'email' };
+  steps.applyScan(parent.id, '', [found]);
   expect(versions.get(id)).toMatchObject({
     title: 'Print a label',
     stepCount: 1,
     steps: [
-      { id: parent.id, parentId: null, title: 'One', picture: { annotations: [blur] }, contentBlock: false },
+      {
+        id: parent.id,
+        parentId: null,
+        title: 'One',
+        picture: { annotations: [blur, found] },
+        contentBlock: false,
+      },
       { id: block.id, parentId: parent.id, title: '', picture: null, contentBlock: true },
     ],
   });

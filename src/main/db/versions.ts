@@ -12,6 +12,7 @@ import type {
 import { pictureOf } from '@shared/stepPicture';
 import { type Clock, type Db, nowIso, transaction } from './database';
 import type { GuideRepo } from './guides';
+import { marksWithHidden } from './hidden';
 import { guideSettings, type Row, stepSettings } from './rows';
 import type { StepRepo } from './steps';
 
@@ -57,8 +58,18 @@ export class VersionRepo {
     return {
       ...version,
       title: data.guide.title,
-      steps: data.steps.map((step) => toVersionStep(version, step)),
+      steps: data.steps.map((step) => this.toVersionStep(version, step)),
     };
+  }
+
+  /** The picture shows with what is hidden on it now: the scan that blurred it may have ended after the version. */
+  private toVersionStep({ guideId, createdAt }: GuideVersion, step: StepState): GuideVersionStep {
+    const { id, parentId, orderIndex, title = '', imagePath } = step;
+    const settings = stepSettings(JSON.stringify(step.settings));
+    const marks = listOrEmpty(step.annotations) as Annotation[];
+    const annotations = imagePath ? marksWithHidden(this.db, id, imagePath, marks) : marks;
+    const picture = pictureOf({ ...step, guideId, annotations, settings, updatedAt: createdAt });
+    return { id, parentId, orderIndex, title, picture, contentBlock: settings.contentBlock === true };
   }
 
   /** The version's content, provided that it belongs to the guide. */
@@ -204,12 +215,4 @@ function versionData(text: unknown): GuideVersionData | null {
     },
     steps: objectsIn(data.steps).filter((step) => typeof step.id === 'string') as unknown as StepState[],
   };
-}
-
-function toVersionStep({ guideId, createdAt }: GuideVersion, step: StepState): GuideVersionStep {
-  const { id, parentId, orderIndex, title = '' } = step;
-  const settings = stepSettings(JSON.stringify(step.settings));
-  const annotations = listOrEmpty(step.annotations) as Annotation[];
-  const picture = pictureOf({ ...step, guideId, annotations, settings, updatedAt: createdAt });
-  return { id, parentId, orderIndex, title, picture, contentBlock: settings.contentBlock === true };
 }

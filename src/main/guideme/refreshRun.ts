@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { copyFile, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type BlurMark, isBlur } from '@shared/annotations';
-import type { RedactPreferences } from '@shared/capture/preferences';
+import { enabledKinds, type RedactPreferences } from '@shared/capture/preferences';
 import type { PhysicalPoint, PhysicalRect, Size } from '@shared/geometry';
 import type { GuideMeStep } from '@shared/guideme';
 import type { Readings } from '@shared/guideme/refitBlurs';
@@ -19,6 +19,7 @@ import type { StepRepo } from '../db/steps';
 import type { VersionRepo } from '../db/versions';
 import type { GuideFiles } from '../library/files';
 import type { NativeModule, NativeWindow } from '../native';
+import { findBlurs, missing } from '../scan';
 import { makeWorkFolder } from '../workFiles';
 import { redactLike, toldBlurs } from './toldBlurs';
 
@@ -36,10 +37,10 @@ export interface RefreshUses {
 /** What is known of a shot for its blurs. */
 interface Findings {
   readings: Readings;
-  told: BlurMark[];
+  automatic: BlurMark[];
 }
 
-const NOTHING: Findings = { readings: { before: { lines: [] }, now: { lines: [] } }, told: [] };
+const NOTHING: Findings = { readings: { before: { lines: [] }, now: { lines: [] } }, automatic: [] };
 
 /** The screen at the moment of a shot. */
 export interface Scene {
@@ -59,7 +60,7 @@ export class RefreshRun {
   readonly session: RefreshSession<RefreshShot>;
   /** By the files of the shots. */
   private readonly findings = new Map<string, Findings>();
-  private readonly searches: Promise<void>[] = [];
+  private readonly searches: Promise<unknown>[] = [];
   /** The last anchored framing for each size of old screenshot. */
   private readonly frames = new Map<string, PhysicalRect>();
   private ended = false;
@@ -97,12 +98,17 @@ export class RefreshRun {
       const oldPath = files.pathFor(step.guideId, step.imagePath);
       const frame = this.frameFor(step, (await sizeOf(oldPath)) ?? scene.monitor, scene);
       // Asked at once, before the program answers the click.
-      const told = this.toldBlurs(step, scene, frame);
+      const redact = redactLike(step.annotations.filter(isBlur), this.uses.redact());
+      const told = toldBlurs(this.uses.native, scene, frame, redact).catch((error) => {
+        console.error('[guide me] A program did not tell what is sensitive', error);
+        return [];
+      });
       await scene.take(grabbed);
       files.ensureDir(step.guideId);
       const path = files.pathFor(step.guideId, file);
       await cut(grabbed, scene.monitor, frame, path);
-      this.searches.push(this.search(step, file, [oldPath, path], told));
+      const search = this.search(step, [oldPath, path], redact, told);
+      this.searches.push(search.then((findings) => this.findings.set(file, findings)));
       this.keep({ stepId: id, number, title, file, ...seenIn(frame, scene) });
       return true;
     } catch (error) {
@@ -113,36 +119,31 @@ export class RefreshRun {
     }
   }
 
-  private async toldBlurs({ annotations }: Step, scene: Scene, frame: PhysicalRect): Promise<BlurMark[]> {
-    const { native, redact } = this.uses;
-    try {
-      return await toldBlurs(native(), scene, frame, redactLike(annotations.filter(isBlur), redact()));
-    } catch (error) {
-      console.error('[guide me] A program did not tell what is sensitive', error);
-      return [];
-    }
-  }
-
-  /** Finds out where the new screenshot shows what is hidden in the old one. The walk does not wait for it. */
-  private async search(step: Step, file: string, paths: string[], told: Promise<BlurMark[]>): Promise<void> {
+  /** Finds out where the new screenshot shows what has to be hidden. The walk does not wait for it. */
+  private async search(
+    step: Step,
+    [before, now]: readonly [string, string],
+    redact: RedactPreferences,
+    told: Promise<BlurMark[]>,
+  ): Promise<Findings> {
     const read = (path: string) => this.uses.native().recognizeText(path, true);
-    let { readings } = NOTHING;
-    if (step.annotations.some(isDrawnBlur)) {
-      try {
-        const [before, now] = await Promise.all(paths.map(read));
-        readings = { before: before!, now: now! };
-      } catch (error) {
-        console.error('[guide me] The text of a screenshot could not be read', error);
-      }
+    const isDrawnOn = step.annotations.some(isDrawnBlur);
+    const blurs = await told;
+    try {
+      const readings = { before: isDrawnOn ? await read(before) : { lines: [] }, now: await read(now) };
+      const found = redact.enabled ? findBlurs(readings.now, enabledKinds(redact.kinds)) : [];
+      return { readings, automatic: [...blurs, ...missing(found, blurs)] };
+    } catch (error) {
+      console.error('[guide me] The text of a screenshot could not be read', error);
+      return { ...NOTHING, automatic: blurs };
     }
-    this.findings.set(file, { readings, told: await told });
   }
 
   /** The step's edits on its new screenshot. */
   private refit(step: Step, shot: RefreshShot) {
-    const { readings, told } = this.findings.get(shot.file) ?? NOTHING;
+    const { readings, automatic } = this.findings.get(shot.file) ?? NOTHING;
     const { unsure, ...edits } = refitStep(step, shot, readings);
-    return { unsure, edits: { ...edits, annotations: withBlurs(edits.annotations, told) } };
+    return { unsure, edits: { ...edits, annotations: withBlurs(edits.annotations, automatic) } };
   }
 
   /** The shots as their steps would show them. */

@@ -24,12 +24,13 @@ export function redactLike(blurs: readonly BlurMark[], settings: RedactPreferenc
 
 /** Blurs over the sensitive text that the program itself tells, as a capture makes them. */
 export async function toldBlurs(
-  native: NativeModule,
+  module: () => NativeModule,
   { click, element, window, passwords = [] }: Scene,
   area: PhysicalRect,
   redact: RedactPreferences,
 ): Promise<BlurMark[]> {
   if (!window) return [];
+  const native = module();
   const point = click ?? centerOf(element ?? window.bounds);
   const [texts, shown] = await Promise.all([
     typedBlurs(native, { area, point, window: window.handle }, [], [], redact),

@@ -271,7 +271,8 @@ function wordsOf({ lines }: Recognition): OcrLine[] {
   }));
 }
 
-function findBlurs(
+/** The blurs that a picture needs by its text. */
+export function findBlurs(
   read: Recognition,
   kinds: readonly SensitiveKind[],
   typed: readonly TypedSensitiveValue[] = [],
@@ -297,7 +298,7 @@ function findBlurs(
 }
 
 /** The blurs whose text no other one hides yet. */
-function missing(found: readonly AutomaticBlur[], known: readonly BlurMark[]): BlurMark[] {
+export function missing(found: readonly AutomaticBlur[], known: readonly BlurMark[]): BlurMark[] {
   const added: BlurMark[] = [];
   for (const blur of found)
     if (![...known, ...added].some((other) => hides(other, blur.reason, blur))) added.push(blur);
