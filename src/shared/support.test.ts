@@ -12,6 +12,7 @@ it.each([
   ],
   ['see https://example.test/home/a?b (file:///home/ada/x)', 'see [URL] ([URL])'],
   ['ask ada.l+x@mail.example.org', 'ask [email]'],
+  ['ask jürgen.weiß@example.org', 'ask [email]'],
   ['a'.repeat(3000), 'a'.repeat(2000)],
 ])('takes what is private out of %j', (text, scrubbed) => {
   expect(scrubReportError(text)).toBe(scrubbed);

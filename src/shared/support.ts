@@ -71,7 +71,7 @@ const PRIVATE_PARTS: [pattern: RegExp, shown: string][] = [
   // A path inside a web address is left to the next rule.
   [/(?<![\w.:/-])\/(?:home|root|users)\/[^\s"'<>]+/gi, '[local path]'],
   [/(?:https?|vl-img|file):\/\/[^\s)"'<>]+/gi, '[URL]'],
-  [/[\w.+-]+@[\w.-]+\.[a-z]{2,}/gi, '[email]'],
+  [/[\p{L}\w.+-]+@[\w.-]+\.[a-z]{2,}/giu, '[email]'],
 ];
 
 /** An error's text without credentials, personal paths and addresses. */

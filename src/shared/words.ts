@@ -11,8 +11,8 @@ export interface PickedWord {
 }
 
 export function allWords(lines: readonly OcrLine[]): PickedWord[] {
-  return lines.flatMap(({ words }, line) =>
-    words.map(({ text, x, y, width, height }, index) => ({
+  return lines.flatMap(({ words, further }, line) =>
+    (further ? [] : words).map(({ text, x, y, width, height }, index) => ({
       line,
       index,
       text,

@@ -262,12 +262,15 @@ export class ScanService {
   }
 }
 
-function wordsOf({ lines }: Recognition): OcrLine[] {
+function wordsOf({ lines, extraLines = [] }: Recognition): OcrLine[] {
   // A bullet in the picture must not pass for a masked letter.
   const unmasked = (text: string) => text.replaceAll(HIDDEN, '·');
-  return lines.map(({ text, words }) => ({
-    text: unmasked(text),
-    words: words.map((word) => ({ ...word, text: unmasked(word.text) })),
+  const known = new Set(lines.map(({ text }) => text));
+  const further = extraLines.filter(({ text }) => !known.has(text));
+  return [...lines, ...further.map((line) => ({ ...line, further: true }))].map((line) => ({
+    ...line,
+    text: unmasked(line.text),
+    words: line.words.map((word) => ({ ...word, text: unmasked(word.text) })),
   }));
 }
 

@@ -2,7 +2,9 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import { joinLines } from '@shared/sensitive/readableText';
+import { findTextAreas } from '@shared/sensitive/textAreas';
 import { type AppSettings, defaultSettings } from '@shared/settings';
+import { allWords } from '@shared/words';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../../../test/support/eventually';
 import { GuideRepo } from '../db/guides';
@@ -78,6 +80,17 @@ test('text to hide is looked for as thoroughly beside blurs and in a copy as in 
   expect((await scan.realWords(id)).map(({ text }) => text)).toEqual(['Mail ada@example.com', 'Baker']);
   const [copy] = steps.duplicate([id]);
   expect((await scan.words(copy!)).map(({ text }) => text)).toContain('Baker');
+});
+
+test('text to hide is looked for in every reading, and only the first is kept as the text of the picture', async () => {
+  const further = [line('Mail Baker'), line('Invoice for Wilhelmina')];
+  recognize.mockResolvedValue({ ...read('Mail Baker'), extraLines: further });
+  const id = addStep();
+  await scan.scan(id, true);
+  expect(findTextAreas(await scan.realWords(id), 'Wilhelmina')).toHaveLength(1);
+  expect(findTextAreas(await scan.realWords(id), 'Baker')).toHaveLength(1);
+  expect(steps.require(id).ocrText).toBe('Mail Baker');
+  expect(allWords(await scan.words(id)).map(({ text }) => text)).toEqual(['Mail', 'Baker']);
 });
 
 test('a value of which one reading lacks the last letter is blurred to its end', async () => {

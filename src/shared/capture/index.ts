@@ -19,6 +19,8 @@ export interface OcrWord extends ImageRect {
 export interface OcrLine {
   text: string;
   words: OcrWord[];
+  /** Another reading of what stands in the lines before it, in which only searches look. */
+  further?: boolean;
 }
 
 export type CaptureArea = 'screen' | 'window' | 'region';

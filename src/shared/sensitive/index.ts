@@ -33,7 +33,7 @@ function byPattern(pattern: RegExp): (text: string) => Span[] {
   return (text) => Array.from(text.matchAll(pattern), (m) => [m.index, m.index + m[0].length]);
 }
 
-const LOCAL_PART = /[A-Za-z0-9._%+-]/;
+const LOCAL_PART = /[\p{Script=Latin}\p{M}0-9._%+-]/u;
 const DOMAIN = /(?:[A-Za-z0-9-]+\.)+[A-Za-z]{2,}/y;
 
 /** Starts from each at sign: one pattern for the whole address takes quadratic time on long words. */

@@ -12,12 +12,15 @@ export function readableText(lines: readonly OcrLine[], blurs: readonly Rect[]):
   return lines.map((line) => {
     const words = line.words.map((word) => ({ ...word, text: readablePart(word, blurs) }));
     const isHidden = words.some((word, place) => word.text !== line.words[place]!.text);
-    return { text: isHidden ? words.map((word) => word.text).join(' ') : line.text, words };
+    return { ...line, text: isHidden ? words.map((word) => word.text).join(' ') : line.text, words };
   });
 }
 
 export function joinLines(lines: readonly OcrLine[]): string {
-  return lines.map((line) => line.text).join('\n');
+  return lines
+    .filter((line) => !line.further)
+    .map((line) => line.text)
+    .join('\n');
 }
 
 function readablePart(word: OcrWord, blurs: readonly Rect[]): string {

@@ -13,6 +13,10 @@ const TOKEN = `eyJhbGciOiJIUzI1NiJ9.${'a1'.repeat(8)}.${'b2'.repeat(8)}`;
 describe('detectSensitive', () => {
   it.each<[string, string[]]>([
     ['write to sam.o+x@mail.example.com.', ['email:sam.o+x@mail.example.com']],
+    [
+      'Jürgen.Weiß@example.de、联系ada@example.com',
+      ['email:Jürgen.Weiß@example.de', 'email:ada@example.com'],
+    ],
     ['a@b.com@c.org and user@localhost', ['email:a@b.com']],
     [`${CARD} ${OTHER_CARD}`, [`card:${CARD}`, `card:${OTHER_CARD}`]],
     ['4111-1111-1111-1111', ['card:4111-1111-1111-1111']],

@@ -83,6 +83,33 @@ describe('findTextAreas', () => {
   });
 });
 
+describe('a word with a misread letter', () => {
+  it.each([
+    ['Wilhelmina', 'Withelmina', true],
+    ['Müller', 'Miiller', true],
+    ['Anna Keller', 'Anna Kelier,', true],
+    ['Keller', 'Kelter', true],
+    ['Keller', 'Fellerin', false],
+    ['Keller', 'Kelfes', false],
+    ['Baker', 'Bakers', true],
+    ['Anna', 'Arna', false],
+    ['PO-12345', 'PO-12346', false],
+    ['order12', 'order13', false],
+    ['order12', 'ordor12', true],
+  ])('“%s” is found in “%s”: %s', (query, text, isFound) => {
+    expect(boxes([line(text)], query)).toHaveLength(isFound ? 1 : 0);
+  });
+
+  it.each([{ matchCase: true }, { wholeWord: true }])('is not looked for with %o', (options) => {
+    expect(boxes([line('Withelmina')], 'Wilhelmina', options)).toEqual([]);
+  });
+
+  it('counts once, however often it was read', () => {
+    const further = [line('Wilhelmina Baker'), line('Baker', 40)].map((one) => ({ ...one, further: true }));
+    expect(boxes([line('Withelmina Baker'), ...further], 'Baker')).toEqual([box(11, 16), box(0, 5, 40)]);
+  });
+});
+
 it('finds sensitive values through misread characters', () => {
   expect(findSensitiveAreas([line('no: S5S—45—6789')], ['ssn', 'email'])).toEqual([
     { kind: 'ssn', text: '555-45-6789', bounds: box(4, 15) },

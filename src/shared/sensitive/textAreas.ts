@@ -1,6 +1,6 @@
 import type { OcrLine, OcrWord } from '../capture';
 import type { ImageRect, Size } from '../geometry';
-import { roundRect, unionRects } from '../rects';
+import { centerOf, rectContains, roundRect, unionRects } from '../rects';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
 import { letterEdges } from './letterEdges';
 
@@ -85,12 +85,37 @@ interface FindTextOptions {
   matchCase?: boolean;
 }
 
+const literal = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+const asWholeWord = (pattern: string) => `(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}])`;
+
+/** Shorter words would be taken for others. */
+const FEWEST_LETTERS = 5;
+
+/** A word with one letter misread as another, as two, or as none. */
+function misread(word: string): string[] {
+  const letters = Array.from(word);
+  const isLetter = (char: string) => /\p{L}/u.test(char);
+  if (letters.filter(isLetter).length < FEWEST_LETTERS) return [];
+  return letters.flatMap((char, at) => {
+    const [before, after] = [letters.slice(0, at), letters.slice(at + 1)].map((part) =>
+      literal(part.join('')),
+    );
+    return isLetter(char) ? [`${before}\\p{L}{0,2}${after}`] : [];
+  });
+}
+
 function queryPattern(query: string, { wholeWord, matchCase }: FindTextOptions): RegExp | null {
   const words = query.trim().split(/\s+/).filter(Boolean);
   if (words.length === 0) return null;
-  const literal = words.map((word) => word.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')).join('\\s+');
-  const source = wholeWord ? `(?<![\\p{L}\\p{N}])${literal}(?![\\p{L}\\p{N}])` : literal;
-  return new RegExp(source, matchCase ? 'gu' : 'giu');
+  const isExact = wholeWord || matchCase;
+  const patterns = words.map((word) => {
+    const others = isExact ? [] : misread(word);
+    return others.length > 0
+      ? `(?:${literal(word)}|${asWholeWord(`(?:${others.join('|')})`)})`
+      : literal(word);
+  });
+  const source = patterns.join('\\s+');
+  return new RegExp(wholeWord ? asWholeWord(source) : source, matchCase ? 'gu' : 'giu');
 }
 
 export function findTextAreas(
@@ -101,12 +126,17 @@ export function findTextAreas(
 ): ImageRect[] {
   const pattern = queryPattern(query, options);
   if (!pattern) return [];
-  return lines.flatMap((line) => {
+  const found: ImageRect[] = [];
+  for (const line of lines) {
     const { text, spans } = lineSpans(line);
-    return Array.from(text.matchAll(pattern), ({ index, 0: { length } }) =>
-      spanBox(spans, index, index + length, { image }),
-    ).filter((box) => box !== null);
-  });
+    for (const { index, 0: match } of text.matchAll(pattern)) {
+      const box = spanBox(spans, index, index + match.length, { image });
+      // Other readings find the same text again.
+      const isKnown = line.further && box && found.some((other) => rectContains(other, centerOf(box)));
+      if (box && !isKnown) found.push(box);
+    }
+  }
+  return found;
 }
 
 export function findSensitiveAreas(

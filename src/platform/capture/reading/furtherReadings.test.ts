@@ -24,6 +24,8 @@ test.each([
   ['to tom@example, com now', 'tom@example, com', 'email'],
   ['wei, zhang88@globex, ai', 'wei, zhang88@globex, ai', 'email'],
   ['priya,nair@mail ,uni-graz,at', 'priya,nair@mail ,uni-graz,at', 'email'],
+  ['jörg.weiß @posteo.de', 'jörg.weiß @posteo.de', 'email'],
+  ['to a.m.de.la.cruz @Acme.Technology', 'a.m.de.la.cruz @Acme.Technology', 'email'],
   ['li@3@lumen-labs.io', 'li@3@lumen-labs.io', 'email'],
   ['zhang888@outlook.com', 'zhang888@outlook.com', 'email'],
   ['j2@q7.i0', 'j2@q7.i0', 'email'],

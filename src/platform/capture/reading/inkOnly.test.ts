@@ -23,3 +23,21 @@ test('the strokes of large print stay', async () => {
   const grey = picture((x, y) => (x >= 40 && x < 49 && y >= 20 && y < 72 ? BLACK : WHITE));
   expect(await inkOnly(grey, SIZE, SIZE, SURROUNDINGS)).toEqual(grey);
 });
+
+test('a letter whose strokes fill the surroundings is as dark as any other', async () => {
+  const isStem = (x: number) => (x >= 24 && x < 33) || (x >= 52 && x < 61);
+  const isBar = (x: number, y: number) => x >= 24 && x < 61 && y >= 44 && y < 53;
+  const isLetter = (x: number, y: number) => y >= 24 && y < 72 && (isStem(x) || isBar(x, y));
+  const letter = picture((x, y) => (isLetter(x, y) ? BLACK : WHITE));
+  expect(await inkOnly(letter, SIZE, SIZE, 13)).toEqual(letter);
+  const pale = picture((x, y) => (isLetter(x, y) ? WHITE : BLACK));
+  expect(await inkOnly(pale, SIZE, SIZE, 13)).toEqual(letter);
+});
+
+test('a button is no letter, and the text on it is read', async () => {
+  const isStroke = (x: number, y: number) => y >= 42 && y < 52 && (x === 44 || x === 50);
+  const isButton = (x: number, y: number) => y >= 36 && y < 58 && x >= 32 && x < 64;
+  const grey = picture((x, y) => (isButton(x, y) && !isStroke(x, y) ? BLACK : WHITE));
+  const ink = await inkOnly(grey, SIZE, SIZE, 13);
+  expect([44, 47, 50].map((x) => ink[46 * SIZE + x])).toEqual([BLACK, WHITE, BLACK]);
+});

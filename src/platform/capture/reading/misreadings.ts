@@ -11,23 +11,34 @@ const count = (text: string, what: RegExp) => text.match(what)?.length ?? 0;
 
 const DOT = '(?: ?[.,] ?)';
 
+/** Accented letters too, of which some are misread digits. */
+const LETTER = '\\wÀ-ɏ';
+
+function addressOf(text: string): string | null {
+  if (isKeyForHost(text)) return null;
+  const address = joined(text).replaceAll(',', '.').replace(/[©®]/, '@');
+  // The look-alike repair would take digits and the at sign beside them for one number.
+  return address.replace(/\d|@(?=.*@)/g, 'x');
+}
+
 /**
  * Dots are read as commas, and with blanks around them. A comma before an address parts it from another value, unless all
  * of its dots are commas.
  */
 const EMAIL: Repair = [
   pattern(
-    '(?<![\\w%+-])(?:[\\w+-]+(?:\\.|,(?=[^.@©®]*[@©®] ?[\\w-]+ ?,)) ?){0,3}[\\w%+@-]*[\\w%+-]',
+    `(?<![${LETTER}%+-])(?:[${LETTER}+-]+(?:\\.|,(?=[^.@©®]*[@©®] ?[\\w-]+ ?,)) ?){0,3}[${LETTER}%+@-]*[${LETTER}%+-]`,
     '(?:[@©®] ?| [@©®](?=\\S))',
     `(?:[\\w-]+${DOT})+?`,
     '[a-z][a-z0]{1,5}(?![\\w-]|\\.\\w)',
   ),
-  (text) => {
-    if (isKeyForHost(text)) return null;
-    const address = joined(text).replaceAll(',', '.').replace(/[©®]/, '@');
-    // The look-alike repair would take digits and the at sign beside them for one number.
-    return address.replace(/\d|@(?=.*@)/g, 'x');
-  },
+  addressOf,
+];
+
+/** Without other mistakes than a gap before the at sign, it may be any address. */
+const PARTED_EMAIL: Repair = [
+  pattern(`(?<![${LETTER}.%+-])[${LETTER}.%+-]+ @(?:[A-Za-z\\d-]+\\.)+[A-Za-z]{2,}`),
+  addressOf,
 ];
 
 /** A one is read as a letter, and a slashed zero as 60. */
@@ -110,7 +121,7 @@ const TOKEN: Repair = [
   },
 ];
 
-const REPAIRS = [EMAIL, IPV4, IPV6, KEY, TOKEN];
+const REPAIRS = [EMAIL, PARTED_EMAIL, IPV4, IPV6, KEY, TOKEN];
 
 /** The stretches of a text that may be misread, each as it may really read. */
 export function repairsOf({ text, splits }: Pick<Phrase, 'text' | 'splits'>): Repaired[] {

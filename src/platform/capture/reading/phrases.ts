@@ -51,7 +51,7 @@ export function phrasesOf({ words }: RecognizedLine): Phrase[] {
     const last = phrase?.letters.at(-1);
     const gap = last ? gapBetween(last, letters[0]!) : Infinity;
     if (phrase && last && gap <= WIDEST_BLANK * Math.max(height, last.height)) {
-      const isSign = /[.,@_]$/.test(phrase.text) || /^[.,@]/.test(text);
+      const isSign = /[.,@_]$/.test(phrase.text) || /^[.,]/.test(text);
       const isTouching = text.includes('@') && gap < NO_BLANK * step;
       const isSplit =
         !AFTER_ADDRESS.test(phrase.text) &&

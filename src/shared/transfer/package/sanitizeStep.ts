@@ -162,7 +162,11 @@ function captureDetails(value: unknown): CaptureDetails | null {
 function ocrLines(value: unknown): OcrLine[] | null {
   const lines = objectsIn(listOrEmpty(value).slice(0, 5_000))
     .filter((line) => typeof line.text === 'string' && Array.isArray(line.words))
-    .map((line) => ({ text: line.text as string, words: objectsIn(line.words).flatMap(ocrWord) }));
+    .map((line) => ({
+      text: line.text as string,
+      words: objectsIn(line.words).flatMap(ocrWord),
+      ...(line.further === true && { further: true }),
+    }));
   return lines.length > 0 ? lines : null;
 }
 
