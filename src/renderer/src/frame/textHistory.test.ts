@@ -89,6 +89,8 @@ test('the menu’s undo changes the text that has the keyboard', async () => {
   await field('Title 1').focus();
   await fromMenu('undo');
   expect(await texts()).toEqual(start);
+  await fromMenu('redo');
+  expect(await texts()).toEqual(typed.with(4, start[4]!));
 });
 
 test('a paragraph pasted over a title and a composed word are taken back whole', async () => {

@@ -38,6 +38,7 @@ const isSame = (a: Moment, b: Moment) => a.text === b.text && a.start === b.star
 export function keepTextHistories(): void {
   const histories = new WeakMap<Field, History>();
   let travelling = false;
+  let unheard = false;
 
   function historyOf(field: Field): History {
     const known = histories.get(field);
@@ -63,10 +64,22 @@ export function keepTextHistories(): void {
     travelling = true;
     field.select();
     document.execCommand(there.text ? 'insertText' : 'delete', false, there.text);
+    if (history.redo.length > 0) offerRedo(field);
     if (there.start !== null) field.setSelectionRange(there.start, there.end);
     travelling = false;
     Object.assign(history, { now: momentOf(field), typing: false });
   }
+
+  /** The browser's menu offers it only once the browser itself has taken something back. */
+  function offerRedo(field: Field): void {
+    const { value } = field;
+    unheard = true;
+    field.select();
+    document.execCommand('insertText', false, '-');
+    if (field.value !== value) document.execCommand('undo');
+    unheard = false;
+  }
+  window.addEventListener('input', (event) => unheard && event.stopImmediatePropagation(), true);
 
   window.addEventListener('focusin', ({ target }) => {
     // Some changes are not announced, such as a chosen completion: the text has to be known before.
@@ -107,7 +120,6 @@ export function keepTextHistories(): void {
     Object.assign(history, { undo, redo: [], now: momentOf(target), typing: typed });
   });
 
-  // The browser itself offers no redo, since it never undid anything.
   window.addEventListener('keydown', (event) => {
     const { target, defaultPrevented, isComposing, ctrlKey, metaKey, altKey, shiftKey } = event;
     if (!isField(target) || defaultPrevented || isComposing || altKey || !(ctrlKey || metaKey)) return;
