@@ -149,3 +149,19 @@ it('follows every change without being told', () => {
   expect(found('last')).toEqual([]);
   expect(db.prepare('SELECT count(*) FROM search_steps').pluck().get()).toBe(0);
 });
+
+it('finds words inside texts without blanks', () => {
+  steps.create(guideId, { title: '新規取引先の登録', description: '<p>メニューから「取引先」を選ぶ</p>' });
+  steps.create(guideId, { title: 'Excelで集計' });
+  for (const word of ['登録', '取引先 登録', '登', 'メニュー'])
+    expect(found(word), word).toEqual(['新規取引先の登録']);
+  for (const word of ['excel', '集計', 'Excelで']) expect(found(word), word).toEqual(['Excelで集計']);
+  expect(found('録登')).toEqual([]);
+  expect(marked(index.search('取引先').steps[0]!.snippet)).toContain('「[取引先]」を');
+});
+
+it('takes no sign of another script for an operator', () => {
+  steps.create(guideId, { title: 'Say ＂hello＂' });
+  expect(found('＂hello＂')).toEqual(['Say ＂hello＂']);
+  expect(found('＂')).toEqual([]);
+});

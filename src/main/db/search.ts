@@ -3,6 +3,7 @@ import { pictureOf } from '@shared/stepPicture';
 import type { Db } from './database';
 import { type Row, toStep } from './rows';
 import { updateSearchIndex, withSoundIndex } from './searchIndex';
+import { partWords, unpartWords } from './searchTexts';
 
 const MAX_WORDS = 12;
 const MAX_GUIDES = 20;
@@ -48,9 +49,10 @@ export class SearchIndex {
 
   private find(query: string, limit: number): Pick<SearchResults, 'guides' | 'steps'> {
     this.sync();
+    const guides = this.db.prepare(GUIDE_HITS).all(query, MAX_GUIDES) as GuideHit[];
     const steps = this.db.prepare(STEP_HITS).all(query, limit) as StepRow[];
     return {
-      guides: this.db.prepare(GUIDE_HITS).all(query, MAX_GUIDES) as GuideHit[],
+      guides: guides.map((hit) => ({ ...hit, snippet: unpartWords(hit.snippet) })),
       steps: steps.map(toStepHit),
     };
   }
@@ -63,7 +65,7 @@ function toStepHit(row: StepRow): StepHit {
   const { body, screen, stepId, guideId, guideTitle, title } = row;
   const inBody = body.includes(HIT_START);
   const inScreenshot = !inBody && screen.includes(HIT_START);
-  const snippet = inBody ? body : inScreenshot ? screen : '';
+  const snippet = unpartWords(inBody ? body : inScreenshot ? screen : '');
   return { stepId, guideId, guideTitle, title, picture: pictureOf(toStep(row)), snippet, inScreenshot };
 }
 
@@ -78,12 +80,9 @@ function ftsQuery(input: string): string | null {
     .filter((word) => /[\p{L}\p{N}]/u.test(word))
     .slice(0, MAX_WORDS);
   // A typed "Windows™" is indexed as "Windows", a normalised one is "WindowsTM".
-  const forms = (word: string) => [...new Set([word, word.normalize('NFKC')])];
-  const terms = words.map(
-    (word) =>
-      `(${forms(word)
-        .map((form) => `"${form}"*`)
-        .join(' OR ')})`,
-  );
+  // Normalising makes quotation marks of others.
+  const forms = (word: string) =>
+    new Set([word, word.normalize('NFKC')].map((form) => partWords(form.replaceAll('"', ' '))));
+  const terms = words.map((word) => `(${[...forms(word)].map((form) => `"${form}"*`).join(' OR ')})`);
   return terms.length ? terms.join(' AND ') : null;
 }

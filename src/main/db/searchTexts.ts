@@ -3,6 +3,15 @@ import { htmlToText, richFromTyped } from '@shared/export/richtext';
 import { objectOrNull, parseJson, textOr, textsIn } from '@shared/json';
 import type { Row } from './rows';
 
+/** Tells the index where a word may begin; readers do not see it. */
+const PART = '\u200b';
+
+/** Chinese and Japanese have no blanks: there each character counts as a word, and a word as a run of them. */
+export const partWords = (text: string) =>
+  text.replace(/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]/gu, `${PART}$&${PART}`);
+
+export const unpartWords = (text: string) => text.replaceAll(PART, '');
+
 /** How the records of one table get into their full-text table. */
 export interface Indexed {
   kind: 'guide' | 'step';
@@ -20,8 +29,8 @@ export const INDEXED: Indexed[] = [
     table: 'search_guides',
     idColumn: 'guide_id',
     texts: (row) => ({
-      title: textOr(row.title, ''),
-      body: lines(row.description, textsIn(parseJson(row.tags)).join(' ')),
+      title: partWords(textOr(row.title, '')),
+      body: partWords(lines(row.description, textsIn(parseJson(row.tags)).join(' '))),
       guide_id: textOr(row.id, ''),
     }),
   },
@@ -31,9 +40,9 @@ export const INDEXED: Indexed[] = [
     table: 'search_steps',
     idColumn: 'step_id',
     texts: (row) => ({
-      title: textOr(row.title, ''),
-      body: lines(row.description, blockText(row.settings)),
-      screen: textOr(row.ocr_text, ''),
+      title: partWords(textOr(row.title, '')),
+      body: partWords(lines(row.description, blockText(row.settings))),
+      screen: partWords(textOr(row.ocr_text, '')),
       step_id: textOr(row.id, ''),
       guide_id: textOr(row.guide_id, ''),
     }),

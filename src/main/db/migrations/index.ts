@@ -8,6 +8,7 @@ import { searchRows } from './006-search-rows';
 import { guideSync } from './007-guide-sync';
 import { foldersOffSites } from './008-folders-off-sites';
 import { hidden } from './009-hidden';
+import { searchParts } from './010-search-parts';
 import type { Migration } from './migration';
 
 export const migrations: Migration[] = [
@@ -20,6 +21,7 @@ export const migrations: Migration[] = [
   guideSync,
   foldersOffSites,
   hidden,
+  searchParts,
 ];
 
 /** The newest schema this application understands. */

@@ -26,8 +26,8 @@ it('upgrades an existing library after the hook has run', () => {
   db.exec("INSERT INTO folders VALUES ('f', 'Old folder', NULL, '', '')");
   const versions: number[][] = [];
   const beforeUpgrade = (from: number, to: number) => versions.push([from, to, currentVersion(db)]);
-  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9]);
-  expect(versions).toEqual([[5, 9, 5]]);
+  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10]);
+  expect(versions).toEqual([[5, 10, 5]]);
   expect(db.prepare('SELECT keep_off_sites FROM folders').pluck().get()).toBe(0);
 });
 
@@ -49,13 +49,25 @@ it('takes what the steps hide for what is hidden on their pictures', () => {
   ]);
 });
 
+it('has Chinese and Japanese texts indexed again, and no others', () => {
+  const db = openOldLibrary(9);
+  db.exec(`
+    INSERT INTO search_guides (rowid, title, body) VALUES (1, '登録', ''), (2, 'Save', 'Écran');
+    INSERT INTO search_steps (rowid, title, body, screen) VALUES (1, 'Save', '', ''), (2, 'Save', '', 'の');
+    INSERT INTO search_meta VALUES ('a', 'guide', 't', 1), ('b', 'guide', 't', 2), ('c', 'step', 't', 1), ('d', 'step', 't', 2);
+  `);
+  migrate(db);
+  const due = db.prepare("SELECT id FROM search_meta WHERE updated_at <> 't' ORDER BY id").pluck();
+  expect(due.all()).toEqual(['a', 'd']);
+});
+
 it('keeps the versions before a migration that fails', () => {
   const db = openOldLibrary(5);
   db.exec('CREATE TABLE guide_sync (in_the_way)');
   expect(() => migrate(db)).toThrow('guide_sync already exists');
   expect(currentVersion(db)).toBe(6);
   db.exec('DROP TABLE guide_sync');
-  expect(migrate(db)).toEqual([7, 8, 9]);
+  expect(migrate(db)).toEqual([7, 8, 9, 10]);
 });
 
 it('changes nothing when the hook fails', () => {
