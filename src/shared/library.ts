@@ -8,6 +8,8 @@ export type GuideSortKey = 'title' | 'createdAt' | 'updatedAt';
 export type SortDirection = 'asc' | 'desc';
 
 export interface GuideListQuery {
+  /** Only these, reusable or not. */
+  ids?: string[];
   /** "all" or absent: every folder; null: guides in no folder. */
   folderId?: string | null;
   favoritesOnly?: boolean;

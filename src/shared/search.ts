@@ -4,6 +4,14 @@ import type { StepPicture } from './stepPicture';
 export const HIT_START = '\u0001';
 export const HIT_END = '\u0002';
 
+/** As the full-text index compares texts: without regard to case and accents. */
+export const foldText = (text: string): string =>
+  text
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .normalize('NFC')
+    .toLowerCase();
+
 export interface GuideHit {
   guideId: string;
   title: string;

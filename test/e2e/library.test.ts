@@ -151,6 +151,33 @@ test('whoever comes back from a guide finds the list as it was left', async () =
   expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(900);
 });
 
+test('the tags dialog knows its guide whatever view is open, and a tag in any spelling', async () => {
+  const id = await page.evaluate(async () => {
+    const guide = await api.guides.create({ title: 'Shelves' });
+    await api.guides.setTags([guide.id], { add: ['lager', 'office'] });
+    return guide.id;
+  });
+  await page.getByRole('region', { name: 'Tags' }).getByRole('button', { name: 'lager' }).click();
+  const row = page.getByRole('row').filter({ hasText: 'Shelves' });
+  await row.getByRole('button', { name: 'Guide actions' }).click();
+  await page.getByRole('menuitem', { name: 'Edit tags…' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Tags for “Shelves”' });
+  const chips = () => dialog.getByRole('group', { name: 'Current tags' }).innerText();
+  await dialog.getByRole('button', { name: 'Remove lager' }).click();
+  await expect.poll(chips).toBe('office');
+  await page.keyboard.type('Office\n');
+  await dialog.getByText('already there as “office”').waitFor();
+  await page.keyboard.type('Lager\n');
+  await expect.poll(chips).toMatch(/^Lager\s+office$/);
+  await desktop.screenshot('tags');
+  await dialog.getByRole('button', { name: 'Done' }).click();
+  expect(await page.evaluate(async (id) => (await api.guides.get(id))!.tags, id)).toEqual([
+    'office',
+    'Lager',
+  ]);
+  await page.getByRole('button', { name: 'All guides' }).click();
+});
+
 test('the window takes no clicks while its file dialog is open', async () => {
   const button = page.getByRole('button', { name: 'Favorites', exact: true });
   const [, y] = await place(button);

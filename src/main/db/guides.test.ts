@@ -64,6 +64,7 @@ describe('list', () => {
       [{ awaitingApproval: true }, ['B']],
       [{ awaitingApproval: true, reusable: true }, ['Set']],
       [{ reviewDue: true }, ['C']],
+      [{ ids: [a.id, set.id, 'gone'] }, ['A', 'Set']],
       [{ reviewDue: true, folderId: 'top' }, []],
     ];
     for (const [query, expected] of cases) {
@@ -71,7 +72,7 @@ describe('list', () => {
     }
   });
 
-  it('finds texts literally, with only ASCII letters in any case', () => {
+  it('finds texts literally, in any case and with any accents', () => {
     for (const title of ['Save 50% now', 'Save 500 now', 'Écran', 'a_b']) guides.create({ title });
     const tagged = guides.create({ title: 'Tagged' });
     guides.setTags([tagged.id], { add: ['Payroll'] });
@@ -79,7 +80,8 @@ describe('list', () => {
     const cases: [string, string[]][] = [
       [' 50% ', ['Save 50% now']],
       ['SAVE', ['Save 50% now', 'Save 500 now']],
-      ['écran', []],
+      ['écran', ['Écran']],
+      ['ECRAN', ['Écran']],
       ['_', ['a_b']],
       ['payroll', ['Tagged']],
       ['WAGES', ['Tagged']],

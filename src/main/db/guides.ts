@@ -5,6 +5,7 @@ import { defaultGuideSettings } from '@shared/defaults';
 import { cutText } from '@shared/json';
 import type { CopyTexts, GuideInput, GuideListQuery, GuidePatch, TagChange, TagCount } from '@shared/library';
 import type { Guide, GuideSummary } from '@shared/records';
+import { foldText } from '@shared/search';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
 import { copyStepRows, retargetLinks } from './copyStepRows';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
@@ -36,10 +37,9 @@ export class GuideRepo {
       values.push(folderId);
     }
     if (query.favoritesOnly) filters.push('is_favorite = 1');
-    const search = query.search?.trim();
-    if (search) {
-      filters.push(`(${['title', 'description', 'tags'].map(contains).join(' OR ')})`);
-      values.push(search, search, search);
+    if (query.ids) {
+      filters.push('id IN (SELECT value FROM json_each(?))');
+      values.push(JSON.stringify(query.ids));
     }
     const column = SORT_COLUMNS.get(query.sortBy ?? 'updatedAt') ?? 'updated_at';
     const rows = this.db
@@ -48,7 +48,9 @@ export class GuideRepo {
          ORDER BY ${column} ${query.sortDir === 'asc' ? 'ASC' : 'DESC'}, id`,
       )
       .all(values) as Row[];
-    return this.withStepCounts(rows.map(toGuide).filter((guide) => matches(guide, query)));
+    const search = foldText(query.search?.trim() ?? '');
+    const found = rows.map(toGuide).filter((guide) => matches(guide, query) && holds(guide, search));
+    return this.withStepCounts(found);
   }
 
   private withStepCounts(guides: Guide[]): GuideSummary[] {
@@ -226,15 +228,14 @@ export class GuideRepo {
   }
 }
 
-/** Unlike LIKE, takes every character literally and a text of any length; only ASCII letters match in any case. */
-function contains(column: string): string {
-  return `instr(lower(${column}), lower(?)) > 0`;
+function holds({ title, description, tags }: Guide, folded: string): boolean {
+  return !folded || [title, description, ...tags].some((text) => foldText(text).includes(folded));
 }
 
 /** The filters on stored JSON work on the record as read, so that bad data cannot make the list fail. */
 function matches({ settings, tags, ...guide }: Guide, query: GuideListQuery): boolean {
   return (
-    settings.reusable === (query.reusable === true) &&
+    (query.ids !== undefined || settings.reusable === (query.reusable === true)) &&
     (!query.awaitingApproval || settings.approval.status === 'review') &&
     (query.tag === undefined || tags.includes(query.tag)) &&
     (!query.reviewDue || reviewStatus({ ...guide, settings }).due)
