@@ -65,6 +65,19 @@ export interface StepInput {
   after?: string | null;
 }
 
+/** Names its parent and its picture by their indexes in the guide. */
+export interface NewGuideStep extends Omit<StepInput, 'parentId' | 'imagePath' | 'after'> {
+  parent: number | null;
+  picture: number | null;
+}
+
+/** A guide that comes in with all its content, or not at all. */
+export interface NewGuide extends GuideInput {
+  description: string;
+  pictures: Uint8Array[];
+  steps: NewGuideStep[];
+}
+
 export interface StepPatch {
   title?: string;
   description?: string;

@@ -1,6 +1,8 @@
 import type { ServedApi } from '@shared/api';
 import type { ApprovalService } from '../approval';
 import type { GuideRepo } from '../db/guides';
+import type { StepRepo } from '../db/steps';
+import { createWholeGuide } from '../library/createWholeGuide';
 import { removeGuideFolders } from '../library/deletedFiles';
 import { duplicateGuide } from '../library/duplicateGuide';
 import type { GuideFiles } from '../library/files';
@@ -8,6 +10,7 @@ import type { Notify } from './changes';
 
 export function guideOperations(
   guides: GuideRepo,
+  steps: StepRepo,
   files: GuideFiles,
   approvals: ApprovalService,
   notify: Notify,
@@ -21,6 +24,7 @@ export function guideOperations(
     },
 
     create: (input) => notify(guides.create(input)),
+    createWhole: (guide) => notify(createWholeGuide(guides, steps, files, guide)),
 
     update(id, patch) {
       // Only the approval operations write the approval record.

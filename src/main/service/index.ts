@@ -86,7 +86,7 @@ export function createService(uses: ServiceUses): ServedApi {
     recording: uses.recording ?? noRecording,
     app: uses.app,
     updates: uses.updates,
-    guides: guideOperations(guides, files, approvals, notify),
+    guides: guideOperations(guides, steps, files, approvals, notify),
     search: { query: (text) => search.search(text) },
     replace: replaceOperations(new TextReplacer(db, guides, steps, versions), notify),
     approval: createEmailApprovals({

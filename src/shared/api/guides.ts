@@ -1,4 +1,12 @@
-import type { CopyTexts, GuideInput, GuideListQuery, GuidePatch, TagChange, TagCount } from '../library';
+import type {
+  CopyTexts,
+  GuideInput,
+  GuideListQuery,
+  GuidePatch,
+  NewGuide,
+  TagChange,
+  TagCount,
+} from '../library';
 import type { Guide, GuideSummary } from '../records';
 import { operations } from './operations';
 
@@ -6,6 +14,7 @@ export interface GuidesApi {
   list(query?: GuideListQuery): Promise<GuideSummary[]>;
   get(id: string): Promise<Guide | null>;
   create(input?: GuideInput): Promise<Guide>;
+  createWhole(guide: NewGuide): Promise<Guide>;
   update(id: string, patch: GuidePatch): Promise<Guide>;
   setFavorite(ids: string[], favorite: boolean): Promise<void>;
   move(ids: string[], folderId: string | null): Promise<void>;
@@ -20,6 +29,7 @@ export const guidesMethods = operations<GuidesApi>()(
   'list',
   'get',
   'create',
+  'createWhole',
   'update',
   'setFavorite',
   'move',

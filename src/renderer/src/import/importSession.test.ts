@@ -3,9 +3,13 @@ import { draftStep } from '@shared/docimport/draft';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { realCore } from '../../../../test/support/realCore';
 
-const { toast, listenToVideo } = vi.hoisted(() => ({ toast: vi.fn(), listenToVideo: vi.fn() }));
+const { toast, goTo, listenToVideo } = vi.hoisted(() => ({
+  toast: vi.fn(),
+  goTo: vi.fn(),
+  listenToVideo: vi.fn(),
+}));
 vi.mock('@/components/dialogs', () => ({ toast }));
-vi.mock('@/lib/routes', async (original) => ({ ...(await original<object>()), goTo: vi.fn() }));
+vi.mock('@/lib/routes', async (original) => ({ ...(await original<object>()), goTo }));
 vi.mock('./listenToVideo', () => ({ listenToVideo }));
 
 const AI = { ready: true, canTranscribe: true } as AiStatus;
@@ -47,8 +51,8 @@ test.each([
     ['Created “a” with 1 step'],
   ]);
   expect(discard).toHaveBeenCalledTimes(discards);
-  // It would close the import that is open by now.
-  expect(onClose).not.toHaveBeenCalled();
+  // Either would take away the import that is open by now.
+  expect([onClose.mock.calls, goTo.mock.calls]).toEqual([[], []]);
 });
 
 test('closing the dialog while it listens makes no guide and keeps the recording', async () => {

@@ -106,30 +106,31 @@ export class ImportSession {
     if (phase !== 'ready' || !found) return;
     const { draft, images, timing } = found;
     const write = wantsAi && ai?.ready;
-    const creatingSteps = (done: number, total: number) => this.report(done, total, 'Creating steps');
+    const creatingSteps = () => this.report(0, 1, 'Creating steps');
     this.creating = new AbortController();
     const { signal } = this.creating;
     this.set({ phase: 'creating' });
-    creatingSteps(0, 1);
+    creatingSteps();
     try {
       const recording = this.source.fromRecording && (await waitingRecording());
       const listens = write && ai.canTranscribe && wantsNarration && timing;
       const narration = listens ? await this.listen(timing, signal) : [];
       if (signal.aborted) return;
-      creatingSteps(0, 1);
+      creatingSteps();
       const guide = await createGuideFromDraft(
         { ...draft, title: title.trim() || draft.title },
         images,
         this.folderId,
-        creatingSteps,
         useSettings.getState().settings.capture,
       );
       if (write && timing) await this.leaveHints(guide.id, narration);
       // With the dialog closed, the person may have made another recording by now.
       if (recording && recording === (await waitingRecording()))
         await api.recording.discard().catch(() => {});
-      if (this.isOpen) this.onClose();
       toast(`Created “${guide.title}” with ${plural(countSteps(draft), 'step')}`);
+      // Without its dialog, the person is doing something else by now.
+      if (!this.isOpen) return;
+      this.onClose();
       goTo(routes.guide(guide.id, write ? { write: '1' } : {}));
     } catch (error) {
       if (this.isOpen) this.set({ phase: 'error', error: errorMessage(error) });
