@@ -96,6 +96,20 @@ test.each([
     steps: ['One 0 <p>a</p>', 'One (continued) 1 <p>b</p><p>Figure</p>'],
   },
   {
+    name: 'text below each picture, after an introduction',
+    lines: ['1. Go', 'Intro', 0, 'a', 1, 'b', 2, 'c'],
+    steps: ['Go 0 <p>Intro</p><p>a</p>', 'Go (continued) 1 <p>b</p>', 'Go (continued) 2 <p>c</p>'],
+  },
+  {
+    name: 'numbered figures below their pictures, and text above them',
+    lines: ['1. Go', 'a', 0, '图1', 'b', 1, 'Abbildung 2: B', 'see Figure 3', 2, 'Figure 3'],
+    steps: [
+      'Go 0 <p>a</p><p>图1</p>',
+      'Go (continued) 1 <p>b</p><p>Abbildung 2: B</p>',
+      'Go (continued) 2 <p>see Figure 3</p><p>Figure 3</p>',
+    ],
+  },
+  {
     name: 'pictures without titles of their own',
     lines: ['## Look', 0, 1, 'Press it.', 2, '1. Go'],
     steps: ['# Look', 'Screenshot 0', 'Screenshot 1', 'Press it 2', 'Go'],

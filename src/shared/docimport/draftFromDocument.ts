@@ -12,6 +12,8 @@ const NUM_HEADING = /^\s*(?<number>\d{1,3}(?:\.\d{1,3})*)[.)]?\s+(?<words>\S.*)$
 const INTRO_HEADING = /^(?:introduction|overview|summary|about this (?:guide|document|procedure))$/i;
 const SKIP_HEADING = /^(?:table of )?contents$/i;
 
+const FIGURE = /^\s*(?:fig(?:ure|ura)?|abb(?:ildung)?|[图圖図])\.?\s*\d/i;
+
 /** Authors often end a line with a break, to make room for its picture. */
 const numbered = (text: string) => STEP_RE.exec(text.trimEnd()) ?? NUM_HEADING.exec(text.trimEnd());
 const isStepParagraph = ({ list, text }: ParagraphBlock) => list?.ordered || STEP_RE.test(text.trimEnd());
@@ -26,6 +28,16 @@ interface OpenStep extends DraftStep {
 }
 
 const isCaption = (block: DocumentBlock) => block.kind === 'para' && block.caption;
+
+/** Takes for captions only those lines right below a picture, with the style or a text such as "Figure 3". */
+function withCaptions(blocks: DocumentBlock[]): DocumentBlock[] {
+  let belowPicture = false;
+  return blocks.map((block) => {
+    const caption = belowPicture && block.kind === 'para' && (block.caption || FIGURE.test(block.text));
+    belowPicture = caption || block.kind === 'image';
+    return block.kind === 'para' ? { ...block, caption } : block;
+  });
+}
 
 /** A heading or step with what follows it. */
 function toSections(blocks: DocumentBlock[]): DocumentBlock[][] {
@@ -55,9 +67,10 @@ class DraftBuilder {
     this.hasSteps = blocks.some(isStep);
     this.prose = !this.hasSteps && !blocks.some(({ kind }) => kind === 'heading');
     this.aboveText = !belowTitle && blocks.some(({ kind }) => kind !== 'image');
-    for (const section of toSections(blocks)) {
-      const [, first, ...more] = section.filter((block) => !isCaption(block));
-      this.textBelow = !this.prose && first?.kind === 'image' && more.at(-1)?.kind === 'para';
+    for (const section of toSections(withCaptions(blocks))) {
+      const content = section.filter((block) => !isCaption(block));
+      // Where the last picture has text below it, so have the others. Prose may also end with a closing word.
+      this.textBelow = content.at(-1)?.kind === 'para' && (!this.prose || content[0]?.kind === 'image');
       for (const block of section) this.add(block);
     }
   }

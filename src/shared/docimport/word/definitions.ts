@@ -37,12 +37,10 @@ export function readStyles(root: XmlElement): Map<string | undefined, Style> {
 }
 
 const orderedLevels = (definition: XmlElement) =>
-  new Map(
-    childrenNamed(definition, 'w:lvl').map((level) => [
-      Number(level.attrs.get('w:ilvl') ?? 0),
-      !['bullet', 'none'].includes(valueAt(level, 'w:numFmt') ?? 'decimal'),
-    ]),
-  );
+  childrenNamed(definition, 'w:lvl').map((level): [number, boolean] => [
+    Number(level.attrs.get('w:ilvl') ?? 0),
+    !['bullet', 'none'].includes(valueAt(level, 'w:numFmt') ?? 'decimal'),
+  ]);
 
 /** Tells whether a level of a numbering is ordered. An unknown one is. */
 export function readNumbering(root: XmlElement): (numId: string, level: number) => boolean {
@@ -52,7 +50,11 @@ export function readNumbering(root: XmlElement): (numId: string, level: number) 
   const numberings = new Map(
     descendants(root, 'w:num').map((one) => [
       one.attrs.get('w:numId'),
-      definitions.get(valueAt(one, 'w:abstractNumId')),
+      new Map([
+        ...(definitions.get(valueAt(one, 'w:abstractNumId')) ?? []),
+        // A list may redefine single levels.
+        ...childrenNamed(one, 'w:lvlOverride').flatMap(orderedLevels),
+      ]),
     ]),
   );
   return (numId, level) => numberings.get(numId)?.get(level) ?? true;

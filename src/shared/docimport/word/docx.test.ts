@@ -8,6 +8,8 @@ const p = (content: string, properties = '') => `<w:p><w:pPr>${properties}</w:pP
 const style = (id: string) => `<w:pStyle w:val="${id}"/>`;
 const item = (id: number, level = 0) =>
   `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${id}"/></w:numPr>`;
+const sized = (id: string, points: number) =>
+  picture(id).replace('<w:r>', `<w:r><wp:extent cx="${points * 12_700}" cy="${points * 12_700}"/>`);
 const picture = (id: string, crop = '') =>
   `<w:r><pic:blipFill><a:blip r:embed="${id}"/><a:srcRect ${crop}/></pic:blipFill></w:r>`;
 
@@ -20,7 +22,9 @@ function read(...body: string[]) {
       <w:style w:styleId="F"><w:name w:val="Caption"/></w:style>
       <w:style w:styleId="L"><w:pPr>${item(1)}</w:pPr></w:style>`,
     'word/numbering.xml': `<w:num w:numId="1"><w:abstractNumId w:val="7"/></w:num>
-      <w:abstractNum w:abstractNumId="7"><w:lvl w:ilvl="1"><w:numFmt w:val="bullet"/></w:lvl></w:abstractNum>`,
+      <w:abstractNum w:abstractNumId="7"><w:lvl w:ilvl="1"><w:numFmt w:val="bullet"/></w:lvl></w:abstractNum>
+      <w:num w:numId="2"><w:abstractNumId w:val="7"/>
+        <w:lvlOverride w:ilvl="0"><w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/></w:lvl></w:lvlOverride></w:num>`,
     'word/_rels/document.xml.rels': `<Relationship Id="a" Target="media/a.tmp"/>
       <Relationship Id="same" Target="/word/media/a.tmp"/><Relationship Id="emf" Target="media/b.emf"/>`,
     'word/media/a.tmp': 'GIF89a',
@@ -32,7 +36,7 @@ function read(...body: string[]) {
 }
 
 test('styles and numberings give headings and list items, and leave out the contents', async () => {
-  const listed = [style('L'), item(1, 1), item(9), style('L') + item(0)];
+  const listed = [style('L'), item(1, 1), item(9), item(2), item(2, 1), style('L') + item(0)];
   const properties = [style('C'), style('T'), style('__proto__'), ...listed];
   const { blocks } = await read(...properties.map((one) => p(run('x'), one)));
   expect(blocks.map((block) => ('level' in block ? block.level : 'list' in block && block.list))).toEqual([
@@ -41,6 +45,8 @@ test('styles and numberings give headings and list items, and leave out the cont
     { ordered: true, level: 0 },
     { ordered: false, level: 1 },
     { ordered: true, level: 0 },
+    { ordered: false, level: 0 },
+    { ordered: false, level: 1 },
     false,
   ]);
 });
@@ -109,6 +115,21 @@ test('a caption is read with the picture in its text box, but no other text box'
   const box = (...content: string[]) => `<w:r><w:txbxContent>${content.join('')}</w:txbxContent></w:r>`;
   const { blocks } = await read(p(box(p(picture('a') + run('Figure 1')))), p(box(p(run('Label')))));
   expect(blocks).toMatchObject([{ text: 'Figure 1' }, { kind: 'image', image: 0 }]);
+});
+
+test('icons between the words of a sentence are left out', async () => {
+  const old = '<w:r><v:shape style="width:12pt;height:12pt"><v:imagedata r:id="a"/></v:shape></w:r>';
+  const { blocks } = await read(
+    p(run('Press') + sized('a', 12) + old),
+    p(sized('a', 12)),
+    p(run('Look') + sized('a', 90)),
+  );
+  expect(blocks.map((block) => ('text' in block ? block.text : block.image))).toEqual([
+    'Press',
+    0,
+    'Look',
+    0,
+  ]);
 });
 
 test('a picture is kept once for each crop', async () => {

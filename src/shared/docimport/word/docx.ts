@@ -1,7 +1,7 @@
 import { type DocumentBlock, DocumentError, type ImportedDocument } from '../document';
 import { child, descendants, isElement, parseXml, textOf, type XmlElement } from '../xml';
 import { readNumbering, readStyles, valueAt } from './definitions';
-import { Pictures } from './pictures';
+import { isIcon, Pictures } from './pictures';
 import { readRun } from './run';
 import { tableBlocks } from './tableBlocks';
 import { unpackDocx, XML_PARTS } from './unpack';
@@ -66,7 +66,9 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
     return collect(container, ['w:p', 'w:tbl'], AROUND_BLOCKS).flatMap((block) => {
       if (block.name === 'w:tbl') return tableBlocks(cellsOf(block).map((row) => row.map(blocksIn)));
       const runs = collect(block, ['w:r'], AROUND_RUNS);
-      return [...textBlock(block, runs), ...runs.flatMap(drawnBy)];
+      const text = textBlock(block, runs);
+      const illustrated = text.length > 0 ? runs.filter((run) => !isIcon(run)) : runs;
+      return [...text, ...illustrated.flatMap(drawnBy)];
     });
   }
 

@@ -25,6 +25,29 @@ function cropOf(element: XmlElement | undefined, sides: string[], whole: number)
   return left || top || right || bottom ? { left, top, right, bottom } : undefined;
 }
 
+const EMU_PER_POINT = 12_700;
+/** In points. A long strip may well be a screenshot. */
+const ICON = { width: 60, height: 40 };
+
+function sizeInStyle(shape: XmlElement): [number, number] {
+  const [width = Number.NaN, height = Number.NaN] = ['width', 'height'].map((side) =>
+    Number(new RegExp(`(?:^|;)\\s*${side}:([\\d.]+)pt`).exec(shape.attrs.get('style') ?? '')?.[1]),
+  );
+  return [width, height];
+}
+
+/** Whether a run shows no more than icons, as between the words of a sentence. */
+export function isIcon(run: XmlElement): boolean {
+  const sizes = [
+    ...descendants(run, 'wp:extent').map(({ attrs }): [number, number] => [
+      Number(attrs.get('cx')) / EMU_PER_POINT,
+      Number(attrs.get('cy')) / EMU_PER_POINT,
+    ]),
+    ...descendants(run, 'v:shape').map(sizeInStyle),
+  ].filter(([width, height]) => width > 0 && height > 0);
+  return sizes.length > 0 && sizes.every(([width, height]) => width < ICON.width && height < ICON.height);
+}
+
 /** The pictures that a document uses. Each is kept once for each way it is cropped. */
 export class Pictures {
   readonly images: ImportedImage[] = [];
