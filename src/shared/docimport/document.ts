@@ -46,6 +46,8 @@ export interface ImportedDocument {
   title: string;
   blocks: DocumentBlock[];
   images: ImportedImage[];
+  /** A sentence for the person on what was left out. */
+  leftOut?: string;
   video?: VideoTiming;
 }
 

@@ -79,6 +79,7 @@ export function ImportDocumentDialog({ source, folderId, onClose }: ImportDocume
         )}
         {ready && (
           <>
+            {found.leftOut && <Notice tone="warning">{found.leftOut}</Notice>}
             <DraftSettings state={state} session={session} />
             <DraftSteps steps={found.draft.steps} images={found.images} />
             <AiChoices state={state} session={session} ai={ai} />

@@ -22,6 +22,7 @@ export type ImportMode = 'document' | 'scenes' | 'clicks';
 export interface FoundDraft {
   draft: ImportDraft;
   images: ImportedImage[];
+  leftOut?: string | undefined;
   timing?: VideoTiming;
 }
 
@@ -45,7 +46,8 @@ async function fromDocument({ source, bytes, onProgress, signal }: Reading): Pro
     kind === 'pdf'
       ? await (await import('./readers/readPdf')).readPdf(bytes, onProgress, signal)
       : await readWord(bytes);
-  return { draft: draftFromDocument(document, baseName(source.name)), images: document.images };
+  const { images, leftOut } = document;
+  return { draft: draftFromDocument(document, baseName(source.name)), images, leftOut };
 }
 
 async function fromScenes({ source, bytes, sensitivity, onProgress, signal }: Reading): Promise<FoundDraft> {

@@ -1,4 +1,4 @@
-import type { ImportedDocument, ImportedImage } from '@shared/docimport/document';
+import { DocumentError, type ImportedDocument, type ImportedImage } from '@shared/docimport/document';
 import { layoutBlocks } from '@shared/docimport/pdf/layout';
 import { screenshotsAmong } from '@shared/docimport/pdf/pictures';
 import type { Rect } from '@shared/geometry';
@@ -11,6 +11,14 @@ import { inTurn, type OnProgress } from './progress';
 const MAX_PAGES = 200;
 const MAX_SCALE = 3;
 const MAX_WIDTH = 2400;
+
+/** The engine names only what it missed: "No password given". */
+function explained(error: unknown): never {
+  if (!(error instanceof Error) || error.name !== 'PasswordException') throw error;
+  const message =
+    'This PDF is locked. Open it with its password, print it to a new PDF, and import that one.';
+  throw new DocumentError(message, { cause: error });
+}
 
 async function titleOf(pdf: PDFDocumentProxy): Promise<string> {
   const metadata = await pdf.getMetadata().catch(() => null);
@@ -46,7 +54,7 @@ export async function readPdf(
   const each = inTurn(onProgress, signal);
   const task = await openPdf(bytes);
   try {
-    const pdf = await task.promise;
+    const pdf = await task.promise.catch(explained);
     const withPage = async <T>(number: number, work: (page: PDFPageProxy) => Promise<T>) => {
       const page = await pdf.getPage(number);
       // Otherwise the decoded pictures of all pages pile up.
@@ -62,7 +70,14 @@ export async function readPdf(
     });
     const runs = pages.flatMap((page) => page.runs);
     const placed = pictures.map((picture, image) => ({ ...picture, image }));
-    return { title: await titleOf(pdf), blocks: layoutBlocks(runs, placed), images: images.flat() };
+    return {
+      title: await titleOf(pdf),
+      blocks: layoutBlocks(runs, placed),
+      images: images.flat(),
+      ...(pdf.numPages > MAX_PAGES && {
+        leftOut: `Only the first ${MAX_PAGES} of ${pdf.numPages} pages were read.`,
+      }),
+    };
   } finally {
     await task.destroy();
   }

@@ -1,4 +1,4 @@
-import type { ImportedDocument, ImportedImage } from '@shared/docimport/document';
+import type { ImportedDocument, ImportedImage, VideoTiming } from '@shared/docimport/document';
 import {
   defaultSceneOptions,
   type FrameSample,
@@ -83,7 +83,7 @@ export async function readVideo(
   onProgress: OnProgress,
   signal?: AbortSignal,
   at?: number[],
-): Promise<Required<ImportedDocument>> {
+): Promise<ImportedDocument & { video: VideoTiming }> {
   const each = inTurn(onProgress, signal);
   const video = document.createElement('video');
   const address = URL.createObjectURL(blobOf(bytes, mime || 'video/mp4'));
