@@ -37,6 +37,7 @@ const BEFORE = reading(
   [100, 100, 'Customer Anna Keller'],
   [100, 200, 'Status open'],
   [100, 300, 'Later open'],
+  [100, 400, '• Otter'],
 );
 
 test.each([
@@ -70,6 +71,13 @@ test.each([
     reading([100, 100, 'Customer Anna Keller'], [100, 200, 'Status done'], [100, 300, 'Later open']),
     [{ id: 'b', x: 165, y: 195 }],
     false,
+  ],
+  [
+    'the text behind a bullet',
+    [blur(115, 395, 70)],
+    reading([300, 400, 'Otter and so on'], [300, 500, 'Status open']),
+    [{ id: 'b', x: 295, y: 395 }],
+    true,
   ],
   ['no text', [blur(600, 600, 50)], BEFORE, [{ id: 'b', x: 600, y: 600 }], false],
 ] as const)('a blur that was drawn finds %s', (_, blurs, now, expected, sure) => {

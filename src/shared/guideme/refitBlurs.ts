@@ -3,7 +3,7 @@ import { newId } from '../annotations/drawShape';
 import type { OcrLine, OcrWord } from '../capture';
 import type { ImageRect, Point, Rect, Size } from '../geometry';
 import { centerOf, covers, growRect, heldInside, rectContains, rectsIntersect } from '../rects';
-import { HIDDEN, readableText } from '../sensitive/readableText';
+import { readableText } from '../sensitive/readableText';
 import { findTextAreas, findTypedAreas, lineSpans, spanBox, TEXT_PAD } from '../sensitive/textAreas';
 
 /** The text that recognition found in a screenshot. */
@@ -121,7 +121,10 @@ function hiddenIn(lines: readonly OcrLine[], blur: BlurMark): Pick<HiddenText, '
     const { text, spans } = lineSpans(line);
     const readable = readableText([line], [blur])[0]!.words.map((word) => word.text);
     const masked = readable.join(' ');
-    const [start, end] = [masked.indexOf(HIDDEN), masked.lastIndexOf(HIDDEN) + 1];
+    // The screenshot may show bullets of its own.
+    const isHidden = (letter: string, at: number) => letter !== masked[at];
+    const start = text.split('').findIndex(isHidden);
+    const end = text.split('').findLastIndex(isHidden) + 1;
     const box = start < 0 ? null : spanBox(spans, start, end);
     return box && /[\p{L}\p{N}]/u.test(text.slice(start, end)) ? [{ text: text.slice(start, end), box }] : [];
   });
