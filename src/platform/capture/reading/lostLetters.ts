@@ -17,6 +17,8 @@ const LOST = 0.02;
 const PALE = 128;
 /** The widest gap between two letters, in heights. */
 const GAP = 0.2;
+/** The share of both sides that the next letters may cover. */
+const COVERED = 0.8;
 
 /** In pixels. */
 const LOWEST = 12;
@@ -49,8 +51,7 @@ function isOnPaper({ grey, width: row }: GreyPicture, paper: Buffer, box: Physic
       if (Math.abs(grey[at]! - paper[at]!) >= FAINTEST) covered++;
     }
   }
-  // The next letters may reach into the box.
-  return palest - darkest < SAME_COLOR && covered < box.height;
+  return palest - darkest < SAME_COLOR && covered < COVERED * 2 * box.height;
 }
 
 /** The boxes of the letters on a background that are partly lost in what was taken for the picture's ink. */
