@@ -268,11 +268,13 @@ it('finds the newest backup in any folder', () => {
     utimesSync(path, day * 86_400, day * 86_400);
     return path;
   };
-  add(0, 'old.dovra-backup', 1);
+  const old = add(0, 'old.dovra-backup', 1);
   const newest = add(1, 'NEW.DOVRA-BACKUP', 3);
   add(0, 'same.dovra-backup', 2);
   add(0, 'other.zip', 9);
   mkdirSync(join(userData, 'a', 'folder.dovra-backup'));
   expect(newestBackup(['', join(userData, 'none'), newest, ...folders])).toBe(newest);
   expect(newestBackup([])).toBeNull();
+  // The others are of another computer.
+  expect(newestBackup(folders, { [old]: {} })).toBe(old);
 });

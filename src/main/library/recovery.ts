@@ -5,6 +5,7 @@ import { checkLibraryFile, type LibraryProblem, openForeign } from '../db/check'
 import { DB_FILE, type Db, openDatabase } from '../db/database';
 import { moveDatabase } from '../db/moveDatabase';
 import { backupsIn } from '../transfer/backup/backupFolder';
+import { BACKUP_STATE, readBackupState } from '../transfer/backup/backupState';
 import { applyPendingRestore, BEFORE_RESTORE, requestRestore } from '../transfer/backup/fullRestore';
 import { removeRestoreNote } from '../transfer/backup/restoreNote';
 
@@ -55,7 +56,8 @@ export async function openLibrary(options: OpenLibraryOptions): Promise<OpenedLi
   }
 
   assertUsable(dataDir, file);
-  const backup = newestBackup(options.backupFolders);
+  const { files } = readBackupState(join(userData, BACKUP_STATE));
+  const backup = newestBackup(options.backupFolders, files);
   const answer = await ask(problem, backup);
   if (answer === 'quit') return { db: null, startupNotice: null };
 
@@ -124,9 +126,13 @@ function openUpgraded(file: string, upgrade: (db: Db) => void): Db {
   }
 }
 
-/** The latest backup file directly in one of the folders. */
-export function newestBackup(folders: string[]): string | null {
-  const [newest] = folders.flatMap(backupsIn).sort((a, b) => b.time - a.time);
+/**
+ * The latest backup file directly in one of the folders. This computer's own ones, by their paths, come first: others
+ * may back up to the same folder.
+ */
+export function newestBackup(folders: string[], own: object = {}): string | null {
+  const backups = folders.flatMap(backupsIn).sort((a, b) => b.time - a.time);
+  const newest = backups.find(({ path }) => path in own) ?? backups[0];
   return newest?.path ?? null;
 }
 

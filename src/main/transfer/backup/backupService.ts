@@ -12,7 +12,7 @@ import type { LoadedPackage } from '../guidePackage';
 import type { BackupSource } from './backupFile';
 import { AUTO, backupFileName, backupsIn } from './backupFolder';
 import { backupGuides } from './backupGuides';
-import { type BackupState, readBackupState, writeBackupState } from './backupState';
+import { BACKUP_STATE, type BackupState, readBackupState, writeBackupState } from './backupState';
 import { type BackupWork, backupWork } from './backupWork';
 import { cancelRestore, requestRestore } from './fullRestore';
 
@@ -37,7 +37,7 @@ export class BackupService {
   constructor(private readonly uses: BackupUses) {
     this.work = uses.work ?? backupWork;
     this.now = uses.clock ?? (() => new Date());
-    this.stateFile = join(uses.userData, 'backups.json');
+    this.stateFile = join(uses.userData, BACKUP_STATE);
   }
 
   folder(): string {

@@ -3,6 +3,9 @@ import { dateOrNull, type JsonObject, objectOrNull, parseJson, textOr } from '@s
 import type { BackupFileMeta } from '@shared/transfer/backups';
 import { replaceFile } from '../../atomic';
 
+/** Where the state of the backups is kept, in the user-data folder. */
+export const BACKUP_STATE = 'backups.json';
+
 /** What the backup files do not tell themselves. */
 export interface BackupState {
   /** The last backup, or the last automatic one that failed. */

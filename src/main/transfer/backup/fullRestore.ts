@@ -50,6 +50,7 @@ export async function applyPendingRestore(userData: string, dataDir: string): Pr
   } catch (error) {
     // Without a library in place, going on would begin an empty one.
     if (isInterrupted(userData, dataDir)) throw error;
+    await rm(staging, { recursive: true, force: true });
     const reason = error instanceof Error ? error.message : error;
     return { failure: `Restoring ${basename(backup)} failed: ${reason}`, lostPictures: [] };
   }
@@ -80,14 +81,9 @@ type GuidePictures = Map<string, string[]>;
 async function stage(backup: string, staging: string): Promise<GuidePictures> {
   const archive = await openBackup(backup);
   await rm(staging, { recursive: true, force: true });
-  try {
-    await mkdir(join(staging, PICTURES), { recursive: true, mode: 0o700 });
-    await writeLibraryFile(archive, join(staging, DB_FILE));
-    return await writeOtherFiles(archive, staging);
-  } catch (error) {
-    await rm(staging, { recursive: true, force: true });
-    throw error;
-  }
+  await mkdir(join(staging, PICTURES), { recursive: true, mode: 0o700 });
+  await writeLibraryFile(archive, join(staging, DB_FILE));
+  return writeOtherFiles(archive, staging);
 }
 
 /** No window shows until all are there, so nothing waits in between. */
