@@ -4,6 +4,7 @@ import { type BackupPreferences, defaultBackupPreferences } from '@shared/transf
 import { beforeEach, expect, test } from 'vitest';
 import type { Db } from '../../db/database';
 import { GuideRepo } from '../../db/guides';
+import { LATEST_SCHEMA } from '../../db/migrations';
 import { StepRepo } from '../../db/steps';
 import { testFolder, testLibrary } from '../../db/testLibrary';
 import { GuideFiles } from '../../library/files';
@@ -62,7 +63,7 @@ test('a backup holds the library as it was when it was asked for', async () => {
   expect(await archive.json('manifest.json')).toEqual({
     format: 'dovra-backup',
     version: 1,
-    schema: 9,
+    schema: LATEST_SCHEMA,
     app: 'Dovra 1.2',
     createdAt: new Date(now).toISOString(),
     auto: false,
