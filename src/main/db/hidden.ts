@@ -46,6 +46,11 @@ export function hiddenWherever(db: Db, picture: string): HiddenOn[] {
   return (db.prepare(`${SELECT} picture = ? ORDER BY rowid`).all(picture) as Row[]).map(toHidden);
 }
 
+/** On every picture of the guide. */
+export function hiddenIn(db: Db, guideId: string): HiddenOn[] {
+  return (db.prepare(`${SELECT} guide_id = ?`).all(guideId) as Row[]).map(toHidden);
+}
+
 function toHidden(row: Row): HiddenOn {
   const marks = (text: unknown) => listOrEmpty(parseJson(text)).filter(isBlur);
   return {
@@ -94,9 +99,9 @@ export function marksWithHidden(
 }
 
 /** Adds what is known of a picture elsewhere. */
-export function takeHidden(db: Db, on: HiddenOn): void {
+export function takeHidden(db: Db, on: HiddenOn, uncovers = uncoversNothing): void {
   const before = hiddenOn(db, on.stepId, on.picture) ?? { ...on, blurs: [] };
-  const isBare = (blur: BlurMark) => on.uncovered.some(({ id }) => id === blur.id);
+  const isBare = (blur: BlurMark) => uncovers(blur) && on.uncovered.some(({ id }) => id === blur.id);
   keepOn(db, hiddenWith(on.blurs, { ...before, uncovered: on.uncovered }, isBare));
 }
 

@@ -67,6 +67,8 @@ export function applySnapshot(
       // Moving is no change of the step itself: pages would load its picture again.
       const onlyMoved = changed.every((field) => field === 'parentId' || field === 'orderIndex');
       const isShown = !changed.includes('imagePath');
+      // The marks belong to the picture, even where they are the same.
+      if (!isShown && !changed.includes('annotations')) changed.push('annotations');
       steps.write(state.id, pick(fields, changed), onlyMoved ? step.updatedAt : now, (blur) =>
         undoes(blur, isShown),
       );

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import { takeHidden, type Uncovers, withHidden } from '../db/hidden';
+import { hiddenIn, takeHidden, type Uncovers, withHidden } from '../db/hidden';
 import { insertRow } from '../db/insertRow';
 import { toColumns } from '../db/stepColumns';
 import { linksHere } from './linksHere';
@@ -44,6 +44,7 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
   const { guideId, ids, replaced, known, time, uncovers } = context;
   let hidesMore = false;
   const linkOf = linksHere(db, replaced, known);
+  const hiddenHere = hiddenIn(db, guideId);
   for (const [place, step] of steps.toSorted((a, b) => a.orderIndex - b.orderIndex).entries()) {
     const { settings, ...content } = asStored(relinkStep(step, ids), known.get(step.id));
     const fields = {
@@ -53,7 +54,11 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
       settings: { ...settings, sharedFrom: linkOf(step) },
     };
     const id = ids.get(step.id)!;
-    for (const on of step.hidden ?? []) takeHidden(db, { ...on, stepId: id, guideId });
+    for (const on of step.hidden ?? []) takeHidden(db, { ...on, stepId: id, guideId }, uncovers);
+    // A step that was not known again may show a picture of another one.
+    const elsewhere = hiddenHere.filter(({ picture }) => picture === fields.imagePath);
+    if (!elsewhere.some(({ stepId }) => stepId === id))
+      for (const on of elsewhere) takeHidden(db, { ...on, stepId: id, uncovered: [] });
     const hidden = withHidden(db, { id, guideId }, fields, uncovers);
     hidesMore ||= hidden.annotations!.length > fields.annotations.length;
     insertRow(db, 'steps', {

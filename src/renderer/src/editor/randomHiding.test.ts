@@ -1,9 +1,16 @@
 import { isBlur } from '@shared/annotations';
 import type { StepState } from '@shared/records';
 import { covers } from '@shared/rects';
+import type { GuidePackage } from '@shared/transfer/package/guidePackage';
+import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { expect, test, vi } from 'vitest';
 import { useDialogStore } from '@/components/dialogs';
+import { GuideRepo } from '../../../../src/main/db/guides';
+import { StepRepo } from '../../../../src/main/db/steps';
+import { VersionRepo } from '../../../../src/main/db/versions';
 import { picture } from '../../../../src/main/service/testService';
+import { packageFromDb } from '../../../../src/main/transfer/guidePackage';
+import { Importer } from '../../../../src/main/transfer/importer';
 import { realCore } from '../../../../test/support/realCore';
 import { editorActions } from './commands';
 import { useEditor } from './store';
@@ -64,43 +71,97 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
     const captured = new Set<string>();
     const hidden: Facts = new Set();
     const bare: Facts = new Set();
+    const uncoveredInCopies: Facts = new Set();
     /** What anybody ever uncovered: its scan is over. */
     const decided: Facts = new Set();
     const log: string[] = [];
+    const versions = new VersionRepo(core.db, new GuideRepo(core.db), new StepRepo(core.db));
+    const importer = new Importer(core.db, core.files, versions);
+    let file: { guideId: string; pkg: GuidePackage } | undefined;
 
     const fact = (id: string, file: string | null, secret: string) => `${id} ${file} ${secret}`;
+    /** The steps of a set, from the ids of their linked copies. */
+    const linksOf = async () =>
+      (await all()).flatMap((copy) =>
+        copy.settings.sharedFrom ? { copy, set: copy.settings.sharedFrom.guideId } : [],
+      );
     const all = async () => (await Promise.all(guides.map((id) => api.steps.snapshot(id)))).flat();
     const some = () => pick(editor().steps);
     const shown = () => pick(editor().steps.filter(({ imagePath }) => imagePath));
+
+    /** The image editor opens no linked copies. */
+    const editable = () => pick(editor().steps.filter((step) => step.imagePath && !step.settings.sharedFrom));
 
     /** Somebody uncovers or hides it: what held before no longer does. */
     function decide(step: Shown & { id: string }, secret: string, hides: boolean): void {
       const key = fact(step.id, step.imagePath, secret);
       hidden.delete(key);
       bare.delete(key);
-      (hides ? hidden : bare).add(key);
+      // A copy in which it was hidden anew gets it back from its set, which still hides it.
+      if (hides) hidden.add(key);
+      else if (!linked.has(step.id) || !decided.has(key)) bare.add(key);
       decided.add(key);
+      if (!hides) uncoveredInCopies.add(key);
+      // Hidden in a set, it is hidden in all copies again.
+      else
+        for (const other of [...bare])
+          if (other.endsWith(key.slice(step.id.length)))
+            if (linked.has(step.id) || linked.has(other.split(' ')[0]!)) bare.delete(other);
     }
 
     /** Copies start with what holds for their originals. */
     function inherit(from: string, to: string): void {
-      for (const facts of [hidden, bare, decided])
+      for (const facts of [hidden, bare, decided, uncoveredInCopies])
         for (const key of [...facts]) if (key.startsWith(from)) facts.add(to + key.slice(from.length));
     }
 
+    const linked = new Set<string>();
+    const texts = core.db.prepare("SELECT id, concat(ocr_text, ' ', ocr_words) FROM steps").raw();
+
     async function check(): Promise<void> {
       const states = await all();
+      const textOf = new Map(texts.all() as [string, string][]);
+      for (const { id, settings } of states) if (settings.sharedFrom) linked.add(id);
       for (const state of states) {
         for (const secret of state.imagePath ? SECRETS : []) {
           const key = fact(state.id, state.imagePath, secret);
           const covered = isHidden(state, secret);
-          const said = `seed ${seed}: ${secret} after ${log.slice(-8).join(' | ')}`;
+          const said = `seed ${seed}: ${secret} in ${state.id.slice(0, 3)} after ${log.slice(-8).join(' | ')}`;
           if (hidden.has(key)) expect(covered, `bare: ${said}`).toBe(true);
           if (bare.has(key)) expect(covered, `covered again: ${said}`).toBe(false);
           if (covered) hidden.add(key);
         }
         const blurs = state.annotations.filter(isBlur);
         expect(blurs.length, log.join(' | ')).toBeLessThanOrEqual(2 * SECRETS.length);
+        const text = textOf.get(state.id) as string;
+        for (const secret of SECRETS)
+          if (isHidden(state, secret)) expect(text, log.slice(-8).join(' | ')).not.toContain(secret);
+      }
+    }
+
+    /** Linked copies follow their set, but for what was uncovered in them. */
+    async function refreshCopies(): Promise<void> {
+      for (const { copy, set } of await linksOf()) {
+        const originals = (await api.steps.list(set)).filter(({ imagePath }) => imagePath === copy.imagePath);
+        for (const secret of SECRETS)
+          if (originals.some((step) => !isHidden(step, secret)))
+            hidden.delete(fact(copy.id, copy.imagePath, secret));
+      }
+      sets.refresh();
+      for (const { copy, set } of await linksOf()) {
+        const originals = (await api.steps.list(set)).filter(({ imagePath }) => imagePath === copy.imagePath);
+        for (const secret of originals.length > 0 && !copy.deletedAt ? SECRETS : []) {
+          if (!originals.every((step) => isHidden(step, secret))) {
+            hidden.delete(fact(copy.id, copy.imagePath, secret));
+            continue;
+          }
+          const isExempt = uncoveredInCopies.has(fact(copy.id, copy.imagePath, secret));
+          if (!isExempt)
+            expect(
+              isHidden(copy, secret),
+              `bare in a copy: seed ${seed} ${secret} ${log.slice(-8).join(' | ')}`,
+            ).toBe(true);
+        }
       }
     }
 
@@ -113,10 +174,11 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       await check();
       for (const state of await all()) {
         const key = fact(state.id, state.imagePath, SECRETS[0]!);
-        if (state.deletedAt || !captured.has(state.imagePath ?? '') || decided.has(key)) continue;
-        expect(isHidden(state, SECRETS[0]!), `never hidden: seed ${seed} ${log.slice(-8).join(' | ')}`).toBe(
-          true,
-        );
+        if (state.settings.sharedFrom || !captured.has(state.imagePath ?? '') || decided.has(key)) continue;
+        expect(
+          isHidden(state, SECRETS[0]!),
+          `never hidden: seed ${seed} in ${state.id.slice(0, 3)} ${log.slice(-8).join(' | ')}`,
+        ).toBe(true);
       }
     }
 
@@ -132,6 +194,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           if (old?.imagePath !== state.imagePath || !isHidden(old, secret) || hides) continue;
           hidden.delete(key);
           decided.add(key);
+          uncoveredInCopies.add(key);
         }
       }
     }
@@ -168,7 +231,9 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           pick(SECRETS),
         ),
       async draw() {
-        const { id, annotations, crop } = shown();
+        const step = editable();
+        if (!step) return;
+        const { id, annotations, crop } = step;
         const secret = pick(SECRETS);
         const blur = { kind: 'blur', id: crypto.randomUUID(), reason: 'manual', ...placeOf(secret) } as const;
         const seen = annotations.map((mark) => mark.id);
@@ -233,6 +298,68 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         follow([], JSON.parse(row).steps);
         await api.versions.restore(id);
       },
+      async 'make reusable'() {
+        const { id, settings } = shown();
+        const { settings: guide } = (await api.guides.get(editor().guideId!))!;
+        if (settings.sharedFrom || guide.reusable || guides.length > 7) return;
+        const set = await editor().mutate('Make steps reusable', (guideId) =>
+          api.shared.create(guideId, [id], 'Set'),
+        );
+        guides.push(set!.id);
+        const [original] = await api.steps.list(set!.id);
+        inherit(id, original!.id);
+        for (const { copy } of await linksOf())
+          if (copy.settings.sharedFrom!.guideId === set!.id) inherit(id, copy.id);
+      },
+      async 'insert reusable steps'() {
+        const [set] = await api.shared.list();
+        if (set && !(await api.guides.get(editor().guideId!))!.settings.reusable)
+          await editorActions.insertShared(set.id, 'end');
+      },
+      async turn() {
+        const step = editable();
+        if (!step) return;
+        const { id, imagePath, annotations } = step;
+        const edits = { annotations, crop: null, click: null, capture: null };
+        await editor().mutate('Turn', () => api.steps.turnImage(id, picture(++pictures), edits));
+        const turned = editor().steps.find((step) => step.id === id)!.imagePath!;
+        if (captured.has(imagePath!)) captured.add(turned);
+        for (const secret of SECRETS)
+          if (hidden.has(fact(id, imagePath, secret))) hidden.add(fact(id, turned, secret));
+          else if (decided.has(fact(id, imagePath, secret))) decided.add(fact(id, turned, secret));
+      },
+      async 'keep a guide file'() {
+        file = { guideId: editor().guideId!, pkg: packageFromDb(core.db, editor().guideId!) };
+      },
+      async 'take the guide file in'() {
+        if (!file) return;
+        const pkg = sanitizePackage(JSON.parse(JSON.stringify(file.pkg)));
+        follow([], pkg.steps);
+        const known = new Set((await all()).map(({ id }) => id));
+        await importer.replaceGuide(
+          { key: '', source: 'dovra', file: '', pkg, image: async () => null },
+          file.guideId,
+          'Before',
+        );
+        // Steps that were not known again come as they were.
+        for (const { id, imagePath } of await all())
+          if (!known.has(id)) for (const secret of SECRETS) decided.add(fact(id, imagePath, secret));
+      },
+      async 'uncover on another computer'() {
+        const step = editable();
+        if (!step) return;
+        const { id, imagePath, annotations } = step;
+        const pkg = sanitizePackage(JSON.parse(JSON.stringify(packageFromDb(core.db, editor().guideId!))));
+        pkg.steps.find((each) => each.id === id)!.annotations = [];
+        const covered = SECRETS.filter((secret) => isHidden({ imagePath, annotations }, secret));
+        await importer.replaceGuide(
+          { key: '', source: 'dovra', file: '', pkg, image: async () => null },
+          editor().guideId!,
+          'Before',
+          { isLater: true },
+        );
+        for (const secret of covered) decide({ id, imagePath, annotations }, secret, false);
+      },
       undo: () => travel('undo'),
       redo: () => travel('redo'),
       'open another guide': () => editor().open(pick(guides)),
@@ -248,7 +375,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       await actions[name]!();
       await editor().reload();
       await check();
-      if (pick([true, false])) sets.refresh();
+      if (pick([true, false])) await refreshCopies();
       if (pick([true, false, false])) await new Promise(setImmediate);
     }
     await settle();
