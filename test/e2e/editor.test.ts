@@ -192,6 +192,33 @@ test('steps are nested, moved and deleted with keys and by dragging in the outli
   await desktop.screenshot('editor');
 });
 
+test('the outline nests with Tab after a look at the palette and after a deletion', async () => {
+  await row('Second').click();
+  await desktop.press('ctrl+k', 'Escape', 'Tab');
+  await row('Step 1.1: Second').waitFor();
+  await desktop.press('Delete');
+  await row('Step 2: Third').waitFor();
+  await desktop.press('Tab');
+  await row('Step 1.1: Third').waitFor();
+});
+
+test('what is typed at once names the new guide or step, and is never a command', async () => {
+  await page.getByRole('button', { name: 'Guides', exact: true }).click();
+  await page.getByRole('button', { name: 'New guide' }).first().click();
+  const title = page.getByRole('textbox', { name: 'Guide title' });
+  await expect.poll(() => title.evaluate((field) => field === document.activeElement)).toBe(true);
+  await desktop.type('Expenses');
+  await expect.poll(() => title.inputValue()).toBe('Expenses');
+  await open(guideId);
+  await row('First').click();
+  await desktop.press('ctrl+k');
+  await page.keyboard.type('Add empty step');
+  await desktop.press('Return', 'o', 'BackSpace', 'n');
+  await expect.poll(steps).toHaveLength(4);
+  expect(await titles()).toContain('Third');
+  await page.getByRole('button', { name: 'Deleted steps (0)' }).waitFor();
+});
+
 test('Tab passes the outline by, and its keys act on the row with the focus', async () => {
   await titleOf(3).click();
   await page.getByRole('button', { name: 'Capture steps' }).focus();

@@ -132,11 +132,14 @@ test('a text is typed in its own direction, and selected past the edge of its fi
   await page.mouse.move(x + width + 50, y + height / 2);
   await page.mouse.up();
   expect(await page.evaluate(() => String(getSelection()))).toBe('Press');
+  await page.mouse.click(x + 1, y + height / 2);
+  await page.keyboard.press('Delete');
+  expect(await field.innerText()).toBe('ress');
 
   // The browser marks misspelt words only in text that is not taken apart as it is typed.
   await page.keyboard.press('End');
   await page.keyboard.type(' ');
-  expect(await field.locator('span').allTextContents()).toEqual(['Press ']);
+  expect(await field.locator('span').allTextContents()).toEqual(['ress ']);
 });
 
 test('a crop is applied after its drag and turns with the picture', async () => {

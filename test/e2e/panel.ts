@@ -6,12 +6,17 @@ const WATCHER = 'org.kde.StatusNotifierWatcher';
 
 class Watcher extends dbus.interface.Interface {
   readonly items: string[] = [];
+  /** Without it, browsers take the tray for one of the older kind. */
+  readonly IsStatusNotifierHostRegistered = true;
 
   RegisterStatusNotifierItem(name: string): void {
     this.items.push(name);
   }
 }
-Watcher.configureMembers({ methods: { RegisterStatusNotifierItem: { inSignature: 's' } } });
+Watcher.configureMembers({
+  methods: { RegisterStatusNotifierItem: { inSignature: 's' } },
+  properties: { IsStatusNotifierHostRegistered: { signature: 'b', access: 'read' } },
+});
 
 interface TrayEntry {
   id: number;
@@ -31,6 +36,11 @@ export class Panel {
     await panel.bus.requestName(WATCHER, 0);
     whenFileEnds(() => panel.bus.disconnect());
     return panel;
+  }
+
+  /** How many icons were shown so far. */
+  get icons(): number {
+    return this.watcher.items.length;
   }
 
   /** The menu of the icon that came last. */

@@ -39,6 +39,8 @@ test('closing the window hides it while the tray icon keeps the application', as
   await page.getByRole('tab', { name: 'Data & about', selected: true }).waitFor();
   await desktop.screenshot('check-for-updates');
   await close();
+  // The browser under the pages shows none of its own.
+  expect(panel.icons).toBe(1);
 });
 
 test('the icon goes and comes with its setting', async () => {

@@ -25,7 +25,9 @@ const dictionaryNames = ['en-US-10-1.bdic', 'en-US-10-2.bdic'];
 /** Any formatter knows the default locale; this one loads the least, 30 ms less than that of dates. */
 const writesEnglish = new Intl.PluralRules().resolvedOptions().locale.startsWith('en');
 
-const preferences: Record<string, Record<string, unknown>> = {
+type Settings = Record<string, Record<string, unknown>>;
+
+const preferences: Settings = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { custom_chrome_frame: false, enable_spellchecking: true },
   default_search_provider: { context_menu_access_allowed: false },
@@ -40,6 +42,9 @@ const preferences: Record<string, Record<string, unknown>> = {
   webrtc: { ip_handling_policy: 'disable_non_proxied_udp' },
 };
 
+/** Without this, the browser puts an icon of its own into the tray, as it stays when its windows close. */
+const localState: Settings = { background_mode: { enabled: false } };
+
 /** Makes the browser's profile folder fit to start from, whatever an earlier run left in it. */
 export async function prepareProfile(profile: string): Promise<void> {
   await endOrphan(profile);
@@ -47,12 +52,9 @@ export async function prepareProfile(profile: string): Promise<void> {
     rmSync(join(profile, name), { force: true });
   writeFileSync(join(profile, BLANK_PAGE), '<!doctype html><title></title>');
   offerDictionary(join(profile, 'Dictionaries'));
-  const folder = join(profile, 'Default');
-  const path = join(folder, 'Preferences');
-  const stored = readPreferences(path);
-  for (const [group, values] of Object.entries(preferences)) stored[group] = { ...stored[group], ...values };
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  writeFileSync(path, JSON.stringify({ ...stored, credentials_enable_service: false }));
+  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
+  change(join(profile, 'Local State'), localState);
+  change(join(profile, 'Default/Preferences'), preferences, { credentials_enable_service: false });
   keepNoSessions(profile);
   keepNoMetrics(profile);
 }
@@ -90,7 +92,13 @@ function offerDictionary(folder: string): void {
   }
 }
 
-function readPreferences(path: string): typeof preferences {
+function change(path: string, groups: Settings, single: Record<string, unknown> = {}): void {
+  const stored = readSettings(path);
+  for (const [group, values] of Object.entries(groups)) stored[group] = { ...stored[group], ...values };
+  writeFileSync(path, JSON.stringify({ ...stored, ...single }));
+}
+
+function readSettings(path: string): Settings {
   try {
     return JSON.parse(readFileSync(path, 'utf8'));
   } catch {

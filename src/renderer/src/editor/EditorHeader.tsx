@@ -47,7 +47,7 @@ export function EditorHeader({ guide, openDialog }: EditorHeaderProps) {
           <ArrowLeft /> Guides
         </Button>
         <h1 className="editor-title">
-          <CommitInput {...title} aria-label="Guide title" className="quiet-field" />
+          <CommitInput {...title} aria-label="Guide title" data-guide-title className="quiet-field" />
         </h1>
         <ApprovalChip guide={guide} onOpen={() => openDialog('approval')} />
         <span className="editor-updated">Updated {formatDate(guide.updatedAt, dateFormat)}</span>

@@ -7,6 +7,7 @@ import { focusField, focusSoon } from './focusNew';
 import { afterOf, type InsertionPoint, place } from './insertionPoint';
 import { type StepRef, saveSettings, writeSettings } from './stepSettings';
 import { stepById, useEditor } from './store';
+import { expectTyping } from './strayTyping';
 
 type Mutate = ReturnType<typeof useEditor.getState>['mutate'];
 
@@ -61,6 +62,7 @@ function selectFirst(ids: string[] | undefined): void {
  */
 export const editorActions = {
   async addStep(at: InsertionPoint, content = false): Promise<void> {
+    expectTyping();
     const step = await mutate(content ? 'Add content block' : 'Add step', async (guideId) => {
       const made = await api.steps.create(guideId, {
         after: afterOf(at),

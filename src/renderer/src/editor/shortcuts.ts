@@ -9,6 +9,7 @@ import type { EditorDialog } from './editorDialog';
 import { insertPoint } from './insertionPoint';
 import { replaceInGuide } from './replaceInGuide';
 import { stepById, useEditor } from './store';
+import { isStrayTyping } from './strayTyping';
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
 
@@ -48,7 +49,7 @@ export function shortcutFor(
 export function useEditorShortcuts(openDialog: (dialog: EditorDialog) => void): void {
   useWindowEvent('keydown', (event) => {
     if (event.defaultPrevented || isTyping(event.target)) return;
-    if (isDialogOpen()) return;
+    if (isDialogOpen() || isStrayTyping(event)) return;
     if (event.key === 'Escape') useEditor.getState().setSelected([]);
     const run = shortcutFor(event, openDialog);
     if (!run) return;

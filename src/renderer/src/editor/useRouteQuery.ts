@@ -4,10 +4,11 @@ import type { EditorDialog } from './editorDialog';
 import { revealStep } from './revealStep';
 import { useEditor } from './store';
 
-/** Does once what the address of the open guide asks for: to show a step, or to open a dialog. */
+/** Does once what the address of the open guide asks for: to show a step, to name a new guide, or to open a dialog. */
 export function useRouteQuery(openDialog: (dialog: EditorDialog) => void): void {
   const [query, setQuery] = useSearchParams();
   const flag = ['capture', 'write'].find((name) => query.get(name) === '1');
+  const isNew = query.get('new') === '1';
   const step = query.get('step');
   const found = useEditor((state) => state.steps.some(({ id }) => id === step));
 
@@ -22,6 +23,14 @@ export function useRouteQuery(openDialog: (dialog: EditorDialog) => void): void 
       { replace: true },
     );
   }, [flag, openDialog, setQuery]);
+
+  useEffect(() => {
+    if (!isNew) return;
+    const title = document.querySelector<HTMLInputElement>('[data-guide-title]');
+    title?.focus();
+    title?.select();
+    setQuery({}, { replace: true });
+  }, [isNew, setQuery]);
 
   useEffect(() => {
     if (!step || !found) return;

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
-import { useDialogOpen } from '@/components/ui/dialogStack';
+import { toast } from '@/components/dialogs';
+import { useWorkInDialog } from '@/components/ui/dialogStack';
 import { recordReportError } from '@/lib/reportErrors';
 import { goTo, routes } from '@/lib/routes';
 import { useApiEvent } from '@/lib/useApiEvent';
@@ -14,16 +15,19 @@ async function takeOpenFiles(): Promise<void> {
 
 /**
  * Offers to import the guide files that were opened with the app, also those from before this page was there. They
- * wait until no dialog is open: leaving its page would close it, and cancel the export that may run in it.
+ * wait until no dialog is open that leaving its page would close, with the export that may run in it.
  */
 export function OpenFilesFromWindows() {
   const [request, setRequest] = useState<string[] | null>(null);
   const pendingImport = useLibrary((library) => library.pendingImport);
   const folderId = useLibrary(({ view }) => (view.kind === 'folder' ? view.id : null));
-  const dialogOpen = useDialogOpen();
+  const dialogOpen = useWorkInDialog();
   const take = () => void takeOpenFiles().catch((error) => recordReportError('Opening guide files', error));
   useEffect(take, []);
   useApiEvent('open-files', take);
+  useEffect(() => {
+    if (pendingImport && dialogOpen) toast('The guide file opens once this dialog is closed.');
+  }, [pendingImport]);
   useEffect(() => {
     if (!pendingImport || request || dialogOpen) return;
     useLibrary.setState({ pendingImport: null });

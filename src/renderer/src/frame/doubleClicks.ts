@@ -50,7 +50,8 @@ export function guardDoubleClicks(): void {
       const press = pressOf(event);
       refused = event.detail > 1 && isElsewhere(press);
       if (refused) refuse(event);
-      else first = press;
+      // A third click is meant for what it falls on.
+      first = press;
     },
     true,
   );

@@ -11,7 +11,7 @@ export function globalCommands(
 ): PaletteCommand[] {
   const newGuide = async () => {
     const guide = await libraryActions.newGuide(null);
-    if (guide) goTo(routes.guide(guide.id));
+    if (guide) goTo(routes.guide(guide.id, { new: '1' }));
   };
   const group = 'General';
   return [

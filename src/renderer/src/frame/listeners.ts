@@ -1,3 +1,4 @@
+import { expectTyping } from '@/editor/strayTyping';
 import { recordReportError } from '@/lib/reportErrors';
 import { goTo, routes } from '@/lib/routes';
 import { useApiEvent } from '@/lib/useApiEvent';
@@ -17,6 +18,9 @@ export function CaptureFromTray() {
 }
 
 export function OpenGuideAfterCapture() {
-  useApiEvent('capture-finished', ({ guideId }) => goTo(routes.guide(guideId)));
+  useApiEvent('capture-finished', ({ guideId }) => {
+    expectTyping();
+    goTo(routes.guide(guideId));
+  });
   return null;
 }

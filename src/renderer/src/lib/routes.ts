@@ -1,7 +1,7 @@
 /** The addresses of the main window's pages, as the part behind "#". */
 export const routes = {
   library: '/',
-  guide: (id: string, query: { step?: string; capture?: '1'; write?: '1' } = {}) =>
+  guide: (id: string, query: { step?: string; capture?: '1'; write?: '1'; new?: '1' } = {}) =>
     withQuery(`/guide/${encodeURIComponent(id)}`, query),
   settings: (tab?: string) => withQuery('/settings', { tab }),
   search: (q?: string) => withQuery('/search', { q }),

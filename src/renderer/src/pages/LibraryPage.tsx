@@ -35,7 +35,7 @@ export function LibraryPage() {
     if (!guide) return;
     if (view.kind === 'reusable')
       await attempt(() => api.guides.update(guide.id, { settings: { reusable: true } }));
-    goTo(routes.guide(guide.id));
+    goTo(routes.guide(guide.id, { new: '1' }));
   };
   /** A double click makes one guide. */
   const createGuide = () => {

@@ -8,7 +8,7 @@ import {
   textPadding,
 } from '@shared/annotations/text';
 import { textDirection } from '@shared/export/direction';
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { type CSSProperties, useEffect, useEffectEvent, useRef } from 'react';
 import { annotate } from '../store';
 import { ACCENT } from './handles';
 import { openTypingBox } from './typingBox';
@@ -57,26 +57,28 @@ export function TextEditor({ mark, viewport }: { mark: Typed; viewport: Viewport
     <div
       ref={place}
       className="annotate-text"
-      style={{
-        left: x,
-        top: y,
-        width,
-        height,
-        padding: textPadding(style) * zoom,
-        fontFamily: FONT_FAMILY,
-        fontSize: style.fontSize * zoom,
-        fontWeight: style.bold ? 700 : 400,
-        fontStyle: style.italic ? 'italic' : 'normal',
-        lineHeight: `${lineHeight(style) * zoom}px`,
-        textAlign: style.align,
-        direction: textDirection(mark.text),
-        color: style.color,
-        background: backgroundOf(mark),
-        boxShadow: `0 0 0 2px ${ACCENT}`,
-        WebkitTextStroke: outlined
-          ? `${Math.max(0.5, (style.fontSize / 14) * zoom * 0.5)}px ${style.outline}`
-          : undefined,
-      }}
+      style={
+        {
+          left: x,
+          top: y,
+          width,
+          height,
+          '--text-padding': `${textPadding(style) * zoom}px`,
+          fontFamily: FONT_FAMILY,
+          fontSize: style.fontSize * zoom,
+          fontWeight: style.bold ? 700 : 400,
+          fontStyle: style.italic ? 'italic' : 'normal',
+          lineHeight: `${lineHeight(style) * zoom}px`,
+          textAlign: style.align,
+          direction: textDirection(mark.text),
+          color: style.color,
+          background: backgroundOf(mark),
+          boxShadow: `0 0 0 2px ${ACCENT}`,
+          WebkitTextStroke: outlined
+            ? `${Math.max(0.5, (style.fontSize / 14) * zoom * 0.5)}px ${style.outline}`
+            : undefined,
+        } as CSSProperties
+      }
       onKeyDown={(event) => {
         event.stopPropagation();
         if (event.nativeEvent.isComposing) return;

@@ -58,6 +58,7 @@ export function EditorWindow({ step }: { step: Step }) {
       variant="full"
       className="image-editor"
       onClose={annotate().close}
+      savesItself
       onKeyDown={onKeyDown}
     >
       <div className="image-editor-layout" inert={closing}>

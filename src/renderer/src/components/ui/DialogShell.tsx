@@ -18,6 +18,8 @@ interface DialogShellProps {
   layer?: 'modal' | 'palette' | 'top';
   className?: string;
   style?: CSSProperties;
+  /** Nothing is lost when its page is left. */
+  savesItself?: boolean;
   children: ReactNode;
 }
 
@@ -27,7 +29,7 @@ const answered = new WeakSet<Event>();
 /** What every dialog has: backdrop, box, focus trap, Escape and a place on the dialog stack. */
 export function DialogShell(props: DialogShellProps) {
   const { label, onClose, onKeyDown, variant = 'fitted', layer = 'modal', className = '', style } = props;
-  const isTop = useDialogStack();
+  const isTop = useDialogStack(props.savesItself);
   const focus = useFocusTrap(isTop);
   useEffect(beginWork, []);
   useWindowEvent('keydown', (event) => {

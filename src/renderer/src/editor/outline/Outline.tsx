@@ -16,6 +16,7 @@ import { DRAG_TYPE, hasType } from '@/lib/dragTypes';
 import { plural } from '@/lib/format';
 import { shortcutKey } from '@/lib/shortcutKey';
 import { useDropTarget } from '@/lib/useDropTarget';
+import { useWindowEvent } from '@/lib/useWindowEvent';
 import { editorActions } from '../commands';
 import { revealStep } from '../revealStep';
 import { useEditor } from '../store';
@@ -33,6 +34,22 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
   const tree = useRef<HTMLDivElement>(null);
   /** Whether the Tab key led here: it then goes on to the document instead of nesting steps. */
   const passing = useRef(false);
+  /** What may have led here last. The focus also comes back by itself, from another window or a dialog. */
+  const ledBy = useRef<'tab' | 'pointer' | null>(null);
+  useWindowEvent(
+    'keydown',
+    ({ key, altKey }) => {
+      ledBy.current = key === 'Tab' && !altKey ? 'tab' : null;
+    },
+    true,
+  );
+  useWindowEvent(
+    'pointerdown',
+    () => {
+      ledBy.current = 'pointer';
+    },
+    true,
+  );
 
   const byId = useMemo(() => new Map(steps.map((step) => [step.id, step])), [steps]);
   const parents = useMemo(() => new Set(flat.map((item) => item.parentId)), [flat]);
@@ -88,7 +105,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
     };
     if (key === 'ArrowDown') return altKey ? () => editorActions.rearrange('down', ids) : go(1);
     if (key === 'ArrowUp') return altKey ? () => editorActions.rearrange('up', ids) : go(-1);
-    if (key === 'Tab' && selected.length > 0 && !passing.current)
+    if (key === 'Tab' && !passing.current)
       return async () => {
         await editorActions.rearrange(shiftKey ? 'outdent' : 'indent', ids);
         // The row is hidden when the step above it is collapsed.
@@ -110,11 +127,12 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
     const act = keyAction(event);
     if (!act) return;
     passing.current = false;
+    ledBy.current = null;
     event.preventDefault();
     void act();
   };
-  const onFocus = ({ target, currentTarget, relatedTarget }: FocusEvent) => {
-    if (!currentTarget.contains(relatedTarget)) passing.current = target.matches(':focus-visible');
+  const onFocus = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    if (ledBy.current && !currentTarget.contains(relatedTarget)) passing.current = ledBy.current === 'tab';
   };
 
   const drop = useCallback((event: DragEvent, target: Parameters<typeof editorActions.move>[1]) => {
