@@ -19,6 +19,7 @@ const program = vi.hoisted(() => ({
 }));
 
 const ENTRY = 79;
+const LIST_ITEM = 32;
 const refOf = (path: string): Ref => [`:1.${program.name}`, path];
 const WINDOW = { x: 0, y: 0, width: 400, height: 400 };
 /** Each key is numbered as what it writes. */
@@ -53,7 +54,7 @@ vi.mock('../programs/bus', () => {
     'Accessible.GetRole': (path) => program.fields[path]?.role,
     'Accessible.GetState': (path) => [
       (1 << STATE.showing) |
-        (Number(path !== 'Bold') << STATE.editable) |
+        (Number(!['Bold', 'Rome'].includes(path)) << STATE.editable) |
         (Number(path === 'Letter') << STATE.multiLine) |
         (1 << STATE.focusable) |
         (Number(path === program.focused) << STATE.focused),
@@ -98,6 +99,7 @@ beforeEach(() => {
     Digit: { role: ENTRY, text: '', y: 150, box: [-1, -1, 0, 0] },
     Other: { role: ENTRY, text: '', y: 150, box: [20, 150, 20, 20] },
     Shell: { role: ROLE.terminal, text: '$ ', y: 300 },
+    Rome: { role: LIST_ITEM, text: '', y: 20 },
   };
   program.focused = 'Town';
   program.silent.clear();
@@ -255,6 +257,11 @@ it.each([
   ],
   ['a full field', 'type rome, show rom, refuse e, wait, press tab', ['Town: rom']],
   ['a value chosen from a list', 'type r, show r, press down, press enter, fill Rome', ['Town: Rome']],
+  [
+    'a text with a list of suggestions that gets the keyboard',
+    'type r, show r, focus Rome, wait, enter Town, type ome, show ome, rest, press tab',
+    ['Town: rome'],
+  ],
   ['the same again', 'focus Name, rest, type Ada, erase Ada, show Ada, press tab', ['Name: Ada']],
   ['nothing new', 'type r, show r, press backspace, erase r, press tab', []],
   ['keys that rule a program', 'focus Bold, rest, type jjj, press enter', []],
