@@ -15,6 +15,8 @@ export interface Entry {
   keys: number;
   /** The last key may have marked an entry of a list that Enter puts into the field. */
   isChoosing: boolean;
+  /** The last key has written a letter. */
+  endsInLetter: boolean;
   endKey?: EndKey;
   /** The text, when its field showed all of it as the entry ended. */
   taken?: { holder: Holder; content: Content };

@@ -31,6 +31,8 @@ export interface Content {
 /** The last letters show a moment after their keys, on a busy machine much later. */
 const PATIENCE_MS = 500;
 const QUIET_MS = 40;
+/** Input methods replace what they convert: browsers then empty the field first. */
+const REPLACING_MS = 30;
 /** Programs also write on and on, as into a log. */
 const MOST_CHANGES = 200;
 /** A letter may show before its key is heard. */
@@ -82,8 +84,10 @@ export class FollowedText {
     if (this.changes.length > MOST_CHANGES) this.changes = [joined(this.letters ?? [], this.changes)];
     if (this.letters && !this.hasParts)
       this.letters = [...this.letters.slice(0, at), ...added, ...this.letters.slice(at + removed)];
+    const isReplacing = added.length > 0 && Date.now() - this.changedAt <= REPLACING_MS;
     // Typing or pasting over a selected text empties the field too, and so does a program that writes it in capitals.
-    if (this.isErasing || added.some((letter) => writes(typed, letter))) this.beforeClearing = null;
+    if (this.isErasing || isReplacing || added.some((letter) => writes(typed, letter)))
+      this.beforeClearing = null;
     else if (this.letters?.length === 0 && before.letters.length > 0) this.beforeClearing = before;
     this.noteChange();
   }

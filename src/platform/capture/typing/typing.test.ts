@@ -15,6 +15,7 @@ const program = vi.hoisted(() => ({
   silent: new Set<string>(),
   /** It writes more whenever somebody has read what it shows. */
   isFlooding: false,
+  hasInputMethod: false,
   tell: (_: AccessibilityEvent) => {},
 }));
 
@@ -36,6 +37,11 @@ vi.mock('../../x11/keymap', () => ({
     onChange(KEYMAP);
     return () => {};
   },
+}));
+
+vi.mock('./inputMethod', async (load) => ({
+  ...(await load<typeof import('./inputMethod')>()),
+  hasInputMethod: async () => program.hasInputMethod,
 }));
 
 vi.mock('../programs/bus', () => {
@@ -104,6 +110,7 @@ beforeEach(() => {
   program.focused = 'Town';
   program.silent.clear();
   program.isFlooding = false;
+  program.hasInputMethod = false;
 });
 
 const event = { source: refOf(''), detail: '', value: 0, length: 0, content: undefined };
@@ -135,6 +142,8 @@ const happen: Record<string, (what: string, length?: number) => unknown> = {
     const change = { name: 'TextChanged', detail: 'delete', value: field.text.length, length };
     program.tell({ ...event, source: refOf(program.focused), ...change, content: letters });
   },
+  /** The caret moves in the text that has the keyboard. */
+  caret: () => program.tell({ ...event, source: refOf(program.focused), name: 'TextCaretMoved' }),
   /** GTK 4 does not tell how much it takes away then. */
   empty: (letters) => happen.erase!(letters, -1),
   /** GTK tells of them all the same. */
@@ -315,4 +324,16 @@ it.each([
   ['its field tells nothing at all', 'silence Code, click Code, type hunter, press tab'],
 ])('tells nothing of what may be a password: %s', async (_, script) => {
   expect(JSON.stringify(await play(script))).not.toMatch(/hu/);
+});
+
+it.each([
+  ['shows at once', 'type yamada, show やまだ, press enter, rest, press enter, rest', 'Town: やまだ'],
+  ['was chosen', 'type yamada_, show 山田, press enter, caret, rest, press enter, rest', 'Town: 山田'],
+  ['shows only then', 'type yamada_, press enter, show 山田, caret, rest, press tab', 'Town: 山田'],
+  ['is replaced', 'type ke, show 可, type hu_, erase 可, show 客户, press enter, rest', 'Town: 客户'],
+  ['did not happen', 'type rome, show rome, press enter', 'Town: rome'],
+  ['is a command', 'focus Shell, rest, type ri_, press enter, show 日, rest, press enter, rest', 'Shell: 日'],
+])('takes no Enter for its own that confirms a conversion: one that %s', async (_, script, expected) => {
+  program.hasInputMethod = true;
+  expect(await told(script)).toEqual([expected]);
 });

@@ -15,6 +15,7 @@ import type { EndKey, Entry } from './entry';
 import { type EntryResult, resultOf, showsText, tailOf, WITHOUT_TEXT } from './entryResult';
 import { FieldPlaces } from './fieldPlaces';
 import { ERASED, KEY_LAG_MS, PASTED } from './followedText';
+import { hasInputMethod, isConverted, isConverting } from './inputMethod';
 import { Keyboard, type Stroke } from './keyboard';
 import { KEY } from './keysyms';
 import { MaskedFields } from './maskedFields';
@@ -22,6 +23,9 @@ import { Terminals } from './terminals';
 import { EMPTY_LINE, edited } from './typedLine';
 
 const USUAL_LAG_MS = 100;
+/** How soon an input method answers. */
+const CONFIRMING_MS = 150;
+const LOOK_AGAIN_MS = 10;
 /** Pages glide to where they are scrolled to. */
 const SCROLL_MS = 250;
 
@@ -76,6 +80,7 @@ export class Typing {
   /** Each entry takes the text that shows first: keys are often faster than a busy program. */
   private readonly turns = new Turns();
   private movedAt = 0;
+  private hasInputMethod = false;
   /** Tab was pressed, which the program has yet to answer. */
   private awaitsMove = false;
 
@@ -98,7 +103,8 @@ export class Typing {
     this.unwatchKeymap = await watchKeymap(connection, (keymap) => {
       this.keyboard.keymap = keymap;
     });
-    await this.focus.watch();
+    this.hasInputMethod = await hasInputMethod().catch(() => false);
+    await this.focus.watch(this.hasInputMethod);
   }
 
   stop(): void {
@@ -170,6 +176,10 @@ export class Typing {
     const isIn = endKey === 'enter' ? current.field?.kind === 'page' : isTerminal;
     if (endKey && !isIn) {
       this.awaitsMove = endKey === 'tab' && Date.now() - this.movedAt > USUAL_LAG_MS;
+      if (endKey === 'enter' && this.entry && this.isConverted(this.entry)) {
+        void this.confirm(this.entry);
+        return null;
+      }
       return this.entry && endKey;
     }
     // What else a key writes into a terminal's line, such as an earlier command, only the terminal knows.
@@ -187,7 +197,44 @@ export class Typing {
     entry.line = edited(entry.line, stroke);
     if (changesText(stroke)) entry.keys++;
     entry.isChoosing = CHOOSERS.includes(sign);
+    entry.endsInLetter = stroke.kind === 'text' && /\p{L}/u.test(stroke.text);
     this.terminals.look(this.focus.current);
+  }
+
+  /** What the text shows that has the keyboard; null where nothing is typed as a line. */
+  private get shownLine(): string | null {
+    const { current } = this.focus;
+    if (this.terminals.is(current)) return this.terminals.lineOf(current);
+    const isLine = current.field?.kind === 'line' && !current.field.isPassword;
+    return isLine ? (current.text?.shown ?? '') : null;
+  }
+
+  private isConverted({ line }: Entry): boolean {
+    const shown = this.hasInputMethod ? this.shownLine : null;
+    return shown !== null && isConverted(line.before, shown);
+  }
+
+  /** Enter was pressed, which the program gets only if it does not confirm a conversion. */
+  private async confirm(entry: Entry): Promise<void> {
+    const shown = this.shownLine ?? '';
+    const isTerminal = this.terminals.is(this.focus.current);
+    const command = this.terminals.end(entry.first);
+    const pressedAt = Date.now();
+    let isConfirmed = isConverting(shown, entry.endsInLetter);
+    while (!isConfirmed && Date.now() - pressedAt < CONFIRMING_MS) {
+      await setTimeout(LOOK_AGAIN_MS);
+      const now = this.shownLine ?? '';
+      // What a terminal shows after Enter stands on another line.
+      isConfirmed = isTerminal
+        ? now.startsWith(shown) && now.length > shown.length
+        : now.trim() !== '' && this.focus.caretMovedAt >= pressedAt;
+    }
+    if (this.entry !== entry) return;
+    entry.endsInLetter = false;
+    if (isConfirmed || isConverting(shown, true)) entry.line = { ...entry.line, isUnknown: true };
+    if (isConfirmed) return;
+    entry.command = command;
+    this.onEnd('enter');
   }
 
   private takeLeft(): Entry | null {
@@ -209,6 +256,7 @@ export class Typing {
       line: EMPTY_LINE,
       keys: 0,
       isChoosing: false,
+      endsInLetter: false,
       window,
       address,
     };
@@ -254,7 +302,7 @@ export class Typing {
     this.entry = null;
     if (!entry) return null;
     const lateKey = this.left === entry && this.nextInput();
-    entry.command = this.terminals.end(entry.first);
+    entry.command ??= this.terminals.end(entry.first);
     const shown = focus.since(entry.first).find(showsText);
     const content = shown?.text?.take(tailOf(entry));
     if (shown && content) entry.taken = { holder: shown, content };
