@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { BlurMark } from '@shared/annotations';
 import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
+import { rectContains } from '@shared/rects';
 import { defaultSettings } from '@shared/settings';
 import sharp from 'sharp';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -45,7 +46,11 @@ function setUp(...inputs: StepInput[]) {
   const desktop = { hook: null as ((event: HookEvent) => void) | null, windows: 0, recording: false };
   const native = {
     findElements: vi.fn(async (name: string) => (name === 'Save' ? [{ bounds: SAVE }] : [])),
-    elementFromPoint: vi.fn(async () => ({ label: 'Save', controlType: 'Button', bounds: SAVE })),
+    elementFromPoint: vi.fn(async (point: PhysicalPoint) =>
+      rectContains({ ...SAVE, width: 300 }, point)
+        ? { label: 'Save', controlType: 'Button', bounds: SAVE }
+        : null,
+    ),
     startClickHook: vi.fn(async (hook: (event: HookEvent) => void) => {
       desktop.hook = hook;
     }),
@@ -110,6 +115,9 @@ test('only a click on the found control goes on, once, and not after the person 
   await guideMe.settle();
   expect(await indexAfter(() => click({ x: 993, y: 450 }))).toBe(0);
   expect(native.dropHookFrame).toHaveBeenCalledOnce();
+  // The words beside a check box are no part of it, but tick it.
+  expect(await indexAfter(() => click({ x: SAVE.x + 200, y: SAVE.y + 5 }))).toBe(1);
+  expect(await indexAfter(() => guideMe.back())).toBe(0);
   expect(await indexAfter(() => [click({ x: 994, y: 450 }), click(SAVE)])).toBe(1);
   expect(await indexAfter(() => [click(SAVE), guideMe.back()])).toBe(0);
   expect(await indexAfter(() => [guideMe.next(), guideMe.next()])).toBe(2);

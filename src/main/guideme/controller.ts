@@ -10,9 +10,9 @@ import { MainWindow } from '../capture/mainWindow';
 import type { GuideRepo } from '../db/guides';
 import { PlainError } from '../errors';
 import type { HookConfig, HookEvent, NativeModule } from '../native';
-import { findControl } from './findControl';
+import { findControl, meansControl } from './findControl';
 import type { Overlay, OverlayOptions } from './overlayWindow';
-import { RefreshRun, type RefreshUses, type Scene } from './refreshRun';
+import { RefreshRun, type RefreshUses, type Scene, sizeOf } from './refreshRun';
 
 const FIND_EVERY_MS = 600;
 /** Lets the program answer the click before the next control is looked for. */
@@ -236,9 +236,11 @@ export class GuideMeController {
   private locate(): void {
     const { step } = this.state;
     if (!step?.target || this.inflight) return;
-    const { target, recordedSize } = step;
+    const { picture } = step;
+    const pictureSize = async () =>
+      picture?.imagePath ? sizeOf(this.deps.files.pathFor(picture.guideId, picture.imagePath)) : null;
     this.inflight = this.tryNative(async (native) => {
-      const control = await findControl(native, target, recordedSize, this.physical);
+      const control = await findControl(native, step, pictureSize, this.physical);
       if (this.state.step === step) this.highlight(control);
     }).then(() => {
       this.inflight = null;
@@ -253,9 +255,20 @@ export class GuideMeController {
 
   private onClick(event: HookEvent): void {
     const { step } = this.state;
-    const hit = event.kind === 'click' && this.physical && hitsTarget(this.physical, event);
-    if (hit && step && !step.typed && !this.advancing) void this.advance(step, event);
-    else this.dropFrame(event);
+    const { physical, moves } = this;
+    const isAwaited = event.kind === 'click' && step && !step.typed && !this.advancing;
+    if (!isAwaited || !physical) this.dropFrame(event);
+    else if (hitsTarget(physical, event)) void this.advance(step, event);
+    else {
+      let isMeant = false;
+      const look = this.tryNative(async (native) => {
+        isMeant = await meansControl(native, physical, event);
+      });
+      void look.then(() => {
+        if (isMeant && moves === this.moves && !this.advancing) void this.advance(step, event);
+        else this.dropFrame(event);
+      });
+    }
   }
 
   private async advance(step: GuideMeStep, event: HookEvent): Promise<void> {

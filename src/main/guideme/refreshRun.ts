@@ -211,7 +211,7 @@ export class RefreshRun {
   }
 }
 
-function sizeOf(path: string): Promise<Size | null> {
+export function sizeOf(path: string): Promise<Size | null> {
   return readFile(path).then(imageInfo, () => null);
 }
 

@@ -31,6 +31,13 @@ export interface NativeElement {
   automationId: string;
 }
 
+/** Where somebody met a control before. */
+export interface ProgramQuery {
+  processName: string;
+  /** Browsers stand in for each other. */
+  isBrowser: boolean;
+}
+
 export interface HookConfig {
   enabled: boolean;
   trigger: 'click' | 'click-with-key' | 'click-unless-key' | 'hotkey-only';
@@ -148,8 +155,17 @@ export interface NativeModule {
   /** Writes the kept picture as a PNG file. Each one must be taken or dropped. */
   takeHookFrame(eventId: number, path: string): Promise<void>;
   dropHookFrame(eventId: number): Awaitable<void>;
-  /** Controls on the screen with this label, the topmost window's first. */
-  findElements(name: string, controlType: string, limit: number, timeoutMs: number): Promise<NativeElement[]>;
+  /**
+   * Controls on the screen with this label, the topmost window's first: those of the program where it has a window, else
+   * of all.
+   */
+  findElements(
+    name: string,
+    controlType: string,
+    limit: number,
+    timeoutMs: number,
+    program?: ProgramQuery,
+  ): Promise<NativeElement[]>;
   /** The texts that a window shows, without those in password fields. */
   visibleText?(query: VisibleTextQuery): Promise<string[]>;
   /** For each text the rectangles it covers on the screen. */

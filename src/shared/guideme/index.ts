@@ -1,10 +1,14 @@
-import type { DipRect, Size } from '../geometry';
+import type { DipRect, ImagePoint, Size } from '../geometry';
 import type { StepPicture } from '../stepPicture';
 
 /** The control that Guide Me looks for on the screen. */
 export interface GuideMeTarget {
   name: string;
   controlType: string;
+  /** Where the step was captured; empty where that is not known. */
+  app: string;
+  /** Browsers stand in for each other. */
+  isInBrowser: boolean;
 }
 
 export interface GuideMeChoice {
@@ -22,6 +26,8 @@ export interface GuideMeStep {
   target: GuideMeTarget | null;
   /** The clicked control's size at capture time, in pixels of the step's screenshot. */
   recordedSize: Size | null;
+  /** Where the corner of the control was in the screenshot. */
+  recordedPlace: ImagePoint | null;
   typed: boolean;
   content: boolean;
   choices: GuideMeChoice[];

@@ -29,6 +29,7 @@ export function guideMePlan(steps: readonly Step[]): GuideMeStep[] {
       picture: pictureOf(step),
       target: targetOf(step),
       recordedSize: bounds && { width: bounds.width, height: bounds.height },
+      recordedPlace: bounds && { x: bounds.x, y: bounds.y },
       typed: !!step.capture?.typed,
       content: step.settings.contentBlock,
       choices: choicesOf(step, destinations),
@@ -40,7 +41,8 @@ function targetOf({ capture, settings }: Step): GuideMeTarget | null {
   const name = capture?.element?.name?.trim();
   // No control on the screen has a masked name.
   if (!name || name.includes(MASK) || settings.contentBlock) return null;
-  return { name, controlType: capture?.element?.controlType ?? '' };
+  const { app = '', url, element } = capture ?? {};
+  return { name, controlType: element?.controlType ?? '', app, isInBrowser: !!url };
 }
 
 function choicesOf({ settings }: Step, destinations: ReadonlyMap<string, string>): GuideMeChoice[] {
