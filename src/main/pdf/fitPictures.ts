@@ -13,9 +13,8 @@ export function fitScript(settings: PdfSettings): string {
 
 /** Runs in the page that is about to be printed, so it can use nothing from outside. Lengths are in pixels. */
 function fitPictures(pageWidth: number, pageHeight: number): void {
-  /** The area that a screenshot needs to be readable on paper: about 12 × 7 cm. Any may lose a quarter of its height. */
-  const READABLE = 120_000;
-  const LARGEST_SHARE = 0.75;
+  /** The height that keeps a screenshot readable on paper: 10 cm. Lower ones may lose a quarter of theirs. */
+  const READABLE = 378;
   const FEW_LINES = 4.5;
   const nearlyEmpty = pageHeight / 3;
   const box = (element: Element) => element.getBoundingClientRect();
@@ -28,30 +27,22 @@ function fitPictures(pageWidth: number, pageHeight: number): void {
   );
   for (const text of shortTexts) text.style.breakInside = 'avoid';
 
-  // A heading, or the few words that begin a section, stay with the step after them.
+  // Headings stay with the step after them.
   const parts = [...document.querySelectorAll<HTMLElement>('main > :not(#sec-steps), #sec-steps > *')];
-  const leads = parts.filter(
-    (part) =>
-      part.matches('#sec-steps > .sec, .content-step:not(:has(.step-body, .block))') ||
-      (part.matches('.content-step:not(:has(.shot)):has(+ .numbered)') && box(part).height < nearlyEmpty),
-  );
-  for (const part of leads) part.style.breakAfter = 'avoid';
+  const isHeading = (part: Element) => part.matches(':is(#sec-steps > .sec, .heading):not(:has(+ .newpage))');
+  const headings = new Set(parts.filter(isHeading));
   const groups = parts
-    .filter((_, at) => !leads.includes(parts[at - 1]!))
+    .filter((_, at) => !headings.has(parts[at - 1]!))
     .map((first) => {
-      const last = parts.slice(parts.indexOf(first)).find((part) => !leads.includes(part)) ?? first;
+      const last = parts.slice(parts.indexOf(first)).find((part) => !headings.has(part)) ?? parts.at(-1)!;
       return { first, last, picture: last.querySelector<HTMLElement>('.shot img') };
     });
 
   const measure = () => groups.map(({ first, last }) => ({ top: box(first).top, bottom: box(last).bottom }));
   const wanted = measure();
   const heights = groups.map(({ picture }) => (picture ? box(picture).height : 0));
-  const smallest = groups.map(({ picture }, at) => {
-    const area = picture ? box(picture).width * heights[at]! : 0;
-    return heights[at]! * Math.min(LARGEST_SHARE, Math.sqrt(READABLE / area));
-  });
   for (const [at, { picture }] of groups.entries())
-    if (picture) picture.style.maxHeight = `${smallest[at]}px`;
+    if (picture) picture.style.maxHeight = `${Math.min(0.75 * heights[at]!, READABLE)}px`;
   const least = measure();
 
   /** The height of what would be alone on the page after the group. */

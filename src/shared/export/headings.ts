@@ -1,8 +1,11 @@
 import type { ExportStep } from './document';
 
-/** A text section of nothing but its title stands above the step after it as a heading. */
-export function isHeading({ content, text, blocks, branches }: ExportStep): boolean {
-  return content && !text && blocks.length === 0 && branches.length === 0;
+/** Characters. */
+const FEW_WORDS = 300;
+
+/** A text section of nothing but its title and a few words stands above the step after it as a heading. */
+export function isHeading({ content, text, image, blocks, branches }: ExportStep): boolean {
+  return content && !image && text.length < FEW_WORDS && blocks.length === 0 && branches.length === 0;
 }
 
 /** The headings right above a step. */

@@ -42,6 +42,7 @@ function stepHtml(step: ExportStep, startsPage: boolean, { template, imageSrc }:
     'step',
     step.content ? 'content-step' : 'numbered',
     step.depth > 0 ? 'sub' : 'top',
+    isHeading(step) && 'heading',
     startsPage && 'newpage',
   ].filter(Boolean);
   const indent =

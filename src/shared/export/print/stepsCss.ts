@@ -21,7 +21,8 @@ export function stepsCss(design: DocumentTemplate, accent: string, ink: string):
 .step { margin-bottom: ${gap}mm; }
 ${body.dividers ? dividerCss(gap) : ''}
 ${headCss(body, accent, ink)}
-.step > .block { break-after: avoid; }
+.heading, .step > .block { break-after: avoid; }
+.step > .block:first-child { margin-top: 0; }
 .step-body > :last-child, .texts > :last-child { margin-bottom: 0; }
 .columns { display: flex; align-items: flex-start; gap: 6mm; }
 .columns.left { flex-direction: row-reverse; }

@@ -17,9 +17,6 @@ const INDENT_PER_LEVEL = 454;
 /** Twips by which a callout's bar stands left of its indent. */
 const BAR_ROOM = 60;
 
-/** Characters. */
-const FEW_WORDS = 300;
-
 const paragraphs = (list: IParagraphOptions[]) => list.map((options) => new Paragraph(options));
 
 export function stepParagraphs(context: WordContext, step: ExportStep, breakBefore: boolean): Block[] {
@@ -27,8 +24,6 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
   const indent = step.content ? 0 : Math.min(step.depth, 4) * INDENT_PER_LEVEL;
   const keep = flow !== 'flow';
   const picture = step.image && context.image(step.image);
-  // A heading, or the few words that begin a section, stay with the step after them.
-  const leads = isHeading({ ...step, text: '' }) && !picture && step.text.length < FEW_WORDS;
   const beside = layout !== 'below' && picture !== null;
   // A table cell clips a bar that stands out of it.
   const boxIndent = (left: number) => (beside ? Math.max(left, BAR_ROOM) : left);
@@ -45,7 +40,7 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
     ...paragraphs([...at('after-title', textIndent), ...at('before-description', textIndent)]),
     ...blockParagraphs(context, htmlToBlocks(step.html), {
       indent: textIndent,
-      keepNext: leads || (keep && !!picture),
+      keepNext: isHeading(step) || (keep && !!picture),
     }),
     ...paragraphs(at('after-description', textIndent)),
   ];
@@ -59,7 +54,7 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
 
   if (!beside) {
     const maxWidth = (context.usable.width * screenshot.width) / 100 - indent / TW_MM;
-    return [...head, ...text, ...picturePart(maxWidth, indent), gap(tw(spacing * 0.4), leads)];
+    return [...head, ...text, ...picturePart(maxWidth, indent), gap(tw(spacing * 0.4), isHeading(step))];
   }
 
   const width = tw(context.usable.width) - indent;
