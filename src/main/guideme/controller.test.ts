@@ -1,5 +1,5 @@
-import { readdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { readdirSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import type { BlurMark } from '@shared/annotations';
 import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
@@ -24,6 +24,8 @@ const black = (width: number, height: number) =>
 
 /** A black screen whose only white pixel is the corner of the control. */
 async function writeScreen(_: unknown, path: string): Promise<void> {
+  // It may show anything, and others use the temporary folder too.
+  expect(statSync(dirname(path)).mode & 0o77).toBe(0);
   const input = await black(1, 1).negate().toBuffer();
   await black(MONITOR.width, MONITOR.height)
     .composite([{ input, left: SAVE.x, top: SAVE.y }])
