@@ -12,7 +12,10 @@ const COVER = '#94a3b8';
 export async function burnBlurs(from: string, blurs: readonly BlurMark[], to: string): Promise<void> {
   const { default: sharp } = await import('sharp');
   // Browsers show as much of a damaged picture as there is.
-  const decoded = sharp(from, { failOn: 'none' }).autoOrient().toColourspace('srgb').ensureAlpha();
+  const file = sharp(from, { failOn: 'none' });
+  // They ignore the camera's note of the way up in WebP.
+  const upright = (await file.metadata()).format === 'webp' ? file : file.autoOrient();
+  const decoded = upright.toColourspace('srgb').ensureAlpha();
   const { data, info } = await decoded.raw().toBuffer({ resolveWithObject: true });
   const { width, height, channels } = info;
   const open = () => sharp(data, { raw: { width, height, channels } });
