@@ -4,7 +4,7 @@ import { ClickHook } from './hook/clickHook';
 import { isOwnProcess } from './processes';
 import { elementAt } from './programs/element';
 import { findElements } from './programs/findElements';
-import { shownPasswordsIn } from './programs/passwords';
+import { passwordPlacesIn } from './programs/passwords';
 import { boundsOfTexts, textsIn } from './programs/texts';
 import { wakeApplications } from './programs/tree';
 import { KnownValues } from './reading/knownValues';
@@ -153,7 +153,7 @@ export class DesktopCapture implements Required<NativeModule> {
 
   async shownPasswords(handle: number, timeoutMs: number) {
     const window = await windowByHandle(await connectX11(), handle);
-    return window ? within(timeoutMs, shownPasswordsIn(window), []) : [];
+    return window ? passwordPlacesIn(window, timeoutMs) : [];
   }
 
   async findTextBounds(query: TextBoundsQuery) {

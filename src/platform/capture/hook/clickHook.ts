@@ -5,7 +5,7 @@ import { connectX11 } from '../../x11/connection';
 import { watchRootProperty } from '../../x11/rootEvents';
 import { isOwnProcess } from '../processes';
 import { type FoundElement, findElementAt } from '../programs/element';
-import { shownPasswordsIn } from '../programs/passwords';
+import { lastPlacesIn, shownPasswordsIn } from '../programs/passwords';
 import { webAddressOf } from '../programs/webAddress';
 import { centerOf, difference, holds } from '../rects';
 import { isNewThere, patchAround } from '../screen/controlFace';
@@ -276,7 +276,8 @@ export class ClickHook {
   private async passwordsIn(until: number, window: DesktopWindow | null): Promise<PhysicalRect[]> {
     if (!window) return [];
     const before = this.lookAhead.passwordsIn(window);
-    return [...before, ...((await this.inTime(until, () => shownPasswordsIn(window))) ?? [])];
+    const now = await this.inTime(until, () => shownPasswordsIn(window));
+    return [...before, ...(now ?? (await lastPlacesIn(window)))];
   }
 
   /** What a lookup finds until then. */

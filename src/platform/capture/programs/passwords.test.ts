@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Ref } from './bus';
 import { describeElement } from './element';
-import { lookForPasswords, shownPasswordsIn } from './passwords';
+import { lookForPasswords, passwordPlacesIn, shownPasswordsIn } from './passwords';
 import { bits, RELATION, ROLE, STATE } from './roles';
 
 const ROOT = '/org/a11y/atspi/accessible/root';
@@ -26,12 +26,14 @@ const browser = vi.hoisted(() => ({
   /** Each test runs one of its own. */
   name: 0,
   parts: {} as Record<string, Part>,
+  isBusy: false,
 }));
 
 const ref = (path: string): Ref => [`:1.${browser.name}`, path];
 
 vi.mock('./bus', () => {
   const ask = async ([program, path]: Ref, method: string) => {
+    if (browser.isBusy) await new Promise(() => {});
     const question = method.split('.')[1]!;
     const children = Object.keys(browser.parts).filter(
       (one) => browser.parts[one]!.above === path && !browser.parts[one]!.isLeft,
@@ -74,6 +76,7 @@ afterEach(() => {
 
 beforeEach(() => {
   browser.name++;
+  browser.isBusy = false;
   browser.parts = {
     browser: { ...PAGE, above: ROOT, role: ROLE.window, name: 'browser' },
     page: { ...PAGE },
@@ -157,4 +160,18 @@ it.each([
   browser.parts.Key!.role = ROLE.text;
   change();
   expect(await shownPasswordsIn(window)).toHaveLength(count);
+});
+
+it.each([
+  ['does not answer', true, {}, [100]],
+  ['has moved and does not answer', true, { bounds: { ...bounds, x: 50 } }, [150]],
+  ['shows another page and does not answer', true, { title: 'Welcome' }, []],
+  ['is another one and does not answer', true, { handle: 0 }, []],
+  ['tells that the password is hidden', false, {}, []],
+])('covers the last known place of a password when the window %s', async (_, isBusy, change, expected) => {
+  const own = { ...window, handle: browser.name };
+  await lookForPasswords(own);
+  browser.isBusy = isBusy;
+  const places = await passwordPlacesIn({ ...own, ...change }, 50);
+  expect(places.map(({ x }) => x)).toEqual(expected);
 });

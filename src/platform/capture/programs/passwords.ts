@@ -6,6 +6,7 @@ import { showsDots } from '../screen/dots';
 import { patchOf } from '../screen/patch';
 import type { DesktopWindow } from '../screen/windows';
 import type { NativeElement } from '../types';
+import { within } from '../within';
 import { processOf, type Ref, read } from './bus';
 import { extentsOf, isShown } from './extents';
 import { type Frame, frameOf } from './frame';
@@ -27,6 +28,7 @@ import {
   statesOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
+import { webAddressOf } from './webAddress';
 
 /** What is known of a field that hid its text. */
 interface Hidden {
@@ -34,6 +36,8 @@ interface Hidden {
   name: string;
   /** On the screen. */
   bounds: PhysicalRect;
+  window: DesktopWindow;
+  address: string | undefined;
   /** A page takes its fields along when it goes. Null where it is not known. */
   page: Promise<Ref | null>;
   /** When it was first found to be gone. */
@@ -45,6 +49,8 @@ const MOST_KEPT = 20;
 const MISSED_MS = 3000;
 /** By then, a new field whose name is like the old one's has long been found. */
 const LEFT_MS = 30_000;
+/** A program that does not answer for its passwords may still tell its address. */
+const ADDRESS_MS = 200;
 /** Programs call such a field by one of these too, whatever the person's language. */
 const PASSWORD = /(?:password|passwort|passwd|passphrase|pwd|_pass)\W*\d*$/i;
 /** Labels ask for anything with these: "Enter your name" follows "Enter your password" in an assistant. */
@@ -58,16 +64,23 @@ export async function lookForPasswords(window: DesktopWindow): Promise<void> {
   const fields = frame
     ? await visibleControls(frame.ref, { roles: [ROLE.passwordText], limit: MOST_KEPT })
     : [];
-  await Promise.allSettled(fields.map((field) => remember(field, frame!.placement)));
+  const address = fields.length > 0 ? await webAddressOf(window).catch(() => undefined) : undefined;
+  await Promise.allSettled(fields.map((field) => remember(field, frame!.placement, window, address)));
 }
 
-async function remember(ref: Ref, placement: Placement): Promise<void> {
+async function remember(
+  ref: Ref,
+  placement: Placement,
+  window: DesktopWindow,
+  address: string | undefined,
+): Promise<void> {
   // A click may take the field away at any moment.
   const page = pageAround(ref).catch(() => null);
   const [name, told] = await Promise.all([calledOf(ref), extentsOf(ref)]);
   if (told.width <= 0) return;
   const others = hidden.filter((one) => !sameRef(one.ref, ref));
-  hidden = [...others, { ref, name, bounds: toScreen(placement, told), page }].slice(-MOST_KEPT);
+  const bounds = toScreen(placement, told);
+  hidden = [...others, { ref, name, bounds, window, address, page }].slice(-MOST_KEPT);
 }
 
 /** GTK's fields have no names of their own. */
@@ -120,13 +133,34 @@ function mayBecome(before: string, after: string): boolean {
   return !before || !after || wordsOf(after).some((word) => words.includes(word));
 }
 
-/** Where a password can be read in the window, because the person has let its field show it. */
+/** Where passwords can be read in the window, or where they last may have been when it does not answer in time. */
+export async function passwordPlacesIn(window: DesktopWindow, timeoutMs: number): Promise<PhysicalRect[]> {
+  const told = await within(timeoutMs, shownPasswordsIn(window), null).catch(() => null);
+  return told ?? lastPlacesIn(window);
+}
+
+/** Where this window had fields for passwords at its present address: a click may have let them show meanwhile. */
+export async function lastPlacesIn(window: DesktopWindow): Promise<PhysicalRect[]> {
+  const own = hidden.filter((one) => one.window.handle === window.handle);
+  const asked = own.length > 0 ? webAddressOf(window) : Promise.resolve(undefined);
+  const address = await within(ADDRESS_MS, asked, undefined).catch(() => undefined);
+  const isSame = (one: Hidden) =>
+    address === undefined ? one.window.title === window.title : one.address === address;
+  return own.filter(isSame).map(({ bounds, window: { bounds: before } }) => ({
+    ...bounds,
+    x: bounds.x + window.bounds.x - before.x,
+    y: bounds.y + window.bounds.y - before.y,
+  }));
+}
+
+/** Where a password can be read in the window, because the person has let its field show it. Rejects when it does not answer. */
 export async function shownPasswordsIn(window: DesktopWindow): Promise<PhysicalRect[]> {
   const isOwn = async ([program]: Ref) => (await processOf(program).catch(() => 0)) === window.pid;
   const missed = await matching(hidden, async (one) => (await isOwn(one.ref)) && isMissed(one));
   const hasFields = (await matching(knownPasswordFields(), isOwn)).length > 0;
-  const frame = hasFields ? await frameOf(window) : null;
-  if (!frame) return [];
+  if (!hasFields) return [];
+  const frame = await frameOf(window);
+  if (!frame) throw new Error('The window does not tell what it shows');
   await Promise.allSettled(missed.map((one) => noteFieldInPlace(frame, one)));
   const fields = await matching(knownPasswordFields(), isOwn);
   const places = fields.map((ref) => shownPlace(ref, frame, window).catch(() => null));
