@@ -74,6 +74,11 @@ test.each([
     ],
   },
   {
+    name: 'prose between a logo and a closing word',
+    lines: [0, 'Open it.', 1, 'Close it.', 2, 'Bye'],
+    steps: ['Open it 1', 'Close it 2 <p>Bye</p>'],
+  },
+  {
     name: 'prose, whose first caption is no introduction',
     lines: ['Hello', 'Open it.', 0, 'Close it.', 1],
     intro: '<p>Hello</p>',
@@ -133,6 +138,14 @@ test.each([
       .join(' '),
   );
   expect([made.introHtml, outline]).toEqual([intro, steps]);
+});
+
+test('prose whose text stands below its pictures titles them with it', () => {
+  const { steps } = draft(['# Setup', 0, 'Open it.', 'Port: 25', 1, '= Figure', 'Close it.']);
+  expect(steps.map(({ title, image, html }) => [title, image, html])).toEqual([
+    ['Open it', 0, '<p>Port: 25</p>'],
+    ['Close it', 1, '<p>Figure</p>'],
+  ]);
 });
 
 test.each([

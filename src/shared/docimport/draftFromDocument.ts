@@ -69,8 +69,10 @@ class DraftBuilder {
     this.aboveText = !belowTitle && blocks.some(({ kind }) => kind !== 'image');
     for (const section of toSections(withCaptions(blocks))) {
       const content = section.filter((block) => !isCaption(block));
-      // Where the last picture has text below it, so have the others. Prose may also end with a closing word.
-      this.textBelow = content.at(-1)?.kind === 'para' && (!this.prose || content[0]?.kind === 'image');
+      // Where the last picture has text below it, so have the others. Prose may also begin with a logo and end
+      // with a closing word.
+      this.textBelow =
+        content.at(-1)?.kind === 'para' && (!this.prose || (content[0]?.kind === 'image' && !this.aboveText));
       for (const block of section) this.add(block);
     }
   }
@@ -82,6 +84,11 @@ class DraftBuilder {
       introHtml: joined(this.intro.filter(({ html }) => !titles.has(html))),
       steps: this.steps.map(({ parts, own, ...step }) => ({ ...step, html: joined(parts) })),
     };
+  }
+
+  /** In prose, the line beside a picture titles its step. */
+  private get titledBelow(): boolean {
+    return this.prose && this.textBelow;
   }
 
   private add(block: DocumentBlock): void {
@@ -111,7 +118,8 @@ class DraftBuilder {
       return;
     }
     const { parts, notes } = this.takeTextAbove();
-    const title = current && !current.section ? continued(current.title) : UNTITLED;
+    const isContinued = current && !current.section && !this.titledBelow;
+    const title = isContinued ? continued(current.title) : UNTITLED;
     const fields = { title, depth: current?.depth ?? 0, image, notes };
     if (parts.length > 0 && (this.prose || title === UNTITLED)) {
       const at = captionIn(parts);
@@ -168,9 +176,17 @@ class DraftBuilder {
 
   private addText(block: ParagraphBlock): void {
     const { current, intro } = this;
-    if (current && current.image !== null && !block.caption)
-      current.own ??= { parts: current.parts.length, notes: current.notes.length };
-    (current?.parts ?? intro).push(passage(block));
+    const parts = current?.parts ?? intro;
+    if (!current || current.image === null || block.caption || current.own) {
+      parts.push(passage(block));
+      return;
+    }
+    current.own = { parts: parts.length, notes: current.notes.length };
+    if (this.titledBelow && current.title === UNTITLED) {
+      const { title, rest } = splitTitle(block.text);
+      current.title = title;
+      if (rest) parts.push(plain(rest));
+    } else parts.push(passage(block));
   }
 }
 
