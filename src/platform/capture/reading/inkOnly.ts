@@ -1,4 +1,5 @@
 import sharp from 'sharp';
+import type { PhysicalRect } from '../../types';
 import { type GreyPicture, lostLetters } from './lostLetters';
 
 const TILE = 24;
@@ -16,17 +17,16 @@ export async function inkOnly(grey: Buffer, width: number, height: number, surro
   const [near, ...further] = await Promise.all(
     [1, ...FURTHER].map((step) => paperOf(picture, surroundings, step)),
   );
-  const ink = contrastTo(near!, picture);
+  const ink = Buffer.allocUnsafe(width * height);
+  for (let y = 0; y < height; y += TILE) {
+    for (let x = 0; x < width; x += TILE) {
+      const tile = { x, y, width: Math.min(TILE, width - x), height: Math.min(TILE, height - y) };
+      writeInk(ink, picture, near!, tile);
+    }
+  }
   // The thick strokes of large letters fill their surroundings, and pass for background themselves.
   for (const paper of further) {
-    const letters = lostLetters(picture, paper, ink);
-    const letterInk = letters.length > 0 ? contrastTo(paper, picture) : ink;
-    for (const box of letters) {
-      for (let y = box.y; y < box.y + box.height; y++) {
-        const at = y * width + box.x;
-        letterInk.copy(ink, at, at, at + box.width);
-      }
-    }
+    for (const letter of lostLetters(picture, paper, ink)) writeInk(ink, picture, paper, letter);
   }
   return ink;
 }
@@ -53,23 +53,21 @@ async function paperOf(
     .toBuffer();
 }
 
-function contrastTo(paper: Buffer, { grey, width, height }: GreyPicture): Buffer {
+/** What stands out most in the area gets black. */
+function writeInk(
+  ink: Buffer,
+  { grey, width }: GreyPicture,
+  paper: Buffer,
+  { x, y, width: length, height }: PhysicalRect,
+): void {
+  const first = y * width + x;
+  const end = first + height * width;
   const contrast = (at: number) => Math.abs(grey[at]! - paper[at]!);
-  const ink = Buffer.allocUnsafe(width * height);
-  for (let top = 0; top < height; top += TILE) {
-    const bottom = Math.min(height, top + TILE);
-    for (let left = 0; left < width; left += TILE) {
-      const right = Math.min(width, left + TILE);
-      let strongest = FAINTEST;
-      for (let y = top; y < bottom; y++) {
-        for (let at = y * width + left; at < y * width + right; at++)
-          strongest = Math.max(strongest, contrast(at));
-      }
-      for (let y = top; y < bottom; y++) {
-        for (let at = y * width + left; at < y * width + right; at++)
-          ink[at] = 255 - (255 * contrast(at)) / strongest;
-      }
-    }
+  let strongest = FAINTEST;
+  for (let row = first; row < end; row += width) {
+    for (let at = row; at < row + length; at++) strongest = Math.max(strongest, contrast(at));
   }
-  return ink;
+  for (let row = first; row < end; row += width) {
+    for (let at = row; at < row + length; at++) ink[at] = 255 - (255 * contrast(at)) / strongest;
+  }
 }

@@ -41,15 +41,17 @@ function isLetter({ width, height, pixels }: Shape): boolean {
   return share >= FILLED.least && share <= most;
 }
 
-/** Whether both sides of a box show the background, and the same one. */
+/** Whether the background is the same in the whole box, and shows at its sides. */
 function isOnPaper({ grey, width: row }: GreyPicture, paper: Buffer, box: PhysicalRect): boolean {
   let [darkest, palest, covered] = [255, 0, 0];
   for (let y = box.y; y < box.y + box.height; y++) {
-    for (const at of [y * row + box.x, y * row + box.x + box.width - 1]) {
+    const left = y * row + box.x;
+    const right = left + box.width - 1;
+    for (let at = left; at <= right; at++) {
       darkest = Math.min(darkest, paper[at]!);
       palest = Math.max(palest, paper[at]!);
-      if (Math.abs(grey[at]! - paper[at]!) >= FAINTEST) covered++;
     }
+    for (const at of [left, right]) if (Math.abs(grey[at]! - paper[at]!) >= FAINTEST) covered++;
   }
   return palest - darkest < SAME_COLOR && covered < COVERED * 2 * box.height;
 }
@@ -89,9 +91,11 @@ export function lostLetters(picture: GreyPicture, paper: Buffer, ink: Buffer): P
     }
     const box = { x: left, y: top, width: right - left + 1, height: bottom - top + 1 };
     if (lost <= LOST * shape.length || !isLetter({ ...box, pixels: shape.length })) continue;
-    // Between thick strokes the background is lost too.
-    const around = intersect(inset(box, -Math.ceil(box.height * GAP)), { x: 0, y: 0, width, height })!;
-    if (isOnPaper(picture, paper, around)) letters.push(around);
+    // Between thick strokes the background is lost too, but the last letter on a button may stand close to its edge.
+    const place = [Math.ceil(box.height * GAP), 1]
+      .map((room) => intersect(inset(box, -room), { x: 0, y: 0, width, height })!)
+      .find((around) => isOnPaper(picture, paper, around));
+    if (place) letters.push(place);
   }
   return letters;
 }
