@@ -375,6 +375,7 @@ it('names the controls of a web page after themselves or their captions, never a
     <p><a href="#" id="cards" class="closed">Card settings</a></p>
     <p><button id="refresh" title="Refresh list">↻</button></p>
     <p contenteditable id="reply">See you at noon</p>
+    <p contenteditable id="message" role="textbox" aria-placeholder="Write a message"></p>
     <select id="category" aria-label="Category" style="width: 200px"><option>Travel<option>Meals</select>
     <div style="position: relative; height: 90px"><button style="width: 200px; height: 60px">Covered</button>
     <ul style="position: absolute; top: 0; left: 0; width: 200px; margin: 0; padding: 0; background: white">
@@ -415,6 +416,7 @@ it('names the controls of a web page after themselves or their captions, never a
       refresh: 'Refresh list',
       // What somebody wrote is no name.
       reply: '',
+      message: 'Write a message',
       category: 'Category',
       python: 'Python',
     };

@@ -152,10 +152,11 @@ export class ClickHook {
     else this.typing.click();
     this.lastClick = point;
     const ahead = this.lookAhead.at(point);
+    const { recent } = this.lookAhead;
     this.lookAhead.forget();
     if (!button || !this.wantsClick(event, button)) return;
     const looked = this.look(point);
-    this.clicked = this.report(looked, this.click(point, button, looked, ahead));
+    this.clicked = this.report(looked, this.click(point, button, looked, ahead, recent));
   }
 
   private mouseUp(): void {
@@ -199,6 +200,7 @@ export class ClickHook {
     button: HookEvent['button'],
     looked: Promise<Moment>,
     ahead: Promise<Sight | null>,
+    recent: Sight | null,
   ): Promise<HookEvent | null> {
     const { config } = this;
     // One limit for all questions, as a program that hangs answers none of them.
@@ -213,7 +215,7 @@ export class ClickHook {
     const event = this.begin(config, point, moment, window);
     if (!event) return null;
     // Asked beside the names, which may take all the time.
-    const passwords = seen?.passwords ?? this.passwordsIn(until, window);
+    const passwords = seen?.passwords ?? this.passwordsIn(until, window, recent);
     const [found, url] = seen?.found
       ? [seen.found, seen.url]
       : await Promise.all([
@@ -239,6 +241,7 @@ export class ClickHook {
     const { config, lastClick, clicked } = this;
     this.clicked = null;
     const { bounds } = this.typing;
+    const { recent } = this.lookAhead;
     const place = bounds ? centerOf(bounds) : lastClick;
     const looked = this.look(place ?? { x: 0, y: 0 });
     const ended = this.typing.end(endKey, config.excludeExistingText ?? false);
@@ -254,7 +257,7 @@ export class ClickHook {
       const until = Date.now() + config.elementTimeoutMs;
       const [url, passwords] = await Promise.all([
         this.inTime(until, () => address),
-        this.passwordsIn(until, window),
+        this.passwordsIn(until, window, recent),
       ]);
       const element = field?.element && namedAsClicked(field.element, (await clicked)?.element);
       return { ...event, kind: 'type', button: 'left', ...rest, element, url, passwords };
@@ -273,11 +276,17 @@ export class ClickHook {
   }
 
   /** Also those of a moment ago: what the action did to the window may have come first. */
-  private async passwordsIn(until: number, window: DesktopWindow | null): Promise<PhysicalRect[]> {
+  private async passwordsIn(
+    until: number,
+    window: DesktopWindow | null,
+    recent: Sight | null,
+  ): Promise<PhysicalRect[]> {
     if (!window) return [];
     const before = this.lookAhead.passwordsIn(window);
     const now = await this.inTime(until, () => shownPasswordsIn(window));
-    return [...before, ...(now ?? (await lastPlacesIn(window)))];
+    // Only the mouse lets one show, so an answer from before the action still holds.
+    const isKnown = recent?.window.handle === window.handle && recent.passwords !== null;
+    return [...before, ...(now ?? (isKnown ? [] : await lastPlacesIn(window)))];
   }
 
   /** What a lookup finds until then. */

@@ -1,7 +1,7 @@
 import type { Ref } from './bus';
 import { captionOf } from './caption';
 import { extentsOf } from './extents';
-import { drawnTooltip, heldText, hintOf, outerName, ownName, tiedLabel } from './ownWord';
+import { drawnTooltip, heldText, hintOf, outerName, ownName, tiedLabel, writtenIn } from './ownWord';
 import { BOX_TYPES, FIELD_TYPES, hasState, ROLE, SHOWING_TEXT, STATE } from './roles';
 import { textIn, textsOf } from './shownWords';
 import { toolkitOf } from './toolkit';
@@ -59,7 +59,7 @@ function sourcesFor(controlType: string): Source[] {
 /** What a person calls a control; empty where nothing tells. */
 export async function labelOf(ref: Ref, controlType: string): Promise<string> {
   // What somebody wrote is no name, whoever repeats it.
-  const value = FIELD_TYPES.includes(controlType) ? await textIn(ref) : '';
+  const value = FIELD_TYPES.includes(controlType) ? await writtenIn(ref) : '';
   for (const source of sourcesFor(controlType)) {
     const label = await source(ref, controlType).catch(() => '');
     if (!label || label === value) continue;

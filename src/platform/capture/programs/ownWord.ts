@@ -102,6 +102,15 @@ export async function heldText(ref: Ref): Promise<string> {
   return texts.find((one) => !isSymbol(one)) ?? '';
 }
 
+/** What somebody has written into a field. Empty editors of a page tell their hint in its place. */
+export async function writtenIn(ref: Ref): Promise<string> {
+  const text = await textIn(ref);
+  if (!text) return '';
+  const [about, name] = await Promise.all([attributesOf(ref), nameOf(ref)]);
+  const isHint = text === hintFrom(about) || (about['name-from'] === 'placeholder' && text === tidy(name));
+  return isHint ? '' : text;
+}
+
 /** What an empty field shows, or else the control's tooltip. */
 export async function hintOf(ref: Ref): Promise<string> {
   const [about, description, name] = await Promise.all([attributesOf(ref), descriptionOf(ref), nameOf(ref)]);
