@@ -94,10 +94,11 @@ export class ScanService {
     if (picture) this.queue(picture, redact, { dropped });
   }
 
-  private queue(picture: string, redact: boolean, hints: ScanHints = {}): void {
+  private queue(picture: string, wanted: boolean, hints: ScanHints = {}): void {
+    const redact = wanted || this.owesBlurs(picture);
     this.pending.add(picture, redact);
     this.queued.push(picture);
-    this.later('scan', () => this.scanPicture(picture, hints).finally(() => this.queued.shift()));
+    this.later('scan', () => this.scanPicture(picture, redact, hints).finally(() => this.queued.shift()));
   }
 
   /** Whether the scan that blurs this picture has yet to finish. */
@@ -135,11 +136,14 @@ export class ScanService {
     return hiddenWherever(this.options.steps.db, picture);
   }
 
-  private async scanPicture(picture: string, { typed, dropped = [] }: ScanHints): Promise<void> {
+  private async scanPicture(
+    picture: string,
+    redact: boolean,
+    { typed, dropped = [] }: ScanHints,
+  ): Promise<void> {
     const { settings, changed } = this.options;
     const [holder] = this.holders(picture);
     if (!holder) return this.pending.remove([picture]);
-    const redact = this.pending.redacts(picture);
     try {
       const read = await this.recognize(holder.guideId, picture, redact);
       const lost = Object.fromEntries(dropped.map(({ reason }) => [reason, true]));
@@ -148,7 +152,7 @@ export class ScanService {
       this.hide(picture, ({ blurs, uncovered }) => missing(found, [...blurs, ...uncovered]), wordsOf(read));
       this.pending.remove([picture]);
     } catch (error) {
-      this.hide(picture, () => [...dropped]);
+      if (dropped.length > 0) this.hide(picture, () => [...dropped]);
       throw error;
     } finally {
       changed();
