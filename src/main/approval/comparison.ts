@@ -2,11 +2,11 @@ import type { ApprovalChange } from '@shared/approval/requests';
 import { htmlToText } from '@shared/export/richtext';
 import type { SopInfo } from '@shared/export/sop';
 import { objectOrNull, textOr } from '@shared/json';
-import type { StepState } from '@shared/records';
+import type { StepSettings, StepState } from '@shared/records';
 import type { GuideVersionData } from '../db/versions';
-import { stamped } from './fingerprint';
 
-const STEP_MEMBERS = ['skipped', 'imagePath', 'crop', 'click', 'annotations'] as const;
+/** What a person sees in the picture, and not in its data. */
+const PICTURE_MEMBERS = ['imagePath', 'crop', 'click', 'annotations'] as const;
 
 /** Where a guide differs from its approved copy. The contexts are digests of the global placeholders. */
 export function compareApprovalContent(
@@ -49,11 +49,31 @@ function compareStep(old: StepState | undefined, now: StepState): ApprovalChange
     ...compare(`${label}: title`, old.title, now.title),
     ...compareRich(`${label}: instructions`, old.description, now.description),
     ...compare(`${label}: position`, position(old), position(now)),
-    ...STEP_MEMBERS.flatMap((name) =>
-      compare(`${label}: ${name === 'imagePath' ? 'screenshot' : name}`, old[name], now[name]),
+    ...compare(`${label}: skipped`, old.skipped, now.skipped),
+    ...PICTURE_MEMBERS.flatMap((name) =>
+      compare(`${label}: ${name === 'imagePath' ? 'screenshot' : name}`, old[name], now[name]).map(inWords),
     ),
-    ...compare(`${label}: settings`, stamped(old.settings), stamped(now.settings)),
+    ...compareSettings(`${label}: settings`, old.settings, now.settings),
   ];
+}
+
+const inWords = ({ label }: ApprovalChange): ApprovalChange => ({
+  label,
+  before: 'As it was approved',
+  after: 'Changed since the approval',
+});
+
+function compareSettings(label: string, old: StepSettings, now: StepSettings): ApprovalChange[] {
+  const [before, after] = [wordsOf(old), wordsOf(now)];
+  if (before !== after) return [{ label, before, after }];
+  // No reader sees whether a step is linked.
+  return compare(label, { ...old, sharedFrom: null }, { ...now, sharedFrom: null }).map(inWords);
+}
+
+/** The callouts, choices and alt text of a step. */
+function wordsOf({ textBlocks, branches, altText }: StepSettings): string {
+  const callouts = textBlocks.map(({ title, description }) => `${title}\n${htmlToText(description)}`.trim());
+  return [...callouts, ...branches.map(({ label }) => label), altText].filter(Boolean).join('\n\n');
 }
 
 function compare(label: string, old: unknown, now: unknown): ApprovalChange[] {

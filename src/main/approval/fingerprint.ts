@@ -1,5 +1,5 @@
 import { hash } from 'node:crypto';
-import type { Guide, SharedStepLink, StepSettings } from '@shared/records';
+import type { Guide, SharedStepLink } from '@shared/records';
 import { flattenSteps } from '@shared/steptree';
 import { type StepContent, UNCHANGED_SETTINGS } from '../db/stepContent';
 
@@ -7,15 +7,11 @@ export const sha256 = (text: string) => hash('sha256', text);
 
 const UNCHANGED_JSON = JSON.stringify(UNCHANGED_SETTINGS);
 
-type StampOf = (link: SharedStepLink) => string;
+type LinkOf = (step: Pick<StepContent, 'id' | 'settings'>) => SharedStepLink | null;
 
 /** The stamp of a linked copy also changes when its set only gets another name, or an approval of its own. */
-const noStamp: StampOf = () => '';
-
-export function stamped(settings: StepSettings, stampOf = noStamp): StepSettings {
-  const link = settings?.sharedFrom;
-  return link ? { ...settings, sharedFrom: { ...link, stamp: stampOf(link) } } : settings;
-}
+const linkWithoutStamp: LinkOf = ({ settings }) =>
+  settings.sharedFrom && { ...settings.sharedFrom, stamp: '' };
 
 /**
  * What an approval vouches for; `context` is the JSON text of the global placeholders. Stored approvals hold
@@ -25,7 +21,7 @@ export function contentFingerprint(
   guide: Guide,
   steps: readonly StepContent[],
   context: string,
-  stampOf: StampOf = noStamp,
+  linkOf = linkWithoutStamp,
 ): string {
   const byId = new Map(steps.map((step) => [step.id, step]));
   const head = JSON.stringify({
@@ -37,7 +33,10 @@ export function contentFingerprint(
   });
   // Joined by hand, so that the settings most steps share are serialised once.
   const rows = flattenSteps(steps).map(({ id, parentId }) => {
-    const { title, description, skipped, imagePath, crop, click, annotations, settings } = byId.get(id)!;
+    const step = byId.get(id)!;
+    const { title, description, skipped, imagePath, crop, click, annotations, settings } = step;
+    const sharedFrom = linkOf(step);
+    const isUnchanged = settings === UNCHANGED_SETTINGS && !sharedFrom;
     const row = JSON.stringify([
       id,
       parentId,
@@ -49,7 +48,7 @@ export function contentFingerprint(
       click,
       annotations,
     ]);
-    return `${row.slice(0, -1)},${settings === UNCHANGED_SETTINGS ? UNCHANGED_JSON : JSON.stringify(stamped(settings, stampOf))}]`;
+    return `${row.slice(0, -1)},${isUnchanged ? UNCHANGED_JSON : JSON.stringify({ ...settings, sharedFrom })}]`;
   });
   return sha256(`${head.slice(0, -1)},"steps":[${rows.join(',')}]}`);
 }

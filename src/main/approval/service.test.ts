@@ -24,10 +24,47 @@ test('approving fills in the document, names a version and records the history',
   expect(await api.versions.list(id)).toMatchObject([
     { id: approval.approvedVersionId, label: 'Approved: revision 1.0' },
   ]);
-  expect((await api.approval.withdraw(id)).settings.approval).toMatchObject({
-    status: 'draft',
-    reviewer: '',
-  });
+});
+
+test('the approved content is approved again once a refused or withdrawn change is taken back', async () => {
+  const { api, id, second, approve, state } = await testApproval();
+  await approve();
+  const retitle = (title: string) => api.steps.update(second, { title });
+  for (const [refuse, refused] of [
+    [() => api.approval.requestChanges(id, 'No'), 'changes-requested'],
+    [() => api.approval.withdraw(id), 'withdrawn'],
+  ] as const) {
+    await retitle('Copy');
+    await api.approval.request(id, { reviewer: 'Bo', note: '' });
+    await refuse();
+    expect(await state()).toBe(refused);
+    await retitle('Print');
+    expect(await state()).toBe('approved');
+  }
+  await api.approval.request(id, { reviewer: 'Bo', note: '' });
+  expect(await state()).toBe('review');
+});
+
+test('what changed under the open form is not approved unseen', async () => {
+  const { api, id, second, guide, state } = await testApproval();
+  const { updatedAt: expectedUpdatedAt } = await guide();
+  await api.steps.update(second, { title: 'Written by somebody else' });
+  const input = { revision: '1.0', change: '', date: '2026-03-02', requestDate: '', expectedUpdatedAt };
+  await expect(async () => api.approval.approve(id, input)).rejects.toThrow('Look it over');
+  expect(await state()).toBe('none');
+});
+
+test('a copy of an approved guide has what was typed, and no sign-off', async () => {
+  const { api, id, approve, guide } = await testApproval();
+  const typed = { ...(await guide()).settings.sop, owner: 'Ann', docNumber: 'P-7' };
+  typed.signoff = [
+    { role: 'Prepared by', name: 'Cy', date: '2025-12-24' },
+    { role: 'Approved by', name: '', date: '' },
+  ];
+  typed.revisions = [{ revision: '0.9', date: '2025-12-24', author: 'Cy', change: 'First try' }];
+  await api.guides.update(id, { settings: { sop: typed } });
+  await approve();
+  expect((await api.guides.duplicate(id)).settings.sop).toEqual(typed);
 });
 
 /** The text that stored approvals hold a digest of. */
@@ -133,6 +170,37 @@ test('an older record finds its version by content, until that is deleted', asyn
   });
   await api.versions.delete(approvedVersionId!);
   expect(await api.approval.comparison(id)).toMatchObject({ available: false, revision: '1.0' });
+});
+
+test('an approval holds when its linked steps are unlinked, and linked again by an undo', async () => {
+  const { api, id, second, approve, state } = await testApproval();
+  const set = await api.shared.create(id, [second], 'Printing');
+  await approve();
+  const before = await api.steps.snapshot(id);
+  await api.shared.unlink(id, (await api.steps.list(id))[1]!.settings.sharedFrom!.insertId);
+  expect(await state()).toBe('approved');
+  await api.steps.applySnapshot(id, before);
+  expect(await state()).toBe('approved');
+  expect(set.title).toBe('Printing');
+});
+
+test('the comparison shows the words of callouts and choices', async () => {
+  const { api, id, second, approve } = await testApproval();
+  const callout = {
+    id: 'c',
+    type: 'warning',
+    position: 'after-title',
+    title: 'Hot',
+    description: '',
+  } as const;
+  const branch = { id: 'b', label: 'No paper', target: 'end' };
+  await api.steps.update(second, { settings: { textBlocks: [callout], branches: [branch] } });
+  await approve();
+  const settings = { textBlocks: [{ ...callout, description: '<p>Let it <b>cool</b></p>' }], branches: [] };
+  await api.steps.update(second, { settings });
+  expect((await api.approval.comparison(id)).changes).toEqual([
+    { label: 'Print: settings', before: 'Hot\n\nNo paper', after: 'Hot\nLet it cool' },
+  ]);
 });
 
 test('an approval holds while linked copies show what was approved', async () => {

@@ -36,10 +36,18 @@ export interface DecisionIdentity {
   at: string;
 }
 
+interface Fingerprints {
+  updatedAt: string;
+  context: string;
+  fingerprint: string;
+  /** Worked out when the guide seems to have changed. */
+  asApproved?: string[];
+}
+
 /** Keeps each guide's approval record, and tells whether an approved guide has changed since. */
 export class ApprovalService {
   /** Keyed by the guide's change time, which every write of content moves. */
-  private readonly cache = new Map<string, { updatedAt: string; context: string; fingerprints: string[] }>();
+  private readonly cache = new Map<string, Fingerprints>();
   private readonly contentOf;
 
   constructor(private readonly uses: ApprovalUses) {
@@ -55,41 +63,55 @@ export class ApprovalService {
   }
 
   fingerprint(guide: Guide): string {
-    return this.fingerprints(guide)[0]!;
+    return this.known(guide).fingerprint;
   }
 
   /** Whether the guide still has the content that this fingerprint was taken of. */
   isSame(guide: Guide, fingerprint: string): boolean {
-    return this.fingerprints(guide).includes(fingerprint);
+    const known = this.known(guide);
+    if (known.fingerprint === fingerprint) return true;
+    known.asApproved ??= this.asApproved(guide);
+    return known.asApproved.includes(fingerprint);
   }
 
-  private fingerprints(guide: Guide): string[] {
+  private known(guide: Guide): Fingerprints {
     const { id, updatedAt } = guide;
     const context = this.context();
     const known = this.cache.get(id);
-    if (known?.updatedAt === updatedAt && known.context === context) return known.fingerprints;
-    const steps = this.contentOf(id);
-    const fingerprints = [contentFingerprint(guide, steps, context)];
-    if (steps.some(({ settings }) => settings.sharedFrom)) {
-      const stamps = this.approvedStamps(guide);
-      fingerprints.push(
-        contentFingerprint(guide, steps, context, ({ insertId, stamp }) => stamps.get(insertId) ?? stamp),
-      );
-    }
-    this.cache.set(id, { updatedAt, context, fingerprints });
-    return fingerprints;
+    if (known?.updatedAt === updatedAt && known.context === context) return known;
+    const fingerprint = contentFingerprint(guide, this.contentOf(id), context);
+    const taken: Fingerprints = { updatedAt, context, fingerprint };
+    this.cache.set(id, taken);
+    return taken;
   }
 
-  /** Fingerprints of earlier versions cover the stamps that linked copies had when the guide was approved. */
-  private approvedStamps(guide: Guide): Map<string, string> {
-    const links = this.approvedCopy(guide)?.steps.flatMap(({ settings }) => settings?.sharedFrom ?? []);
-    return new Map(links?.map(({ insertId, stamp }) => [insertId, stamp]));
+  /**
+   * The fingerprints with the links to reusable steps that the guide had when it was approved: no reader sees whether a
+   * step is linked. Earlier versions also covered the stamps of the links.
+   */
+  private asApproved(guide: Guide): string[] {
+    const steps = this.contentOf(guide.id);
+    const approved = this.approvedCopy(guide)?.steps ?? [];
+    const links = new Map(approved.map(({ id, settings }) => [id, settings?.sharedFrom ?? null]));
+    if (![...links.values()].some(Boolean) && !steps.some(({ settings }) => settings.sharedFrom)) return [];
+    return [{ stamp: '' }, {}].map((stamp) =>
+      contentFingerprint(guide, steps, this.context(), ({ id }) => {
+        const link = links.get(id);
+        return link ? { ...link, ...stamp } : null;
+      }),
+    );
   }
 
+  /** Content that equals the approved revision is approved, whatever became of a later request. */
   decorate<G extends Guide>(guide: G): G {
-    const { status, fingerprint } = guide.settings.approval;
-    if (status !== 'approved' || !fingerprint) return guide;
-    return { ...guide, approvalChanged: !this.isSame(guide, fingerprint) };
+    const { approval } = guide.settings;
+    const { status, fingerprint } = approval;
+    if (!fingerprint || (status !== 'approved' && status !== 'draft')) return guide;
+    const approvalChanged = !this.isSame(guide, fingerprint);
+    if (status === 'approved') return { ...guide, approvalChanged };
+    if (approvalChanged) return guide;
+    const settings = { ...guide.settings, approval: { ...approval, status: 'approved' } };
+    return { ...guide, settings, approvalChanged };
   }
 
   request(guideId: string, { reviewer, note }: LocalReviewRequest): Guide {
@@ -105,7 +127,12 @@ export class ApprovalService {
   /** Also fills in the document information, and saves the version that later comparisons start from. */
   approve(guideId: string, input: ApproveInput, identity?: DecisionIdentity): Guide {
     const { guides, versions } = this.uses;
-    const { approval, sop } = guides.require(guideId).settings;
+    const guide = guides.require(guideId);
+    if (input.expectedUpdatedAt && input.expectedUpdatedAt !== guide.updatedAt)
+      throw new PlainError(
+        'The guide changed after this form was opened. Look it over, then approve it again.',
+      );
+    const { approval, sop } = guide.settings;
     const revision = cutText(input.revision.trim(), 40);
     if (!revision) throw new PlainError('Enter the revision being approved, e.g. 1.0');
     const event = { ...this.event('approved', input.change, identity), revision };

@@ -2,9 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { noApproval } from '@shared/approval';
 import { reviewStatus } from '@shared/approval/review';
 import { defaultGuideSettings } from '@shared/defaults';
+import { withoutSignOff } from '@shared/export/applyApproval';
 import { cutText } from '@shared/json';
 import type { CopyTexts, GuideInput, GuideListQuery, GuidePatch, TagChange, TagCount } from '@shared/library';
-import type { Guide, GuideSummary } from '@shared/records';
+import type { Guide, GuideSettings, GuideSummary } from '@shared/records';
 import { foldText } from '@shared/search';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
 import { copyStepRows, retargetLinks } from './copyStepRows';
@@ -175,7 +176,14 @@ export class GuideRepo {
         .all(id) as string[];
       const copies = new Map(steps.map((step) => [step, randomUUID()]));
       // Only the first guide stands for what was published or imported.
-      const settings = { ...guide.settings, approval: noApproval, published: {}, importedFrom: null };
+      const { approval, sop } = guide.settings;
+      const settings: GuideSettings = {
+        ...guide.settings,
+        approval: noApproval,
+        sop: withoutSignOff(sop, approval),
+        published: {},
+        importedFrom: null,
+      };
       this.db
         .prepare(
           `INSERT INTO guides (id, title, description, folder_id, settings, tags, created_at, updated_at)

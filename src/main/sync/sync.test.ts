@@ -96,6 +96,8 @@ it('keeps the approval of a guide, which holds for as long as its content does',
   a.approve(onA);
   await a.sync.run();
   await b.sync.run();
+  // Approved elsewhere: until it is approved here too, it prints as a draft.
+  expect(b.stateOf(onB)).toBe('draft');
   b.guides.setTags([onB], { add: ['Office'] });
   await b.sync.run();
   await a.sync.run();
@@ -107,7 +109,7 @@ it('keeps the approval of a guide, which holds for as long as its content does',
     await a.sync.run();
   };
   await retitle('Fixed');
-  expect([a.stateOf(onA), b.stateOf(onB)]).toEqual(['changed', 'none']);
+  expect([a.stateOf(onA), b.stateOf(onB)]).toEqual(['changed', 'draft']);
   expect(a.approvals.comparison(onA).changes).toMatchObject([{ before: 'Step 0', after: 'Fixed' }]);
   await retitle('Step 0');
   expect(a.stateOf(onA)).toBe('approved');

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
+import { wasApproved } from '@shared/approval';
+import { withoutSignOff } from '@shared/export/applyApproval';
 import type { SopInfo } from '@shared/export/sop';
 import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
@@ -235,9 +237,18 @@ export class Importer {
   private ownRecords(id: string | null, { pkg }: LoadedPackage, isSynced: boolean): OwnRecords {
     const settings = this.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(id);
     const { published, approval, sop } = guideSettings(parseJson(settings));
+    const sent = pkg.guide.settings;
+    // A sign-off of another computer is for that one to vouch for. Here the guide is a draft until it is approved.
+    const isApprovedElsewhere = approval.status === 'none' && wasApproved(sent.approval);
+    if (isSynced)
+      return {
+        published,
+        approval: isApprovedElsewhere ? { ...sent.approval, status: 'draft' } : approval,
+        sop: sent.sop,
+      };
     const isSigned = sop.signoff.some(({ name, date }) => name || date);
-    const sent = pkg.guide.settings.sop;
-    return { published, approval, sop: isSigned && !isSynced ? { ...sent, ...signOffOf(sop) } : sent };
+    const unsigned = withoutSignOff(sent.sop, sent.approval);
+    return { published, approval, sop: isSigned ? { ...unsigned, ...signOffOf(sop) } : unsigned };
   }
 
   /**
@@ -278,7 +289,7 @@ export class Importer {
 function shownBy({ guide, steps }: GuidePackage) {
   const { title, description, tags, settings } = guide;
   return {
-    guide: { title, description, tags, settings: { ...settings, importedFrom: null } },
+    guide: { title, description, tags, settings: { ...settings, importedFrom: null, approval: null } },
     steps: steps.map(({ orderIndex, updatedAt, ocrText, ocrWords, ...step }) => ({
       ...step,
       settings: { ...step.settings, sharedFrom: null },

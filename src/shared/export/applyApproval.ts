@@ -1,3 +1,4 @@
+import type { Approval } from '../approval';
 import { MAX_ROWS, type SignoffRow, type SopInfo, type SopRevision } from './sop';
 
 /** What an approval writes into the document. Dates are formatted as the person sees them. */
@@ -56,4 +57,38 @@ function signoffAfter(rows: SignoffRow[], facts: ApprovalFacts): SignoffRow[] {
   return rows.some((row) => isApproverRole(row.role))
     ? signed
     : [...signed, { role: 'Approved by', ...approval }];
+}
+
+/**
+ * The document information of a copy, which nobody approved: without what approvals wrote into it. What a person typed
+ * there stays.
+ */
+export function withoutSignOff(sop: SopInfo, { history, requestedBy, requestedAt }: Approval): SopInfo {
+  const approvals = history.filter(({ action }) => action === 'approved');
+  if (approvals.length === 0) return sop;
+  const approved = approvals.map(({ revision }) => revision.trim());
+  const approvers = approvals.map(({ by }) => by);
+  const wasApproved = approved.includes(sop.revision.trim());
+  return {
+    ...sop,
+    effectiveDate: wasApproved ? '' : sop.effectiveDate,
+    approver: approvers.includes(sop.approver) ? '' : sop.approver,
+    revisions: sop.revisions.filter(({ revision }) => !approved.includes(revision.trim())),
+    signoff: sop.signoff.map((row) => {
+      const isApproval = isApproverRole(row.role) && approvers.includes(row.name);
+      const isRequest =
+        isAuthorRole(row.role) &&
+        [requestedBy, ...approvers].includes(row.name) &&
+        [requestedAt, ...approvals.map(({ at }) => at)].some((at) => at && isDayOf(row.date, at));
+      return isApproval || isRequest ? { ...row, name: '', date: '' } : row;
+    }),
+  };
+}
+
+/** In whatever order a written date has year, month and day. */
+function isDayOf(written: string, time: string): boolean {
+  const date = new Date(time);
+  const parts = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
+  const numbers = (written.match(/\d+/g) ?? []).map(Number);
+  return numbers.length === 3 && parts.every((part) => numbers.includes(part));
 }

@@ -1,4 +1,4 @@
-import { noApproval } from '../../approval';
+import { type Approval, noApproval, normalizeApproval } from '../../approval';
 import { normalizeReview } from '../../approval/review';
 import { normalizeSop } from '../../export/sop';
 import { cutText, type JsonObject, objectOrNull, objectsIn, textsIn } from '../../json';
@@ -61,6 +61,12 @@ function cleanTexts(list: unknown, replaced: RegExp, by: string, length: number)
     .filter((text) => text !== '');
 }
 
+/** No approval holds for what comes in. Its history tells what it wrote into the document information. */
+function pastApproval(given: unknown): Approval {
+  const { history, requestedBy, requestedAt } = normalizeApproval(given);
+  return { ...noApproval, history, requestedBy, requestedAt };
+}
+
 function guideSettings(given: JsonObject): GuideSettings {
   return {
     placeholders: objectsIn(given.placeholders)
@@ -75,7 +81,7 @@ function guideSettings(given: JsonObject): GuideSettings {
     importedFrom: typeof given.importedFrom === 'string' ? cutText(given.importedFrom, 500) : null,
     // Both tell of what people did with the guide in the library that it came from.
     published: {},
-    approval: noApproval,
+    approval: pastApproval(given.approval),
     aiInstructions: cutText(given.aiInstructions, 4_000),
     review: normalizeReview(given.review),
     reusable: given.reusable === true,

@@ -48,7 +48,13 @@ function submission(form: ApprovalForm, day: (iso: string | null) => string): Su
       blocked: !trimmed || approval.remote !== undefined,
       success: `Approved as revision ${trimmed}`,
       action: (id) =>
-        api.approval.approve(id, { revision, change, date: day(new Date().toISOString()), requestDate }),
+        api.approval.approve(id, {
+          revision,
+          change,
+          date: day(new Date().toISOString()),
+          requestDate,
+          expectedUpdatedAt: form.seenAt,
+        }),
     };
   }
   if (mode === 'changes') {

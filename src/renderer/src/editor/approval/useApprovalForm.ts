@@ -22,6 +22,7 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
   const state = approvalState(guide);
   const lastRequest = approval.history.findLast((event) => event.action === 'requested');
   const [busy, setBusy] = useState(false);
+  const [seenAt, setSeenAt] = useState(guide.updatedAt);
   const [fields, setFields] = useState<Fields>({
     // An e-mailed review is decided by its reviewer, and may be while the dialog is open.
     mode: state === 'review' && !approval.remote ? 'approve' : null,
@@ -38,6 +39,8 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
     setBusy(true);
     const saved = await attempt(() => action(guide.id));
     setBusy(false);
+    // Whoever is told that the guide changed has seen it by the next try.
+    setSeenAt(guide.updatedAt);
     if (!saved) return;
     toast(success);
     onClose();
@@ -49,7 +52,7 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
     value: fields[name],
     onChange: ({ target }: { target: { value: string } }) => set({ [name]: target.value }),
   });
-  return { ...fields, approval, state, lastRequest, busy, run, set, bind };
+  return { ...fields, approval, state, lastRequest, seenAt, busy, run, set, bind };
 }
 
 export type ApprovalForm = ReturnType<typeof useApprovalForm>;
