@@ -62,6 +62,8 @@ export function takeOver(db: Db, replaced: ReadonlyMap<string, Pick<Step, 'id' |
     take.run(id, createdAt, copy);
     nest.run(id, copy);
     if (id !== copy) takeOverHidden(db, copy, id);
+    // Only what is uncovered in the copy itself stays so when its set hides it again.
+    else db.prepare("UPDATE hidden SET uncovered = '[]' WHERE step_id = ?").run(id);
   }
   retargetLinks(db, new Map([...replaced].map(([copy, { id }]) => [copy, id])));
 }
