@@ -40,6 +40,15 @@ async function open(...steps: StepInput[]): Promise<void> {
   await showGuide(page, guideId);
 }
 
+/** An answer that the test gives when it wants to. */
+function later<T>() {
+  let give: (value: T) => void = () => {};
+  const promise = new Promise<T>((resolve) => {
+    give = resolve;
+  });
+  return { promise, give };
+}
+
 async function tool(name: string): Promise<void> {
   await press('More AI tools');
   await page.getByRole('menuitem', { name }).click();
@@ -234,4 +243,33 @@ test('a selection is rewritten in its paragraph, and dictation sends what the mi
     /frequency:\s+(\d+)/.exec(execFileSync('sh', ['-c', pitch], { input }).toString())?.[1],
   );
   expect(Math.abs(hertz - 440)).toBeLessThan(40);
+});
+
+test('an answer leaves what was typed while it was written', async () => {
+  await open({ title: 'Edit', description: '<p>Never share a pen</p>' });
+  const description = async () => (await stored())[0]!.description;
+  const answer = later<string>();
+  provider.answer = () => answer.promise;
+  await page.getByRole('article', { name: 'Step 1' }).locator('.ProseMirror').click();
+  await press('AI writing tools');
+  await page.getByRole('menuitem', { name: 'Simplify' }).click();
+  await expect.poll(() => provider.asked).toHaveLength(1);
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.type('Note: ');
+  answer.give('<p>Do not lend <a href="step:1">pens</a></p>');
+  await see('Note: Do not lend');
+  await page.keyboard.type('please ');
+  await expect.poll(description).toBe('<p>Note: please Do not lend <a href="step:1">pens</a></p>');
+
+  const transcript = later<{ text: string }>();
+  provider.transcript = transcript.promise;
+  const heard = provider.received('POST */transcriptions').length;
+  await press('Dictate');
+  await page.getByRole('button', { name: 'Stop dictation' }).waitFor();
+  await page.waitForTimeout(500);
+  await press('Stop dictation');
+  await expect.poll(() => provider.received('POST */transcriptions')).toHaveLength(heard + 1);
+  await page.keyboard.type('now, ');
+  transcript.give({ text: 'do it' });
+  await expect.poll(description).toMatch(/^<p>Note: please do it now, Do not lend /);
 });

@@ -14,13 +14,15 @@ export interface Asked {
 /** `cut` says that the model stopped at the token limit. */
 type Answer = string | { cut: string };
 
+type Transcript = Partial<OpenAI.Audio.TranscriptionVerbose>;
+
 const bytes = (base64: string) => Buffer.from(base64, 'base64');
 
 /** An AI provider that speaks the Anthropic, OpenAI and Ollama formats. The OpenAI one lies under `/v1`. */
 export class AiProvider extends StandInServer {
   readonly asked: Asked[] = [];
   answer: (asked: Asked) => Answer | Promise<Answer> = () => 'ready';
-  transcript: Partial<OpenAI.Audio.TranscriptionVerbose> = { text: '' };
+  transcript: Transcript | Promise<Transcript> = { text: '' };
   /** The WAV bytes of every spoken text. */
   speech: Uint8Array = new Uint8Array();
 

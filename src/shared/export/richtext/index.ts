@@ -8,6 +8,6 @@ export { decodeEntities, ENTITIES, escapeHtml } from './entities';
 export { escapeInline, htmlToMarkdown } from './markdown';
 export { fillPlaceholders } from './placeholders';
 export { htmlToText } from './plainText';
-export { sanitizeHtml } from './sanitize';
+export { sanitizeHtml, sanitizeStored } from './sanitize';
 export { type HtmlToken, tokenize, VOID } from './tokens';
 export { richFromTyped } from './typed';

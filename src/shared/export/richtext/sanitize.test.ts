@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { sanitizeHtml } from './sanitize';
+import { sanitizeHtml, sanitizeStored } from './sanitize';
 
 it.each([
   [
@@ -26,4 +26,9 @@ it('takes step links only from the resolver, and only when they are safe', () =>
   const html = '<a href="step:1">a</a><a href="step:2">b</a><a href="step:3">c</a>';
   const addresses: Record<string, string> = { 'step:1': '#step-1', 'step:2': 'javascript:x' };
   expect(sanitizeHtml(html, (href) => addresses[href])).toBe('<a href="#step-1">a</a><a>b</a><a>c</a>');
+});
+
+it('leaves step links in a text that is stored', () => {
+  const html = '<a href="step:1" onclick=x>a</a><a href="javascript:x">b</a>';
+  expect(sanitizeStored(html)).toBe('<a href="step:1">a</a><a>b</a>');
 });

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
 import { useAbort } from '../useAbort';
+import { answerInText } from './answerInText';
 import { checkReady } from './checkReady';
 
 const WEBM = 'audio/webm';
@@ -28,12 +29,15 @@ async function record(stream: MediaStream, stop: AbortSignal): Promise<Blob> {
   }
 }
 
-async function insertSpoken(editor: Editor, audio: Blob): Promise<void> {
-  const text = await api.ai.transcribe(new Uint8Array(await audio.arrayBuffer()), WEBM);
-  if (!text) return toast("Didn't catch anything. Try again a little closer to the microphone.");
-  if (editor.isDestroyed) return;
-  editor.view.dispatch(editor.state.tr.insertText(`${text} `));
+async function transcribe(audio: Blob): Promise<string> {
+  return api.ai.transcribe(new Uint8Array(await audio.arrayBuffer()), WEBM);
 }
+
+const insertSpoken = (editor: Editor, audio: Blob) =>
+  answerInText(editor, editor.state.selection, transcribe(audio), (tr, { from, to, changed }, text) => {
+    if (text) tr.insertText(`${text} `, changed ? to : from, to);
+    else toast("Didn't catch anything. Try again a little closer to the microphone.");
+  });
 
 export function useDictation(editor: Editor) {
   const [phase, setPhase] = useState<'idle' | 'opening' | 'recording' | 'transcribing'>('idle');

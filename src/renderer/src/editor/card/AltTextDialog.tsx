@@ -68,6 +68,8 @@ export function AltTextDialog({ step, label, onClose }: AltTextDialogProps) {
           aria-describedby={help}
           rows={3}
           maxLength={MOST_CHARACTERS}
+          // The answer takes the place of the text.
+          readOnly={writing}
           className={inputClass}
           placeholder={`e.g. The ${app} window with the ${element?.name ? `“${element.name}” ` : ''}button highlighted.`}
           value={text}
