@@ -18,6 +18,13 @@ test('each change is announced, and one propagation follows the last of them', (
   expect(announce).toHaveBeenCalledTimes(10);
 });
 
+test('what the last run left out of date is propagated soon after the start', () => {
+  const propagate = vi.fn(() => 0);
+  changeNotifier(() => {}, propagate);
+  vi.runAllTimers();
+  expect(propagate).toHaveBeenCalledTimes(1);
+});
+
 test('copies that were brought up to date are announced too, and a failure changes nothing', () => {
   const announce = vi.fn();
   const propagate = vi

@@ -5,12 +5,12 @@ export type Notify = <T>(result: T) => T;
 
 /**
  * Announces each change at once. A short while after the last of them, reusable steps are brought into
- * their linked copies, which is announced again when it changed any.
+ * their linked copies, which is announced again when it changed any. So they are after the start: the last run may
+ * have ended before.
  */
 export function changeNotifier(announce: () => void, propagate: () => number): Notify {
   let timer: NodeJS.Timeout | undefined;
-  return (result) => {
-    announce();
+  const schedule = () => {
     clearTimeout(timer);
     timer = setTimeout(() => {
       try {
@@ -19,6 +19,11 @@ export function changeNotifier(announce: () => void, propagate: () => number): N
         // The next change tries again.
       }
     }, PROPAGATION_DELAY_MS);
+  };
+  schedule();
+  return (result) => {
+    announce();
+    schedule();
     return result;
   };
 }
