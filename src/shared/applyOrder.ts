@@ -33,7 +33,7 @@ export function applyOrder(from: Lists, to: Lists, present: Lists, exists: Test 
 const membersOf = (lists: Lists) => new Set([...lists.values()].flat());
 
 /** With the children of each parent that is not there in its place. */
-function lift(side: Lists, isThere: Test): Lists {
+export function lift(side: Lists, isThere: Test): Lists {
   const open = (list: string[]): string[] =>
     list.flatMap((id) => (isThere(id) || !side.has(id) ? id : open(side.get(id)!)));
   const parents = [...side.keys()].filter((parent) => parent === null || isThere(parent));
@@ -57,7 +57,7 @@ function placeFor(id: string, siblings: string[], list: string[], there: Set<str
 }
 
 /** Those that kept their parent and their order among the siblings that count: as many as can be. */
-function inPlace(from: Lists, to: Lists, counts: Test): Set<string> {
+export function inPlace(from: Lists, to: Lists, counts: Test): Set<string> {
   type Run = { id: string; place: number; before?: Run };
   const kept = new Set<string>();
   for (const [parent, list] of to) {

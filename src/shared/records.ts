@@ -84,8 +84,11 @@ export interface SharedStepLink {
   guideId: string;
   insertId: string;
   stamp: string;
-  /** Of a copy that waits in the trash for its set to have steps again: the siblings before it. */
+  /** The step of the set, and its place there when the copy was last updated. */
+  original?: Pick<Step, 'id' | 'parentId' | 'orderIndex'>;
+  /** Of a step that left the guide because its set had no steps: the siblings before it, and when it left. */
   behind?: string[];
+  leftAt?: string;
 }
 
 export interface StepSettings {

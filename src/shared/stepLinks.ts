@@ -35,9 +35,10 @@ export function relinkText(html: string, copies: CopyOf): string {
   });
 }
 
-/** The step with all its links and choices leading to the copies. */
+/** The step with everything that names other steps, such as links and choices, naming the copies. */
 export function relinkStep<T extends Pick<Step, 'description' | 'settings'>>(step: T, copies: CopyOf): T {
-  const { textBlocks, branches } = step.settings;
+  const { textBlocks, branches, sharedFrom } = step.settings;
+  const idOf = (id: string) => copies.get(id) ?? id;
   return {
     ...step,
     description: relinkText(step.description, copies),
@@ -47,7 +48,8 @@ export function relinkStep<T extends Pick<Step, 'description' | 'settings'>>(ste
         ...block,
         description: relinkText(block.description, copies),
       })),
-      branches: branches.map((branch) => ({ ...branch, target: copies.get(branch.target) ?? branch.target })),
+      branches: branches.map((branch) => ({ ...branch, target: idOf(branch.target) })),
+      sharedFrom: sharedFrom?.behind ? { ...sharedFrom, behind: sharedFrom.behind.map(idOf) } : sharedFrom,
     },
   };
 }

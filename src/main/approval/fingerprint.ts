@@ -13,6 +13,13 @@ type LinkOf = (step: Pick<StepContent, 'id' | 'settings'>) => SharedStepLink | n
 const linkWithoutStamp: LinkOf = ({ settings }) =>
   settings.sharedFrom && { ...settings.sharedFrom, stamp: '' };
 
+/** Without what is only kept for the next update of the copy. */
+function linkTo(link: SharedStepLink | null): Partial<SharedStepLink> | null {
+  if (!link) return null;
+  const { original, leftAt, ...told } = link;
+  return told;
+}
+
 /**
  * What an approval vouches for; `context` is the JSON text of the global placeholders. Stored approvals hold
  * this digest, so the hashed text must never change: every approved guide would show as changed.
@@ -35,7 +42,7 @@ export function contentFingerprint(
   const rows = flattenSteps(steps).map(({ id, parentId }) => {
     const step = byId.get(id)!;
     const { title, description, skipped, imagePath, crop, click, annotations, settings } = step;
-    const sharedFrom = linkOf(step);
+    const sharedFrom = linkTo(linkOf(step));
     const isUnchanged = settings === UNCHANGED_SETTINGS && !sharedFrom;
     const row = JSON.stringify([
       id,

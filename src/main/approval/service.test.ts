@@ -104,6 +104,8 @@ test('an approval from before linked copies were told from their stamps still ho
   const [guides, steps] = [new GuideRepo(db), new StepRepo(db)];
   const shared = new SharedSteps(db, guides, steps, files);
   const set = shared.create(id, [second], 'Printing');
+  // Nor did the copies name the steps of their set.
+  db.exec("UPDATE steps SET settings = json_remove(settings, '$.sharedFrom.original')");
   const guide = await approve();
   const { approval } = guide.settings;
   const fingerprint = sha256(await approvedText(t, guide));

@@ -1,41 +1,76 @@
+import { hash } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import type { Annotation } from '@shared/annotations';
-import type { Step } from '@shared/records';
-import { relinkStep } from '@shared/stepLinks';
-import { flattenSteps } from '@shared/steptree';
+import type { Lists } from '@shared/applyOrder';
+import type { SharedStepLink, Step, StepSettings } from '@shared/records';
+import { childrenOf, flattenSteps } from '@shared/steptree';
 import type { StepContent } from '../db/stepContent';
-
-type SamePicture = (ofSet: string, ofCopy: string) => boolean;
-
-/** Whether the copy in a guide still shows what its set does. */
-export function isCurrent(
-  set: readonly StepContent[],
-  guide: readonly StepContent[],
-  insertId: string,
-  samePicture: SamePicture,
-): boolean {
-  const originals = flattenSteps(set);
-  const inCopy = new Set(guide.filter(isOf(insertId)).map(({ id }) => id));
-  const copies = flattenSteps(guide).filter(({ id }) => inCopy.has(id));
-  if (originals.length !== copies.length) return false;
-  const pairs = new Map(originals.map(({ id }, place) => [id, copies[place]!.id]));
-  const steps = new Map([...set, ...guide].map((step) => [step.id, step]));
-  return originals.every(({ id, parentId }, place) => {
-    const copy = copies[place]!;
-    const parent = copy.parentId !== null && inCopy.has(copy.parentId) ? copy.parentId : null;
-    return (
-      (pairs.get(parentId ?? '') ?? null) === parent &&
-      showTheSame(relinkStep(steps.get(id)!, pairs), steps.get(copy.id)!, samePicture)
-    );
-  });
-}
+import type { KeyOf } from './sameSteps';
 
 export const isOf =
   (insertId: string) =>
   ({ settings }: Pick<Step, 'settings'>) =>
     settings.sharedFrom?.insertId === insertId;
 
-function showTheSame(original: StepContent, copy: StepContent, samePicture: SamePicture): boolean {
+/** A step as a linked copy of its set has it. */
+export interface WantedStep extends StepContent {
+  settings: StepSettings & { sharedFrom: SharedStepLink & Required<Pick<SharedStepLink, 'original'>> };
+}
+
+/**
+ * What a copy has to show, each step before its substeps. Ids follow from those in the set: a step that is deleted
+ * there and comes back is then the same in its copies again.
+ */
+export function wantedIn(set: readonly StepContent[], link: SharedStepLink): WantedStep[] {
+  const steps = new Map(set.map((step) => [step.id, step]));
+  const idIn = (id: string) => idFrom(`${link.insertId} ${id}`);
+  return flattenSteps(set).map(({ id, parentId }, orderIndex) => {
+    const step = steps.get(id)!;
+    const original = { id, parentId, orderIndex };
+    return {
+      ...step,
+      id: idIn(id),
+      parentId: parentId && idIn(parentId),
+      orderIndex,
+      settings: { ...step.settings, sharedFrom: { ...link, original } },
+    };
+  });
+}
+
+/** Always the same for a text. */
+function idFrom(text: string): string {
+  const digits = hash('sha256', text).slice(0, 32);
+  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
+}
+
+/**
+ * A copy names the steps of its set, unless an earlier version made it or the set has other ids on this computer. Where
+ * steps were added or removed since, places tell nothing, and titles only those that as many steps have.
+ */
+export const COPY_KEYS: KeyOf<Pick<Step, 'id' | 'title' | 'settings'>>[] = [
+  ({ settings }) => settings.sharedFrom?.original?.id,
+  ({ id }) => id,
+  ({ title }, _, all) => `${all.filter((step) => step.title === title).length} ${title}`,
+  (_, place, all) => `${place} ${all.length}`,
+];
+
+/** The order that these steps of a copy had in the set when they were last updated, or else have in the guide. */
+export function orderBefore(copy: readonly Step[]): Lists {
+  const isKnown = copy.every(({ settings }) => settings.sharedFrom?.original);
+  const places = copy.map((step) => (isKnown ? step.settings.sharedFrom!.original! : step));
+  const ids = new Map(places.map(({ id }, place) => [id, copy[place]!.id]));
+  return childrenOf(
+    places.map(({ id, parentId, orderIndex }) => ({
+      id: ids.get(id)!,
+      parentId: ids.get(parentId ?? '') ?? null,
+      orderIndex,
+    })),
+  );
+}
+
+type SamePicture = (ofSet: string, ofCopy: string) => boolean;
+
+export function showTheSame(original: StepContent, copy: StepContent, samePicture: SamePicture): boolean {
   const [before, after] = [picturesOf(original), picturesOf(copy)];
   return (
     isDeepStrictEqual(withoutPictures(original), withoutPictures(copy)) &&
@@ -59,22 +94,4 @@ function withoutPictures({ title, description, skipped, crop, click, annotations
     }),
   );
   return { title, description, skipped, crop, click, marks, settings: { ...settings, sharedFrom: null } };
-}
-
-/** What each step of an old copy has become in the new one: the step of its title, or else that in its place. */
-export function successorsOf(old: readonly Step[], created: readonly Step[]): Map<string, string> {
-  const successors = new Map<string, string>();
-  for (const step of old) {
-    const [before, now] = [old, created].map((copy) => copy.filter(({ title }) => title === step.title));
-    // Nothing tells which of several steps with one title came or went.
-    if (before!.length === now!.length) successors.set(step.id, now![before!.indexOf(step)]!.id);
-  }
-  // Once steps were added or removed, places tell nothing.
-  if (old.length !== created.length) return successors;
-  const taken = new Set(successors.values());
-  for (const [place, { id }] of old.entries()) {
-    const inPlace = created[place]!.id;
-    if (!successors.has(id) && !taken.has(inPlace)) successors.set(id, inPlace);
-  }
-  return successors;
 }

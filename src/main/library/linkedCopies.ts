@@ -1,29 +1,29 @@
-import { hash } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
+import { inPlace } from '@shared/applyOrder';
 import type { SharedStepLink, Step } from '@shared/records';
-import type { StepCopies } from '@shared/stepLinks';
-import { childrenOf, flattenSteps, type MoveTarget, placementsFrom, selectionRoots } from '@shared/steptree';
+import { relinkStep } from '@shared/stepLinks';
+import { childrenOf, placementsFrom, type TreeItem } from '@shared/steptree';
 import { takeOver } from '../db/copyStepRows';
 import { type Db, transaction } from '../db/database';
 import { setStamps } from '../db/setStamps';
 import { stepContentReader } from '../db/stepContent';
 import type { StepRepo } from '../db/steps';
 import type { UnusedFile } from '../db/stepTrash';
-import { isCurrent, isOf, successorsOf } from './compareCopy';
+import { COPY_KEYS, isOf, orderBefore, showTheSame, type WantedStep, wantedIn } from './compareCopy';
 import { removeUnusedFiles } from './deletedFiles';
 import type { GuideFiles } from './files';
 import { importStepsWithFiles } from './importSteps';
+import { listHolding, placeCopy, without, withWaiting } from './placeCopy';
+import { isWaiting, sameSteps } from './sameSteps';
 
 export const idsOf = (steps: readonly Pick<Step, 'id'>[]) => steps.map((step) => step.id);
 
-/** Whether the step belongs to a copy that left the guide because its set had no steps. */
-const isWaiting = ({ settings }: Step) => settings.sharedFrom?.behind !== undefined;
+/** The ids that steps of a set have in a copy. */
+type CopyIds = ReadonlyMap<WantedStep, string>;
 
-/** Always the same for a text. */
-function idFrom(text: string): string {
-  const digits = hash('sha256', text).slice(0, 32);
-  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
-}
+/** The steps that a copy has already. */
+type KnownSteps = ReadonlyMap<WantedStep, Step>;
 
 /** The copies of reusable steps in the guides that use them. */
 export class LinkedCopies {
@@ -40,33 +40,33 @@ export class LinkedCopies {
   /** Answers the new steps' ids, each before its substeps. */
   insert(setId: string, guideId: string, after: string | null, insertId: string): string[] {
     return transaction(this.db, () => {
-      const known = this.knownAs(this.copySet(setId, guideId, after, insertId));
-      takeOver(this.db, known);
-      return idsOf([...known.values()]);
+      const ids = this.idsFor(this.wanted(setId, insertId));
+      takeOver(this.db, this.copy(ids, guideId, after));
+      return [...ids.values()];
     });
   }
 
-  /**
-   * The steps of a new copy by the ids that they are to have. Those follow from the steps of the set: one that is
-   * deleted there and comes back is then the same in its copies again.
-   */
-  private copySet(setId: string, guideId: string, after: string | null, insertId: string): Map<string, Step> {
-    const originals = idsOf(flattenSteps(this.steps.list(setId)));
-    const created = importStepsWithFiles(this.steps, this.files, originals, guideId, after);
-    const sharedFrom = { guideId: setId, insertId, stamp: setStamps(this.db).get(setId)! };
-    this.steps.updateMany(created, { settings: { sharedFrom } });
-    return new Map(
-      created.map((id, place) => [idFrom(`${insertId} ${originals[place]}`), this.steps.require(id)]),
-    );
+  private wanted(setId: string, insertId: string): WantedStep[] {
+    const stamp = setStamps(this.db).get(setId)!;
+    return wantedIn(this.contentOf(setId), { guideId: setId, insertId, stamp });
   }
 
-  /** The steps as which those of a new copy go on: the steps that they replace, or else themselves. */
-  private knownAs(copy: ReadonlyMap<string, Step>, replaced: ReadonlyMap<string, Step> = new Map()) {
+  private idsFor(wanted: readonly WantedStep[], known: KnownSteps = new Map()): CopyIds {
+    const freeId = (id: string) => (this.steps.get(id) ? randomUUID() : id);
+    return new Map(wanted.map((step) => [step, known.get(step)?.id ?? freeId(step.id)]));
+  }
+
+  /** Copies steps of a set into a guide. Answers as which steps there the new ones go on. */
+  private copy(ids: CopyIds, guideId: string, after: string | null, known: KnownSteps = new Map()) {
+    const links = [...ids.keys()].map(({ settings }) => settings.sharedFrom);
+    const originals = links.map(({ original }) => original.id);
+    const created = importStepsWithFiles(this.steps, this.files, originals, guideId, after);
     return new Map(
-      [...copy].map(([id, step]) => [
-        step.id,
-        replaced.get(step.id) ?? (this.steps.get(id) ? step : { ...step, id }),
-      ]),
+      [...ids].map(([step, id], place) => {
+        const { sharedFrom } = step.settings;
+        const copy = this.steps.update(created[place]!, { settings: { sharedFrom } });
+        return [copy.id, { id, createdAt: (known.get(step) ?? copy).createdAt }];
+      }),
     );
   }
 
@@ -74,99 +74,118 @@ export class LinkedCopies {
   refresh(holder: string, insertId: string, setId: string): void {
     const all = this.steps.listAll(holder).filter(isOf(insertId));
     const live = all.filter((step) => !step.deletedAt);
+    const wanted = this.wanted(setId, insertId);
+    const known = sameSteps(wanted, all, COPY_KEYS);
     // Whoever takes a waiting copy out of the trash wants to keep it.
-    const isRestored = live.some(isWaiting) && this.steps.treeItems(setId).length === 0;
-    if (isRestored || this.isCurrent(holder, insertId, setId)) {
-      this.relink(all, { stamp: setStamps(this.db).get(setId)! });
-      return;
-    }
-    const waiting = live.length === 0 && all.find(isWaiting);
-    const place = waiting && this.placeOf(waiting);
-    const unused = transaction(this.db, () => {
-      const last = selectionRoots(this.steps.treeItems(holder), idsOf(live)).at(-1) ?? null;
-      const copy = this.copySet(setId, holder, last, insertId);
-      const created = [...copy.values()];
-      if (created.length === 0) return this.takeAway(live, setStamps(this.db).get(setId)!);
-      if (place) this.steps.move(idsOf(created), place);
-      const old = waiting ? all.filter(({ deletedAt }) => deletedAt === waiting.deletedAt) : live;
-      const successors = successorsOf(old, created);
-      const byId = new Map(old.map((step) => [step.id, step]));
-      const replaced = new Map([...successors].map(([id, successor]) => [successor, byId.get(id)!]));
-      const known = this.knownAs(copy, replaced);
-      const files = this.deleteForGood(holder, idsOf(old), successors);
-      takeOver(this.db, known);
-      // The comparison with an approved revision shows a step with another number as moved.
-      this.steps.applyPlacements(holder, placementsFrom(childrenOf(this.steps.treeItems(holder))));
-      return files;
-    });
-    removeUnusedFiles(this.files, unused);
+    const isKept = live.some(({ settings }) => settings.sharedFrom?.behind);
+    if (wanted.length === 0 && live.length > 0 && !isKept) this.takeAway(live, setId);
+    else if (wanted.length === 0 || this.isCurrent(wanted, live, known)) this.relink(all, setId, known);
+    else removeUnusedFiles(this.files, this.replace(holder, all, wanted, known));
   }
 
-  private isCurrent(holder: string, insertId: string, setId: string): boolean {
+  private isCurrent(wanted: readonly WantedStep[], live: readonly Step[], known: KnownSteps): boolean {
+    const copies = new Set(known.values());
+    if (copies.size < wanted.length || live.length !== copies.size || !live.every((step) => copies.has(step)))
+      return false;
+    const order = childrenOf(placesIn(this.idsFor(wanted, known)));
+    if (inPlace(orderBefore(live), order, () => true).size < live.length) return false;
+    const ids = new Map([...known].map(([{ settings }, { id }]) => [settings.sharedFrom.original.id, id]));
     const bytes = (guideId: string, file: string) => {
       const path = this.files.pathFor(guideId, file);
       return existsSync(path) ? readFileSync(path) : null;
     };
-    return isCurrent(this.contentOf(setId), this.contentOf(holder), insertId, (ofSet, ofCopy) => {
-      if (ofSet === ofCopy) return true;
-      const [original, copy] = [bytes(setId, ofSet), bytes(holder, ofCopy)];
-      return original !== null && copy !== null && original.equals(copy);
-    });
+    return [...known].every(([step, copy]) =>
+      showTheSame(relinkStep(step, ids), copy, (ofSet, ofCopy) => {
+        if (ofSet === ofCopy) return true;
+        const original = bytes(step.settings.sharedFrom.guideId, ofSet);
+        return original !== null && !!bytes(copy.guideId, ofCopy)?.equals(original);
+      }),
+    );
   }
 
   /** Changes neither the steps nor their guide: nothing shows this. */
-  private relink(steps: Step[], change: Partial<SharedStepLink>): void {
-    for (const { id, settings, updatedAt } of steps) {
-      const sharedFrom = { ...settings.sharedFrom!, ...change };
-      this.steps.write(id, { settings: { ...settings, sharedFrom } }, updatedAt);
-    }
+  private relink(steps: readonly Step[], setId: string, known: KnownSteps): void {
+    const links = new Map([...known].map(([{ settings }, copy]) => [copy, settings.sharedFrom]));
+    const stamp = setStamps(this.db).get(setId)!;
+    for (const step of steps) this.setLink(step, links.get(step) ?? { ...step.settings.sharedFrom!, stamp });
+  }
+
+  private setLink({ id, settings, updatedAt }: Step, sharedFrom: SharedStepLink): void {
+    this.steps.write(id, { settings: { ...settings, sharedFrom } }, updatedAt);
+  }
+
+  private replace(guideId: string, all: Step[], wanted: WantedStep[], known: KnownSteps): UnusedFile[] {
+    const shown = all.filter((step) => !step.deletedAt || isWaiting(step));
+    const ids = this.idsFor(wanted, known);
+    return transaction(this.db, () => {
+      const guide = withWaiting(childrenOf(this.steps.treeItems(guideId)), shown.filter(isWaiting));
+      const before = orderBefore([...known.values()].filter((step) => shown.includes(step)));
+      const order = placeCopy(guide, idsOf(shown), before, placesIn(ids));
+      // Before the old steps go, or pictures that both show would go with these.
+      const copies = this.copy(ids, guideId, null, known);
+      const old = idsOf([...new Set([...shown, ...known.values()])]);
+      const nested = this.freeNested(guideId, old);
+      this.steps.trash(old);
+      const files = this.steps.purge(old);
+      takeOver(this.db, copies);
+      for (const { id, parentId, updatedAt } of nested)
+        if (this.steps.get(parentId!)) this.steps.write(id, { parentId }, updatedAt);
+      this.steps.applyPlacements(guideId, placementsFrom(order));
+      return files;
+    });
   }
 
   /** The set has no steps, but may get some back. Its copy waits in the trash and remembers its place. */
-  private takeAway(copy: Step[], stamp: string): UnusedFile[] {
+  private takeAway(copy: readonly Step[], setId: string): void {
     const { guideId } = copy[0]!;
-    const items = this.steps.treeItems(guideId);
-    const [root] = selectionRoots(items, idsOf(copy));
-    const siblings = [...childrenOf(items).values()].find((list) => list.includes(root!))!;
-    const behind = siblings.slice(0, siblings.indexOf(root!));
-    this.freeNested(guideId, idsOf(copy));
-    this.relink(copy, { stamp, behind });
-    this.steps.trash(idsOf(copy));
-    return [];
+    const stamp = setStamps(this.db).get(setId)!;
+    transaction(this.db, () => {
+      const waiting = this.steps.listAll(guideId).filter(isWaiting);
+      const guide = withWaiting(childrenOf(this.steps.treeItems(guideId)), waiting);
+      this.trash(guideId, idsOf(copy));
+      for (const { id } of copy) {
+        const step = this.steps.require(id);
+        const siblings = listHolding(guide, id);
+        const behind = siblings.slice(0, siblings.indexOf(id));
+        this.setLink(step, { ...step.settings.sharedFrom!, stamp, behind, leftAt: step.deletedAt! });
+      }
+    });
   }
 
-  private placeOf({ guideId, parentId, settings }: Step): MoveTarget {
-    const items = this.steps.treeItems(guideId);
-    const parent = items.some(({ id }) => id === parentId) ? parentId : null;
-    const siblings = childrenOf(items).get(parent) ?? [];
-    const previous = settings.sharedFrom?.behind?.findLast((id) => siblings.includes(id));
-    if (previous) return { kind: 'after', id: previous };
-    if (siblings[0]) return { kind: 'before', id: siblings[0] };
-    return parent ? { kind: 'inside', id: parent } : { kind: 'end' };
+  /** What the person nested under these steps stays, and takes their place. */
+  trash(guideId: string, ids: string[]): void {
+    transaction(this.db, () => {
+      const order = without(childrenOf(this.steps.treeItems(guideId)), new Set(ids));
+      const nested = this.freeNested(guideId, ids);
+      this.steps.trash(ids);
+      if (nested.length > 0) this.steps.applyPlacements(guideId, placementsFrom(order));
+    });
   }
 
   /** Deletes these steps without the way through the trash. */
-  deleteForGood(guideId: string, ids: string[], successors?: StepCopies): UnusedFile[] {
-    if (ids.length === 0) return [];
-    this.freeNested(guideId, ids, successors);
+  deleteForGood(guideId: string, ids: string[]): UnusedFile[] {
+    this.freeNested(guideId, ids);
     this.steps.trash(ids);
     return this.steps.purge(ids);
   }
 
-  /** What the person nested under steps that go stays: under their successors, or else behind them. */
-  private freeNested(guideId: string, ids: string[], successors: StepCopies = new Map()): void {
-    const going = new Set(ids);
-    const last = selectionRoots(this.steps.treeItems(guideId), ids).at(-1);
-    let target: MoveTarget = last ? { kind: 'after', id: last } : { kind: 'end' };
-    for (const { id, parentId, deletedAt } of this.steps.listAll(guideId)) {
-      if (!parentId || !going.has(parentId) || going.has(id)) continue;
-      const successor = successors.get(parentId);
-      if (deletedAt) this.steps.write(id, { parentId: null });
-      else if (successor) this.steps.move([id], { kind: 'inside', id: successor });
-      else {
-        this.steps.move([id], target);
-        target = { kind: 'after', id };
-      }
-    }
+  /** Takes steps out from under those that go, for they would go along. Answers them as they were. */
+  private freeNested(guideId: string, ids: readonly string[]): Step[] {
+    const going = new Set<string | null>(ids);
+    const nested = this.steps
+      .listAll(guideId)
+      .filter(({ id, parentId }) => going.has(parentId) && !going.has(id));
+    for (const { id, updatedAt } of nested) this.steps.write(id, { parentId: null }, updatedAt);
+    return nested;
   }
+}
+
+/** The steps of a copy by their ids there, placed as in the set. */
+function placesIn(ids: CopyIds): TreeItem[] {
+  const parents = new Map([...ids].map(([step, id]) => [step.id, id]));
+  return [...ids].map(([{ parentId, orderIndex }, id]) => ({
+    id,
+    parentId: parents.get(parentId ?? '') ?? null,
+    orderIndex,
+  }));
 }

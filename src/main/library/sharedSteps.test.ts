@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Step } from '@shared/records';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { GuideRepo } from '../db/guides';
 import { testFolder } from '../db/testLibrary';
@@ -21,6 +22,7 @@ beforeEach(() => {
 
 const linked = (id: string) => guide.steps.list(id).filter((step) => step.settings.sharedFrom);
 const titles = (id: string) => guide.steps.list(id).map((step) => step.title);
+const idsIn = (steps: Step[]) => steps.map((step) => step.id);
 const insertionIn = (id: string) => linked(id)[0]!.settings.sharedFrom!.insertId;
 
 /** A picture for the step, as a capture stores it. */
@@ -74,12 +76,42 @@ test('choices lead to the same step of a copy after its set has changed', () => 
   guide.steps.update(second, { title: 'Z' });
   shared.sync();
   expect([guide.outline, target()]).toEqual(['A New B(Z) D', guide.find('Z')]);
-  // It would be a guess which of two steps with one title is meant.
   const twin = guide.steps.create(set.id, { title: 'Z' });
   guide.steps.move([twin.id], { kind: 'before', id: first });
   shared.sync();
-  expect([guide.outline, guide.steps.get(target())]).toEqual(['A New Z B(Z) D', null]);
+  expect([guide.outline, guide.steps.require(target()).parentId]).toEqual([
+    'A New Z B(Z) D',
+    guide.find('B'),
+  ]);
 });
+
+test.each([true, false])(
+  'linked steps keep their places in guides that nobody edited (old copies: %s)',
+  (isOld) => {
+    const set = shared.create(guide.id, guide.ids('AD'), 'Set');
+    const own = guide.steps.create(guide.id, { title: 'Own', after: guide.find('A') });
+    // Earlier versions did not note the steps of the set.
+    if (isOld) guide.db.exec("UPDATE steps SET settings = json_remove(settings, '$.sharedFrom.original')");
+    const [a, d] = guide.steps.list(set.id).map(({ id }) => id) as [string, string];
+    guide.steps.update(d, { title: 'X' });
+    shared.sync();
+    expect(guide.outline).toBe('B(C) A Own X');
+
+    const [linkedA] = guide.ids('A');
+    guide.steps.trash([linkedA!, own.id]);
+    guide.steps.move(guide.ids('X'), { kind: 'before', id: guide.find('B') });
+    guide.steps.restore([linkedA!]);
+    expect(guide.outline).toBe('X B(C) A');
+    guide.steps.update(a, { title: 'Y' });
+    shared.sync();
+    expect(guide.outline).toBe('X B(C) Y');
+    guide.steps.move([d], { kind: 'before', id: a });
+    guide.steps.move([a], { kind: 'before', id: d });
+    guide.steps.create(set.id, { title: 'New', after: a });
+    shared.sync();
+    expect(guide.outline).toBe('X B(C) Y New');
+  },
+);
 
 test('copies follow their set wherever it was inserted, with what was nested under them', () => {
   const set = shared.create(guide.id, guide.ids('B'), 'Set');
@@ -198,6 +230,36 @@ test.each([
   expect(guide.outline).toBe(outline);
 });
 
+test('a copy that somebody restored and deleted stays away when its set has steps again', () => {
+  const set = shared.create(guide.id, guide.ids('D'), 'Set');
+  const [step] = guide.steps.list(set.id);
+  const copy = guide.ids('D');
+  guide.steps.trash([step!.id]);
+  shared.sync();
+  guide.steps.restore(copy);
+  shared.sync();
+  guide.steps.trash(copy);
+  guide.steps.restore([step!.id]);
+  shared.sync();
+  expect(guide.outline).toBe('A B(C)');
+});
+
+test.each(['AB', 'BA'])(
+  'sets side by side that were empty at once come back in their order (%s)',
+  (first) => {
+    const sets = [...first].map((title) => shared.create(guide.id, guide.ids(title), title).id);
+    const emptied = sets.map((id) => guide.steps.list(id).map((step) => step.id));
+    for (const ids of emptied) guide.steps.trash(ids);
+    shared.sync();
+    expect(guide.outline).toBe('D');
+    for (const ids of emptied) {
+      guide.steps.restore(ids);
+      shared.sync();
+    }
+    expect(guide.outline).toBe('A B(C) D');
+  },
+);
+
 test('reading the text of its screenshots is no change of a set', () => {
   const set = shared.create(guide.id, guide.ids('D'), 'Set');
   guide.steps.applyScan(guide.steps.list(set.id)[0]!.id, 'Save', [], []);
@@ -238,8 +300,9 @@ test('one insertion can be let go or taken out; the pictures of others stay', ()
   expect(guide.outline).toBe('A B(C) B(C) D');
   guide.steps.move(guide.ids('D'), { kind: 'inside', id: guide.find('C') });
 
-  shared.remove(guide.id, insertionIn(guide.id));
+  const removed = shared.remove(guide.id, insertionIn(guide.id));
   expect(guide.outline).toBe('A D B(C)');
+  expect(idsIn(guide.steps.listTrash(guide.id))).toEqual(removed);
   expect(readdirSync(files.dirFor(guide.id))).toEqual([file]);
   shared.unlink(guide.id, insertionIn(guide.id));
   expect(linked(guide.id)).toEqual([]);

@@ -70,7 +70,7 @@ export class SharedSteps {
       const copies = this.insert(setId, fromGuideId, roots.at(-1) ?? null);
       const successors = new Map(taken.map((id, place) => [id, copies[place]!]));
       retargetLinks(this.db, successors, idsOf(this.steps.listAll(fromGuideId)));
-      return this.copies.deleteForGood(fromGuideId, taken, successors);
+      return this.copies.deleteForGood(fromGuideId, taken);
     };
     try {
       removeUnusedFiles(this.files, transaction(this.db, take));
@@ -95,12 +95,11 @@ export class SharedSteps {
     return ids;
   }
 
-  remove(guideId: string, insertId: string): void {
+  /** Answers the steps, which go to the trash. */
+  remove(guideId: string, insertId: string): string[] {
     const ids = idsOf(this.copy(guideId, insertId));
-    removeUnusedFiles(
-      this.files,
-      transaction(this.db, () => this.copies.deleteForGood(guideId, ids)),
-    );
+    if (ids.length > 0) this.copies.trash(guideId, ids);
+    return ids;
   }
 
   /** Brings every copy that is out of date up to date; answers how many were. */
@@ -148,7 +147,8 @@ export class SharedSteps {
            settings ->> '$.sharedFrom.stamp' AS stamp
          FROM steps
          WHERE iif(json_valid(settings), settings ->> '$.sharedFrom.insertId', NULL) IS NOT NULL
-           AND (deleted_at IS NULL OR settings -> '$.sharedFrom.behind' IS NOT NULL)
+           AND (deleted_at IS NULL OR settings -> '$.sharedFrom.behind' IS NOT NULL
+                AND deleted_at = coalesce(settings ->> '$.sharedFrom.leftAt', deleted_at))
            ${changedSince && 'AND guide_id IN (SELECT id FROM guides WHERE updated_at >= @changedSince)'}`,
       )
       .all(changedSince ? { changedSince } : {}) as StoredLink[];

@@ -46,12 +46,13 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
   const linkOf = linksHere(db, replaced, known);
   const hiddenHere = hiddenIn(db, guideId);
   for (const [place, step] of steps.toSorted((a, b) => a.orderIndex - b.orderIndex).entries()) {
-    const { settings, ...content } = asStored(relinkStep(step, ids), known.get(step.id));
+    const sent = relinkStep(step, ids);
+    const { settings, ...content } = asStored(sent, known.get(step.id));
     const fields = {
       ...content,
       parentId: ids.get(step.parentId ?? '') ?? null,
       orderIndex: place,
-      settings: { ...settings, sharedFrom: linkOf(step) },
+      settings: { ...settings, sharedFrom: linkOf(sent) },
     };
     const id = ids.get(step.id)!;
     for (const on of step.hidden ?? []) takeHidden(db, { ...on, stepId: id, guideId }, uncovers);

@@ -1,6 +1,7 @@
 import { relinkStep } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
+import { type KeyOf, sameSteps } from '../library/sameSteps';
 
 /** A step of a package and the same one here. */
 export interface KnownStep {
@@ -14,42 +15,28 @@ export interface KnownStep {
 /** By ids in the package. */
 export type KnownSteps = ReadonlyMap<string, KnownStep>;
 
-/**
- * Finds the steps of a package that are here already. Another computer may have other ids for them, so that a step is
- * also known by what it shows, and a changed one by the time when it was made.
- */
+/** Finds the steps of a package that are here already. */
 export function pairSteps(steps: readonly PackageStep[], here: readonly PackageStep[]): KnownSteps {
   const stored = new Map(here.map((step) => [step.id, step]));
   // The package was sanitised too, which orders members and fills in missing ones.
-  const free = new Map(sanitizePackage({ guide: {}, steps: here }).steps.map((step) => [step.id, step]));
-  const known = new Map<string, KnownStep>();
-  for (const [place, keyOf] of KEYS.entries()) {
-    const candidates = new Map<string, string[]>();
-    for (const [id, step] of free) {
-      // What was deleted and is brought back as it was leaves the trash; any other version stays there.
-      if (place > 0 && step.deletedAt && !isWaiting(stored.get(id)!)) continue;
-      const key = keyOf(step);
-      candidates.set(key, [...(candidates.get(key) ?? []), id]);
-    }
-    for (const step of steps) {
-      if (step.deletedAt || known.has(step.id)) continue;
-      const id = candidates.get(keyOf(step))?.shift();
-      if (id === undefined) continue;
-      known.set(step.id, { here: stored.get(id)!, packed: free.get(id)!, isUntouched: place === 0 });
-      free.delete(id);
-    }
-  }
-  return known;
+  const packed = sanitizePackage({ guide: {}, steps: here }).steps;
+  const live = steps.filter((step) => !step.deletedAt);
+  return new Map(
+    [...sameSteps(live, packed, KEYS)].map(([step, same]) => [
+      step.id,
+      { here: stored.get(same.id)!, packed: same, isUntouched: untouched(step) === untouched(same) },
+    ]),
+  );
 }
 
-/** Of a linked copy that only went because its set had no steps. */
-const isWaiting = ({ settings }: PackageStep) => settings.sharedFrom?.behind !== undefined;
+/** Steps that were copied together were made at the same time. */
+const untouched = (step: PackageStep) => step.createdAt + contentOf(step);
 
-/** The surest first. Steps that were copied together were made at the same time. */
-const KEYS: ((step: PackageStep) => string)[] = [
-  (step) => step.createdAt + contentOf(step),
-  contentOf,
+/** The id tells, unless the step came here from a file or with an earlier version. */
+const KEYS: KeyOf<PackageStep>[] = [
+  untouched,
   ({ id }) => id,
+  contentOf,
   ({ createdAt, title }) => createdAt + title,
   ({ createdAt }) => createdAt,
 ];

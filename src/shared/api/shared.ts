@@ -11,7 +11,8 @@ export interface SharedApi {
   usage(setId: string): Promise<SharedUsage[]>;
   /** Makes the copy's steps ordinary ones. */
   unlink(guideId: string, insertId: string): Promise<void>;
-  remove(guideId: string, insertId: string): Promise<void>;
+  /** Moves the copy's steps to the trash, and answers their ids. */
+  remove(guideId: string, insertId: string): Promise<string[]>;
 }
 
 export const sharedMethods = operations<SharedApi>()('list', 'create', 'insert', 'usage', 'unlink', 'remove');

@@ -1,7 +1,7 @@
+import { applyOrder, type Lists } from '@shared/applyOrder';
 import type { StepState } from '@shared/records';
 import { childrenOf, placementsFrom } from '@shared/steptree';
 import { hasIds, isSame } from '@/lib/keepSame';
-import { applyOrder, type Lists } from './applyOrder';
 
 /**
  * The guide's present steps with the difference between two earlier states of them applied. All else stays as it
@@ -15,9 +15,12 @@ export function applyDifference(from: StepState[], to: StepState[], present: Ste
   const placements = placementsFrom(applyOrder(before, after, order, (id) => now.has(id)));
   const isMoved = !isSame(placementsFrom(order), placements);
   const places = byId(placements);
+  const rewritten = rewrittenCopies(starts, ends, present);
   const steps = present.flatMap((state, index) => {
     const [start, end, place] = [starts.get(state.id), ends.get(state.id), places.get(state.id)];
-    const step = place && start && end && start !== end ? applyToStep(start, end, state) : state;
+    const isOwn = rewritten.has(end?.settings.sharedFrom?.insertId);
+    const goal = isOwn && end ? { ...end, settings: { ...end.settings, sharedFrom: null } } : end;
+    const step = place && start && goal && start !== goal ? applyToStep(start, goal, state) : state;
     if (!isMoved) return step;
     if (place) return { ...step, ...place, deletedAt: null };
     // Deleted steps keep their order, behind the others. Live steps that a list leaves out are trashed with it.
@@ -26,6 +29,26 @@ export function applyDifference(from: StepState[], to: StepState[], present: Ste
   });
   return isSame(present, steps) ? present : steps;
 }
+
+/** Copies that would be linked again though somebody has changed them: their set would replace what is new. */
+function rewrittenCopies(starts: States, ends: States, present: StepState[]): Set<string | undefined> {
+  return new Set(
+    present.flatMap((state) => {
+      const [start, link] = [starts.get(state.id), ends.get(state.id)?.settings.sharedFrom];
+      if (!start || !link || start.settings.sharedFrom) return [];
+      return isSame(shownBy(start), shownBy(state)) ? [] : link.insertId;
+    }),
+  );
+}
+
+/** What a linked step gets from its set. */
+function shownBy({ title, description, skipped, settings, ...state }: StepState) {
+  const { imagePath, annotations, crop, click } = state;
+  const shown = { title, description, skipped, imagePath, annotations, crop, click };
+  return { ...shown, settings: { ...settings, sharedFrom: null } };
+}
+
+type States = ReadonlyMap<string, StepState>;
 
 const byId = <T extends { id: string }>(list: T[]) => new Map(list.map((member) => [member.id, member]));
 

@@ -15,6 +15,8 @@ const mutate: Mutate = (...change) => useEditor.getState().mutate(...change);
 
 const countOf = (ids: readonly unknown[]) => plural(ids.length, 'step');
 
+const trashed = (ids: readonly unknown[]) => `Moved ${countOf(ids)} to deleted steps. Ctrl+Z to undo.`;
+
 const REARRANGE_LABELS: Record<RearrangeAction, string> = {
   indent: 'Indent',
   outdent: 'Outdent',
@@ -145,6 +147,7 @@ export const editorActions = {
         ),
       // The steps themselves are now in the set: undoing leaves their copy here as ordinary steps.
       {
+        text: true,
         undoTo: (state, { id }) =>
           state.settings.sharedFrom?.guideId === id
             ? { ...state, settings: { ...state.settings, sharedFrom: null } }
@@ -155,16 +158,17 @@ export const editorActions = {
   },
 
   async unlinkShared(insertId: string): Promise<void> {
-    const done = await mutate('Unlink reusable steps', async (guideId) => {
+    const unlink = async (guideId: string) => {
       await api.shared.unlink(guideId, insertId);
       return true;
-    });
+    };
+    const done = await mutate('Unlink reusable steps', unlink, { text: true });
     if (done) toast('These steps are now part of this guide only.');
   },
 
-  /** Deletes the copies for good: this cannot be undone. */
   async removeShared(insertId: string): Promise<void> {
-    await mutate('Remove reusable steps', (guideId) => api.shared.remove(guideId, insertId));
+    const removed = await mutate('Remove reusable steps', (guideId) => api.shared.remove(guideId, insertId));
+    if (removed) toast(trashed(removed));
   },
 
   async duplicate(ids = targets()): Promise<void> {
@@ -180,7 +184,7 @@ export const editorActions = {
     });
     if (!done) return;
     useEditor.getState().setSelected([]);
-    toast(`Moved ${countOf(ids)} to deleted steps. Ctrl+Z to undo.`);
+    toast(trashed(ids));
   },
 
   async rearrange(action: RearrangeAction, ids = targets()): Promise<void> {

@@ -216,7 +216,7 @@ test('a failed change is told, leaves no entry and shows what the library holds'
   await expect(editorActions.setAltText({ id: id('B'), guideId: 'gone' }, 'x')).resolves.toBeUndefined();
 });
 
-test('undoing the making of a reusable set leaves the steps; taking a copy out offers no undo', async () => {
+test('undoing the making of a reusable set leaves the steps; a copy that is taken out comes back', async () => {
   const set = await editor().mutate('Make', () => api.shared.create(guideId, ids('B'), 'Set'), {
     undoTo: (state) => ({ ...state, settings: { ...state.settings, sharedFrom: null } }),
   });
@@ -240,9 +240,34 @@ test('undoing the making of a reusable set leaves the steps; taking a copy out o
   await editorActions.toggleSkip(ids('A'));
   await editorActions.removeShared(insertId);
   expect(outline()).toBe('A B(C) D');
+  expect(lastToast()).toBe('Moved 2 steps to deleted steps. Ctrl+Z to undo.');
   await editor().undo();
-  expect(lastToast()).toBe('Undid: Skip in export');
-  expect(labels()).toEqual([]);
+  expect(outline()).toContain('Z(C)');
+  expect(stepById(id('Z'))?.settings.sharedFrom?.insertId).toBe(insertId);
+});
+
+test('steps that somebody changed since they were ordinary ones are not linked again', async () => {
+  const make = editorActions.makeReusable(ids('AD'));
+  useDialogStore.getState().dialog!.resolve('Set' as never);
+  await make;
+  const links = () => editor().steps.flatMap(({ settings }) => settings.sharedFrom?.insertId ?? []);
+  const copy = links();
+  await editorActions.unlinkShared(copy[0]!);
+  await editor().undo();
+  expect(links()).toEqual(copy);
+  await editor().undo();
+  expect(links()).toEqual([]);
+  await editor().redo();
+  await editor().redo();
+  expect([links(), labels()]).toEqual([[], ['Make steps reusable', 'Unlink reusable steps']]);
+
+  await api.steps.update(id('D'), { title: 'My own' });
+  for (const travel of [editor().undo, editor().undo, editor().redo, editor().redo]) {
+    await editor().reload();
+    await travel();
+    expect(links()).toEqual([]);
+  }
+  expect(outline()).toBe('B(C) A My own');
 });
 
 test.each([
@@ -328,10 +353,10 @@ test('undoing the return of one linked step does not take its whole copy along',
   };
   await editor().reload();
   await editorActions.trash(ids('D'));
+  await editorActions.restore([editor().trash[0]!.id]);
   await refreshed(() => api.guides.update(set.id, { title: 'Other' }));
-  await refreshed(() => editorActions.restore([editor().trash[0]!.id]));
   await editor().undo();
-  expect(outline()).toBe('B(C) A D');
+  expect(outline()).toBe('B(C) A');
 });
 
 test('undo leaves new steps in place and choices whole after a linked copy was updated', async () => {

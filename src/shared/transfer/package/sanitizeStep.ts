@@ -1,7 +1,16 @@
 import { type Annotation, isBlur } from '../../annotations';
 import type { CaptureDetails, OcrLine, OcrWord } from '../../capture';
 import { defaultStepSettings, normalizeTextBlocks } from '../../defaults';
-import { cutText, type JsonObject, listOrEmpty, objectOrNull, objectsIn, oneOf, textOr } from '../../json';
+import {
+  cutText,
+  type JsonObject,
+  listOrEmpty,
+  objectOrNull,
+  objectsIn,
+  oneOf,
+  textOr,
+  textsIn,
+} from '../../json';
 import type { Branch, Callout, SharedStepLink, StepSettings, StepStatus } from '../../records';
 import { HIDDEN, joinLines, readableText } from '../../sensitive/readableText';
 import type { PackageStep } from './guidePackage';
@@ -121,12 +130,24 @@ function branch(given: JsonObject, place: number): Branch {
   };
 }
 
-function sharedLink({ guideId, insertId, stamp }: JsonObject): SharedStepLink | null {
+function sharedLink(given: JsonObject): SharedStepLink | null {
+  const { guideId, insertId, stamp, behind } = given;
   if ([guideId, insertId, stamp].some((part) => typeof part !== 'string')) return null;
+  const original = objectOrNull(given.original);
+  const leftAt = timeOr(given.leftAt, null);
   return {
     guideId: cutText(guideId, LIMITS.id),
     insertId: cutText(insertId, LIMITS.id),
     stamp: cutText(stamp, LIMITS.id),
+    ...(original && {
+      original: {
+        id: cutText(original.id, LIMITS.id),
+        parentId: cutOrNull(original.parentId, LIMITS.id),
+        orderIndex: boundedOr(original.orderIndex, 0),
+      },
+    }),
+    ...(Array.isArray(behind) && { behind: textsIn(behind).map((id) => cutText(id, LIMITS.id)) }),
+    ...(leftAt && { leftAt }),
   };
 }
 
