@@ -153,6 +153,29 @@ test('Stop keeps what is done, and a step edited since is not overwritten', asyn
   await page.keyboard.press('Escape');
 });
 
+test('a new introduction leaves the old one in the version history, and none leaves it in its place', async () => {
+  await open({ title: 'Sign in' });
+  const own = '<p>See <a href="https://a.example">this</a></p>';
+  const introduction = () => page.evaluate(async (id) => (await api.guides.get(id))!.description, guideId);
+  await page.evaluate(([id, description]) => api.guides.update(id, { description }), [guideId, own] as const);
+  for (const [intro, kept] of [
+    [undefined, own],
+    ['New', '<p>New</p>'],
+  ]) {
+    provider.answer = () => JSON.stringify({ title: 'Better', intro });
+    await tool('Write the introduction…');
+    await press('Write');
+    await press('Use this');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    expect(await introduction()).toBe(kept);
+  }
+  await page.evaluate(async (id) => {
+    const [version] = await api.versions.list(id);
+    await api.versions.restore(version!.id);
+  }, guideId);
+  expect(await introduction()).toBe(own);
+});
+
 test('a translation is an unlinked copy, and none is left after Cancel', async () => {
   const callout = {
     id: 'c',
@@ -254,6 +277,8 @@ test('an answer leaves what was typed while it was written', async () => {
   await press('AI writing tools');
   await page.getByRole('menuitem', { name: 'Simplify' }).click();
   await expect.poll(() => provider.asked).toHaveLength(1);
+  // Just after it gets the focus, the editor takes back a cursor that it has not heard of yet.
+  await page.waitForTimeout(100);
   await page.keyboard.press('Control+Home');
   await page.keyboard.type('Note: ');
   answer.give('<p>Do not lend <a href="step:1">pens</a></p>');

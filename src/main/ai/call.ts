@@ -1,3 +1,4 @@
+import { KEY_REJECTED, RATE_LIMITED } from '@shared/ai/refusals';
 import { providerInfo } from '@shared/ai/types';
 import { type JsonObject, objectOrNull } from '@shared/json';
 import { type HttpRequest, sendRequest } from '../net/request';
@@ -90,9 +91,9 @@ function httpMessage(status: number, body: string, { settings, key }: AiClientCo
   // Some servers quote the key that they refuse, and this sentence is shown and logged.
   const detail = detailOf(key && key.length >= 8 ? body.replaceAll(key, '••••') : body);
   const tail = detail && `: ${detail}`;
-  if (status === 401 || status === 403) return `${label} rejected the API key${tail}`;
+  if (status === 401 || status === 403) return `${label} ${KEY_REJECTED}${tail}`;
   if (status === 404) return `Model or endpoint not found${settings.model && ` (${settings.model})`}${tail}`;
-  if (status === 429) return `${label} is rate limiting requests. Wait a moment and try again.`;
+  if (status === 429) return `${label} ${RATE_LIMITED}. Wait a moment and try again.`;
   if (status === 413) return 'The request was too large (try smaller screenshots).';
   return `${label} returned an error (${status})${tail}`;
 }

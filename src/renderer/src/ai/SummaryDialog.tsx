@@ -42,7 +42,11 @@ export function SummaryDialog({ guide, onClose }: { guide: Guide; onClose: () =>
   };
 
   const apply = async (suggestion: SummaryAnswer) => {
-    if (!(await attempt(() => applyIntroduction(guide, suggestion)))) return;
+    const applied = await attempt(async () => {
+      await api.versions.create(guide.id, 'Before AI introduction');
+      return applyIntroduction(guide, suggestion);
+    });
+    if (!applied) return;
     toast('Updated the guide title and introduction');
     onClose();
   };

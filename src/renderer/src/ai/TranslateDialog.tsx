@@ -5,10 +5,11 @@ import { Modal } from '@/components/ui/Modal';
 import { ProgressBar } from '@/components/ui/ProgressBar';
 import { TextField } from '@/components/ui/TextField';
 import { errorMessage } from '@/lib/errorMessage';
+import { plural } from '@/lib/format';
 import { goTo, routes } from '@/lib/routes';
 import { AiNotReady } from './AiNotReady';
 import { useAiStatus } from './store';
-import { translateGuide } from './translateGuide';
+import { type Translation, translateGuide } from './translateGuide';
 import { useAbort } from './useAbort';
 import './aiDialog.css';
 
@@ -34,7 +35,7 @@ const LANGUAGES = [
 type State =
   | { phase: 'setup' }
   | { phase: 'working'; done: number; total: number }
-  | { phase: 'done'; copy: Guide }
+  | ({ phase: 'done' } & Translation)
   | { phase: 'error'; message: string };
 
 export function TranslateDialog({ guideId, onClose }: { guideId: string; onClose: () => void }) {
@@ -51,7 +52,7 @@ export function TranslateDialog({ guideId, onClose }: { guideId: string; onClose
     const onProgress = (done: number, total: number) => setState({ phase: 'working', done, total });
     onProgress(0, 1);
     try {
-      setState({ phase: 'done', copy: await translateGuide(guideId, target, { signal, onProgress }) });
+      setState({ phase: 'done', ...(await translateGuide(guideId, target, { signal, onProgress })) });
     } catch (error) {
       setState(signal.aborted ? { phase: 'setup' } : { phase: 'error', message: errorMessage(error) });
     }
@@ -85,7 +86,15 @@ export function TranslateDialog({ guideId, onClose }: { guideId: string; onClose
 
   function body() {
     if (!status?.ready) return <AiNotReady onNavigate={onClose} />;
-    if (state.phase === 'done') return <p role="status">Created “{state.copy.title}”.</p>;
+    if (state.phase === 'done') {
+      const { copy, missing, steps } = state;
+      return (
+        <p role="status">
+          Created “{copy.title}”.
+          {missing > 0 && ` Not translated, or only in part: ${missing} of ${plural(steps, 'step')}.`}
+        </p>
+      );
+    }
     if (state.phase === 'working') {
       const { done, total } = state;
       return (

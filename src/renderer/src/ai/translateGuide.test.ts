@@ -29,9 +29,10 @@ test('a translation comes into the library when it is complete', async () => {
     expect(await titles()).toEqual(['Sign in']);
     return texts.replace(/(?<="text":")[^"]+/g, (words) => words.toUpperCase());
   };
-  const { id } = await translate();
+  const { copy, missing } = await translate();
+  expect(missing).toBe(0);
   expect(await titles()).toEqual(['SIGN IN (Loud)', 'Sign in']);
-  const [first, second] = await api.steps.list(id);
+  const [first, second] = await api.steps.list(copy.id);
   expect([first, second]).toMatchObject([
     { title: 'OPEN', settings: { sharedFrom: null } },
     { title: 'AGAIN', settings: { branches: [{ target: first!.id }] } },
@@ -45,4 +46,21 @@ test.each([
   answer = given;
   await expect(translate()).rejects.toThrow('no translation');
   expect(await titles()).toEqual(['Sign in']);
+});
+
+test('links keep their steps, titles get no markup, and steps that were left out are counted', async () => {
+  const [first, second] = await api.steps.list(guideId);
+  const see = (id: string) => `<p>See <a href="step:${id}">step 1</a></p>`;
+  await api.steps.update(second!.id, { description: see(first!.id) });
+  answer = () =>
+    JSON.stringify([
+      { id: `${first!.id}:title`, text: ' ' },
+      { id: `${second!.id}:title`, text: 'Press &quot;A &amp; B&quot;' },
+      { id: `${second!.id}:desc`, text: see(first!.id).replace('See', 'Siehe') },
+    ]);
+  const { copy, ...count } = await translate();
+  expect(count).toEqual({ missing: 1, steps: 2 });
+  const copies = await api.steps.list(copy.id);
+  expect(copies.map(({ title }) => title)).toEqual(['Open', 'Press "A & B"']);
+  expect(copies[1]!.description).toBe(see(copies[0]!.id).replace('See', 'Siehe'));
 });

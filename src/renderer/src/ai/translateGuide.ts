@@ -4,7 +4,7 @@ import {
   type TranslationSegment,
   translatePrompt,
 } from '@shared/ai/prompts';
-import { richFromTyped, sanitizeHtml } from '@shared/export/richtext';
+import { decodeEntities, richFromTyped, sanitizeStored } from '@shared/export/richtext';
 import type { CopyTexts } from '@shared/library';
 import type { Guide, Step } from '@shared/records';
 import { ask } from './requests';
@@ -15,12 +15,19 @@ interface Translating {
   onProgress: (done: number, total: number) => void;
 }
 
+export interface Translation {
+  copy: Guide;
+  /** How many steps the answers left out, in full or in part. */
+  missing: number;
+  steps: number;
+}
+
 /** Makes a translated copy. It comes into the library only when all of it is there. */
 export async function translateGuide(
   guideId: string,
   target: string,
   { signal, onProgress }: Translating,
-): Promise<Guide> {
+): Promise<Translation> {
   const [guide, steps] = await Promise.all([api.guides.get(guideId), api.steps.list(guideId)]);
   if (!guide) throw new Error('This guide is no longer available.');
   const segments = segmentsOf(guide, steps);
@@ -38,40 +45,54 @@ export async function translateGuide(
   if (segments.every(({ id, text }) => (translations.get(id) ?? text) === text))
     throw new Error('The AI answer held no translation');
   const texts = textsOf(guide, steps, (id, source) => translations.get(id) ?? source);
-  return api.guides.duplicate(guideId, { ...texts, title: `${texts.title} (${target})` });
+  const copy = await api.guides.duplicate(guideId, { ...texts, title: `${texts.title} (${target})` });
+  const missing = steps.filter((step) => segmentsOfStep(step).some(({ id }) => !translations.has(id)));
+  return { copy, missing: missing.length, steps: steps.length };
 }
 
 function segmentsOf(guide: Guide, steps: Step[]): TranslationSegment[] {
+  const introduction = guide.description ? [{ id: 'guide:intro', text: guide.description }] : [];
+  return [{ id: 'guide:title', text: guide.title }, ...introduction, ...steps.flatMap(segmentsOfStep)];
+}
+
+function segmentsOfStep(step: Step): TranslationSegment[] {
   const texts = (id: string, { title, description }: Pick<Step, 'title' | 'description'>) => [
     { id: `${id}:title`, text: title },
     { id: `${id}:desc`, text: description },
   ];
-  const others = [
-    { id: 'guide:intro', text: guide.description },
-    ...steps.flatMap((step) => [
-      ...texts(step.id, step),
-      ...step.settings.textBlocks.flatMap((callout) => texts(`${step.id}:block:${callout.id}`, callout)),
-    ]),
-  ];
-  return [{ id: 'guide:title', text: guide.title }, ...others.filter(({ text }) => text)];
+  const callouts = step.settings.textBlocks.flatMap((callout) =>
+    texts(`${step.id}:block:${callout.id}`, callout),
+  );
+  return [...texts(step.id, step), ...callouts].filter(({ text }) => text);
 }
 
+/** Models take some plain texts for HTML. */
+const plainLike = (source: string, text: string) =>
+  decodeEntities(source) === source ? decodeEntities(text) : text;
+
 /** Callouts may hold plain text, which is escaped when shown: sanitising it would escape it twice. */
-const safeCalloutText = (text: string) => (richFromTyped(text) === text ? sanitizeHtml(text) : text);
+const calloutLike = (source: string, text: string) =>
+  richFromTyped(text) === text ? sanitizeStored(text) : plainLike(source, text);
 
 function textsOf(guide: Guide, steps: Step[], text: (id: string, source: string) => string): CopyTexts {
+  const plain = (id: string, source: string) => plainLike(source, text(id, source));
+  const rich = (id: string, source: string) => sanitizeStored(text(id, source));
   return {
-    title: text('guide:title', `Copy of ${guide.title}`),
-    description: sanitizeHtml(text('guide:intro', guide.description)),
+    title: plain('guide:title', `Copy of ${guide.title}`),
+    description: rich('guide:intro', guide.description),
     steps: steps.map(({ id, title, description, settings }) => ({
       id,
-      title: text(`${id}:title`, title),
-      description: sanitizeHtml(text(`${id}:desc`, description)),
-      textBlocks: settings.textBlocks.map((callout) => ({
-        ...callout,
-        title: text(`${id}:block:${callout.id}:title`, callout.title),
-        description: safeCalloutText(text(`${id}:block:${callout.id}:desc`, callout.description)),
-      })),
+      title: plain(`${id}:title`, title),
+      description: rich(`${id}:desc`, description),
+      textBlocks: settings.textBlocks.map((callout) => {
+        const key = `${id}:block:${callout.id}`;
+        const { description } = callout;
+        return {
+          ...callout,
+          title: plain(`${key}:title`, callout.title),
+          description: calloutLike(description, text(`${key}:desc`, description)),
+        };
+      }),
     })),
   };
 }

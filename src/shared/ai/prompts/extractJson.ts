@@ -12,7 +12,15 @@ export function extractJson(answer: string): Record<string, unknown> {
     if (inString && char === '\\') at++;
     else if (char === '"') inString = !inString;
     else if (!inString && char === open) depth++;
-    else if (!inString && char === close && --depth === 0) return JSON.parse(text.slice(start, at + 1));
+    else if (!inString && char === close && --depth === 0) return parse(text.slice(start, at + 1));
   }
   throw new Error('The AI answer contained incomplete JSON');
+}
+
+function parse(json: string): Record<string, unknown> {
+  try {
+    return JSON.parse(json);
+  } catch {
+    throw new Error('The AI answer couldn’t be read. Try again.');
+  }
 }

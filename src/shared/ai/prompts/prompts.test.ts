@@ -22,6 +22,7 @@ test.each([
 test.each([
   ['```\nnothing\n``` {"title": "A"}', 'did not contain JSON'],
   ['{"title": "A", "description": "B}', 'incomplete JSON'],
+  ['{"title": A}', 'couldn’t be read'],
   ['[{"title": "A"}]', 'had no title'],
 ])('%j is refused', (answer, message) => expect(() => parseStepAnswer(answer)).toThrow(message));
 
@@ -110,7 +111,6 @@ test('a translation that loses a placeholder, or was not asked for, is not taken
     { id: 'c', text: 'X' },
   ];
   expect(Object.fromEntries(parseTranslateAnswer(JSON.stringify(answer), sent))).toEqual({
-    a: 'At [[Company]]',
     b: 'Speichern',
   });
 });

@@ -20,7 +20,7 @@ export function translatePrompt(segments: readonly TranslationSegment[], target:
   };
 }
 
-/** By segment id. A translation that lost a placeholder gives way to its source. */
+/** By segment id. A translation that is empty or lost a placeholder counts as none. */
 export function parseTranslateAnswer(
   answer: string,
   segments: readonly TranslationSegment[],
@@ -30,9 +30,9 @@ export function parseTranslateAnswer(
   const translations = new Map<string, string>();
   for (const { id, text } of objectsIn(json)) {
     const source = segments.find((segment) => segment.id === id);
-    if (!source || typeof text !== 'string') continue;
+    if (!source || typeof text !== 'string' || !text.trim()) continue;
     const tokens = source.text.match(/\[\[[\w-]+\]\]/g) ?? [];
-    translations.set(source.id, tokens.every((token) => text.includes(token)) ? text : source.text);
+    if (tokens.every((token) => text.includes(token))) translations.set(source.id, text);
   }
   return translations;
 }

@@ -15,13 +15,14 @@ interface ReviewViewProps extends Review {
 export function ReviewView({ rows, intro, stage, mode, update }: ReviewViewProps) {
   const work = rows.filter(({ state }) => state !== 'kept').length;
   const done = rows.filter(({ state }) => state === 'done').length;
+  const missing = work > done ? `, ${work - done} missing` : '';
   const progress = stage === 'Writing the steps' ? `Writing ${done} of ${work}…` : `${stage}…`;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and holds nothing to focus before an answer
     <section aria-label="Suggestions" tabIndex={0} className="ai-dialog">
       {work > 0 && (
         <p role="status">
-          {stage ? progress : `${plural(done, 'suggestion')} ready. Edit anything before applying.`}
+          {stage ? progress : `${plural(done, 'suggestion')} ready${missing}. Edit anything before applying.`}
         </p>
       )}
       {intro && (

@@ -1,4 +1,5 @@
 import { textToHtml } from '@shared/ai/prompts';
+import { htmlToText } from '@shared/export/richtext';
 import type { Guide } from '@shared/records';
 import { toast } from '@/components/dialogs';
 import { useEditor } from '@/editor/store';
@@ -26,7 +27,11 @@ export async function applySuggestions(
     for (const row of rows) {
       await api.steps.update(row.step.id, {
         ...(row.wantTitle && { title: row.title.trim() }),
-        ...(row.wantDescription && { description: textToHtml(row.description) }),
+        // Plain text would cost an unchanged description its formatting.
+        ...(row.wantDescription &&
+          row.description !== htmlToText(row.step.description) && {
+            description: textToHtml(row.description),
+          }),
         ...(row.wantAlt && { settings: { altText: row.alt.trim() } }),
       });
     }

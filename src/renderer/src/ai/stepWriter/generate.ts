@@ -1,4 +1,5 @@
 import { parseStepAnswer, type SummaryAnswer, stepContext, stepWriterPrompt } from '@shared/ai/prompts';
+import { isRefusal } from '@shared/ai/refusals';
 import type { AiPreferences } from '@shared/ai/types';
 import { htmlToText } from '@shared/export/richtext';
 import type { Guide } from '@shared/records';
@@ -47,6 +48,8 @@ interface Generation {
 }
 
 const AT_ONCE = 2;
+/** One may be chance. */
+const MOST_REFUSALS = 2;
 
 /** Writes the suggestions, reporting through `update` until the signal fires. */
 export async function generate(run: Generation): Promise<void> {
@@ -87,6 +90,8 @@ export async function generate(run: Generation): Promise<void> {
 
   show({ rows, stage: 'Writing the steps' });
   const written = new Map<string, Pick<SuggestionRow, 'title' | 'description'>>();
+  const refused = new AbortController();
+  let refusals = 0;
   const writeRow = async (row: SuggestionRow) => {
     const { id } = row.step;
     update(changeRow(id, { state: 'working' }));
@@ -95,12 +100,21 @@ export async function generate(run: Generation): Promise<void> {
       written.set(id, texts);
       update(changeRow(id, { ...texts, state: 'done', include: true }));
     } catch (error) {
-      update(changeRow(id, { state: 'error', error: errorMessage(error) }));
+      const message = errorMessage(error);
+      update(changeRow(id, { state: 'error', error: message }));
+      if (isRefusal(message) && ++refusals === MOST_REFUSALS) refused.abort(message);
     }
   };
-  await runPool(rows.filter(isWork), AT_ONCE, writeRow, signal);
+  await runPool(rows.filter(isWork), AT_ONCE, writeRow, AbortSignal.any([signal, refused.signal]));
 
-  if (options.introduction) {
+  if (refused.signal.aborted) {
+    const error: string = refused.signal.reason;
+    update((review) => ({
+      ...review,
+      error,
+      rows: review.rows?.map((row) => (isWork(row) ? { ...row, state: 'error', error } : row)) ?? null,
+    }));
+  } else if (options.introduction) {
     show({ stage: 'Writing the introduction' });
     const steps = candidates.map(({ step, number }) => {
       const { title = step.title, description = htmlToText(step.description) } = written.get(step.id) ?? {};
@@ -140,7 +154,7 @@ async function writeStep(
   );
   return {
     title: wantTitle ? answer.title : row.title,
-    description: wantDescription ? answer.description : row.description,
+    description: (wantDescription && answer.description) || row.description,
     alt: (wanted.alt && answer.alt) || row.alt,
   };
 }

@@ -1,0 +1,52 @@
+import type { AiRequest } from '@shared/ai/types';
+import { defaultSettings } from '@shared/settings';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { realCore } from '../../../../../test/support/realCore';
+
+vi.hoisted(() => vi.stubGlobal('api', { on: () => {} }));
+
+import { useSettings } from '@/stores/settings';
+import { generate, noReview, type Review } from './generate';
+import { candidatesOf, defaultOptions } from './plan';
+
+const complete = vi.fn<(request: AiRequest) => Promise<string>>();
+
+beforeEach(() => {
+  Object.assign(realCore().api, { ai: { complete } });
+  complete.mockReset();
+  const ai = { ...defaultSettings.ai, sendScreenshots: false };
+  useSettings.setState({ settings: { ...defaultSettings, ai } });
+});
+
+async function improve(steps: number): Promise<Review> {
+  const { id } = await api.guides.create({ title: 'Orders' });
+  const guide = await api.guides.update(id, { description: '<p>See <b>this</b></p>' });
+  for (let made = 0; made < steps; made++)
+    await api.steps.create(guide.id, { title: 'Open', description: '<p>It <b>opens</b></p>' });
+  const candidates = candidatesOf(await api.steps.list(guide.id));
+  const options = { ...defaultOptions('improve', []), introduction: true };
+  let review = noReview;
+  const update = (change: (now: Review) => Review) => {
+    review = change(review);
+  };
+  const { signal } = new AbortController();
+  await generate({ guide, candidates, chosen: candidates, options, signal, update });
+  return review;
+}
+
+test('a text that the answer lacks stays as it is', async () => {
+  complete.mockImplementation(async ({ feature }) => (feature === 'ai.steps' ? '{"title": "Start"}' : '{}'));
+  const { rows, intro } = await improve(1);
+  expect(rows).toMatchObject([{ state: 'done', title: 'Start', description: 'It opens' }]);
+  expect(intro).toMatchObject({ title: 'Orders', intro: 'See this' });
+});
+
+test('the run ends once the provider has refused two requests', async () => {
+  const refusal = 'OpenAI is rate limiting requests. Wait a moment and try again.';
+  complete.mockRejectedValue(new Error(refusal));
+  complete.mockResolvedValueOnce('{"title": "Start"}');
+  const { rows, intro, error, stage } = await improve(8);
+  expect(complete.mock.calls.length).toBeLessThanOrEqual(4);
+  expect(rows!.map(({ state }) => state)).toEqual(['done', ...Array(7).fill('error')]);
+  expect({ intro, error, stage }).toEqual({ intro: null, error: refusal, stage: null });
+});
