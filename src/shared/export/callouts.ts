@@ -1,5 +1,5 @@
-import type { BlockPosition, BlockType } from '../records';
-import type { ExportCallout, ExportStep } from './document';
+import type { BlockType } from '../records';
+import type { ExportCallout } from './document';
 import { escapeHtml } from './richtext';
 
 export interface BlockStyle {
@@ -42,12 +42,4 @@ export function calloutContent({ type, title, html }: ExportCallout): string {
 
 export function calloutHtml(callout: ExportCallout, className: string): string {
   return `<div class="${className} ${className}-${callout.type}" dir="auto">${calloutContent(callout)}</div>`;
-}
-
-/** The step's callouts at one position, in their order. */
-export function calloutsHtml({ blocks }: Pick<ExportStep, 'blocks'>, position: BlockPosition): string {
-  return blocks
-    .filter((block) => block.position === position)
-    .map((block) => calloutHtml(block, 'block'))
-    .join('');
 }

@@ -1,8 +1,9 @@
-import type { BlockPosition, BlockType } from '../records';
+import type { BlockType } from '../records';
 import { branchSentence } from './branches';
 import type { ExportCallout, ExportDocument, ExportImageRef, ExportStep } from './document';
 import type { ExportOptions } from './options';
 import { escapeInline } from './richtext';
+import { stepParts } from './stepParts';
 import { stepTitle } from './stepTexts';
 
 interface MarkdownInput {
@@ -19,7 +20,7 @@ export function renderMarkdown(input: MarkdownInput): string {
     `# ${escapeInline(doc.title)}`,
     options.includeIntro ? doc.introMarkdown : '',
     options.toc && doc.steps.length > 1 ? contents(input) : '',
-    ...doc.steps.flatMap((step) => stepParts(step, input)),
+    ...doc.steps.flatMap((step) => stepMarkdown(step, input)),
   ];
   return `${parts.filter(Boolean).join('\n\n')}\n`;
 }
@@ -42,28 +43,19 @@ function contents(input: MarkdownInput): string {
     .join('\n');
 }
 
-function stepParts(step: ExportStep, input: MarkdownInput): string[] {
+function stepMarkdown(step: ExportStep, input: MarkdownInput): string[] {
   const { options, imageRef } = input;
-  const at = (position: BlockPosition) =>
-    step.blocks
-      .filter((block) => block.position === position)
-      .map((block) => callout(block, options.markdownCallouts));
   const marks = '#'.repeat(step.content ? 2 : Math.min(6, 2 + step.depth));
   const task = options.checkboxes && !step.content ? '[ ] ' : '';
+  const heading = `${marks} ${task}${numberOf(step, input)}${escapeInline(stepTitle(step))}`.trimEnd();
   const choices = step.branches.map((branch) => `- ${escapeInline(branchSentence(branch))}`);
-  return [
-    ...at('before-title'),
-    options.toc ? `<a id="${anchor(step)}"></a>` : '',
-    `${marks} ${task}${numberOf(step, input)}${escapeInline(stepTitle(step))}`.trimEnd(),
-    ...at('after-title'),
-    ...at('before-description'),
-    step.markdown,
-    ...at('after-description'),
-    ...at('before-image'),
-    step.image ? `![${escapeInline(step.alt)}](${imageRef(step.image)})` : '',
-    ...at('after-image'),
-    choices.length > 0 ? `**Choose your path**\n\n${choices.join('\n')}` : '',
-  ];
+  return stepParts(step, {
+    callout: (block) => callout(block, options.markdownCallouts),
+    heading: () => (options.toc ? `<a id="${anchor(step)}"></a>\n\n${heading}` : heading),
+    text: () => step.markdown,
+    picture: () => (step.image ? `![${escapeInline(step.alt)}](${imageRef(step.image)})` : ''),
+    choices: () => (choices.length > 0 ? `**Choose your path**\n\n${choices.join('\n')}` : ''),
+  }).flat();
 }
 
 const ALERT: Record<BlockType, string> = {

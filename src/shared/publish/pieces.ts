@@ -1,7 +1,8 @@
 import { BLOCK_STYLES } from '../export/callouts';
 import type { ExportDocument, ExportImageRef, ExportStep } from '../export/document';
+import { stepParts } from '../export/stepParts';
 import { stepTitle } from '../export/stepTexts';
-import type { BlockPosition, BlockType } from '../records';
+import type { BlockType } from '../records';
 
 export interface ContentOptions {
   numbering: boolean;
@@ -21,20 +22,19 @@ export interface PieceWriter<T> {
 export const pictureName = ({ name }: ExportImageRef) => name.replace(/^images\//, '');
 
 export function stepPieces<T>(step: ExportStep, numbering: boolean, write: PieceWriter<T>): T[] {
-  const callouts = (...positions: BlockPosition[]) =>
-    step.blocks
-      .filter(({ position }) => positions.includes(position))
-      .map(({ type, title, html }) => write.callout(type, title || BLOCK_STYLES[type].label, html));
   const heading = (numbering && step.number ? `${step.number}. ` : '') + stepTitle(step);
-  return [
-    ...callouts('before-title'),
-    ...(heading ? [write.heading(step.depth === 0 || step.content ? 2 : 3, heading)] : []),
-    ...callouts('after-title', 'before-description'),
-    write.text(step.html),
-    ...callouts('after-description', 'before-image'),
-    ...(step.image ? [write.picture(pictureName(step.image), step.image, step)] : []),
-    ...callouts('after-image'),
-  ];
+  const parts = stepParts<T[]>(
+    step,
+    {
+      callout: ({ type, title, html }) => [write.callout(type, title || BLOCK_STYLES[type].label, html)],
+      heading: () => (heading ? [write.heading(step.depth === 0 || step.content ? 2 : 3, heading)] : []),
+      text: () => [write.text(step.html)],
+      picture: () => (step.image ? [write.picture(pictureName(step.image), step.image, step)] : []),
+      choices: () => [],
+    },
+    true,
+  );
+  return parts.flat(2) as T[];
 }
 
 export function documentPieces<T>(doc: ExportDocument, options: ContentOptions, write: PieceWriter<T>): T[] {

@@ -1,10 +1,10 @@
 import { fontStack } from '../../brand';
 import { safeAccent } from '../../colors';
-import type { BlockPosition } from '../../records';
 import { branchSentence } from '../branches';
 import { BLOCK_STYLES } from '../callouts';
 import type { ExportCallout, ExportImageRef, ExportStep } from '../document';
 import { escapeHtml } from '../richtext';
+import { stepParts } from '../stepParts';
 import type { ClipboardInput } from './clipboardText';
 
 interface ClipboardHtmlInput extends ClipboardInput {
@@ -23,7 +23,7 @@ export function renderClipboardHtml(input: ClipboardHtmlInput): string {
   return [
     `<h2 style="${fontCss};font-size:22px;margin:0 0 8px">${escapeHtml(doc.title)}</h2>`,
     includeIntro && doc.introText && richText(doc.introHtml, fontCss),
-    ...doc.steps.flatMap((step) => stepParts(step, input, fontCss)),
+    ...doc.steps.flatMap((step) => stepHtml(step, input, fontCss)),
   ]
     .filter(Boolean)
     .join('\n');
@@ -33,21 +33,15 @@ function richText(html: string, fontCss: string): string {
   return html && `<div style="${fontCss};font-size:15px">${html}</div>`;
 }
 
-function stepParts(step: ExportStep, input: ClipboardHtmlInput, fontCss: string): string[] {
-  const at = (...positions: BlockPosition[]) =>
-    step.blocks
-      .filter(({ position }) => positions.includes(position))
-      .map((block) => blockTable(block, fontCss));
-  return [
-    ...at('before-title'),
-    heading(step, input, fontCss),
-    ...at('after-title', 'before-description'),
-    richText(step.html, fontCss),
-    ...at('after-description', 'before-image'),
-    picture(step, input),
-    ...at('after-image'),
-    choices(step, fontCss),
-  ];
+function stepHtml(step: ExportStep, input: ClipboardHtmlInput, fontCss: string): string[] {
+  const write = {
+    callout: (callout: ExportCallout) => blockTable(callout, fontCss),
+    heading: () => heading(step, input, fontCss),
+    text: () => richText(step.html, fontCss),
+    picture: () => picture(step, input),
+    choices: () => choices(step, fontCss),
+  };
+  return stepParts(step, write, true).flat();
 }
 
 function heading(step: ExportStep, { numbering, accent }: ClipboardHtmlInput, fontCss: string): string {

@@ -1,9 +1,7 @@
-import type { BlockPosition } from '../../records';
-import { branchesHtml } from '../branches';
-import { calloutsHtml } from '../callouts';
 import type { ExportDocument, ExportImageRef, ExportStep } from '../document';
 import { isHeading, pageStarts } from '../headings';
 import { escapeHtml } from '../richtext';
+import { stepHtmlParts } from '../stepHtml';
 import { stepTitle } from '../stepTexts';
 import type { DocumentTemplate } from '../template';
 
@@ -35,9 +33,6 @@ export function stepsSection(
 
 function stepHtml(step: ExportStep, startsPage: boolean, { template, imageSrc }: StepsInput): string {
   const { badge, layout, checkboxes } = template.body;
-  const at = (...positions: BlockPosition[]) =>
-    positions.map((position) => calloutsHtml(step, position)).join('');
-
   const classes = [
     'step',
     step.content ? 'content-step' : 'numbered',
@@ -51,22 +46,20 @@ function stepHtml(step: ExportStep, startsPage: boolean, { template, imageSrc }:
       : '';
 
   const beside = step.image !== null && layout !== 'below';
-  const texts = at('after-title', 'before-description') + step.html + at('after-description');
-  const picture = at('before-image') + figure(step, imageSrc) + at('after-image') + choices(step);
+  const heading = headHtml(step, badge, checkboxes);
+  const [head, texts, picture] = stepHtmlParts(step, { heading, imageSrc });
   const body = beside
     ? `<div class="columns ${layout}"><div class="texts">${texts}</div><div class="picture">${picture}</div></div>`
     : texts + picture;
 
   return (
-    `<section id="step-${escapeHtml(step.id)}" class="${classes.join(' ')}"${indent}>` +
-    at('before-title') +
-    head(step, badge, checkboxes) +
+    `<section id="step-${escapeHtml(step.id)}" class="${classes.join(' ')}"${indent}>${head}` +
     (body && `<div class="step-body">${body}</div>`) +
     '</section>'
   );
 }
 
-function head(step: ExportStep, badge: DocumentTemplate['body']['badge'], checkboxes: boolean): string {
+function headHtml(step: ExportStep, badge: DocumentTemplate['body']['badge'], checkboxes: boolean): string {
   const level = step.depth > 0 && !step.content ? 'h3' : 'h2';
   const title = escapeHtml(stepTitle(step));
   const tick = checkboxes && !step.content ? '<span class="tick"></span>' : '';
@@ -76,17 +69,4 @@ function head(step: ExportStep, badge: DocumentTemplate['body']['badge'], checkb
   return title || number
     ? `<div class="step-head">${tick}${mark}<${level}>${number}${title}</${level}></div>`
     : '';
-}
-
-function figure({ image, alt }: ExportStep, imageSrc: StepsInput['imageSrc']): string {
-  if (!image) return '';
-  const { width, height } = image;
-  return (
-    `<figure class="shot"><img src="${escapeHtml(imageSrc(image))}" width="${width}" height="${height}" ` +
-    `alt="${escapeHtml(alt)}"></figure>`
-  );
-}
-
-function choices(step: ExportStep): string {
-  return branchesHtml(step, ({ id }) => `#step-${id}`);
 }

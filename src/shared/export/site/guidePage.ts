@@ -1,9 +1,10 @@
-import type { BlockPosition } from '../../records';
 import { branchesHtml } from '../branches';
 import { calloutHtml } from '../callouts';
 import { followText } from '../direction';
 import type { ExportDocument, ExportImageRef, ExportStep } from '../document';
 import { escapeHtml, htmlToText } from '../richtext';
+import { figureHtml } from '../stepHtml';
+import { stepParts } from '../stepParts';
 import { stepCountText, stepTitle } from '../stepTexts';
 import { layout } from './layout';
 import { crumbs, link, type SiteContext } from './navigation';
@@ -50,28 +51,24 @@ export function renderGuidePage(
   });
 }
 
-function callouts({ blocks }: ExportStep, positions: BlockPosition[]): string {
-  return blocks
-    .filter(({ position }) => positions.includes(position))
-    .map((block) => calloutHtml(block, 'callout'))
-    .join('');
-}
-
 function section(step: ExportStep, imageSrc: ImageSrc): string {
   const classes = `step${step.depth > 0 ? ' sub' : ''}${step.content ? ' content' : ''}`;
   // Links inside descriptions name a step by its id, not by its number.
   const byId = step.number && `<span id="step-${escapeHtml(step.id)}"></span>`;
+  const [above, ...body] = stepParts(
+    step,
+    {
+      callout: (callout) => calloutHtml(callout, 'callout'),
+      heading: () => heading(step),
+      text: () => step.html,
+      picture: () => figureHtml(step, imageSrc, ' loading="lazy"'),
+      choices: () => branchesHtml(step, (target) => `#${stepAnchor(target)}`),
+    },
+    true,
+  );
   return (
-    `<section class="${classes}" id="${escapeHtml(stepAnchor(step))}">${byId}` +
-    callouts(step, ['before-title']) +
-    `${heading(step)}<div class="step-body">` +
-    callouts(step, ['after-title', 'before-description']) +
-    step.html +
-    callouts(step, ['after-description', 'before-image']) +
-    figure(step, imageSrc) +
-    callouts(step, ['after-image']) +
-    branchesHtml(step, (target) => `#${stepAnchor(target)}`) +
-    '</div></section>'
+    `<section class="${classes}" id="${escapeHtml(stepAnchor(step))}">${byId}${above.join('')}` +
+    `<div class="step-body">${body.flat().join('')}</div></section>`
   );
 }
 
@@ -86,12 +83,6 @@ function heading(step: ExportStep): string {
   const level = step.depth > 0 && !step.content ? 'h3' : 'h2';
   const text = label(step, ' class="badge"');
   return text && `<${level} class="step-title">${text}</${level}>`;
-}
-
-function figure({ image, alt }: ExportStep, imageSrc: ImageSrc): string {
-  if (!image) return '';
-  const size = `width="${image.width}" height="${image.height}"`;
-  return `<figure class="shot"><img src="${escapeHtml(imageSrc(image))}" ${size} loading="lazy" alt="${escapeHtml(alt)}"></figure>`;
 }
 
 function contents({ steps }: ExportDocument): string {

@@ -1,9 +1,7 @@
-import type { BlockPosition } from '../../records';
-import { branchesHtml } from '../branches';
-import { calloutsHtml } from '../callouts';
 import type { ExportImageRef, ExportStep } from '../document';
 import type { ExportOptions } from '../options';
 import { escapeHtml } from '../richtext';
+import { stepHtmlParts } from '../stepHtml';
 import { stepTitle } from '../stepTexts';
 
 /** "pdf" is a page laid out for paper. */
@@ -16,8 +14,6 @@ export interface StepInput {
 }
 
 export function stepHtml(step: ExportStep, input: StepInput): string {
-  const at = (...positions: BlockPosition[]) =>
-    positions.map((position) => calloutsHtml(step, position)).join('');
   const classes = [
     'step',
     step.content ? 'content-step' : 'numbered',
@@ -25,16 +21,10 @@ export function stepHtml(step: ExportStep, input: StepInput): string {
     step.newPage && input.mode === 'pdf' && 'newpage',
   ].filter(Boolean);
   const depth = step.depth > 0 ? ` style="--depth: ${Math.min(step.depth, 4)}"` : '';
+  const [above, ...body] = stepHtmlParts(step, { heading: head(step, input), imageSrc: input.imageSrc });
   return (
-    `<section class="${classes.join(' ')}" id="step-${escapeHtml(step.id)}"${depth}>${at('before-title')}` +
-    `${head(step, input)}<div class="body">` +
-    at('after-title', 'before-description') +
-    step.html +
-    at('after-description', 'before-image') +
-    figure(step, input) +
-    at('after-image') +
-    branchesHtml(step, ({ id }) => `#step-${id}`) +
-    '</div></section>'
+    `<section class="${classes.join(' ')}" id="step-${escapeHtml(step.id)}"${depth}>${above}` +
+    `<div class="body">${body.join('')}</div></section>`
   );
 }
 
@@ -47,12 +37,4 @@ function head(step: ExportStep, { options, mode }: StepInput): string {
       : '';
   const badge = options.numbering && step.number ? `<span class="badge">${step.number}</span>` : '';
   return title ? `<div class="step-head">${checkbox}${badge}<${level}>${title}</${level}></div>` : '';
-}
-
-function figure({ image, alt }: ExportStep, { imageSrc }: StepInput): string {
-  if (!image) return '';
-  return (
-    `<figure class="shot"><img src="${escapeHtml(imageSrc(image))}" width="${image.width}" ` +
-    `height="${image.height}" alt="${escapeHtml(alt)}"></figure>`
-  );
 }

@@ -1,4 +1,4 @@
-import { type IParagraphOptions, Paragraph } from 'docx';
+import type { IParagraphOptions } from 'docx';
 import type { RichBlock } from '../richtext';
 import type { WordContext } from './context';
 import { rule, shade } from './looks';
@@ -9,7 +9,7 @@ export function blockParagraphs(
   context: WordContext,
   blocks: readonly RichBlock[],
   { indent = 0, keepNext = false } = {},
-): Paragraph[] {
+): IParagraphOptions[] {
   const instances = listInstances(blocks, context.newList);
   return blocks.map((block, at) => {
     const { kind, level, ordered } = block;
@@ -20,10 +20,10 @@ export function blockParagraphs(
       keepNext: keepNext || undefined,
       indent: indent ? { left } : undefined,
     };
-    if (kind !== 'item') return new Paragraph({ ...shared, ...blockLook(block), spacing: { after: 80 } });
+    if (kind !== 'item') return { ...shared, ...blockLook(block), spacing: { after: 80 } };
     const reference = ordered ? NUMBERS : BULLETS;
     const numbering = { reference, level: Math.min(level, DEEPEST_LEVEL), instance: instances[at] };
-    return new Paragraph({ ...shared, numbering });
+    return { ...shared, numbering };
   });
 }
 

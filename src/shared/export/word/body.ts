@@ -71,7 +71,7 @@ function sectionBlocks(context: WordContext, kind: Exclude<SectionKind, 'steps' 
   }
   switch (kind) {
     case 'intro':
-      return blockParagraphs(context, htmlToBlocks(doc.introHtml));
+      return blockParagraphs(context, htmlToBlocks(doc.introHtml)).map((look) => new Paragraph(look));
     case 'control':
       return [keyValue(controlRows(sop), tw(usable.width), { fill: tint(accent, 0.9) }), gap(120)];
     case 'revisions':

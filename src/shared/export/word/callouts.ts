@@ -1,5 +1,4 @@
 import type { IParagraphOptions } from 'docx';
-import type { BlockPosition } from '../../records';
 import { branchSentence } from '../branches';
 import { BLOCK_STYLES } from '../callouts';
 import type { ExportCallout, ExportStep } from '../document';
@@ -24,18 +23,11 @@ function box(lines: IParagraphOptions[], look: IParagraphOptions, indent: number
   }));
 }
 
-export function callouts(
+export function callout(
   context: WordContext,
-  { blocks }: ExportStep,
-  position: BlockPosition,
+  { type, title, html }: ExportCallout,
   indent: number,
 ): IParagraphOptions[] {
-  return blocks
-    .filter((block) => block.position === position)
-    .flatMap((block) => callout(context, block, indent));
-}
-
-function callout(context: WordContext, { type, title, html }: ExportCallout, indent: number) {
   const style = context.template.body.callouts;
   const colors = BLOCK_STYLES[type];
   const edge = hex(colors.border);

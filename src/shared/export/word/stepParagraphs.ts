@@ -1,11 +1,11 @@
 import { ImageRun, type IParagraphOptions, Paragraph, TableCell, TableRow } from 'docx';
-import type { BlockPosition } from '../../records';
 import type { ExportStep } from '../document';
 import { isHeading } from '../headings';
 import type { Picture } from '../picture';
 import { htmlToBlocks } from '../richtext';
+import { stepParts } from '../stepParts';
 import { blockParagraphs } from './blockParagraphs';
-import { callouts, choices } from './callouts';
+import { callout, choices } from './callouts';
 import type { Block, WordContext } from './context';
 import { hex } from './looks';
 import { stepHeading } from './stepHeading';
@@ -17,7 +17,7 @@ const INDENT_PER_LEVEL = 454;
 /** Twips by which a callout's bar stands left of its indent. */
 const BAR_ROOM = 60;
 
-const paragraphs = (list: IParagraphOptions[]) => list.map((options) => new Paragraph(options));
+const paragraphs = (parts: IParagraphOptions[][]) => parts.flat().map((options) => new Paragraph(options));
 
 export function stepParagraphs(context: WordContext, step: ExportStep, breakBefore: boolean): Block[] {
   const { layout, flow, spacing, screenshot } = context.template.body;
@@ -25,48 +25,47 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
   const keep = flow !== 'flow';
   const picture = step.image && context.image(step.image);
   const beside = layout !== 'below' && picture !== null;
+  // A table is indented as a whole.
+  const inner = beside ? 0 : indent;
   // A table cell clips a bar that stands out of it.
   const boxIndent = (left: number) => (beside ? Math.max(left, BAR_ROOM) : left);
-  const at = (position: BlockPosition, left = indent) => callouts(context, step, position, boxIndent(left));
-
-  // The break goes before the callouts above the title, or they would stay behind with the previous step.
-  const head = [...at('before-title'), stepHeading(context, step, indent)].map(
-    (options, place) =>
-      new Paragraph({ ...options, keepNext: true, pageBreakBefore: breakBefore && place === 0 }),
-  );
-  // A table is indented as a whole.
-  const textIndent = beside ? 0 : indent;
-  const text = [
-    ...paragraphs([...at('after-title', textIndent), ...at('before-description', textIndent)]),
-    ...blockParagraphs(context, htmlToBlocks(step.html), {
-      indent: textIndent,
-      keepNext: isHeading(step) || (keep && !!picture),
-    }),
-    ...paragraphs(at('after-description', textIndent)),
-  ];
-  const picturePart = (maxWidthMm: number, left: number) =>
-    paragraphs([
-      ...at('before-image', left),
-      ...(picture ? [pictureParagraph(context, step, picture, maxWidthMm, left)] : []),
-      ...at('after-image', left),
-      ...choices(context, step, boxIndent(left)),
-    ]);
-
-  if (!beside) {
-    const maxWidth = (context.usable.width * screenshot.width) / 100 - indent / TW_MM;
-    return [...head, ...text, ...picturePart(maxWidth, indent), gap(tw(spacing * 0.4), isHeading(step))];
-  }
 
   const width = tw(context.usable.width) - indent;
   const textWidth = Math.round(width * 0.42);
   const pictureWidth = width - textWidth;
+  const maxWidthMm = beside
+    ? (pictureWidth / TW_MM) * 0.98
+    : (context.usable.width * screenshot.width) / 100 - indent / TW_MM;
+
+  const [above, beforePicture, atPicture] = stepParts<IParagraphOptions[]>(step, {
+    callout: (block) =>
+      callout(context, block, boxIndent(block.position === 'before-title' ? indent : inner)),
+    heading: () => [stepHeading(context, step, indent)],
+    text: () =>
+      blockParagraphs(context, htmlToBlocks(step.html), {
+        indent: inner,
+        keepNext: isHeading(step) || (keep && !!picture),
+      }),
+    picture: () => (picture ? [pictureParagraph(context, step, picture, maxWidthMm, inner)] : []),
+    choices: () => choices(context, step, boxIndent(inner)),
+  });
+  // The break goes before the callouts above the title, or they would stay behind with the previous step.
+  const head = above
+    .flat()
+    .map(
+      (options, at) =>
+        new Paragraph({ ...options, keepNext: true, pageBreakBefore: breakBefore && at === 0 }),
+    );
+  const [text, pictured] = [paragraphs(beforePicture), paragraphs(atPicture)];
+  if (!beside) return [...head, ...text, ...pictured, gap(tw(spacing * 0.4), isHeading(step))];
+
   const inOrder = <Item>(pair: Item[]) => (layout === 'right' ? pair : pair.toReversed());
   const cells = inOrder([
     new TableCell({
       margins: { right: 200 },
       children: text.length > 0 ? text : [new Paragraph({})],
     }),
-    new TableCell({ verticalAlign: 'top', children: picturePart((pictureWidth / TW_MM) * 0.98, 0) }),
+    new TableCell({ verticalAlign: 'top', children: pictured }),
   ]);
   const table = fixedTable(inOrder([textWidth, pictureWidth]), {
     indent: { size: indent, type: 'dxa' },
