@@ -106,6 +106,16 @@ test.each([
     steps: ['Go 0 <p>Intro</p><p>a</p>', 'Go (continued) 1 <p>b</p>', 'Go (continued) 2 <p>c</p>'],
   },
   {
+    name: 'text above each picture and a closing word, as in another section',
+    lines: ['## One', 'a', 0, 'b', 1, '## Two', 'c', 2, 'd', 3, 'Bye'],
+    steps: [
+      'One 0 <p>a</p>',
+      'One (continued) 1 <p>b</p>',
+      'Two 2 <p>c</p>',
+      'Two (continued) 3 <p>d</p><p>Bye</p>',
+    ],
+  },
+  {
     name: 'numbered figures below their pictures, and text above them',
     lines: ['1. Go', 'a', 0, '图1', 'b', 1, 'Abbildung 2: B', 'see Figure 3', 2, 'Figure 3'],
     steps: [

@@ -49,6 +49,19 @@ function toSections(blocks: DocumentBlock[]): DocumentBlock[][] {
   return sections;
 }
 
+/** The kinds of block that a section begins and ends with, apart from its title and captions. */
+function endsOf(section: DocumentBlock[]) {
+  const content = section.filter((block) => !isCaption(block) && block.kind !== 'heading' && !isStep(block));
+  return [content[0]?.kind, content.at(-1)?.kind];
+}
+
+/** Whether the text of a document stands above its pictures, as its clear sections tell. */
+function hasTextAbove(sections: DocumentBlock[][]): boolean {
+  const several = sections.filter((section) => section.filter(({ kind }) => kind === 'image').length > 1);
+  const clear = several.map(endsOf).filter(([first, last]) => first !== last);
+  return clear.filter(([first]) => first === 'para').length * 2 > clear.length;
+}
+
 class DraftBuilder {
   private readonly steps: OpenStep[] = [];
   private readonly intro: Passage[] = [];
@@ -67,12 +80,14 @@ class DraftBuilder {
     this.hasSteps = blocks.some(isStep);
     this.prose = !this.hasSteps && !blocks.some(({ kind }) => kind === 'heading');
     this.aboveText = !belowTitle && blocks.some(({ kind }) => kind !== 'image');
-    for (const section of toSections(withCaptions(blocks))) {
-      const content = section.filter((block) => !isCaption(block));
+    const sections = toSections(withCaptions(blocks));
+    const standsAbove = hasTextAbove(sections);
+    for (const section of sections) {
+      const [first, last] = endsOf(section);
+      const isBelow = this.prose ? first === 'image' && !this.aboveText : first === 'image' || !standsAbove;
       // Where the last picture has text below it, so have the others. Prose may also begin with a logo and end
-      // with a closing word.
-      this.textBelow =
-        content.at(-1)?.kind === 'para' && (!this.prose || (content[0]?.kind === 'image' && !this.aboveText));
+      // with a closing word, and so may a section whose fellows have their text above.
+      this.textBelow = last === 'para' && isBelow;
       for (const block of section) this.add(block);
     }
   }
