@@ -181,12 +181,15 @@ export class ScanService {
     if (added.length > 0) steps.touchGuides([guideId]);
   }
 
-  /** Scans one step at once, also for what was uncovered in it. Answers how many blurs were added. */
-  async scan(stepId: string, redact = true): Promise<number> {
+  /**
+   * Scans one step at once, also for what was uncovered in it. Answers how many blurs were added. `kinds` are by default
+   * those of the settings.
+   */
+  async scan(stepId: string, redact = true, kinds?: readonly SensitiveKind[]): Promise<number> {
     const read = await this.read(stepId, redact);
     if (!read) return 0;
-    const kinds = enabledKinds(this.options.settings().capture.redact.kinds);
-    const found = redact ? findBlurs(read.text, kinds) : [];
+    const enabled = enabledKinds(this.options.settings().capture.redact.kinds);
+    const found = redact ? findBlurs(read.text, kinds ?? enabled) : [];
     const added = missing(found, read.step.annotations.filter(isBlur));
     this.store(read.step, wordsOf(read.text), added);
     this.followText();

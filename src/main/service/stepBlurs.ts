@@ -4,6 +4,7 @@ import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
 import type { Step } from '@shared/records';
 import { covers, sameRect } from '@shared/rects';
+import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
 import type { StepUses } from './steps';
@@ -39,12 +40,13 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
   }
 
   return {
-    async scan(ids) {
+    async scan(ids, everyKind) {
+      const kinds = everyKind ? SENSITIVE_KINDS.map(({ kind }) => kind) : undefined;
       const answer = { scanned: 0, blurred: 0 };
       for (const id of ids) {
         const step = steps.get(id);
         if (!step?.imagePath) continue;
-        answer.blurred += await scan.scan(id, true);
+        answer.blurred += await scan.scan(id, true, kinds);
         answer.scanned++;
         hideInSet(step);
       }

@@ -1,4 +1,6 @@
+import { checkGuide } from '@shared/health';
 import type { Step } from '@shared/records';
+import { defaultSettings } from '@shared/settings';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../../../test/support/eventually';
 import { safeName } from './stepPictures';
@@ -143,6 +145,21 @@ test('what is hidden in a copy of reusable steps is hidden in every guide that u
   );
   expect((await shown(guideId)).annotations).toEqual([]);
   expect((await shown(elsewhere.id)).annotations).toEqual(annotations);
+});
+
+test('what the guide check finds can be blurred, also of a kind that the settings leave out', async () => {
+  const { api, screen } = service;
+  screen.text = 'Server 10.20.30.40';
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  const found = async () => {
+    const guide = (await api.guides.get(guideId))!;
+    const report = checkGuide(guide, await api.steps.list(guideId), defaultSettings.capture.autoTitles);
+    return report.issues.map(({ id }) => id).includes('step-sensitive');
+  };
+  expect(await api.steps.scan([step!.id])).toEqual({ scanned: 1, blurred: 0 });
+  expect(await found()).toBe(true);
+  expect(await api.steps.scan([step!.id], true)).toEqual({ scanned: 1, blurred: 1 });
+  expect(await found()).toBe(false);
 });
 
 test('what was read of a picture that was replaced meanwhile is not kept', async () => {

@@ -33,7 +33,8 @@ export interface StepsApi {
   restoreOriginalImage(id: string): Promise<Step>;
   copyImage(id: string): Promise<void>;
   saveImageAs(id: string): Promise<boolean>;
-  scan(ids: string[]): Promise<ScanAnswer>;
+  /** Blurs the kinds of sensitive text that the settings name, or every kind. */
+  scan(ids: string[], everyKind?: boolean): Promise<ScanAnswer>;
   /** How many of the guide's steps still wait for their background scan. */
   queuedScans(guideId: string): Promise<number>;
   clearBlurs(ids: string[]): Promise<number>;

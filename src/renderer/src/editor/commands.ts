@@ -263,14 +263,15 @@ export const editorActions = {
     await mutate('Replace image', () => api.steps.replaceImage(id, source));
   },
 
-  async scan(ids: string[]): Promise<void> {
+  async scan(ids: string[], everyKind = false): Promise<void> {
     const pictured = ids.filter((id) => stepById(id)?.imagePath);
     if (pictured.length === 0) {
       toast('No screenshots to scan');
       return;
     }
     toast(`Scanning ${plural(pictured.length, 'screenshot')} for sensitive info…`);
-    const found = await mutate('Blur sensitive info', () => api.steps.scan(pictured), { scanned: pictured });
+    const scan = () => api.steps.scan(pictured, everyKind);
+    const found = await mutate('Blur sensitive info', scan, { scanned: pictured });
     if (found) toast(found.blurred ? `Blurred ${plural(found.blurred, 'area')}` : 'No sensitive info found');
   },
 

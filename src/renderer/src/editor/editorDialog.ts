@@ -14,8 +14,8 @@ export type EditorDialog =
   | 'ai-improve'
   | 'ai-summary'
   | 'ai-translate'
-  /** The AI step writer for these steps instead of the selected ones. */
-  | { write: string[] }
+  /** The AI step writer for these steps instead of the selected ones. It replaces own titles only of `titlesOf`. */
+  | { write: string[]; titlesOf?: string[] }
   /** Steps of another guide. */
   | { import: InsertionPoint }
   /** Reusable steps. */

@@ -20,7 +20,11 @@ interface OptionsViewProps {
 export function OptionsView({ mode, status, narrated, counts, options, onChange }: OptionsViewProps) {
   const nothingSelected = useEditor((state) => state.selected.length === 0);
   const improve = mode === 'improve';
-  const tick = (name: Exclude<keyof WriterOptions, 'steps' | 'what'>, label: string, note?: string) => (
+  const tick = (
+    name: Exclude<keyof WriterOptions, 'steps' | 'what' | 'titlesOf'>,
+    label: string,
+    note?: string,
+  ) => (
     <Checkbox checked={options[name]} onChange={(on) => onChange({ [name]: on })}>
       {label}
       {note && <small className="ai-dialog-note">{note}</small>}

@@ -22,16 +22,18 @@ interface StepWriterDialogProps {
   guide: Guide;
   stepIds: readonly string[];
   mode?: WriterMode;
+  titlesOf?: readonly string[];
   onClose: () => void;
 }
 
 /** Suggests titles, descriptions and alt text. The guide changes only when the person applies them. */
-export function StepWriterDialog({ guide, stepIds, mode = 'write', onClose }: StepWriterDialogProps) {
+export function StepWriterDialog(props: StepWriterDialogProps) {
+  const { guide, stepIds, mode = 'write', titlesOf, onClose } = props;
   const { status, refresh } = useAi();
   const steps = useEditor((state) => state.steps);
   const unsaved = useSaveRecovery((state) => hasUnsavedEdits(state, guide.id));
   const [hints] = useState(() => useVideoHints.getState().byGuide[guide.id]);
-  const [options, setOptions] = useState(() => defaultOptions(mode, stepIds, hints));
+  const [options, setOptions] = useState(() => defaultOptions(mode, stepIds, hints, titlesOf));
   const [review, setReview] = useState(noReview);
   const [applying, setApplying] = useState(false);
   const run = useAbort();

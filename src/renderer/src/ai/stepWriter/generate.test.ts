@@ -7,7 +7,7 @@ vi.hoisted(() => vi.stubGlobal('api', { on: () => {} }));
 
 import { useSettings } from '@/stores/settings';
 import { generate, noReview, type Review } from './generate';
-import { candidatesOf, defaultOptions } from './plan';
+import { candidatesOf, defaultOptions, planRow } from './plan';
 
 const complete = vi.fn<(request: AiRequest) => Promise<string>>();
 
@@ -49,4 +49,13 @@ test('the run ends once the provider has refused two requests', async () => {
   expect(complete.mock.calls.length).toBeLessThanOrEqual(4);
   expect(rows!.map(({ state }) => state)).toEqual(['done', ...Array(7).fill('error')]);
   expect({ intro, error, stage }).toEqual({ intro: null, error: refusal, stage: null });
+});
+
+test('own titles are kept, except those that the writer was opened for', async () => {
+  const { id } = await api.guides.create({ title: 'Orders' });
+  for (const title of ['Mine', 'Mine too', 'Click here']) await api.steps.create(id, { title });
+  const candidates = candidatesOf(await api.steps.list(id));
+  const options = defaultOptions('write', [], undefined, [candidates[0]!.step.id]);
+  const wanted = candidates.map((each) => planRow(each, options, defaultSettings.capture.autoTitles));
+  expect(wanted.map(({ wantTitle }) => wantTitle)).toEqual([true, false, true]);
 });

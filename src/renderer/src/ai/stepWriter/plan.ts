@@ -15,6 +15,8 @@ export interface WriterOptions {
   hideSensitive: boolean;
   screenBefore: boolean;
   introduction: boolean;
+  /** The steps whose titles are wanted even where the person wrote them. */
+  titlesOf: readonly string[];
 }
 
 export interface Candidate {
@@ -39,6 +41,7 @@ export function defaultOptions(
   mode: WriterMode,
   stepIds: readonly string[],
   hints?: VideoHints,
+  titlesOf: readonly string[] = [],
 ): WriterOptions {
   return {
     steps: stepIds.length > 0 ? 'selected' : 'all',
@@ -48,6 +51,7 @@ export function defaultOptions(
     hideSensitive: Boolean(hints),
     screenBefore: hints?.clicks === false,
     introduction: Boolean(hints) && mode === 'write',
+    titlesOf,
   };
 }
 
@@ -65,7 +69,9 @@ export function planRow(
 ): SuggestionRow {
   const { what, keepMine } = options;
   const texts = { title: step.title, description: htmlToText(step.description), alt: step.settings.altText };
-  const wantTitle = what !== 'descriptions' && (!keepMine || isAutoTitle(texts.title, templates));
+  const replacesTitle =
+    !keepMine || options.titlesOf.includes(step.id) || isAutoTitle(texts.title, templates);
+  const wantTitle = what !== 'descriptions' && replacesTitle;
   const wantDescription = what !== 'titles' && (!keepMine || !texts.description);
   const wantAlt = options.alt && Boolean(step.imagePath) && (!keepMine || !texts.alt.trim());
   const state = wantTitle || wantDescription || wantAlt ? 'waiting' : 'kept';

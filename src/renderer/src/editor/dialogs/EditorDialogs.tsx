@@ -29,7 +29,10 @@ interface EditorDialogsProps {
 /** The open dialog of the editor page. */
 export function EditorDialogs({ dialog, guide, openDialog, onClose }: EditorDialogsProps) {
   if (typeof dialog === 'object') {
-    if ('write' in dialog) return <StepWriterDialog guide={guide} stepIds={dialog.write} onClose={onClose} />;
+    if ('write' in dialog) {
+      const { write, titlesOf } = dialog;
+      return <StepWriterDialog guide={guide} stepIds={write} titlesOf={titlesOf} onClose={onClose} />;
+    }
     if ('import' in dialog) return <ImportStepsDialog at={dialog.import} onClose={onClose} />;
     return <SharedPicker at={dialog.shared} onClose={onClose} />;
   }
@@ -47,7 +50,7 @@ export function EditorDialogs({ dialog, guide, openDialog, onClose }: EditorDial
         <HealthPanel
           guide={guide}
           onClose={onClose}
-          onWriteSteps={(write) => openDialog({ write })}
+          onWriteSteps={(write, titlesOf) => openDialog({ write, titlesOf })}
           onWriteIntro={() => openDialog('ai-summary')}
         />
       );

@@ -14,7 +14,8 @@ import './healthPanel.css';
 interface HealthPanelProps {
   guide: Guide;
   onClose: () => void;
-  onWriteSteps: (stepIds: string[]) => void;
+  /** `titlesOf` are the steps whose own titles are to be replaced. */
+  onWriteSteps: (stepIds: string[], titlesOf: string[]) => void;
   onWriteIntro: () => void;
 }
 
@@ -30,12 +31,13 @@ export function HealthPanel({ guide, onClose, onWriteSteps, onWriteIntro }: Heal
     revealStep(stepId);
   }
 
-  function fix({ fix, stepIds }: HealthIssue): unknown {
+  function fix({ id, fix, stepIds }: HealthIssue): unknown {
     switch (fix) {
       case 'blur':
-        return editorActions.scan(stepIds);
+        // The check looks for every kind, whatever the settings say.
+        return editorActions.scan(stepIds, true);
       case 'write-steps':
-        return onWriteSteps(stepIds);
+        return onWriteSteps(stepIds, id === 'step-long' ? stepIds : []);
       case 'write-intro':
         return onWriteIntro();
       case 'open':
