@@ -138,4 +138,11 @@ test('a failing voice is told; a working one is heard where each scene begins', 
     lastHeard = time;
   }
   expect(starts).toEqual([0.5, 4.8].map((time) => expect.closeTo(time, 1)));
+
+  // What was spoken serves the next resolution too.
+  expect(provider.received('POST */speech')).toHaveLength(2);
+  await dialog().getByRole('combobox', { name: 'Resolution' }).selectOption('1080');
+  await button('Render preview').click();
+  await button('Save video').waitFor(RENDERING);
+  expect(provider.received('POST */speech')).toHaveLength(2);
 });

@@ -7,6 +7,7 @@ import { recordReportError } from '@/lib/reportErrors';
 import { useSettings } from '@/stores/settings';
 import { stopIfCancelled } from './cancelled';
 import { buildExport, type ExportBuild, type FinishedExport, runExport } from './pipeline';
+import type { SpokenTexts } from './video/voiceover';
 
 export type RunStatus =
   | { phase: 'idle' }
@@ -36,6 +37,7 @@ export function videoReady({ renderedVideo }: Pick<ExportRun, 'renderedVideo'>, 
 /** The exports made from one dialog, one at a time. */
 export function createExportRun(guideId: string, title: string) {
   const idle = { phase: 'idle' } as const;
+  const spoken: SpokenTexts = new Map();
   let controller: AbortController | null = null;
 
   return createStore<ExportRun>()((set, get) => {
@@ -53,7 +55,7 @@ export function createExportRun(guideId: string, title: string) {
       onProgress(0, 0);
       try {
         const { settings, update } = useSettings.getState();
-        const uses = { options, settings, signal, onProgress };
+        const uses = { options, settings, spoken, signal, onProgress };
         if (!target) {
           const renderedVideo = { built: await buildExport(guideId, uses), options };
           stopIfCancelled(signal);

@@ -19,6 +19,7 @@ import { placeholderSource } from './placeholderSource';
 import { render } from './renderers';
 import { sendJob } from './sendJob';
 import { makePictures, type RasterCache, rasterOptions } from './stepPictures';
+import type { SpokenTexts } from './video/voiceover';
 import { waitForScans } from './waitForScans';
 
 export interface ExportBuildOptions {
@@ -34,6 +35,8 @@ export interface ExportBuildOptions {
   /** Only shown inside the application, so it need not wait for queued scans. */
   preview?: boolean;
   cache?: RasterCache;
+  /** What earlier builds have had spoken. */
+  spoken?: SpokenTexts;
   signal?: AbortSignal;
   onProgress?: (done: number, total: number, label?: string) => void;
 }
@@ -117,6 +120,7 @@ async function buildFrom(guide: Guide, steps: Step[], build: ExportBuildOptions)
     pictures: [...files].map(([path, { bytes }]) => ({ path, data: bytes })),
     embedPictures: embed,
     image: find,
+    spoken: build.spoken,
     quick: limit !== undefined,
     signal,
     onProgress,

@@ -9,6 +9,7 @@ import type { PlaceholderTable } from '@shared/export/placeholderValues';
 import type { SopInfo } from '@shared/export/sop';
 import type { DocumentTemplate } from '@shared/export/template';
 import type { PageWriter } from './embedPictures';
+import type { SpokenTexts } from './video/voiceover';
 
 /** Everything that a format is made of. */
 export interface ExportContent {
@@ -23,6 +24,7 @@ export interface ExportContent {
   /** Writes a file that has its pictures inside. */
   embedPictures(write: PageWriter): Uint8Array;
   image: PictureLookup;
+  spoken?: SpokenTexts;
   /** A preview of the first steps, for which nothing is encoded. */
   quick: boolean;
   signal?: AbortSignal;

@@ -11,7 +11,7 @@ import type { EncodedSound } from './aacWorker';
 import { encodeFrames, FRAME_RATE } from './encodeFrames';
 import { FramePainter } from './framePainter';
 import { muxMp4 } from './muxMp4';
-import { recordVoiceover, TITLE_CLIP } from './voiceover';
+import { recordVoiceover, type SpokenTexts, TITLE_CLIP } from './voiceover';
 import { callWorker } from './workerCalls';
 
 interface VideoInput {
@@ -19,15 +19,16 @@ interface VideoInput {
   options: ExportOptions;
   image: PictureLookup;
   values: PlaceholderTable;
+  spoken?: SpokenTexts;
   signal?: AbortSignal;
   onProgress?: (phase: 'voice' | 'video', done: number, total: number) => void;
 }
 
 /** Returns the bytes of an MP4. The sound is encoded in a worker while the page draws the frames. */
 export async function renderVideo(input: VideoInput): Promise<Uint8Array> {
-  const { doc, options, image, values, signal, onProgress } = input;
+  const { doc, options, image, values, spoken = new Map(), signal, onProgress } = input;
   const { video } = options;
-  const clips = await recordVoiceover(doc, video, signal, (done, total) =>
+  const clips = await recordVoiceover(doc, video, spoken, signal, (done, total) =>
     onProgress?.('voice', done, total),
   );
   const seconds = new Map([...clips].map(([id, { length }]) => [id, length / SAMPLE_RATE]));

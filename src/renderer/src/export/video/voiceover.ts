@@ -2,6 +2,7 @@ import type { ExportDocument } from '@shared/export/document';
 import type { VideoOptions } from '@shared/export/options';
 import { narrationFor } from '@shared/export/video/narration';
 import { SAMPLE_RATE } from '@shared/export/video/soundtrack';
+import type { SpeechSource } from '@shared/speech';
 import { stopIfCancelled, unlessCancelled } from '../cancelled';
 
 export const TITLE_CLIP = '__title';
@@ -18,10 +19,24 @@ async function decodeAudio(bytes: Uint8Array): Promise<Float32Array> {
   return mono;
 }
 
+/** WAV bytes by voice and text. AI voices are paid for, so no text is spoken twice. */
+export type SpokenTexts = Map<string, Promise<Uint8Array>>;
+
+function speak(text: string, source: SpeechSource, voice: string, spoken: SpokenTexts): Promise<Uint8Array> {
+  const key = JSON.stringify([source, voice, text]);
+  const known = spoken.get(key);
+  if (known) return known;
+  const wav = api.speech.speak(text, source, voice, 1);
+  spoken.set(key, wav);
+  wav.catch(() => spoken.delete(key));
+  return wav;
+}
+
 /** The spoken clips by step id, and the title's under `TITLE_CLIP`. */
 export async function recordVoiceover(
   doc: ExportDocument,
   { voiceover, voice, narration }: VideoOptions,
+  spoken: SpokenTexts,
   signal: AbortSignal | undefined,
   onProgress: (done: number, total: number) => void,
 ): Promise<Map<string, Float32Array>> {
@@ -35,9 +50,7 @@ export async function recordVoiceover(
   for (const [index, { id, text }] of jobs.entries()) {
     stopIfCancelled(signal);
     onProgress(index, jobs.length);
-    const samples = await decodeAudio(
-      await unlessCancelled(api.speech.speak(text, voiceover, voice, 1), signal),
-    );
+    const samples = await decodeAudio(await unlessCancelled(speak(text, voiceover, voice, spoken), signal));
     if (samples.length > 0) clips.set(id, samples);
   }
   return clips;
