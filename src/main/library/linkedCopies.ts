@@ -10,6 +10,7 @@ import { setStamps } from '../db/setStamps';
 import { stepContentReader } from '../db/stepContent';
 import type { StepRepo } from '../db/steps';
 import type { UnusedFile } from '../db/stepTrash';
+import { noteFollowed } from '../sync/links';
 import { COPY_KEYS, isOf, orderBefore, showTheSame, type WantedStep, wantedIn } from './compareCopy';
 import { removeUnusedFiles } from './deletedFiles';
 import type { GuideFiles } from './files';
@@ -117,7 +118,7 @@ export class LinkedCopies {
   private replace(guideId: string, all: Step[], wanted: WantedStep[], known: KnownSteps): UnusedFile[] {
     const shown = all.filter((step) => !step.deletedAt || isWaiting(step));
     const ids = this.idsFor(wanted, known);
-    return transaction(this.db, () => {
+    return this.following(guideId, () => {
       const guide = withWaiting(childrenOf(this.steps.treeItems(guideId)), shown.filter(isWaiting));
       const before = orderBefore([...known.values()].filter((step) => shown.includes(step)));
       const order = placeCopy(guide, idsOf(shown), before, placesIn(ids));
@@ -139,7 +140,7 @@ export class LinkedCopies {
   private takeAway(copy: readonly Step[], setId: string): void {
     const { guideId } = copy[0]!;
     const stamp = setStamps(this.db).get(setId)!;
-    transaction(this.db, () => {
+    this.following(guideId, () => {
       const waiting = this.steps.listAll(guideId).filter(isWaiting);
       const guide = withWaiting(childrenOf(this.steps.treeItems(guideId)), waiting);
       this.trash(guideId, idsOf(copy));
@@ -149,6 +150,17 @@ export class LinkedCopies {
         const behind = siblings.slice(0, siblings.indexOf(id));
         this.setLink(step, { ...step.settings.sharedFrom!, stamp, behind, leftAt: step.deletedAt! });
       }
+    });
+  }
+
+  private following<T>(guideId: string, change: () => T): T {
+    const changeTime = this.db.prepare('SELECT updated_at FROM guides WHERE id = ?').pluck();
+    const time = () => changeTime.get(guideId) as string;
+    return transaction(this.db, () => {
+      const before = time();
+      const result = change();
+      noteFollowed(this.db, guideId, before, time());
+      return result;
     });
   }
 

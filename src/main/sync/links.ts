@@ -19,7 +19,8 @@ export interface SyncLink {
 export function stateOf(link: SyncLink, cloudRevision: number): SyncState {
   // Any difference counts: after the clock was set back, a newer edit has an earlier time.
   const here = link.updatedAt !== link.localUpdatedAt;
-  if (cloudRevision > link.revision) return here ? 'conflict' : 'cloud';
+  const isEdited = here && link.localUpdatedAt !== FOLLOWED + link.updatedAt;
+  if (cloudRevision > link.revision) return isEdited ? 'conflict' : 'cloud';
   return here ? 'local' : 'synced';
 }
 
@@ -29,6 +30,9 @@ const SELECT = `
   FROM guide_sync JOIN guides ON guides.id = guide_id`;
 
 const SENT = 'sent ';
+
+/** Before the change time of a guide that was in step until its linked copies followed their set. */
+const FOLLOWED = 'followed ';
 
 /** The change time of the guide in an upload whose end is not known. */
 export function sentTime({ localUpdatedAt }: SyncLink): string | null {
@@ -114,6 +118,16 @@ export function keepInStep(db: Db, before: Guide, after: Guide): void {
     after.id,
     before.updatedAt,
   );
+}
+
+/**
+ * Lets a newer revision replace what only the linked copies of a guide changed by following their set: they do so on
+ * every computer.
+ */
+export function noteFollowed(db: Db, guideId: string, before: string, after: string): void {
+  db.prepare(
+    'UPDATE guide_sync SET local_updated_at = ? WHERE guide_id = ? AND local_updated_at IN (?, ?)',
+  ).run(FOLLOWED + after, guideId, before, FOLLOWED + before);
 }
 
 /** Revisions by the ids of cloud guides. */

@@ -247,6 +247,32 @@ it('does not take linked copies of reusable steps for outdated on another comput
   expect(second.steps.list(onA).map(({ title }) => title)).toEqual(['Step 0', 'New']);
 });
 
+it.each(['nobody', 'somebody'])(
+  'takes copies that followed their set for no edit (%s edited too)',
+  async (who) => {
+    const set = a.guides.create({ title: 'Set' }).id;
+    a.guides.update(set, { settings: { reusable: true } });
+    const step = a.steps.create(set, { title: 'Old' });
+    a.shared.insert(set, onA, null);
+    await a.sync.keep([set]);
+    await a.sync.run();
+    await b.downloadAll();
+    await b.sync.run();
+
+    a.steps.update(step.id, { title: 'New' });
+    a.shared.sync();
+    expect(await a.sync.run()).toEqual({ ...NOTHING, pushed: 2 });
+    // The set arrives, and the guide does not.
+    service.fault('GET */guides/*', new Reply(500));
+    expect(await b.sync.run()).toEqual({ ...NOTHING, pulled: 1 });
+    expect(b.shared.sync()).toBe(1);
+    if (who === 'somebody') b.rename(onB, 'From B');
+    const result = who === 'somebody' ? { conflicts: 1 } : { pulled: 1 };
+    expect(await b.sync.run()).toEqual({ ...NOTHING, ...result });
+    expect(b.steps.list(onB).map(({ title }) => title)).toEqual(['Step 0', 'New']);
+  },
+);
+
 it('uploads a guide only after its queued scans', async () => {
   a.scanned = async () => {
     await new Promise(setImmediate);
