@@ -1,10 +1,12 @@
 import { readdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { flatten } from '@shared/steptree';
 import { expect, it } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
 import { picker, unsteadily } from '../../../test/support/cloudService/unsteady';
+import { ownOutcome, travelled, type UndoEntry } from '../../renderer/src/editor/undoEntry';
 import { openForeign } from '../db/check';
 import { DB_FILE, type Db } from '../db/database';
 import { testFolder, testLibrary } from '../db/testLibrary';
@@ -22,6 +24,12 @@ function titlesIn(db: Db): string[] {
   return db.prepare(`SELECT title FROM steps UNION ${versions}`).pluck().all() as string[];
 }
 
+interface Change extends UndoEntry {
+  guideId: string;
+}
+
+const isEdit = (title: string) => title.startsWith('Edit');
+
 /** An installation with backups, which can take the place of its library. */
 class Installation {
   readonly edits: string[] = [];
@@ -29,6 +37,8 @@ class Installation {
   readonly backups = new Map<string, string[]>();
   /** By guide, what the person took back here. Only a decision may bring it here again. */
   readonly takenBack = new Map<string, Set<string>>();
+  /** What the person can undo and redo, with the guide. */
+  readonly changes: Record<'undo' | 'redo', Change[]> = { undo: [], redo: [] };
   computer: TestComputer;
   private readonly userData = testFolder();
   private readonly dataDir = join(this.userData, 'data');
@@ -41,8 +51,40 @@ class Installation {
     return new TestComputer(this.service, new TestTransfer(testLibrary(this.dataDir)));
   }
 
+  /** What persons wrote, in the order of the guide. */
   live(guideId: string): string[] {
-    return this.computer.steps.list(guideId).map(({ title }) => title);
+    return this.titles(guideId).filter(isEdit);
+  }
+
+  titles(guideId: string): string[] {
+    const { steps } = this.computer;
+    return flatten(steps.treeItems(guideId)).map(({ id }) => steps.require(id).title);
+  }
+
+  copiesIn(guideId: string): string[] {
+    const links = this.computer.steps.list(guideId).flatMap(({ settings }) => settings.sharedFrom ?? []);
+    return [...new Set(links.map(({ insertId }) => insertId))];
+  }
+
+  /** As the editor does it. */
+  change(guideId: string, change: () => unknown): void {
+    const state = () => this.computer.steps.snapshot(guideId, { text: true });
+    const before = state();
+    change();
+    this.changes.undo.push({ guideId, label: '', before, after: ownOutcome(before, state()) });
+    this.changes.redo = [];
+  }
+
+  travel(kind: 'undo' | 'redo'): void {
+    const change = this.changes[kind].pop();
+    if (!change) return;
+    const { steps } = this.computer;
+    const present = steps.snapshot(change.guideId, { text: true });
+    const next = travelled(change, kind, present);
+    if (!next) return;
+    steps.applySnapshot(change.guideId, next);
+    const [before, after] = kind === 'undo' ? [next, present] : [present, next];
+    this.changes[kind === 'undo' ? 'redo' : 'undo'].push({ ...change, before, after });
   }
 
   /** Has the person change guides, and notes what that took away. */
@@ -78,6 +120,8 @@ class Installation {
       finishInterruptedRestore(this.userData, this.dataDir);
     }
     this.computer = this.open();
+    this.changes.undo = [];
+    this.changes.redo = [];
   }
 
   /** What is still somewhere on this computer. */
@@ -94,7 +138,7 @@ class Installation {
 }
 
 it.each([1, 2])(
-  'loses nothing and revives nothing through random restores, passes and kills (seed %i)',
+  'loses nothing and revives nothing through random restores, undo, reusable steps, passes and kills (seed %i)',
   { timeout: 180_000 },
   async (seed) => {
     const pick = picker(seed);
@@ -102,14 +146,76 @@ it.each([1, 2])(
     const sides = [new Installation(service), new Installation(service)];
     const [a, b] = sides as [Installation, Installation];
     const ids = ['One', 'Two'].map((title) => a.computer.guides.create({ title }).id);
-    await a.computer.sync.keep(ids);
-    expect((await b.computer.downloadAll()).sort()).toEqual(ids.toSorted());
+    const set = a.computer.guides.create({ title: 'Set' }).id;
+    a.computer.guides.update(set, { settings: { reusable: true } });
+    for (const title of ['Set 1', 'Set 2']) a.computer.steps.create(set, { title });
+    await a.computer.sync.keep([set, ...ids]);
+    expect((await b.computer.downloadAll()).sort()).toEqual([set, ...ids].sort());
     for (const side of sides) await side.backUp();
 
-    function edit(side: Installation): void {
+    function newTitle(side: Installation): string {
       const title = `Edit ${a.edits.length + b.edits.length}`;
-      side.computer.steps.create(pick(ids), { title });
       side.edits.push(title);
+      return title;
+    }
+
+    function edit(side: Installation): void {
+      const { steps } = side.computer;
+      const id = pick(ids);
+      const beside = steps.list(id);
+      steps.create(id, { title: newTitle(side), after: beside.length > 0 ? pick(beside).id : null });
+    }
+
+    /** Runs a while after each change and after the start. */
+    function refreshCopies(side: Installation): void {
+      const { shared, steps } = side.computer;
+      const before = ids.map((id) => side.live(id));
+      shared.sync();
+      expect(ids.map((id) => side.live(id))).toEqual(before);
+      const wanted = steps.list(set).map(({ title }) => title);
+      for (const id of wanted.length > 0 ? ids : [])
+        for (const copy of side.copiesIn(id)) {
+          const linked = steps.list(id).filter(({ settings }) => settings.sharedFrom?.insertId === copy);
+          expect(linked.map(({ title }) => title).sort()).toEqual(wanted.toSorted());
+        }
+    }
+
+    function changeSet({ computer: { steps } }: Installation): void {
+      const inSet = steps.list(set);
+      pick([
+        () => steps.create(set, { title: `Set ${crypto.randomUUID()}` }),
+        () => inSet[0] && steps.update(pick(inSet).id, { title: `Set ${crypto.randomUUID()}` }),
+        () => inSet[0] && steps.trash([pick(inSet).id]),
+        () => steps.trash(inSet.map(({ id }) => id)),
+        () => steps.restore(steps.listTrash(set).map(({ id }) => id)),
+      ])();
+    }
+
+    function changeCopy(side: Installation, id: string): void {
+      const { shared, steps } = side.computer;
+      const linked = steps.list(id).filter(({ settings }) => settings.sharedFrom);
+      const step = linked.length > 0 ? pick(linked) : null;
+      const insertId = step?.settings.sharedFrom?.insertId ?? '';
+      pick([
+        () => side.change(id, () => shared.insert(set, id, null)),
+        () => side.change(id, () => shared.remove(id, insertId)),
+        () => side.change(id, () => shared.unlink(id, insertId)),
+        () => {
+          side.change(id, () => shared.unlink(id, insertId));
+          if (step) steps.update(step.id, { title: newTitle(side) });
+        },
+      ])();
+    }
+
+    async function workWithSet(side: Installation, id: string): Promise<void> {
+      for (let count = 0; count < 8; count += 1)
+        await pick([
+          () => changeSet(side),
+          () => changeCopy(side, id),
+          () => side.takeBack(ids, () => side.travel('undo')),
+          () => side.takeBack(ids, () => side.travel('redo')),
+          () => refreshCopies(side),
+        ])();
     }
 
     /** A decision for one version of a guide may bring anything of it to both computers. */
@@ -154,6 +260,9 @@ it.each([1, 2])(
           edit(side);
           await side.takeBack([id], () => steps.applySnapshot(id, before));
         },
+        () => workWithSet(side, id),
+        () => workWithSet(side, id),
+        () => workWithSet(side, id),
         () => side.backUp(),
         () => side.backups.size > 2 && side.deleteBackup(backup),
         () => side.takeBack(ids, () => side.restore(backup, pick([true, false]))),
@@ -164,12 +273,14 @@ it.each([1, 2])(
     }
     for (const side of sides) expect(side.kept()).toEqual(expect.arrayContaining(side.edits));
 
-    for (let time = 0; time < 4; time += 1)
-      for (const { computer } of sides) {
-        await computer.sync.run();
-        for (const { guideId, state } of (await computer.sync.status()).guides)
-          if (state === 'conflict') await computer.sync.resolve(guideId, 'both');
+    for (let time = 0; time < 6; time += 1)
+      for (const side of sides) {
+        const { sync } = side.computer;
+        await sync.run();
+        for (const { guideId, state } of (await sync.status()).guides)
+          if (state === 'conflict') await sync.resolve(guideId, 'both');
+        refreshCopies(side);
       }
-    for (const id of ids) expect(a.live(id)).toEqual(b.live(id));
+    for (const id of [set, ...ids]) expect(a.titles(id)).toEqual(b.titles(id));
   },
 );
