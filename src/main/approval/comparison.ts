@@ -1,5 +1,5 @@
 import type { ApprovalChange } from '@shared/approval/requests';
-import { htmlToText } from '@shared/export/richtext';
+import { htmlToText, richFromTyped } from '@shared/export/richtext';
 import type { SopInfo } from '@shared/export/sop';
 import { objectOrNull, textOr } from '@shared/json';
 import type { StepSettings, StepState } from '@shared/records';
@@ -72,7 +72,9 @@ function compareSettings(label: string, old: StepSettings, now: StepSettings): A
 
 /** The callouts, choices and alt text of a step. */
 function wordsOf({ textBlocks, branches, altText }: StepSettings): string {
-  const callouts = textBlocks.map(({ title, description }) => `${title}\n${htmlToText(description)}`.trim());
+  const callouts = textBlocks.map(({ title, description }) =>
+    `${title}\n${htmlToText(richFromTyped(description))}`.trim(),
+  );
   return [...callouts, ...branches.map(({ label }) => label), altText].filter(Boolean).join('\n\n');
 }
 

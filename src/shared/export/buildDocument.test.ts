@@ -76,12 +76,16 @@ it.each([
 
 it('shows callouts as they were typed, and rich text as rich text', () => {
   const callout = { id: '1', type: 'info', position: 'after-description', title: '' } as const;
-  const typed = ['Press <Enter> & wait\nfor [[Guide_Title]]', 'Put <b>\nfirst', '<p>Press <b>Enter</b></p>'];
+  const typed = [
+    'Press <Enter> & wait\nfor [[Guide_Title]]',
+    'Put <b>x</b>\nand <br> first',
+    '<p>Press <b>Enter</b></p>',
+  ];
   const textBlocks = typed.map((description) => ({ ...callout, description }));
   const [step] = testDocument([{ id: 'a', settings: { textBlocks } }]).steps;
   expect(step?.blocks.map((block) => block.html)).toEqual([
     'Press &lt;Enter&gt; &amp; wait<br>for Guide',
-    'Put &lt;b&gt;<br>first',
+    'Put &lt;b&gt;x&lt;/b&gt;<br>and &lt;br&gt; first',
     '<p>Press <b>Enter</b></p>',
   ]);
 });

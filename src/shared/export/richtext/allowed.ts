@@ -1,4 +1,4 @@
-import type { HtmlToken } from './tokens';
+import { type HtmlToken, VOID } from './tokens';
 
 /** The elements of the description format. */
 export const ALLOWED: ReadonlySet<string> = new Set(
@@ -10,7 +10,21 @@ export const DROP: ReadonlySet<string> = new Set(
   'script style iframe object embed template noscript svg math'.split(' '),
 );
 
-export function withoutDropped(tokens: HtmlToken[]): HtmlToken[] {
+/** Without the dropped elements, and with an end for each element that has none. */
+export function wholeElements(tokens: HtmlToken[]): HtmlToken[] {
+  const kept = withoutDropped(tokens);
+  const open: string[] = [];
+  for (const token of kept) {
+    if (token.kind === 'open' && !VOID.has(token.tag)) open.push(token.tag);
+    const at = token.kind === 'close' ? open.lastIndexOf(token.tag) : -1;
+    if (at >= 0) open.splice(at, 1);
+  }
+  // A browser ends paragraphs by itself, and takes a second end for an empty one.
+  const ends = open.filter((tag) => tag !== 'p').reverse();
+  return [...kept, ...ends.map((tag) => ({ kind: 'close', tag }) as const)];
+}
+
+function withoutDropped(tokens: HtmlToken[]): HtmlToken[] {
   let depth = 0;
   return tokens.filter((token) => {
     if (token.kind === 'text' || !DROP.has(token.tag)) return depth === 0;

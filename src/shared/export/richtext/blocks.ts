@@ -1,4 +1,4 @@
-import { type LinkResolver, linkTarget, withoutDropped } from './allowed';
+import { type LinkResolver, linkTarget, wholeElements } from './allowed';
 import { type HtmlToken, tokenize } from './tokens';
 
 export interface RichRun {
@@ -37,7 +37,7 @@ const MARKS: ReadonlyMap<string, Mark> = new Map([
 /** Formatted blocks for writers that have no HTML of their own, such as Word documents and slides. */
 export function htmlToBlocks(html: string, resolve?: LinkResolver): RichBlock[] {
   const builder = new BlockBuilder(resolve);
-  for (const token of withoutDropped(tokenize(html))) builder.add(token);
+  for (const token of wholeElements(tokenize(html))) builder.add(token);
   return builder.finish();
 }
 

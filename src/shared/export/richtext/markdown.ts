@@ -1,4 +1,4 @@
-import { type LinkResolver, linkTarget, withoutDropped } from './allowed';
+import { type LinkResolver, linkTarget, wholeElements } from './allowed';
 import { type HtmlToken, tokenize } from './tokens';
 
 const INLINE: ReadonlyMap<string, string> = new Map([
@@ -20,7 +20,7 @@ interface OpenList {
 }
 
 export function htmlToMarkdown(html: string, resolve?: LinkResolver): string {
-  return new MarkdownWriter(trimMarks(withoutDropped(tokenize(html))), resolve)
+  return new MarkdownWriter(trimMarks(wholeElements(tokenize(html))), resolve)
     .write()
     .replace(/(?<![ \t])[ \t]+(?=\n)/g, (run) => (run.startsWith('  ') ? '  ' : ''))
     .replace(/\n{3,}/g, '\n\n')

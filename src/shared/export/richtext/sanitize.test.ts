@@ -10,6 +10,7 @@ it.each([
   ['<div><span style="color:red">a</span></div><br></br>', '<span>a</span><br>'],
   ['&lt;img onerror=x&gt; &copy; &AMP; "', '&lt;img onerror=x&gt; &amp;copy; &amp; &quot;'],
   ['<a href="#part">a</a>', '<a href="#part">a</a>'],
+  ['<p>One <i>two <b>three</b></p><ul><li>four', '<p>One <i>two <b>three</b></p><ul><li>four</li></ul></i>'],
   [
     `<a href=' HTTPS://x.org/?a=1&amp;b="2"'>a</a>`,
     '<a href="HTTPS://x.org/?a=1&amp;b=&quot;2&quot;" target="_blank" rel="noopener">a</a>',

@@ -1,5 +1,5 @@
 import { linkedStep } from '../../stepLinks';
-import { ALLOWED, type LinkResolver, linkTarget, withoutDropped } from './allowed';
+import { ALLOWED, type LinkResolver, linkTarget, wholeElements } from './allowed';
 import { escapeHtml } from './entities';
 import { tokenize, VOID } from './tokens';
 
@@ -14,7 +14,7 @@ export function sanitizeStored(html: string): string {
 }
 
 function sanitize(html: string, target: (attrs: Record<string, string>) => string | null): string {
-  return withoutDropped(tokenize(html))
+  return wholeElements(tokenize(html))
     .map((token) => {
       if (token.kind === 'text') return escapeHtml(token.text);
       if (!ALLOWED.has(token.tag)) return '';

@@ -1,13 +1,9 @@
-import { ALLOWED } from './allowed';
 import { escapeHtml } from './entities';
-import { tokenize } from './tokens';
 
-/** Callouts are typed as plain text, and those of other sources hold rich text: the rich text of either. */
+/** From its first to its last letter in paragraphs, lists or the like, as nobody types. */
+const RICH = /^\s*<(?:p|[uo]l|pre|blockquote|h[1-4])[\s>].*<\/(?:p|[uo]l|pre|blockquote|h[1-4])>\s*$/is;
+
+/** Callouts are typed as plain text, which may mention tags, and those of other sources hold rich text. */
 export function richFromTyped(text: string): string {
-  // A typed text may mention "<b>", but hardly closes it.
-  const isRich = tokenize(text).some(
-    (token) =>
-      (token.kind === 'close' && ALLOWED.has(token.tag)) || (token.kind === 'open' && token.tag === 'br'),
-  );
-  return isRich ? text : escapeHtml(text).replaceAll('\n', '<br>');
+  return RICH.test(text) ? text : escapeHtml(text).replaceAll('\n', '<br>');
 }
