@@ -9,9 +9,9 @@ export interface Ring {
   grow: number;
 }
 
-/** Seconds into a step's scene at which the ring starts to show. */
-export function ringDelay({ move }: Motion): number {
-  return LEAD_IN + move - 0.1;
+/** Seconds into a step's scene at which the ring starts to show: as the camera arrives, if it moves at all. */
+export function ringDelay({ move }: Motion, zoom = true): number {
+  return zoom ? LEAD_IN + move - 0.1 : LEAD_IN;
 }
 
 export function ringAt(local: number): Ring {

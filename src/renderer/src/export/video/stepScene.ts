@@ -64,7 +64,7 @@ export async function openStepScene(
         drawScreenshot(surface, area, picture, place, camera.moving);
         underRing = null;
       }
-      const ring = ringAt(local - ringDelay(motion));
+      const ring = ringAt(local - ringDelay(motion, video.zoom));
       if (!hotspot || ring.alpha <= 0) return moved;
       if (underRing) context.putImageData(underRing.pixels, underRing.x, underRing.y);
       else if (!camera.moving) {
