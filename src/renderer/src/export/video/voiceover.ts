@@ -1,5 +1,6 @@
 import type { ExportDocument } from '@shared/export/document';
 import type { VideoOptions } from '@shared/export/options';
+import { defaultVoice } from '@shared/export/video/guideVoice';
 import { narrationFor } from '@shared/export/video/narration';
 import { SAMPLE_RATE } from '@shared/export/video/soundtrack';
 import type { SpeechSource } from '@shared/speech';
@@ -47,10 +48,12 @@ export async function recordVoiceover(
     text: narrationFor(title, text, content ? 'title-description' : narration).slice(0, MOST_CHARACTERS),
   }));
   const jobs = [{ id: TITLE_CLIP, text: doc.title.trim() }, ...steps].filter(({ text }) => text);
+  const whole = jobs.map(({ text }) => text).join('\n');
+  const speaker = voice || voiceover === 'ai' ? voice : defaultVoice(whole, await api.speech.voices());
   for (const [index, { id, text }] of jobs.entries()) {
     stopIfCancelled(signal);
     onProgress(index, jobs.length);
-    const samples = await decodeAudio(await unlessCancelled(speak(text, voiceover, voice, spoken), signal));
+    const samples = await decodeAudio(await unlessCancelled(speak(text, voiceover, speaker, spoken), signal));
     if (samples.length > 0) clips.set(id, samples);
   }
   return clips;
