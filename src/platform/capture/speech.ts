@@ -25,6 +25,8 @@ function parseVoices(table: string): NativeVoice[] {
     .slice(1)
     .flatMap((row) => {
       const [, , language, , name, file] = row.split(/\s+/);
+      // The Japanese voice reads every kanji as "Chinese letter".
+      if (language === 'ja') return [];
       return language && name && file ? [{ id: file, name: name.replaceAll('_', ' '), language }] : [];
     });
 }

@@ -22,3 +22,17 @@ test('formatted text escapes titles and fits pictures, or leaves them out', () =
   expect(html).toContain('<img src="data:x" width="640" height="480"');
   expect(renderClipboardHtml({ ...input, imageSrc: null })).not.toContain('<img');
 });
+
+test('texts of right-to-left scripts are marked as such for programs that do not look', () => {
+  const shortcuts = testDocument([
+    { id: 'a', title: 'שמור', description: '<p>Press Enter.</p><ul><li>انقر هنا</li></ul>' },
+  ]);
+  shortcuts.steps[0]!.blocks = [
+    { type: 'info', position: 'after-image', title: '', html: 'خطر', markdown: '' },
+  ];
+  const html = renderClipboardHtml({ ...input, doc: shortcuts, imageSrc: null });
+  expect(
+    [...html.matchAll(/<(\w+) dir="(\w+)"/g)].map(([, tag, direction]) => `${tag} ${direction}`),
+  ).toEqual(['h2 ltr', 'p rtl', 'p ltr', 'ul rtl', 'li rtl', 'td rtl']);
+  expect(renderClipboardHtml({ ...input, imageSrc: null })).not.toContain(' dir=');
+});

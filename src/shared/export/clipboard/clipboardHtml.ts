@@ -2,8 +2,9 @@ import { fontStack } from '../../brand';
 import { safeAccent } from '../../colors';
 import { branchSentence } from '../branches';
 import { BLOCK_STYLES } from '../callouts';
+import { textDirection } from '../direction';
 import type { ExportCallout, ExportImageRef, ExportStep } from '../document';
-import { escapeHtml } from '../richtext';
+import { escapeHtml, htmlToText } from '../richtext';
 import { stepParts } from '../stepParts';
 import type { ClipboardInput } from './clipboardText';
 
@@ -20,13 +21,24 @@ const MAX_WIDTH = 640;
 export function renderClipboardHtml(input: ClipboardHtmlInput): string {
   const { doc, includeIntro } = input;
   const fontCss = `font-family:${fontStack(input.font).replaceAll('"', "'")}`;
-  return [
+  const parts = [
     `<h2 style="${fontCss};font-size:22px;margin:0 0 8px">${escapeHtml(doc.title)}</h2>`,
     includeIntro && doc.introText && richText(doc.introHtml, fontCss),
     ...doc.steps.flatMap((step) => stepHtml(step, input, fontCss)),
-  ]
-    .filter(Boolean)
-    .join('\n');
+  ];
+  return withDirections(parts.filter(Boolean).join('\n'));
+}
+
+/** Mail programs and word processors know no automatic direction, so each text names its own where one is turned. */
+function withDirections(html: string): string {
+  const named = html.replace(
+    /<(p|[uo]l|li|h[1-4]|blockquote|pre)(?=[ >])/g,
+    (tag, name: string, at: number) => {
+      const text = htmlToText(html.slice(at, html.indexOf(`</${name}>`, at)));
+      return /\p{L}/u.test(text) ? `${tag} dir="${textDirection(text)}"` : tag;
+    },
+  );
+  return named.includes(' dir="rtl"') ? named : html;
 }
 
 function richText(html: string, fontCss: string): string {
@@ -76,10 +88,12 @@ function choices({ branches }: ExportStep, fontCss: string): string {
 function blockTable({ type, title, html }: ExportCallout, fontCss: string): string {
   const { label, bg, border, text } = BLOCK_STYLES[type];
   const head = escapeHtml(title || label);
+  // Not by a label of ours.
+  const turned = textDirection(title || htmlToText(html)) === 'rtl';
   const table = `border-collapse:collapse;margin:8px 0;width:100%;max-width:${MAX_WIDTH}px`;
-  const cell = `background:${bg};border-left:4px solid ${border};color:${text};padding:8px 12px;${fontCss};font-size:14px`;
+  const cell = `background:${bg};border-${turned ? 'right' : 'left'}:4px solid ${border};color:${text};padding:8px 12px;${fontCss};font-size:14px`;
   return (
     `<table role="presentation" cellpadding="0" cellspacing="0" style="${table}">` +
-    `<tr><td style="${cell}">${head && `<strong>${head}</strong><br>`}${html}</td></tr></table>`
+    `<tr><td${turned ? ' dir="rtl"' : ''} style="${cell}">${head && `<strong>${head}</strong><br>`}${html}</td></tr></table>`
   );
 }

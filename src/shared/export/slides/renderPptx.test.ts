@@ -88,3 +88,16 @@ test.each([
   const { xml } = slidesOf(testDocument([{ id: 'a', description, imagePath: 'a.png' }]))[1]!;
   expect(Number(found(xml, /<p:pic>.*?<a:ext cx="(\d+)"/g)[0]) / 914_400).toBeCloseTo(width);
 });
+
+test('a callout grows with its lines, however short they are', () => {
+  const heightOf = (html: string) => {
+    const doc = testDocument([{ id: 'a', imagePath: 'a.png' }]);
+    doc.steps[0]!.blocks = [callout(html)];
+    const plate = /FFFBEB|cx="54864" cy="(\d+)"/g;
+    return Number(found(slidesOf(doc)[1]!.xml, plate).find(Boolean)) / 914_400;
+  };
+  expect([heightOf('one'), heightOf('one<br>two<br>three')]).toEqual([
+    expect.closeTo(0.78),
+    expect.closeTo(1.34),
+  ]);
+});

@@ -44,13 +44,14 @@ export function stepSlides(step: ExportStep, picture: Picture | null, look: Step
 
   let y = TOP;
   if (blocks.length > 0) {
-    const height = Math.min(3.4, 0.45 + lineCount(blocks, perLine) * 0.32);
+    const lines = blocks.reduce((sum, block) => sum + lineCount(textOf(block), perLine), 0);
+    const height = Math.min(3.4, 0.45 + lines * 0.32);
     const [box, paragraphs] = [[x, y, width, height] as const, textRuns(blocks, size)];
     slide.shapes.push({ kind: 'text', box, paragraphs, anchor: 'top', shrink: true, margin: 0 });
     y += height + GAP;
   }
   for (const callout of callouts) {
-    const height = Math.min(1.6, 0.5 + Math.ceil(callout.text.length / perCalloutLine) * 0.28);
+    const height = Math.min(1.6, 0.5 + lineCount(callout.text, perCalloutLine) * 0.28);
     if (y + height > BOTTOM) {
       const title = heading([0.6, 0.32, FULL_WIDTH, 0.8], `${noteTitle} (continued)`, 24, { shrink: true });
       slide = { shapes: [strip, title] };
@@ -88,10 +89,12 @@ function framed(picture: Picture, alt: string, besideText: boolean): Shape[] {
   ];
 }
 
-function lineCount(blocks: readonly RichBlock[], perLine: number): number {
-  const characters = ({ runs }: RichBlock) => runs.reduce((sum, { text }) => sum + text.length, 0);
-  return blocks.reduce((sum, block) => sum + Math.ceil(characters(block) / perLine), 0);
+function lineCount(text: string, perLine: number): number {
+  if (!text) return 0;
+  return text.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / perLine)), 0);
 }
+
+const textOf = ({ runs }: RichBlock) => runs.map(({ text }) => text).join('');
 
 function calloutBox({ type, title, text }: ExportCallout & { text: string }, box: Box): Shape[] {
   const [x, y, width, height] = box;

@@ -1,7 +1,8 @@
 import { withOpacity } from '@shared/colors';
+import { textDirection } from '@shared/export/direction';
 import type { GifLayout } from '@shared/export/gif/layout';
 import type { Rect } from '@shared/geometry';
-import { INK, type Surface, WHITE } from '../video/surface';
+import { INK, type Surface, startOf, WHITE } from '../video/surface';
 
 const GREY = '#e2e8f0';
 
@@ -32,15 +33,17 @@ export function drawCaption(surface: Surface, layout: GifLayout, number: string,
   surface.fill(WHITE, { x: 0, y: top, width, height: height - top });
   surface.fill(GREY, { x: 0, y: top, width, height: Math.max(1, u) });
   const middle = (top + height) / 2;
-  let x = 16 * u;
+  let indent = 16 * u;
   if (number) {
     surface.font(600, Math.round(15 * u), 'center', 'middle');
     const pill = Math.max(28 * u, surface.measure(number) + 16 * u);
+    const x = textDirection(title) === 'rtl' ? width - indent - pill : indent;
     surface.fill(surface.accent, { x, y: middle - 14 * u, width: pill, height: 28 * u }, 14 * u);
     surface.write(surface.onAccent, [number], x + pill / 2, middle + u);
-    x += pill + 12 * u;
+    indent += pill + 12 * u;
   }
-  surface.font(600, Math.round(17 * u), 'left', 'middle');
-  const lines = surface.wrap(title || 'Untitled step', width - x - 16 * u, 2);
+  const { align, x } = startOf(title, indent, width - indent);
+  surface.font(600, Math.round(17 * u), align, 'middle');
+  const lines = surface.wrap(title || 'Untitled step', width - indent - 16 * u, 2);
   surface.write(INK, lines, x, middle - (lines.length - 1) * 11 * u + u, 22 * u);
 }

@@ -1,6 +1,6 @@
 import type { ExportStep } from '@shared/export/document';
 import { frameOf } from './cards';
-import { INK, type Surface, WHITE } from './surface';
+import { INK, type Surface, startOf, WHITE } from './surface';
 
 /** Draws the band along the bottom of a step's scene and returns its height. */
 export function drawCaption(surface: Surface, step: ExportStep, numbering: boolean): number {
@@ -9,10 +9,11 @@ export function drawCaption(surface: Surface, step: ExportStep, numbering: boole
   const numberFont = () => surface.font(700, (number.length > 2 ? 22 : 30) * u, 'center', 'middle');
   numberFont();
   const pill = number ? Math.max(64 * u, surface.measure(number) + 28 * u) : 0;
-  const x = 60 * u + (number ? pill + 32 * u : 0);
-  const room = W - x - 60 * u;
-  const titleFont = () => surface.font(600, 40 * u, 'left', 'top');
-  const textFont = () => surface.font(400, 28 * u, 'left', 'top');
+  const indent = 60 * u + (number ? pill + 32 * u : 0);
+  const room = W - indent - 60 * u;
+  const { align, x } = startOf(step.title || step.text, indent, W - indent);
+  const titleFont = () => surface.font(600, 40 * u, align, 'top');
+  const textFont = () => surface.font(400, 28 * u, align, 'top');
   titleFont();
   const title = surface.wrap(step.title, room, 2);
   textFont();
@@ -24,9 +25,10 @@ export function drawCaption(surface: Surface, step: ExportStep, numbering: boole
   surface.fill(WHITE, { x: 0, y: top, width: W, height });
   if (number) {
     const middle = top + height / 2;
-    surface.fill(surface.accent, { x: 60 * u, y: middle - 32 * u, width: pill, height: 64 * u }, 32 * u);
+    const pillX = align === 'left' ? 60 * u : W - 60 * u - pill;
+    surface.fill(surface.accent, { x: pillX, y: middle - 32 * u, width: pill, height: 64 * u }, 32 * u);
     numberFont();
-    surface.write(surface.onAccent, [number], 60 * u + pill / 2, middle + u);
+    surface.write(surface.onAccent, [number], pillX + pill / 2, middle + u);
   }
   titleFont();
   const below = surface.write(INK, title, x, top + 20 * u, 46 * u);

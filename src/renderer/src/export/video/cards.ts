@@ -1,7 +1,7 @@
 import { withOpacity } from '@shared/colors';
 import type { ExportStep } from '@shared/export/document';
 import type { coverContent } from '@shared/export/web/cover';
-import { INK, type Surface, WHITE } from './surface';
+import { INK, type Surface, startOf, WHITE } from './surface';
 
 export type Cover = Omit<ReturnType<typeof coverContent>, 'logo'> & { logo: HTMLImageElement | null };
 
@@ -17,15 +17,22 @@ export function drawTitleCard(surface: Surface, cover: Cover): void {
   surface.clear(ground);
   surface.fill(surface.accent, { x: 0, y: 0, width: W, height: 10 * u });
   const centered = layout === 'centered';
-  const x = centered ? W / 2 : 140 * u;
-  const align = centered ? 'center' : 'left';
+  const { align, x } = centered
+    ? ({ align: 'center', x: W / 2 } as const)
+    : startOf(cover.title, 140 * u, W - 140 * u);
   const room = W - 280 * u;
   let y = H / 2 - 40 * u;
   if (logo) {
     const scale = Math.min((260 * u) / logo.width, (110 * u) / logo.height);
     const [width, height] = [logo.width * scale, logo.height * scale];
     surface.context.imageSmoothingQuality = 'high';
-    surface.context.drawImage(logo, centered ? x - width / 2 : x, y - 230 * u, width, height);
+    surface.context.drawImage(
+      logo,
+      { left: x, center: x - width / 2, right: x - width }[align],
+      y - 230 * u,
+      width,
+      height,
+    );
   }
   surface.font(700, 78 * u, align, 'alphabetic');
   y = surface.write(ink, surface.wrap(cover.title, room, 2), x, y, 92 * u);
@@ -53,16 +60,18 @@ export function drawTextCard(surface: Surface, { title, text }: ExportStep): voi
   const { W, H, u } = frameOf(surface);
   const width = Math.min(W - 240 * u, 1300 * u);
   const card = { x: (W - width) / 2, y: 0.22 * H, width, height: 0.56 * H };
+  const room = width - 140 * u;
+  const { align, x } = startOf(title || text, card.x + 70 * u, card.x + 70 * u + room);
   surface.clear('#eef1f6');
   surface.fill(WHITE, card, 28 * u);
   // The card is still the current path, so the bar follows its corners.
   surface.context.save();
   surface.context.clip();
-  surface.fill(surface.accent, { ...card, width: 12 * u });
+  const barX = align === 'left' ? card.x : card.x + width - 12 * u;
+  surface.fill(surface.accent, { ...card, x: barX, width: 12 * u });
   surface.context.restore();
-  const [x, room] = [card.x + 70 * u, width - 140 * u];
-  surface.font(700, 56 * u, 'left', 'alphabetic');
+  surface.font(700, 56 * u, align, 'alphabetic');
   const y = surface.write(INK, surface.wrap(title, room, 2), x, card.y + 110 * u, 66 * u);
-  surface.font(400, 32 * u, 'left', 'alphabetic');
+  surface.font(400, 32 * u, align, 'alphabetic');
   surface.write('#475569', surface.wrap(text, room, 5), x, y + 46 * u, 46 * u);
 }

@@ -9,6 +9,11 @@ import type { Rect, Size } from '@shared/geometry';
 export const INK = '#0f172a';
 export const WHITE = '#ffffff';
 
+/** The edge at which a text begins, and all that stands with it. */
+export function startOf(text: string, left: number, right: number): { align: 'left' | 'right'; x: number } {
+  return textDirection(text) === 'rtl' ? { align: 'right', x: right } : { align: 'left', x: left };
+}
+
 export function decodePicture({ bytes, mime }: Picture, options?: ImageBitmapOptions) {
   return createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>], { type: mime }), options);
 }
@@ -64,13 +69,7 @@ export class Surface {
   write(color: string, lines: string[], x: number, y: number, lineHeight = 0): number {
     this.context.fillStyle = color;
     this.context.direction = textDirection(lines.join(' '));
-    const { direction, textAlign } = this.context;
-    // The lines of a right-to-left text begin at one edge too.
-    const turned = direction === 'rtl' && textAlign === 'left' && lines.length > 1;
-    const edge = turned ? x + Math.max(...lines.map(this.measure)) : x;
-    if (turned) this.context.textAlign = 'right';
-    for (const [index, line] of lines.entries()) this.context.fillText(line, edge, y + index * lineHeight);
-    this.context.textAlign = textAlign;
+    for (const [index, line] of lines.entries()) this.context.fillText(line, x, y + index * lineHeight);
     return y + lines.length * lineHeight;
   }
 
