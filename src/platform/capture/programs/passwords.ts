@@ -74,6 +74,8 @@ async function remember(
   window: DesktopWindow,
   address: string | undefined,
 ): Promise<void> {
+  // Browsers find it by its role without telling that.
+  notePasswordField(ref);
   // A click may take the field away at any moment.
   const page = pageAround(ref).catch(() => null);
   const [name, told] = await Promise.all([calledOf(ref), extentsOf(ref)]);
