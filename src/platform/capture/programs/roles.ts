@@ -21,6 +21,7 @@ export const ROLE = {
   text: 61,
   toggle: 62,
   window: 69,
+  application: 75,
   paragraph: 73,
   heading: 83,
   page: 84,

@@ -1,28 +1,13 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Keymap } from '../../x11/keymap';
 import { HELD, type InputEvent } from '../hook/input';
-import type { AccessibilityEvent, Ref } from '../programs/bus';
-import { ROLE, STATE } from '../programs/roles';
+import { ROLE, rolesOf, STATE } from '../programs/roles';
+import { type Part, play, program, ROOT, ref } from '../programs/testProgram';
+import type { DesktopWindow } from '../screen/windows';
 import { KEY } from './keysyms';
 import { Typing } from './typing';
 
-/** A program that handles its keys, and answers questions about its fields, only when the test says so. */
-const program = vi.hoisted(() => ({
-  /** Each test runs one of its own. */
-  name: 0,
-  fields: {} as Record<string, { role: number; text: string; y: number; box?: number[] }>,
-  focused: '',
-  silent: new Set<string>(),
-  /** It writes more whenever somebody has read what it shows. */
-  isFlooding: false,
-  hasInputMethod: false,
-  tell: (_: AccessibilityEvent) => {},
-}));
-
 const ENTRY = 79;
-const LIST_ITEM = 32;
-const refOf = (path: string): Ref => [`:1.${program.name}`, path];
-const WINDOW = { x: 0, y: 0, width: 400, height: 400 };
 /** Each key is numbered as what it writes. */
 const KEYMAP: Keymap = new Map(
   [...Object.values(KEY), ...Array.from({ length: 95 }, (_, at) => 32 + at)].map((sign) => [
@@ -31,6 +16,8 @@ const KEYMAP: Keymap = new Map(
   ]),
 );
 
+const desktop = vi.hoisted(() => ({ hasInputMethod: false }));
+
 vi.mock('../../x11/connection', () => ({ connectX11: async () => ({}) }));
 vi.mock('../../x11/keymap', () => ({
   watchKeymap: async (_: unknown, onChange: (keymap: Keymap) => void) => {
@@ -38,89 +25,55 @@ vi.mock('../../x11/keymap', () => ({
     return () => {};
   },
 }));
-
 vi.mock('./inputMethod', async (load) => ({
   ...(await load<typeof import('./inputMethod')>()),
-  hasInputMethod: async () => program.hasInputMethod,
+  hasInputMethod: async () => desktop.hasInputMethod,
+}));
+vi.mock('../programs/bus', () => import('../programs/testProgram'));
+// The fake clock moves only the timers that are global.
+vi.mock('node:timers/promises', () => ({
+  setTimeout: (ms: number) => new Promise((resolve) => setTimeout(resolve, ms)),
 }));
 
-vi.mock('../programs/bus', () => {
-  const answers: Record<string, (path: string) => unknown> = {
-    'Accessible.GetChildren': (path) =>
-      path.endsWith('root')
-        ? [refOf('app')]
-        : path === 'app'
-          ? [refOf('frame')]
-          : Object.keys(program.fields)
-              .filter((field) => !program.silent.has(field))
-              .map(refOf),
-    'Accessible.ChildCount': (path) => (path === 'frame' ? Object.keys(program.fields).length : 0),
-    'Accessible.GetAttributes': () => ({}),
-    'Accessible.GetRelationSet': () => [],
-    'Accessible.GetRole': (path) => program.fields[path]?.role,
-    'Accessible.GetState': (path) => [
-      (1 << STATE.showing) |
-        (Number(!['Bold', 'Rome'].includes(path)) << STATE.editable) |
-        (Number(path === 'Letter') << STATE.multiLine) |
-        (1 << STATE.focusable) |
-        (Number(path === program.focused) << STATE.focused),
-      0,
-    ],
-    'Accessible.Name': (path) => path,
-    'Accessible.Parent': () => refOf('/org/a11y/atspi/null'),
-    'Application.ToolkitName': () => 'gtk',
-    'Component.GetExtents': (path) =>
-      program.fields[path]?.box ?? [0, program.fields[path]?.y ?? 0, 400, program.fields[path] ? 20 : 400],
-    'Text.CharacterCount': (path) => program.fields[path]?.text.length,
-    'Text.CaretOffset': (path) => program.fields[path]?.text.length,
-    'Text.GetText': (path) => program.fields[path]?.text,
-  };
-  const ask = async ([, path]: Ref, method: string) => {
-    if (program.silent.has(path)) await new Promise(() => {});
-    if (program.isFlooding && method === 'Text.GetText') setImmediate(() => happen.show!('x'));
-    if (program.isFlooding) await new Promise((resolve) => setTimeout(resolve, 5));
-    return answers[method]!(path);
-  };
-  return {
-    REGISTRY: 'registry',
-    ask,
-    read: ask,
-    askingOnce: (look: () => unknown) => look(),
-    processOf: async () => process.pid,
-    listen: async (_: unknown, listener: typeof program.tell) => {
-      program.tell = listener;
-      return () => {};
-    },
-  };
-});
+let window: DesktopWindow;
 
 beforeEach(() => {
-  program.name++;
-  program.fields = {
-    Town: { role: ENTRY, text: '', y: 0 },
-    Code: { role: ROLE.passwordText, text: '', y: 100 },
-    Name: { role: ENTRY, text: 'Ada', y: 200 },
-    Letter: { role: 73, text: 'Dear', y: 330 },
-    Bold: { role: ROLE.toggle, text: '', y: 380 },
-    Digit: { role: ENTRY, text: '', y: 150, box: [-1, -1, 0, 0] },
-    Other: { role: ENTRY, text: '', y: 150, box: [20, 150, 20, 20] },
-    Shell: { role: ROLE.terminal, text: '$ ', y: 300 },
-    Rome: { role: LIST_ITEM, text: '', y: 20 },
+  vi.useFakeTimers();
+  desktop.hasInputMethod = false;
+  const part = (role: number, y: number, text = ''): Part => {
+    return { parent: 'frame', role, text, bounds: [0, y, 400, 20] };
   };
-  program.focused = 'Town';
-  program.silent.clear();
-  program.isFlooding = false;
-  program.hasInputMethod = false;
+  const parts: Record<string, Part> = {
+    frame: { parent: ROOT, role: ROLE.window, bounds: [0, 0, 900, 600] },
+    Town: part(ENTRY, 0),
+    Code: part(ROLE.passwordText, 100),
+    Name: part(ENTRY, 200, 'Ada'),
+    Letter: {
+      ...part(ROLE.paragraph, 330, 'Dear'),
+      states: [STATE.showing, STATE.focusable, STATE.editable, STATE.multiLine],
+    },
+    Bold: part(ROLE.toggle, 380),
+    Digit: { ...part(ENTRY, 150), bounds: [-1, -1, 0, 0] },
+    Other: { ...part(ENTRY, 150), bounds: [20, 150, 20, 20] },
+    Shell: part(ROLE.terminal, 300, '$ '),
+    Rome: part(rolesOf('ListItem')[0]!, 20),
+  };
+  for (const [name, one] of Object.entries(parts)) one.name = name;
+  window = play({ toolkit: 'gtk', parts, focused: 'Town' });
 });
 
-const event = { source: refOf(''), detail: '', value: 0, length: 0, content: undefined };
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const event = { detail: '', value: 0, length: 0, content: undefined };
 
 /** What happens, in the order in which it becomes known. */
 const happen: Record<string, (what: string, length?: number) => unknown> = {
   /** The program says that this field has the keyboard. */
   focus: (field) => {
     program.focused = field;
-    program.tell({ ...event, source: refOf(field), name: 'StateChanged', detail: 'focused', value: 1 });
+    program.tell({ ...event, source: ref(field), name: 'StateChanged', detail: 'focused', value: 1 });
   },
   /** It says so only later. */
   enter: (field) => {
@@ -128,59 +81,64 @@ const happen: Record<string, (what: string, length?: number) => unknown> = {
   },
   /** The program puts letters into the field that it says has the keyboard. */
   show: (letters) => {
-    const field = program.fields[program.focused]!;
+    const field = program.parts[program.focused]!;
     for (const content of letters.replaceAll('_', ' ').replaceAll('|', '\n')) {
-      const change = { name: 'TextChanged', detail: 'insert', value: field.text.length, length: 1 };
+      const change = { name: 'TextChanged', detail: 'insert', value: field.text!.length, length: 1 };
       field.text += content;
       const shown = field.role === ROLE.passwordText ? '•' : content;
-      program.tell({ ...event, source: refOf(program.focused), ...change, content: shown });
+      program.tell({ ...event, source: ref(program.focused), ...change, content: shown });
     }
   },
   erase: (letters, length = letters.length) => {
-    const field = program.fields[program.focused]!;
-    field.text = field.text.slice(0, -letters.length);
-    const change = { name: 'TextChanged', detail: 'delete', value: field.text.length, length };
-    program.tell({ ...event, source: refOf(program.focused), ...change, content: letters });
+    const field = program.parts[program.focused]!;
+    field.text = field.text!.slice(0, -letters.length);
+    const change = { name: 'TextChanged', detail: 'delete', value: field.text!.length, length };
+    program.tell({ ...event, source: ref(program.focused), ...change, content: letters });
   },
   /** The caret moves in the text that has the keyboard. */
-  caret: () => program.tell({ ...event, source: refOf(program.focused), name: 'TextCaretMoved' }),
+  caret: () => program.tell({ ...event, source: ref(program.focused), name: 'TextCaretMoved' }),
   /** GTK 4 does not tell how much it takes away then. */
   empty: (letters) => happen.erase!(letters, -1),
   /** GTK tells of them all the same. */
   refuse: (letters) => {
-    const { text } = program.fields[program.focused]!;
+    const { text = '' } = program.parts[program.focused]!;
     const change = { name: 'TextChanged', detail: 'insert', value: text.length - 1, length: 1 };
     for (const content of letters)
-      program.tell({ ...event, source: refOf(program.focused), ...change, content });
+      program.tell({ ...event, source: ref(program.focused), ...change, content });
   },
   /** The program puts a text into the field that it does not tell of. */
   fill: (text) => {
-    program.fields[program.focused]!.text = text;
+    program.parts[program.focused]!.text = text;
   },
-  silence: (field) => program.silent.add(field),
+  silence: (field) => {
+    program.beforeAnswer = (path) => (path === field ? new Promise(() => {}) : Promise.resolve());
+  },
+  /** The program writes more whenever somebody has read what it shows. */
   flood: (letters) => {
-    program.isFlooding = true;
+    program.beforeAnswer = (_, question) => {
+      if (question === 'Text.GetText') setImmediate(() => happen.show!('x'));
+      return new Promise((resolve) => setTimeout(resolve, 5));
+    };
     happen.show!(letters);
   },
   lay: (field) => {
-    program.fields[field]!.box = [0, 150, 20, 20];
+    program.parts[field]!.bounds = [0, 150, 20, 20];
   },
   hide: (field) => {
-    program.fields[field]!.role = ROLE.passwordText;
+    program.parts[field]!.role = ROLE.passwordText;
   },
   /** It tells of the field, but does not know it when it is asked. */
   lose: (field) => {
-    program.fields[field]!.role = ROLE.invalid;
+    program.parts[field]!.role = ROLE.invalid;
   },
   reveal: (field) => {
-    program.fields[field]!.role = ENTRY;
+    program.parts[field]!.role = ENTRY;
   },
-  wait: () => new Promise((resolve) => setTimeout(resolve, 20)),
-  rest: () => new Promise((resolve) => setTimeout(resolve, 600)),
+  wait: () => vi.advanceTimersByTimeAsync(20),
+  rest: () => vi.advanceTimersByTimeAsync(600),
 };
 
-async function play(script: string) {
-  const window = { handle: 1, title: '', processName: '', bounds: WINDOW, pid: process.pid };
+async function entriesOf(script: string) {
   const ended: ReturnType<Typing['end']>[] = [];
   const typing: Typing = new Typing(
     async () => window,
@@ -198,18 +156,19 @@ async function play(script: string) {
     else if (action === 'press') press(KEY[what as 'tab']);
     else if (action === 'ctrl') press(what.charCodeAt(0), HELD.ctrl);
     else if (action === 'click') {
-      const point = { x: 5, y: program.fields[what]!.y + 5 };
+      const point = { x: 5, y: program.parts[what]!.bounds![1]! + 5 };
       if (typing.inProgress && !typing.isInText(point)) ended.push(typing.end(undefined, false));
       typing.click();
     } else await happen[action]!(what);
   }
+  await vi.advanceTimersByTimeAsync(5000);
   const entries = await Promise.all(ended);
   typing.stop();
   return entries.filter((entry) => entry !== null);
 }
 
 const told = async (script: string) =>
-  (await play(script)).map(
+  (await entriesOf(script)).map(
     ({ field, secret, typedText }) =>
       `${field?.element.name ?? '?'}: ${secret ? 'secret' : (typedText ?? 'untold')}`,
   );
@@ -250,7 +209,7 @@ it.each([
     ['Town: ROME'],
   ],
   [
-    'a field that its program does not answer for at first',
+    'a field in a new window of GTK 4, which does not answer for it at first',
     'lose Name, focus Name, wait, reveal Name, type xy, show xy, press tab',
     ['Name: Adaxy'],
   ],
@@ -260,7 +219,7 @@ it.each([
     ['Town: rome', 'Name: Adaxy'],
   ],
   [
-    'a cell whose editor the first letter opens',
+    'a cell of LibreOffice, whose editor the first letter opens',
     'focus Bold, rest, type o, focus Town, show o, wait, type ne, show ne, press enter',
     ['Town: one'],
   ],
@@ -313,7 +272,7 @@ it.each([
   ],
   ['a terminal masks it', 'focus Shell, rest, show Key:_, rest, type hunter, show ******, rest, press enter'],
 ])('knows a password: %s', async (_, script) => {
-  const entries = await play(script);
+  const entries = await entriesOf(script);
   expect(entries.at(-1)).toMatchObject({ secret: true });
   expect(JSON.stringify(entries)).not.toMatch(/hunte/);
 });
@@ -323,7 +282,7 @@ it.each([
   ['the program puts its beginning elsewhere', 'type hunter, show hu, focus Code, show nter, rest'],
   ['its field tells nothing at all', 'silence Code, click Code, type hunter, press tab'],
 ])('tells nothing of what may be a password: %s', async (_, script) => {
-  expect(JSON.stringify(await play(script))).not.toMatch(/hu/);
+  expect(JSON.stringify(await entriesOf(script))).not.toMatch(/hu/);
 });
 
 it.each([
@@ -334,6 +293,6 @@ it.each([
   ['did not happen', 'type rome, show rome, press enter', 'Town: rome'],
   ['is a command', 'focus Shell, rest, type ri_, press enter, show 日, rest, press enter, rest', 'Shell: 日'],
 ])('takes no Enter for its own that confirms a conversion: one that %s', async (_, script, expected) => {
-  program.hasInputMethod = true;
+  desktop.hasInputMethod = true;
   expect(await told(script)).toEqual([expected]);
 });
