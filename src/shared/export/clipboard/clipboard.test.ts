@@ -32,7 +32,9 @@ test('texts of right-to-left scripts are marked as such for programs that do not
   ];
   const html = renderClipboardHtml({ ...input, doc: shortcuts, imageSrc: null });
   expect(
-    [...html.matchAll(/<(\w+) dir="(\w+)"/g)].map(([, tag, direction]) => `${tag} ${direction}`),
-  ).toEqual(['h2 ltr', 'p rtl', 'p ltr', 'ul rtl', 'li rtl', 'td rtl']);
+    [...html.matchAll(/<(\w+) dir="(\w+)" style="text-align:(\w+);/g)].map((found) =>
+      found.slice(1).join(' '),
+    ),
+  ).toEqual(['h2 ltr left', 'p rtl right', 'p ltr left', 'ul rtl right', 'li rtl right', 'td rtl right']);
   expect(renderClipboardHtml({ ...input, imageSrc: null })).not.toContain(' dir=');
 });

@@ -29,16 +29,21 @@ export function renderClipboardHtml(input: ClipboardHtmlInput): string {
   return withDirections(parts.filter(Boolean).join('\n'));
 }
 
+const TEXT_TAG = /<(p|[uo]l|li|h[1-4]|blockquote|pre)(?: style="|(?=>))/g;
+
 /** Mail programs and word processors know no automatic direction, so each text names its own where one is turned. */
 function withDirections(html: string): string {
-  const named = html.replace(
-    /<(p|[uo]l|li|h[1-4]|blockquote|pre)(?=[ >])/g,
-    (tag, name: string, at: number) => {
-      const text = htmlToText(html.slice(at, html.indexOf(`</${name}>`, at)));
-      return /\p{L}/u.test(text) ? `${tag} dir="${textDirection(text)}"` : tag;
-    },
-  );
+  const named = html.replace(TEXT_TAG, (tag, name: string, at: number) => {
+    const text = htmlToText(html.slice(at, html.indexOf(`</${name}>`, at)));
+    return /\p{L}/u.test(text) ? `<${name}${directed(text)}${tag.endsWith('"') ? '' : '"'}` : tag;
+  });
   return named.includes(' dir="rtl"') ? named : html;
+}
+
+/** An attribute, and the beginning of a style. */
+function directed(text: string): string {
+  const direction = textDirection(text);
+  return ` dir="${direction}" style="text-align:${direction === 'rtl' ? 'right' : 'left'};`;
 }
 
 function richText(html: string, fontCss: string): string {
@@ -89,11 +94,12 @@ function blockTable({ type, title, html }: ExportCallout, fontCss: string): stri
   const { label, bg, border, text } = BLOCK_STYLES[type];
   const head = escapeHtml(title || label);
   // Not by a label of ours.
-  const turned = textDirection(title || htmlToText(html)) === 'rtl';
+  const words = title || htmlToText(html);
+  const turned = textDirection(words) === 'rtl';
   const table = `border-collapse:collapse;margin:8px 0;width:100%;max-width:${MAX_WIDTH}px`;
   const cell = `background:${bg};border-${turned ? 'right' : 'left'}:4px solid ${border};color:${text};padding:8px 12px;${fontCss};font-size:14px`;
   return (
-    `<table role="presentation" cellpadding="0" cellspacing="0" style="${table}">` +
-    `<tr><td${turned ? ' dir="rtl"' : ''} style="${cell}">${head && `<strong>${head}</strong><br>`}${html}</td></tr></table>`
+    `<table role="presentation" cellpadding="0" cellspacing="0" width="100%" style="${table}">` +
+    `<tr><td${turned ? directed(words) : ' style="'}${cell}">${head && `<strong>${head}</strong><br>`}${html}</td></tr></table>`
   );
 }
