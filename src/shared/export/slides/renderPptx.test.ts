@@ -96,8 +96,6 @@ test('a callout grows with its lines, however short they are', () => {
     const plate = /FFFBEB|cx="54864" cy="(\d+)"/g;
     return Number(found(slidesOf(doc)[1]!.xml, plate).find(Boolean)) / 914_400;
   };
-  expect([heightOf('one'), heightOf('one<br>two<br>three')]).toEqual([
-    expect.closeTo(0.78),
-    expect.closeTo(1.34),
-  ]);
+  const heights = ['one', 'one<br>two<br>three', 'line<br>'.repeat(8)].map(heightOf);
+  expect(heights).toEqual([0.78, 1.12, 2.37].map((height) => expect.closeTo(height)));
 });

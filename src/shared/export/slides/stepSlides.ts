@@ -51,7 +51,7 @@ export function stepSlides(step: ExportStep, picture: Picture | null, look: Step
     y += height + GAP;
   }
   for (const callout of callouts) {
-    const height = Math.min(1.6, 0.5 + lineCount(callout.text, perCalloutLine) * 0.28);
+    const height = calloutHeight(callout.text, perCalloutLine);
     if (y + height > BOTTOM) {
       const title = heading([0.6, 0.32, FULL_WIDTH, 0.8], `${noteTitle} (continued)`, 24, { shrink: true });
       slide = { shapes: [strip, title] };
@@ -92,6 +92,13 @@ function framed(picture: Picture, alt: string, besideText: boolean): Shape[] {
 function lineCount(text: string, perLine: number): number {
   if (!text) return 0;
   return text.split('\n').reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / perLine)), 0);
+}
+
+/** Long texts shrink to fit; lines that were typed one below the other get the room that they need. */
+function calloutHeight(text: string, perLine: number): number {
+  const estimate = Math.min(1.6, 0.5 + Math.ceil(text.length / perLine) * 0.28);
+  const lines = text.split('\n').length;
+  return lines === 1 ? estimate : Math.max(estimate, Math.min(BOTTOM - TOP, 0.12 + (lines + 1) * 0.25));
 }
 
 const textOf = ({ runs }: RichBlock) => runs.map(({ text }) => text).join('');
