@@ -6,8 +6,14 @@ import { createServer } from 'vite';
 /** Of the children of one part, and of the letters of one text. */
 const MOST = 100;
 
-const root = fileURLToPath(new URL('../src/platform', import.meta.url));
-const sources = await createServer({ configFile: false, root, server: { middlewareMode: true, ws: false } });
+const here = (path) => fileURLToPath(new URL(`../src/${path}`, import.meta.url));
+const sources = await createServer({
+  configFile: false,
+  logLevel: 'error',
+  root: here('platform'),
+  resolve: { alias: { '@shared': here('shared') } },
+  server: { middlewareMode: true, ws: false },
+});
 const load = (path) => sources.ssrLoadModule(`/${path}.ts`);
 const { connectX11 } = await load('x11/connection');
 const { openWindows } = await load('capture/screen/windows');

@@ -7,10 +7,10 @@ import { alias } from '../vite.config';
 
 const sources = fileURLToPath(new URL('../src', import.meta.url));
 
-/** What each folder may import beside itself. */
+/** What each folder may import beside itself: other folders, or single files of theirs. */
 const allowed: Record<string, string[]> = {
   shared: [],
-  platform: [],
+  platform: ['shared/rects', 'shared/turns'],
   main: ['shared', 'platform'],
   preload: ['shared'],
   renderer: ['shared'],
@@ -48,7 +48,9 @@ test('folders import only what they may', () => {
       const [other = ''] = target?.split('/') ?? [];
       if (!target || other === folder) return [];
       const inside = other === 'platform' && target !== 'platform/index.ts';
-      return inside || !allowed[folder]?.includes(other) ? [`${path} imports ${specifier}`] : [];
+      return inside || !allowed[folder]?.some((one) => one === other || one === target)
+        ? [`${path} imports ${specifier}`]
+        : [];
     });
   });
   expect(forbidden).toEqual([]);

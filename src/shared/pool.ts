@@ -1,3 +1,5 @@
+import { runPool } from './runPool';
+
 /**
  * Runs the task for each item, at most `limit` at once. After a failure no further item starts; the call
  * fails with the first failure once the running tasks have ended, so the caller may clean up after them.
@@ -7,17 +9,8 @@ export async function pool<T>(
   limit: number,
   task: (item: T) => Promise<void>,
 ): Promise<void> {
-  const failures: unknown[] = [];
-  let next = 0;
-  async function work(): Promise<void> {
-    while (next < items.length && failures.length === 0) {
-      try {
-        await task(items[next++] as T);
-      } catch (error) {
-        failures.push(error);
-      }
-    }
-  }
-  await Promise.all(Array.from({ length: Math.min(limit, items.length) }, work));
-  if (failures.length > 0) throw failures[0];
+  const failed = new AbortController();
+  const run = (item: T) => task(item).catch((error) => failed.abort(error));
+  await runPool(items, limit, run, failed.signal);
+  failed.signal.throwIfAborted();
 }

@@ -26,6 +26,8 @@ export function squareAround({ x, y }: Point, side: number): Rect {
   return { x: x - side / 2, y: y - side / 2, width: side, height: side };
 }
 
+export function unionRects(list: readonly [Rect, ...Rect[]]): Rect;
+export function unionRects(list: readonly Rect[]): Rect | null;
 export function unionRects(list: readonly Rect[]): Rect | null {
   if (list.length === 0) return null;
   const x = Math.min(...list.map((r) => r.x));

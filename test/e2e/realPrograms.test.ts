@@ -9,7 +9,7 @@ import { elementAt } from '../../src/platform/capture/programs/element';
 import { findElements } from '../../src/platform/capture/programs/findElements';
 import { boundsOfTexts, textsIn } from '../../src/platform/capture/programs/texts';
 import { Recognition } from '../../src/platform/capture/reading/recognition';
-import { centerOf, covers, inset } from '../../src/platform/capture/rects';
+import { centerOf } from '../../src/platform/capture/rects';
 import { patchAround, wasCovered } from '../../src/platform/capture/screen/controlFace';
 import { patchOf } from '../../src/platform/capture/screen/patch';
 import type { Pictured } from '../../src/platform/capture/screen/pictured';
@@ -18,6 +18,7 @@ import { activeWindow } from '../../src/platform/capture/screen/windows';
 import { Typing } from '../../src/platform/capture/typing/typing';
 import type { PhysicalRect } from '../../src/platform/types';
 import { connectX11 } from '../../src/platform/x11/connection';
+import { covers, growRect } from '../../src/shared/rects';
 import { findSensitiveAreas } from '../../src/shared/sensitive/textAreas';
 import { Desktop, whenFileEnds } from './desktop';
 
@@ -111,7 +112,7 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   const { bounds } = await find('B3', 'DataItem');
   await vi.waitFor(async () => {
     const [typed] = await boundsOfTexts(window, ['here'], false, LIMIT_MS);
-    expect(typed?.some((place) => covers(inset(bounds, -1), place))).toBe(true);
+    expect(typed?.some((place) => covers(growRect(bounds, 1), place))).toBe(true);
   }, PATIENT);
   expect(await elementAt(window, centerOf((await find('Bold', 'Button')).bounds))).toMatchObject({
     label: 'Bold',

@@ -1,3 +1,4 @@
+import { Turns } from '@shared/turns';
 import type { PhysicalPoint, PhysicalRect } from '../types';
 import { connectX11 } from '../x11/connection';
 import { ClickHook } from './hook/clickHook';
@@ -14,7 +15,6 @@ import type { Pictures } from './screen/pictures';
 import { activeWindow, toNativeWindow, windowAt, windowBehind, windowByHandle } from './screen/windows';
 import { listVoices, synthesizeSpeech } from './speech';
 import type { ThreadCalls } from './threadCalls';
-import { Turns } from './turns';
 import type {
   HookConfig,
   HookEvent,
@@ -112,7 +112,7 @@ export class DesktopCapture implements Required<NativeModule> {
 
   /** Takes over from a hook that was not stopped. */
   startClickHook(callback: (event: HookEvent) => void, config: HookConfig): Promise<void> {
-    return this.hookTurns.take(async () => {
+    return this.hookTurns.run('hook', async () => {
       await this.endHook(true);
       await this.prepare();
       this.typedFields.clear();
@@ -123,11 +123,11 @@ export class DesktopCapture implements Required<NativeModule> {
   }
 
   configureClickHook(config: HookConfig): Promise<void> {
-    return this.hookTurns.take(async () => this.hook?.configure(config));
+    return this.hookTurns.run('hook', async () => this.hook?.configure(config));
   }
 
   stopClickHook(discard = false): Promise<void> {
-    return this.hookTurns.take(() => this.endHook(discard));
+    return this.hookTurns.run('hook', () => this.endHook(discard));
   }
 
   private async endHook(discard: boolean): Promise<void> {

@@ -1,5 +1,6 @@
 // Watches clicks and typing in all programs.
 import { setTimeout } from 'node:timers/promises';
+import { Turns } from '@shared/turns';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { watchRootProperty } from '../../x11/rootEvents';
@@ -13,7 +14,6 @@ import { monitorAt } from '../screen/monitors';
 import type { Pictures } from '../screen/pictures';
 import { activeWindow, type DesktopWindow, toNativeWindow } from '../screen/windows';
 import type { ThreadCalls } from '../threadCalls';
-import { Turns } from '../turns';
 import type { HookConfig, HookEvent, NativeElement } from '../types';
 import type { EndKey } from '../typing/entry';
 import type { TypedFields } from '../typing/typedFields';
@@ -124,7 +124,7 @@ export class ClickHook {
     if (discard) this.discarded = true;
     else if (this.typing.inProgress) this.endTyping();
     void setTimeout(discard ? 0 : FINISH_MS).then(this.hurry);
-    await this.turns.take(async () => {});
+    await this.turns.run('events', async () => {});
     this.typing.stop();
   }
 
@@ -302,7 +302,7 @@ export class ClickHook {
       console.error('A click could not be captured:', error);
       return null;
     });
-    const delivered = this.turns.take(async () => {
+    const delivered = this.turns.run('events', async () => {
       const told = await ready;
       if (told && !this.discarded) this.callback(told);
       else unawaited(looked.then(({ id }) => this.pictures.call('drop', id)));

@@ -1,6 +1,7 @@
 // Finds the text that people read as a control's caption where the program has not tied one to it.
+import { covers, unionRects } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
-import { centerOf, covers, intersect, union } from '../rects';
+import { centerOf, intersect } from '../rects';
 import { Budget } from './budget';
 import type { Ref } from './bus';
 import { drawnExtentsOf, extentsOf, relatedTo } from './extents';
@@ -104,7 +105,10 @@ function isRightBefore(text: PhysicalRect, field: PhysicalRect): boolean {
 
 function centreLine(one: PhysicalRect, other: PhysicalRect): PhysicalRect {
   const [from, to] = [centerOf(one), centerOf(other)];
-  return union({ ...from, width: 1, height: 1 }, { ...to, width: 1, height: 1 });
+  return unionRects([
+    { ...from, width: 1, height: 1 },
+    { ...to, width: 1, height: 1 },
+  ]);
 }
 
 /** The part of the window that holds all that may be the caption, and the table and the row on the way there. */

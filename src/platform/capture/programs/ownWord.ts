@@ -1,5 +1,6 @@
 // What a program itself calls a control: its accessible name, its label, or the text that it holds.
-import { centerOf, covers, inset, intersect } from '../rects';
+import { covers, growRect } from '@shared/rects';
+import { centerOf, intersect } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf, HIGHEST_INPUT, ROOM_BESIDE, relatedTo } from './extents';
 import { deepestAt } from './hitTest';
@@ -137,7 +138,7 @@ export async function drawnTooltip(ref: Ref): Promise<string> {
   }
   const tooltip = texts.find(({ text, bounds }) => {
     const [one, other] = [centerOf(bounds), centerOf(own)];
-    const isNear = intersect(bounds, inset(own, -FARTHEST)) && !intersect(bounds, own);
+    const isNear = intersect(bounds, growRect(own, FARTHEST)) && !intersect(bounds, own);
     const offMiddle = Math.min(Math.abs(one.x - other.x), Math.abs(one.y - other.y));
     return isNear && offMiddle <= UNEVEN && !isSymbol(text);
   });

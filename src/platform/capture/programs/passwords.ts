@@ -1,7 +1,8 @@
 // Knows the fields for passwords, also once somebody lets them show. To do so, many pages put another field in their place.
+import { covers } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
 import { matching } from '../matching';
-import { centerOf, covers, holds } from '../rects';
+import { centerOf, holds } from '../rects';
 import { showsDots } from '../screen/dots';
 import { patchOf } from '../screen/patch';
 import type { DesktopWindow } from '../screen/windows';

@@ -1,5 +1,5 @@
+import { covers } from '@shared/rects';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { covers } from '../rects';
 
 /** How a program's own coordinates lie on the screen. */
 export interface Placement {

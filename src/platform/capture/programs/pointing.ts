@@ -1,6 +1,7 @@
+import { growRect } from '@shared/rects';
 import type { PhysicalPoint } from '../../types';
 import { matching } from '../matching';
-import { holds, inset } from '../rects';
+import { holds } from '../rects';
 import type { Ref } from './bus';
 import { drawnExtentsOf, extentsOf, HIGHEST_INPUT, ROOM_BESIDE, relatedTo } from './extents';
 import type { Frame } from './frame';
@@ -64,7 +65,7 @@ export async function controlAt(frame: Frame, point: PhysicalPoint): Promise<Ref
   // Some containers do not know what stands in them at a point, and a page's shade hides the menu that follows it.
   const isEmpty = found && hasPages && (await childCountOf(found)) === 0;
   const within = (isEmpty ? await nextOf(found) : null) ?? found ?? frame.ref;
-  const near = inset({ ...at, width: 1, height: 1 }, -padding);
+  const near = growRect({ ...at, width: 1, height: 1 }, padding);
   const part = await smallestAt(
     within,
     at,
@@ -184,6 +185,6 @@ export async function smallestAt(
   const controls = await placedControls(root, wanted);
   const area = ({ bounds }: PlacedControl) => bounds.width * bounds.height;
   const sorted = controls.sort((one, other) => area(one) - area(other));
-  const at0 = (reach: number) => sorted.find(({ bounds }) => holds(inset(bounds, -reach), at))?.control;
+  const at0 = (reach: number) => sorted.find(({ bounds }) => holds(growRect(bounds, reach), at))?.control;
   return at0(0) ?? at0(padding / 2) ?? at0(padding) ?? null;
 }

@@ -1,7 +1,7 @@
 // Menus and lists that have a window of their own, but are told as parts of the one that opened them.
+import { covers, growRect } from '@shared/rects';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { matching } from '../matching';
-import { covers, inset } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import type { Frame } from './frame';
@@ -57,7 +57,7 @@ export async function listedEntryAt(
     const entries = await placedControls(root, { roles: MENU_ROLES });
     const there = entries.filter(({ bounds }) => {
       const place = toScreen(placement, bounds);
-      return covers(inset(popup, -BORDER), place) && y >= place.y && y < place.y + place.height;
+      return covers(growRect(popup, BORDER), place) && y >= place.y && y < place.y + place.height;
     });
     const smallest = there.sort((one, other) => one.bounds.height - other.bounds.height);
     const [entry] = await matching(smallest, ({ control }) => isInOpenList(control));

@@ -1,7 +1,8 @@
 // LibreOffice makes a new object of about 5 kB for every spreadsheet cell that is asked for, and never frees it.
+import { unionRects } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
 import { matching } from '../matching';
-import { centerOf, holds, union } from '../rects';
+import { centerOf, holds } from '../rects';
 import type { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { busMap } from './busMaps';
@@ -95,7 +96,7 @@ export async function roomFor(text: PhysicalRect, cell: Ref): Promise<PhysicalRe
       if (isLeft ? text.x >= room.x : text.x + text.width <= room.x + room.width) break;
       const beside = await cellAt(sheet, { x: isLeft ? room.x - BESIDE : room.x + room.width + BESIDE, y });
       if (!beside || (await read<number>(beside, 'Text.CharacterCount')) > 0) break;
-      room = union(room, await extentsOf(beside));
+      room = unionRects([room, await extentsOf(beside)]);
     }
   }
   return room;

@@ -1,6 +1,7 @@
 // Stands in for `bus.ts` in tests and plays a program that scripts/recordProgram.mjs has written down, or a part of one.
+import { unionRects } from '@shared/rects';
 import type { PhysicalPoint } from '../../types';
-import { holds, union } from '../rects';
+import { holds } from '../rects';
 import type { DesktopWindow } from '../screen/windows';
 import type { AccessibilityEvent, Ref } from './bus';
 import { bits, hasState, ROLE, rolesOf, STATE, type States } from './roles';
@@ -128,7 +129,7 @@ function answersOf(path: string, part: Part, asked: unknown[]): Record<string, (
     'Text.GetOffsetAtPoint': () => letters?.findIndex((letter) => holds(rectOf(letter), { x, y })),
     'Text.GetRangeExtents': () =>
       (y - x === text?.length && part.textBounds) ||
-      (letters && Object.values(letters.slice(x, y).map(rectOf).reduce(union))),
+      (letters && Object.values(unionRects(letters.slice(x, y).map(rectOf))!)),
     'Text.GetText': () => text?.slice(x, y < 0 ? undefined : y),
   };
 }

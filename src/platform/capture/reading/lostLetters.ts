@@ -1,5 +1,6 @@
+import { growRect } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
-import { inset, intersect } from '../rects';
+import { intersect } from '../rects';
 
 export interface GreyPicture {
   /** One byte a pixel. */
@@ -93,7 +94,7 @@ export function lostLetters(picture: GreyPicture, paper: Buffer, ink: Buffer): P
     if (lost <= LOST * shape.length || !isLetter({ ...box, pixels: shape.length })) continue;
     // Between thick strokes the background is lost too, but the last letter on a button may stand close to its edge.
     const place = [Math.ceil(box.height * GAP), 1]
-      .map((room) => intersect(inset(box, -room), { x: 0, y: 0, width, height })!)
+      .map((room) => intersect(growRect(box, room), { x: 0, y: 0, width, height })!)
       .find((around) => isOnPaper(picture, paper, around));
     if (place) letters.push(place);
   }

@@ -1,6 +1,6 @@
 // What one reading of a picture has beside another one.
-import type { PhysicalRect } from '../../types';
-import { centerOf, holds, inset, union } from '../rects';
+import { growRect, unionRects } from '@shared/rects';
+import { centerOf, holds } from '../rects';
 import type { RecognizedLine } from '../types';
 
 /** By how much OCR's box of a word may be off. */
@@ -15,7 +15,7 @@ export function passedOver(first: RecognizedLine[], second: RecognizedLine[]): R
 
 /** OCR's lines without the words that stand where another reading has found its own. */
 export function apartFrom(lines: RecognizedLine[], other: readonly RecognizedLine[]): RecognizedLine[] {
-  const areas = other.map(({ words }) => inset(words.reduce<PhysicalRect>(union, words[0]!), -BOX_ERROR));
+  const areas = other.map(({ words }) => growRect(unionRects(words)!, BOX_ERROR));
   return lines.flatMap((line) => {
     const words = line.words.filter((word) => !areas.some((area) => holds(area, centerOf(word))));
     return words.length > 0 ? [{ text: words.map(({ text }) => text).join(' '), words }] : [];

@@ -1,8 +1,8 @@
 // OCR with Tesseract.
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
+import { Turns } from '@shared/turns';
 import { createWorker, type Line, OEM, PSM, type Word, type Worker } from 'tesseract.js';
-import { Turns } from '../turns';
 import type { OcrResult, RecognizedLine } from '../types';
 import { type BitmapFont, bitmapFonts } from './bitmapFonts';
 import { bitmapLines } from './bitmapText';
@@ -27,7 +27,7 @@ export class Recognition {
 
   /** `known` are sensitive values that may stand in the picture. */
   recognize(path: string, thorough: boolean, known: readonly KnownValue[] = []): Promise<OcrResult> {
-    return this.turns.take(async () => {
+    return this.turns.run('reading', async () => {
       clearTimeout(this.rest);
       try {
         return await this.read(path, thorough, known);

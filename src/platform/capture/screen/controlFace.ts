@@ -1,8 +1,9 @@
 // A quick press takes a control away before its program has said what was pressed, and it then names what lay beneath.
 // That control was not on the screen at the press, which its pixels show.
+import { growRect } from '@shared/rects';
 import type { PhysicalPoint } from '../../types';
 import { connectX11 } from '../../x11/connection';
-import { inset, intersect } from '../rects';
+import { intersect } from '../rects';
 import type { NativeElement } from '../types';
 import { differs, type Patch, patchOf } from './patch';
 import { type DesktopWindow, windowAt } from './windows';
@@ -41,6 +42,6 @@ export async function wasCovered(
   // Too plain to show whether it was there.
   if (controlType === 'ScrollBar') return true;
   const now = await patchAround(point);
-  const face = intersect(inset(bounds, FRAME), before.area);
+  const face = intersect(growRect(bounds, -FRAME), before.area);
   return now !== null && face !== null && differs(before, now, face);
 }

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises';
+import { covers } from '@shared/rects';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
-import { covers } from '../rects';
 import type { Patch } from './patch';
 import { cropPixels, type Pixels } from './pixels';
 import { encodePng } from './png';

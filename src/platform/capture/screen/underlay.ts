@@ -1,9 +1,10 @@
+import { covers } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
 import { askExtension } from '../../x11/ask';
 import { hasCompositor } from '../../x11/compositor';
 import type { XConnection } from '../../x11/connection';
 import { readCardinals } from '../../x11/properties';
-import { covers, intersect } from '../rects';
+import { intersect } from '../rects';
 import { blankPixels, blendPixels, drawPixels, type Pixels } from './pixels';
 import { isDrawn, topLevelOf } from './windowTree';
 

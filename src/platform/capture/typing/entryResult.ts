@@ -1,10 +1,10 @@
 // Works out what an entry has written, from the text of the field that shows it.
 import { setTimeout } from 'node:timers/promises';
+import { unionRects } from '@shared/rects';
+import type { Turns } from '@shared/turns';
 import { type Field, isInSheet } from '../programs/field';
 import type { Holder, KeyboardFocus } from '../programs/keyboardFocus';
 import { isPasswordField } from '../programs/tree';
-import { union } from '../rects';
-import type { Turns } from '../turns';
 import type { HookEvent, NativeElement } from '../types';
 import { within } from '../within';
 import type { EndKey, Entry } from './entry';
@@ -56,7 +56,7 @@ export async function resultOf(
   uses: Uses,
 ): Promise<EntryResult | null> {
   const { places, terminals, masked, turns } = uses;
-  const found = await turns.take(() => textsOf(entry, endKey, uses));
+  const found = await turns.run('typing', () => textsOf(entry, endKey, uses));
   if (found === undefined) return entry.keys < FEWEST_BLIND_KEYS ? null : WITHOUT_TEXT;
   if (!found) return null;
   const { holders, texts } = found;
@@ -111,7 +111,7 @@ function continued([first, ...others]: readonly Holder[]): Holder[] {
 const joined = (elements: readonly NativeElement[]): NativeElement => {
   const [first, ...others] = elements as [NativeElement, ...NativeElement[]];
   const label = others.every((other) => other.label === first.label) ? first.label : '';
-  const bounds = others.reduce((all, other) => union(all, other.bounds), first.bounds);
+  const bounds = unionRects([first.bounds, ...others.map(({ bounds }) => bounds)]);
   return { ...first, name: label && first.name, label, bounds };
 };
 

@@ -1,5 +1,5 @@
+import { growRect } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
-import { inset } from '../rects';
 
 const MOST_KEPT = 10;
 /** Between the frame of a field and its text. */
@@ -20,7 +20,7 @@ export class TypedFields {
 
   placesOf(eventId: number, text: string): PhysicalRect[] {
     const field = this.fields.get(eventId);
-    return field?.text.includes(text) ? [inset(field.bounds, FRAME)] : [];
+    return field?.text.includes(text) ? [growRect(field.bounds, -FRAME)] : [];
   }
 
   clear(): void {

@@ -1,4 +1,5 @@
 import { setTimeout } from 'node:timers/promises';
+import { Turns } from '@shared/turns';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { watchKeymap } from '../../x11/keymap';
@@ -8,7 +9,6 @@ import { type Holder, KeyboardFocus } from '../programs/keyboardFocus';
 import { webAddressOf } from '../programs/webAddress';
 import { holds } from '../rects';
 import type { DesktopWindow } from '../screen/windows';
-import { Turns } from '../turns';
 import type { HookEvent } from '../types';
 import { within } from '../within';
 import type { EndKey, Entry } from './entry';

@@ -1,5 +1,5 @@
+import { unionRects } from '@shared/rects';
 import type { PhysicalPoint, PhysicalRect } from '../../../types';
-import { union } from '../../rects';
 
 const WIDEST_PADDING = 12;
 
@@ -13,8 +13,8 @@ export function lostPadding(
   isList = false,
 ): PhysicalPoint {
   const shown = parts.filter(({ width, height }) => width > 0 && height > 0);
-  if (shown.length === 0) return { x: 0, y: 0 };
-  const content = shown.reduce(union);
+  const content = unionRects(shown);
+  if (!content) return { x: 0, y: 0 };
   // The page of a stack and what it shows are one and the same, but count twice.
   if (content.width === holder.width && content.height === holder.height)
     return { x: holder.x - content.x, y: holder.y - content.y };
