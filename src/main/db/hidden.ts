@@ -30,7 +30,7 @@ export interface Place {
 
 export interface HiddenOn extends Place {
   blurs: BlurMark[];
-  /** What somebody has uncovered: no background scan may hide it again. */
+  /** What somebody has uncovered, though it may be hidden again by now: no background scan may do that. */
   uncovered: BlurMark[];
 }
 
@@ -44,6 +44,12 @@ export function hiddenOn(db: Db, stepId: string, picture: string): HiddenOn | nu
 /** For every step that shows the picture or has shown it, in whatever guide. */
 export function hiddenWherever(db: Db, picture: string): HiddenOn[] {
   return (db.prepare(`${SELECT} picture = ? ORDER BY rowid`).all(picture) as Row[]).map(toHidden);
+}
+
+/** The pictures on which these blurs of a step came to be, with what was hidden there. The text under them tells what. */
+export function originsOf(db: Db, stepId: string, blurs: readonly BlurMark[]): HiddenOn[] {
+  const all = (db.prepare(`${SELECT} step_id = ? ORDER BY rowid`).all(stepId) as Row[]).map(toHidden);
+  return [...new Set(blurs.flatMap(({ id }) => all.find((on) => byId(on.blurs).has(id)) ?? []))];
 }
 
 /** On every picture of the guide. */
@@ -71,6 +77,8 @@ export function keepOn(db: Db, { stepId, picture, guideId, blurs, uncovered }: H
 
 const isUnder = (blur: BlurMark, cover: readonly BlurMark[]) => cover.some((other) => covers(other, blur));
 
+const byId = (blurs: readonly BlurMark[]) => new Map(blurs.map((blur) => [blur.id, blur]));
+
 /** What is hidden on the picture with these marks, given what was hidden there before. */
 function hiddenWith(marks: Annotation[], before: HiddenOn, uncovers: Uncovers): HiddenOn {
   const given = marks.filter(isBlur);
@@ -79,11 +87,8 @@ function hiddenWith(marks: Annotation[], before: HiddenOn, uncovers: Uncovers): 
     .filter((blur) => !uncovers(blur))
     // The same blur may come back from before it was moved.
     .map((blur) => (marks.some((mark) => mark?.id === blur.id) ? { ...blur, id: randomUUID() } : blur));
-  const blurs = [...given, ...kept];
-  const uncovered = [...before.uncovered, ...missing.filter(uncovers)].filter(
-    (blur) => !isUnder(blur, blurs),
-  );
-  return { ...before, blurs, uncovered };
+  const uncovered = [...before.uncovered, ...missing.filter(uncovers)];
+  return { ...before, blurs: [...given, ...kept], uncovered: [...byId(uncovered).values()] };
 }
 
 /** These marks on a picture of the step, with everything that is hidden there by now. */
@@ -180,7 +185,7 @@ export function storedWords(db: Db, stepId: string): OcrLine[] | null {
 export function copyHidden(db: Db, stepId: string, copyId: string, guideId: string): void {
   db.prepare(
     `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, blurs, uncovered)
-     SELECT ?, picture, ?, blurs, uncovered FROM hidden WHERE step_id = ?`,
+     SELECT ?, picture, ?, blurs, uncovered FROM hidden WHERE step_id = ? ORDER BY rowid`,
   ).run(copyId, guideId, stepId);
 }
 
@@ -198,13 +203,10 @@ export function takeOverHidden(db: Db, copyId: string, stepId: string): void {
   const pictures = db.prepare('SELECT picture FROM hidden WHERE step_id = ?').pluck().all(copyId) as string[];
   for (const picture of pictures) {
     const copied = hiddenOn(db, copyId, picture)!;
-    const uncovered = hiddenOn(db, stepId, picture)?.uncovered ?? [];
+    const { blurs = [], uncovered = [] } = hiddenOn(db, stepId, picture) ?? {};
+    const known = byId(uncovered);
     const isBare = (mark: unknown) =>
-      isBlur(mark) &&
-      isUnder(
-        mark,
-        uncovered.filter(({ id }) => id === mark.id),
-      );
+      isBlur(mark) && isUnder(mark, [known.get(mark.id) ?? []].flat()) && !isUnder(mark, blurs);
     keepOn(db, { ...copied, stepId, blurs: copied.blurs.filter((blur) => !isBare(blur)), uncovered });
     if (!copied.blurs.some(isBare)) continue;
     const shown = db.prepare('SELECT annotations FROM steps WHERE id = ? AND image_path = ?').pluck();

@@ -1,6 +1,7 @@
 import type { Step } from '@shared/records';
 
 type Kept = Pick<Step, 'deletedAt' | 'settings'>;
+type Known = Pick<Step, 'id'>;
 
 /** What the same step has in common in two lists. Nothing where it has no such thing. */
 export type KeyOf<T> = (step: T, place: number, all: readonly T[]) => string | undefined;
@@ -12,10 +13,10 @@ export function isWaiting({ deletedAt, settings: { sharedFrom } }: Kept): boolea
 }
 
 /**
- * Finds the steps that a guide has already, by the surest key that each has in common with one. What a person deleted
- * is known by the first key only, and else stays in the trash.
+ * Finds the steps that a guide has already, by the surest key that each has in common with one. Among equal ones the id
+ * tells. What a person deleted is known by the first key only, and else stays in the trash.
  */
-export function sameSteps<S, H extends Kept>(
+export function sameSteps<S extends Known, H extends Kept & Known>(
   steps: readonly S[],
   here: readonly H[],
   keys: readonly KeyOf<S | H>[],
@@ -32,7 +33,9 @@ export function sameSteps<S, H extends Kept>(
     }
     for (const [place, step] of steps.entries()) {
       const key = found.has(step) ? undefined : keyOf(step, place, steps);
-      const same = key === undefined ? undefined : candidates.get(key)?.shift();
+      const alike = key === undefined ? [] : (candidates.get(key) ?? []);
+      const sameId = alike.findIndex(({ id }) => id === step.id);
+      const [same] = alike.splice(Math.max(0, sameId), 1);
       if (!same) continue;
       found.set(step, same);
       taken.add(same);

@@ -139,6 +139,8 @@ test('what is hidden in a copy of reusable steps is hidden in every guide that u
   await eventually(async () => expect((await shown(elsewhere.id)).annotations).toEqual(annotations));
 
   await api.steps.clearBlurs(ids);
+  await api.steps.redactText(ids, 'falcon', {});
+  await api.steps.clearBlurs(ids);
   await api.guides.update(set.id, { title: 'Renamed' });
   await eventually(async () =>
     expect((await shown(guideId)).settings.sharedFrom?.stamp).toContain('Renamed'),

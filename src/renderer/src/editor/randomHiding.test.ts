@@ -1,6 +1,6 @@
 import { isBlur } from '@shared/annotations';
 import type { StepState } from '@shared/records';
-import { covers } from '@shared/rects';
+import { covers, sameRect } from '@shared/rects';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { expect, test, vi } from 'vitest';
@@ -97,8 +97,8 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       const key = fact(step.id, step.imagePath, secret);
       hidden.delete(key);
       bare.delete(key);
-      // A copy in which it was hidden anew gets it back from its set, which still hides it.
       if (hides) hidden.add(key);
+      // Hidden anew in a copy, it may come back with what another copy hid in their set.
       else if (!linked.has(step.id) || !decided.has(key)) bare.add(key);
       decided.add(key);
       if (!hides) uncoveredInCopies.add(key);
@@ -146,6 +146,10 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         for (const secret of SECRETS)
           if (originals.some((step) => !isHidden(step, secret)))
             hidden.delete(fact(copy.id, copy.imagePath, secret));
+        // Also on pictures that the set no longer shows.
+        for (const { id } of await api.steps.list(set))
+          for (const key of decided)
+            if (key.startsWith(id) && !hidden.has(key)) hidden.delete(copy.id + key.slice(id.length));
       }
       sets.refresh();
       for (const { copy, set } of await linksOf()) {
@@ -235,6 +239,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         if (!step) return;
         const { id, annotations, crop } = step;
         const secret = pick(SECRETS);
+        if (annotations.some((mark) => isBlur(mark) && sameRect(mark, placeOf(secret)))) return;
         const blur = { kind: 'blur', id: crypto.randomUUID(), reason: 'manual', ...placeOf(secret) } as const;
         const seen = annotations.map((mark) => mark.id);
         await editor().mutate('Edit', () =>
@@ -248,7 +253,11 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         decide(editor().steps.find((step) => step.id === id)!, SECRETS[0]!, true);
       },
       async uncover() {
+        // What a set has hidden since, its copies show a moment later.
+        await refreshCopies();
+        await editor().reload();
         const step = shown();
+        if (!step) return;
         const covered = SECRETS.filter((secret) => isHidden(step, secret));
         await editorActions.clearBlurs([step.id]);
         for (const secret of covered) decide(step, secret, false);
@@ -334,12 +343,17 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       async 'take the guide file in'() {
         if (!file) return;
         const pkg = sanitizePackage(JSON.parse(JSON.stringify(file.pkg)));
-        follow([], pkg.steps);
         const known = new Set((await all()).map(({ id }) => id));
         await importer.replaceGuide(
           { key: '', source: 'dovra', file: '', pkg, image: async () => null },
           file.guideId,
           'Before',
+        );
+        // What the file hides on a picture is hidden again, whatever ids its steps get here.
+        const here = await api.steps.snapshot(file.guideId);
+        follow(
+          [],
+          here.flatMap(({ id }) => pkg.steps.map((step) => ({ ...step, id }))),
         );
         // Steps that were not known again come as they were.
         for (const { id, imagePath } of await all())
