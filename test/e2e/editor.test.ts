@@ -217,6 +217,17 @@ test('what is typed at once names the new guide or step, and is never a command'
   await expect.poll(steps).toHaveLength(4);
   expect(await titles()).toContain('Third');
   await page.getByRole('button', { name: 'Deleted steps (0)' }).waitFor();
+
+  await row('First').click();
+  await page.evaluate(async (id) => {
+    await api.capture.start(id, { area: 'screen', region: null });
+    await api.capture.finish();
+  }, guideId);
+  await page.keyboard.press('Backspace');
+  await row('Third').click();
+  await page.keyboard.press('Delete');
+  const left = async () => (await titles()).filter((each) => /First|Second|Third/.test(each));
+  await expect.poll(left).toEqual(['First', 'Second']);
 });
 
 test('Tab passes the outline by, and its keys act on the row with the focus', async () => {

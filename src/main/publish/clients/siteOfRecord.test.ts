@@ -5,6 +5,7 @@ const page = (url: string, connection?: string) => ({ id: '5', url, at: '', titl
 const published = (site: string) => page('', withSite({ id: '5', url: '', updated: false }, site).connection);
 const en = 'https://example.com/en';
 const root = 'https://example.com';
+const inner = 'https://inner.example/it';
 
 test.each([
   ['the scheme and "www."', page('http://www.example.com/?p=5'), root, true],
@@ -12,7 +13,9 @@ test.each([
   ['its own site', published(en), `${en}/`, true],
   ['another path', published(en), 'https://example.com/de', false],
   ['a site below its own', published(root), en, false],
-  ['an older record of its host', page('https://front.example/x', 'example.com'), en, true],
+  ['an older record of its host', page('https://front.example/x', 'example.com'), root, true],
+  ['an older record of its page', page('https://example.com/it/setup', 'inner.example'), inner, true],
+  ['an older record of another page', page('https://example.com/x', 'inner.example'), inner, false],
   ['an older page of another path', page('https://example.com/en/setup/'), 'https://example.com/de', false],
   ['an older draft of a site below', page('https://example.com/de/?page_id=5'), root, false],
   ['an older page that the site has nested', page('https://example.com/it/setup/'), root, true],

@@ -32,14 +32,17 @@ async function isOn(
 ): Promise<boolean> {
   if (connection?.includes('/')) return connection === site;
   // Older records name the host at most, and only where the page's address has another one.
-  if (connection) return connection === site.replace(/\/.*/, '');
+  const host = site.replace(/\/.*/, '');
+  if (connection && connection !== host) return false;
   const page = siteOf(url);
+  const isPage = async () => siteOf((await linkOf()) ?? '') === page;
+  if (connection) return site === `${host}/` || isPage();
   // A draft's address is that of its site, with the page's number.
   if (/[?&](p|page_id)=/.test(url)) return page === site;
   if (!page.startsWith(site)) return false;
   // "example.com/de/setup" may be a page below "de", or one of the site "example.com/de".
   const isDeeper = page.slice(site.length).split('/').length > 2;
-  return !isDeeper || siteOf((await linkOf()) ?? '') === page;
+  return !isDeeper || isPage();
 }
 
 export const withSite = (result: PublishResult, site: string): PublishResult => ({

@@ -20,6 +20,7 @@ import { useWindowEvent } from '@/lib/useWindowEvent';
 import { editorActions } from '../commands';
 import { revealStep } from '../revealStep';
 import { useEditor } from '../store';
+import { isStrayTyping } from '../strayTyping';
 import { OutlineRow } from './OutlineRow';
 import { visibleRows } from './rows';
 import './outline.css';
@@ -124,6 +125,7 @@ export function Outline({ onShowTrash }: { onShowTrash: () => void }) {
     return undefined;
   };
   const onKeyDown = (event: KeyboardEvent) => {
+    if (isStrayTyping(event)) return;
     const act = keyAction(event);
     if (!act) return;
     passing.current = false;
