@@ -46,10 +46,11 @@ export function hiddenWherever(db: Db, picture: string): HiddenOn[] {
   return (db.prepare(`${SELECT} picture = ? ORDER BY rowid`).all(picture) as Row[]).map(toHidden);
 }
 
-/** The pictures on which these blurs of a step came to be, with what was hidden there. The text under them tells what. */
+/** The pictures on which these blurs of a step came to be, the oldest first. They show what was to be hidden. */
 export function originsOf(db: Db, stepId: string, blurs: readonly BlurMark[]): HiddenOn[] {
   const all = (db.prepare(`${SELECT} step_id = ? ORDER BY rowid`).all(stepId) as Row[]).map(toHidden);
-  return [...new Set(blurs.flatMap(({ id }) => all.find((on) => byId(on.blurs).has(id)) ?? []))];
+  const first = blurs.map(({ id }) => all.find((on) => byId(on.blurs).has(id)));
+  return all.filter((on) => first.includes(on));
 }
 
 /** On every picture of the guide. */

@@ -1,6 +1,7 @@
 import { readdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { BlurMark } from '@shared/annotations';
+import type { OcrLine } from '@shared/capture';
 import type { PhysicalPoint, PhysicalRect } from '@shared/geometry';
 import type { StepInput } from '@shared/library';
 import { rectContains } from '@shared/rects';
@@ -18,6 +19,8 @@ import { GuideMeController } from './controller';
 const MONITOR = { x: 0, y: 0, width: 1920, height: 1080 };
 const WINDOW = { handle: 3, title: 'Orders', processName: 'shop', bounds: MONITOR };
 const SAVE = { x: 1000, y: 450, width: 80, height: 30 };
+
+const OTTER = { text: 'Otter', x: 0, y: 100, width: 50, height: 20 };
 
 const black = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: 'black' } }).png();
@@ -67,7 +70,7 @@ function setUp(...inputs: StepInput[]) {
     visibleText: async () => ['Mail to ada@example.com'],
     findTextBounds: async () => [[{ x: 1100, y: 500, width: 150, height: 20 }]],
     shownPasswords: async () => [],
-    recognizeText: vi.fn(async () => ({ width: 800, height: 600, lines: [] })),
+    recognizeText: vi.fn(async (_path: string) => ({ width: 800, height: 600, lines: [] as OcrLine[] })),
   };
   const open = vi.fn(async () => {});
   const refreshReady = vi.fn();
@@ -219,6 +222,27 @@ test('a refresh frames shots like the old ones, lists what it missed, and applie
   expect(readdirSync(dir).sort()).toEqual([shots[0]!.file, 'old.png']);
   expect(versions.list(guideId)).toMatchObject([{ label: 'Before refreshing screenshots' }]);
   await expect(guideMe.apply(guideId, [])).rejects.toThrow('There are no new screenshots to apply');
+});
+
+test('a refresh looks for text that was cut off in the refresh before', async () => {
+  const { guideMe, guideId, ids, steps, dir, native } = setUp(clickOn('Save'));
+  const blur: BlurMark = { kind: 'blur', id: 'b', reason: 'manual', x: 95, y: 95, width: 60, height: 30 };
+  steps.setAnnotations(ids[0]!, [blur]);
+  const { click, crop, capture } = steps.require(ids[0]!);
+  steps.refreshImage(ids[0]!, 'cut.png', { annotations: [{ ...blur, x: 0 }], click, crop, capture });
+  await black(800, 600).toFile(join(dir, 'cut.png'));
+  native.recognizeText.mockImplementation(async (path: string) => {
+    const x = path.endsWith('old.png') ? 100 : 300;
+    const lines = path.endsWith('cut.png') ? [] : [{ text: 'Otter', words: [{ ...OTTER, x }] }];
+    return { width: 800, height: 600, lines };
+  });
+  await guideMe.start(guideId, null, 'refresh');
+  await guideMe.settle();
+  await guideMe.capture();
+  guideMe.stop();
+  const { shots } = (await guideMe.pending(guideId))!;
+  expect(shots).toMatchObject([{ unsure: false }]);
+  expect(shots[0]!.picture!.annotations).toContainEqual({ ...blur, x: 295 });
 });
 
 test('keeping the old screenshots leaves no version and no file, also of a shot that was still under way', async () => {

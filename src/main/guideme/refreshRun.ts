@@ -15,6 +15,7 @@ import { centerOf, covers, sameRect } from '@shared/rects';
 import { pictureOf } from '@shared/stepPicture';
 import { localRect } from '../capture/area';
 import { withBlurs } from '../capture/blurs';
+import { originsOf } from '../db/hidden';
 import type { StepRepo } from '../db/steps';
 import type { VersionRepo } from '../db/versions';
 import type { GuideFiles } from '../library/files';
@@ -107,7 +108,7 @@ export class RefreshRun {
       files.ensureDir(step.guideId);
       const path = files.pathFor(step.guideId, file);
       await cut(grabbed, scene.monitor, frame, path);
-      const search = this.search(step, [oldPath, path], redact, told);
+      const search = this.search(step, path, redact, told);
       this.searches.push(search.then((findings) => this.findings.set(file, findings)));
       this.keep({ stepId: id, number, title, file, ...seenIn(frame, scene) });
       return true;
@@ -122,17 +123,33 @@ export class RefreshRun {
   /** Finds out where the new screenshot shows what has to be hidden. The walk does not wait for it. */
   private async search(
     step: Step,
-    [before, now]: readonly [string, string],
+    path: string,
     redact: RedactPreferences,
     told: Promise<BlurMark[]>,
   ): Promise<Findings> {
-    const read = (path: string) => this.uses.native().recognizeText(path, true);
-    const isDrawnOn = step.annotations.some(isDrawnBlur);
+    const { files, steps, native } = this.uses;
+    const read = (path: string) => native().recognizeText(path, true);
+    const readOld = (picture: string) => read(files.pathFor(step.guideId, picture));
+    const drawn = step.annotations.filter(isDrawnBlur);
     const blurs = await told;
     try {
-      const readings = { before: isDrawnOn ? await read(before) : { lines: [] }, now: await read(now) };
-      const found = redact.enabled ? findBlurs(readings.now, enabledKinds(redact.kinds)) : [];
-      return { readings, automatic: [...blurs, ...missing(found, blurs)] };
+      const before = drawn.length > 0 ? await readOld(step.imagePath!) : { lines: [] };
+      const earlier = originsOf(steps.db, step.id, drawn).filter(({ picture }) => picture !== step.imagePath);
+      // A picture goes with the last version that shows it.
+      const origins = await Promise.all(
+        earlier.map(({ picture, blurs }) =>
+          readOld(picture).then(
+            (reading) => [{ ...reading, blurs }],
+            () => [],
+          ),
+        ),
+      );
+      const now = await read(path);
+      const found = redact.enabled ? findBlurs(now, enabledKinds(redact.kinds)) : [];
+      return {
+        readings: { before, now, origins: origins.flat() },
+        automatic: [...blurs, ...missing(found, blurs)],
+      };
     } catch (error) {
       console.error('[guide me] The text of a screenshot could not be read', error);
       return { ...NOTHING, automatic: blurs };

@@ -115,21 +115,24 @@ test.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
     let blurs = secrets.map((secret, at) =>
       blur(40 + 10 * (labels[at]!.length + 1) - upTo(4), 40 * at - 5, 10 * secret.length + 8, `b${at}`),
     );
-    let tracked = secrets;
+    const pictures: { blurs: readonly BlurMark[]; lines: OcrLine[] }[] = [{ ...before, blurs }];
     for (let round = 0; round < 12; round++) {
       const now = screen();
-      const refitted = refitBlurs(blurs, { before, now }, PICTURE, { x: 0, y: 0 });
+      const first = blurs.map(
+        ({ id }) => pictures.find((each) => each.blurs.some((mark) => mark.id === id))!,
+      );
+      const origins = pictures.slice(0, -1).filter((each) => first.includes(each));
+      const refitted = refitBlurs(blurs, { before, now, origins }, PICTURE, { x: 0, y: 0 });
       blurs = refitted.blurs;
-      const shown = tracked.filter((secret) => now.lines.some(({ text }) => text.includes(secret)));
+      pictures.push({ ...now, blurs });
+      const shown = secrets.filter((secret) => now.lines.some(({ text }) => text.includes(secret)));
       const bare = now.lines
         .flatMap((line) => line.words)
         .filter(({ text }) => shown.some((secret) => secret.split(' ').includes(text)))
         .filter((word) => !blurs.some((mark) => covers(growRect(mark, 2), word)));
       expect(bare.map(({ text }) => text)).toEqual([]);
       expect(blurs.length).toBeLessThanOrEqual(4 * secrets.length);
-      // Nobody can tell later what was hidden under a blur whose text has gone. It has to be seen to.
-      if (shown.length < tracked.length) expect(refitted.sure).toBe(false);
-      tracked = shown;
+      if (shown.length < secrets.length) expect(refitted.sure).toBe(false);
       before = now;
     }
   },

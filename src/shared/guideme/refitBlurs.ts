@@ -13,10 +13,17 @@ interface Reading {
   extraLines?: OcrLine[];
 }
 
+/** Of an earlier screenshot, on which some of the blurs came to be. */
+interface Origin extends Reading {
+  blurs: readonly BlurMark[];
+}
+
 /** Of the old and the new screenshot. */
 export interface Readings {
   before: Reading;
   now: Reading;
+  /** The oldest first. The old screenshot may lack what its blurs hid, as it was cut off there. */
+  origins?: readonly Origin[];
 }
 
 interface RefitBlurs {
@@ -44,46 +51,65 @@ interface HiddenText {
  */
 export function refitBlurs(
   blurs: readonly BlurMark[],
-  { before, now }: Readings,
+  { before, now, origins = [] }: Readings,
   picture: Size,
   shift: Point,
 ): RefitBlurs {
   const words = movedWords(before.lines, now.lines);
-  const hidden = blurs.map((blur) => {
+  const all = blurs.map((blur) => {
     const around = shiftAround(blur, words) ?? shift;
-    const found = hiddenIn(before.lines, blur);
-    const texts = found.length > 0 ? found : hiddenIn(before.extraLines ?? [], blur);
-    return { blur, around, texts: texts.map((each) => ({ ...each, expected: moved(each.box, around) })) };
+    const last = textsUnder(blur, before);
+    const isOn = (origin: Origin) => origin.blurs.some(({ id }) => id === blur.id);
+    const since = origins.some(isOn) ? origins.findIndex(isOn) : origins.length;
+    const first = origins[since] ? textsSince(blur, origins[since]) : last;
+    const texts = [...last, ...first.filter((text) => !isIn(last, text))].map((each) => {
+      return { ...each, expected: moved(each.box, around) };
+    });
+    const isGone = first.length > 0 && !first.some((text) => isIn(last, text));
+    return { blur, around, texts, first, since, isGone };
   });
-  const bare = readableText(before.lines, blurs);
+  // A text that once stood in more places is looked for everywhere by the blur that hid it first.
+  const hidden = all.filter(
+    ({ first, since, isGone }) =>
+      !isGone || !all.some((other) => other.since < since && first.every((text) => isIn(other.first, text))),
+  );
+  const bare = [{ ...before, blurs }, ...origins].flatMap((each) => readableText(each.lines, each.blurs));
   const texts = hidden.flatMap((each) => each.texts);
   const { homes, others } = findAgain(texts, bare, [...now.lines, ...(now.extraLines ?? [])]);
 
-  const all: BlurMark[] = [];
-  const add = (blur: BlurMark) => all.some((other) => hides(other, blur)) || all.push(blur);
-  for (const { blur, around, texts } of hidden) {
-    const known = texts.find(({ box }) => homes.has(keyOf(box)));
-    const home = known && homes.get(keyOf(known.box))!;
+  const kept: typeof hidden = [];
+  for (const each of hidden) {
+    const { blur, around, texts, first } = each;
+    const known = texts.find((text) => homes.has(keyOf(text)));
+    const home = known && homes.get(keyOf(known))!;
     const place = moved(blur, home ? { x: home.x - known.box.x, y: home.y - known.box.y } : around);
     const isShown = rectsIntersect(place, { x: 0, y: 0, ...picture });
-    add(isShown ? place : { ...place, ...heldInside(place, picture) });
+    const next = isShown ? place : { ...place, ...heldInside(place, picture) };
+    // Two blurs in one place may part again in the next screenshot.
+    const isSpare = (other: (typeof hidden)[number]) =>
+      hides(other.blur, next) && first.every((text) => isIn(other.first, text));
+    if (!kept.some(isSpare)) kept.push({ ...each, blur: next });
   }
+  const placed = kept.map((each) => each.blur);
+  const add = (blur: BlurMark) => placed.some((other) => hides(other, blur)) || placed.push(blur);
   for (const { blur, texts } of hidden) {
-    const places = texts.flatMap(({ text, box }) =>
-      [homes.get(keyOf(box)) ?? [], others.get(text) ?? []].flat(),
+    const places = texts.flatMap((text) =>
+      [homes.get(keyOf(text)) ?? [], others.get(text.text) ?? []].flat(),
     );
     for (const place of places) add({ ...blur, ...place, id: newId() });
   }
   const isFound = ({ texts }: (typeof hidden)[number]) =>
-    texts.length > 0 && texts.every(({ box }) => homes.has(keyOf(box)));
-  return { blurs: all, sure: hidden.every(isFound) };
+    texts.length > 0 && texts.every((text) => homes.has(keyOf(text)));
+  return { blurs: placed, sure: hidden.every(isFound) };
 }
 
-const keyOf = ({ x, y }: Point) => `${x} ${y}`;
+const isIn = (texts: readonly Found[], { text }: Found) => texts.some((each) => each.text === text);
+
+const keyOf = ({ text, box }: Found) => `${box.x} ${box.y} ${text}`;
 
 /** Gives each hidden text its place in the new lines, the nearest first, and tells where else it stands there. */
 function findAgain(hidden: readonly HiddenText[], bare: readonly OcrLine[], lines: readonly OcrLine[]) {
-  /** By the places in the old screenshot. */
+  /** By the texts and their places in the old screenshot. */
   const homes = new Map<string, ImageRect>();
   const others = new Map<string, ImageRect[]>();
   for (const text of new Set(hidden.map((each) => each.text))) {
@@ -93,8 +119,8 @@ function findAgain(hidden: readonly HiddenText[], bare: readonly OcrLine[], line
     const isNear = (place: ImageRect) =>
       same.some(({ expected }) => rectsIntersect(growRect(expected, expected.height), place));
     const free = new Set(distinct(placesOf(text, lines)).filter((place) => isSecret || isNear(place)));
-    const pairs = same.flatMap(({ box, expected }) =>
-      [...free].map((place) => ({ key: keyOf(box), place, distance: distance(expected, place) })),
+    const pairs = same.flatMap((each) =>
+      [...free].map((place) => ({ key: keyOf(each), place, distance: distance(each.expected, place) })),
     );
     for (const { key, place } of pairs.sort((a, b) => a.distance - b.distance)) {
       if (!homes.has(key) && free.delete(place)) homes.set(key, place);
@@ -116,7 +142,21 @@ function hides(blur: BlurMark, other: BlurMark): boolean {
   return blur.mode === other.mode && covers<Rect>(blur, text.width > 0 && text.height > 0 ? text : other);
 }
 
-function hiddenIn(lines: readonly OcrLine[], blur: BlurMark): Pick<HiddenText, 'text' | 'box'>[] {
+type Found = Pick<HiddenText, 'text' | 'box'>;
+
+function textsUnder(blur: BlurMark, { lines, extraLines = [] }: Reading): Found[] {
+  const found = hiddenIn(lines, blur);
+  return found.length > 0 ? found : hiddenIn(extraLines, blur);
+}
+
+/** What the blur hid where it came to be, as if that had moved with it. */
+function textsSince(blur: BlurMark, { blurs, ...reading }: Origin): Found[] {
+  const first = blurs.find(({ id }) => id === blur.id);
+  const by = first && { x: blur.x - first.x, y: blur.y - first.y };
+  return by ? textsUnder(first, reading).map(({ text, box }) => ({ text, box: moved(box, by) })) : [];
+}
+
+function hiddenIn(lines: readonly OcrLine[], blur: BlurMark): Found[] {
   return lines.flatMap((line) => {
     const { text, spans } = lineSpans(line);
     const readable = readableText([line], [blur])[0]!.words.map((word) => word.text);

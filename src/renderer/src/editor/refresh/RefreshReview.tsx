@@ -37,7 +37,9 @@ export function RefreshReview({ guideId, steps, onClose }: RefreshReviewProps) {
     if (signal.aborted) return;
     if (!pending) return onClose(0);
     setSession(pending);
-    setChosen(pending.shots.map(({ stepId }) => stepId));
+    // Somebody has to see first whether the others show what was hidden.
+    const sure = pending.shots.filter(({ unsure }) => !unsure).map(({ stepId }) => stepId);
+    setChosen(sure);
     const different: string[] = [];
     for (const shot of pending.shots) {
       const step = stepOf(shot.stepId);
@@ -47,7 +49,7 @@ export function RefreshReview({ guideId, steps, onClose }: RefreshReviewProps) {
       if (signal.aborted) return;
     }
     setChanged(different);
-    setChosen(different);
+    setChosen(sure.filter((stepId) => different.includes(stepId)));
   });
   useEffect(() => {
     const loading = new AbortController();
