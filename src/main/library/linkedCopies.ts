@@ -120,7 +120,7 @@ export class LinkedCopies {
     const ids = this.idsFor(wanted, known);
     return this.following(guideId, () => {
       const guide = withWaiting(childrenOf(this.steps.treeItems(guideId)), shown.filter(isWaiting));
-      const before = orderBefore([...known.values()].filter((step) => shown.includes(step)));
+      const before = orderBefore([...known.values()]);
       const order = placeCopy(guide, idsOf(shown), before, placesIn(ids));
       // Before the old steps go, or pictures that both show would go with these.
       const copies = this.copy(ids, guideId, null, known);
