@@ -106,13 +106,15 @@ test.each([
     steps: ['Go 0 <p>Intro</p><p>a</p>', 'Go (continued) 1 <p>b</p>', 'Go (continued) 2 <p>c</p>'],
   },
   {
-    name: 'text above each picture and a closing word, as in another section',
-    lines: ['## One', 'a', 0, 'b', 1, '## Two', 'c', 2, 'd', 3, 'Bye'],
+    name: 'text above each picture and a closing word, where most sections have none',
+    lines: ['## One', 'a', 0, 'b', 1, '## Two', 'c', 2, 'd', 3, '## Three', 'e', 4, 'f', 5, 'Bye'],
     steps: [
       'One 0 <p>a</p>',
       'One (continued) 1 <p>b</p>',
       'Two 2 <p>c</p>',
-      'Two (continued) 3 <p>d</p><p>Bye</p>',
+      'Two (continued) 3 <p>d</p>',
+      'Three 4 <p>e</p>',
+      'Three (continued) 5 <p>f</p><p>Bye</p>',
     ],
   },
   {

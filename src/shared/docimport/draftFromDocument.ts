@@ -55,11 +55,11 @@ function endsOf(section: DocumentBlock[]) {
   return [content[0]?.kind, content.at(-1)?.kind];
 }
 
-/** Whether the text of a document stands above its pictures, as its clear sections tell. */
+/** Whether most sections with several pictures have their text above these, and none below the last. */
 function hasTextAbove(sections: DocumentBlock[][]): boolean {
   const several = sections.filter((section) => section.filter(({ kind }) => kind === 'image').length > 1);
-  const clear = several.map(endsOf).filter(([first, last]) => first !== last);
-  return clear.filter(([first]) => first === 'para').length * 2 > clear.length;
+  const above = several.map(endsOf).filter(([first, last]) => first === 'para' && last === 'image');
+  return above.length * 2 > several.length;
 }
 
 class DraftBuilder {
