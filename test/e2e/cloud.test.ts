@@ -116,6 +116,10 @@ test('text that is being typed when a pull arrives is kept, as a conflict', asyn
   const pass = () => page.evaluate(() => api.sync.run());
   expect(await pass()).toMatchObject({ pulled: 0 });
   await expect.poll(pass).toEqual({ pushed: 0, pulled: 0, conflicts: 1 });
+  // On a busy machine the text is saved in pieces, and a reload would come between them.
+  const saved = () =>
+    page.evaluate(async () => JSON.stringify(await api.steps.list((await api.guides.list())[0]!.id)));
+  await expect.poll(saved).toContain('Mind the toner');
   await page.reload();
   await expect.poll(() => field.inputValue()).toBe('Mind the toner');
 });
