@@ -5,11 +5,13 @@ import type { Rect, Size } from '@shared/geometry';
 import { growRect, intersect } from '@shared/rects';
 import type { OverlayOptions, Sharp } from 'sharp';
 
+export type HiddenArea = Rect & Pick<BlurMark, 'mode'>;
+
 /** Takes the place of what is covered whole, and lies under what is see-through. */
 const COVER = '#94a3b8';
 
 /** Writes the picture with nothing left of what the blurs hide. They hide it as strongly as in an export. */
-export async function burnBlurs(from: string, blurs: readonly BlurMark[], to: string): Promise<void> {
+export async function burnBlurs(from: string, blurs: readonly HiddenArea[], to: string): Promise<void> {
   const { default: sharp } = await import('sharp');
   // Browsers show as much of a damaged picture as there is.
   const file = sharp(from, { failOn: 'none' });
@@ -39,7 +41,7 @@ function wholePixels({ x, y, width, height }: Rect): Rect {
   return { x: left, y: top, width: Math.ceil(x + width) - left, height: Math.ceil(y + height) - top };
 }
 
-async function hidden(picture: Sharp, blur: BlurMark, area: Rect, whole: Size): Promise<Sharp> {
+async function hidden(picture: Sharp, blur: HiddenArea, area: Rect, whole: Size): Promise<Sharp> {
   const { default: sharp } = await import('sharp');
   const { width, height } = area;
   if (blur.mode === 'solid') return sharp({ create: { width, height, channels: 3, background: COVER } });

@@ -1,14 +1,16 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { withoutHiddenDetails } from '@shared/capture/hiddenDetails';
+import type { Rect } from '@shared/geometry';
 import { runPool } from '@shared/runPool';
-import type { GuidePackage } from '@shared/transfer/package/guidePackage';
+import { joinLines, readableText } from '@shared/sensitive/readableText';
+import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import { PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
 import { makeWorkFolder } from '../workFiles';
 import { burnBlurs } from './burnBlurs';
 import { type PictureFiles, packagePictures } from './guideFile';
-import { blursOf, burnedName } from './sharedPictures';
+import { burnedName, hiddenAreas, outside } from './sharedPictures';
 
 interface SharedGuide {
   pkg: GuidePackage;
@@ -20,7 +22,7 @@ interface SharedGuide {
 const BURNS_AT_ONCE = 4;
 
 /**
- * The guide as somebody else may have it: its pictures hold nothing of what their blurs hide, control names and
+ * The guide as somebody else may have it: its pictures hold nothing of what their blurs and crops hide, control names and
  * addresses do not tell it either, and earlier pictures stay here.
  */
 export async function forOthers({ guide, steps }: GuidePackage, files: GuideFiles): Promise<SharedGuide> {
@@ -31,17 +33,19 @@ export async function forOthers({ guide, steps }: GuidePackage, files: GuideFile
   const detailsOf = withoutHiddenDetails(steps);
   const shared = steps.map((step) => ({
     ...step,
-    imagePath: step.imagePath && burnedName(step.imagePath, blursOf(step.annotations)),
+    imagePath: step.imagePath && burnedName(step.imagePath, hiddenAreas(step)),
     originalImagePath: null,
     hidden: undefined,
     capture: detailsOf(step),
+    ...(step.crop && textWithin(step, step.crop)),
   }));
-  const results = await runPool(steps, BURNS_AT_ONCE, async ({ title, imagePath, annotations }, place) => {
+  const results = await runPool(steps, BURNS_AT_ONCE, async (step, place) => {
+    const { title, imagePath } = step;
     const from = clear.get(imagePath ?? '');
     const name = shared[place]!.imagePath;
     if (!from || !name || name === imagePath || burned.has(name)) return;
     burned.set(name, join(folder, name));
-    await burnBlurs(from, blursOf(annotations), join(folder, name)).catch((cause) => {
+    await burnBlurs(from, hiddenAreas(step), join(folder, name)).catch((cause) => {
       throw new PlainError(`The screenshot of “${title}” couldn’t be read to take out what is blurred.`, {
         cause,
       });
@@ -54,4 +58,10 @@ export async function forOthers({ guide, steps }: GuidePackage, files: GuideFile
   }
   const pkg = { guide, steps: shared };
   return { pkg, pictures: new Map([...packagePictures(files, pkg), ...burned]), end };
+}
+
+/** The recognised text without what the crop leaves out. */
+function textWithin({ ocrWords }: PackageStep, crop: Rect): Pick<PackageStep, 'ocrText' | 'ocrWords'> {
+  const words = ocrWords && readableText(ocrWords, outside(crop));
+  return { ocrText: words && joinLines(words), ocrWords: words };
 }

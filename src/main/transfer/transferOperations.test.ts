@@ -242,6 +242,23 @@ describe('what is hidden', () => {
     expect(strFromU8(entries['guide.json']!)).not.toContain('Keller');
   });
 
+  test('outside a crop stays here too, as picture and as text', async () => {
+    const [, , , bare] = transfer.steps.list(guideId);
+    const word = (text: string, x: number) => ({ text, x, y: 10, width: 60, height: 10 });
+    const words = [word('Printer', 20), word('Iban', 210)];
+    const ocrWords = [{ text: 'Printer Iban', words }];
+    transfer.steps.write(bare!.id, { crop: { x: 0, y: 0, width: 200, height: 50 }, ocrWords });
+    const { entries, id } = await send(transfer, guideId, colleague);
+    const { imagePath, ocrText } = colleague.steps.list(id)[3]!;
+    const bytes = entries[`images/${imagePath}`]!;
+    expect(await contrast(bytes, { x: 0, y: 0, width: 200, height: 50 })).toBeGreaterThan(120);
+    expect(await contrast(bytes, { x: 0, y: 50, width: 300, height: 50 })).toBe(0);
+    expect(await contrast(bytes, { x: 200, y: 0, width: 100, height: 100 })).toBe(0);
+    expect(ocrText).toBe('Printer ••••');
+    await send(colleague, id, transfer);
+    expect(transfer.steps.list(guideId)[3]).toMatchObject({ imagePath: clear, ocrText: 'Printer Iban' });
+  });
+
   test('is here as before when a colleague sends the guide back, and stays hidden where the blur went', async () => {
     const before = transfer.steps.list(guideId);
     const files = transfer.picturesOf(guideId);
