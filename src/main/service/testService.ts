@@ -49,8 +49,8 @@ export interface TestService {
 }
 
 /** The operations over a real library; only what needs a desktop is given by the test. */
-export function testService(cloud = createCloudApi({} as never)): TestService {
-  const { db, dataDir } = testLibrary();
+export function testService(cloud = createCloudApi({} as never), folder?: string): TestService {
+  const { db, dataDir } = testLibrary(folder);
   const files = new GuideFiles(join(dataDir, 'guides'));
   const settings = new SettingsStore(join(dataDir, 'settings.json'));
   const given: TestService['given'] = { picked: [], clipboard: null, screenshot: null };

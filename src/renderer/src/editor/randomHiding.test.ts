@@ -1,6 +1,9 @@
+import { writeFile } from 'node:fs/promises';
 import { isBlur } from '@shared/annotations';
+import type { GuideMeStep } from '@shared/guideme';
 import type { StepState } from '@shared/records';
 import { covers, sameRect } from '@shared/rects';
+import { defaultSettings } from '@shared/settings';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { expect, test, vi } from 'vitest';
@@ -8,7 +11,9 @@ import { useDialogStore } from '@/components/dialogs';
 import { GuideRepo } from '../../../../src/main/db/guides';
 import { StepRepo } from '../../../../src/main/db/steps';
 import { VersionRepo } from '../../../../src/main/db/versions';
-import { picture } from '../../../../src/main/service/testService';
+import { RefreshRun } from '../../../../src/main/guideme/refreshRun';
+import type { NativeModule } from '../../../../src/main/native';
+import { line, picture } from '../../../../src/main/service/testService';
 import { packageFromDb } from '../../../../src/main/transfer/guidePackage';
 import { Importer } from '../../../../src/main/transfer/importer';
 import { realCore } from '../../../../test/support/realCore';
@@ -44,6 +49,18 @@ type Shown = Pick<StepState, 'imagePath' | 'annotations'>;
 
 const isHidden = ({ annotations }: Shown, secret: string) =>
   annotations.some((mark) => isBlur(mark) && covers(mark, placeOf(secret)));
+
+const SCREEN = { width: 2000, height: 1000 };
+
+/** A picture that says to be as large as the screen. */
+function screenshot(mark: number): Uint8Array {
+  const bytes = Buffer.from(picture(mark));
+  bytes.writeUInt32BE(SCREEN.width, 16);
+  bytes.writeUInt32BE(SCREEN.height, 20);
+  return bytes;
+}
+
+const lines = SECRETS.map((secret, place) => line(secret, place * 100));
 
 /** Secrets by the step, the picture and the text. */
 type Facts = Set<string>;
@@ -223,8 +240,8 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
 
     const actions: Record<string, () => Promise<unknown>> = {
       async capture() {
-        core.given.screenshot = picture(++pictures);
-        const [step] = await api.steps.addImages(editor().guideId!, [picture(++pictures)], null);
+        core.given.screenshot = screenshot(++pictures);
+        const [step] = await api.steps.addImages(editor().guideId!, [screenshot(++pictures)], null);
         core.scan.enqueue(step!.id, true);
         captured.add(step!.imagePath!);
       },
@@ -265,11 +282,11 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       remove: () => editorActions.removeImage(some().id),
       'replace by a screenshot': async () => {
         const { id } = some();
-        core.given.screenshot = picture(++pictures);
+        core.given.screenshot = screenshot(++pictures);
         await editorActions.replaceImage(id, 'screenshot');
         captured.add(editor().steps.find((step) => step.id === id)!.imagePath!);
       },
-      replace: () => editorActions.replaceImage(some().id, picture(++pictures)),
+      replace: () => editorActions.replaceImage(some().id, screenshot(++pictures)),
       async 'restore the original'() {
         const step = editor().steps.find(({ originalImagePath }) => originalImagePath);
         if (step) await editorActions.restoreOriginalImage(step.id);
@@ -330,12 +347,32 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         if (!step) return;
         const { id, imagePath, annotations } = step;
         const edits = { annotations, crop: null, click: null, capture: null };
-        await editor().mutate('Turn', () => api.steps.turnImage(id, picture(++pictures), edits));
+        await editor().mutate('Turn', () => api.steps.turnImage(id, screenshot(++pictures), edits));
         const turned = editor().steps.find((step) => step.id === id)!.imagePath!;
         if (captured.has(imagePath!)) captured.add(turned);
         for (const secret of SECRETS)
           if (hidden.has(fact(id, imagePath, secret))) hidden.add(fact(id, turned, secret));
           else if (decided.has(fact(id, imagePath, secret))) decided.add(fact(id, turned, secret));
+      },
+      async 'retake the screenshot'() {
+        const step = editable();
+        if (!step) return;
+        const { id, imagePath } = step;
+        const retaken = new RefreshRun(editor().guideId!, {
+          ...{ steps: new StepRepo(core.db), files: core.files, versions },
+          rescan: (...args) => core.scan.retaken(...args),
+          native: () => ({ recognizeText: async () => ({ ...SCREEN, lines }) }) as unknown as NativeModule,
+          redact: () => defaultSettings.capture.redact,
+        });
+        const take = (path: string) => writeFile(path, screenshot(++pictures));
+        const scene = { monitor: { x: 0, y: 0, ...SCREEN }, click: null, element: null, window: null, take };
+        await retaken.shoot({ id, number: '1', title: '' } as GuideMeStep, scene);
+        expect(await retaken.apply([id])).toBe(1);
+        await editor().reload();
+        const now = editor().steps.find((step) => step.id === id)!.imagePath!;
+        captured.add(now);
+        for (const secret of SECRETS)
+          if (hidden.has(fact(id, imagePath, secret))) hidden.add(fact(id, now, secret));
       },
       async 'keep a guide file'() {
         file = { guideId: editor().guideId!, pkg: packageFromDb(core.db, editor().guideId!) };
