@@ -388,9 +388,13 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         );
         // What the file hides on a picture is hidden again, whatever ids its steps get here.
         const here = await api.steps.snapshot(file.guideId);
+        const shown = pkg.steps.flatMap((step) => [
+          step,
+          ...(step.hidden ?? []).map((on) => ({ ...step, imagePath: on.picture, annotations: on.blurs })),
+        ]);
         follow(
           [],
-          here.flatMap(({ id }) => pkg.steps.map((step) => ({ ...step, id }))),
+          here.flatMap(({ id }) => shown.map((step) => ({ ...step, id }))),
         );
         // Steps that were not known again come as they were.
         for (const { id, imagePath } of await all())
