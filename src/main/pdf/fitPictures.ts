@@ -45,12 +45,11 @@ function fitPictures(pageWidth: number, pageHeight: number): void {
     if (picture) picture.style.maxHeight = `${Math.min(0.75 * heights[at]!, READABLE)}px`;
   const least = measure();
 
-  /** The height of what would be alone on the page after the group. */
+  /** The height of what follows the group before a page break or the end, without another picture. */
   const leftOver = (at: number) => {
     const next = groups.findIndex(({ first, picture }, index) => index > at && (picture || breaks(first)));
     if (next >= 0 && !breaks(groups[next]!.first)) return 0;
-    const height = wanted.at(next < 0 ? -1 : next - 1)!.bottom - wanted[at]!.bottom;
-    return height < nearlyEmpty ? height : 0;
+    return wanted.at(next < 0 ? -1 : next - 1)!.bottom - wanted[at]!.bottom;
   };
 
   let end = 0;
@@ -63,7 +62,9 @@ function fitPictures(pageWidth: number, pageHeight: number): void {
     const givesWay = () => start < nearlyEmpty && fits(leastHeight);
     if (!fits(height) && !givesWay() && getComputedStyle(last).breakInside === 'avoid') start = 0;
     const rest = leftOver(at);
-    const shared = rest > 0 && fits(leastHeight + rest) ? height + rest : givesWay() ? height : 0;
+    const alone = Math.min(rest, start + height + rest - pageHeight);
+    const makesRoom = rest > 0 && alone < nearlyEmpty && fits(leastHeight + rest);
+    const shared = makesRoom ? height + rest : givesWay() ? height : 0;
     const over = picture ? Math.max(0, start + shared - pageHeight) : 0;
     if (picture) picture.style.maxHeight = over ? `${heights[at]! - over}px` : '';
     end = (start + height - over) % pageHeight;

@@ -198,6 +198,28 @@ test.each([1, 2])('a step stays whole while its picture is readable (seed %i)', 
   expect(titles.map((_, at) => pageOf(`End${at}.`))).toEqual(titles.map(pageOf));
 });
 
+test('the last picture makes room for the sign-off below a long table', async () => {
+  const picture = await sharp({ create: { width: 1600, height: 1000, channels: 3, background: '#ccc' } })
+    .png()
+    .toBuffer();
+  const revisions = Array.from({ length: 5 }, (_, at) => ({
+    revision: `${at}`,
+    date: '',
+    author: '',
+    change: 'New',
+  }));
+  const path = await produce(
+    {
+      ...modern,
+      cover: { ...modern.cover, enabled: false },
+      sections: sections(['steps', 'revisions', 'signoff']),
+    },
+    ['One'],
+    { pictures: [picture], sop: { revisions }, pageBreaks: false },
+  );
+  expect(textOf(path, 1)).toMatch(/One\n.*Revision history.*Approved by/s);
+});
+
 test('a paragraph fills the page, but leaves no line alone on one', async () => {
   // Of both kinds, so that pages end at every line of some.
   const lengths = Array.from({ length: 120 }, (_, at) => (at % 5 === 0 ? 2 : 3));

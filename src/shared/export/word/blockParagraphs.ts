@@ -8,7 +8,7 @@ import { BULLETS, DEEPEST_LEVEL, NUMBERS } from './styles';
 export function blockParagraphs(
   context: WordContext,
   blocks: readonly RichBlock[],
-  { indent = 0, keepNext = false } = {},
+  indent = 0,
 ): IParagraphOptions[] {
   const instances = listInstances(blocks, context.newList);
   return blocks.map((block, at) => {
@@ -17,7 +17,6 @@ export function blockParagraphs(
     const shared = {
       children: runs(context, block.runs),
       bidirectional: isBlockRightToLeft(block),
-      keepNext: keepNext || undefined,
       indent: indent ? { left } : undefined,
     };
     if (kind !== 'item') return { ...shared, ...blockLook(block), spacing: { after: 80 } };

@@ -165,6 +165,30 @@ test('headings and labels stay with what follows them', async () => {
   ]);
 });
 
+test('a step with a picture and the end of a table stay on one page', async () => {
+  const note = (position: 'after-description' | 'before-image' | 'after-image') =>
+    ({ id: position, type: 'dark', position, title: '', description: position }) as const;
+  const textBlocks = [note('after-description'), note('before-image'), note('after-image')];
+  const doc = testDocument([
+    { id: 'a', title: 'First', description: '<p>Text</p>', imagePath: 'a.png', settings: { textBlocks } },
+  ]);
+  const design = { ...modern(), sections: sections(['steps', 'signoff']) };
+  const signoff = ['Writer', 'Reader', 'Tester', 'Keeper', 'Owner'].map((role) => ({
+    role,
+    name: '',
+    date: '',
+  }));
+  const all = paragraphsOf(await bodyOf(doc, design, { sop: { ...emptySop, signoff } }));
+  const kept = all
+    .slice(all.findLastIndex((xml) => textOf(xml).endsWith('First')))
+    .filter((xml) => textOf(xml) || xml.includes('<w:drawing>'))
+    .map((xml) => `${xml.includes('<w:keepNext/>') ? '+' : '-'}${textOf(xml)}`);
+  expect(kept.join(' ')).toBe(
+    '+ 1   First +Text +after-description +before-image + -after-image +Approval ' +
+      '+Role +Name +Signature +Date -Writer -Reader +Tester +Keeper -Owner',
+  );
+});
+
 test.each([
   [{ left: 'A long title of a guide', center: '', right: '' }, [1]],
   [{ left: 'A long title of a guide '.repeat(9), center: '', right: 'Quality Assurance' }, [0.8, 0.2]],

@@ -17,7 +17,9 @@ const INDENT_PER_LEVEL = 454;
 /** Twips by which a callout's bar stands left of its indent. */
 const BAR_ROOM = 60;
 
-const paragraphs = (parts: IParagraphOptions[][]) => parts.flat().map((options) => new Paragraph(options));
+/** With `keepNext`, all of them stay on the page of what follows. */
+const paragraphs = (parts: IParagraphOptions[][], keepNext = false) =>
+  parts.flat().map((options) => new Paragraph(keepNext ? { ...options, keepNext } : options));
 
 export function stepParagraphs(context: WordContext, step: ExportStep, breakBefore: boolean): Block[] {
   const { layout, flow, spacing, screenshot } = context.template.body;
@@ -41,11 +43,7 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
     callout: (block) =>
       callout(context, block, boxIndent(block.position === 'before-title' ? indent : inner)),
     heading: () => [stepHeading(context, step, indent)],
-    text: () =>
-      blockParagraphs(context, htmlToBlocks(step.html), {
-        indent: inner,
-        keepNext: isHeading(step) || (keep && !!picture),
-      }),
+    text: () => blockParagraphs(context, htmlToBlocks(step.html), inner),
     picture: () => (picture ? [pictureParagraph(context, step, picture, maxWidthMm, inner)] : []),
     choices: () => choices(context, step, boxIndent(inner)),
   });
@@ -56,7 +54,13 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
       (options, at) =>
         new Paragraph({ ...options, keepNext: true, pageBreakBefore: breakBefore && at === 0 }),
     );
-  const [text, pictured] = [paragraphs(beforePicture), paragraphs(atPicture)];
+  const text = paragraphs(beforePicture, isHeading(step) || (keep && picture !== null));
+  // The picture too stays with the callouts and choices below it.
+  const below = atPicture.flat();
+  const pictured = [
+    ...paragraphs([below.slice(0, -1)], keep && picture !== null),
+    ...paragraphs([below.slice(-1)]),
+  ];
   if (!beside) return [...head, ...text, ...pictured, gap(tw(spacing * 0.4), isHeading(step))];
 
   const inOrder = <Item>(pair: Item[]) => (layout === 'right' ? pair : pair.toReversed());

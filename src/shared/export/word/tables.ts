@@ -28,13 +28,20 @@ const RULED = {
   margins: { top: 60, bottom: 60, left: 100, right: 100 },
 };
 
-/** A cell with a fill is a header cell, in bold. */
-function cell(text: string, { fill, look }: { fill?: string; look?: TextLook } = {}): TableCell {
+interface CellOptions {
+  /** Of a header cell, which is in bold. */
+  fill?: string;
+  look?: TextLook;
+  /** Keeps its row on the page of the next one. */
+  keepNext?: boolean;
+}
+
+function cell(text: string, { fill, look, keepNext }: CellOptions = {}): TableCell {
   const { font, size, color } = look ? runLook(look) : ({} as Partial<ReturnType<typeof runLook>>);
   const run = new TextRun({ text, font, size, color, bold: fill ? true : undefined });
   return new TableCell({
     shading: fill ? shade(fill) : undefined,
-    children: [new Paragraph({ children: [run] })],
+    children: [new Paragraph({ keepNext, children: [run] })],
   });
 }
 
@@ -46,9 +53,17 @@ export function grid(
 ): Table {
   const width = tw(usable.width);
   const fill = tint(accent, 0.9);
-  const head = new TableRow({ tableHeader: true, children: columns.map((name) => cell(name, { fill })) });
+  const head = new TableRow({
+    tableHeader: true,
+    children: columns.map((name) => cell(name, { fill, keepNext: rows.length > 0 })),
+  });
   const height = rowHeight ? ({ value: rowHeight, rule: 'atLeast' } as const) : undefined;
-  const body = rows.map((row) => new TableRow({ height, children: row.map((text) => cell(text)) }));
+  // No row or two of a table alone on a page.
+  const keepNext = (at: number) => at < rows.length - 1 && at >= rows.length - 3;
+  const body = rows.map(
+    (row, at) =>
+      new TableRow({ height, children: row.map((text) => cell(text, { keepNext: keepNext(at) })) }),
+  );
   const widths = columns.map(() => Math.floor(width / columns.length));
   return fixedTable(widths, { ...RULED, width: { size: width, type: 'dxa' }, rows: [head, ...body] });
 }
