@@ -72,6 +72,7 @@ export function applySnapshot(
       steps.write(state.id, pick(fields, changed), onlyMoved ? step.updatedAt : now, (blur) =>
         undoes(blur, isShown),
       );
+      if (step.settings.sharedFrom && !state.settings.sharedFrom) steps.noteUnlinked(state.id);
       if (changed.includes('imagePath') && state.controlBounds && step.capture?.element) {
         const element = { ...step.capture.element, bounds: state.controlBounds };
         steps.write(state.id, { capture: { ...step.capture, element } }, now);

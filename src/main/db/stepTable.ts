@@ -127,6 +127,11 @@ export class StepTable {
     });
   }
 
+  /** Sync tells by the new time that this is a step of its own now, also for computers that have the set. */
+  noteUnlinked(id: string): void {
+    this.db.prepare('UPDATE steps SET created_at = ? WHERE id = ?').run(this.clock(), id);
+  }
+
   private withHidden(id: string, fields: Partial<StepFields>, uncovers: Uncovers): Partial<StepFields> {
     const { annotations, imagePath, ocrWords } = fields;
     if (annotations === undefined && imagePath === undefined && !ocrWords) return fields;

@@ -82,10 +82,8 @@ export class SharedSteps {
   }
 
   unlink(guideId: string, insertId: string): void {
-    const made = this.db.prepare('UPDATE steps SET created_at = ? WHERE id = ?');
     transaction(this.db, () => {
-      // Sync tells by it that these are steps of their own now, also for computers that have the set.
-      for (const id of this.letGo(guideId, insertId)) made.run(nowIso(), id);
+      for (const id of this.letGo(guideId, insertId)) this.steps.noteUnlinked(id);
     });
   }
 

@@ -224,6 +224,21 @@ describe('linked copies of reusable steps', () => {
     await a.sync.run();
     expect(setsOn(a, onA)).toEqual([undefined, undefined, undefined]);
   });
+
+  it('follow their set on no computer once an undo unlinked them', async () => {
+    await a.sync.keep([set]);
+    const [setOnB] = (await b.downloadAll()) as [string];
+    await a.sync.run();
+    await b.sync.run();
+    const linked = a.steps.snapshot(onA);
+    const unlinked = linked.map((step) => ({ ...step, settings: { ...step.settings, sharedFrom: null } }));
+    a.steps.applySnapshot(onA, unlinked);
+    await a.sync.run();
+    await b.sync.run();
+    await changeSet(b, setOnB, 'New');
+    await a.sync.run();
+    expect([titlesOn(a, onA), titlesOn(b, onB)]).toEqual(Array(2).fill(['Step 0', 'One', 'Two']));
+  });
 });
 
 it('does not take linked copies of reusable steps for outdated on another computer', async () => {
