@@ -312,6 +312,23 @@ it.each([
   expect([b.titles(), a.titles(), await b.sync.badges()]).toEqual([here, [there], { [onB]: 'synced' }]);
 });
 
+it.each(['mine', 'both', 'cloud'] as const)(
+  'hides on both sides what one had hidden, settled with %s',
+  async (choice) => {
+    const [onIt] = a.steps.list(onA);
+    const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
+    a.steps.setImageEdits(onIt!.id, { crop: null, annotations: [drawn] });
+    await a.sync.run();
+    b.rename(onB, 'From B');
+    await b.sync.run();
+    await b.sync.resolve(onB, choice);
+    await a.sync.run();
+    const hidden = (computer: TestComputer) =>
+      computer.guides.list().map(({ id }) => computer.steps.list(id)[0]!.annotations.length);
+    expect([hidden(a), hidden(b)]).toEqual([[1], choice === 'both' ? [1, 1] : [1]]);
+  },
+);
+
 it('counts an upload that another computer overtook as a conflict', async () => {
   b.rename(onB, 'From B');
   service.fault('POST */finish', () => editOnA());

@@ -5,6 +5,8 @@ import { Turns } from '@shared/turns';
 import { CloudError, hasCode } from '../cloud/cloudError';
 import { cloudId } from '../cloud/ids';
 import { PARALLEL } from '../cloud/signedLinks';
+import { hiddenIn } from '../db/hidden';
+import { hiddenInPackage, hideAlso } from '../db/hideAlso';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
 import { Importer } from '../transfer/importer';
@@ -166,7 +168,12 @@ export class SyncClient {
         throw new CloudError(
           'This guide was removed from Dovra Cloud on another computer. It stays here, no longer synced.',
         );
-      if (choice === 'mine') return this.push(link, inCloud.revision);
+      if (choice === 'mine') {
+        // Whoever keeps this copy has not uncovered what the other one hides.
+        const { steps } = await this.pull.packageOf(link.cloudId);
+        hideAlso(this.uses.db, guideId, hiddenInPackage(steps));
+        return this.push(link, inCloud.revision);
+      }
       if (choice === 'both') return this.keepBoth(link);
       return this.pull.into(link);
     });
@@ -180,6 +187,7 @@ export class SyncClient {
     };
     try {
       await this.pull.into(link, { before });
+      hideAlso(this.uses.db, copy, hiddenIn(this.uses.db, link.guideId));
     } catch (error) {
       if (copy && !this.links.guide(copy)) this.uses.files.removeGuide(copy);
       throw error;
