@@ -126,6 +126,19 @@ it('keeps the approval of a guide, which holds for as long as its content does',
   expect(a.guides.require(onA).settings.approval.history).toHaveLength(1);
 });
 
+it('brings an approved guide to a new computer with its sign-off, which the first edit there leaves whole', async () => {
+  a.approve(onA);
+  await a.sync.run();
+  const { sop } = a.guides.require(onA).settings;
+  const c = new TestComputer(service);
+  const [onC] = await c.downloadAll();
+  expect([c.guides.require(onC!).settings.sop, c.stateOf(onC!)]).toEqual([sop, 'draft']);
+  c.rename(onC!, 'Corrected');
+  await c.sync.run();
+  await a.sync.run();
+  expect([a.guides.require(onA).settings.sop, a.stateOf(onA)]).toEqual([sop, 'changed']);
+});
+
 it('takes a review for no change of the guide', async () => {
   a.approvals.request(onA, { reviewer: 'Bo', note: '' });
   b.rename(onB, 'From B');

@@ -57,6 +57,7 @@ interface Arriving extends Pick<PlaceOptions, 'arrived'> {
   into: string | null;
   folderId: string | null;
   newStepId: (id: string) => string;
+  isSynced: boolean;
 }
 
 /** What tells a guide here that came from a package, or is the one that the package was made of. */
@@ -169,7 +170,7 @@ export class Importer {
     const guideId = into ?? newId('guides')(p.pkg.guide.id);
     const finish = this.files.noteUnfinished(guideId);
     try {
-      const arriving = { into, folderId, newStepId: newId('steps'), arrived };
+      const arriving = { into, folderId, newStepId: newId('steps'), arrived, isSynced: sameIds };
       const lost = await this.bringIn(p, guideId, arriving, target);
       const { guide, steps } = p.pkg;
       return { guideId, replaced: into !== null, lostPictures: placesOf(lost, guide.title, steps) };
@@ -182,7 +183,7 @@ export class Importer {
   private async bringIn(
     p: LoadedPackage,
     guideId: string,
-    { into, folderId, newStepId, arrived }: Arriving,
+    { into, folderId, newStepId, arrived, isSynced }: Arriving,
     target?: ImportTarget,
   ): Promise<string[]> {
     const isReturned = into !== null && !target && p.source === 'dovra';
@@ -195,7 +196,7 @@ export class Importer {
         const { steps } = pictures;
         const arrival = arrivalOf(steps, into ? stepsFromDb(this.db, into) : [], newStepId);
         const time = nowIso();
-        const records = this.ownRecords(into, p, target !== undefined);
+        const records = this.ownRecords(into, p, isSynced);
         const content = contentOf(p, arrival.ids, target ? syncedTime(p, time) : time, records);
         if (into) this.replaceContent(into, content, steps, [...arrival.ids.values()]);
         else this.insertGuide(guideId, p, content, folderId);

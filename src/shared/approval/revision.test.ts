@@ -25,4 +25,6 @@ it('suggests a new revision only after an approval', () => {
   expect(suggestedRevision(noApproval, sop)).toBe('2.0');
   expect(suggestedRevision(noApproval, { ...sop, revision: ' ' })).toBe('1.0');
   expect(suggestedRevision({ ...noApproval, history: [event] }, sop)).toBe('2.1');
+  const history = ['2.0', '2.1', '2.2'].map((revision) => ({ ...event, revision }));
+  expect(suggestedRevision({ ...noApproval, history }, sop)).toBe('2.3');
 });

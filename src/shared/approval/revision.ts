@@ -14,5 +14,10 @@ export function nextRevision(current: string): string {
 
 /** The revision to offer when the guide is approved. */
 export function suggestedRevision(approval: Approval, sop: SopInfo): string {
-  return wasApproved(approval) ? nextRevision(sop.revision) : sop.revision.trim() || FIRST_REVISION;
+  if (!wasApproved(approval)) return sop.revision.trim() || FIRST_REVISION;
+  // An older version that was restored names a revision that others followed.
+  const given = approval.history.map(({ revision }) => revision.trim());
+  let next = nextRevision(sop.revision);
+  while (given.includes(next)) next = nextRevision(next);
+  return next;
 }

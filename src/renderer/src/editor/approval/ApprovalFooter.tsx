@@ -45,7 +45,7 @@ function submission(form: ApprovalForm, day: (iso: string | null) => string): Su
     const requestDate = state === 'review' ? day(approval.requestedAt) : '';
     return {
       label: `Approve revision ${trimmed}`,
-      blocked: !trimmed || approval.remote !== undefined,
+      blocked: !trimmed || approval.remote !== undefined || form.seenAt === null,
       success: `Approved as revision ${trimmed}`,
       action: (id) =>
         api.approval.approve(id, {
@@ -53,7 +53,7 @@ function submission(form: ApprovalForm, day: (iso: string | null) => string): Su
           change,
           date: day(new Date().toISOString()),
           requestDate,
-          expectedUpdatedAt: form.seenAt,
+          expectedUpdatedAt: form.seenAt ?? undefined,
         }),
     };
   }

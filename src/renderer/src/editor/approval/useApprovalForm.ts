@@ -1,8 +1,9 @@
 import { suggestedRevision } from '@shared/approval/revision';
 import { approvalState } from '@shared/approval/state';
 import type { Guide } from '@shared/records';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { toast } from '@/components/dialogs';
+import { waitForScans } from '@/export/waitForScans';
 import { attempt } from '@/lib/actions';
 
 type ApprovalMode = 'request' | 'approve' | 'changes';
@@ -22,7 +23,15 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
   const state = approvalState(guide);
   const lastRequest = approval.history.findLast((event) => event.action === 'requested');
   const [busy, setBusy] = useState(false);
-  const [seenAt, setSeenAt] = useState(guide.updatedAt);
+  /** The guide's change time as the person has seen it; null while scans may still add blurs. */
+  const [seenAt, setSeenAt] = useState<string | null>(null);
+  useEffect(() => {
+    const scanned = async () => {
+      await waitForScans(guide.id);
+      setSeenAt((await api.guides.get(guide.id))?.updatedAt ?? null);
+    };
+    void attempt(scanned);
+  }, [guide.id]);
   const [fields, setFields] = useState<Fields>({
     // An e-mailed review is decided by its reviewer, and may be while the dialog is open.
     mode: state === 'review' && !approval.remote ? 'approve' : null,
