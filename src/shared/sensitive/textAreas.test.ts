@@ -104,6 +104,39 @@ describe('a word with a misread letter', () => {
     expect(boxes([line('Withelmina')], 'Wilhelmina', options)).toEqual([]);
   });
 
+  // As OCR with English data reads these names in common fonts.
+  it.each([
+    ['Jörg Müller', 'Jorg Miiller', 'JORG MULLER', 'J6rg Miller'],
+    ['Mühlenstraße 12', 'MihlenstralRe 12', 'MuhlenstraBe 12', 'MUHLENSTRASSE 12'],
+    ['Schützenstraße 9', 'Schiitzenstralle 9', 'Schutzenstral3e 9', 'Schitzenstrafie 9'],
+    ['Straße', 'KonigstraBe'],
+    ['Rita Süßmuth', 'Rita SiBmuth', 'Rita StiBmuth'],
+    ['heinz groß', 'Heinz GroR', 'Heinz Grof3', 'Heinz Gro'],
+    ['Bär', 'Bar', 'Bér'],
+    ['Łódź', 'todz', 'Lodz'],
+    ['Muñoz', 'Mufioz', 'Muiioz'],
+    ['Søren Kjærgård', 'Seren Kjeergard'],
+    ['Rue de l’Église 14', "Rue de I'Eglise 14"],
+  ])('“%s” is found in its usual readings', (query, ...readings) => {
+    expect(readings.filter((text) => boxes([line(text)], query).length !== 1)).toEqual([]);
+  });
+
+  it.each([
+    ['Mühlenstraße 12', 'MuhlenstraBe 13'],
+    ['Voß', 'vor'],
+    ['Bär', 'Toolbar'],
+    ['Schön', 'deutschen'],
+    ['Sören', 'seven waren'],
+    ['Füßen', 'allen filed'],
+    ['ß', 'a . - b'],
+  ])('“%s” is not taken for “%s”', (query, text) => {
+    expect(boxes([line(text)], query)).toEqual([]);
+  });
+
+  it('hides all that was read for its last letter', () => {
+    expect(boxes([line('StrauB3 Grof3')], 'Strauß')).toEqual([box(0, 7)]);
+  });
+
   it('counts once, however often it was read', () => {
     const further = [line('Wilhelmina Baker'), line('Baker', 40)].map((one) => ({ ...one, further: true }));
     expect(boxes([line('Withelmina Baker'), ...further], 'Baker')).toEqual([box(11, 16), box(0, 5, 40)]);

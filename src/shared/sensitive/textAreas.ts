@@ -3,6 +3,7 @@ import type { ImageRect, Size } from '../geometry';
 import { centerOf, rectContains, roundRect, unionRects } from '../rects';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
 import { letterEdges } from './letterEdges';
+import { inBothCases, usualReadings } from './usualReadings';
 
 /** Where texts stand on a screenshot, worked out from the words that text recognition found. */
 
@@ -88,34 +89,48 @@ interface FindTextOptions {
 const literal = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
 const asWholeWord = (pattern: string) => `(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}])`;
 
-/** Shorter words would be taken for others. */
+/** Words with fewer letters to go by would be taken for others. */
 const FEWEST_LETTERS = 5;
 
-/** A word with one letter misread as another, as two, or as none. */
-function misread(word: string): string[] {
-  const letters = Array.from(word);
-  const isLetter = (char: string) => /\p{L}/u.test(char);
-  if (letters.filter(isLetter).length < FEWEST_LETTERS) return [];
-  return letters.flatMap((char, at) => {
-    const [before, after] = [letters.slice(0, at), letters.slice(at + 1)].map((part) =>
-      literal(part.join('')),
-    );
-    return isLetter(char) ? [`${before}\\p{L}{0,2}${after}`] : [];
-  });
+const isLetter = (char: string) => /\p{L}/u.test(char);
+/** The longest first, to leave nothing of the text out. */
+const anyOf = (texts: readonly string[]) =>
+  `(?:${texts
+    .toSorted((one, other) => other.length - one.length)
+    .map(literal)
+    .join('|')})`;
+const asItStands = (char: string) => anyOf(inBothCases(char));
+const asUsuallyRead = (char: string) => anyOf([...inBothCases(char), ...usualReadings(char)]);
+
+/** One letter misread as any other, as two, or as none. Built of halves, or the pattern of a long key would be huge. */
+function oneMisread(chars: readonly string[], read: (char: string) => string): string {
+  if (chars.length === 1) return isLetter(chars[0]!) ? '\\p{L}{0,2}' : '(?!)';
+  const halves = [chars.slice(0, chars.length / 2), chars.slice(chars.length / 2)];
+  const [left, right] = halves.map((half) => half.map(read).join(''));
+  const [inLeft, inRight] = halves.map((half) => oneMisread(half, read));
+  return `(?:${inLeft}${right}|${left}${inRight})`;
 }
 
-function queryPattern(query: string, { wholeWord, matchCase }: FindTextOptions): RegExp | null {
+/** A word as it stands, as it is usually read, or with one more letter misread. */
+function misread(word: string): string {
+  const chars = Array.from(word.normalize('NFC'));
+  const letters = chars.filter(isLetter);
+  const sure = letters.filter((char) => usualReadings(char).length === 0).length;
+  const usual = chars.map(asUsuallyRead).join('');
+  const anywhere = sure >= FEWEST_LETTERS ? usual : chars.map(asItStands).join('');
+  const whole = [usual];
+  if (letters.length >= FEWEST_LETTERS)
+    whole.push(oneMisread(chars, sure > FEWEST_LETTERS ? asUsuallyRead : asItStands));
+  return `(?:${anywhere}|${asWholeWord(`(?:${whole.join('|')})`)})`;
+}
+
+/** The query as it stands, then as it may have been misread. */
+function queryPatterns(query: string, { wholeWord, matchCase }: FindTextOptions): RegExp[] {
   const words = query.trim().split(/\s+/).filter(Boolean);
-  if (words.length === 0) return null;
-  const isExact = wholeWord || matchCase;
-  const patterns = words.map((word) => {
-    const others = isExact ? [] : misread(word);
-    return others.length > 0
-      ? `(?:${literal(word)}|${asWholeWord(`(?:${others.join('|')})`)})`
-      : literal(word);
-  });
-  const source = patterns.join('\\s+');
-  return new RegExp(wholeWord ? asWholeWord(source) : source, matchCase ? 'gu' : 'giu');
+  if (words.length === 0) return [];
+  const source = words.map(literal).join('\\s+');
+  const exact = new RegExp(wholeWord ? asWholeWord(source) : source, matchCase ? 'gu' : 'giu');
+  return wholeWord || matchCase ? [exact] : [exact, new RegExp(words.map(misread).join('\\s+'), 'gu')];
 }
 
 export function findTextAreas(
@@ -124,16 +139,19 @@ export function findTextAreas(
   options: FindTextOptions = {},
   image?: Size,
 ): ImageRect[] {
-  const pattern = queryPattern(query, options);
-  if (!pattern) return [];
+  const patterns = queryPatterns(query, options);
   const found: ImageRect[] = [];
   for (const line of lines) {
     const { text, spans } = lineSpans(line);
-    for (const { index, 0: match } of text.matchAll(pattern)) {
-      const box = spanBox(spans, index, index + match.length, { image });
-      // Other readings find the same text again.
-      const isKnown = line.further && box && found.some((other) => rectContains(other, centerOf(box)));
-      if (box && !isKnown) found.push(box);
+    for (const [at, pattern] of patterns.entries()) {
+      for (const { index, 0: match } of text.matchAll(pattern)) {
+        // A lone “ß” may be read as nothing.
+        const box = match ? spanBox(spans, index, index + match.length, { image }) : null;
+        // Other readings and the second pattern find the same text again.
+        const mayBeKnown = line.further || at > 0;
+        if (box && !(mayBeKnown && found.some((other) => rectContains(other, centerOf(box)))))
+          found.push(box);
+      }
     }
   }
   return found;
