@@ -208,10 +208,14 @@ export function takeOverHidden(db: Db, copyId: string, stepId: string): void {
     const known = byId(uncovered);
     const isBare = (mark: unknown) =>
       isBlur(mark) && isUnder(mark, [known.get(mark.id) ?? []].flat()) && !isUnder(mark, blurs);
-    keepOn(db, { ...copied, stepId, blurs: copied.blurs.filter((blur) => !isBare(blur)), uncovered });
-    if (!copied.blurs.some(isBare)) continue;
     const shown = db.prepare('SELECT annotations FROM steps WHERE id = ? AND image_path = ?').pluck();
-    const marks = listOrEmpty(parseJson(shown.get(stepId, picture))).filter((mark) => !isBare(mark));
+    const annotations = shown.get(stepId, picture);
+    const hidden = copied.blurs.filter((blur) => !isBare(blur));
+    // The set may never have shown this picture with what the copy hid on it.
+    const kept = annotations === undefined ? blurs.filter((blur) => !isUnder(blur, hidden)) : [];
+    keepOn(db, { ...copied, stepId, blurs: [...hidden, ...kept], uncovered });
+    if (!copied.blurs.some(isBare)) continue;
+    const marks = listOrEmpty(parseJson(annotations)).filter((mark) => !isBare(mark));
     db.prepare('UPDATE steps SET annotations = ? WHERE id = ? AND image_path = ?').run(
       JSON.stringify(marks),
       stepId,
