@@ -54,6 +54,15 @@ test('what changed under the open form is not approved unseen', async () => {
   expect(await state()).toBe('none');
 });
 
+test('nobody signs in the place of another approver who is named', async () => {
+  const { api, id, approve, guide } = await testApproval();
+  const rows = (...names: string[]) =>
+    names.map((name, place) => ({ role: `Approved by (${place})`, name, date: name && '2026-03-02' }));
+  const sop = { ...(await guide()).settings.sop, signoff: rows('Prof. Adler', '') };
+  await api.guides.update(id, { settings: { sop } });
+  expect((await approve()).settings.sop.signoff).toEqual(rows('Prof. Adler', 'Ann'));
+});
+
 test('a copy of an approved guide has what was typed, and no sign-off', async () => {
   const { api, id, approve, guide } = await testApproval();
   const typed = { ...(await guide()).settings.sop, owner: 'Ann', docNumber: 'P-7' };

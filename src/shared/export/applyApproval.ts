@@ -28,7 +28,7 @@ export function applyApproval(sop: SopInfo, facts: ApprovalFacts): SopInfo {
     effectiveDate: facts.date,
     approver: facts.approvedBy,
     revisions: revisionsAfter(sop, facts),
-    signoff: signoffAfter(sop.signoff, facts),
+    signoff: signoffAfter(sop, facts),
   };
 }
 
@@ -45,18 +45,21 @@ function revisionsAfter(sop: SopInfo, { revision, date, author, change }: Approv
   return place < 0 ? [...rows, row].slice(-MAX_ROWS) : rows.with(place, row);
 }
 
-function signoffAfter(rows: SignoffRow[], facts: ApprovalFacts): SignoffRow[] {
+function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts): SignoffRow[] {
+  const approvers = rows.filter(({ role }) => isApproverRole(role));
+  // Where several approve, nobody signs in the place of another who is named there.
+  const isSigned = ({ role, name }: SignoffRow) =>
+    isApproverRole(role) &&
+    (approvers.length === 1 || ['', approver.trim(), facts.approvedBy].includes(name.trim()));
   const approval = { name: facts.approvedBy, date: facts.date };
   const signed = rows.map((row) => {
-    if (isApproverRole(row.role)) return { ...row, ...approval };
+    if (isSigned(row)) return { ...row, ...approval };
     if (isAuthorRole(row.role) && !row.name.trim()) {
       return { ...row, name: facts.author, date: facts.requestDate };
     }
     return row;
   });
-  return rows.some((row) => isApproverRole(row.role))
-    ? signed
-    : [...signed, { role: 'Approved by', ...approval }];
+  return rows.some(isSigned) ? signed : [...signed, { role: 'Approved by', ...approval }];
 }
 
 /**
