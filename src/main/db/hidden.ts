@@ -3,7 +3,7 @@ import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { OcrLine } from '@shared/capture';
 import { listOrEmpty, parseJson, textOr } from '@shared/json';
 import type { Step } from '@shared/records';
-import { covers } from '@shared/rects';
+import { centerOf, covers, rectContains } from '@shared/rects';
 import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
 import type { Db } from './database';
 import type { Row } from './rows';
@@ -206,8 +206,10 @@ export function takeOverHidden(db: Db, copyId: string, stepId: string): void {
     const copied = hiddenOn(db, copyId, picture)!;
     const { blurs = [], uncovered = [] } = hiddenOn(db, stepId, picture) ?? {};
     const known = byId(uncovered);
+    // By a scan it may be with a smaller blur.
+    const isHiddenAgain = (mark: BlurMark) => blurs.some((blur) => rectContains(blur, centerOf(mark)));
     const isBare = (mark: unknown) =>
-      isBlur(mark) && isUnder(mark, [known.get(mark.id) ?? []].flat()) && !isUnder(mark, blurs);
+      isBlur(mark) && isUnder(mark, [known.get(mark.id) ?? []].flat()) && !isHiddenAgain(mark);
     const shown = db.prepare('SELECT annotations FROM steps WHERE id = ? AND image_path = ?').pluck();
     const annotations = shown.get(stepId, picture);
     const hidden = copied.blurs.filter((blur) => !isBare(blur));
