@@ -57,6 +57,7 @@ beforeEach(() => {
     Other: { ...part(ENTRY, 150), bounds: [20, 150, 20, 20] },
     Shell: part(ROLE.terminal, 300, '$ '),
     Rome: part(rolesOf('ListItem')[0]!, 20),
+    Romford: part(rolesOf('ListItem')[0]!, 40),
   };
   for (const [name, one] of Object.entries(parts)) one.name = name;
   window = play({ toolkit: 'gtk', parts, focused: 'Town' });
@@ -229,6 +230,11 @@ it.each([
     'a text with a list of suggestions that gets the keyboard',
     'type r, show r, focus Rome, wait, enter Town, type ome, show ome, rest, press tab',
     ['Town: rome'],
+  ],
+  [
+    'a long text with many suggestions',
+    `focus Letter, rest, type r, show r, ${'focus Rome, focus Romford, '.repeat(12)}wait, enter Letter, type ome, show ome, rest, click Name`,
+    ['Letter: rome'],
   ],
   ['the same again', 'focus Name, rest, type Ada, erase Ada, show Ada, press tab', ['Name: Ada']],
   ['nothing new', 'type r, show r, press backspace, erase r, press tab', []],
