@@ -165,6 +165,15 @@ test('headings and labels stay with what follows them', async () => {
   ]);
 });
 
+test('nothing that could begin a page of its own follows a picture', async () => {
+  const doc = testDocument([
+    { id: 'a', title: 'First', imagePath: 'a.png' },
+    { id: 'b', title: 'Second' },
+  ]);
+  const all = paragraphsOf(await bodyOf(doc, modern()));
+  expect(textOf(all[all.findLastIndex((xml) => xml.includes('<w:drawing>')) + 1]!)).toMatch(/Second$/);
+});
+
 test('a step with a picture and the end of a table stay on one page', async () => {
   const note = (position: 'after-description' | 'before-image' | 'after-image') =>
     ({ id: position, type: 'dark', position, title: '', description: position }) as const;

@@ -9,13 +9,16 @@ import { callout, choices } from './callouts';
 import type { Block, WordContext } from './context';
 import { hex } from './looks';
 import { stepHeading } from './stepHeading';
-import { fixedTable, gap } from './tables';
+import { fixedTable, gap, LINE } from './tables';
 import { fit, PX_MM, TW_MM, tw } from './units';
 
 const INDENT_PER_LEVEL = 454;
 
 /** Twips by which a callout's bar stands left of its indent. */
 const BAR_ROOM = 60;
+
+/** Twips above and below a picture. */
+const SHOT_GAP = 120;
 
 /** With `keepNext`, all of them stay on the page of what follows. */
 const paragraphs = (parts: IParagraphOptions[][], keepNext = false) =>
@@ -39,12 +42,14 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
     ? (pictureWidth / TW_MM) * 0.98
     : (context.usable.width * screenshot.width) / 100 - indent / TW_MM;
 
+  const shot = picture && pictureParagraph(context, step, picture, maxWidthMm, inner);
+
   const [above, beforePicture, atPicture] = stepParts<IParagraphOptions[]>(step, {
     callout: (block) =>
       callout(context, block, boxIndent(block.position === 'before-title' ? indent : inner)),
     heading: () => [stepHeading(context, step, indent)],
     text: () => blockParagraphs(context, htmlToBlocks(step.html), inner),
-    picture: () => (picture ? [pictureParagraph(context, step, picture, maxWidthMm, inner)] : []),
+    picture: () => (shot ? [shot] : []),
     choices: () => choices(context, step, boxIndent(inner)),
   });
   // The break goes before the callouts above the title, or they would stay behind with the previous step.
@@ -57,11 +62,17 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
   const text = paragraphs(beforePicture, isHeading(step) || (keep && picture !== null));
   // The picture too stays with the callouts and choices below it.
   const below = atPicture.flat();
-  const pictured = [
-    ...paragraphs([below.slice(0, -1)], keep && picture !== null),
-    ...paragraphs([below.slice(-1)]),
-  ];
-  if (!beside) return [...head, ...text, ...pictured, gap(tw(spacing * 0.4), isHeading(step))];
+  const last = below.splice(-1);
+  const pictured = paragraphs([below], keep && picture !== null);
+  if (!beside) {
+    const after = tw(spacing * 0.4);
+    // Below a picture that fills the page, a gap would begin the next one.
+    const end =
+      shot && last[0] === shot
+        ? [new Paragraph({ ...shot, spacing: { before: SHOT_GAP, after: SHOT_GAP + LINE + after } })]
+        : [...paragraphs([last]), gap(after, isHeading(step))];
+    return [...head, ...text, ...pictured, ...end];
+  }
 
   const inOrder = <Item>(pair: Item[]) => (layout === 'right' ? pair : pair.toReversed());
   const cells = inOrder([
@@ -69,7 +80,7 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
       margins: { right: 200 },
       children: text.length > 0 ? text : [new Paragraph({})],
     }),
-    new TableCell({ verticalAlign: 'top', children: pictured }),
+    new TableCell({ verticalAlign: 'top', children: [...pictured, ...paragraphs([last])] }),
   ]);
   const table = fixedTable(inOrder([textWidth, pictureWidth]), {
     indent: { size: indent, type: 'dxa' },
@@ -97,6 +108,6 @@ function pictureParagraph(
   return {
     children: [image],
     indent: indent ? { left: indent } : undefined,
-    spacing: { before: 120, after: 120 },
+    spacing: { before: SHOT_GAP, after: SHOT_GAP },
   };
 }

@@ -4,8 +4,8 @@ import type { WordContext } from './context';
 import { HAIRLINE, noBorders, rule, runLook, shade, tableBorders, tint } from './looks';
 import { tw } from './units';
 
-/** Twips. */
-const LINE = 260;
+/** Twips of an empty line. */
+export const LINE = 260;
 
 /** An empty line with twips after it. All is spacing, which takes no room, and so no page, at the foot of one. */
 export const gap = (after: number, keepNext?: boolean) =>
