@@ -30,16 +30,15 @@ export function duplicateSteps(steps: StepRepo, ids: readonly string[]): string[
   const guideId = steps.guideOf(ids);
   return transaction(steps.db, () => {
     const items = steps.treeItems(guideId);
-    const created: string[] = [];
+    const copies = new Map<string, string>();
     const moves: StepMove[] = [];
     for (const root of selectionRoots(items, ids)) {
-      const copies = copyBlocks(steps, items, [root], guideId);
-      created.push(...copies.values());
+      for (const [id, copy] of copyBlocks(steps, items, [root], guideId)) copies.set(id, copy);
       moves.push({ ids: [copies.get(root)!], target: { kind: 'after', id: root } });
     }
-    renewLinks(steps, created, guideId);
+    renewLinks(steps, copies, guideId, guideId);
     if (moves.length > 0) steps.moveInTurn(guideId, moves);
-    return created;
+    return [...copies.values()];
   });
 }
 
@@ -58,7 +57,7 @@ export function importSteps(
     const roots = selectionRoots(items, ids);
     const copies = copyBlocks(steps, items, roots, toGuideId);
     const created = [...copies.values()];
-    renewLinks(steps, created, toGuideId);
+    renewLinks(steps, copies, fromGuideId, toGuideId);
     let anchor = after;
     const moves = roots.map((root): StepMove => {
       const target = anchor ? ({ kind: 'after', id: anchor } as const) : ({ kind: 'end' } as const);
@@ -92,19 +91,23 @@ function copyBlocks(
 
 /**
  * Copied steps of a reusable set are an insertion of their own: sharing its id, they and their originals
- * would be replaced as one. Within a set they become ordinary steps, for a set never contains another.
+ * would be replaced as one. Some of them alone become ordinary steps, or the next change of the set would add the
+ * others. So do all within a set, for a set never contains another.
  */
-function renewLinks(steps: StepRepo, ids: readonly string[], guideId: string): void {
-  const guide = steps.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(guideId);
+function renewLinks(steps: StepRepo, copies: ReadonlyMap<string, string>, from: string, to: string): void {
+  const guide = steps.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(to);
   const { reusable } = guideSettings(parseJson(guide));
+  const copied = new Set([...copies].flat());
+  const others = steps.list(from).filter(({ id }) => !copied.has(id));
+  const parted = new Set(others.map(({ settings }) => settings.sharedFrom?.insertId));
   const renewed = new Map<string, string>();
-  for (const id of ids) {
+  for (const id of copies.values()) {
     const { settings, updatedAt } = steps.require(id);
     const link = settings.sharedFrom;
     if (!link) continue;
     const insertId = renewed.get(link.insertId) ?? randomUUID();
     renewed.set(link.insertId, insertId);
-    const sharedFrom = reusable ? null : { ...link, insertId };
+    const sharedFrom = reusable || parted.has(link.insertId) ? null : { ...link, insertId };
     steps.write(id, { settings: { ...settings, sharedFrom } }, updatedAt);
   }
 }

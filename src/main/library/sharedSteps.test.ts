@@ -317,6 +317,17 @@ test('a linked copy that is duplicated whole becomes one more copy', () => {
   expect(shared.usage(set.id)).toMatchObject([{ count: 2 }]);
 });
 
+test('a part of a linked copy is copied as ordinary steps', () => {
+  const set = shared.create(guide.id, guide.ids('AD'), 'Set');
+  const other = new TestGuide(guide.db, 'X');
+  guide.steps.duplicate(guide.ids('D'));
+  guide.steps.importSteps(guide.ids('A'), other.id, null);
+  guide.steps.update(guide.steps.list(set.id)[0]!.id, { title: 'New' });
+  shared.sync();
+  expect([guide.outline, other.outline]).toEqual(['B(C) New D D', 'X A']);
+  expect([linked(guide.id), linked(other.id)]).toMatchObject([{ length: 2 }, { length: 0 }]);
+});
+
 test('only a set can be inserted, and only into a guide', () => {
   const set = shared.create(guide.id, [], 'Set');
   expect(shared.insert(set.id, guide.id, null)).toEqual([]);
