@@ -126,13 +126,16 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
             if (linked.has(step.id) || linked.has(other.split(' ')[0]!)) bare.delete(other);
     }
 
+    /** Steps that are linked copies, or were. */
+    const linked = new Set<string>();
+
     /** Copies start with what holds for their originals. */
     function inherit(from: string, to: string): void {
+      if (linked.has(from)) linked.add(to);
       for (const facts of [hidden, bare, decided, uncoveredInCopies])
         for (const key of [...facts]) if (key.startsWith(from)) facts.add(to + key.slice(from.length));
     }
 
-    const linked = new Set<string>();
     const texts = core.db.prepare("SELECT id, concat(ocr_text, ' ', ocr_words) FROM steps").raw();
 
     async function check(): Promise<void> {
@@ -195,7 +198,8 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       await check();
       for (const state of await all()) {
         const key = fact(state.id, state.imagePath, SECRETS[0]!);
-        if (state.settings.sharedFrom || !captured.has(state.imagePath ?? '') || decided.has(key)) continue;
+        // What is linked, or was, looks as its set did.
+        if (linked.has(state.id) || !captured.has(state.imagePath ?? '') || decided.has(key)) continue;
         expect(
           isHidden(state, SECRETS[0]!),
           `never hidden: seed ${seed} in ${state.id.slice(0, 3)} ${log.slice(-8).join(' | ')}`,
