@@ -28,6 +28,10 @@ const open = (id: string, query?: string) => showGuide(page, id, query);
 const steps = (id = guideId) => page.evaluate((id) => api.steps.list(id), id);
 const titles = async (id?: string) => (await steps(id)).map((step) => step.title);
 const row = (name: string) => page.getByRole('treeitem', { name });
+const focused = (name: string) =>
+  eventually(async () =>
+    expect(await row(name).evaluate((element) => element === document.activeElement)).toBe(true),
+  );
 const titleOf = (step: number) => page.getByRole('textbox', { name: `Step ${step} title` });
 const undo = (label: string) => page.getByRole('button', { name: `Undo ${label} (Ctrl+Z)` });
 const told = (message: string) => page.getByText(message, { exact: true }).waitFor();
@@ -167,10 +171,6 @@ test('steps are nested, moved and deleted with keys and by dragging in the outli
   await row('Second').click();
   await desktop.press('Tab');
   await row('Step 1.1: Second').waitFor();
-  const focused = (name: string) =>
-    eventually(async () =>
-      expect(await row(name).evaluate((element) => element === document.activeElement)).toBe(true),
-    );
   // Below a collapsed step, the row that was nested is out of sight.
   await row('First').getByRole('button', { name: 'Collapse substeps' }).click();
   await row('Third').click();
@@ -194,10 +194,13 @@ test('steps are nested, moved and deleted with keys and by dragging in the outli
 
 test('the outline nests with Tab after a look at the palette and after a deletion', async () => {
   await row('Second').click();
-  await desktop.press('ctrl+k', 'Escape', 'Tab');
+  await desktop.press('ctrl+k', 'Escape');
+  await focused('Second');
+  await desktop.press('Tab');
   await row('Step 1.1: Second').waitFor();
   await desktop.press('Delete');
   await row('Step 2: Third').waitFor();
+  await focused('Third');
   await desktop.press('Tab');
   await row('Step 1.1: Third').waitFor();
 });

@@ -42,7 +42,7 @@ const preferences: Settings = {
   webrtc: { ip_handling_policy: 'disable_non_proxied_udp' },
 };
 
-/** Without this, the browser puts an icon of its own into the tray, as it stays when its windows close. */
+/** Otherwise the browser has an icon of its own in the tray. Now it ends with its last window, as the application does. */
 const localState: Settings = { background_mode: { enabled: false } };
 
 /** Makes the browser's profile folder fit to start from, whatever an earlier run left in it. */

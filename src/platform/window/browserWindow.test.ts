@@ -15,6 +15,8 @@ let desktop: Desktop;
 
 beforeAll(async () => {
   desktop = await startPageEngine();
+  // The engine ends with its last window.
+  new BrowserWindow({ show: false });
 });
 
 /** How much of the screen is red. */
