@@ -61,6 +61,8 @@ test('nobody signs in the place of another approver who is named', async () => {
   const sop = { ...(await guide()).settings.sop, signoff: rows('Prof. Adler', '') };
   await api.guides.update(id, { settings: { sop } });
   expect((await approve()).settings.sop.signoff).toEqual(rows('Prof. Adler', 'Ann'));
+  await api.settings.update({ general: { userName: 'Prof. Adler' } });
+  expect((await approve('1.1')).settings.sop.signoff).toEqual(rows('Prof. Adler', 'Ann'));
 });
 
 test('a copy of an approved guide has what was typed, and no sign-off', async () => {

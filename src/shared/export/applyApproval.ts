@@ -47,10 +47,11 @@ function revisionsAfter(sop: SopInfo, { revision, date, author, change }: Approv
 
 function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts): SignoffRow[] {
   const approvers = rows.filter(({ role }) => isApproverRole(role));
-  // Where several approve, nobody signs in the place of another who is named there.
+  const hasOwnRow = approvers.some(({ name }) => name.trim() === facts.approvedBy);
+  // Where several approve, nobody signs in the place of another who is named there, but for a successor.
+  const replaced = ['', facts.approvedBy, ...(hasOwnRow ? [] : [approver.trim()])];
   const isSigned = ({ role, name }: SignoffRow) =>
-    isApproverRole(role) &&
-    (approvers.length === 1 || ['', approver.trim(), facts.approvedBy].includes(name.trim()));
+    isApproverRole(role) && (approvers.length === 1 || replaced.includes(name.trim()));
   const approval = { name: facts.approvedBy, date: facts.date };
   const signed = rows.map((row) => {
     if (isSigned(row)) return { ...row, ...approval };
