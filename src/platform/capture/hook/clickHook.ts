@@ -103,7 +103,9 @@ export class ClickHook {
     );
     this.unwatchWindows = () => unawaited(unwatch.then((stops) => stops.map((stop) => stop())));
     unawaited(unwatch);
-    if (this.config.elementTimeoutMs > 0) void this.lookAhead.watch();
+    // A picture shows what passwords could be read before the click, also where no names are asked for.
+    const { elementTimeoutMs, preCapture } = this.config;
+    if (elementTimeoutMs > 0 || preCapture) void this.lookAhead.watch();
   }
 
   configure(config: HookConfig): void {
