@@ -1,11 +1,9 @@
-import { existsSync } from 'node:fs';
 import { mkdir, open, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CloudBackupEntry, CloudBackupList } from '@shared/cloud';
 import { dateOrNull, numberOr, objectOrNull, textOr } from '@shared/json';
 import { BACKUP_FILE_EXT, type BackupFileInfo } from '@shared/transfer/backups';
-import { Turns } from '@shared/turns';
-import { replaceWhole } from '../export/files';
+import { addWhole } from '../export/files';
 import { stamp } from '../transfer/backup/backupFolder';
 import type { BackupService } from '../transfer/backup/backupService';
 import { workPath } from '../workFiles';
@@ -38,17 +36,12 @@ function readEntry(value: unknown): CloudBackupEntry {
   };
 }
 
-function freePath(folder: string, takenAt: Date): string {
-  for (let copy = 1; ; copy += 1) {
-    const mark = copy === 1 ? 'from cloud' : `from cloud ${copy}`;
-    const path = join(folder, `Dovra backup ${stamp(takenAt)} (${mark}).${BACKUP_FILE_EXT}`);
-    if (!existsSync(path)) return path;
-  }
-}
-
-async function openInto(folder: string, sealed: string, key: Buffer, takenAt: Date): Promise<string> {
-  const path = freePath(folder, takenAt);
-  await replaceWhole(path, async (beside) => {
+function openInto(folder: string, sealed: string, key: Buffer, takenAt: Date): Promise<string> {
+  const pathFor = (taken: number) => {
+    const mark = taken === 0 ? 'from cloud' : `from cloud ${taken + 1}`;
+    return join(folder, `Dovra backup ${stamp(takenAt)} (${mark}).${BACKUP_FILE_EXT}`);
+  };
+  return addWhole(pathFor, async (beside) => {
     await decryptFile(sealed, beside, key);
     const file = await open(beside, 'r+');
     try {
@@ -59,14 +52,10 @@ async function openInto(folder: string, sealed: string, key: Buffer, takenAt: Da
       await file.close();
     }
   });
-  return path;
 }
 
 /** Encrypted copies of the local backups. */
 export class CloudBackups {
-  /** Two downloads must not pick the same free name. */
-  private readonly naming = new Turns();
-
   constructor(
     private readonly transport: CloudTransport,
     private readonly uses: CloudBackupUses,
@@ -131,7 +120,7 @@ export class CloudBackups {
     const sealed = workPath('download', '.enc');
     try {
       await transport.download(objectOrNull(answer.download)?.url, sealed, size);
-      const path = await this.naming.run(folder, () => openInto(folder, sealed, key, taken));
+      const path = await openInto(folder, sealed, key, taken);
       backups.adopt(path, { createdAt: taken.toISOString(), auto, guides: guides ?? -1, steps: steps ?? -1 });
       const backup = backups.find(path);
       if (!backup)

@@ -9,12 +9,16 @@ import { safeRelative } from './names';
  * Puts a file or a new folder in place once `write` has filled it beside its path: neither a full disk nor a power
  * cut leaves half of it or costs the file it replaces, which `write` has to get down to the disk for that.
  */
-export async function replaceWhole(path: string, write: (beside: string) => Promise<void>): Promise<void> {
+export async function replaceWhole(
+  path: string,
+  write: (beside: string) => Promise<void>,
+  place = (beside: string) => rename(beside, path),
+): Promise<void> {
   const beside = `${path}.${randomUUID().slice(0, 8)}.tmp`;
   const finished = noteUnfinished(beside);
   try {
     await write(beside);
-    await rename(beside, path);
+    await place(beside);
     await finished();
   } catch (error) {
     await rm(beside, { recursive: true, force: true }).catch(() => {});
@@ -26,6 +30,40 @@ export async function replaceWhole(path: string, write: (beside: string) => Prom
         message: failure.message.replace(beside, path),
       });
     throw error;
+  }
+}
+
+/**
+ * Like `replaceWhole`, but never replaces a file: the new one gets the first free path, which is returned. Other
+ * computers may write to the same folder at the same time.
+ */
+export async function addWhole(
+  pathFor: (taken: number) => string,
+  write: (beside: string) => Promise<void>,
+): Promise<string> {
+  let path = pathFor(0);
+  await replaceWhole(path, write, async (beside) => {
+    path = await reserve(pathFor);
+    try {
+      await rename(beside, path);
+    } catch (error) {
+      await rm(path, { force: true }).catch(() => {});
+      throw error;
+    }
+  });
+  return path;
+}
+
+/** Creates an empty file at the first free path. Unlike hard links, this works on every file system. */
+async function reserve(pathFor: (taken: number) => string): Promise<string> {
+  for (let taken = 0; ; taken += 1) {
+    const path = pathFor(taken);
+    try {
+      await writeFile(path, '', { flag: 'wx' });
+      return path;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    }
   }
 }
 

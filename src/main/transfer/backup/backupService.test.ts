@@ -137,6 +137,25 @@ test('only the newest automatic backups stay, and whatever else lies in the fold
   expect(kept.filter((name) => made.includes(name))).toEqual(made.slice(3));
 });
 
+test('computers that back up to one folder in the same second keep all their backups', async () => {
+  const folder = testFolder();
+  const settings = () => ({ ...preferences, folder, keep: 1 });
+  const clock = () => new Date(now);
+  const computers = Array.from({ length: 4 }, (_, guides) => {
+    const { db, dataDir } = testLibrary();
+    for (let count = 0; count < guides; count += 1) new GuideRepo(db).create();
+    return new BackupService({ dataDir, userData: testFolder(), settings, version: '1.2', clock });
+  });
+  const made = await Promise.all(computers.map((computer) => computer.create(true)));
+  expect(readdirSync(folder).sort()).toEqual(
+    ['00', '01', '02', '03'].map((second) => `Dovra backup 2026-05-04 10-00-${second} (auto).dovra-backup`),
+  );
+  for (const [guides, { path }] of made.entries()) {
+    const archive = await Archive.open(path, () => 1_000_000);
+    expect(await archive.json('manifest.json')).toMatchObject({ guides });
+  }
+});
+
 test('a library that no reader would take back is not passed off as a backup', async () => {
   const { id } = new GuideRepo(db).create();
   const picture = join(files.ensureDir(id), 'a.png');

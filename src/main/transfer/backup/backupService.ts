@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
-import { isAbsolute, join, relative } from 'node:path';
+import { basename, isAbsolute, join, relative } from 'node:path';
 import type {
   BackupFileInfo,
   BackupFileMeta,
@@ -7,6 +7,7 @@ import type {
   LocalBackupStatus,
 } from '@shared/transfer/backups';
 import { PlainError } from '../../errors';
+import { addWhole } from '../../export/files';
 import { isSamePath } from '../../samePath';
 import type { LoadedPackage } from '../guidePackage';
 import type { BackupSource } from './backupFile';
@@ -161,19 +162,23 @@ export class BackupService {
     try {
       const at = this.now();
       const folder = this.folder();
-      const name = backupFileName(at, auto);
-      const path = join(folder, name);
       mkdirSync(folder, { recursive: true, mode: 0o700 });
       const { dataDir, userData, version } = this.uses;
       const source = { dataDir, userData, version };
-      const meta = await this.work.writeBackup(path, source, { createdAt: at.toISOString(), auto });
+      let meta: BackupFileMeta = { createdAt: at.toISOString(), auto, guides: -1, steps: -1 };
+      // When another computer took the name, that of the next second is as good.
+      const pathFor = (taken: number) =>
+        join(folder, backupFileName(new Date(at.getTime() + taken * 1000), auto));
+      const path = await addWhole(pathFor, async (beside) => {
+        meta = await this.work.writeBackup(beside, source, meta);
+      });
       this.changeState((state) => {
         state.lastRunAt = meta.createdAt;
         state.lastError = null;
         state.files[path] = meta;
       });
       if (auto) this.prune(path);
-      const backup = { path, name, size: statSync(path).size, ...meta };
+      const backup = { path, name: basename(path), size: statSync(path).size, ...meta };
       this.announce(backup);
       return backup;
     } catch (error) {
