@@ -3,7 +3,7 @@ import { closeHistory } from '@tiptap/pm/history';
 import { Selection, type Transaction } from '@tiptap/pm/state';
 
 /** Where the text stands by now that an answer was asked for. */
-interface Place extends Range {
+export interface Place extends Range {
   /** The text itself is no longer the same. */
   changed: boolean;
 }

@@ -5,6 +5,7 @@ import { attempt } from '@/lib/actions';
 import { useAbort } from '../useAbort';
 import { answerInText } from './answerInText';
 import { checkReady } from './checkReady';
+import { insertSpoken } from './insertSpoken';
 
 const WEBM = 'audio/webm';
 const OPUS = 'audio/webm;codecs=opus';
@@ -33,9 +34,9 @@ async function transcribe(audio: Blob): Promise<string> {
   return api.ai.transcribe(new Uint8Array(await audio.arrayBuffer()), WEBM);
 }
 
-const insertSpoken = (editor: Editor, audio: Blob) =>
-  answerInText(editor, editor.state.selection, transcribe(audio), (tr, { from, to, changed }, text) => {
-    if (text) tr.insertText(`${text} `, changed ? to : from, to);
+const writeSpoken = (editor: Editor, audio: Blob) =>
+  answerInText(editor, editor.state.selection, transcribe(audio), (tr, place, text) => {
+    if (text) insertSpoken(tr, place, text);
     else toast("Didn't catch anything. Try again a little closer to the microphone.");
   });
 
@@ -52,7 +53,7 @@ export function useDictation(editor: Editor) {
     const audio = await record(stream, stop);
     if (audio.size === 0) return;
     setPhase('transcribing');
-    await insertSpoken(editor, audio);
+    await writeSpoken(editor, audio);
   }
 
   async function toggle(): Promise<void> {
