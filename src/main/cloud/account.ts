@@ -25,6 +25,8 @@ function readAccount(answer: JsonObject): CloudAccount {
 
 export interface AccountUses extends SignInUses {
   secrets: Secrets;
+  /** Another token was stored. */
+  connected?: () => void;
 }
 
 export function accountOperations(service: CloudService, transport: CloudTransport, uses: AccountUses) {
@@ -34,6 +36,7 @@ export function accountOperations(service: CloudService, transport: CloudTranspo
   async function adopt(token: string): Promise<CloudAccount> {
     const account = readAccount(await service.send(token, SITES));
     uses.secrets.set(SECRET, token);
+    uses.connected?.();
     return account;
   }
 

@@ -22,7 +22,7 @@ export interface CloudTransport {
   key(text: unknown): Buffer;
   /** A token is stored. */
   ready(): boolean;
-  /** Another text for each token; the service tells nothing else of whose it is. */
+  /** Another text for each token, empty without one; the service tells nothing else of whose it is. */
   account(): string;
 }
 
@@ -46,6 +46,9 @@ export function createTransport(service: CloudService, secrets: Secrets, pause: 
     download: getFile,
     key: dataKey,
     ready: () => secrets.get(SECRET) !== null,
-    account: () => hash('sha256', secrets.get(SECRET) ?? ''),
+    account() {
+      const token = secrets.get(SECRET);
+      return token ? hash('sha256', token) : '';
+    },
   };
 }

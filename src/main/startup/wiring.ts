@@ -164,6 +164,7 @@ export function createServices(options: ServicesOptions) {
     backups,
     version,
     autoEnabled: () => settings.get().backup.cloud,
+    connected: () => void sync.learnAccount(),
   });
   // Whoever goes on working would lose it to a restore at some later start.
   app.on('quit-cancelled', () => backups.cancelRestore());

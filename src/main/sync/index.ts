@@ -5,6 +5,8 @@ export interface Sync {
   api: ServedApi['sync'];
   /** For the core's timer. Never fails. */
   tick(): Promise<void>;
+  /** Finds out which guides a newly connected account keeps. Never fails. */
+  learnAccount(): Promise<void>;
 }
 
 export function createSyncApi(uses: SyncUses): Sync {
@@ -24,5 +26,6 @@ export function createSyncApi(uses: SyncUses): Sync {
       hold: (guideId) => client.hold(guideId),
     },
     tick: () => client.tick(),
+    learnAccount: () => client.learnAccount(),
   };
 }

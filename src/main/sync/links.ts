@@ -11,6 +11,8 @@ export interface SyncLink {
   /** Empty marks the guide as changed here, and so does an upload that is not known to have ended. */
   localUpdatedAt: string;
   syncedAt: string;
+  /** Where the cloud guide was last seen; empty while that is not known. */
+  account: string;
   /** The guide's title and change time now. */
   title: string;
   updatedAt: string;
@@ -26,7 +28,7 @@ export function stateOf(link: SyncLink, cloudRevision: number): SyncState {
 
 const SELECT = `
   SELECT guide_id AS guideId, cloud_id AS cloudId, revision, local_updated_at AS localUpdatedAt,
-         synced_at AS syncedAt, title, updated_at AS updatedAt
+         synced_at AS syncedAt, account, title, updated_at AS updatedAt
   FROM guide_sync JOIN guides ON guides.id = guide_id`;
 
 const SENT = 'sent ';
@@ -40,22 +42,10 @@ export function sentTime({ localUpdatedAt }: SyncLink): string | null {
 }
 
 export class SyncLinks {
-  /** The accounts in which cloud guides were seen since the start. */
-  private readonly accounts = new Map<string, string>();
-
   constructor(
     private readonly db: Db,
     private readonly account: () => string,
   ) {}
-
-  sawIn(account: string, cloudIds: Iterable<string>): void {
-    for (const id of cloudIds) this.accounts.set(id, account);
-  }
-
-  /** A guide that an account's list lacks may just as well be another account's. */
-  isKnownIn(account: string, cloudId: string): boolean {
-    return this.accounts.get(cloudId) === account;
-  }
 
   all(): SyncLink[] {
     return this.db.prepare(`${SELECT} ORDER BY guide_sync.rowid`).all() as SyncLink[];
@@ -84,17 +74,24 @@ export class SyncLinks {
     return guide.updatedAt;
   }
 
-  /** Does nothing for a guide that was deleted meanwhile. */
+  /**
+   * Does nothing for a guide that was deleted meanwhile. A cloud guide stays in its account: the person may have
+   * changed to another one during the transfer.
+   */
   saveLink(guideId: string, cloudId: string, revision: number, localUpdatedAt: string): void {
     this.db
       .prepare(
-        `INSERT INTO guide_sync (guide_id, cloud_id, revision, local_updated_at, synced_at)
-         SELECT id, @cloudId, @revision, @localUpdatedAt, @now FROM guides WHERE id = @guideId
+        `INSERT INTO guide_sync (guide_id, cloud_id, revision, local_updated_at, synced_at, account)
+         SELECT id, @cloudId, @revision, @localUpdatedAt, @now, @account FROM guides WHERE id = @guideId
          ON CONFLICT (guide_id) DO UPDATE
-         SET cloud_id = @cloudId, revision = @revision, local_updated_at = @localUpdatedAt, synced_at = @now`,
+         SET cloud_id = @cloudId, revision = @revision, local_updated_at = @localUpdatedAt, synced_at = @now,
+             account = iif(cloud_id = @cloudId, account, @account)`,
       )
-      .run({ guideId, cloudId, revision, localUpdatedAt, now: nowIso() });
-    this.sawIn(this.account(), [cloudId]);
+      .run({ guideId, cloudId, revision, localUpdatedAt, now: nowIso(), account: this.account() });
+  }
+
+  sawIn(account: string, { guideId }: SyncLink): void {
+    this.db.prepare('UPDATE guide_sync SET account = ? WHERE guide_id = ?').run(account, guideId);
   }
 
   /**

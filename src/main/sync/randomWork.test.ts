@@ -55,7 +55,7 @@ it.each([1, 2])(
     const take = (id: string) =>
       b.library.db.exec(`
         INSERT INTO guides (id, title, created_at, updated_at) VALUES ('${id}', '', '', '');
-        INSERT INTO guide_sync VALUES ('${id}', 'another ${id}', 1, '', '');`);
+        INSERT INTO guide_sync VALUES ('${id}', 'another ${id}', 1, '', '', '');`);
     if (seed % 2) [set, ...guides].forEach(take);
     const [setOnB, ...guidesOnB] = (await b.downloadAll()) as [string, ...string[]];
     if (seed % 2) b.guides.delete([set, ...guides]);

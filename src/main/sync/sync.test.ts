@@ -475,13 +475,23 @@ it('keeps the links of one account while another is signed in', async () => {
   const other = await testCloudService();
   const own = a.guides.create({ title: 'Own' }).id;
   const signIn = (account: CloudStandIn) => a.start(testCloud(account).transport);
+  const signOut = async () => {
+    const { api, transport } = testCloud(service);
+    await api.disconnect();
+    a.start(transport);
+  };
   signIn(other);
   await a.sync.keep([own]);
+  await signOut();
+  expect(await a.sync.badges()).toEqual({ [onA]: 'synced', [own]: 'synced' });
+  signIn(other);
   a.rename(onA, 'Edited meanwhile');
   expect(await a.sync.run()).toEqual(NOTHING);
   expect(await a.sync.status()).toMatchObject({ guides: [{ guideId: own }], removed: [], lastError: null });
+  signIn(other);
   expect(await a.sync.badges()).toEqual({ [own]: 'synced' });
   signIn(service);
+  expect(await a.sync.badges()).toEqual({ [onA]: 'local' });
   expect(await a.sync.run()).toEqual({ ...NOTHING, pushed: 1 });
   expect(await a.sync.status()).toMatchObject({ guides: [{ guideId: onA }], cloudOnly: [], removed: [] });
 
@@ -490,8 +500,20 @@ it('keeps the links of one account while another is signed in', async () => {
   expect(a.titles()).toEqual([...other.guides.values()].map(({ revisions }) => revisions[0]!.title).sort());
 });
 
+it.each(['signed in to again', 'not known yet'])(
+  'shows no badge until a list when the account is %s',
+  async (what) => {
+    if (what === 'not known yet') a.library.db.exec("UPDATE guide_sync SET account = ''");
+    else service.token += '2';
+    a.start();
+    expect(await a.sync.badges()).toEqual({});
+    await a.learnAccount();
+    expect(await a.sync.badges()).toEqual({ [onA]: 'synced' });
+  },
+);
+
 it('ends the link of a guide that its account no longer lists', async () => {
-  await a.sync.run();
+  a.start();
   service.guides.clear();
   expect(await a.sync.status()).toMatchObject({ guides: [], removed: ['Printer'] });
 });

@@ -77,12 +77,10 @@ export class SyncClient {
   }
 
   badges(): Record<string, SyncState> {
-    const account = this.uses.transport.account();
-    const links = this.links.all();
-    // Another account may have been signed in to since the last list.
+    const connected = this.uses.transport.account();
     return badgesOf(
       this.list,
-      this.list ? links.filter((link) => this.links.isKnownIn(account, link.cloudId)) : links,
+      this.links.all().filter(({ account }) => !connected || account === connected),
     );
   }
 
@@ -94,6 +92,10 @@ export class SyncClient {
   async tick(): Promise<void> {
     if (this.passes === 0 && this.uses.autoEnabled() && this.uses.transport.ready())
       await this.run().catch(() => {});
+  }
+
+  async learnAccount(): Promise<void> {
+    await this.queued(() => this.refresh()).catch(() => {});
   }
 
   run(): Promise<SyncResult> {
@@ -266,14 +268,14 @@ export class SyncClient {
     const account = transport.account();
     const list = readList(await transport.request(GUIDES));
     this.list = list;
-    this.links.sawIn(account, list.guides.keys());
     for (const link of this.links.all()) {
       const { cloudId } = link;
       const inCloud = list.guides.get(cloudId);
+      if (inCloud && link.account !== account) this.links.sawIn(account, link);
       // Without an answer it stays a conflict until the next list.
       if (inCloud && inCloud.revision > link.revision) await this.settleUpload(link).catch(() => {});
       if (inCloud) continue;
-      if (list.deleted.has(cloudId) || this.links.isKnownIn(account, cloudId)) this.dropRemoved(link);
+      if (list.deleted.has(cloudId) || link.account === account) this.dropRemoved(link);
     }
     return list;
   }
@@ -282,9 +284,8 @@ export class SyncClient {
   private async isKept(guideId: string): Promise<boolean> {
     const link = this.links.get(guideId);
     if (!link) return false;
-    const { cloudId } = link;
-    const isKnown = link.revision > 0 && this.links.isKnownIn(this.uses.transport.account(), cloudId);
-    return isKnown || (await this.refresh()).guides.has(cloudId);
+    const isKnown = link.revision > 0 && link.account === this.uses.transport.account();
+    return isKnown || (await this.refresh()).guides.has(link.cloudId);
   }
 
   /** Finds the revision of an upload whose answer was lost: it would pass for one of another computer. */

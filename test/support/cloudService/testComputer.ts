@@ -22,6 +22,7 @@ export class TestComputer {
   sync!: ServedApi['sync'];
   approval!: ServedApi['approval'];
   tick!: Sync['tick'];
+  learnAccount!: Sync['learnAccount'];
   scanned = async () => {};
 
   constructor(
@@ -46,7 +47,7 @@ export class TestComputer {
   /** Starts a new client on the same library, as after a restart. */
   start(transport: CloudTransport = testCloud(this.service).transport): void {
     const { db, files, versions } = this.library;
-    const { api, tick } = createSyncApi({
+    const { api, tick, learnAccount } = createSyncApi({
       db,
       files,
       versions,
@@ -69,6 +70,7 @@ export class TestComputer {
       changed() {},
     });
     this.tick = tick;
+    this.learnAccount = learnAccount;
   }
 
   rename(id: string, title: string): void {

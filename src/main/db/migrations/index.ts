@@ -9,6 +9,7 @@ import { guideSync } from './007-guide-sync';
 import { foldersOffSites } from './008-folders-off-sites';
 import { hidden } from './009-hidden';
 import { searchParts } from './010-search-parts';
+import { syncAccount } from './011-sync-account';
 import type { Migration } from './migration';
 
 export const migrations: Migration[] = [
@@ -22,6 +23,7 @@ export const migrations: Migration[] = [
   foldersOffSites,
   hidden,
   searchParts,
+  syncAccount,
 ];
 
 /** The newest schema this application understands. */

@@ -26,8 +26,8 @@ it('upgrades an existing library after the hook has run', () => {
   db.exec("INSERT INTO folders VALUES ('f', 'Old folder', NULL, '', '')");
   const versions: number[][] = [];
   const beforeUpgrade = (from: number, to: number) => versions.push([from, to, currentVersion(db)]);
-  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10]);
-  expect(versions).toEqual([[5, 10, 5]]);
+  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10, 11]);
+  expect(versions).toEqual([[5, 11, 5]]);
   expect(db.prepare('SELECT keep_off_sites FROM folders').pluck().get()).toBe(0);
 });
 
@@ -67,7 +67,7 @@ it('keeps the versions before a migration that fails', () => {
   expect(() => migrate(db)).toThrow('guide_sync already exists');
   expect(currentVersion(db)).toBe(6);
   db.exec('DROP TABLE guide_sync');
-  expect(migrate(db)).toEqual([7, 8, 9, 10]);
+  expect(migrate(db)).toEqual([7, 8, 9, 10, 11]);
 });
 
 it('changes nothing when the hook fails', () => {
@@ -86,7 +86,7 @@ it('lets everything of a guide go with it, and keeps the guides of a deleted fol
     INSERT INTO guides (id, title, folder_id, created_at, updated_at) VALUES ('g', '', 'sub', '', '');
     INSERT INTO steps (id, guide_id, order_index, created_at, updated_at) VALUES ('s', 'g', 0, '', '');
     INSERT INTO guide_versions (id, guide_id, data, created_at) VALUES ('v', 'g', '', '');
-    INSERT INTO guide_sync VALUES ('g', 'c', 1, '', '');
+    INSERT INTO guide_sync VALUES ('g', 'c', 1, '', '', '');
     DELETE FROM folders WHERE id = 'f';
   `);
   const count = (table: string) => db.prepare(`SELECT count(*) FROM ${table}`).pluck().get();

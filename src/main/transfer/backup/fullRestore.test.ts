@@ -145,7 +145,7 @@ test.each([
 test('a synced guide that goes back behind its cloud copy counts as changed here', async () => {
   const synced = (id: string, revision: number) => `
     INSERT INTO guides (id, title, created_at, updated_at) VALUES ('${id}', '', '', '');
-    INSERT INTO guide_sync VALUES ('${id}', 'cloud ${id}', ${revision}, 'then', '');`;
+    INSERT INTO guide_sync VALUES ('${id}', 'cloud ${id}', ${revision}, 'then', '', '');`;
   const mine = writeLibrary(dataDir, 'Mine');
   mine.exec(synced('edited since', 5) + synced('as it was', 3) + synced('sending', 6));
   mine.exec("UPDATE guide_sync SET local_updated_at = 'sent now' WHERE guide_id = 'sending'");
