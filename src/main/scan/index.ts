@@ -97,8 +97,24 @@ export class ScanService {
   private queue(picture: string, wanted: boolean, hints: ScanHints = {}): void {
     const redact = wanted || this.owesBlurs(picture);
     this.pending.add(picture, redact);
+    this.inTurn(picture, () => this.scanPicture(picture, redact, hints));
+  }
+
+  /** Scans an earlier picture of the step later, for this step alone: what an import named may be another elsewhere. */
+  enqueueEarlier(stepId: string): void {
+    const picture = this.options.steps.get(stepId)?.imagePath;
+    if (!picture) return;
+    const redact = this.options.settings().capture.redact.enabled;
+    this.pending.add(picture, redact);
+    this.inTurn(picture, async () => {
+      await this.scan(stepId, redact);
+      this.pending.remove([picture]);
+    });
+  }
+
+  private inTurn(picture: string, scan: () => Promise<unknown>): void {
     this.queued.push(picture);
-    this.later('scan', () => this.scanPicture(picture, redact, hints).finally(() => this.queued.shift()));
+    this.later('scan', () => scan().finally(() => this.queued.shift()));
   }
 
   /** Whether the scan that blurs this picture has yet to finish. */

@@ -89,7 +89,7 @@ export function stepPictureOperations({
       const isKnown = originalImagePath !== null && hiddenOn(steps.db, id, originalImagePath) !== null;
       const step = steps.restoreOriginalImage(id);
       // Replaced by an earlier version of Dovra, which did not keep its blurs.
-      if (!isKnown) scan.enqueue(id, settings.get().capture.redact.enabled);
+      if (!isKnown) scan.enqueueEarlier(id);
       return notify(step);
     },
 

@@ -84,6 +84,20 @@ test('a new or restored screenshot is blurred; one that undo brings back is only
   await shows('Write to sam@example.com', 0);
 });
 
+test('a picture that an earlier version replaced is scanned when it returns, but no other guide’s with its name', async () => {
+  const { api, db, scan, screen } = service;
+  const other = await api.steps.create((await api.guides.create()).id, { imagePath: '1.png' });
+  const { id } = await api.steps.create(guideId, { imagePath: '1.png' });
+  await api.steps.replaceImage(id, picture(1));
+  db.prepare("DELETE FROM hidden WHERE step_id = ? AND picture = '1.png'").run(id);
+  screen.text = 'Write to sam@example.com';
+  await api.steps.restoreOriginalImage(id);
+  expect(scan.queuedIn(guideId)).toBe(1);
+  await scan.scanned(guideId);
+  expect(await api.steps.list(guideId)).toMatchObject([{ annotations: [{ reason: 'email' }] }]);
+  expect(await api.steps.list(other.guideId)).toEqual([other]);
+});
+
 test('a text is hidden wherever it shows, once, and the guide counts as changed', async () => {
   const { api, screen, changes } = service;
   const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
