@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { requireSameSite, withSite } from './siteOfRecord';
 
-const page = (url: string, connection?: string) => ({ id: '5', url, at: '', title: '', connection });
+const page = (url: string, connection?: string, title = '') => ({ id: '5', url, at: '', title, connection });
 const published = (site: string) => page('', withSite({ id: '5', url: '', updated: false }, site).connection);
 const en = 'https://example.com/en';
 const root = 'https://example.com';
@@ -19,9 +19,11 @@ test.each([
   ['an older page of another path', page('https://example.com/en/setup/'), 'https://example.com/de', false],
   ['an older draft of a site below', page('https://example.com/de/?page_id=5'), root, false],
   ['an older page that the site has nested', page('https://example.com/it/setup/'), root, true],
+  ['an older page that was moved', page('https://example.com/docs/setup/', undefined, 'Setup'), root, true],
   ['an older page of a site below', page('https://example.com/de/setup/'), root, false],
 ])('%s', async (_, record, site, same) => {
-  const answer = requireSameSite('wordpress', record, site, async () => 'https://example.com/it/setup/');
+  const there = { link: 'https://example.com/it/setup/', title: 'Setup' };
+  const answer = requireSameSite('wordpress', record, site, async () => there);
   if (same) await answer;
   else await expect(answer).rejects.toThrow('different');
 });

@@ -8,18 +8,24 @@ function siteOf(address: string): string {
   return `${host.replace(/^www\./, '')}${pathname.replace(/\/*$/, '/')}`;
 }
 
+/** What a site tells of one of its pages. */
+interface PageThere {
+  link?: string;
+  title?: string;
+}
+
 /**
- * Page ids are small numbers: on another site the recorded one is somebody else's page. `linkOf` asks the site for the
- * present address of its page with the recorded id.
+ * Page ids are small numbers: on another site the recorded one is somebody else's page. `pageThere` asks the site for
+ * its page with the recorded id.
  */
 export async function requireSameSite(
   target: PublishTarget,
   record: PublishedRecord,
   site: string,
-  linkOf: () => Promise<string | undefined>,
+  pageThere: () => Promise<PageThere>,
 ): Promise<void> {
   const recorded = record.connection ?? siteOf(record.url);
-  if (!recorded || (await isOn(siteOf(site), record, linkOf))) return;
+  if (!recorded || (await isOn(siteOf(site), record, pageThere))) return;
   throw new PublishError(
     `This guide was published to a different ${targetLabel(target)} site (${recorded.replace(/\/$/, '')}) than the one connected now. Publish it as a new page, or enter the site you used before in Settings → Integrations.`,
   );
@@ -27,15 +33,19 @@ export async function requireSameSite(
 
 async function isOn(
   site: string,
-  { connection, url }: PublishedRecord,
-  linkOf: () => Promise<string | undefined>,
+  { connection, url, title }: PublishedRecord,
+  pageThere: () => Promise<PageThere>,
 ): Promise<boolean> {
   if (connection?.includes('/')) return connection === site;
   // Older records name the host at most, and only where the page's address has another one.
   const host = site.replace(/\/.*/, '');
   if (connection && connection !== host) return false;
   const page = siteOf(url);
-  const isPage = async () => siteOf((await linkOf()) ?? '') === page;
+  const isPage = async () => {
+    const there = await pageThere();
+    // Its address changes with those of the pages above it.
+    return siteOf(there.link ?? '') === page || (title !== '' && there.title === title);
+  };
   if (connection) return site === `${host}/` || isPage();
   // A draft's address is that of its site, with the page's number.
   if (/[?&](p|page_id)=/.test(url)) return page === site;

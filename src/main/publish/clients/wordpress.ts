@@ -10,7 +10,7 @@ interface Post {
   id?: number;
   link?: string;
   status?: string;
-  title?: { rendered?: string };
+  title?: { raw?: string; rendered?: string };
 }
 
 const mimeExt = (mime: string) => (mime.includes('jpeg') ? 'jpg' : 'png');
@@ -61,8 +61,10 @@ export function wordpress(ctx: PublishContext): PublishClient {
     async publish(job, previous) {
       const path = previous && `${collection}/${encodeURIComponent(previous.id)}`;
       if (previous) {
-        const linkOf = async () => (await send<Post>('GET', `${path}?_fields=link`)).link;
-        await requireSameSite('wordpress', previous, site(), linkOf);
+        await requireSameSite('wordpress', previous, site(), async () => {
+          const { link, title } = await send<Post>('GET', `${path}?context=edit&_fields=link,title`);
+          return { link, title: decodeEntities(title?.raw ?? '') };
+        });
       }
       const sources = new Map<string, string>();
       for (const image of job.images) sources.set(image.name, await upload(image));
