@@ -233,23 +233,26 @@ export class Importer {
 
   /**
    * What no package tells: the pages that the guide here was published to, which the next time has to update,
-   * and its approval. Only sync brings a newer sign-off.
+   * and its approval. Only sync and backups bring a sign-off: they hold the person's own guides.
    */
-  private ownRecords(id: string | null, { pkg }: LoadedPackage, isSynced: boolean): OwnRecords {
+  private ownRecords(id: string | null, { pkg, source }: LoadedPackage, isSynced: boolean): OwnRecords {
     const settings = this.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(id);
     const { published, approval, sop } = guideSettings(parseJson(settings));
     const sent = pkg.guide.settings;
-    // A sign-off of another computer is for that one to vouch for. Here the guide is a draft until it is approved.
+    // A sign-off of another library is for that one to vouch for. Here the guide is a draft until it is approved.
     const isApprovedElsewhere = approval.status === 'none' && wasApproved(sent.approval);
-    if (isSynced)
+    if (isSynced || source === 'backup')
       return {
         published,
         approval: isApprovedElsewhere ? { ...sent.approval, status: 'draft' } : approval,
         sop: sent.sop,
       };
-    const isSigned = sop.signoff.some(({ name, date }) => name || date);
     const unsigned = withoutSignOff(sent.sop, sent.approval);
-    return { published, approval, sop: isSigned ? { ...unsigned, ...signOffOf(sop) } : unsigned };
+    return {
+      published,
+      approval,
+      sop: wasApproved(approval) ? { ...unsigned, ...signOffOf(sop) } : unsigned,
+    };
   }
 
   /**

@@ -130,27 +130,36 @@ describe('a shared guide', () => {
     expect(transfer.steps.list(guideId).map(({ title }) => title)).toEqual(['Open', 'Save']);
   });
 
-  test('replaces its original when a colleague sends it back, but not the sign-off', async () => {
-    const colleague = new TestTransfer();
-    const { imported } = await colleague.api.import([colleague.pick(file)], copy);
-    const theirs = imported[0]!.guideId;
-    const settingsOf = ({ guides }: TestTransfer, id: string) => guides.require(id).settings;
-    const sopOf = (side: TestTransfer, id: string) => settingsOf(side, id).sop;
-    const owner = { ...sopOf(colleague, theirs), owner: 'Bo' };
-    colleague.guides.update(theirs, { title: 'Setup, corrected', settings: { sop: owner } });
-    const back = transfer.pick((await colleague.api.share([theirs]))![0]!);
+  test.each([true, false])(
+    'replaces its original when a colleague sends it back, but not an approval (%s)',
+    async (isApproved) => {
+      const colleague = new TestTransfer();
+      const { imported } = await colleague.api.import([colleague.pick(file)], copy);
+      const theirs = imported[0]!.guideId;
+      const settingsOf = ({ guides }: TestTransfer, id: string) => guides.require(id).settings;
+      const sopOf = (side: TestTransfer, id: string) => settingsOf(side, id).sop;
+      const revisions = [{ revision: '1.1', date: '', author: 'Bo', change: 'Corrected' }];
+      const corrected = { ...sopOf(colleague, theirs), owner: 'Bo', revision: '1.1', revisions };
+      colleague.guides.update(theirs, { title: 'Setup, corrected', settings: { sop: corrected } });
+      const back = transfer.pick((await colleague.api.share([theirs]))![0]!);
 
-    const signoff = [{ role: 'Approved by', name: 'Ann', date: '2026-03-02' }];
-    const approval = { ...settingsOf(transfer, guideId).approval, approvedBy: 'Ann' };
-    const sop = { ...sopOf(transfer, guideId), revision: '2.0', signoff };
-    transfer.guides.update(guideId, { settings: { approval, sop } });
+      const signoff = [{ role: 'Approved by', name: 'Ann', date: '2026-03-02' }];
+      const at = '2026-03-02T00:00:00.000Z';
+      const approved = { action: 'approved', at, by: 'Ann', note: '', revision: '2.0' } as const;
+      const approval = { ...settingsOf(transfer, guideId).approval, history: isApproved ? [approved] : [] };
+      const sop = { ...sopOf(transfer, guideId), revision: '2.0', signoff };
+      transfer.guides.update(guideId, { settings: { approval, sop } });
 
-    expect((await transfer.api.inspect([back])).candidates).toMatchObject([{ existingId: guideId }]);
-    expect(await importedFrom(back, replace)).toBe(guideId);
-    expect(transfer.guides.list()).toMatchObject([
-      { title: 'Setup, corrected', settings: { approval, sop: { ...sop, owner: 'Bo' } } },
-    ]);
-  });
+      expect((await transfer.api.inspect([back])).candidates).toMatchObject([{ existingId: guideId }]);
+      expect(await importedFrom(back, replace)).toBe(guideId);
+      expect(transfer.guides.list()).toMatchObject([
+        {
+          title: 'Setup, corrected',
+          settings: { approval, sop: isApproved ? { ...sop, owner: 'Bo' } : corrected },
+        },
+      ]);
+    },
+  );
 
   test('the import that changed last stands for a guide that is not here', async () => {
     const second = await importedFrom(file);

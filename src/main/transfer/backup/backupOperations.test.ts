@@ -122,6 +122,35 @@ test('a guide comes back without a picture that is damaged, which is reported', 
   expect(steps.list(id)[0]?.imagePath).toEqual(expect.any(String));
 });
 
+test.each(['deleted', 'spoilt'])(
+  'the document information of a guide that was %s comes back whole',
+  async (what) => {
+    const { id } = guides.create({ title: 'Procedure' });
+    const at = '2026-03-02T00:00:00.000Z';
+    const approved = { action: 'approved', at, by: 'Ann', note: '', revision: '2.0' } as const;
+    const { sop, approval } = guides.require(id).settings;
+    const signed = {
+      ...sop,
+      revision: '2.0',
+      approver: 'Ann',
+      revisions: [{ revision: '2.0', date: '2 March', author: 'Bo', change: 'New valve' }],
+      signoff: [{ role: 'Approved by', name: 'Ann', date: '2 March' }],
+    };
+    guides.update(id, {
+      settings: { sop: signed, approval: { ...approval, status: 'approved', history: [approved] } },
+    });
+    const { path } = await api.create();
+    if (what === 'deleted') guides.delete([id]);
+    else guides.update(id, { settings: { sop: { ...signed, revisions: [] } } });
+
+    const { imported } = await api.restoreGuides(path, { ...copy, conflict: 'replace' });
+    expect(guides.require(imported[0]!.guideId).settings).toMatchObject({
+      sop: signed,
+      approval: { status: what === 'deleted' ? 'draft' : 'approved', history: [approved] },
+    });
+  },
+);
+
 test('a backup of an earlier version gives its guides', async () => {
   const earlier = testFolder();
   writeOldLibrary(join(earlier, DB_FILE), 6);
