@@ -92,7 +92,8 @@ export function confluence(ctx: PublishContext): PublishClient {
     },
 
     async publish(job, previous) {
-      if (previous) await requireSameSite('confluence', previous, site(), async () => ({ link: previous.url }));
+      if (previous)
+        await requireSameSite('confluence', previous, site(), async () => ({ link: previous.url }));
       const storage = { value: toConfluence(job.doc, job), representation: 'storage' };
       const page = await (previous ? update(previous.id, job.title, storage) : create(job, storage));
       const id = idOf('confluence', page);
