@@ -35,6 +35,7 @@ const QUIET_MS = 40;
 const REPLACING_MS = 30;
 /** Programs also write on and on, as into a log. */
 const MOST_CHANGES = 200;
+const MOST_REPLACED = 10;
 /** A letter may show before its key is heard. */
 export const KEY_LAG_MS = 300;
 const LOOK_AGAIN_MS = 10;
@@ -54,6 +55,8 @@ export class FollowedText {
   private before: readonly string[] | null = null;
   /** What it held before its program emptied it, as it does when a message is sent off. */
   private beforeClearing: Content | null = null;
+  /** What it held each time before its program took something away, since the end of what was typed. */
+  private replaced: readonly Content[] = [];
   private isErasing = false;
   private changedAt = 0;
   private version = 0;
@@ -72,6 +75,7 @@ export class FollowedText {
     this.changes = [];
     this.hasChanged = false;
     this.beforeClearing = null;
+    this.replaced = [];
     this.before = this.letters;
   }
 
@@ -80,6 +84,7 @@ export class FollowedText {
     const { at, removed, added } = change;
     const before = this.latest;
     this.isErasing = typed === ERASED;
+    if (removed > 0 && this.hasChanged) this.replaced = [...this.replaced.slice(1 - MOST_REPLACED), before];
     this.changes = [...this.changes, change];
     if (this.changes.length > MOST_CHANGES) this.changes = [joined(this.letters ?? [], this.changes)];
     if (this.letters && !this.hasParts)
@@ -136,12 +141,13 @@ export class FollowedText {
 
   /** Some programs tell of a change long after their text holds it, so only a reading after it is sure. */
   private holds(typed: string): boolean {
-    return !this.reading && this.shown.toLowerCase().includes(typed.toLowerCase());
+    return !this.reading && includes(this.latest, typed);
   }
 
   /** The text, when it holds already what was typed last. What changes from now on belongs to the next one. */
   take(typed: string): Content | null {
     const { latest } = this;
+    this.replaced = [];
     if (!typed || !this.hasChanged || !this.holds(typed)) return null;
     this.begin();
     return latest;
@@ -160,9 +166,10 @@ export class FollowedText {
       await setTimeout(LOOK_AGAIN_MS);
       if (!this.holds(typed)) this.refresh();
     }
-    const { latest } = this;
+    const { latest, replaced } = this;
     this.begin();
-    return latest;
+    // A busy program shows the last letters together with its answer to the press that followed them.
+    return [latest, ...replaced.toReversed()].find((content) => includes(content, typed)) ?? latest;
   }
 
   private get latest(): Content {
@@ -175,6 +182,9 @@ export class FollowedText {
 
 const writes = (typed: string, letter: string) =>
   typed === PASTED || letter.toLowerCase() === typed.toLowerCase();
+
+const includes = ({ letters }: Content, typed: string) =>
+  letters.join('').toLowerCase().includes(typed.toLowerCase());
 
 const isBlank = (letters: readonly string[]) => letters.join('').trim() === '';
 

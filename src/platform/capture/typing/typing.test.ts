@@ -48,6 +48,10 @@ beforeEach(() => {
     Town: part(ENTRY, 0),
     Code: part(ROLE.passwordText, 100),
     Name: part(ENTRY, 200, 'Ada'),
+    Count: {
+      ...part(ROLE.spinButton, 250, '1'),
+      states: [STATE.showing, STATE.focusable, STATE.editable],
+    },
     Letter: {
       ...part(ROLE.paragraph, 330, 'Dear'),
       states: [STATE.showing, STATE.focusable, STATE.editable, STATE.multiLine],
@@ -223,6 +227,11 @@ it.each([
     'a cell of LibreOffice, whose editor the first letter opens',
     'focus Bold, rest, type o, focus Town, show o, wait, type ne, show ne, press enter',
     ['Town: one'],
+  ],
+  [
+    'a number that its own button counts on before it shows',
+    'focus Count, rest, type 5, click Count, erase 1, show 5, erase 5, show 6',
+    ['Count: 5'],
   ],
   ['a full field', 'type rome, show rom, refuse e, wait, press tab', ['Town: rom']],
   ['a value chosen from a list', 'type r, show r, press down, press enter, fill Rome', ['Town: Rome']],
