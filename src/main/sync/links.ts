@@ -90,8 +90,14 @@ export class SyncLinks {
       .run({ guideId, cloudId, revision, localUpdatedAt, now: nowIso(), account: this.account() });
   }
 
-  sawIn(account: string, { guideId }: SyncLink): void {
-    this.db.prepare('UPDATE guide_sync SET account = ? WHERE guide_id = ?').run(account, guideId);
+  /** In one statement: each change by itself would wait for the disk. */
+  sawIn(account: string, cloudIds: Iterable<string>): void {
+    this.db
+      .prepare(
+        `UPDATE guide_sync SET account = @account
+         WHERE account <> @account AND cloud_id IN (SELECT value FROM json_each(@ids))`,
+      )
+      .run({ account, ids: JSON.stringify([...cloudIds]) });
   }
 
   /**

@@ -268,10 +268,10 @@ export class SyncClient {
     const account = transport.account();
     const list = readList(await transport.request(GUIDES));
     this.list = list;
+    this.links.sawIn(account, list.guides.keys());
     for (const link of this.links.all()) {
       const { cloudId } = link;
       const inCloud = list.guides.get(cloudId);
-      if (inCloud && link.account !== account) this.links.sawIn(account, link);
       // Without an answer it stays a conflict until the next list.
       if (inCloud && inCloud.revision > link.revision) await this.settleUpload(link).catch(() => {});
       if (inCloud) continue;
