@@ -1,6 +1,6 @@
 import { applyOrder, type Lists } from '@shared/applyOrder';
 import type { StepState } from '@shared/records';
-import { childrenOf, placementsFrom } from '@shared/steptree';
+import { childrenOf, placementsFrom, type TreeItem } from '@shared/steptree';
 import { hasIds, isSame } from '@/lib/keepSame';
 
 /**
@@ -15,19 +15,35 @@ export function applyDifference(from: StepState[], to: StepState[], present: Ste
   const placements = placementsFrom(applyOrder(before, after, order, (id) => now.has(id)));
   const isMoved = !isSame(placementsFrom(order), placements);
   const places = byId(placements);
+  const spots = isMoved ? withDeleted(placements, present) : new Map<string, number>();
   const rewritten = rewrittenCopies(starts, ends, present);
-  const steps = present.flatMap((state, index) => {
+  const steps = present.flatMap((state) => {
     const [start, end, place] = [starts.get(state.id), ends.get(state.id), places.get(state.id)];
     const isOwn = rewritten.has(end?.settings.sharedFrom?.insertId);
     const goal = isOwn && end ? { ...end, settings: { ...end.settings, sharedFrom: null } } : end;
     const step = place && start && goal && start !== goal ? applyToStep(start, goal, state) : state;
     if (!isMoved) return step;
-    if (place) return { ...step, ...place, deletedAt: null };
-    // Deleted steps keep their order, behind the others. Live steps that a list leaves out are trashed with it.
+    const orderIndex = spots.get(state.id)!;
+    if (place) return { ...step, parentId: place.parentId, orderIndex, deletedAt: null };
+    // Live steps that a list leaves out are trashed with it.
     const deletedAt = state.deletedAt ?? end?.deletedAt;
-    return deletedAt ? { ...state, deletedAt, orderIndex: places.size + index } : [];
+    return deletedAt ? { ...state, deletedAt, orderIndex } : [];
   });
   return isSame(present, steps) ? present : steps;
+}
+
+/** The places of all steps. A deleted one stays behind the step that it followed, where a restore shows it again. */
+function withDeleted(placements: TreeItem[], present: StepState[]): Map<string, number> {
+  const followers = new Map<string | null, string[]>(
+    [null, ...placements.map(({ id }) => id)].map((id) => [id, []]),
+  );
+  let last: string | null = null;
+  for (const { id } of present) {
+    if (followers.has(id)) last = id;
+    else followers.get(last)!.push(id);
+  }
+  const order = [...followers].flat(2).filter((id) => id !== null);
+  return new Map(order.map((id, place) => [id, place]));
 }
 
 /** Copies that would be linked again though somebody has changed them: their set would replace what is new. */

@@ -332,6 +332,17 @@ test('words that were replaced stay replaced', async () => {
   expect(labels(), 'the text that was typed is no longer there to take back').toEqual([]);
 });
 
+test('a deleted step returns to its place, whatever was undone meanwhile', async () => {
+  const deleted = ids('A');
+  await editorActions.trash(deleted);
+  await editorActions.trash(ids('D'));
+  await editor().undo();
+  await editor().redo();
+  await editor().undo();
+  await editorActions.restore(deleted);
+  expect(outline()).toBe('A B(C) D');
+});
+
 test('a deleted step returns behind a linked copy that has grown since', async () => {
   const set = await api.shared.create(guideId, ids('B'), 'Set');
   await editor().reload();
