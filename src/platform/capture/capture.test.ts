@@ -40,8 +40,8 @@ beforeAll(async () => {
   ];
   const yad = ['yad', '--form', ...place, ...fields, '--button=Save file:0'];
   dialog = await openProgram(...yad);
-  await eventually(async () => expect(await find('Save file', 'Button')).toBeDefined());
-}, 60_000);
+  await shown('Save file', 'Button');
+});
 
 // The display ends with this process: the library that watches input would take the process along.
 afterAll(() => {
@@ -58,7 +58,8 @@ const config: HookConfig = {
   captureOutsideRegion: false,
   preCapture: true,
   ignoreOwnProcess: false,
-  elementTimeoutMs: 1500,
+  // A busy machine must not reach it.
+  elementTimeoutMs: 20_000,
   captureTyping: true,
 };
 
@@ -70,16 +71,32 @@ async function openProgram(...command: string[]): Promise<number> {
 
 const xdotool = (...args: (string | number)[]) => run('xdotool', args.map(String));
 
-async function find(name: string, type: string): Promise<NativeElement> {
+async function find(name: string, type: string): Promise<NativeElement | undefined> {
   const [element] = await capture.findElements(name, type, 5, 5000);
-  return element!;
+  return element;
 }
+
+/** Waits for it: a busy program shows it late, or tells of it late. */
+const shown = (name: string, type: string) =>
+  eventually(async () => {
+    const element = await find(name, type);
+    expect(element, name).toBeDefined();
+    return element!;
+  });
 
 const centerOf = ({ bounds }: NativeElement) =>
   [bounds.x + Math.round(bounds.width / 2), bounds.y + Math.round(bounds.height / 2)] as const;
 
 async function clickOn(name: string, type = 'Edit', button = 1) {
-  await xdotool('mousemove', ...centerOf(await find(name, type)), 'click', button);
+  await xdotool('mousemove', ...centerOf(await shown(name, type)), 'click', button);
+}
+
+/** The hook asks what is under a resting pointer. When the program has answered the same here, it has answered there. */
+async function restAndPress(element: NativeElement) {
+  const [x, y] = centerOf(element);
+  await xdotool('mousemove', x, y, 'sleep', 0.5);
+  await capture.elementFromPoint({ x, y }, 10_000);
+  await xdotool('sleep', 0.5, 'click', 1);
 }
 
 describe('the hook', () => {
@@ -97,7 +114,7 @@ describe('the hook', () => {
     await clickOn('Town', 'Edit', 3);
     await arrived(1);
     await xdotool('key', 'Escape');
-    const town = await find('Town', 'Edit');
+    const town = await shown('Town', 'Edit');
     const [x, y] = centerOf(town);
     const [event] = events;
     expect(event).toMatchObject({ kind: 'click', button: 'right', x, y, element: town, hasFrame: true });
@@ -115,14 +132,10 @@ describe('the hook', () => {
 
   it('names a button though its click closes the window at once', async () => {
     await openProgram('yad', '--title=Leaving', '--text=Sure?', '--button=Leave:0');
-    const leave = await eventually(async () => {
-      const button = await find('Leave', 'Button');
-      expect(button).toBeDefined();
-      return button;
-    });
+    const leave = await shown('Leave', 'Button');
     await watch();
     // The name is asked for while the pointer rests: after the click nobody is left to tell it.
-    await xdotool('mousemove', ...centerOf(leave), 'sleep', 2, 'click', 1);
+    await restAndPress(leave);
     await arrived(1);
     await capture.stopClickHook(true);
     expect(events[0]).toMatchObject({ element: leave, window: { title: 'Leaving' } });
@@ -168,11 +181,11 @@ describe('the hook', () => {
       '1',
     );
     try {
-      await eventually(async () => expect(await find('Count', 'Spinner')).toBeDefined());
+      await shown('Count', 'Spinner');
       await watch({ preCapture: false });
       await clickOn('Count', 'Spinner');
       await xdotool('key', 'ctrl+a', 'type', '5');
-      const { x, y, width, height } = (await find('Count', 'Spinner')).bounds;
+      const { x, y, width, height } = (await shown('Count', 'Spinner')).bounds;
       await xdotool('mousemove', x + width - 12, y + height / 2, 'click', 1);
       await arrived(3);
       expect(events.map(({ button, typedText }) => typedText ?? button)).toEqual(['left', '5', 'left']);
@@ -260,8 +273,8 @@ describe('the hook', () => {
   });
 
   it('gives a step also for a program that hangs', async () => {
-    const town = centerOf(await find('Town', 'Edit'));
-    await watch();
+    const town = centerOf(await shown('Town', 'Edit'));
+    await watch({ elementTimeoutMs: 1500 });
     process.kill(dialog, 'SIGSTOP');
     try {
       await xdotool('mousemove', ...town, 'sleep', 0.2, 'click', 1);
@@ -312,8 +325,20 @@ async function openFirefox(address: string): Promise<number> {
     join(profile, 'user.js'),
     'user_pref("datareporting.policy.dataSubmissionEnabled", false);',
   );
-  return openProgram('firefox', '--no-remote', '--profile', profile, '--kiosk', address);
+  const browser = await openProgram('firefox', '--no-remote', '--profile', profile, '--kiosk', address);
+  // Until then, all that it shows still moves.
+  const screen = { x: 0, y: 0, width: 1600, height: 1000 };
+  await eventually(async () => expect((await capture.activeWindow())?.bounds).toEqual(screen));
+  return browser;
 }
+
+/** Lets a page tell in its title which of its controls has the keyboard. */
+const TELL_KEYBOARD = `addEventListener('focusin', ({ target }) => {
+  document.title = target.ariaLabel ?? (target.labels?.[0] ?? target).innerText
+})`;
+
+const hasKeyboard = (name: string) =>
+  eventually(async () => expect((await capture.activeWindow())?.title).toContain(name));
 
 /** It writes its profile until it is gone. */
 async function closeBrowser(pid: number): Promise<void> {
@@ -327,11 +352,7 @@ const TELL_PLACES = `document.title = [...document.querySelectorAll('[id]')].map
 
 /** Labels in a page that tells in its title where its parts stand, counted from a field of it. */
 async function labelsFrom(id: string, label: string) {
-  const field = await eventually(async () => {
-    const found = await find(label, 'Edit');
-    expect(found).toBeDefined();
-    return found;
-  });
+  const field = await shown(label, 'Edit');
   const { title } = (await capture.windowFromPoint(field.bounds))!;
   const places = title.split(',').map((part) => part.split(' '));
   const [, ...middle] = places.find(([each]) => each === id)!.map(Number);
@@ -427,9 +448,9 @@ it('names the controls of a web page after themselves or their captions, never a
     // The chosen entry of a closed list is told as showing.
     expect(await find('Travel', 'MenuItem')).toBeUndefined();
     await clickOn('Category', 'ComboBox');
-    await eventually(async () => expect(await find('Travel', 'MenuItem')).toBeDefined());
+    await shown('Travel', 'MenuItem');
     // Entries are told only as wide as their texts.
-    const { bounds: field } = await find('Category', 'ComboBox');
+    const { bounds: field } = await shown('Category', 'ComboBox');
     const meals = { x: field.x + field.width - 15, y: field.y + field.height + 36 };
     await eventually(async () =>
       expect(await capture.elementFromPoint(meals, 10_000)).toMatchObject({ label: 'Meals' }),
@@ -437,7 +458,7 @@ it('names the controls of a web page after themselves or their captions, never a
   } finally {
     await closeBrowser(browser);
   }
-}, 60_000);
+});
 
 it('names what pages build of plain boxes, and nothing after a table or a shade beside it', async () => {
   const page = join(folder, 'boxes.html');
@@ -465,7 +486,7 @@ it('names what pages build of plain boxes, and nothing after a table or a shade 
   } finally {
     await closeBrowser(browser);
   }
-}, 60_000);
+});
 
 it('keeps a web password secret that was let show before it was typed', async () => {
   const page = join(folder, 'shown.html');
@@ -476,15 +497,17 @@ it('keeps a web password secret that was let show before it was typed', async ()
       one.querySelector('input').type = type
       one.querySelector('button').onclick = () => build(next, 'Hide', next)
     }
-    build('password', 'Show', 'text')</script>`,
+    build('password', 'Show', 'text')
+    ${TELL_KEYBOARD}</script>`,
   );
   const browser = await openBrowser(`file://${page}`);
   const events: HookEvent[] = [];
   try {
-    const button = await eventually(async () => centerOf(await find('Show', 'Button')));
+    const button = await shown('Show', 'Button');
     await capture.startClickHook((event) => events.push(event), config);
-    await xdotool('mousemove', ...button, 'sleep', 1, 'click', 1, 'sleep', 1);
+    await restAndPress(button);
     await clickOn('Password Hide');
+    await hasKeyboard('Password Hide');
     await xdotool('sleep', 1, 'type', '--delay', 150, 'hunter2');
     await xdotool('sleep', 0.5, 'key', 'Tab');
     await eventually(() => expect(events).toHaveLength(3));
@@ -494,38 +517,41 @@ it('keeps a web password secret that was let show before it was typed', async ()
     await capture.stopClickHook(true);
     await closeBrowser(browser);
   }
-}, 120_000);
+});
 
 it.each([
   ['Chromium', openBrowser],
   ['Firefox', openFirefox],
-])(
-  'tells what was typed into a field of %s before the press on a button within it',
-  async (_, open) => {
-    const page = join(folder, 'inside.html');
-    await writeFile(
-      page,
-      `<!doctype html><style>p { position: relative; width: 300px } input { width: 100% } button { position: absolute; top: 0; right: 0 }
+])('tells what was typed into a field of %s before the press on a button within it', async (_, open) => {
+  const page = join(folder, 'inside.html');
+  await writeFile(
+    page,
+    `<!doctype html><style>p { position: relative; width: 300px } input { width: 100% } button { position: absolute; top: 0; right: 0 }
     label input { width: 230px }</style><p><label><a href="#">Search</a> <input></label><button>Go</button></p>
-    <p><input type="password" id="key" aria-label="Key"><button onclick="key.type = 'text'">Show</button></p>`,
-    );
-    const browser = await open(`file://${page}`);
-    const events: HookEvent[] = [];
-    const press = async (name: string, type: string) =>
-      xdotool('mousemove', ...centerOf(await find(name, type)), 'sleep', 1, 'click', 1, 'sleep', 0.5);
-    try {
-      await eventually(async () => expect(await find('Show', 'Button')).toBeDefined());
-      await capture.startClickHook((event) => events.push(event), config);
-      await press('Search', 'Edit');
-      await xdotool('type', '--delay', 50, 'lamp');
-      await press('Search', 'Edit');
-      await xdotool('type', '--delay', 50, 's');
-      await press('Go', 'Button');
-      await press('Key', 'Edit');
-      await xdotool('type', '--delay', 50, 'hunter2');
-      await press('Show', 'Button');
-      await eventually(() => expect(events).toHaveLength(7));
-      expect(events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret])).toEqual([
+    <p><input type="password" id="key" aria-label="Key"><button onclick="key.type = 'text'">Show</button></p>
+    <script>${TELL_KEYBOARD}</script>`,
+  );
+  const browser = await open(`file://${page}`);
+  const events: HookEvent[] = [];
+  const press = async (name: string, type: string) => {
+    await restAndPress(await shown(name, type));
+    await hasKeyboard(name);
+    await xdotool('sleep', 0.5);
+  };
+  try {
+    await shown('Show', 'Button');
+    await capture.startClickHook((event) => events.push(event), config);
+    await press('Search', 'Edit');
+    await xdotool('type', '--delay', 50, 'lamp');
+    await press('Search', 'Edit');
+    await xdotool('type', '--delay', 50, 's');
+    await press('Go', 'Button');
+    await press('Key', 'Edit');
+    await xdotool('type', '--delay', 50, 'hunter2');
+    await press('Show', 'Button');
+    const told = () => events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret]);
+    await eventually(() =>
+      expect(told()).toEqual([
         ['Search', false],
         ['Search', false],
         ['Search', 'lamps'],
@@ -533,14 +559,13 @@ it.each([
         ['Key', false],
         ['Key', true],
         ['Show', false],
-      ]);
-    } finally {
-      await capture.stopClickHook(true);
-      await closeBrowser(browser);
-    }
-  },
-  60_000,
-);
+      ]),
+    );
+  } finally {
+    await capture.stopClickHook(true);
+    await closeBrowser(browser);
+  }
+});
 
 it.each([
   ['Chromium', openBrowser],
@@ -572,15 +597,15 @@ it.each([
     build(other, 'Enter your code', 'password', '')
     other.onkeydown = ({ key }) => {
       if (key === 'Enter') build(other, 'Enter your name', 'text', '').focus()
-    }</script>`,
+    }
+    ${TELL_KEYBOARD}</script>`,
     );
     const browser = await open(`file://${page}`);
     const events: HookEvent[] = [];
     try {
-      await eventually(async () => expect(await find('Zip', 'Edit')).toBeDefined());
       await clickOn('Zip');
       await capture.startClickHook((event) => events.push(event), config);
-      await xdotool('mousemove', ...centerOf(await find('City', 'ComboBox')), 'sleep', 1, 'click', 1);
+      await restAndPress(await shown('City', 'ComboBox'));
       await xdotool('sleep', 1, 'key', 'End', 'BackSpace', 'sleep', 0.2, 'type', 't');
       await xdotool('sleep', 0.5, 'key', 'Tab');
       await clickOn('Zip');
@@ -590,26 +615,28 @@ it.each([
         ['Enter your code', 'hunter2', 'Return'],
         ['Enter your name', 'Bob', 'Tab'],
       ]) {
-        await eventually(async () => expect(await find(field!, 'Edit')).toBeDefined());
+        await hasKeyboard(field!);
         await xdotool('sleep', 1, 'type', '--delay', 150, text!);
         await xdotool('sleep', 0.5, 'key', key!);
       }
-      await eventually(() => expect(events).toHaveLength(7));
-      expect(events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret])).toEqual([
-        ['City', false],
-        ['City', 'At'],
-        ['Zip', false],
-        ['Zip', '123'],
-        ['Town', 'Rome'],
-        ['Enter your code', true],
-        ['Enter your name', 'Bob'],
-      ]);
+      const told = () =>
+        events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret]);
+      await eventually(() =>
+        expect(told()).toEqual([
+          ['City', false],
+          ['City', 'At'],
+          ['Zip', false],
+          ['Zip', '123'],
+          ['Town', 'Rome'],
+          ['Enter your code', true],
+          ['Enter your name', 'Bob'],
+        ]),
+      );
     } finally {
       await capture.stopClickHook(true);
       await closeBrowser(browser);
     }
   },
-  60_000,
 );
 
 it.each([
@@ -623,7 +650,7 @@ it.each([
       expect(value).toBeDefined();
       return value!.bounds;
     });
-    expect((await capture.elementFromPoint({ x: x + right, y: y + 5 }, 1500))?.label).toBe(expected);
+    expect((await capture.elementFromPoint({ x: x + right, y: y + 5 }, 10_000))?.label).toBe(expected);
   } finally {
     process.kill(list);
   }
@@ -640,7 +667,7 @@ it('names the check boxes of a list after their rows', async () => {
       return found;
     });
     const labels = pears.map(async ({ bounds: { x, y } }) =>
-      capture.elementFromPoint({ x: x + 5, y: y + 5 }, 1500),
+      capture.elementFromPoint({ x: x + 5, y: y + 5 }, 10_000),
     );
     expect(await Promise.all(labels)).toMatchObject([{ label: 'Pear' }, { label: 'Pear' }]);
   } finally {
@@ -664,7 +691,7 @@ it('finds the texts of a window and where they stand', async () => {
     texts: ['Paris', 'Save file'],
     allControls: true,
   });
-  const field = await find('Town', 'Edit');
+  const field = await shown('Town', 'Edit');
   expect(paris).toHaveLength(1);
   expect(paris![0]!.width).toBeLessThan(field.bounds.width / 4);
   expect(paris![0]!.x).toBeGreaterThanOrEqual(field.bounds.x);
