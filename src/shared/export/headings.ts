@@ -3,17 +3,21 @@ import type { ExportStep } from './document';
 /** Characters. */
 const FEW_WORDS = 300;
 
-/** A text section of nothing but its title and a few words stands above the step after it as a heading. */
-export function isHeading({ content, text, image, blocks, branches }: ExportStep): boolean {
-  return content && !image && text.length < FEW_WORDS && blocks.length === 0 && branches.length === 0;
+/**
+ * A text section of nothing but its title stands above what follows as a heading, and so does one of a few words above a
+ * numbered step. Text sections in a row are texts of their own, and a page break that the person set ends such a text.
+ */
+export function isHeading(steps: readonly ExportStep[], at: number): boolean {
+  const { content, text, image, blocks, branches } = steps[at]!;
+  if (!content || image || blocks.length > 0 || branches.length > 0) return false;
+  const next = steps[at + 1];
+  return !text || (text.length < FEW_WORDS && next !== undefined && !next.content && !next.newPage);
 }
 
 /** The headings right above a step. */
 export function headingsAbove(steps: readonly ExportStep[], at: number): ExportStep[] {
-  const belongs = (other: ExportStep | undefined) =>
-    other !== undefined && isHeading(other) && other.depth <= steps[at]!.depth;
   let first = at;
-  while (belongs(steps[first - 1])) first -= 1;
+  while (first > 0 && isHeading(steps, first - 1) && steps[first - 1]!.depth <= steps[at]!.depth) first -= 1;
   return steps.slice(first, at);
 }
 

@@ -21,23 +21,29 @@ export function stepsSection(
   newPage: boolean,
   input: StepsInput,
 ): string {
-  const topLevel = steps.filter((step) => step.depth === 0 && !isHeading(step));
+  const topLevel = steps.filter((step, at) => step.depth === 0 && !isHeading(steps, at));
   const onOwnPage = new Set(input.template.body.flow === 'one-per-page' ? topLevel.slice(1) : []);
   const starts = pageStarts(steps, (step) => step.newPage || onOwnPage.has(step));
   const breakAbove = (step: ExportStep, at: number) => starts.has(step) && !(title && at === 0);
-  const html = steps.map((step, at) => stepHtml(step, breakAbove(step, at), input));
+  const html = steps.map((step, at) => stepHtml(steps, at, breakAbove(step, at), input));
   const startsPage = newPage || (title && steps[0] && starts.has(steps[0]));
   const head = title && `<div class="sec"><h2>${escapeHtml(title)}</h2></div>`;
   return `<section id="sec-steps"${startsPage ? ' class="newpage"' : ''}>${head}${html.join('\n')}</section>`;
 }
 
-function stepHtml(step: ExportStep, startsPage: boolean, { template, imageSrc }: StepsInput): string {
+function stepHtml(
+  steps: readonly ExportStep[],
+  at: number,
+  startsPage: boolean,
+  { template, imageSrc }: StepsInput,
+): string {
+  const step = steps[at]!;
   const { badge, layout, checkboxes } = template.body;
   const classes = [
     'step',
     step.content ? 'content-step' : 'numbered',
     step.depth > 0 ? 'sub' : 'top',
-    isHeading(step) && 'heading',
+    isHeading(steps, at) && 'heading',
     startsPage && 'newpage',
   ].filter(Boolean);
   const indent =

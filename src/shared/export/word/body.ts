@@ -89,7 +89,7 @@ function steps(context: WordContext, section: TemplateSection, headed: boolean):
   const newPage = section.newPage || (doc.steps[0] !== undefined && starts.has(doc.steps[0]));
   const head = headed ? heading(context, { ...section, newPage }) : [];
   const blocks = doc.steps.flatMap((step, at) =>
-    stepParagraphs(context, step, at === 0 ? newPage && head.length === 0 : starts.has(step)),
+    stepParagraphs(context, at, at === 0 ? newPage && head.length === 0 : starts.has(step)),
   );
   return [...head, ...blocks];
 }

@@ -81,6 +81,19 @@ test('every picture is stored once with its own bytes, fitted and never enlarged
   ]);
 });
 
+test('a tall picture leaves room for the words above its step', async () => {
+  const training = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
+  const heightBelow = async (words: string) => {
+    const doc = testDocument([
+      { id: 'a', title: 'Heading', description: `<p>${words}</p>`, settings: { contentBlock: true } },
+      { id: 'b', imagePath: 'b' },
+    ]);
+    const body = await bodyOf(doc, training, { image: () => screenshot(900, 1600) });
+    return Number(found(body, /<wp:inline.*?<wp:extent cx="\d+" cy="(\d+)"/g)[0]);
+  };
+  expect(await heightBelow('Read this first. '.repeat(15))).toBeLessThan(await heightBelow(''));
+});
+
 test.each([
   ['<ol><li>a</li><li>a</li></ol><ol><li>b</li></ol>'],
   ['<ul><li>•<ol><li>a</li><li>a</li></ol></li><li>•<ol><li>b</li></ol></li></ul>'],

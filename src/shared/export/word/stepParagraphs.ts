@@ -1,7 +1,9 @@
 import { ImageRun, type IParagraphOptions, Paragraph, TableCell, TableRow } from 'docx';
+import type { Size } from '../../geometry';
 import type { ExportStep } from '../document';
-import { isHeading } from '../headings';
+import { headingsAbove, isHeading } from '../headings';
 import type { Picture } from '../picture';
+import { textHeight } from '../print/textHeight';
 import { htmlToBlocks } from '../richtext';
 import { stepParts } from '../stepParts';
 import { blockParagraphs } from './blockParagraphs';
@@ -20,11 +22,19 @@ const BAR_ROOM = 60;
 /** Twips above and below a picture. */
 const SHOT_GAP = 120;
 
+/** Millimetres that a step's title and a heading above it usually take, with the gaps around them. */
+const TITLE_ROOM = 18;
+const HEADING_ROOM = 25;
+
 /** With `keepNext`, all of them stay on the page of what follows. */
 const paragraphs = (parts: IParagraphOptions[][], keepNext = false) =>
   parts.flat().map((options) => new Paragraph(keepNext ? { ...options, keepNext } : options));
 
-export function stepParagraphs(context: WordContext, step: ExportStep, breakBefore: boolean): Block[] {
+/** Of the step at this place in the document. */
+export function stepParagraphs(context: WordContext, at: number, breakBefore: boolean): Block[] {
+  const { steps } = context.doc;
+  const step = steps[at]!;
+  const staysWithNext = isHeading(steps, at);
   const { layout, flow, spacing, screenshot } = context.template.body;
   const indent = step.content ? 0 : Math.min(step.depth, 4) * INDENT_PER_LEVEL;
   const keep = flow !== 'flow';
@@ -41,8 +51,9 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
   const maxWidthMm = beside
     ? (pictureWidth / TW_MM) * 0.98
     : (context.usable.width * screenshot.width) / 100 - indent / TW_MM;
+  const most = { width: maxWidthMm, height: tallestPicture(context, headingsAbove(steps, at)) };
 
-  const shot = picture && pictureParagraph(context, step, picture, maxWidthMm, inner);
+  const shot = picture && pictureParagraph(context, step, picture, most, inner);
 
   const [above, beforePicture, atPicture] = stepParts<IParagraphOptions[]>(step, {
     callout: (block) =>
@@ -56,10 +67,10 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
   const head = above
     .flat()
     .map(
-      (options, at) =>
-        new Paragraph({ ...options, keepNext: true, pageBreakBefore: breakBefore && at === 0 }),
+      (options, place) =>
+        new Paragraph({ ...options, keepNext: true, pageBreakBefore: breakBefore && place === 0 }),
     );
-  const text = paragraphs(beforePicture, isHeading(step) || (keep && picture !== null));
+  const text = paragraphs(beforePicture, staysWithNext || (keep && picture !== null));
   // The picture too stays with the callouts and choices below it.
   const below = atPicture.flat();
   const last = below.splice(-1);
@@ -70,7 +81,7 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
     const end =
       shot && last[0] === shot
         ? [new Paragraph({ ...shot, spacing: { before: SHOT_GAP, after: SHOT_GAP + LINE + after } })]
-        : [...paragraphs([last]), gap(after, isHeading(step))];
+        : [...paragraphs([last]), gap(after, staysWithNext)];
     return [...head, ...text, ...pictured, ...end];
   }
 
@@ -89,19 +100,28 @@ export function stepParagraphs(context: WordContext, step: ExportStep, breakBefo
   return [...head, table, gap(tw(spacing * 0.5))];
 }
 
+/** Millimetres. A taller one would leave the title of its step behind on the page before. */
+function tallestPicture({ template, usable }: WordContext, headings: readonly ExportStep[]): number {
+  const { layout, text: look } = template.body;
+  let left = usable.height - TITLE_ROOM;
+  for (const { text } of headings)
+    left -= HEADING_ROOM + (text ? textHeight(text, look, usable.width, 1.4) : 0);
+  return Math.min(usable.height * (layout === 'below' ? 0.6 : 0.75), Math.max(usable.height / 3, left));
+}
+
+/** `most` is in millimetres. */
 function pictureParagraph(
-  { template, usable, media }: WordContext,
+  { template, media }: WordContext,
   { title, number, alt }: ExportStep,
   picture: Picture,
-  maxWidthMm: number,
+  most: Size,
   indent: number,
 ): IParagraphOptions {
-  const { layout, screenshot } = template.body;
-  const maxHeightMm = usable.height * (layout === 'below' ? 0.6 : 0.75);
+  const { screenshot } = template.body;
   const value = hex(screenshot.borderColor, 'E2E8F0');
   const image = new ImageRun({
     ...media.add(picture),
-    transformation: fit(picture.width, picture.height, maxWidthMm * PX_MM, maxHeightMm * PX_MM),
+    transformation: fit(picture.width, picture.height, most.width * PX_MM, most.height * PX_MM),
     altText: { name: title || `Step ${number}`, description: alt, title },
     outline: screenshot.border ? { type: 'solidFill', solidFillType: 'rgb', value, width: 9525 } : undefined,
   });

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { headingsAbove, pageStarts } from './headings';
+import { testDocument } from './testGuide';
+
+/** "section: words" is a text section, "step" a numbered one, and "/" a page break that the person set. */
+test.each([
+  ['a heading and the words that introduce a step', ['One:', 'Two: Read this.', 'Step'], ['One', 'Two']],
+  ['no text above another one', ['One: Read this.', 'Two: And this.', 'Step'], ['Two']],
+  ['no text that is long', [`One: ${'Read this. '.repeat(40)}`, 'Step'], []],
+  ['no text above a page break', ['One: Well done.', '/Step'], []],
+  ['a heading above a page break', ['One: Well done.', 'Two:', '/Step'], ['Two']],
+])('%s', (_, steps, titles) => {
+  const doc = testDocument(
+    steps.map((step, index) => {
+      const [title = '', words] = step.replace('/', '').split(/: ?/);
+      const settings = { contentBlock: words !== undefined, forceNewPage: step.startsWith('/') };
+      return { id: String(index), title, description: words ? `<p>${words}</p>` : '', settings };
+    }),
+  );
+  const last = doc.steps.at(-1)!;
+  const above = headingsAbove(doc.steps, doc.steps.length - 1);
+  expect(above.map(({ title }) => title)).toEqual(titles);
+  expect([...pageStarts(doc.steps, (step) => step === last)]).toEqual([above[0] ?? last]);
+});
