@@ -51,6 +51,17 @@ test('the run ends once the provider has refused two requests', async () => {
   expect({ intro, error, stage }).toEqual({ intro: null, error: refusal, stage: null });
 });
 
+test('a refusal now and then costs only its own step', async () => {
+  let requests = 0;
+  complete.mockImplementation(async () => {
+    requests += 1;
+    if (requests % 4 === 0) throw new Error('OpenAI is rate limiting requests. Wait a moment and try again.');
+    return '{"title": "Start"}';
+  });
+  const { rows } = await improve(13);
+  expect(rows!.filter(({ state }) => state === 'done')).toHaveLength(10);
+});
+
 test('own titles are kept, except those that the writer was opened for', async () => {
   const { id } = await api.guides.create({ title: 'Orders' });
   for (const title of ['Mine', 'Mine too', 'Click here']) await api.steps.create(id, { title });

@@ -48,7 +48,7 @@ interface Generation {
 }
 
 const AT_ONCE = 2;
-/** One may be chance. */
+/** Without an answer between them: a provider that is busy for a moment refuses one now and then. */
 const MOST_REFUSALS = 2;
 
 /** Writes the suggestions, reporting through `update` until the signal fires. */
@@ -97,6 +97,7 @@ export async function generate(run: Generation): Promise<void> {
     update(changeRow(id, { state: 'working' }));
     try {
       const texts = await writeStep(row, { ...run, candidates }, ai);
+      refusals = 0;
       written.set(id, texts);
       update(changeRow(id, { ...texts, state: 'done', include: true }));
     } catch (error) {
