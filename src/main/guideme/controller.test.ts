@@ -82,6 +82,7 @@ function setUp(...inputs: StepInput[]) {
     recordingActive: () => desktop.recording,
     broadcast() {},
     rescan() {},
+    words: async () => [],
     redact: () => defaultSettings.capture.redact,
     createOverlay() {
       desktop.windows++;

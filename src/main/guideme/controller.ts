@@ -1,4 +1,5 @@
 import type { AppWindow } from '@platform';
+import type { OcrLine } from '@shared/capture';
 import type { DipRect, PhysicalRect } from '@shared/geometry';
 import { type GuideMeMode, type GuideMeState, type GuideMeStep, idleGuideMe } from '@shared/guideme';
 import type { GuideMeLayout } from '@shared/guideme/layout';
@@ -10,7 +11,7 @@ import { MainWindow } from '../capture/mainWindow';
 import type { GuideRepo } from '../db/guides';
 import { PlainError } from '../errors';
 import type { HookConfig, HookEvent, NativeModule } from '../native';
-import { findControl, meansControl } from './findControl';
+import { findControl, meansControl, type Screenshot } from './findControl';
 import type { Overlay, OverlayOptions } from './overlayWindow';
 import { RefreshRun, type RefreshUses, type Scene, sizeOf } from './refreshRun';
 
@@ -51,6 +52,8 @@ interface GuideMeUses extends RefreshUses {
   /** A screen recording logs its clicks through the one hook there is. */
   recordingActive: () => boolean;
   broadcast: (state: GuideMeState) => void;
+  /** What can be read in a step's screenshot. */
+  words: (stepId: string) => Promise<OcrLine[]>;
   refreshReady: (guideId: string) => void;
 }
 
@@ -67,6 +70,8 @@ export class GuideMeController {
   private physical: PhysicalRect | null = null;
   private inflight: Promise<void> | null = null;
   private advancing = false;
+  /** What could be read in screenshots that were unread; null while that is under way. */
+  private readonly readings = new Map<string, OcrLine[] | null>();
   private hookOn = false;
   /** Counts moves and stops, each of which cancels a delayed move. */
   private moves = 0;
@@ -236,15 +241,34 @@ export class GuideMeController {
   private locate(): void {
     const { step } = this.state;
     if (!step?.target || this.inflight) return;
-    const { picture } = step;
-    const pictureSize = async () =>
-      picture?.imagePath ? sizeOf(this.deps.files.pathFor(picture.guideId, picture.imagePath)) : null;
     this.inflight = this.tryNative(async (native) => {
-      const control = await findControl(native, step, pictureSize, this.physical);
+      const control = await findControl(native, step, () => this.screenshotOf(step), this.physical);
       if (this.state.step === step) this.highlight(control);
     }).then(() => {
       this.inflight = null;
     });
+  }
+
+  private async screenshotOf({ id }: GuideMeStep): Promise<Screenshot> {
+    const { files, steps } = this.deps;
+    const { guideId, imagePath, originalImagePath } = steps.require(id);
+    const recorded = originalImagePath ?? imagePath;
+    return {
+      size: recorded ? await sizeOf(files.pathFor(guideId, recorded)) : null,
+      // Another picture shows other words.
+      lines: recorded === imagePath ? (steps.ocrWords(id) ?? this.read(id)) : [],
+    };
+  }
+
+  /** No search waits for text recognition. */
+  private read(stepId: string): OcrLine[] | null {
+    const { readings } = this;
+    if (!readings.has(stepId)) {
+      readings.set(stepId, null);
+      const reading = this.deps.words(stepId).catch(() => []);
+      void reading.then((lines) => readings.set(stepId, lines));
+    }
+    return readings.get(stepId)!;
   }
 
   private highlight(control: PhysicalRect | null): void {

@@ -1,6 +1,6 @@
-import type { PhysicalRect } from '@shared/geometry';
+import type { Rect } from '@shared/geometry';
 import { expect, it, vi } from 'vitest';
-import type { NativeModule } from '../native';
+import type { NativeModule, PlacedText } from '../native';
 import { findControl } from './findControl';
 
 const rect = (x: number, y: number, width: number, height: number) => ({ x, y, width, height });
@@ -11,31 +11,57 @@ const BUTTONS = Array.from({ length: 12 }, (_, row) => ({
   bounds: rect(2500, 200 + 30 * row, 55 + (row % 2), 21),
 }));
 
+const step = (recorded: Rect) => ({
+  target: { name: 'Delete', controlType: 'Button', app: 'chromium', isInBrowser: true },
+  recordedSize: recorded,
+  recordedPlace: recorded,
+});
+
+function desktop(placedTexts = async (): Promise<PlacedText[]> => []) {
+  const window = { handle: 7, title: '', processName: 'chromium', bounds: WINDOW };
+  return {
+    findElements: vi.fn(async () => BUTTONS.map((button) => ({ ...button, window }))),
+    monitorFromPoint: async () => ({ bounds: MONITOR }),
+    elementFromPoint: async () => ({ label: 'Delete', controlType: 'Button', ...BUTTONS[3] }),
+    placedTexts,
+  } as unknown as NativeModule;
+}
+
 it.each([
   ['monitor', MONITOR, rect(580, 470, 55, 21), BUTTONS[9]],
   ['window', WINDOW, rect(500, 190, 55, 21), BUTTONS[3]],
   ['window that was larger', rect(0, 0, 900, 700), rect(500, 190, 55, 21), BUTTONS[3]],
   ['screenshot that is gone', null, rect(500, 190, 55, 21), BUTTONS[3]],
-])(
-  'finds the recorded one of equal buttons by its place in the %s',
-  async (_, picture, recorded, expected) => {
-    const findElements = vi.fn(async () => BUTTONS);
-    const native = {
-      findElements,
-      monitorFromPoint: async () => ({ bounds: MONITOR }),
-      windowFromPoint: async () => ({ bounds: WINDOW }),
-    } as unknown as NativeModule;
-    const target = { name: 'Delete', controlType: 'Button', app: 'chromium', isInBrowser: true };
-    const step = { target, recordedSize: recorded, recordedPlace: recorded };
-    const found: PhysicalRect | null = await findControl(native, step, async () => picture, null);
-    expect(found).toEqual(expected!.bounds);
-    const program = { processName: 'chromium', isBrowser: true };
-    expect(findElements).toHaveBeenCalledWith(
-      'Delete',
-      'Button',
-      expect.any(Number),
-      expect.any(Number),
-      program,
+])('finds the recorded one of equal buttons by its place in the %s', async (_, size, recorded, expected) => {
+  const native = desktop();
+  const found = await findControl(native, step(recorded), async () => ({ size, lines: [] }), null);
+  expect(found).toEqual(expected!.bounds);
+  const program = { processName: 'chromium', isBrowser: true };
+  expect(native.findElements).toHaveBeenCalledWith(
+    'Delete',
+    'Button',
+    expect.any(Number),
+    expect.any(Number),
+    program,
+  );
+});
+
+it('leads to no other row that has taken the place of the recorded one', async () => {
+  const texts = BUTTONS.flatMap(({ bounds }, row) => [
+    { text: `Row${row}`, bounds: { ...bounds, x: 2100 } },
+    { text: 'Delete', bounds },
+  ]);
+  const find = (name: string) => {
+    const word = { text: name, ...rect(100, 190, 55, 21) };
+    const screenshot = { size: WINDOW, lines: [{ text: name, words: [word] }] };
+    const last = BUTTONS[3]!.bounds;
+    return findControl(
+      desktop(async () => texts),
+      step(rect(500, 190, 55, 21)),
+      async () => screenshot,
+      last,
     );
-  },
-);
+  };
+  expect(await find('Row5')).toEqual(BUTTONS[5]!.bounds);
+  expect(await find('Gone')).toBeNull();
+});

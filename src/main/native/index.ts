@@ -6,6 +6,8 @@ export type {
   NativeMonitor,
   NativeWindow,
   OcrResult,
+  PlacedText,
+  ShownElement,
 } from '@platform';
 export { createNativeDiagnostics } from './diagnostics';
 export { loadNative, requireNative } from './loader';

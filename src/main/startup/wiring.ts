@@ -104,6 +104,11 @@ export function createServices(options: ServicesOptions) {
     files,
     versions,
     rescan: (stepId, dropped) => scan.retaken(stepId, dropped),
+    words: async (stepId) => {
+      // A queued scan reads them anyway.
+      await scan.scanned(steps.require(stepId).guideId);
+      return scan.words(stepId);
+    },
     redact: () => settings.get().capture.redact,
     refreshReady: (guideId) => broadcast('refresh-ready', { guideId }),
   });

@@ -6,6 +6,7 @@ import { isOwnProcess } from './processes';
 import { elementAt } from './programs/element';
 import { findElements } from './programs/findElements';
 import { passwordPlacesIn } from './programs/passwords';
+import { placedTextsIn } from './programs/placedTexts';
 import { boundsOfTexts, textsIn } from './programs/texts';
 import { wakeApplications } from './programs/tree';
 import { KnownValues } from './reading/knownValues';
@@ -149,6 +150,11 @@ export class DesktopCapture implements Required<NativeModule> {
     const shown = asked ? await within(timeoutMs, textsIn(asked, timeoutMs), []) : [];
     this.lastShown = shown;
     return shown;
+  }
+
+  async placedTexts(handle: number, controlType: string, timeoutMs: number) {
+    const window = await windowByHandle(await connectX11(), handle);
+    return window ? within(timeoutMs, placedTextsIn(window, controlType, timeoutMs), []) : [];
   }
 
   async shownPasswords(handle: number, timeoutMs: number) {

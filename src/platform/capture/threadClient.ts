@@ -48,6 +48,7 @@ export class ThreadClient {
     takeHookFrame: (...args) => this.calls.call('takeHookFrame', ...args),
     dropHookFrame: (...args) => this.calls.call('dropHookFrame', ...args),
     findElements: (...args) => this.calls.call('findElements', ...args),
+    placedTexts: (...args) => this.calls.call('placedTexts', ...args),
     visibleText: (...args) => this.calls.call('visibleText', ...args),
     shownPasswords: (...args) => this.calls.call('shownPasswords', ...args),
     findTextBounds: (...args) => this.calls.call('findTextBounds', ...args),

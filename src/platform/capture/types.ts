@@ -31,6 +31,16 @@ export interface NativeElement {
   automationId: string;
 }
 
+export interface ShownElement extends NativeElement {
+  /** For a menu, the one it belongs to. */
+  window: NativeWindow;
+}
+
+export interface PlacedText {
+  text: string;
+  bounds: PhysicalRect;
+}
+
 /** Where somebody met a control before. */
 export interface ProgramQuery {
   processName: string;
@@ -165,7 +175,9 @@ export interface NativeModule {
     limit: number,
     timeoutMs: number,
     program?: ProgramQuery,
-  ): Promise<NativeElement[]>;
+  ): Promise<ShownElement[]>;
+  /** The texts that a window shows and its controls of this type, in reading order; none when it takes too long. */
+  placedTexts?(window: number, controlType: string, timeoutMs: number): Promise<PlacedText[]>;
   /** The texts that a window shows, without those in password fields. */
   visibleText?(query: VisibleTextQuery): Promise<string[]>;
   /** For each text the rectangles it covers on the screen. */

@@ -4,16 +4,16 @@ import { imageDifference } from './imageDifference';
 import { cardPosition } from './layout';
 import { droppedBlurs, refitStep } from './refitStep';
 import { refreshFrame } from './refreshFrame';
-import { pickTarget } from './target';
+import { sameSized } from './target';
 
 const rect = (x: number, y: number, width: number, height: number) => ({ x, y, width, height });
 
 test('the control closest to the recorded size wins, the earlier one in a tie', () => {
   const pick = (widths: number[], recorded: number | null) =>
-    pickTarget(
+    sameSized(
       widths.map((width) => ({ bounds: rect(0, 0, width, 20) })),
       recorded === null ? null : { width: recorded, height: 20 },
-    )?.bounds.width;
+    )[0]?.bounds.width;
   expect(pick([200, 50], 100)).toBe(200);
   expect(pick([50, 200], 100)).toBe(50);
   expect(pick([200, 50, 100], 100)).toBe(100);

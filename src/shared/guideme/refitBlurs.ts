@@ -1,10 +1,11 @@
 import type { BlurMark } from '../annotations';
 import { newId } from '../annotations/drawShape';
-import type { OcrLine, OcrWord } from '../capture';
+import type { OcrLine } from '../capture';
 import type { ImageRect, Point, Rect, Size } from '../geometry';
 import { centerOf, covers, growRect, heldInside, rectContains, rectsIntersect } from '../rects';
 import { readableText } from '../sensitive/readableText';
 import { findTextAreas, findTypedAreas, lineSpans, spanBox, TEXT_PAD } from '../sensitive/textAreas';
+import { movedWords, shiftAround } from './movedWords';
 
 /** The text that recognition found in a screenshot. */
 interface Reading {
@@ -31,11 +32,6 @@ interface RefitBlurs {
   /** False when the text under some blur was not found again, or there was none. */
   sure: boolean;
 }
-
-/** So many words around a blur tell how far its surroundings have moved. */
-const NEIGHBOURS = 3;
-/** Shorter words are too often misread. */
-const MIN_NEIGHBOUR = 3;
 
 /** A text under a blur, in one line. */
 interface HiddenText {
@@ -186,40 +182,4 @@ function placesOf(text: string, lines: readonly OcrLine[]): ImageRect[] {
   const words = text.split(' ').filter((word) => /[\p{L}\p{N}]/u.test(word));
   const parts = words.length > 1 ? words.map((word) => findTextAreas(lines, word, { wholeWord: true })) : [];
   return parts.every((places) => places.length > 0) ? parts.flat() : [];
-}
-
-interface MovedWord {
-  from: Point;
-  by: Point;
-}
-
-/** The words that each screenshot shows just once. */
-function movedWords(before: readonly OcrLine[], now: readonly OcrLine[]): MovedWord[] {
-  const [old, fresh] = [before, now].map(onlyWords) as [Map<string, OcrWord>, Map<string, OcrWord>];
-  return [...old].flatMap(([text, word]) => {
-    const there = fresh.get(text);
-    return there ? [{ from: centerOf(word), by: { x: there.x - word.x, y: there.y - word.y } }] : [];
-  });
-}
-
-function onlyWords(lines: readonly OcrLine[]): Map<string, OcrWord> {
-  const words = new Map<string, OcrWord>();
-  const repeated = new Set<string>();
-  for (const word of lines.flatMap((line) => line.words)) {
-    if (words.has(word.text)) repeated.add(word.text);
-    words.set(word.text, word);
-  }
-  return new Map([...words].filter(([text]) => text.length >= MIN_NEIGHBOUR && !repeated.has(text)));
-}
-
-/** How far most of the nearest words have moved. */
-function shiftAround(blur: BlurMark, words: readonly MovedWord[]): Point | null {
-  const centre = centerOf(blur);
-  const nearest = words
-    .toSorted((a, b) => distance(a.from, centre) - distance(b.from, centre))
-    .slice(0, NEIGHBOURS);
-  const middle = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
-  return nearest.length > 0
-    ? { x: middle(nearest.map(({ by }) => by.x)), y: middle(nearest.map(({ by }) => by.y)) }
-    : null;
 }

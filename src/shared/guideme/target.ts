@@ -4,14 +4,11 @@ import { rectContains } from '../rects';
 /** Equal buttons can differ by a pixel. */
 const SAME_SIZE = 0.1;
 
-/**
- * Of several controls with the right name, the one whose size is closest to the recorded one, and of equal ones the one that
- * is the least far away from the recorded place.
- */
-export function pickTarget<C extends { bounds: PhysicalRect; away?: number }>(
+/** Of several controls with the right name, those of the size that is closest to the recorded one. */
+export function sameSized<C extends { bounds: PhysicalRect }>(
   candidates: readonly C[],
   recordedSize: Size | null,
-): C | null {
+): C[] {
   const shown = candidates.filter(({ bounds }) => bounds.width > 0 && bounds.height > 0);
   const score = ({ bounds }: C) =>
     recordedSize
@@ -19,9 +16,7 @@ export function pickTarget<C extends { bounds: PhysicalRect; away?: number }>(
         Math.abs(Math.log(bounds.height / recordedSize.height))
       : 0;
   const best = Math.min(...shown.map(score));
-  const [first, ...others] = shown.filter((one) => score(one) <= best + SAME_SIZE);
-  if (!first) return null;
-  return others.reduce((nearest, next) => ((next.away ?? 0) < (nearest.away ?? 0) ? next : nearest), first);
+  return shown.filter((one) => score(one) <= best + SAME_SIZE);
 }
 
 export function hitsTarget(bounds: PhysicalRect, point: PhysicalPoint, pad = 6): boolean {

@@ -2,12 +2,13 @@
 import { covers, unionRects } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
 import { centerOf, intersect } from '../rects';
+import type { PlacedText } from '../types';
 import { Budget } from './budget';
 import type { Ref } from './bus';
 import { drawnExtentsOf, extentsOf, relatedTo } from './extents';
 import { ownName, tiedLabel } from './ownWord';
 import { BOX_TYPES, controlTypeOf, FIELD_ROLES, INTERACTIVE_ROLES, ROLE, rolesOf } from './roles';
-import { type PlacedText, textRolesIn, textsOf } from './shownWords';
+import { textRolesIn, textsOf } from './shownWords';
 import { ancestorsOf, parentOf, roleOf } from './tree';
 import { placedControls } from './visibleControls';
 import { isSymbol } from './words';

@@ -1,11 +1,12 @@
 // What a program itself calls a control: its accessible name, its label, or the text that it holds.
 import { covers, growRect } from '@shared/rects';
 import { centerOf, intersect } from '../rects';
+import type { PlacedText } from '../types';
 import type { Ref } from './bus';
 import { extentsOf, HIGHEST_INPUT, ROOM_BESIDE, relatedTo } from './extents';
 import { deepestAt } from './hitTest';
 import { controlTypeOf, ROLE, rolesOf, SHOWING_TEXT } from './roles';
-import { type PlacedText, textIn, textRolesIn, textsOf, wordOf } from './shownWords';
+import { textIn, textRolesIn, textsOf, wordOf } from './shownWords';
 import { toolkitOf } from './toolkit';
 import {
   attributesOf,

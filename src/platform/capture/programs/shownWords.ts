@@ -1,5 +1,5 @@
 // What controls and the texts between them say to people.
-import type { PhysicalRect } from '../../types';
+import type { PlacedText } from '../types';
 import { ask, type Ref, read } from './bus';
 import { textExtents } from './extents';
 import { CELL_TYPES, ROLE, rolesOf } from './roles';
@@ -12,11 +12,6 @@ const TEXT_ROLES: readonly number[] = [ROLE.label, ROLE.static, ROLE.heading, RO
 const TEXT_HOLDERS = [...TEXT_ROLES, ...['DataItem', 'Group', 'HeaderItem'].flatMap(rolesOf)];
 
 const LONGEST_TEXT = 100;
-
-export interface PlacedText {
-  text: string;
-  bounds: PhysicalRect;
-}
 
 /** A part's name without what its toolkit only made up. */
 export async function wordOf(ref: Ref, controlType = 'Text'): Promise<string> {

@@ -1,0 +1,91 @@
+import { expect, it } from 'vitest';
+import { centerOf } from '../rects';
+import { HIDDEN } from '../sensitive/readableText';
+import { recordedAmong } from './equalControls';
+
+interface Person {
+  name: string;
+  role: string;
+}
+
+const person = (name: string, role: string): Person => ({ name, role });
+const ADA = person('Ada Lovelace', 'Admin');
+const ALAN = person('Alan Turing', 'User');
+const GRACE = person('Grace Hopper', 'User');
+const EDSGER = person('Edsger Dijkstra', 'Admin');
+const PEOPLE = [ADA, ALAN, GRACE, EDSGER];
+
+const text = (text: string, x: number, y: number) => ({
+  text,
+  bounds: { x, y, width: 8 * text.length, height: 16 },
+});
+
+/** A list or a row of cards, each of which has a "Delete" button behind its texts. */
+function screen(people: readonly Person[], { top = 100, cards = false } = {}) {
+  const parts = people.map(({ name, role }, index) => {
+    const [x, y] = cards ? [200 * index, top] : [0, top + 30 * index];
+    const texts = cards
+      ? [text(name, x, y), text(role, x, y + 30)]
+      : [text(name, x, y), text(role, x + 200, y)];
+    const bounds = cards
+      ? { x: x + 110, y: y + 60, width: 60, height: 20 }
+      : { x: 500, y: y - 2, width: 60, height: 20 };
+    return { texts, control: { name, bounds } };
+  });
+  const shown = parts.flatMap(({ texts, control }) => [...texts, { text: 'Delete', bounds: control.bounds }]);
+  return { controls: parts.map(({ control }) => control), shown: [text('Members', 0, top - 40), ...shown] };
+}
+
+/** The screenshot of that screen, in which Alan's button was clicked. */
+function recorded({ controls, shown }: ReturnType<typeof screen>, read = (text: string) => text) {
+  const lines = shown.map(({ text, bounds }) => {
+    let at = bounds.x;
+    const words = text.split(' ').map((word) => {
+      const placed = { ...bounds, text: read(word), x: at, width: 8 * word.length };
+      at += placed.width + 8;
+      return placed;
+    });
+    return { text: words.map((word) => word.text).join(' '), words };
+  });
+  return { bounds: controls.find(({ name }) => name === ALAN.name)!.bounds, lines };
+}
+
+const hidden = (word: string) => (/^(Delete|Members)$/.test(word) ? word : HIDDEN.repeat(word.length));
+const misread = (word: string) => word.replace('uri', 'nri');
+const now = (...people: Person[]) => people;
+
+it.each([
+  ['below a notice that came since', screen(PEOPLE, { top: 145 }), {}, ALAN],
+  ['in another order', screen(now(GRACE, EDSGER, ADA, ALAN)), {}, ALAN],
+  ['in a row that says something else by now', screen(now(GRACE, { ...ALAN, role: 'Admin' }, ADA)), {}, ALAN],
+  ['though its row was misread', screen(now(GRACE, ADA, ALAN)), { read: misread }, ALAN],
+  ['on a card', screen(now(EDSGER, ADA, ALAN), { cards: true }), { cards: true }, ALAN],
+  ['nowhere once its row has gone', screen(now(ADA, GRACE, EDSGER)), {}, null],
+  [
+    'nowhere among other people',
+    screen(now(person('Kurt Gödel', 'Guest'), person('Emmy Noether', 'Guest'))),
+    {},
+    null,
+  ],
+  ['by its place where its row is hidden', screen(PEOPLE), { read: hidden }, ALAN],
+  ['by the place that has moved with the heading', screen(PEOPLE, { top: 145 }), { read: hidden }, ALAN],
+])(
+  'finds the recorded one of equal controls %s',
+  (_, { controls, shown }, { read, cards }: { read?: typeof misread; cards?: boolean }, expected) => {
+    const found = recordedAmong(controls, shown, recorded(screen(PEOPLE, { cards }), read));
+    expect(found?.name).toBe(expected?.name);
+  },
+);
+
+it('takes the first of two that stand in one place, as a link in a button of the same name', () => {
+  const recorded = { bounds: { x: 100, y: 100, width: 60, height: 20 }, lines: [] };
+  const controls = [{ bounds: recorded.bounds }, { bounds: { ...recorded.bounds, width: 58 } }];
+  expect(recordedAmong(controls, [text('Title', 0, 50)], recorded)).toBe(controls[0]);
+});
+
+it('takes no control that stands between two recorded places', () => {
+  const { controls } = screen(PEOPLE, { top: 115 });
+  const { bounds } = recorded(screen(PEOPLE));
+  expect(centerOf(controls[0]!.bounds).y).toBeLessThan(centerOf(bounds).y);
+  expect(recordedAmong(controls, [], { bounds, lines: [] })).toBeNull();
+});

@@ -1,0 +1,145 @@
+import type { OcrLine } from '../capture';
+import type { ImageRect, Point } from '../geometry';
+import { centerOf, rectsIntersect, sameRect } from '../rects';
+import { HIDDEN } from '../sensitive/readableText';
+import { findTextAreas } from '../sensitive/textAreas';
+import { movedWords, shiftAround } from './movedWords';
+
+interface Placed {
+  /** In pixels of a screenshot like the recorded one. */
+  bounds: ImageRect;
+}
+
+interface PlacedText extends Placed {
+  text: string;
+}
+
+/** A control in its screenshot, and what could be read there. */
+interface Recorded extends Placed {
+  lines: readonly OcrLine[];
+}
+
+/** The share of a row's texts that has to be the recorded one's. The others may have changed since. */
+const SAME_ROW = 0.3;
+/** Of the way to the next control's half: further away, the place could be another one's. */
+const SAME_PLACE = 0.5;
+/** Texts further away belong to other parts of the window. */
+const MOST_TEXTS = 20;
+
+/**
+ * Which of the equal controls in a window was recorded, as of the "Delete" buttons in a list: the one beside the same
+ * texts. Where these are alike, it is the one in the recorded place, as far as that has moved with the words around it.
+ * Null when it may be none of them, as that of another row would be worse than none. `shown` is in reading order, with the
+ * controls among the texts.
+ */
+export function recordedAmong<C extends Placed>(
+  controls: readonly C[],
+  shown: readonly PlacedText[],
+  recorded: Recorded,
+): C | null {
+  const half = halfwayBetween(controls);
+  const rows = rowsOf(controls, shown);
+  const compare = comparison(recorded, half);
+  const compared = controls.map((control, index) => ({ control, ...compare(control, rows[index]!) }));
+  const most = Math.max(...compared.map(({ same }) => same));
+  const alike = compared.some(({ all }) => all > 0)
+    ? compared.filter(({ same, all }) => same > 0 && same > most - 0.01 && same >= SAME_ROW * all)
+    : compared;
+  if (alike.length < 2) return alike[0]?.control ?? null;
+
+  const firstWords = shown.map(({ text, bounds }) => ({
+    text,
+    words: [{ ...bounds, text: text.split(' ')[0]! }],
+  }));
+  const read = recorded.lines.filter(({ further }) => !further);
+  const shift = shiftAround(recorded.bounds, movedWords(read, firstWords)) ?? { x: 0, y: 0 };
+  const from = centerOf(recorded.bounds);
+  const away = ({ bounds }: Placed) => {
+    const { x, y } = centerOf(bounds);
+    return Math.hypot((x - from.x - shift.x) / half.x, (y - from.y - shift.y) / half.y);
+  };
+  const [nearest] = alike.map(({ control }) => control).sort((one, other) => away(one) - away(other));
+  return away(nearest!) <= SAME_PLACE ? nearest! : null;
+}
+
+/** Half the way to the next control in the same line, and to the next line; infinite where there is none. */
+function halfwayBetween(controls: readonly Placed[]): Point {
+  const half = { x: Infinity, y: Infinity };
+  for (const [index, { bounds }] of controls.entries()) {
+    const { x, y } = centerOf(bounds);
+    for (const other of controls.slice(index + 1)) {
+      const at = centerOf(other.bounds);
+      const by = { x: Math.abs(at.x - x), y: Math.abs(at.y - y) };
+      if (by.y >= bounds.height / 2) half.y = Math.min(half.y, by.y / 2);
+      // Pages put one control into another of the same name.
+      else if (by.x >= bounds.width / 2) half.x = Math.min(half.x, by.x / 2);
+    }
+  }
+  return half;
+}
+
+/**
+ * The texts that belong to each control: those before it, or behind it where they stand closer, and as many as there are
+ * between two of the controls.
+ */
+function rowsOf(controls: readonly Placed[], shown: readonly PlacedText[]): PlacedText[][] {
+  const places = controls.map((control) => shown.findIndex(({ bounds }) => sameRect(bounds, control.bounds)));
+  const inOrder = places.filter((place) => place >= 0).sort((one, other) => one - other);
+  const between = inOrder.slice(1).map((place, index) => place - inOrder[index]! - 1);
+  const usual = between.sort((one, other) => one - other)[(between.length - 1) >> 1] ?? 0;
+  const length = Math.min(usual, MOST_TEXTS);
+  const rows = (from: number) =>
+    places.map((place) => (place < 0 ? [] : shown.slice(Math.max(0, place + from), place + from + length)));
+  const distance = (all: PlacedText[][]) => {
+    const heights = all.flatMap((row, index) => {
+      const { y } = centerOf(controls[index]!.bounds);
+      return row.map(({ bounds }) => Math.abs(centerOf(bounds).y - y));
+    });
+    return heights.reduce((sum, height) => sum + height, 0) / heights.length;
+  };
+  const [before, behind] = [rows(-length), rows(1)];
+  return distance(behind) < distance(before) - 1 ? behind : before;
+}
+
+/**
+ * Compares what a control's row says with what stood beside the recorded one. The more often a text stood in the screenshot,
+ * the less it counts.
+ */
+function comparison({ bounds, lines }: Recorded, half: Point) {
+  const from = centerOf(bounds);
+  const words = lines.flatMap((line) => (line.further ? [] : line.words));
+  const found = new Map<string, ImageRect[]>();
+  const placesOf = (text: string) => {
+    const places = found.get(text) ?? findTextAreas(lines, text, { wholeWord: true });
+    found.set(text, places);
+    return places;
+  };
+  return (control: Placed, row: readonly PlacedText[]) => {
+    const own = centerOf(control.bounds);
+    const by = { x: from.x - own.x, y: from.y - own.y };
+    let [same, all] = [0, 0];
+    for (const { text, bounds } of row) {
+      if (!/[\p{L}\p{N}]/u.test(text)) continue;
+      const expected = { ...bounds, x: bounds.x + by.x, y: bounds.y + by.y };
+      const { x, y } = centerOf(expected);
+      const places = placesOf(text);
+      const there = words.filter((word) => rectsIntersect(word, expected));
+      const isThere = places
+        .map(centerOf)
+        .some((at) => Math.abs(at.x - x) < half.x && Math.abs(at.y - y) < half.y);
+      // What is hidden or could not be read says nothing.
+      if (!isThere && there.every((word) => word.text.includes(HIDDEN))) continue;
+      const weight = 1 / Math.max(1, places.length);
+      all += weight;
+      if (isThere || (places.length === 0 && isMisread(text, there))) same += weight;
+      else if (places.length > 0) same -= weight;
+    }
+    return { same, all };
+  };
+}
+
+function isMisread(text: string, words: OcrLine['words']): boolean {
+  const read = words.map((word) => word.text).join(' ');
+  // Looking closely takes long.
+  return Math.abs(read.length - text.length) <= 2 && findTextAreas([{ text: read, words }], text).length > 0;
+}
