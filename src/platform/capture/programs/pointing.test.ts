@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import { controlAt } from './pointing';
-import { ROLE, STATE } from './roles';
+import { closedDropDownOf, controlAt } from './pointing';
+import { ROLE, rolesOf, STATE } from './roles';
 import { type Parts, play, program, ROOT, ref } from './testProgram';
 import { lastFocus } from './tree';
 
@@ -30,4 +30,25 @@ it.each([
   lastFocus.set(program.name, ref(focused));
   const frame = { ref: ref('window'), placement: { scale: 1, x: 0, y: 0 } };
   expect(await controlAt(frame, { x: 50, y })).toEqual(ref(found));
+});
+
+it.each([
+  ['open in GTK 3, over itself', [947, 122, 452, 34], [947, 94, 452, 124], false, false],
+  ['open in Chromium, which leaves its list no place', [71, 106, 86, 19], [71, 106, 86, 10], true, false],
+  ['closed in Chromium', [71, 106, 86, 19], [71, 106, 86, 10], false, true],
+  ['closed in Firefox', [973, 687, 99, 23], [973, 687, 99, 23], false, true],
+])('knows whether a drop-down is closed: %s', async (_, bounds, list, isExpanded, isClosed) => {
+  const usual = [STATE.showing, STATE.visible];
+  const parts: Parts = {
+    country: {
+      parent: ROOT,
+      role: rolesOf('ComboBox')[0]!,
+      bounds,
+      states: isExpanded ? [...usual, STATE.expanded] : usual,
+    },
+    list: { parent: 'country', role: ROLE.menu, bounds: list },
+    chosen: { parent: 'list', role: rolesOf('MenuItem')[0]!, bounds: list },
+  };
+  play({ parts });
+  expect(await closedDropDownOf(ref('chosen'))).toEqual(isClosed ? ref('country') : null);
 });

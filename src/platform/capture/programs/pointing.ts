@@ -1,4 +1,4 @@
-import { growRect } from '@shared/rects';
+import { covers, growRect } from '@shared/rects';
 import type { PhysicalPoint } from '../../types';
 import { matching } from '../matching';
 import { holds } from '../rects';
@@ -169,10 +169,15 @@ async function controlAround(part: Ref, root: Ref, at: PhysicalPoint): Promise<R
   return null;
 }
 
-/** The chosen entry of a closed drop-down is told as showing, and may lie over the drop-down itself. */
+/**
+ * The chosen entry of a closed drop-down is told as showing, and may lie over the drop-down itself. Not every program says
+ * that a drop-down is open, but its list then reaches beyond it.
+ */
 export async function closedDropDownOf(entry: Ref): Promise<Ref | null> {
-  const list = await holderOf(entry, rolesOf('ComboBox'), HIGHEST_DROP_DOWN);
-  return list && !hasState(await statesOf(list), STATE.expanded) ? list : null;
+  const dropDown = await holderOf(entry, rolesOf('ComboBox'), HIGHEST_DROP_DOWN);
+  if (!dropDown || hasState(await statesOf(dropDown), STATE.expanded)) return null;
+  const list = await extentsOf(await parentOf(entry));
+  return covers(await extentsOf(dropDown), list) ? dropDown : null;
 }
 
 /** For programs that cannot tell what is at a point. */
