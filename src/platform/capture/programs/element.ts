@@ -47,7 +47,10 @@ async function describe(ref: Ref, placement: Placement): Promise<NativeElement> 
     frameworkId: toolkit,
     automationId: attributes.id ?? '',
   };
-  return { ...element, isPassword: isPassword || (await revealsPassword(ref, element)) };
+  const isSecret = isPassword || (await revealsPassword(ref, element));
+  // Any other control than a field is named after what it shows.
+  const name = isSecret && controlType !== 'Edit' ? '' : label;
+  return { ...element, name, label: name, isPassword: isSecret };
 }
 
 export interface FoundElement {

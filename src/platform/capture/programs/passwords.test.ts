@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { DesktopWindow } from '../screen/windows';
 import { describeElement } from './element';
-import { lookForPasswords, passwordPlacesIn, shownPasswordsIn } from './passwords';
+import { listenForMasks, lookForPasswords, passwordPlacesIn, shownPasswordsIn } from './passwords';
 import { RELATION, ROLE, STATE } from './roles';
 import { type Part, play, program, ROOT, ref } from './testProgram';
+import { isPasswordField } from './tree';
 
 vi.mock('./bus', () => import('./testProgram'));
 
@@ -119,4 +120,55 @@ it.each([
   if (isBusy) program.beforeAnswer = () => new Promise(() => {});
   const places = await passwordPlacesIn({ ...window, ...change }, 50);
   expect(places.map(({ x }) => x)).toEqual(expected);
+});
+
+const CHANGES: [what: string, before: string, after: string, count: number, part?: Partial<Part>][] = [
+  ['a password in place of dots', '●●●●●●', 'Pear-Tin-7', 1],
+  ['a password in place of asterisks', '********', 'Pear-Tin-7', 1],
+  ['no sentence after a parting line', '***', 'All is saved.', 0],
+  ['no rating', '●●●●●', '●●○○○', 0],
+  ['nothing that somebody writes', '****', '**bold**', 0, { states: [STATE.showing, STATE.editable] }],
+];
+
+it.each(CHANGES)('finds in a plain text %s', async (_, before, after, count, part) => {
+  // As KeePassXC tells of the details below its list.
+  const text: Part = {
+    parent: 'window',
+    role: ROLE.text,
+    bounds: [371, 442, 150, 30],
+    text: before,
+    ...part,
+  };
+  const own = { states: [STATE.showing, STATE.focusable, STATE.multiLine], ...text };
+  const parts = { window: BROWSER, details: own };
+  window = play({ toolkit: 'Qt', version: '5.15.8', parts });
+  await lookForPasswords(window);
+  expect(await shownPasswordsIn(window)).toEqual([]);
+  own.text = after;
+  expect(await shownPasswordsIn(window)).toHaveLength(count);
+});
+
+it('finds a password in place of dots that came up after the last look', async () => {
+  const details: Part = { parent: 'browser', role: ROLE.label, bounds: [100, 200, 90, 20], text: '••••••' };
+  program.parts.details = details;
+  await listenForMasks();
+  const change = { name: 'TextChanged', detail: 'insert', value: 0, length: 6, content: details.text };
+  program.tell({ source: ref('details'), ...change });
+  await expect.poll(() => isPasswordField(ref('details'))).toBe(true);
+  details.text = 'Pear-Tin-7';
+  expect(await shownPasswordsIn(window)).toHaveLength(1);
+});
+
+it('does not name what a page shows in place of dots', async () => {
+  const cell = { parent: 'page', role: ROLE.tableCell, bounds: [100, 200, 90, 20] };
+  const textIn = (text: string): Part => ({ ...cell, parent: 'cell', role: ROLE.static, name: text, text });
+  program.parts.cell = { ...cell, text: '••••••••' };
+  program.parts.dots = textIn('••••••••');
+  await lookForPasswords(window);
+  delete program.parts.dots;
+  program.parts.cell.text = 'Pear-Tin-7';
+  program.parts.shown = textIn('Pear-Tin-7');
+  expect(await shownPasswordsIn(window)).toHaveLength(1);
+  for (const part of ['cell', 'shown'])
+    expect(await describeElement(ref(part), placement)).toMatchObject({ label: '', isPassword: true });
 });

@@ -8,13 +8,16 @@ import { patchOf } from '../screen/patch';
 import type { DesktopWindow } from '../screen/windows';
 import type { NativeElement } from '../types';
 import { within } from '../within';
-import { processOf, type Ref, read } from './bus';
+import { Budget } from './budget';
+import { ask, askingOnce, listen, processOf, type Ref, read } from './bus';
+import { busMap } from './busMaps';
 import { extentsOf, isShown } from './extents';
 import { type Frame, frameOf } from './frame';
 import { labelOf } from './label';
 import { type Placement, toProgram, toScreen } from './placement';
 import { smallestAt } from './pointing';
-import { FIELD_ROLES, hasState, ROLE, STATE } from './roles';
+import { FIELD_ROLES, hasState, ROLE, rolesOf, STATE, showsItsName } from './roles';
+import { textIn, textRolesIn } from './shownWords';
 import { toolkitOf } from './toolkit';
 import {
   ancestorsOf,
@@ -24,6 +27,7 @@ import {
   knownPasswordFields,
   nameOf,
   notePasswordField,
+  parentOf,
   roleOf,
   sameRef,
   statesOf,
@@ -56,17 +60,57 @@ const ADDRESS_MS = 200;
 const PASSWORD = /(?:password|passwort|passwd|passphrase|pwd|_pass)\W*\d*$/i;
 /** Labels ask for anything with these: "Enter your name" follows "Enter your password" in an assistant. */
 const ASKING = /\b(?:a|enter|please|the|type|your)\b/gi;
+/** What programs write in place of a password's letters; the circle is for ratings, which begin like that. */
+const MASKED = /^[●○•∙⬤*∗]*$/u;
+/** Fewer such signs part texts, or say that somebody is typing. */
+const SHORTEST_MASK = 4;
+const READING_MS = 1000;
 
 let hidden: readonly Hidden[] = [];
+/** Texts that are no fields and showed nothing but such signs. */
+const masks = busMap<true>();
 
-/** Gets to know the password fields of a window: a click may let one show at any moment. */
-export async function lookForPasswords(window: DesktopWindow): Promise<void> {
+/** Gets to know what hides passwords in a window: a click may let one show at any moment. */
+export const lookForPasswords = (window: DesktopWindow) => askingOnce(() => look(window));
+
+async function look(window: DesktopWindow): Promise<void> {
   const frame = await frameOf(window);
-  const fields = frame
-    ? await visibleControls(frame.ref, { roles: [ROLE.passwordText], limit: MOST_KEPT })
-    : [];
+  if (!frame) return;
+  const roles = [...rolesOf('Edit'), ...(await textRolesIn(frame.ref))];
+  const controls = await visibleControls(frame.ref, { roles, cells: false });
+  const budget = new Budget(READING_MS);
+  const known = await budget.map(controls, async (ref) => ({ ref, role: await roleOf(ref) }));
+  const fields = known.filter(({ role }) => role === ROLE.passwordText).slice(0, MOST_KEPT);
   const address = fields.length > 0 ? await webAddressOf(window).catch(() => undefined) : undefined;
-  await Promise.allSettled(fields.map((field) => remember(field, frame!.placement, window, address)));
+  await Promise.allSettled(fields.map(({ ref }) => remember(ref, frame.placement, window, address)));
+  await budget.map(known, ({ ref, role }) => noteMask(ref, role));
+}
+
+const isMask = (text: string) => text.length >= SHORTEST_MASK && MASKED.test(text);
+
+/** Hears of the masks that come up between two looks. Answers the function that stops listening. */
+export const listenForMasks = () =>
+  listen(['object:text-changed'], ({ name, source, content }) => {
+    if (name !== 'TextChanged' || typeof content !== 'string' || !isMask(content)) return;
+    roleOf(source)
+      .then((role) => noteMask(source, role))
+      .catch(() => {});
+  });
+
+/** Gets to know a text that hides a password. What people can write into shows what they wrote. */
+async function noteMask(ref: Ref, role: number): Promise<void> {
+  // What it shows by now may be the password.
+  if (role === ROLE.passwordText || masks.has(ref.join(' '))) return;
+  const text = (showsItsName(role) && (await nameOf(ref))) || (await textIn(ref));
+  if (!isMask(text) || hasState(await statesOf(ref), STATE.editable)) return;
+  let mask = ref;
+  // Pages put another text into the same part to let the password show.
+  for await (const above of (await toolkitOf(ref)).hasPages ? ancestorsOf(ref) : []) {
+    if ((await textIn(above)) !== text) break;
+    mask = above;
+  }
+  masks.set(mask.join(' '), true);
+  notePasswordField(mask);
 }
 
 async function remember(
@@ -91,11 +135,12 @@ const calledOf = async (ref: Ref) => (await nameOf(ref)) || labelOf(ref, 'Edit')
 
 const pageAround = (ref: Ref) => holderOf(ref, [ROLE.documentWeb]);
 
-/** Whether this field shows a password: it is called so, or has taken the place of one that hid its text. */
+/** Whether this shows a password: it is called so, or has taken the place of what hid one. */
 export async function revealsPassword(
   ref: Ref,
   { label, automationId, controlType, bounds }: Omit<NativeElement, 'isPassword'>,
 ): Promise<boolean> {
+  if (controlType === 'Text') return masks.has((await parentOf(ref)).join(' '));
   if (controlType !== 'Edit') return false;
   const name = label || (await nameOf(ref));
   const isCalled = [name, automationId].some((one) => PASSWORD.test(one));
@@ -185,11 +230,19 @@ async function noteFieldInPlace(frame: Frame, one: Hidden): Promise<void> {
 async function shownPlace(ref: Ref, frame: Frame, window: DesktopWindow): Promise<PhysicalRect | null> {
   const [role, { mayMask }, isThere] = await Promise.all([roleOf(ref), toolkitOf(ref), isShown(ref)]);
   if (!isThere || (role === ROLE.passwordText && !mayMask)) return null;
+  if (masks.has(ref.join(' ')) && (await isMasked(ref))) return null;
   const own = await windowAround(ref);
   const bounds = toScreen(frame.placement, await extentsOf(ref));
   const isBeneath = own && !sameRef(own, frame.ref) && covers(window.bounds, bounds);
   if (!own || isBeneath || bounds.width <= 0) return null;
   return mayMask && !(await showsItsLetters(ref, bounds)) ? null : bounds;
+}
+
+/** Whether a text that hid a password still does. Its beginning is enough to tell. */
+async function isMasked(ref: Ref): Promise<boolean> {
+  const length = await read<number>(ref, 'Text.CharacterCount').catch(() => 0);
+  const end = Math.min(length, SHORTEST_MASK);
+  return MASKED.test(end > 0 ? await ask<string>(ref, 'Text.GetText', 'ii', 0, end) : await nameOf(ref));
 }
 
 /** Null for a field of a page that is not on the screen: browsers keep those of the way back, and of other tabs. */
