@@ -30,6 +30,13 @@ const PATIENT = { timeout: 30_000, interval: 300 };
 const STARTING = { ...PATIENT, timeout: 120_000 };
 const LIMIT_MS = 10_000;
 const ODF = 'urn:oasis:names:tc:opendocument:xmlns:';
+const BROWSER_FLAGS = [
+  '--no-sandbox',
+  '--test-type',
+  '--no-first-run',
+  '--password-store=basic',
+  '--proxy-server=127.0.0.1:9',
+];
 let desktop: Desktop;
 
 vi.setConfig({ testTimeout: 240_000 });
@@ -161,14 +168,13 @@ test('a long web page keeps its names, and its title is no text of the page', as
      <div role="menu" onclick="this.remove()" style="position:absolute;top:60px;width:300px;background:#eee;padding:20px">
      <div role="menuitem">Archive this message</div></div><table>${rows.join('')}</table>`,
   );
-  const flags = [
-    '--no-sandbox',
-    '--test-type',
-    '--no-first-run',
-    '--password-store=basic',
-    '--proxy-server=127.0.0.1:9',
-  ];
-  const window = await open('Inbox', 'chromium', ...flags, `--user-data-dir=${desktop.folder}/browser`, page);
+  const window = await open(
+    'Inbox',
+    'chromium',
+    ...BROWSER_FLAGS,
+    `--user-data-dir=${desktop.folder}/browser`,
+    page,
+  );
   const link = await find('Open 12', 'Hyperlink');
   await find('Country', 'ComboBox');
   expect(await elementAt(window, centerOf(link.bounds))).toMatchObject({ label: 'Open 12' });
@@ -206,6 +212,32 @@ test('a long web page keeps its names, and its title is no text of the page', as
   await vi.waitFor(async () => {
     const [places] = await boundsOfTexts(window, ['user12@acme.io'], false, LIMIT_MS, patchOf);
     expect(places).toEqual([]);
+  }, PATIENT);
+});
+
+test('only what a page’s dialog leaves to be read is located', async () => {
+  const [covered, shaded, cut] = ['ada@engines.acme.io', 'tom@engines.acme.io', 'eve@engines.acme.io'];
+  const page = file(
+    'staff.html',
+    `<title>Staff</title><style>body { font: 16px sans-serif } p, div { position: absolute; margin: 0 }
+     #shade { inset: 0; background: #0008 } #dialog { left: 100px; top: 50px; width: 400px; height: 150px; background: #fff }
+     </style><p style="left: 200px; top: 100px">${covered}</p><p style="left: 200px; top: 250px">${shaded}</p>
+     <p style="left: 440px; top: 150px">${cut}</p>
+     <div id="shade"><div id="dialog"><p style="left: 110px; top: 54px">Save draft</p></div></div>`,
+  );
+  const profile = `--user-data-dir=${desktop.folder}/staff`;
+  const window = await open('Staff', 'chromium', ...BROWSER_FLAGS, profile, page);
+  const placesIn = (picture?: Pictured) =>
+    boundsOfTexts(window, [covered, shaded, cut], false, LIMIT_MS, picture);
+  await vi.waitFor(async () => {
+    const [[own], [readable], [whole]] = (await placesIn()) as [
+      PhysicalRect[],
+      PhysicalRect[],
+      PhysicalRect[],
+    ];
+    const edge = own!.x + 300;
+    const rest = { x: expect.closeTo(edge, -1), width: expect.closeTo(whole!.x + whole!.width - edge, -1) };
+    expect(await placesIn(patchOf)).toMatchObject([[], [readable], [rest]]);
   }, PATIENT);
 });
 

@@ -18,6 +18,11 @@ export interface ShownText {
   start: number | null;
 }
 
+export interface TextPlace extends PhysicalRect {
+  /** Whether it is that of the whole control, and the text may be smaller. */
+  isControl?: boolean;
+}
+
 /** Browsers lay out the places of single letters only when somebody has asked for them. */
 const LOOKS = 2;
 const LOOK_AGAIN_MS = 50;
@@ -37,7 +42,7 @@ export async function boundsWithin(
   { control, text, start }: ShownText,
   part: Run,
   placement: Placement,
-): Promise<PhysicalRect[]> {
+): Promise<TextPlace[]> {
   const role = await roleOf(control);
   // Evince places a page wrongly, but not its letters. No page scrolls by itself.
   const whole = await extentsOf(role === ROLE.page ? await parentOf(control) : control);
@@ -54,7 +59,10 @@ export async function boundsWithin(
   if (role === ROLE.static && !isOneLine(whole, text)) return [];
   // A paragraph of a page may tell its text again in its children, which fit it more closely.
   const isRepeated = start !== null && controlTypeOf(role) !== 'Edit' && (await childCountOf(control)) > 0;
-  return isRepeated ? [] : [toScreen(placement, whole)];
+  if (isRepeated) return [];
+  // Pages tell bare text as parts of their own.
+  const isText = role === ROLE.static && (await toolkitOf(control)).hasPages;
+  return [{ ...toScreen(placement, whole), isControl: !isText }];
 }
 
 const isOneLine = ({ width, height }: PhysicalRect, text: string) =>

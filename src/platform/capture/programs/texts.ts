@@ -1,9 +1,10 @@
 // The texts that a window shows, and where they stand.
 import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
+import { matching } from '../matching';
 import { centerOf, difference, intersect } from '../rects';
 import { inkIn } from '../screen/patch';
-import { isInPicture, type Pictured } from '../screen/pictured';
+import { type Pictured, placeInPicture } from '../screen/pictured';
 import { type DesktopWindow, windowAt } from '../screen/windows';
 import { within } from '../within';
 import { Budget } from './budget';
@@ -56,18 +57,45 @@ export async function boundsOfTexts(
   const budget = new Budget(timeoutMs * FOR_ALL);
   const known = onlyFields ? null : readingKeptOf(window);
   const { frame, shown } = known ?? (await readWindow(window, onlyFields, budget));
-  const found = texts.map((): PhysicalRect[] => []);
-  if (!frame) return found;
+  if (!frame) return texts.map(() => []);
   const hits = shown.flatMap((part) =>
     texts.flatMap((text, index) => occurrences(part.text, text).map((run) => ({ part, index, run }))),
   );
-  await budget.map(hits, async ({ part, index, run }) => {
-    for (const bounds of await boundsWithin(part, run, frame.placement)) {
-      if ((await isSeen(window, bounds)) && (await isInPicture(window, bounds, pictured)))
-        found[index]!.push(bounds);
-    }
+  const located = await budget.map(hits, async ({ part, index, run }) => {
+    const places = await boundsWithin(part, run, frame.placement);
+    const seen = await matching(places, (place) => isSeen(window, place));
+    return seen.map(({ isControl, ...place }) => {
+      const letters = isControl ? null : run.end - run.start;
+      return { index, place, letters, bounds: place as PhysicalRect | null };
+    });
   });
-  return found;
+  const otherTextsAt = textPlaces(frame, shown, budget);
+  // What there is no time for counts as seen.
+  await budget.map(located.flat(), async (text) => {
+    const others = () => otherTextsAt(text.place, texts[text.index]!);
+    text.bounds = await placeInPicture(window, { ...text, others }, pictured);
+  });
+  return texts.map((_, at) => located.flat().flatMap(({ index, bounds }) => (index === at && bounds) || []));
+}
+
+/** Finds the places of texts that overlap a place, other than the one that belongs there. */
+function textPlaces({ placement }: Frame, shown: readonly ShownText[], budget: Budget) {
+  const isOwn = ({ start, text }: ShownText) => start !== null && !text.includes('\ufffc');
+  let placed: Promise<{ part: ShownText; bounds: PhysicalRect }[]> | undefined;
+  return async (place: PhysicalRect, own: string): Promise<PhysicalRect[]> => {
+    placed ??= new Budget(budget.left).map(shown.filter(isOwn), async (part) => ({
+      part,
+      bounds: toScreen(placement, await extentsOf(part.control)),
+    }));
+    const there = (await placed).filter(
+      ({ part: { text }, bounds }) =>
+        intersect(bounds, place) && !text.includes(own) && !own.includes(text.trim()),
+    );
+    const places = await new Budget(budget.left).map(there, ({ part }) =>
+      boundsWithin(part, { start: 0, end: part.text.length }, placement),
+    );
+    return places.flat().filter(({ isControl }) => !isControl);
+  };
 }
 
 function readingKeptOf({ handle, bounds }: DesktopWindow): Reading | null {

@@ -1,10 +1,12 @@
 import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
-import { intersect } from '../rects';
+import { holds, intersect } from '../rects';
 import type { Pixels } from './pixels';
 import { grabDrawable } from './underlay';
 
 const EDGE = 48;
+/** Less can't be read, not even behind a shade. */
+const FAINT = 3;
 /** Fewer changed edge pixels are a caret or a focus ring. */
 const FEWEST_CHANGED = 40;
 
@@ -54,6 +56,32 @@ export function hasEdges(patch: Patch, { x, y, width, height }: PhysicalRect): b
     for (let column = x + 1; column < x + width; column++) if (isEdge(patch, column, row)) return true;
   }
   return false;
+}
+
+/** The parts of a line that are not plain, apart from these areas. Gaps up to this width belong to them. */
+export function inkRuns(
+  patch: Patch,
+  { x, y, width, height }: PhysicalRect,
+  gap: number,
+  without: readonly PhysicalRect[] = [],
+): PhysicalRect[] {
+  const runs: PhysicalRect[] = [];
+  for (let column = x + 1; column < x + width; column++) {
+    let row = y;
+    const isPlain = () =>
+      !isFaintEdge(patch, column, row) || without.some((area) => holds(area, { x: column, y: row }));
+    while (row < y + height && isPlain()) row++;
+    if (row === y + height) continue;
+    const last = runs.at(-1);
+    if (last && column - last.x - last.width <= gap) last.width = column + 1 - last.x;
+    else runs.push({ x: column - 1, y, width: 2, height });
+  }
+  return runs;
+}
+
+function isFaintEdge({ area, pixels: { data } }: Patch, x: number, y: number): boolean {
+  const blue = ((y - area.y) * area.width + x - area.x) * 4;
+  return [blue, blue + 1, blue + 2].some((at) => Math.abs(data[at]! - data[at - 4]!) > FAINT);
 }
 
 /** Letters keep their edges when a hover or a press changes their colours. */

@@ -1,30 +1,61 @@
 // A step's picture is of the moment of the press, but its texts are located after the program has answered it.
+import { unionRects } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
 import { centerOf } from '../rects';
-import { differs, hasEdges, type Patch, patchOf } from './patch';
+import { differs, inkRuns, type Patch, patchOf } from './patch';
 import { type DesktopWindow, windowAt } from './windows';
 import { topLevelAt, topLevelOf } from './windowTree';
 
 /** An area of the screen as the step's picture shows it; null where that is not known. */
 export type Pictured = (area: PhysicalRect) => Promise<Patch | null>;
 
+/** In letters: what separates words, and what no text has within. */
+const SPACE = 1.5;
+const GAP = 3;
+
+export interface SoughtText {
+  place: PhysicalRect;
+  /** How many fill the place; null where the text may be smaller than that. */
+  letters: number | null;
+  /** Where other texts stand. */
+  others: () => Promise<PhysicalRect[]>;
+}
+
 /**
- * False for a text that came only with the answer, such as that of the next page, or that a dialog covers: its blur
- * would hide something else.
+ * Where the picture shows the text, as far as it is not covered. Null for one that came only with the answer, such as that
+ * of the next page, or that a dialog covers: its blur would hide something else.
  */
-export async function isInPicture(
+export async function placeInPicture(
   window: DesktopWindow,
-  place: PhysicalRect,
+  text: SoughtText,
   pictured: Pictured,
-): Promise<boolean> {
-  const [before, now] = await Promise.all([pictured(place).catch(() => null), patchOf(place)]);
-  if (!before || !now) return true;
-  if (!differs(before, now, place)) return !(await isBehindOther(window, place));
-  if (!hasEdges(before, place)) return false;
+): Promise<PhysicalRect | null> {
+  const [before, now] = await Promise.all([pictured(text.place).catch(() => null), patchOf(text.place)]);
+  if (!before || !now) return text.place;
+  const seen = await uncovered(before, text);
+  if (!seen) return null;
+  if (!differs(before, now, seen)) return (await isBehindOther(window, seen)) ? null : seen;
   // A menu or a dialog may have opened over the text.
-  const there = await windowAt(await connectX11(), centerOf(place));
-  return there?.handle !== window.handle || there.popup !== undefined;
+  const there = await windowAt(await connectX11(), centerOf(seen));
+  return there?.handle !== window.handle || there.popup !== undefined ? seen : null;
+}
+
+/** Pages draw dialogs over their own texts. One shows by a gap, and what else stands there is its own. */
+async function uncovered(
+  before: Patch,
+  { place, letters, others }: SoughtText,
+): Promise<PhysicalRect | null> {
+  // Of a text that wraps, one line holds fewer letters.
+  const letter = letters === null ? 0 : Math.max(place.height / 3, place.width / letters);
+  const gap = GAP * letter;
+  const [first, ...more] = inkRuns(before, place, gap);
+  if (!first) return null;
+  const isWhole = more.length === 0 && first.width > place.width - gap;
+  if (letters === null || isWhole) return place;
+  // Borders and icons are narrow.
+  const runs = inkRuns(before, place, SPACE * letter, await others());
+  return unionRects(runs.filter(({ width }) => width > gap));
 }
 
 /** A menu is no other window: it may show the text itself. */
