@@ -17,13 +17,15 @@ const step = (recorded: Rect) => ({
   recordedPlace: recorded,
 });
 
-function desktop(placedTexts = async (): Promise<PlacedText[]> => []) {
+const LABELS = BUTTONS.map(({ bounds }) => ({ text: 'Delete', bounds }));
+
+function desktop(texts: PlacedText[] = LABELS) {
   const window = { handle: 7, title: '', processName: 'chromium', bounds: WINDOW };
   return {
     findElements: vi.fn(async () => BUTTONS.map((button) => ({ ...button, window }))),
     monitorFromPoint: async () => ({ bounds: MONITOR }),
     elementFromPoint: async () => ({ label: 'Delete', controlType: 'Button', ...BUTTONS[3] }),
-    placedTexts,
+    placedTexts: async () => texts,
   } as unknown as NativeModule;
 }
 
@@ -51,17 +53,14 @@ it('leads to no other row that has taken the place of the recorded one', async (
     { text: `Row${row}`, bounds: { ...bounds, x: 2100 } },
     { text: 'Delete', bounds },
   ]);
-  const find = (name: string) => {
+  const find = (name: string, told = texts, last: Rect | null = BUTTONS[3]!.bounds) => {
     const word = { text: name, ...rect(100, 190, 55, 21) };
     const screenshot = { size: WINDOW, lines: [{ text: name, words: [word] }] };
-    const last = BUTTONS[3]!.bounds;
-    return findControl(
-      desktop(async () => texts),
-      step(rect(500, 190, 55, 21)),
-      async () => screenshot,
-      last,
-    );
+    return findControl(desktop(told), step(rect(500, 190, 55, 21)), async () => screenshot, last);
   };
   expect(await find('Row5')).toEqual(BUTTONS[5]!.bounds);
   expect(await find('Gone')).toBeNull();
+  // The program was too busy to tell.
+  expect(await find('Row5', [], BUTTONS[5]!.bounds)).toEqual(BUTTONS[5]!.bounds);
+  expect(await find('Row5', [], null)).toBeNull();
 });

@@ -62,11 +62,13 @@ async function recordedOf(
     // The screenshot showed the window, or the whole monitor.
     const frame = size?.width === monitor.width && size.height === monitor.height ? monitor : window;
     const controls = inside.map(({ bounds }) => ({ place: bounds, bounds: localRect(bounds, frame) }));
-    const told = inside.length > 1 && (await native.placedTexts?.(handle, controlType, TIMEOUT_MS));
-    const texts = (told || []).map(({ text, bounds }) => ({ text, bounds: localRect(bounds, frame) }));
-    // A busy program did not answer in time.
-    const before = texts.length === 0 && controls.find(({ place }) => sameRect(place, last));
-    const found = before || recordedAmong(controls, texts, { bounds: recorded, lines });
+    const told = inside.length > 1 ? await native.placedTexts(handle, controlType, TIMEOUT_MS) : [];
+    const texts = told.map(({ text, bounds }) => ({ text, bounds: localRect(bounds, frame) }));
+    const isUntold = inside.length > 1 && texts.length === 0;
+    // A busy program is asked again by the next search. Until then, its place alone could be another row's.
+    const found = isUntold
+      ? controls.find(({ place }) => sameRect(place, last))
+      : recordedAmong(controls, texts, { bounds: recorded, lines });
     return found ? [{ ...found, away: distance(found.bounds, recorded) }] : [];
   });
   const found = (await Promise.all(searches)).flat();

@@ -177,7 +177,7 @@ export interface NativeModule {
     program?: ProgramQuery,
   ): Promise<ShownElement[]>;
   /** The texts that a window shows and its controls of this type, in reading order; none when it takes too long. */
-  placedTexts?(window: number, controlType: string, timeoutMs: number): Promise<PlacedText[]>;
+  placedTexts(window: number, controlType: string, timeoutMs: number): Promise<PlacedText[]>;
   /** The texts that a window shows, without those in password fields. */
   visibleText?(query: VisibleTextQuery): Promise<string[]>;
   /** For each text the rectangles it covers on the screen. */
