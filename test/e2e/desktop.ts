@@ -6,14 +6,17 @@ import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, expect } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../scripts/lib/session.mjs';
+import { elementAt } from '../../src/platform/capture/programs/element';
 import { findElements } from '../../src/platform/capture/programs/findElements';
 import {
   type DesktopWindow,
   openWindows,
+  windowAt,
   windowByHandle,
   windowOf,
 } from '../../src/platform/capture/screen/windows';
 import { topLevelOf } from '../../src/platform/capture/screen/windowTree';
+import { within } from '../../src/platform/capture/within';
 import { connectX11 } from '../../src/platform/x11/connection';
 import { readCardinals } from '../../src/platform/x11/properties';
 import type { Point } from '../../src/shared/geometry';
@@ -21,6 +24,9 @@ import { eventually } from '../support/eventually';
 import { AS_NOBODY, becomesNobody, NOBODY, sharedBusConfig } from './ordinaryUser';
 
 const run = promisify(execFile);
+
+/** Only programs that hang take so long to answer. */
+export const ANSWER_MS = 10_000;
 
 const cleanups: (() => unknown)[] = [];
 
@@ -105,8 +111,12 @@ export class Desktop {
 
   /** As a hand does it: it rests on what it is about to click, and holds the button for a moment. */
   async click({ x, y }: Point, button = 1): Promise<void> {
+    await this.xdotool('mousemove', String(x), String(y), 'sleep', '0.2');
+    // A capture asks the same meanwhile, and a busy program answers late.
+    const window = await windowAt(await connectX11(), { x, y });
+    if (window) await within(ANSWER_MS, elementAt(window, { x, y }), null).catch(() => null);
     const press = ['mousedown', String(button), 'sleep', '0.08', 'mouseup', String(button)];
-    await this.xdotool('mousemove', String(x), String(y), 'sleep', '0.6', ...press);
+    await this.xdotool('sleep', '0.4', ...press);
   }
 
   /** Drags as a hand does: from where it rests, and not at once to the end. */
@@ -157,7 +167,7 @@ export class Desktop {
   async confirmFileDialog(title: string, key = 'Return'): Promise<void> {
     await this.waitForFocus(title);
     // The dialog ignores keys until it has read the folder, and shows the way to it then.
-    const way = () => findElements(basename(this.folder), 'Button', 1, 1000);
+    const way = () => findElements(basename(this.folder), 'Button', 1, ANSWER_MS);
     await eventually(async () => expect(await way()).toHaveLength(1));
     await this.press(key);
     await eventually(async () => expect(await this.focusedWindow()).not.toBe(title));

@@ -41,8 +41,6 @@ beforeAll(async () => {
   await page.evaluate((guideId) => api.capture.start(guideId, { area: 'window', region: null }), guideId);
   const bar = await app.openedOverlay('control');
   for (const [index, control] of [NAME, URGENT, PRINT].entries()) {
-    // On a busy computer, a click that comes before the control was read gets no name.
-    await app.labelAt(control);
     await desktop.click(control);
     await bar.getByText(`${index + 1} step`).waitFor();
   }

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { beforeAll, expect, test } from 'vitest';
-import { Desktop } from '../../../test/e2e/desktop';
+import { ANSWER_MS, Desktop } from '../../../test/e2e/desktop';
 import { eventually } from '../../../test/support/eventually';
 import { findElements } from '../capture/programs/findElements';
 import { centerOf } from '../capture/rects';
@@ -50,7 +50,7 @@ test('files are chosen by filter, with any name', async () => {
     multiple: true,
     filters: [{ name: 'Images', extensions: ['png', 'jpg'] }],
   });
-  const find = async (label: string, type: string) => (await findElements(label, type, 1, 1000))[0];
+  const find = async (label: string, type: string) => (await findElements(label, type, 1, ANSWER_MS))[0];
   // The dialog shows the way to the folder that is open.
   const isOpen = async () => (await find(basename(folder), 'Button')) !== undefined;
   await eventually(async () => {
@@ -115,7 +115,7 @@ test('a folder whose name is not valid UTF-8 is refused with a reason', async ()
     ['B\uFFFDcher (invalid encoding)', 'DataItem'],
     ['Select', 'Button'],
   ] as const) {
-    const control = await eventually(async () => (await findElements(label, type, 1, 1000))[0]!.bounds);
+    const control = await eventually(async () => (await findElements(label, type, 1, ANSWER_MS))[0]!.bounds);
     await desktop.click(centerOf(control));
   }
   expect(await outcome).toBe(
