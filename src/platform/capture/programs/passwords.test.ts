@@ -80,7 +80,17 @@ it.each([
 
 it.each([
   ['one in the window', () => {}, 1],
-  ['none while it is hidden', () => Object.assign(program.parts.Key!, { role: ROLE.passwordText }), 0],
+  ['none while the field is empty', () => Object.assign(program.parts.Key!, { role: ROLE.passwordText }), 0],
+  [
+    'none while it is hidden',
+    () => Object.assign(program.parts.Key!, { role: ROLE.passwordText, text: '●●●●●●●●●●' }),
+    0,
+  ],
+  [
+    'one that Firefox shows by its own menu',
+    () => Object.assign(program.parts.Key!, { role: ROLE.passwordText, text: 'Pear-Tin-7' }),
+    1,
+  ],
   [
     'none of a page that Chromium keeps for the way back',
     () => Object.assign(program.parts.page!, { listedBy: '' }),

@@ -229,8 +229,9 @@ async function noteFieldInPlace(frame: Frame, one: Hidden): Promise<void> {
 /** Null for a field that hides its text, or that cannot be seen. */
 async function shownPlace(ref: Ref, frame: Frame, window: DesktopWindow): Promise<PhysicalRect | null> {
   const [role, { mayMask }, isThere] = await Promise.all([roleOf(ref), toolkitOf(ref), isShown(ref)]);
-  if (!isThere || (role === ROLE.passwordText && !mayMask)) return null;
-  if (masks.has(ref.join(' ')) && (await isMasked(ref))) return null;
+  // Firefox can let a field show its letters while it stays one for passwords.
+  const mayHide = role === ROLE.passwordText || masks.has(ref.join(' '));
+  if (!isThere || (mayHide && (await isMasked(ref, role)))) return null;
   const own = await windowAround(ref);
   const bounds = toScreen(frame.placement, await extentsOf(ref));
   const isBeneath = own && !sameRef(own, frame.ref) && covers(window.bounds, bounds);
@@ -238,11 +239,12 @@ async function shownPlace(ref: Ref, frame: Frame, window: DesktopWindow): Promis
   return mayMask && !(await showsItsLetters(ref, bounds)) ? null : bounds;
 }
 
-/** Whether a text that hid a password still does. Its beginning is enough to tell. */
-async function isMasked(ref: Ref): Promise<boolean> {
+/** Whether what hides a password still does. Its beginning is enough to tell. */
+async function isMasked(ref: Ref, role: number): Promise<boolean> {
   const length = await read<number>(ref, 'Text.CharacterCount').catch(() => 0);
   const end = Math.min(length, SHORTEST_MASK);
-  return MASKED.test(end > 0 ? await ask<string>(ref, 'Text.GetText', 'ii', 0, end) : await nameOf(ref));
+  if (end > 0) return MASKED.test(await ask<string>(ref, 'Text.GetText', 'ii', 0, end));
+  return !showsItsName(role) || MASKED.test(await nameOf(ref));
 }
 
 /** Null for a field of a page that is not on the screen: browsers keep those of the way back, and of other tabs. */
