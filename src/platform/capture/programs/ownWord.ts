@@ -25,6 +25,8 @@ import { isSymbol, nameInTooltip, tidy } from './words';
 /** The first ones may be empty. */
 const FIRST_TEXTS = 3;
 const BORDERS = 12;
+/** In line heights: of a text that is cut off shorter, nothing can be read. */
+const NARROWEST_CUT = 2;
 /** Of a page, and how far from its control a tooltip stands. */
 const LAYERS = 3;
 const FARTHEST = 24;
@@ -43,12 +45,17 @@ export async function ownName(ref: Ref, controlType: string): Promise<string> {
   const source = about['name-from'] ?? '';
   // Browsers name what has no caption after its hint or tooltip.
   if (['placeholder', 'title', 'tooltip'].includes(source) || name === hintFrom(about)) return '';
-  const isGathered = hasPages && SHOWING_TEXT.includes(controlType) && !about['explicit-name'];
-  return (isGathered && (await firstLineIn(ref, word))) || word;
+  if (!hasPages || !SHOWING_TEXT.includes(controlType)) return word;
+  const texts = await readableIn(ref);
+  // Pages name a button or an entry after all that it holds: "filter Filter tasks", "Suppliers 12 companies".
+  if (!about['explicit-name'])
+    return wordsOf(firstLineOf(texts), (words) => ` ${word} `.includes(` ${words} `)) || word;
+  // What a name of its own adds to the text is for screen readers.
+  return wordsOf(texts, (words) => word.startsWith(`${words} `)) || word;
 }
 
-/** Pages name a button or an entry after all that it holds: "filter Filter tasks", "Suppliers 12 companies". */
-async function firstLineIn(ref: Ref, name: string): Promise<string> {
+/** The texts of a page's control, without those that only screen readers get. */
+async function readableIn(ref: Ref): Promise<PlacedText[]> {
   const [inner, bounds, { hasTextParts }] = await Promise.all([
     textRolesIn(ref).then((roles) => placedControls(ref, { roles })),
     extentsOf(ref),
@@ -56,12 +63,25 @@ async function firstLineIn(ref: Ref, name: string): Promise<string> {
   ]);
   const parts = hasTextParts ? inner : [{ control: ref, bounds }, ...inner];
   const texts = (await Promise.all(parts.map(textsOf))).flat().filter(({ text }) => text);
+  // Chromium tells the only text of a control as its own.
+  if (texts.length === 0) return [{ text: await textIn(ref), bounds }];
+  // Pages cut them off, but browsers tell their whole size.
+  return texts.filter(({ bounds: { x, width, height } }) => {
+    const end = bounds.x + bounds.width;
+    return x + width <= end || end - x > NARROWEST_CUT * height;
+  });
+}
+
+function firstLineOf(texts: readonly PlacedText[]): PlacedText[] {
   const end = Math.min(...texts.map(({ bounds }) => bounds.y + bounds.height));
-  const line = texts
+  return texts
     .filter(({ bounds }) => centerOf(bounds).y < end)
     .sort((one, other) => one.bounds.x - other.bounds.x);
-  const words = [...new Set(line.map(({ text }) => text))].join(' ');
-  return /\p{L}/u.test(words) && ` ${name} `.includes(` ${words} `) ? words : '';
+}
+
+function wordsOf(texts: readonly PlacedText[], fits: (words: string) => boolean): string {
+  const words = [...new Set(texts.map(({ text }) => text))].join(' ');
+  return /\p{L}/u.test(words) && fits(words) ? words : '';
 }
 
 const hintFrom = (attributes: Record<string, string>) =>
