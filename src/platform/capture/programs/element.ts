@@ -12,7 +12,7 @@ import { labelOf } from './label';
 import { revealsPassword } from './passwords';
 import { type Placement, toProgram, toScreen } from './placement';
 import { controlAt } from './pointing';
-import { listedEntryAt, popupIn } from './popup';
+import { listedEntryAt, popupIn, sharedEntry } from './popup';
 import { controlTypeOf, isInteractive, isTextField } from './roles';
 import { toolkitOf } from './toolkit';
 import { attributesOf, isPasswordField, roleOf, statesOf, toolkitNameOf } from './tree';
@@ -113,6 +113,9 @@ async function entryAt(
   const menu = own ?? (frame && (await popupIn(frame, popup)));
   const entry = menu && (await controlAt(menu, point));
   if (entry) return { frame: menu, control: entry };
+  const shared = frame && (await sharedEntry(frame));
+  // Its place is that in the other menu: only the point is known.
+  if (shared) return { frame: { ...frame, placement: { ...point, scale: 0 } }, control: shared };
   const listed = frame && (await listedEntryAt(frame, popup, point));
   return listed && { frame, control: listed };
 }

@@ -74,6 +74,13 @@ export async function listedEntryAt(
   return (bar && (await inRow(bar))) ?? inRow(ref);
 }
 
+/** The entry under the pointer, where the program tells it as one of a closed menu that has the same action. */
+export async function sharedEntry({ ref }: Frame): Promise<Ref | null> {
+  const focused = (await toolkitOf(ref)).sharesEntries && lastFocus.get(ref[0]);
+  const menu = focused && (await holderOf(focused, rolesOf('Menu'), 1).catch(() => null));
+  return menu && !(await isShown(menu)) ? focused : null;
+}
+
 async function isInOpenList(entry: Ref): Promise<boolean> {
   const list = await holderOf(entry, ['ComboBox', 'Menu'].flatMap(rolesOf), 2);
   if (!list) return false;

@@ -33,6 +33,11 @@ export interface Toolkit {
   layersIn(window: Ref): Promise<Ref[]>;
   /** Whether menus and panels with a window of their own are told where they stand, not only how large they are. */
   placesPopups: boolean;
+  /**
+   * Whether an action that stands in several menus is told only as an entry of the first one opened. It has the keyboard
+   * while the pointer is on the action in any of them.
+   */
+  sharesEntries: boolean;
   /** What a control's name says to people; empty where it is no name, such as the value of a field. */
   wordIn(name: string, control: Ref, controlType: string): string | Promise<string>;
   /** Whether texts are parts of their own, not only told by what they stand in. */
@@ -69,6 +74,7 @@ export const base: Toolkit = {
   padding: 0,
   layersIn: async () => [],
   placesPopups: true,
+  sharesEntries: false,
   // Desktop toolkits name a drop-down list after its chosen entry.
   wordIn: (name, _, controlType) => (controlType === 'ComboBox' ? '' : name),
   hasTextParts: true,

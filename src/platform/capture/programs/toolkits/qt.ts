@@ -7,6 +7,7 @@ import { base, type Toolkit } from './base';
 
 export const qt: Toolkit = {
   ...base,
+  sharesEntries: true,
   // Its units can be of any size, such as 1.25 pixels.
   placementOf: (told, window) => placementOf(told, window, true),
   /** It names a field that has no caption after the group around it. */
