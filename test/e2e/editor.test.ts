@@ -216,9 +216,9 @@ test('what is typed at once names the new guide or step, and is never a command'
   await row('First').click();
   await desktop.press('ctrl+k');
   await page.keyboard.type('Add empty step');
-  await desktop.press('Return', 'o', 'BackSpace', 'n');
+  await desktop.press('Return', 'o', 'BackSpace', 'n', 'Return', 'o');
   await expect.poll(steps).toHaveLength(4);
-  expect(await titles()).toContain('Third');
+  expect(await titles()).toEqual(expect.arrayContaining(['First', 'Third']));
   await page.getByRole('button', { name: 'Deleted steps (0)' }).waitFor();
 
   await row('First').click();

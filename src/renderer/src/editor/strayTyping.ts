@@ -1,4 +1,5 @@
 const PAUSE_MS = 1000;
+const TYPING_KEYS = ['Backspace', 'Enter', 'Tab'];
 
 let until = 0;
 
@@ -14,7 +15,7 @@ export function isStrayTyping({
   metaKey,
   altKey,
 }: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey'>): boolean {
-  const isText = !ctrlKey && !metaKey && !altKey && (key.length === 1 || key === 'Backspace');
+  const isText = !ctrlKey && !metaKey && !altKey && (key.length === 1 || TYPING_KEYS.includes(key));
   if (!isText || performance.now() > until) return false;
   expectTyping();
   return true;
