@@ -2,6 +2,7 @@ import { isBlur } from '../annotations';
 import type { ImageRect } from '../geometry';
 import type { Step } from '../records';
 import { intersect } from '../rects';
+import { HIDDEN } from '../sensitive/readableText';
 import type { CaptureDetails } from '.';
 
 type CapturedStep = Pick<Step, 'annotations' | 'click' | 'capture' | 'ocrText'>;
@@ -40,9 +41,16 @@ function decoded(address: string): string {
   }
 }
 
+/** Whether a part of the address is hidden where the picture shows it. */
+function isAddressHidden({ capture, ocrText }: CapturedStep): boolean {
+  const host = /^https?:\/\/(?:www\.)?([^/?#]+)/i.exec(capture?.url ?? '')?.[1];
+  const shown = host ? (ocrText ?? '').split('\n').flatMap((line) => line.split(host).slice(1)) : [];
+  return shown.some((rest) => rest.includes(HIDDEN));
+}
+
 /**
  * Answers the capture details of each of a guide's steps as they may leave the library beside the picture: without what
- * a blur hides there, and without addresses and window titles that hold a word of a hidden name.
+ * a blur hides there, and without addresses and window titles that hold a hidden text or a word of a hidden name.
  */
 export function withoutHiddenDetails(
   steps: readonly CapturedStep[],
@@ -52,7 +60,13 @@ export function withoutHiddenDetails(
     return name && isHidden(step, name) ? wordsOf(name) : [];
   });
   const words = [...new Set(names)].filter((word) => word.length >= MIN_WORD);
-  const tells = (text: string) => words.some((word) => phrase(decoded(text)).includes(word));
+  const typed = steps.flatMap((step) => {
+    const text = step.capture?.typed?.text;
+    return text && wordsOf(text).length > 0 && isHidden(step, text) ? phrase(text) : [];
+  });
+  const addresses = steps.filter(isAddressHidden).map(({ capture }) => capture?.url);
+  const tells = (text: string) =>
+    [...words, ...typed].some((hidden) => phrase(decoded(text)).includes(hidden)) || addresses.includes(text);
   return (step) => {
     if (!step.capture) return null;
     const { element, typed, url, window, ...rest } = step.capture;

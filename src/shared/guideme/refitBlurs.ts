@@ -111,7 +111,7 @@ function findAgain(hidden: readonly HiddenText[], bare: readonly OcrLine[], line
   for (const text of new Set(hidden.map((each) => each.text))) {
     const same = hidden.filter((each) => each.text === text);
     // What also stood in sight is no secret by itself: the blur hides what stands in this place.
-    const isSecret = findTextAreas(bare, text, { wholeWord: true }).length === 0;
+    const isSecret = findTextAreas(bare, text, { wholeWord: true, onlyPlain: true }).length === 0;
     const isNear = (place: ImageRect) =>
       same.some(({ expected }) => rectsIntersect(growRect(expected, expected.height), place));
     const free = new Set(distinct(placesOf(text, lines)).filter((place) => isSecret || isNear(place)));

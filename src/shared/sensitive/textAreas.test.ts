@@ -75,6 +75,26 @@ describe('findTextAreas', () => {
     expect(boxes(lines, '  ')).toEqual([]);
   });
 
+  it.each([
+    ['Marta Lindqvist', 'done.html?n=Marta+Lindqvist&e=1', 12, 27],
+    ['Marta Lindqvist', 'a/marta%20lindqvist/', 2, 19],
+    ['Marta Lindqvist', 'marta.lindqvist@shop.example', 0, 15],
+    ['Marta Lindqvist', 'cv_Marta_Lindqvist.pdf', 3, 18],
+    ['Marta Lindqvist', '?n=Marta+Lindqvlst', 3, 18],
+    ['ada@shop.example', '?e=ada%40shop.example', 3, 21],
+    ['Olga Berg', '?n=0lga+Berg', 3, 12],
+  ])('finds “%s” as addresses and files write it: “%s”', (query, text, start, end) => {
+    expect(boxes([line(text)], query)).toEqual([box(start, end)]);
+  });
+
+  it.each([
+    ['Marta Lindqvist', 'Ask Marta. Lindqvist is away'],
+    ['Marta Lindqvist', 'MartaLindqvist'],
+    ['Ada', 'A+da'],
+  ])('does not take “%s” for a part of “%s”', (query, text) => {
+    expect(boxes([line(text)], query)).toEqual([]);
+  });
+
   it('takes whole words only when asked', () => {
     const lines = [line('cat, cats _cat_ (c.t)')];
     expect(boxes(lines, 'cat')).toHaveLength(3);

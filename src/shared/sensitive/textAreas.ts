@@ -84,10 +84,21 @@ export function spanBox(
 interface FindTextOptions {
   wholeWord?: boolean;
   matchCase?: boolean;
+  /** Not as addresses and file names write it. */
+  onlyPlain?: boolean;
 }
 
 const literal = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
 const asWholeWord = (pattern: string) => `(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}])`;
+
+/** What stands between two words: addresses, file names and mail accounts have no blanks. */
+const JOINT = '(?:\\s+|\\s?(?:[+_]|%\\??20)\\s?|[.-])';
+/** Addresses also write each sign as its number. */
+const inAddresses = (word: string) =>
+  word.replace(
+    /[!-/:-@[-`{-~]/g,
+    (sign) => `(?:${literal(sign)}|%${sign.charCodeAt(0).toString(16).toUpperCase()})`,
+  );
 
 /** Words with fewer letters to go by would be taken for others. */
 const FEWEST_LETTERS = 5;
@@ -99,8 +110,10 @@ const anyOf = (texts: readonly string[]) =>
     .toSorted((one, other) => other.length - one.length)
     .map(literal)
     .join('|')})`;
-const asItStands = (char: string) => anyOf(inBothCases(char));
-const asUsuallyRead = (char: string) => anyOf([...inBothCases(char), ...usualReadings(char)]);
+/** A name that follows a sign, as in an address, is often read with a zero. */
+const casesOf = (char: string) => [...inBothCases(char), ...(char === 'O' ? ['0'] : [])];
+const asItStands = (char: string) => anyOf(casesOf(char));
+const asUsuallyRead = (char: string) => anyOf([...casesOf(char), ...usualReadings(char)]);
 
 /** One letter misread as any other, as two, or as none. Built of halves, or the pattern of a long key would be huge. */
 function oneMisread(chars: readonly string[], read: (char: string) => string): string {
@@ -125,12 +138,13 @@ function misread(word: string): string {
 }
 
 /** The query as it stands, then as it may have been misread. */
-function queryPatterns(query: string, { wholeWord, matchCase }: FindTextOptions): RegExp[] {
+function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindTextOptions): RegExp[] {
   const words = query.trim().split(/\s+/).filter(Boolean);
   if (words.length === 0) return [];
-  const source = words.map(literal).join('\\s+');
+  const joint = onlyPlain ? '\\s+' : JOINT;
+  const source = words.map(onlyPlain ? literal : inAddresses).join(joint);
   const exact = new RegExp(wholeWord ? asWholeWord(source) : source, matchCase ? 'gu' : 'giu');
-  return wholeWord || matchCase ? [exact] : [exact, new RegExp(words.map(misread).join('\\s+'), 'gu')];
+  return wholeWord || matchCase ? [exact] : [exact, new RegExp(words.map(misread).join(joint), 'gu')];
 }
 
 export function findTextAreas(
