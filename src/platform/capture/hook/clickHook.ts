@@ -286,8 +286,9 @@ export class ClickHook {
     if (!window) return [];
     const before = this.lookAhead.passwordsIn(window);
     const now = await this.inTime(until, () => shownPasswordsIn(window));
-    // Only the mouse lets one show, so an answer from before the action still holds.
-    const isKnown = recent?.window.handle === window.handle && recent.passwords !== null;
+    // Only the mouse lets one show, so an answer from before the action still holds while the page is the same.
+    const isSame = recent?.window.handle === window.handle && recent.window.title === window.title;
+    const isKnown = isSame && recent.passwords !== null;
     return [...before, ...(now ?? (isKnown ? [] : await lastPlacesIn(window)))];
   }
 

@@ -1,6 +1,7 @@
 // Knows the fields for passwords, also once somebody lets them show. To do so, many pages put another field in their place.
 import { covers } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
+import { withoutSecrets } from '../addressSecrets';
 import { matching } from '../matching';
 import { centerOf, holds } from '../rects';
 import { showsDots } from '../screen/dots';
@@ -17,6 +18,7 @@ import { labelOf } from './label';
 import { type Placement, toProgram, toScreen } from './placement';
 import { smallestAt } from './pointing';
 import { FIELD_ROLES, hasState, ROLE, rolesOf, STATE, showsItsName } from './roles';
+import { noteEntered, noteTyped } from './sentPasswords';
 import { textIn, textRolesIn } from './shownWords';
 import { toolkitOf } from './toolkit';
 import {
@@ -33,7 +35,7 @@ import {
   statesOf,
 } from './tree';
 import { visibleControls } from './visibleControls';
-import { webAddressOf } from './webAddress';
+import { addressPlacesIn, pageIn, sentPasswordsIn, webAddressOf } from './webAddress';
 
 /** What is known of a field that hid its text. */
 interface Hidden {
@@ -43,6 +45,9 @@ interface Hidden {
   bounds: PhysicalRect;
   window: DesktopWindow;
   address: string | undefined;
+  /** Where the window shows its address. Once a password was entered, the next page may have it there. */
+  bars: PhysicalRect[];
+  isEntered: boolean;
   /** A page takes its fields along when it goes. Null where it is not known. */
   page: Promise<Ref | null>;
   /** When it was first found to be gone. */
@@ -88,10 +93,13 @@ async function look(window: DesktopWindow): Promise<void> {
 
 const isMask = (text: string) => text.length >= SHORTEST_MASK && MASKED.test(text);
 
-/** Hears of the masks that come up between two looks. Answers the function that stops listening. */
+/** Hears of the letters and masks that come up between two looks. Answers the function that stops listening. */
 export const listenForMasks = () =>
   listen(['object:text-changed'], ({ name, source, content }) => {
-    if (name !== 'TextChanged' || typeof content !== 'string' || !isMask(content)) return;
+    if (name !== 'TextChanged') return;
+    noteTyped(source).catch(() => {});
+    for (const one of hidden) one.isEntered ||= sameRef(one.ref, source);
+    if (typeof content !== 'string' || !isMask(content)) return;
     roleOf(source)
       .then((role) => noteMask(source, role))
       .catch(() => {});
@@ -126,8 +134,15 @@ async function remember(
   const [name, told] = await Promise.all([calledOf(ref), extentsOf(ref)]);
   if (told.width <= 0) return;
   const others = hidden.filter((one) => !sameRef(one.ref, ref));
+  const before = hidden.find((one) => sameRef(one.ref, ref));
+  const bars = before?.bars.map((bar) => placeNow(before, bar, window)) ?? [];
+  const isEntered = before?.isEntered ?? false;
   const bounds = toScreen(placement, told);
-  hidden = [...others, { ref, name, bounds, window, address, page }].slice(-MOST_KEPT);
+  const field: Hidden = { ref, name, bounds, window, address, bars, isEntered, page };
+  hidden = [...others, field].slice(-MOST_KEPT);
+  const holdsText = await noteEntered(ref);
+  field.isEntered ||= holdsText;
+  if (bars.length === 0) field.bars = await addressPlacesIn(window);
 }
 
 /** GTK's fields have no names of their own. */
@@ -187,22 +202,46 @@ export async function passwordPlacesIn(window: DesktopWindow, timeoutMs: number)
   return told ?? lastPlacesIn(window);
 }
 
-/** Where this window had fields for passwords at its present address: a click may have let them show meanwhile. */
+/**
+ * Where this window had fields for passwords at its present address, as a click may have let them show meanwhile, and
+ * where an address may show one.
+ */
 export async function lastPlacesIn(window: DesktopWindow): Promise<PhysicalRect[]> {
   const own = hidden.filter((one) => one.window.handle === window.handle);
-  const asked = own.length > 0 ? webAddressOf(window) : Promise.resolve(undefined);
-  const address = await within(ADDRESS_MS, asked, undefined).catch(() => undefined);
+  const asked = own.length > 0 ? pageIn(window) : Promise.resolve(null);
+  const told = (await within(ADDRESS_MS, asked, null).catch(() => null))?.address;
+  const address = told && withoutSecrets(told);
+  const isHarmless = told !== undefined && address === told;
   const isSame = (one: Hidden) =>
     address === undefined ? one.window.title === window.title : one.address === address;
-  return own.filter(isSame).map(({ bounds, window: { bounds: before } }) => ({
-    ...bounds,
-    x: bounds.x + window.bounds.x - before.x,
-    y: bounds.y + window.bounds.y - before.y,
-  }));
+  const fields = own.filter(isSame).map((one) => placeNow(one, one.bounds, window));
+  return isHarmless ? fields : [...fields, ...lastBarsIn(window)];
 }
 
-/** Where a password can be read in the window, because the person has let its field show it. Rejects when it does not answer. */
+/** Where this window last showed the address of a page with a password. */
+const lastBarsIn = (window: DesktopWindow) =>
+  hidden
+    .filter((one) => one.window.handle === window.handle && one.isEntered)
+    .flatMap((one) => one.bars.map((bar) => placeNow(one, bar, window)));
+
+const placeNow = (
+  { window: { bounds: before } }: Hidden,
+  place: PhysicalRect,
+  { bounds }: DesktopWindow,
+) => ({
+  ...place,
+  x: place.x + bounds.x - before.x,
+  y: place.y + bounds.y - before.y,
+});
+
+/** Where a password can be read in the window. Rejects when it does not answer. */
 export async function shownPasswordsIn(window: DesktopWindow): Promise<PhysicalRect[]> {
+  const [fields, sent] = await Promise.all([revealedIn(window), sentPasswordsIn(window)]);
+  return [...fields, ...(sent ?? lastBarsIn(window))];
+}
+
+/** Where the person has let a field show its password. */
+async function revealedIn(window: DesktopWindow): Promise<PhysicalRect[]> {
   const isOwn = async ([program]: Ref) => (await processOf(program).catch(() => 0)) === window.pid;
   const missed = await matching(hidden, async (one) => (await isOwn(one.ref)) && isMissed(one));
   const hasFields = (await matching(knownPasswordFields(), isOwn)).length > 0;
