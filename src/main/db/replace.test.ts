@@ -1,6 +1,11 @@
 import type { ReplaceResults } from '@shared/replace';
 import { expect, test } from 'vitest';
 import { picture, testService } from '../service/testService';
+import { transaction } from './database';
+import { GuideRepo } from './guides';
+import { TextReplacer } from './replace';
+import { StepRepo } from './steps';
+import { VersionRepo } from './versions';
 
 const QUERY = { find: 'acme', matchCase: false, wholeWord: false };
 const ALL = { kind: 'all' } as const;
@@ -43,6 +48,16 @@ test('finds every kind of text in reading order, and only counts linked copies',
     ),
   ]);
   expect((await api.replace.find({ ...QUERY, find: '  ' }, ALL)).total).toBe(0);
+});
+
+test('no guide of a large library is left out', () => {
+  const { db } = testService();
+  const guides = new GuideRepo(db);
+  const ids = transaction(db, () => Array.from({ length: 2001 }, () => guides.create({ title: 'Acme' }).id));
+  const steps = new StepRepo(db);
+  const replacer = new TextReplacer(db, guides, steps, new VersionRepo(db, guides, steps));
+  for (const scope of [ALL, { kind: 'guides', ids } as const])
+    expect(replacer.find(QUERY, scope).total).toBe(ids.length);
 });
 
 test('replaces in the chosen texts only, and the saved version puts them back', async () => {

@@ -26,8 +26,6 @@ import { stepTextReader, UNCHANGED_SETTINGS } from './stepContent';
 import type { StepRepo } from './steps';
 import type { VersionRepo } from './versions';
 
-const MAX_GUIDES = 2000;
-
 interface GuideEdits {
   count: number;
   /** Null when title and introduction stay. */
@@ -117,10 +115,10 @@ export class TextReplacer {
 
   private scoped(scope: ReplaceScope): Guide[] {
     if (scope.kind === 'all') {
-      const all = this.db.prepare('SELECT * FROM guides ORDER BY title COLLATE NOCASE, id LIMIT ?');
-      return (all.all(MAX_GUIDES) as Row[]).map(toGuide);
+      const all = this.db.prepare('SELECT * FROM guides ORDER BY title COLLATE NOCASE, id');
+      return (all.all() as Row[]).map(toGuide);
     }
-    return [...new Set(scope.ids)].slice(0, MAX_GUIDES).flatMap((id) => this.guides.get(id) ?? []);
+    return [...new Set(scope.ids)].flatMap((id) => this.guides.get(id) ?? []);
   }
 
   private write(guideId: string, edits: GuideEdits): void {
