@@ -216,12 +216,12 @@ test('a long web page keeps its names, and its title is no text of the page', as
 });
 
 test('only what a page’s dialog leaves to be read is located', async () => {
-  const [covered, shaded, cut] = ['ada@engines.acme.io', 'tom@engines.acme.io', 'eve@engines.acme.io'];
+  const [covered, shaded, cut] = ['ada@engines.acme.io', '+44 20 79 46 09', 'eve@engines.acme.io'];
   const page = file(
     'staff.html',
     `<title>Staff</title><style>body { font: 16px sans-serif } p, div { position: absolute; margin: 0 }
      #shade { inset: 0; background: #0008 } #dialog { left: 100px; top: 50px; width: 400px; height: 150px; background: #fff }
-     </style><p style="left: 200px; top: 100px">${covered}</p><p style="left: 200px; top: 250px">${shaded}</p>
+     </style><p style="left: 200px; top: 100px">${covered}</p><p style="left: 200px; top: 250px; word-spacing: 40px">${shaded}</p>
      <p style="left: 440px; top: 150px">${cut}</p>
      <div id="shade"><div id="dialog"><p style="left: 110px; top: 54px">Save draft</p></div></div>`,
   );

@@ -65,15 +65,15 @@ export async function boundsOfTexts(
     const places = await boundsWithin(part, run, frame.placement);
     const seen = await matching(places, (place) => isSeen(window, place));
     return seen.map(({ isControl, ...place }) => {
-      const letters = isControl ? null : run.end - run.start;
-      return { index, place, letters, bounds: place as PhysicalRect | null };
+      const text = isControl ? null : texts[index]!;
+      return { index, place, text, bounds: place as PhysicalRect | null };
     });
   });
   const otherTextsAt = textPlaces(frame, shown, budget);
   // What there is no time for counts as seen.
-  await budget.map(located.flat(), async (text) => {
-    const others = () => otherTextsAt(text.place, texts[text.index]!);
-    text.bounds = await placeInPicture(window, { ...text, others }, pictured);
+  await budget.map(located.flat(), async (one) => {
+    const others = () => otherTextsAt(one.place, texts[one.index]!);
+    one.bounds = await placeInPicture(window, { ...one, others }, pictured);
   });
   return texts.map((_, at) => located.flat().flatMap(({ index, bounds }) => (index === at && bounds) || []));
 }

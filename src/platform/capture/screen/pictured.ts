@@ -10,14 +10,14 @@ import { topLevelAt, topLevelOf } from './windowTree';
 /** An area of the screen as the step's picture shows it; null where that is not known. */
 export type Pictured = (area: PhysicalRect) => Promise<Patch | null>;
 
-/** In letters: what separates words, and what no text has within. */
-const SPACE = 1.5;
-const GAP = 3;
+/** In letters: more than what separates two of them, and more than a space, unless a line is stretched. */
+const GAP = 1.5;
+const WIDE_GAP = 3;
 
 export interface SoughtText {
   place: PhysicalRect;
-  /** How many fill the place; null where the text may be smaller than that. */
-  letters: number | null;
+  /** What fills the place; null where the text may be smaller than that. */
+  text: string | null;
   /** Where other texts stand. */
   others: () => Promise<PhysicalRect[]>;
 }
@@ -28,12 +28,12 @@ export interface SoughtText {
  */
 export async function placeInPicture(
   window: DesktopWindow,
-  text: SoughtText,
+  sought: SoughtText,
   pictured: Pictured,
 ): Promise<PhysicalRect | null> {
-  const [before, now] = await Promise.all([pictured(text.place).catch(() => null), patchOf(text.place)]);
-  if (!before || !now) return text.place;
-  const seen = await uncovered(before, text);
+  const [before, now] = await Promise.all([pictured(sought.place).catch(() => null), patchOf(sought.place)]);
+  if (!before || !now) return sought.place;
+  const seen = await uncovered(before, sought);
   if (!seen) return null;
   if (!differs(before, now, seen)) return (await isBehindOther(window, seen)) ? null : seen;
   // A menu or a dialog may have opened over the text.
@@ -42,20 +42,18 @@ export async function placeInPicture(
 }
 
 /** Pages draw dialogs over their own texts. One shows by a gap, and what else stands there is its own. */
-async function uncovered(
-  before: Patch,
-  { place, letters, others }: SoughtText,
-): Promise<PhysicalRect | null> {
+async function uncovered(before: Patch, { place, text, others }: SoughtText): Promise<PhysicalRect | null> {
   // Of a text that wraps, one line holds fewer letters.
-  const letter = letters === null ? 0 : Math.max(place.height / 3, place.width / letters);
-  const gap = GAP * letter;
-  const [first, ...more] = inkRuns(before, place, gap);
-  if (!first) return null;
-  const isWhole = more.length === 0 && first.width > place.width - gap;
-  if (letters === null || isWhole) return place;
+  const letter = text === null ? 0 : Math.max(place.height / 3, place.width / text.length);
+  const hasSpaces = text !== null && /\s/.test(text);
+  const seen = inkRuns(before, place, (hasSpaces ? WIDE_GAP : GAP) * letter);
+  const whole = unionRects(seen);
+  if (!whole) return null;
+  const isWhole = whole.width > place.width - WIDE_GAP * letter && (seen.length === 1 || hasSpaces);
+  if (text === null || isWhole) return place;
   // Borders and icons are narrow.
-  const runs = inkRuns(before, place, SPACE * letter, await others());
-  return unionRects(runs.filter(({ width }) => width > gap));
+  const runs = inkRuns(before, place, GAP * letter, await others());
+  return unionRects(runs.filter(({ width }) => width > WIDE_GAP * letter));
 }
 
 /** A menu is no other window: it may show the text itself. */
