@@ -12,7 +12,7 @@ import { labelOf } from './label';
 import { revealsPassword } from './passwords';
 import { type Placement, toProgram, toScreen } from './placement';
 import { controlAt } from './pointing';
-import { listedEntryAt, popupIn, sharedEntry } from './popup';
+import { listedEntryAt, panelIn, popupIn, sharedEntry } from './popup';
 import { controlTypeOf, isInteractive, isTextField } from './roles';
 import { toolkitOf } from './toolkit';
 import { attributesOf, isPasswordField, roleOf, statesOf, toolkitNameOf } from './tree';
@@ -103,7 +103,7 @@ async function layerAt(frame: Frame, point: PhysicalPoint): Promise<Frame> {
   return frame;
 }
 
-/** In a menu or a list: never what lies beneath. */
+/** In a menu, a list or a panel: never what lies beneath. */
 async function entryAt(
   window: DesktopWindow,
   popup: PhysicalRect,
@@ -116,6 +116,10 @@ async function entryAt(
   const shared = frame && (await sharedEntry(frame));
   // Its place is that in the other menu: only the point is known.
   if (shared) return { frame: { ...frame, placement: { ...point, scale: 0 } }, control: shared };
-  const listed = frame && (await listedEntryAt(frame, popup, point));
+  const panel = frame && (await panelIn(frame, popup));
+  const part = panel && (await controlAt(panel, point));
+  // Firefox finds some entries only as the menu around them.
+  if (part && controlTypeOf(await roleOf(part)) !== 'Menu') return { frame: panel, control: part };
+  const listed = frame && (await listedEntryAt(panel ?? frame, popup, point));
   return listed && { frame, control: listed };
 }

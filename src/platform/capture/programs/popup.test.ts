@@ -30,3 +30,38 @@ it.each([
   if (found) expect(element).toMatchObject(found);
   else expect(element).toBeNull();
 });
+
+/** As Firefox tells of its own panels, which have no frame. */
+const BROWSER: Parts = {
+  window: { parent: ROOT, role: ROLE.window, bounds: [0, 0, 900, 600] },
+  tabs: { parent: 'window', role: ROLE.panel, bounds: [0, 0, 900, 40] },
+  page: { parent: 'window', role: ROLE.documentWeb, bounds: [0, 40, 900, 560] },
+  next: { parent: 'page', role: ROLE.pushButton, name: 'Next', bounds: [210, 110, 80, 30] },
+  panel: { parent: 'window', role: ROLE.panel, bounds: [200, 50, 300, 200] },
+  notNow: { parent: 'panel', role: ROLE.pushButton, name: 'Not now', bounds: [210, 110, 80, 30] },
+};
+
+const PANEL = { x: 200, y: 50, width: 300, height: 200 };
+
+it.each([
+  ['the button of a panel in the window', {}, 'Not now'],
+  ['the button of a panel in a toolbar', { parent: 'tabs' }, 'Not now'],
+  ['nothing of a closed panel', { states: [STATE.visible] }, undefined],
+  ['nothing of a panel elsewhere', { bounds: [500, 50, 300, 200] }, undefined],
+])('finds %s, and never what lies beneath', async (_, panel, label) => {
+  const parts = { ...BROWSER, panel: { ...BROWSER.panel!, ...panel } };
+  const window = play({ toolkit: 'Gecko', parts, window: { popup: PANEL } });
+  expect((await elementAt(window, { x: 250, y: 125 }))?.label).toBe(label);
+});
+
+it('tells entries in the same row of a menu apart', async () => {
+  const entry = { parent: 'panel', role: ENTRY };
+  const parts = {
+    ...BROWSER,
+    panel: { ...BROWSER.panel!, role: ROLE.menu },
+    back: { ...entry, name: 'Back', bounds: [200, 50, 40, 30] },
+    reload: { ...entry, name: 'Reload', bounds: [240, 50, 40, 30] },
+  };
+  const window = play({ toolkit: 'Gecko', parts, window: { popup: PANEL } });
+  expect(await elementAt(window, { x: 260, y: 65 })).toMatchObject({ label: 'Reload' });
+});

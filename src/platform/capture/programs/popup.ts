@@ -2,13 +2,14 @@
 import { covers, growRect } from '@shared/rects';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { matching } from '../matching';
+import { difference } from '../rects';
 import type { Ref } from './bus';
 import { extentsOf, isShown } from './extents';
 import type { Frame } from './frame';
 import { toScreen } from './placement';
 import { controlTypeOf, hasState, MENU_ROLES, ROLE, rolesOf, STATE } from './roles';
 import { toolkitOf } from './toolkit';
-import { holderOf, lastFocus, roleOf, statesOf } from './tree';
+import { childrenOf, holderOf, lastFocus, roleOf, statesOf } from './tree';
 import { placedControls, visibleControls } from './visibleControls';
 
 const SAME_SIZE = 8;
@@ -42,6 +43,20 @@ export async function popupIn({ ref, placement }: Frame, popup: PhysicalRect): P
   if (!part) return null;
   last = { key, ref: part };
   return framed(part);
+}
+
+/** The part that fills this popup in a browser, which tells its panels and menus below the window or its toolbars. */
+export async function panelIn(frame: Frame, popup: PhysicalRect): Promise<Frame | null> {
+  if (!(await toolkitOf(frame.ref)).hasPages) return null;
+  const fills = async (part: Ref) => {
+    const place = toScreen(frame.placement, await extentsOf(part));
+    return difference(place, popup) <= SAME_SIZE && isShown(part);
+  };
+  const parts = await childrenOf(frame.ref);
+  // Buttons come and go while a page loads.
+  const inner = await Promise.all(parts.map((part) => childrenOf(part).catch(() => [])));
+  const [panel] = await matching([...parts, ...inner.flat()], (part) => fills(part).catch(() => false));
+  return panel ? { ...frame, ref: panel } : null;
 }
 
 /**
