@@ -90,12 +90,16 @@ export class SyncLinks {
       .run({ guideId, cloudId, revision, localUpdatedAt, now: nowIso(), account: this.account() });
   }
 
-  /** In one statement: each change by itself would wait for the disk. */
+  /**
+   * Guides of earlier libraries that the account's list lacks are another one's. In one statement: each change by itself
+   * would wait for the disk.
+   */
   sawIn(account: string, cloudIds: Iterable<string>): void {
     this.db
       .prepare(
-        `UPDATE guide_sync SET account = @account
-         WHERE account <> @account AND cloud_id IN (SELECT value FROM json_each(@ids))`,
+        `WITH listed AS (SELECT value FROM json_each(@ids))
+         UPDATE guide_sync SET account = iif(cloud_id IN listed, @account, 'another')
+         WHERE iif(cloud_id IN listed, account <> @account, account = '')`,
       )
       .run({ account, ids: JSON.stringify([...cloudIds]) });
   }

@@ -500,17 +500,26 @@ it('keeps the links of one account while another is signed in', async () => {
   expect(a.titles()).toEqual([...other.guides.values()].map(({ revisions }) => revisions[0]!.title).sort());
 });
 
-it.each(['signed in to again', 'not known yet'])(
-  'shows no badge until a list when the account is %s',
-  async (what) => {
-    if (what === 'not known yet') a.library.db.exec("UPDATE guide_sync SET account = ''");
-    else service.token += '2';
-    a.start();
-    expect(await a.sync.badges()).toEqual({});
-    await a.learnAccount();
-    expect(await a.sync.badges()).toEqual({ [onA]: 'synced' });
-  },
-);
+it('shows no badge until a list when the account is signed in to again', async () => {
+  service.token += '2';
+  a.start();
+  expect(await a.sync.badges()).toEqual({});
+  await a.learnAccount();
+  expect(await a.sync.badges()).toEqual({ [onA]: 'synced' });
+});
+
+it('shows the badges of an earlier library until a list tells that they are another account’s', async () => {
+  const other = testCloud(await testCloudService()).transport;
+  a.library.db.exec("UPDATE guide_sync SET account = ''");
+  a.start(other);
+  expect(await a.sync.badges()).toEqual({ [onA]: 'synced' });
+  await a.learnAccount();
+  a.start(other);
+  expect(await a.sync.badges()).toEqual({});
+  a.start();
+  await a.learnAccount();
+  expect(await a.sync.badges()).toEqual({ [onA]: 'synced' });
+});
 
 it('ends the link of a guide that its account no longer lists', async () => {
   a.start();

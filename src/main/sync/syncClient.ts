@@ -80,7 +80,7 @@ export class SyncClient {
     const connected = this.uses.transport.account();
     return badgesOf(
       this.list,
-      this.links.all().filter(({ account }) => !connected || account === connected),
+      this.links.all().filter(({ account }) => !connected || !account || account === connected),
     );
   }
 
