@@ -7,6 +7,7 @@ import { insertSpoken } from './insertSpoken';
 const schema = getSchema(extensions);
 
 // "|" marks the place, or both ends of the selection, that was dictated at; "^" is the cursor.
+// Without a mark, the whole text has been rewritten since.
 test.each([
   ['Say hel|^', 'Say helSPOKEN ^'],
   ['Say |well^ then', 'Say SPOKEN well^ then'],
@@ -14,7 +15,11 @@ test.each([
   ['Say hel|lo^', 'Say hello^ SPOKEN '],
   ['Say hel|lo^ there', 'Say hello^ SPOKEN there'],
   ['Say hel|lo, and^', 'Say hello SPOKEN, and^'],
+  ['Say hel|lo-there^ now', 'Say hello-there^ SPOKEN now'],
+  ['Say e|-mail now^', 'Say e-mail SPOKEN now^'],
+  ['Say e|-^', 'Say e-^ SPOKEN '],
   ['你好|世界^', '你好SPOKEN 世界^'],
+  ['Say hel^', 'Say hel^ SPOKEN '],
 ])('dictated at “%s”, the text becomes “%s”', (marked, expected) => {
   const [places, text] = [marked.replace('^', ''), marked.replaceAll('|', '')];
   const doc = schema.node('doc', null, schema.node('paragraph', null, schema.text(text.replace('^', ''))));
