@@ -36,14 +36,20 @@ function controlTable(context: WordContext, element: CoverTable): Block[] {
   return [table, new Paragraph({})];
 }
 
+/** A program that lacks the design's font may take one that is so much wider. */
+const WIDER = 1.25;
+
 function textFrame(context: WordContext, element: CoverText): Block[] {
   const { align, valign, background, lineHeight } = element;
   const text = fillPlaceholders(element.text, context.values);
   if (!text.trim()) return [];
   const { left, top, width, height } = boxMm(context, element);
+  const narrow = width / WIDER;
+  // Texts at the top may get more lines in a wider font. Others get smaller, or a gap would be left for the line.
+  const own = textHeight(text, fittingLook(element, text, { width, height }), width, lineHeight);
+  const look = fittingLook(element, text, { width: narrow, height: valign === 'top' ? height : own });
   // A frame has no vertical alignment, so it is moved by the room that its text leaves.
-  const look = fittingLook(element, text, { width, height });
-  const room = height - textHeight(text, look, width, lineHeight);
+  const room = height - textHeight(text, look, narrow, lineHeight);
   const y = Math.max(0, top + room * { top: 0, middle: 0.5, bottom: 1 }[valign]);
   const frame = new Paragraph({
     frame: {
@@ -57,7 +63,13 @@ function textFrame(context: WordContext, element: CoverText): Block[] {
     bidirectional: isRightToLeft(text),
     alignment: align,
     shading: background ? shade(hex(background, 'FFFFFF')) : undefined,
-    spacing: { line: Math.round(240 * lineHeight), lineRule: 'auto', before: 0, after: 0 },
+    // "auto" would multiply the font's own line height. In exact lines lower than the letters, Word cuts these off.
+    spacing: {
+      line: Math.round(20 * look.size * Math.max(1, lineHeight)),
+      lineRule: 'exact',
+      before: 0,
+      after: 0,
+    },
     children: lineRuns(text, runLook(look)),
   });
   return [frame];

@@ -1,6 +1,7 @@
 import { unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { found, partsOf, schemaErrors } from '../../../../test/support/office';
+import { wrapLines } from '../../annotations/text';
 import type { ExportDocument } from '../document';
 import { awkwardDocument, callout, LOGO, ODD_FONT, PNG, screenshot } from '../office/testContent';
 import { emptySop } from '../sop';
@@ -112,6 +113,22 @@ test('text without blanks is counted into pages and written as it is', async () 
   const body = await bodyOf(testDocument(steps), modern());
   expect(found(body, /PAGEREF step.*?"separate"\/>.*?<w:t[^>]*>(\d*)/gs)).toEqual(['2', '3', '4']);
   expect(textOf(body)).toContain(description);
+});
+
+test("a cover's title ends above the next text in a wider font too", async () => {
+  const design = modern();
+  for (let words = 1; words <= 20; words++) {
+    const values = { Guide_Title: Array(words).fill('manual').join(' '), Date: 'Today' };
+    const body = await bodyOf(testDocument([]), design, { values });
+    const [title, below] = paragraphsOf(body).filter((xml) => xml.includes('<w:framePr'));
+    const number = (xml: string, attribute: RegExp) => Number(attribute.exec(xml)![1]);
+    const letter = number(title!, /<w:sz w:val="(\d+)"/) * 10 * 0.55 * 1.2;
+    const width = number(title!, /<w:framePr [^>]*w:w="(\d+)"/);
+    const lines = wrapLines(values.Guide_Title, width, (part) => part.length * letter);
+    const line = number(title!, /w:line="(\d+)" w:lineRule="exact"/);
+    const [top, end] = [title!, below!].map((xml) => number(xml, /<w:framePr [^>]*w:y="(\d+)"/));
+    expect(top! + lines.length * line, `${words} words`).toBeLessThanOrEqual(end!);
+  }
 });
 
 test('one step per page breaks before later top-level steps, above their callouts', async () => {
