@@ -36,7 +36,8 @@ export function decorate(action: Action, settings: CapturePreferences): Decorati
   const annotations = captureMarkers(point, settings, randomUUID, { bounds, image: area });
   const reason = hiddenFor(action, settings);
   // A blur over all of a long text would hide too much, but nothing of a password may show.
-  const field = reason === 'password' ? partIn(area, bounds) : usableOutline(bounds, area);
+  const text = element?.textBounds ? localRect(element.textBounds, area) : bounds;
+  const field = reason === 'password' ? partIn(area, text) : usableOutline(text, area);
   if (reason && field) annotations.push(blurOver(field, reason));
   const passwords = settings.redact.passwordFields ? (action.passwords ?? []) : [];
   const hidden = passwords.flatMap((place) => partIn(area, localRect(place, area)) ?? []);

@@ -157,6 +157,15 @@ test('a password is hidden in full, however much of the picture its field fills'
   expect(next!.annotations.filter(isBlur)).toMatchObject([{ reason: 'password', ...CARD.bounds }]);
 });
 
+test('the eye beside a password stays in sight', async () => {
+  const textBounds = { ...CARD.bounds, width: 170 };
+  const [step] = await captured([event({ element: { ...field('PIN', CARD.bounds, true), textBounds } })]);
+  expect(step!.annotations).toMatchObject([
+    { kind: 'click-marker', x: 96, width: 208 },
+    { reason: 'password', ...textBounds },
+  ]);
+});
+
 test('a password that the action lets show is hidden in a picture taken after it', async () => {
   desktop.passwords = [CARD.bounds];
   const made = await captured([event(), event({ kind: 'type' }), event({ hasFrame: true })]);

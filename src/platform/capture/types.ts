@@ -25,6 +25,8 @@ export interface NativeElement {
   label: string;
   controlType: string;
   bounds: PhysicalRect;
+  /** Without the arrow or the eye that a page draws beside the text of a field. */
+  textBounds?: PhysicalRect;
   isPassword: boolean;
   processName: string;
   frameworkId: string;

@@ -16,6 +16,7 @@ import { listedEntryAt, panelIn, popupIn, sharedEntry } from './popup';
 import { controlTypeOf, isInteractive, isTextField } from './roles';
 import { toolkitOf } from './toolkit';
 import { attributesOf, isPasswordField, roleOf, statesOf, toolkitNameOf } from './tree';
+import { wholeExtentsOf } from './wholeExtents';
 
 /** Pages show the tooltip of an icon once the pointer has rested on it, which takes up to two more looks. */
 const WIDEST_ICON = 64;
@@ -24,7 +25,7 @@ const TOOLTIP_MS = 100;
 export const describeElement = (ref: Ref, placement: Placement) => askingOnce(() => describe(ref, placement));
 
 async function describe(ref: Ref, placement: Placement): Promise<NativeElement> {
-  const [role, isPassword, states, bounds, attributes, toolkit, pid] = await Promise.all([
+  const [role, isPassword, states, input, attributes, toolkit, pid] = await Promise.all([
     roleOf(ref),
     isPasswordField(ref),
     statesOf(ref),
@@ -35,14 +36,16 @@ async function describe(ref: Ref, placement: Placement): Promise<NativeElement> 
   ]);
   const controlType = isTextField(states) && !isInteractive(role) ? 'Edit' : controlTypeOf(role);
   // A page, a window or a large box names what it shows, not something to click.
-  const isLarge = controlType === 'Group' && bounds.height > HIGHEST_INPUT;
+  const isLarge = controlType === 'Group' && input.height > HIGHEST_INPUT;
   const isPlace = isLarge || controlType === 'Document' || controlType === 'Window';
-  const label = isPlace ? '' : withoutSecrets(await labelOf(ref, controlType));
+  const [told, bounds] = await Promise.all([isPlace ? '' : labelOf(ref, controlType), wholeExtentsOf(ref)]);
+  const label = withoutSecrets(told);
   const element = {
     name: label,
     label,
     controlType,
     bounds: toScreen(placement, bounds),
+    textBounds: toScreen(placement, input),
     processName: processName(pid),
     frameworkId: toolkit,
     automationId: attributes.id ?? '',

@@ -2,7 +2,7 @@ import type { DesktopWindow } from '../screen/windows';
 import type { PlacedText } from '../types';
 import { Budget } from './budget';
 import { askingOnce, type Ref } from './bus';
-import { drawnExtentsOf, extentsOf } from './extents';
+import { extentsOf } from './extents';
 import { frameOf } from './frame';
 import { toScreen } from './placement';
 import { CELL_ROLES, rolesOf } from './roles';
@@ -10,6 +10,7 @@ import { textRolesIn, textsOf } from './shownWords';
 import { toolkitOf } from './toolkit';
 import { roleOf } from './tree';
 import { visibleControls } from './visibleControls';
+import { wholeExtentsOf } from './wholeExtents';
 
 /** The share of the time that the walk may take. */
 const FOR_SEARCH = 0.6;
@@ -32,7 +33,7 @@ export const placedTextsIn = (window: DesktopWindow, controlType: string, timeou
     const read = async (control: Ref): Promise<PlacedText[]> => {
       const texts = await textsOf({ control, bounds: await extentsOf(control) });
       if (!wanted.includes(await roleOf(control))) return texts;
-      return [{ text: texts.map(({ text }) => text).join(' '), bounds: await drawnExtentsOf(control) }];
+      return [{ text: texts.map(({ text }) => text).join(' '), bounds: await wholeExtentsOf(control) }];
     };
     const texts = isCut ? [] : await budget.map(parts, read);
     if (budget.left === 0) return [];

@@ -110,9 +110,10 @@ function continued([first, ...others]: readonly Holder[]): Holder[] {
 
 const joined = (elements: readonly NativeElement[]): NativeElement => {
   const [first, ...others] = elements as [NativeElement, ...NativeElement[]];
+  if (others.length === 0) return first;
   const label = others.every((other) => other.label === first.label) ? first.label : '';
   const bounds = unionRects([first.bounds, ...others.map(({ bounds }) => bounds)]);
-  return { ...first, name: label && first.name, label, bounds };
+  return { ...first, name: label && first.name, label, bounds, textBounds: undefined };
 };
 
 /** The end key may have taken the field off the screen. */

@@ -79,6 +79,10 @@ export class FieldPlaces {
     return this.known.get(holder)?.bounds ?? null;
   }
 
+  textBoundsOf(holder: Holder): PhysicalRect | null {
+    return this.known.get(holder)?.textBounds ?? null;
+  }
+
   readonly elementOf = async (holder: Holder): Promise<NativeElement | null> => {
     await within(DESCRIBING_MS, this.looks.get(holder) ?? this.locate(holder), undefined);
     return this.known.get(holder) ?? null;

@@ -161,7 +161,8 @@ async function entriesOf(script: string) {
     else if (action === 'press') press(KEY[what as 'tab']);
     else if (action === 'ctrl') press(what.charCodeAt(0), HELD.ctrl);
     else if (action === 'click') {
-      const point = { x: 5, y: program.parts[what]!.bounds![1]! + 5 };
+      const [x, y] = program.parts[what]!.bounds as [number, number];
+      const point = { x: x + 5, y: y + 5 };
       if (typing.inProgress && !typing.isInText(point)) ended.push(typing.end(undefined, false));
       typing.click();
     } else await happen[action]!(what);
@@ -270,6 +271,21 @@ it.each([
   ],
 ])('knows what was typed: %s', async (_, script, expected) => {
   expect(await told(script)).toEqual(expected);
+});
+
+it('ends an entry with a press on the arrow that a page draws beside it, not with one in its text', async () => {
+  const part = (parent: string, role: number, x: number, width: number): Part => {
+    return { parent, role, bounds: [x, 0, width, 36] };
+  };
+  const parts = {
+    frame: part(ROOT, ROLE.window, 0, 900),
+    box: part('frame', ROLE.panel, 0, 210),
+    Town: { ...part('box', ENTRY, 0, 174), name: 'Town', text: '' },
+    arrow: part('box', ROLE.panel, 174, 36),
+  };
+  window = play({ toolkit: 'Chromium', parts, focused: 'Town' });
+  const script = 'type r, show r, rest, click Town, type o, show o, rest, click arrow, rest, type m, show m';
+  expect(await told(`${script}, press tab`)).toEqual(['Town: ro', 'Town: rom']);
 });
 
 it.each([

@@ -132,7 +132,7 @@ export class Typing {
     const { field } = current;
     const isTerminal = this.terminals.is(current);
     // Some terminals tell nothing of what their window holds.
-    const bounds = this.places.boundsOf(current) ?? (isTerminal ? this.windowBounds : null);
+    const bounds = this.places.textBoundsOf(current) ?? (isTerminal ? this.windowBounds : null);
     // The buttons of a number field lie within it.
     const isOneText = isTerminal || (field?.kind === 'line' && !field.isNumber);
     return isOneText && bounds !== null && holds(bounds, point);
