@@ -528,7 +528,7 @@ it.each([
     page,
     `<!doctype html><style>p { position: relative; width: 300px } input { width: 100% } button { position: absolute; top: 0; right: 0 }
     label input { width: 230px }</style><p><label><a href="#">Search</a> <input></label><button>Go</button></p>
-    <p><input type="password" id="key" aria-label="Key"><button onclick="key.type = 'text'">Show</button></p>
+    <p><input type="password" id="key" aria-label="Key"><button role="checkbox" onclick="key.type = 'text'">Show</button></p>
     <script>${TELL_KEYBOARD}</script>`,
   );
   const browser = await open(`file://${page}`);
@@ -539,7 +539,7 @@ it.each([
     await xdotool('sleep', 0.5);
   };
   try {
-    await shown('Show', 'Button');
+    await shown('Show', 'CheckBox');
     await capture.startClickHook((event) => events.push(event), config);
     await press('Search', 'Edit');
     await xdotool('type', '--delay', 50, 'lamp');
@@ -548,7 +548,7 @@ it.each([
     await press('Go', 'Button');
     await press('Key', 'Edit');
     await xdotool('type', '--delay', 50, 'hunter2');
-    await press('Show', 'Button');
+    await press('Show', 'CheckBox');
     const told = () => events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret]);
     await eventually(() =>
       expect(told()).toEqual([
