@@ -65,7 +65,7 @@ export async function boundsOfTexts(
     const places = await boundsWithin(part, run, frame.placement);
     const seen = await matching(places, (place) => isSeen(window, place));
     return seen.map(({ isControl, ...place }) => {
-      const text = isControl ? null : texts[index]!;
+      const text = isControl || places.length > 1 ? null : texts[index]!;
       return { index, place, text, bounds: place as PhysicalRect | null };
     });
   });
@@ -94,7 +94,7 @@ function textPlaces({ placement }: Frame, shown: readonly ShownText[], budget: B
     const places = await new Budget(budget.left).map(there, ({ part }) =>
       boundsWithin(part, { start: 0, end: part.text.length }, placement),
     );
-    return places.flat().filter(({ isControl }) => !isControl);
+    return places.flat();
   };
 }
 

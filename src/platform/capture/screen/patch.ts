@@ -7,6 +7,8 @@ import { grabDrawable } from './underlay';
 const EDGE = 48;
 /** Less can't be read, not even behind a shade. */
 const FAINT = 3;
+/** Letters fill what is left of a line that is cut off. */
+const LOWEST_LINE = 12;
 /** Fewer changed edge pixels are a caret or a focus ring. */
 const FEWEST_CHANGED = 40;
 
@@ -58,7 +60,10 @@ export function hasEdges(patch: Patch, { x, y, width, height }: PhysicalRect): b
   return false;
 }
 
-/** The parts of a line that are not plain, apart from these areas. Gaps up to this width belong to them. */
+/**
+ * The parts of a line of text that show something, apart from these areas and from borders, which run through the whole
+ * line. Gaps up to this width belong to them.
+ */
 export function inkRuns(
   patch: Patch,
   { x, y, width, height }: PhysicalRect,
@@ -67,11 +72,12 @@ export function inkRuns(
 ): PhysicalRect[] {
   const runs: PhysicalRect[] = [];
   for (let column = x + 1; column < x + width; column++) {
-    let row = y;
-    const isPlain = () =>
-      !isFaintEdge(patch, column, row) || without.some((area) => holds(area, { x: column, y: row }));
-    while (row < y + height && isPlain()) row++;
-    if (row === y + height) continue;
+    let inked = 0;
+    for (let row = y; row < y + height; row++) {
+      const isOther = () => without.some((area) => holds(area, { x: column, y: row }));
+      if (isFaintEdge(patch, column, row) && !isOther()) inked++;
+    }
+    if (inked === 0 || (inked === height && height >= LOWEST_LINE)) continue;
     const last = runs.at(-1);
     if (last && column - last.x - last.width <= gap) last.width = column + 1 - last.x;
     else runs.push({ x: column - 1, y, width: 2, height });

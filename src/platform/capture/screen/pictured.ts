@@ -13,10 +13,12 @@ export type Pictured = (area: PhysicalRect) => Promise<Patch | null>;
 /** In letters: more than what separates two of them, and more than a space, unless a line is stretched. */
 const GAP = 1.5;
 const WIDE_GAP = 3;
+/** In line heights. */
+const NARROWEST_LETTER = 1 / 3;
 
 export interface SoughtText {
   place: PhysicalRect;
-  /** What fills the place; null where the text may be smaller than that. */
+  /** What fills the place in one line; null where that is not known. */
   text: string | null;
   /** Where other texts stand. */
   others: () => Promise<PhysicalRect[]>;
@@ -43,13 +45,13 @@ export async function placeInPicture(
 
 /** Pages draw dialogs over their own texts. One shows by a gap, and what else stands there is its own. */
 async function uncovered(before: Patch, { place, text, others }: SoughtText): Promise<PhysicalRect | null> {
-  // Of a text that wraps, one line holds fewer letters.
-  const letter = text === null ? 0 : Math.max(place.height / 3, place.width / text.length);
-  const hasSpaces = text !== null && /\s/.test(text);
-  const seen = inkRuns(before, place, (hasSpaces ? WIDE_GAP : GAP) * letter);
+  const letter = text === null ? 0 : Math.max(place.height * NARROWEST_LETTER, place.width / text.length);
+  const words = text?.trim().split(/\s+/).length ?? 1;
+  const seen = inkRuns(before, place, (words > 1 ? WIDE_GAP : GAP) * letter);
   const whole = unionRects(seen);
   if (!whole) return null;
-  const isWhole = whole.width > place.width - WIDE_GAP * letter && (seen.length === 1 || hasSpaces);
+  // A line is stretched at all its spaces.
+  const isWhole = whole.width > place.width - WIDE_GAP * letter && [1, words].includes(seen.length);
   if (text === null || isWhole) return place;
   // Borders and icons are narrow.
   const runs = inkRuns(before, place, GAP * letter, await others());
