@@ -72,7 +72,10 @@ async function openProgram(...command: string[]): Promise<number> {
 const xdotool = (...args: (string | number)[]) => run('xdotool', args.map(String));
 
 async function find(name: string, type: string): Promise<NativeElement | undefined> {
-  const [element] = await capture.findElements(name, type, 5, 5000);
+  const [found] = await capture.findElements(name, type, 5, 5000);
+  if (!found) return undefined;
+  // Events tell the window beside the element.
+  const { window: _, ...element } = found;
   return element;
 }
 
