@@ -77,6 +77,15 @@ it.each([
   },
 );
 
+it('finds the row in which a blank was not read, as it was in others', () => {
+  const people = now(person('Ada Lovelace', 'Level 1'), person(ALAN.name, 'Level 1'));
+  const { controls, shown } = screen(people);
+  const { bounds, lines } = recorded({ controls, shown });
+  const last = lines.findLastIndex(({ text }) => text === 'Level 1');
+  lines[last] = { text: 'Level1', words: [{ ...shown[last]!.bounds, text: 'Level1' }] };
+  expect(recordedAmong(controls, shown, { bounds, lines })?.name).toBe(ALAN.name);
+});
+
 it('takes the first of two that stand in one place, as a link in a button of the same name', () => {
   const recorded = { bounds: { x: 100, y: 100, width: 60, height: 20 }, lines: [] };
   const controls = [{ bounds: recorded.bounds }, { bounds: { ...recorded.bounds, width: 58 } }];

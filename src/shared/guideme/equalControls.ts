@@ -124,9 +124,9 @@ function comparison({ bounds, lines }: Recorded, half: Point) {
       const { x, y } = centerOf(expected);
       const places = placesOf(text);
       const there = words.filter((word) => rectsIntersect(word, expected));
-      const isThere = places
-        .map(centerOf)
-        .some((at) => Math.abs(at.x - x) < half.x && Math.abs(at.y - y) < half.y);
+      const isThere =
+        hasSameLetters(text, there) ||
+        places.map(centerOf).some((at) => Math.abs(at.x - x) < half.x && Math.abs(at.y - y) < half.y);
       // What is hidden or could not be read says nothing.
       if (!isThere && there.every((word) => word.text.includes(HIDDEN))) continue;
       const weight = 1 / Math.max(1, places.length);
@@ -136,6 +136,11 @@ function comparison({ bounds, lines }: Recorded, half: Point) {
     }
     return { same, all };
   };
+}
+
+/** Text recognition loses blanks, in some rows and not in others. */
+function hasSameLetters(text: string, words: OcrLine['words']): boolean {
+  return words.map((word) => word.text).join('') === text.replace(/\s/g, '');
 }
 
 function isMisread(text: string, words: OcrLine['words']): boolean {
