@@ -74,8 +74,9 @@ test('replaces in the chosen texts only, and the saved version puts them back', 
   expect(changes()).toBe(0);
   expect(await api.versions.list(id)).toMatchObject([{ label: 'Before replacing “acme”' }]);
 
-  await api.versions.restore(outcome.versions[0]!.versionId);
+  await api.replace.undo(outcome.versions.map(({ versionId }) => versionId));
   expect(await api.steps.snapshot(id, { text: true })).toEqual(before);
+  expect(changes()).toBe(1);
 });
 
 test('a guide that cannot be written keeps all its texts, and pages hear of those before it', async () => {

@@ -88,7 +88,7 @@ export function createService(uses: ServiceUses): ServedApi {
     updates: uses.updates,
     guides: guideOperations(guides, steps, files, approvals, notify),
     search: { query: (text) => search.search(text) },
-    replace: replaceOperations(new TextReplacer(db, guides, steps, versions), notify),
+    replace: replaceOperations(new TextReplacer(db, guides, steps, versions), versions, notify),
     approval: createEmailApprovals({
       approvals,
       guides,

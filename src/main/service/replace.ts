@@ -1,8 +1,13 @@
 import type { ServedApi } from '@shared/api';
 import type { TextReplacer } from '../db/replace';
+import type { VersionRepo } from '../db/versions';
 import type { Notify } from './changes';
 
-export function replaceOperations(replacer: TextReplacer, notify: Notify): ServedApi['replace'] {
+export function replaceOperations(
+  replacer: TextReplacer,
+  versions: VersionRepo,
+  notify: Notify,
+): ServedApi['replace'] {
   return {
     find: (query, scope, replacement) => replacer.find(query, scope, replacement),
     apply(query, replacement, scope, keys) {
@@ -12,6 +17,15 @@ export function replaceOperations(replacer: TextReplacer, notify: Notify): Serve
       } catch (error) {
         // The guides before the one that failed have changed.
         throw notify(error);
+      }
+    },
+
+    /** In one go: between two guides, pages would read the whole library again. */
+    undo(versionIds) {
+      try {
+        for (const id of versionIds) versions.restore(id);
+      } finally {
+        notify(null);
       }
     },
   };

@@ -10,6 +10,8 @@ export interface ReplaceApi {
     scope: ReplaceScope,
     keys: string[],
   ): Promise<ReplaceOutcome>;
+  /** Puts the guides back to the versions that were saved before. */
+  undo(versionIds: string[]): Promise<void>;
 }
 
-export const replaceMethods = operations<ReplaceApi>()('find', 'apply');
+export const replaceMethods = operations<ReplaceApi>()('find', 'apply', 'undo');

@@ -22,7 +22,7 @@ export function ReplacedView({ outcome, find, replacement, onClose }: Replacemen
   async function undo(): Promise<void> {
     setBusy(true);
     await attempt(async () => {
-      for (const { versionId } of outcome.versions) await api.versions.restore(versionId);
+      await api.replace.undo(outcome.versions.map(({ versionId }) => versionId));
       setUndone(true);
     });
     setBusy(false);
