@@ -86,6 +86,17 @@ it('finds the row in which a blank was not read, as it was in others', () => {
   expect(recordedAmong(controls, shown, { bounds, lines })?.name).toBe(ALAN.name);
 });
 
+it('finds the row though what all rows say was read right in another one only', () => {
+  const people = PEOPLE.map(({ name }) => person(name, 'Edit'));
+  const { controls, shown } = screen(people);
+  const { bounds, lines } = recorded({ controls, shown });
+  const read = lines.map((line, index) => {
+    const isMisread = line.text === 'Edit' && index !== 2;
+    return isMisread ? { text: '(ea)', words: [{ ...line.words[0]!, text: '(ea)' }] } : line;
+  });
+  expect(recordedAmong(controls, shown, { bounds, lines: read })?.name).toBe(ALAN.name);
+});
+
 it('takes the first of two that stand in one place, as a link in a button of the same name', () => {
   const recorded = { bounds: { x: 100, y: 100, width: 60, height: 20 }, lines: [] };
   const controls = [{ bounds: recorded.bounds }, { bounds: { ...recorded.bounds, width: 58 } }];

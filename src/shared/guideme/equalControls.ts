@@ -39,7 +39,7 @@ export function recordedAmong<C extends Placed>(
 ): C | null {
   const half = halfwayBetween(controls);
   const rows = rowsOf(controls, shown);
-  const compare = comparison(recorded, half);
+  const compare = comparison(recorded, half, rows.flat());
   const compared = controls.map((control, index) => ({ control, ...compare(control, rows[index]!) }));
   const most = Math.max(...compared.map(({ same }) => same));
   const alike = compared.some(({ all }) => all > 0)
@@ -102,10 +102,10 @@ function rowsOf(controls: readonly Placed[], shown: readonly PlacedText[]): Plac
 }
 
 /**
- * Compares what a control's row says with what stood beside the recorded one. The more often a text stood in the screenshot,
- * the less it counts.
+ * Compares what a control's row says with what stood beside the recorded one. The more often a text stood in the screenshot
+ * or stands beside the controls now, the less it counts.
  */
-function comparison({ bounds, lines }: Recorded, half: Point) {
+function comparison({ bounds, lines }: Recorded, half: Point, beside: readonly PlacedText[]) {
   const from = centerOf(bounds);
   const words = lines.flatMap((line) => (line.further ? [] : line.words));
   const found = new Map<string, ImageRect[]>();
@@ -114,6 +114,8 @@ function comparison({ bounds, lines }: Recorded, half: Point) {
     found.set(text, places);
     return places;
   };
+  const now = new Map<string, number>();
+  for (const { text } of beside) now.set(text, (now.get(text) ?? 0) + 1);
   return (control: Placed, row: readonly PlacedText[]) => {
     const own = centerOf(control.bounds);
     const by = { x: from.x - own.x, y: from.y - own.y };
@@ -129,7 +131,7 @@ function comparison({ bounds, lines }: Recorded, half: Point) {
         places.map(centerOf).some((at) => Math.abs(at.x - x) < half.x && Math.abs(at.y - y) < half.y);
       // What is hidden or could not be read says nothing.
       if (!isThere && there.every((word) => word.text.includes(HIDDEN))) continue;
-      const weight = 1 / Math.max(1, places.length);
+      const weight = 1 / Math.max(now.get(text)!, places.length);
       all += weight;
       if (isThere || (places.length === 0 && isMisread(text, there))) same += weight;
       else if (places.length > 0) same -= weight;
