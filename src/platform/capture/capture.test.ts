@@ -397,7 +397,7 @@ it('names the controls of a web page after themselves or their captions, never a
     <p><input type="checkbox" aria-label="Buy milk"> <i id="bin"></i></p>
     <p><select aria-label="Colour"><option>Red</select> <span id="reset">Reset</span></p>
     <p><a href="#" id="cards" class="closed">Card settings</a></p>
-    <p><button id="refresh" title="Refresh list">↻</button></p>
+    <p><button id="refresh" title="Refresh list">↻</button> <button id="pay" aria-label="Pay invoice 5">Pay</button></p>
     <p contenteditable id="reply">See you at noon</p>
     <p contenteditable id="message" role="textbox" aria-placeholder="Write a message"></p>
     <select id="category" aria-label="Category" style="width: 200px"><option>Travel<option>Meals</select>
@@ -438,6 +438,8 @@ it('names the controls of a web page after themselves or their captions, never a
       reset: 'Reset',
       cards: 'Card settings',
       refresh: 'Refresh list',
+      // The rest of its name is for screen readers, though older steps have it.
+      pay: 'Pay',
       // What somebody wrote is no name.
       reply: '',
       message: 'Write a message',
@@ -447,6 +449,8 @@ it('names the controls of a web page after themselves or their captions, never a
     for (const [id, label] of Object.entries(expected)) expect(await labelAt(id), id).toBe(label);
     // A click on its text ticks the box.
     expect(await labelAt('receipt', 60)).toBe('I have a receipt');
+
+    expect(await find('Pay invoice 5', 'Button')).toMatchObject({ label: 'Pay' });
 
     // The chosen entry of a closed list is told as showing.
     expect(await find('Travel', 'MenuItem')).toBeUndefined();
