@@ -151,6 +151,23 @@ test('whoever comes back from a guide finds the list as it was left', async () =
   expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(900);
 });
 
+test('the open menu of a guide stays in its place when others change', async () => {
+  await page.getByRole('button', { name: 'All guides' }).click();
+  const row = page.getByRole('row').filter({ hasText: 'Desk 38' });
+  await row.getByRole('button', { name: 'Guide actions' }).click();
+  const entry = page.getByRole('menuitem', { name: 'Rename' });
+  const before = await entry.boundingBox();
+  await page.evaluate(async () => {
+    const guides = await api.guides.list({ search: 'Desk 1' });
+    for (const { id } of guides) await api.guides.update(id, { title: 'Changed' });
+  });
+  // Long enough for the list to be read again.
+  await page.waitForTimeout(500);
+  expect(await entry.boundingBox()).toEqual(before);
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Changed' }).first().waitFor();
+});
+
 test('the tags dialog knows its guide whatever view is open, and a tag in any spelling', async () => {
   const id = await page.evaluate(async () => {
     const guide = await api.guides.create({ title: 'Shelves' });

@@ -5,6 +5,7 @@ import { attempt } from '@/lib/actions';
 import { coalesced } from '@/lib/coalesced';
 import { isSame, keepSame } from '@/lib/keepSame';
 import { type LibraryView, queryFor } from '@/lib/libraryView';
+import { menuClosed } from '@/lib/openMenu';
 import { recordReportError } from '@/lib/reportErrors';
 import { useSettings } from './settings';
 
@@ -65,6 +66,7 @@ export const useLibrary = create<LibraryStore>((set, get) => ({
       api.guides.list({ folderId: 'all', reviewDue: true }),
       api.guides.list({ folderId: 'all', awaitingApproval: true }),
     ]);
+    await menuClosed();
     const now = get();
     // Whoever asked for something else meanwhile has started another load.
     if (!isSame([view, search, sortBy, sortDir], [now.view, now.search, now.sortBy, now.sortDir])) return;

@@ -2,6 +2,7 @@ import { Check } from 'lucide-react';
 import { type ReactNode, type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { moveFocus } from '@/lib/moveFocus';
+import { noteOpenMenu } from '@/lib/openMenu';
 import { useWindowEvent } from '@/lib/useWindowEvent';
 import { IconButton } from './IconButton';
 import './menu.css';
@@ -39,6 +40,8 @@ export function Menu({ trigger, items, label, buttonClassName }: MenuProps) {
   useEffect(() => {
     if (open === 'by-key') list.current?.querySelector<HTMLElement>('button:enabled')?.focus();
   }, [open]);
+  const isOpen = open !== null;
+  useEffect(() => (isOpen ? noteOpenMenu() : undefined), [isOpen]);
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps events from what lies around it
@@ -62,7 +65,7 @@ export function Menu({ trigger, items, label, buttonClassName }: MenuProps) {
         label={label}
         className={buttonClassName}
         aria-haspopup="menu"
-        aria-expanded={open !== null}
+        aria-expanded={isOpen}
         // A click that no pointer made comes from Enter or Space.
         onClick={({ detail }) => setOpen(open ? null : detail === 0 ? 'by-key' : 'by-pointer')}
       >
