@@ -29,3 +29,19 @@ it.each([
   play({ toolkit: 'Chromium', parts });
   expect(await ownName(ref('button'), 'Button')).toBe(expected ?? name);
 });
+
+it('leaves out hidden words that Firefox counts to the place of the text before them', async () => {
+  const parts: Parts = {
+    page: { parent: ROOT, role: ROLE.documentWeb, bounds: [0, 0, 900, 600] },
+    button: {
+      parent: 'page',
+      role: rolesOf('Button')[0]!,
+      name: 'Edit order 5',
+      bounds: [6, 131, 38, 23],
+      text: 'Edit',
+      textBounds: [12, 134, 74, 17],
+    },
+  };
+  play({ toolkit: 'Gecko', parts });
+  expect(await ownName(ref('button'), 'Button')).toBe('Edit');
+});

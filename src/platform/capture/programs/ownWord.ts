@@ -66,10 +66,12 @@ async function readableIn(ref: Ref): Promise<PlacedText[]> {
   // Chromium tells the only text of a control as its own.
   if (texts.length === 0) return [{ text: await textIn(ref), bounds }];
   // Pages cut them off, but browsers tell their whole size.
-  return texts.filter(({ bounds: { x, width, height } }) => {
+  const readable = texts.filter(({ bounds: { x, width, height } }) => {
     const end = bounds.x + bounds.width;
     return x + width <= end || end - x > NARROWEST_CUT * height;
   });
+  // Firefox counts hidden words right after a text as part of its place.
+  return hasTextParts || readable.length > 0 ? readable : texts;
 }
 
 function firstLineOf(texts: readonly PlacedText[]): PlacedText[] {

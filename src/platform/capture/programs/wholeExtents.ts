@@ -1,5 +1,5 @@
 // Pages draw more of a control than the part that tells of it.
-import { covers, rectsIntersect } from '@shared/rects';
+import { covers, growRect, rectsIntersect } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
 import { matching } from '../matching';
 import type { Ref } from './bus';
@@ -27,6 +27,8 @@ export async function wholeExtentsOf(ref: Ref): Promise<PhysicalRect> {
 
 async function fieldAround(ref: Ref, input: PhysicalRect): Promise<PhysicalRect | null> {
   for await (const above of ancestorsOf(ref, HIGHEST_FIELD)) {
+    // A cell is as wide as its column.
+    if (controlTypeOf(await roleOf(above)) === 'DataItem') return null;
     const around = await extentsOf(above);
     if (!covers(around, input) || around.width > input.width + ROOM_BESIDE) return null;
     const [before, behind] = [input.x - around.x, around.x + around.width - input.x - input.width];
@@ -43,6 +45,6 @@ async function buttonOver(ref: Ref, box: PhysicalRect): Promise<PhysicalRect | n
   const [[label], next] = await Promise.all([relatedTo(ref, 'labelledBy'), nextOf(ref)]);
   if (!label || !next) return null;
   const above = await extentsOf(next);
-  // The text beside a box leaves it free, and what fills it draws the box itself.
-  return rectsIntersect(above, box) && !covers(box, above) ? extentsOf(label) : null;
+  // The text beside a box leaves it free but for a rounded pixel, and what fills it draws the box itself.
+  return rectsIntersect(above, growRect(box, -1)) && !covers(box, above) ? extentsOf(label) : null;
 }
