@@ -18,6 +18,7 @@ it.each([
     null,
   ],
   ['no name that goes with an icon', 'menu of Ada', OWN, { '☰': [10, 20] }, null],
+  ['no name that goes with a letter', 'x Close', OWN, { x: [10, 8] }, null],
   ['no name that says it otherwise', 'Open the menu', OWN, { menu: [10, 40] }, null],
 ])('leaves to screen readers %s', async (_, name, attributes, texts: Record<string, number[]>, expected) => {
   const parts: Parts = {

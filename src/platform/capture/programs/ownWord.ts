@@ -50,8 +50,8 @@ export async function ownName(ref: Ref, controlType: string): Promise<string> {
   // Pages name a button or an entry after all that it holds: "filter Filter tasks", "Suppliers 12 companies".
   if (!about['explicit-name'])
     return wordsOf(firstLineOf(texts), (words) => ` ${word} `.includes(` ${words} `)) || word;
-  // What a name of its own adds to the text is for screen readers.
-  return wordsOf(texts, (words) => word.startsWith(`${words} `)) || word;
+  // What a name of its own adds to the text is for screen readers, unless a letter serves as the icon.
+  return wordsOf(texts, (words) => words.length > 1 && word.startsWith(`${words} `)) || word;
 }
 
 /** The texts of a page's control, without those that only screen readers get. */
