@@ -236,8 +236,19 @@ const placeNow = (
 
 /** Where a password can be read in the window. Rejects when it does not answer. */
 export async function shownPasswordsIn(window: DesktopWindow): Promise<PhysicalRect[]> {
-  const [fields, sent] = await Promise.all([revealedIn(window), sentPasswordsIn(window)]);
-  return [...fields, ...(sent ?? lastBarsIn(window))];
+  const [fields, page] = await Promise.all([revealedIn(window), pageIn(window)]);
+  if (!page) return [...fields, ...lastBarsIn(window)];
+  const sent = await sentPasswordsIn(page);
+  if (sent.length === 0) noteHarmless(window, page.address);
+  return [...fields, ...sent];
+}
+
+const withoutPart = (address: string) => address.split('#')[0];
+
+/** Once the next page has come without the password, no later address has it. */
+function noteHarmless({ handle }: DesktopWindow, address: string): void {
+  const isLeft = (one: Hidden) => one.address && withoutPart(one.address) !== withoutPart(address);
+  for (const one of hidden) if (one.window.handle === handle && isLeft(one)) one.isEntered = false;
 }
 
 /** Where the person has let a field show its password. */

@@ -54,4 +54,7 @@ it.each([
 
   program.parts.page!.address = 'http://other.example/?word=1&key=2';
   expect(await webAddressOf(window)).toBe('http://other.example/?word=1&key=2');
+  expect(await shownPasswordsIn(window)).toEqual([]);
+  delete program.parts.page;
+  expect(await shownPasswordsIn(window), 'the page after the next one is being opened').toEqual([]);
 });

@@ -45,10 +45,8 @@ export async function webAddressOf(window: DesktopWindow): Promise<string | unde
   return page ? withoutSecrets(page.address) : undefined;
 }
 
-/** Where the address bar and the tabs show a password that was sent with the page's address; null without a page. */
-export async function sentPasswordsIn(window: DesktopWindow): Promise<PhysicalRect[] | null> {
-  const page = await pageIn(window);
-  if (!page) return null;
+/** Where the address bar and the tabs show a password that was sent with the page's address. */
+export async function sentPasswordsIn(page: Page): Promise<PhysicalRect[]> {
   if (secretsIn(page.address).length === 0) return [];
   const { placement } = page.frame;
   const places = (await addressesIn(page)).map(async (shown) => {
