@@ -1,5 +1,7 @@
+import { randomBytes } from 'node:crypto';
 import type { EmailReviewRequest } from '@shared/approval/requests';
-import { expect, test } from 'vitest';
+import { DAY } from '@shared/approval/review';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { testCloud, testCloudService } from '../../../test/support/cloudService/testCloud';
 import { Reply } from '../../../test/support/standInServer';
 import { testApproval } from './testApproval';
@@ -136,4 +138,20 @@ test.for([
   service.fault('DELETE *', new Reply(status));
   await Promise.allSettled([api.approval.withdraw(id)]);
   expect(await state()).toBe(shown);
+});
+
+test.for([
+  ['an account that does not have it', 404, 0, 'review'],
+  ['an account that does not have it, expired', 404, 8, 'withdrawn'],
+  ['another token of its account', 200, 0, 'withdrawn'],
+] as const)('a review withdrawn with %s: %i after %i days', async ([, status, days, shown]) => {
+  const { api, id, send, service, state } = await emailing();
+  await send();
+  service.token = `dvr_${randomBytes(24).toString('base64url')}`;
+  await api.cloud.connect(service.token);
+  service.fault('DELETE *', new Reply(status, {}));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + days * DAY });
+  onTestFinished(() => void vi.useRealTimers());
+  const [result] = await Promise.allSettled([api.approval.withdraw(id)]);
+  expect([result.status, await state()]).toEqual([shown === 'review' ? 'rejected' : 'fulfilled', shown]);
 });

@@ -82,13 +82,13 @@ export function createEmailApprovals(uses: EmailApprovalUses): ServedApi['approv
       if (!approvals.isSame(guides.require(guideId), fingerprint))
         refuse('The guide changed while sending. The request was withdrawn; send it again.');
       const superseded = guide.settings.approval.remote;
-      if (superseded) await reviews.delete(superseded.id);
+      if (superseded) await reviews.delete(superseded);
       const lastEmailedAt = new Date().toISOString();
       const remote = { ...created, fingerprint, status: 'pending', revision, lastEmailedAt };
       return write(guideId, () => approvals.save(approvals.request(guideId, request), { remote }));
     } catch (error) {
       // Nobody would ever read the decision on a review that is not recorded.
-      await reviews.delete(created.id).catch(() => {});
+      await reviews.delete(created).catch(() => {});
       throw error;
     }
   }
@@ -127,7 +127,7 @@ export function createEmailApprovals(uses: EmailApprovalUses): ServedApi['approv
 
   async function withdraw(guideId: string): Promise<Guide> {
     const { remote } = guides.require(guideId).settings.approval;
-    if (remote) await reviews.delete(remote.id);
+    if (remote) await reviews.delete(remote);
     return write(guideId, () => approvals.save(approvals.withdraw(guideId), { remote: undefined }));
   }
 

@@ -13,6 +13,8 @@ type NewReview = Pick<EmailReviewRequest, 'reviewer' | 'note' | 'revision' | 'sn
   fingerprint: string;
 };
 
+type SentReview = Pick<RemoteReview, 'id' | 'expiresAt' | 'account'>;
+
 export type ReviewEmail = { mode: 'reminder' } | { mode: 'resend'; snapshot: ReviewSnapshot };
 
 /** For `catch`: a review that the service no longer knows is gone, which is no failure. */
@@ -23,14 +25,15 @@ export function ignoreGone(error: unknown): null {
 
 /** The review endpoints of the online service. */
 export class ReviewClient {
-  constructor(private readonly transport: Pick<CloudTransport, 'request'>) {}
+  constructor(private readonly transport: Pick<CloudTransport, 'request' | 'account'>) {}
 
-  async create(body: NewReview): Promise<Pick<RemoteReview, 'id' | 'expiresAt'>> {
+  async create(body: NewReview): Promise<SentReview> {
     const invalid = 'The website returned an invalid approval request.';
+    const account = this.transport.account();
     const answer = await this.transport.request(REVIEWS, { method: 'POST', body });
     const expiresAt = dateOrNull(answer.expiresAt);
     if (!expiresAt) throw new CloudError(invalid);
-    return { id: checkedId(answer.id, invalid), expiresAt };
+    return { id: checkedId(answer.id, invalid), expiresAt, account };
   }
 
   async email(id: string, body: ReviewEmail): Promise<Pick<RemoteReview, 'expiresAt' | 'lastEmailedAt'>> {
@@ -45,7 +48,13 @@ export class ReviewClient {
     return this.transport.request(pathOf(id));
   }
 
-  async delete(id: string): Promise<void> {
-    await this.transport.request(pathOf(id), { method: 'DELETE' }).catch(ignoreGone);
+  async delete({ id, expiresAt, account }: SentReview): Promise<void> {
+    const connected = this.transport.account();
+    const answer = await this.transport.request(pathOf(id), { method: 'DELETE' }).catch(ignoreGone);
+    // The service does not know another account's review either, and its reviewer can still decide.
+    if (!answer && account !== connected && Date.parse(expiresAt) > Date.now())
+      throw new CloudError(
+        'The connected Dovra Cloud account doesn’t have this review. Connect the account that emailed it, or wait until it expires.',
+      );
   }
 }

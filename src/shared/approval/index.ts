@@ -21,6 +21,8 @@ export interface RemoteReview {
   status: string;
   lastEmailedAt?: string;
   revision: string;
+  /** Tells the account that emailed it from others. Earlier versions did not keep it. */
+  account?: string;
 }
 
 export interface Approval {
@@ -108,5 +110,6 @@ function normalizeRemote(value: unknown): RemoteReview | null {
   };
   const lastEmailedAt = dateOrNull(saved.lastEmailedAt);
   if (lastEmailedAt) remote.lastEmailedAt = lastEmailedAt;
+  if (typeof saved.account === 'string') remote.account = cutText(saved.account, 64);
   return remote;
 }
