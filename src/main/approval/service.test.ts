@@ -65,18 +65,26 @@ test('nobody signs in the place of another approver who is named', async () => {
   expect((await approve('1.1')).settings.sop.signoff).toEqual(rows('Prof. Adler', 'Ann'));
 });
 
-test('a copy of an approved guide has what was typed, and no sign-off', async () => {
-  const { api, id, approve, guide } = await testApproval();
-  const typed = { ...(await guide()).settings.sop, owner: 'Ann', docNumber: 'P-7' };
-  typed.signoff = [
-    { role: 'Prepared by', name: 'Cy', date: '2025-12-24' },
-    { role: 'Approved by', name: '', date: '' },
-  ];
-  typed.revisions = [{ revision: '0.9', date: '2025-12-24', author: 'Cy', change: 'First try' }];
-  await api.guides.update(id, { settings: { sop: typed } });
-  await approve();
-  expect((await api.guides.duplicate(id)).settings.sop).toEqual(typed);
-});
+test.for(['', 'Ann', 'Cy'])(
+  'a copy has what was typed, such as the author “%s”, and no sign-off',
+  async (name) => {
+    const { api, id, approve, guide } = await testApproval();
+    const typed = { ...(await guide()).settings.sop, owner: 'Ann', docNumber: 'P-7' };
+    typed.signoff = [
+      { role: 'Prepared by', name, date: '' },
+      { role: 'Approved by', name: '', date: '' },
+    ];
+    typed.revisions = [
+      { revision: '0.9', date: '2025-12-24', author: 'Cy', change: 'First try' },
+      { revision: '1.0', date: '', author: '', change: 'First issue' },
+    ];
+    await api.guides.update(id, { settings: { sop: typed } });
+    // With a date other than today’s here, as in another time zone.
+    const { sop } = (await approve()).settings;
+    await api.guides.update(id, { settings: { sop: { ...sop, revision: '1.1' } } });
+    expect((await api.guides.duplicate(id)).settings.sop).toEqual({ ...typed, revision: '1.1' });
+  },
+);
 
 /** The text that stored approvals hold a digest of. */
 async function approvedText(

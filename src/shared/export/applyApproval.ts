@@ -12,6 +12,10 @@ interface ApprovalFacts {
   change: string;
 }
 
+/** What an approval notes of a revision when nobody says what changed. */
+const INITIAL = 'Initial release';
+const UPDATED = 'Updated';
+
 /** Whoever signs, approves, but not a designer or an assignee. */
 export function isApproverRole(role: string): boolean {
   return /approv|(?<!de|as)sign/i.test(role);
@@ -37,10 +41,11 @@ function revisionsAfter(sop: SopInfo, { revision, date, author, change }: Approv
   const rows = sop.revisions.filter((row) => row.revision || row.date || row.author || row.change);
   if (rows.length === 0 && sop.revision.trim() && !isApproved(sop.revision)) {
     const { effectiveDate, owner } = sop;
-    rows.push({ revision: sop.revision, date: effectiveDate, author: owner, change: 'Initial release' });
+    rows.push({ revision: sop.revision, date: effectiveDate, author: owner, change: INITIAL });
   }
-  const row = { revision, date, author, change: change || (rows.length > 0 ? 'Updated' : 'Initial release') };
   const place = rows.findIndex((other) => isApproved(other.revision));
+  const noted = rows[place]?.change || (rows.length > 0 ? UPDATED : INITIAL);
+  const row = { revision, date, author, change: change || noted };
   // A full history gives up its oldest row, not the one just approved.
   return place < 0 ? [...rows, row].slice(-MAX_ROWS) : rows.with(place, row);
 }
@@ -65,34 +70,26 @@ function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts
 
 /**
  * The document information of a copy, which nobody approved: without what approvals wrote into it. What a person typed
- * there stays.
+ * there stays. Only approvals date the sign-off table.
  */
-export function withoutSignOff(sop: SopInfo, { history, requestedBy, requestedAt }: Approval): SopInfo {
+export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
   const approvals = history.filter(({ action }) => action === 'approved');
   if (approvals.length === 0) return sop;
   const approved = approvals.map(({ revision }) => revision.trim());
-  const approvers = approvals.map(({ by }) => by);
-  const wasApproved = approved.includes(sop.revision.trim());
+  const changes = [INITIAL, UPDATED, ...approvals.map(({ note }) => note)];
+  const people = history.map(({ by }) => by);
   return {
     ...sop,
-    effectiveDate: wasApproved ? '' : sop.effectiveDate,
-    approver: approvers.includes(sop.approver) ? '' : sop.approver,
-    revisions: sop.revisions.filter(({ revision }) => !approved.includes(revision.trim())),
-    signoff: sop.signoff.map((row) => {
-      const isApproval = isApproverRole(row.role) && approvers.includes(row.name);
-      const isRequest =
-        isAuthorRole(row.role) &&
-        [requestedBy, ...approvers].includes(row.name) &&
-        [requestedAt, ...approvals.map(({ at }) => at)].some((at) => at && isDayOf(row.date, at));
-      return isApproval || isRequest ? { ...row, name: '', date: '' } : row;
+    effectiveDate: sop.signoff.some(({ date }) => date === sop.effectiveDate) ? '' : sop.effectiveDate,
+    approver: approvals.some(({ by }) => by === sop.approver) ? '' : sop.approver,
+    revisions: sop.revisions.flatMap((row) => {
+      if (!approved.includes(row.revision.trim())) return row;
+      return changes.includes(row.change) ? [] : { ...row, date: '', author: '' };
     }),
+    signoff: sop.signoff.map(({ role, name, date }) => ({
+      role,
+      name: date && people.includes(name) ? '' : name,
+      date: '',
+    })),
   };
-}
-
-/** In whatever order a written date has year, month and day. */
-function isDayOf(written: string, time: string): boolean {
-  const date = new Date(time);
-  const parts = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
-  const numbers = (written.match(/\d+/g) ?? []).map(Number);
-  return numbers.length === 3 && parts.every((part) => numbers.includes(part));
 }

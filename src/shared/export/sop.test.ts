@@ -63,6 +63,11 @@ describe('applyApproval', () => {
     ]);
   });
 
+  it('keeps the text that a person gave the revision, unless the approval brings another', () => {
+    const sop = { ...emptySop, revisions: [row('1.0', 'First issue')] };
+    expect(applyApproval(sop, facts).revisions).toEqual([row('1.0', 'First issue')]);
+  });
+
   it('keeps the newest revision of a full history', () => {
     const revisions = Array.from({ length: 100 }, (_, place) => row(`0.${place}`, ''));
     const approved = normalizeSop(applyApproval({ ...emptySop, revisions }, facts));

@@ -63,8 +63,7 @@ function cleanTexts(list: unknown, replaced: RegExp, by: string, length: number)
 
 /** No approval holds for what comes in. Its history tells what it wrote into the document information. */
 function pastApproval(given: unknown): Approval {
-  const { history, requestedBy, requestedAt } = normalizeApproval(given);
-  return { ...noApproval, history, requestedBy, requestedAt };
+  return { ...noApproval, history: normalizeApproval(given).history };
 }
 
 function guideSettings(given: JsonObject): GuideSettings {
