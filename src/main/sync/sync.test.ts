@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { emptySop } from '@shared/export/sop';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloud, testCloudService } from '../../../test/support/cloudService/testCloud';
@@ -137,6 +138,15 @@ it('brings an approved guide to a new computer with its sign-off, which the firs
   await c.sync.run();
   await a.sync.run();
   expect([a.guides.require(onA).settings.sop, a.stateOf(onA)]).toEqual([sop, 'changed']);
+});
+
+it('leaves every approval of another computer out of a copy', async () => {
+  for (const revision of ['1.0', '1.1']) {
+    a.approvals.approve(onA, { revision, change: '', date: '2026-03-02', requestDate: '' });
+    await a.sync.run();
+    await b.sync.run();
+  }
+  expect(b.guides.duplicate(onB).settings.sop).toEqual({ ...emptySop, revision: '1.1' });
 });
 
 it('takes a review for no change of the guide', async () => {

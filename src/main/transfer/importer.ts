@@ -240,7 +240,9 @@ export class Importer {
     const { published, approval, sop } = guideSettings(parseJson(settings));
     const sent = pkg.guide.settings;
     // A sign-off of another library is for that one to vouch for. Here the guide is a draft until it is approved.
-    const isApprovedElsewhere = approval.status === 'none' && wasApproved(sent.approval);
+    const { status, requestedAt, approvedAt } = approval;
+    const isUndecidedHere = status === 'none' || (status === 'draft' && !requestedAt && !approvedAt);
+    const isApprovedElsewhere = isUndecidedHere && wasApproved(sent.approval);
     if (isSynced || source === 'backup')
       return {
         published,
