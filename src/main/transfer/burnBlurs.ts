@@ -1,11 +1,9 @@
-import type { BlurMark } from '@shared/annotations';
 import { blurDeviation } from '@shared/annotations/blurDeviation';
+import type { HiddenArea } from '@shared/annotations/hiddenAreas';
 import { pixelBlock } from '@shared/annotations/pixelBlock';
 import type { Rect, Size } from '@shared/geometry';
-import { growRect, intersect } from '@shared/rects';
+import { growRect, intersect, wholePixels } from '@shared/rects';
 import type { OverlayOptions, Sharp } from 'sharp';
-
-export type HiddenArea = Rect & Pick<BlurMark, 'mode'>;
 
 /** Takes the place of what is covered whole, and lies under what is see-through. */
 const COVER = '#94a3b8';
@@ -34,11 +32,6 @@ export async function burnBlurs(from: string, blurs: readonly HiddenArea[], to: 
   }
   const burned = open().composite(patches);
   await (to.endsWith('.jpg') ? burned.jpeg({ quality: 90 }) : burned.png()).toFile(to);
-}
-
-function wholePixels({ x, y, width, height }: Rect): Rect {
-  const [left, top] = [Math.floor(x), Math.floor(y)];
-  return { x: left, y: top, width: Math.ceil(x + width) - left, height: Math.ceil(y + height) - top };
 }
 
 async function hidden(picture: Sharp, blur: HiddenArea, area: Rect, whole: Size): Promise<Sharp> {

@@ -1,16 +1,15 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { withoutHiddenDetails } from '@shared/capture/hiddenDetails';
-import type { Rect } from '@shared/geometry';
+import { hiddenAreas } from '@shared/annotations/hiddenAreas';
+import { shownText, withoutHiddenDetails } from '@shared/capture/hiddenDetails';
 import { runPool } from '@shared/runPool';
-import { joinLines, readableText } from '@shared/sensitive/readableText';
-import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
+import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
 import { makeWorkFolder } from '../workFiles';
 import { burnBlurs } from './burnBlurs';
 import { type PictureFiles, packagePictures } from './guideFile';
-import { burnedName, hiddenAreas, outside } from './sharedPictures';
+import { burnedName } from './sharedPictures';
 
 interface SharedGuide {
   pkg: GuidePackage;
@@ -37,7 +36,7 @@ export async function forOthers({ guide, steps }: GuidePackage, files: GuideFile
     originalImagePath: null,
     hidden: undefined,
     capture: detailsOf(step),
-    ...(step.crop && textWithin(step, step.crop)),
+    ...shownText(step),
   }));
   const results = await runPool(steps, BURNS_AT_ONCE, async (step, place) => {
     const { title, imagePath } = step;
@@ -58,10 +57,4 @@ export async function forOthers({ guide, steps }: GuidePackage, files: GuideFile
   }
   const pkg = { guide, steps: shared };
   return { pkg, pictures: new Map([...packagePictures(files, pkg), ...burned]), end };
-}
-
-/** The recognised text without what the crop leaves out. */
-function textWithin({ ocrWords }: PackageStep, crop: Rect): Pick<PackageStep, 'ocrText' | 'ocrWords'> {
-  const words = ocrWords && readableText(ocrWords, outside(crop));
-  return { ocrText: words && joinLines(words), ocrWords: words };
 }

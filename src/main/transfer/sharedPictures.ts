@@ -1,37 +1,8 @@
 import { createHash } from 'node:crypto';
-import { isBlur } from '@shared/annotations';
-import { isWhole } from '@shared/annotations/parts';
-import type { Rect } from '@shared/geometry';
+import { type HiddenArea, hiddenAreas } from '@shared/annotations/hiddenAreas';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 
-import type { HiddenArea } from './burnBlurs';
-
 const digest = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 32);
-
-/** Pictures are smaller. */
-const FAR = 100_000;
-
-/** What a picture holds and the step does not show: what lies under its blurs and outside its crop. */
-export function hiddenAreas({ annotations, crop }: Pick<PackageStep, 'annotations' | 'crop'>): HiddenArea[] {
-  return [...annotations.filter(isBlur).filter(isWhole), ...(crop ? outside(crop) : [])];
-}
-
-export function outside({ x, y, width, height }: Rect): HiddenArea[] {
-  const [left, top, right, bottom] = [
-    Math.floor(x),
-    Math.floor(y),
-    Math.ceil(x + width),
-    Math.ceil(y + height),
-  ];
-  return [
-    { x: 0, y: 0, width: FAR, height: top },
-    { x: 0, y: bottom, width: FAR, height: FAR },
-    { x: 0, y: 0, width: left, height: FAR },
-    { x: right, y: 0, width: FAR, height: FAR },
-  ]
-    .filter((area) => area.width > 0 && area.height > 0)
-    .map((area) => ({ ...area, mode: 'solid' }));
-}
 
 /**
  * What a picture is called once these areas are hidden in it for good. The name tells which picture it was and which

@@ -4,24 +4,29 @@ import { withoutHiddenDetails } from './hiddenDetails';
 
 const FIELD = { name: 'Full name', bounds: { x: 10, y: 10, width: 200, height: 30 } };
 const BLUR = { kind: 'blur', id: 'b', reason: 'manual', x: 12, y: 14, width: 90, height: 22 } as const;
-const typing = (text: string) => ({ element: FIELD, typed: { text, secret: false } });
+const step = (fields: Partial<Step>) => ({ annotations: [], crop: null, ocrText: null, ...fields }) as Step;
+const hiding = step({ annotations: [BLUR], capture: { element: FIELD } });
 
 test.each([
-  ['typed', 'Marta Lindqvist', 'http://shop.example/done?n=Marta+Lindqvist&e=1', 'Full name', undefined],
-  ['typed, in a path', 'Marta Lindqvist', 'http://shop.example/marta-lindqvist/', 'Full name', undefined],
-  ['typed, but not there', 'Now or later', 'http://shop.example/now', 'Full name', 'http://shop.example/now'],
-  [
-    'hidden in the address bar',
-    '',
-    'https://www.shop.example/done?n=Ada',
-    'shop.example/done?n=•••',
-    undefined,
-  ],
-  ['hidden before it', '', 'https://shop.example/', '••• shop.example/', 'https://shop.example/'],
-])('a later address tells nothing of a text that a blur hides: %s', (_, text, url, ocrText, kept) => {
-  const hidden = { annotations: [BLUR], ocrText, capture: text ? typing(text) : { url } } as unknown as Step;
-  const later = { annotations: [], ocrText: null, capture: { url } } as unknown as Step;
-  expect(withoutHiddenDetails([hidden, later])(later)?.url).toBe(kept);
-  const inSight = { ...hidden, annotations: [], ocrText: text || url };
-  expect(withoutHiddenDetails([inSight, later])(later)?.url).toBe(url);
+  ['not on its picture', 'http://shop.example/done?n=Marta+Lindqvist&e=1', 'Thank you', false],
+  ['hidden in the address bar', 'https://www.shop.example/done?n=Ada', 'shop.example/done?n=•••', false],
+  ['in sight', 'https://www.shop.example/orders/1l0', '••• (i) shop.example/orders/110', true],
+])('once a guide hides something, an address that is %s goes along: %s, %s, %s', (_, url, ocrText, kept) => {
+  const later = step({ ocrText, capture: { url } });
+  expect(withoutHiddenDetails([hiding, later])(later)?.url).toBe(kept ? url : undefined);
+  expect(withoutHiddenDetails([later])(later)?.url).toBe(url);
+});
+
+const typed = { text: 'Marta Lindqvist', secret: false };
+
+test.each([
+  ['in the crop', { element: FIELD }, { x: 0, y: 0, width: 220, height: 50 }, true],
+  ['that the crop leaves out', { element: FIELD }, { x: 0, y: 60, width: 220, height: 50 }, false],
+  ['in an unknown place', {}, { x: 0, y: 0, width: 220, height: 50 }, false],
+])('text typed %s goes along: %o, %o, %s', (_, capture, crop, kept) => {
+  // Without the places of its words, the text may be what was cropped away.
+  const cropped = step({ crop, ocrText: 'Full name Marta Lindqvist', capture: { ...capture, typed } });
+  const details = withoutHiddenDetails([cropped])(cropped);
+  expect(details?.typed?.text).toBe(kept ? typed.text : null);
+  expect(details?.element?.name).toBe(kept ? FIELD.name : undefined);
 });

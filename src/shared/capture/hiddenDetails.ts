@@ -1,82 +1,68 @@
-import { isBlur } from '../annotations';
-import type { ImageRect } from '../geometry';
+import { hiddenAreas } from '../annotations/hiddenAreas';
 import type { Step } from '../records';
-import { intersect } from '../rects';
-import { HIDDEN } from '../sensitive/readableText';
-import type { CaptureDetails } from '.';
+import { growRect, rectsIntersect } from '../rects';
+import { joinLines, readableText } from '../sensitive/readableText';
+import type { CaptureDetails, OcrLine } from '.';
 
-type CapturedStep = Pick<Step, 'annotations' | 'click' | 'capture' | 'ocrText'>;
+/** Pages have the text of a step's picture without the places of its words. */
+type Recognised = Pick<Step, 'annotations' | 'crop' | 'ocrText'> & { ocrWords?: OcrLine[] | null };
+type CapturedStep = Recognised & Pick<Step, 'click' | 'capture'>;
 
 /** A blur reaches this far over the text that it hides, and so onto the next control. */
 const BLUR_EDGE = 4;
-/** Shorter words stand in most addresses. */
-const MIN_WORD = 3;
 
-const wordsOf = (text: string) =>
-  text
-    .normalize('NFKC')
-    .toLowerCase()
-    .match(/[\p{L}\p{N}]+/gu) ?? [];
-const phrase = (text: string) => ` ${wordsOf(text).join(' ')} `;
+/** The recognised text without what the step's picture hides. Null where nothing tells which part that is. */
+export function shownText(step: Recognised): Pick<Step, 'ocrText'> & { ocrWords: OcrLine[] | null } {
+  const { crop, ocrText, ocrWords = null } = step;
+  const hidden = hiddenAreas(step);
+  // The library keeps no text under blurs, but that outside the crop.
+  if (!ocrWords) return { ocrText: crop ? null : ocrText, ocrWords };
+  if (hidden.length === 0) return { ocrText, ocrWords };
+  const words = readableText(ocrWords, hidden);
+  return { ocrText: joinLines(words), ocrWords: words };
+}
 
-function isBlurred({ annotations, click, capture }: CapturedStep): boolean {
+/** Its words in sequence, however they are separated. Recognition takes some letters for others. */
+function phrase(text: string): string {
+  const alike = text.normalize('NFKC').toLowerCase().replace(/[il|]/g, '1').replaceAll('o', '0');
+  return ` ${(alike.match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')} `;
+}
+
+/** Whether the picture hides the control, or at least a part that may hold its text. */
+function isControlHidden(step: CapturedStep): boolean {
+  const hidden = hiddenAreas(step);
+  const { click, capture } = step;
   const control = capture?.element?.bounds ?? (click && { ...click, width: 1, height: 1 });
-  return annotations.filter(isBlur).some((blur) => {
-    const shared = control && intersect<ImageRect>(control, blur);
-    if (!shared) return false;
-    return Math.min(shared.width, shared.height) > Math.min(BLUR_EDGE, control.width - 1, control.height - 1);
-  });
-}
-
-/** A field's name stands beside it, so that a blur over the field leaves it in sight. */
-function isHidden(step: CapturedStep, text: string): boolean {
-  return isBlurred(step) && !phrase(step.ocrText ?? '').includes(phrase(text));
-}
-
-function decoded(address: string): string {
-  try {
-    return decodeURIComponent(address.replaceAll('+', ' '));
-  } catch {
-    return address;
-  }
-}
-
-/** Whether a part of the address is hidden where the picture shows it. */
-function isAddressHidden({ capture, ocrText }: CapturedStep): boolean {
-  const host = /^https?:\/\/(?:www\.)?([^/?#]+)/i.exec(capture?.url ?? '')?.[1];
-  const shown = host ? (ocrText ?? '').split('\n').flatMap((line) => line.split(host).slice(1)) : [];
-  return shown.some((rest) => rest.includes(HIDDEN));
+  // Text that was typed nobody knows where may stand anywhere.
+  if (!control) return hidden.length > 0;
+  const edge = Math.min(BLUR_EDGE, (Math.min(control.width, control.height) - 1) / 2);
+  return hidden.some((area) => rectsIntersect(area, growRect(control, -edge)));
 }
 
 /**
- * Answers the capture details of each of a guide's steps as they may leave the library beside the picture: without what
- * a blur hides there, and without addresses and window titles that hold a hidden text or a word of a hidden name.
+ * Answers the capture details of each of a guide's steps as they may leave the library beside the picture. A control's
+ * name and the text typed there go with the control. Window titles and addresses may tell what any picture of the guide
+ * hides, and nobody knows its words: once something is hidden, only those go along that their own picture shows.
  */
 export function withoutHiddenDetails(
   steps: readonly CapturedStep[],
 ): (step: CapturedStep) => CaptureDetails | null {
-  const names = steps.flatMap((step) => {
-    const name = step.capture?.element?.name;
-    return name && isHidden(step, name) ? wordsOf(name) : [];
-  });
-  const words = [...new Set(names)].filter((word) => word.length >= MIN_WORD);
-  const typed = steps.flatMap((step) => {
-    const text = step.capture?.typed?.text;
-    return text && wordsOf(text).length > 0 && isHidden(step, text) ? phrase(text) : [];
-  });
-  const addresses = steps.filter(isAddressHidden).map(({ capture }) => capture?.url);
-  const tells = (text: string) =>
-    [...words, ...typed].some((hidden) => phrase(decoded(text)).includes(hidden)) || addresses.includes(text);
+  const isOpen = steps.every((step) => hiddenAreas(step).length === 0);
   return (step) => {
-    if (!step.capture) return null;
+    if (!step.capture || isOpen) return step.capture;
     const { element, typed, url, window, ...rest } = step.capture;
     const { name, ...control } = element ?? {};
+    const shown = phrase(shownText(step).ocrText ?? '');
+    const isShown = (text: string) => shown.includes(phrase(text));
+    const isHidden = isControlHidden(step);
+    const mayLeave = (text: string) => !isHidden || isShown(text);
     return {
       ...rest,
-      ...(window !== undefined && !tells(window) && { window }),
-      ...(url !== undefined && !tells(url) && { url }),
-      ...(element && { element: name === undefined || isHidden(step, name) ? control : element }),
-      ...(typed && { typed: typed.text && isHidden(step, typed.text) ? { ...typed, text: null } : typed }),
+      ...(window !== undefined && isShown(window) && { window }),
+      // Browsers leave the beginning out.
+      ...(url !== undefined && isShown(url.replace(/^https?:\/\/(www\.)?/i, '')) && { url }),
+      ...(element && { element: name === undefined || mayLeave(name) ? element : control }),
+      ...(typed && { typed: typed.text && !mayLeave(typed.text) ? { ...typed, text: null } : typed }),
     };
   };
 }

@@ -10,7 +10,7 @@ export const HIDDEN = '•';
 /** Recognised text as far as the blurs on its picture leave it readable. */
 export function readableText(lines: readonly OcrLine[], blurs: readonly Rect[]): OcrLine[] {
   return lines.map((line) => {
-    const words = line.words.map((word) => ({ ...word, text: readablePart(word, blurs) }));
+    const words = line.words.map((word) => masked(word, readablePart(word, blurs)));
     const isHidden = words.some((word, place) => word.text !== line.words[place]!.text);
     return { ...line, text: isHidden ? words.map((word) => word.text).join(' ') : line.text, words };
   });
@@ -21,6 +21,19 @@ export function joinLines(lines: readonly OcrLine[]): string {
     .filter((line) => !line.further)
     .map((line) => line.text)
     .join('\n');
+}
+
+/** Hidden letters get equal widths: their own would tell which they are. */
+function masked(word: OcrWord, text: string): OcrWord {
+  if (!text.includes(HIDDEN)) return word;
+  const { letters, ...rest } = word;
+  const edges = letterEdges(word);
+  if (!edges) return { ...rest, text };
+  const starts = Array.from(text.matchAll(new RegExp(`${HIDDEN}+|.`, 'gs')), ({ index, 0: part }) => {
+    const [start, end] = [edges[index]!, edges[index + part.length]!];
+    return part.split('').map((_, at) => start + ((end - start) * at) / part.length);
+  });
+  return { ...rest, text, letters: starts.flat() };
 }
 
 function readablePart(word: OcrWord, blurs: readonly Rect[]): string {
