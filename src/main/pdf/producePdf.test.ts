@@ -166,6 +166,21 @@ test('headings stay on the page of what follows them, however tall its picture i
   expect(execFileSync('pdfinfo', [path], { encoding: 'utf8' })).toMatch(/^Pages: +3$/m);
 });
 
+test('texts between and after steps take no page of their own', async () => {
+  const training = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
+  const titles = ['First', 'Done', 'Next', 'Second', 'Storage', 'Questions'];
+  const path = await produce(training, titles, {
+    headings: [1, 2, 4, 5],
+    description: '<p>Read this.</p>',
+    pageBreaks: false,
+  });
+  const pages = execFileSync('pdftotext', [path, '-'], { encoding: 'utf8' }).split('\f').slice(1, -1);
+  expect(pages.map((page) => titles.filter((title) => page.includes(title)))).toEqual([
+    ['First', 'Done'],
+    ['Next', 'Second', 'Storage', 'Questions'],
+  ]);
+});
+
 test.each([1, 2])('a step stays whole while its picture is readable (seed %i)', async (seed) => {
   const pick = picker(seed);
   const shapes = [

@@ -11,7 +11,7 @@ test.each([
   ['a heading above a page break', ['One: Well done.', 'Two:', '/Step'], ['Two']],
 ])('%s', (_, steps, titles) => {
   const doc = testDocument(
-    steps.map((step, index) => {
+    ['First', ...steps].map((step, index) => {
       const [title = '', words] = step.replace('/', '').split(/: ?/);
       const settings = { contentBlock: words !== undefined, forceNewPage: step.startsWith('/') };
       return { id: String(index), title, description: words ? `<p>${words}</p>` : '', settings };
@@ -20,5 +20,5 @@ test.each([
   const last = doc.steps.at(-1)!;
   const above = headingsAbove(doc.steps, doc.steps.length - 1);
   expect(above.map(({ title }) => title)).toEqual(titles);
-  expect([...pageStarts(doc.steps, (step) => step === last)]).toEqual([above[0] ?? last]);
+  expect([...pageStarts(doc.steps, 'one-per-page')]).toEqual([above[0] ?? last]);
 });

@@ -1,4 +1,5 @@
 import type { ExportStep } from './document';
+import type { TemplateBody } from './template';
 
 /** Characters. */
 const FEW_WORDS = 300;
@@ -21,10 +22,19 @@ export function headingsAbove(steps: readonly ExportStep[], at: number): ExportS
   return steps.slice(first, at);
 }
 
-/** The steps that start a page, so that a page break never parts a heading from what follows it. */
+/**
+ * The steps that start a page, by themselves or because the design gives each numbered top-level step a page. A page
+ * break never parts a heading from what follows it.
+ */
 export function pageStarts(
   steps: readonly ExportStep[],
-  breaks: (step: ExportStep) => boolean,
+  flow: TemplateBody['flow'],
 ): ReadonlySet<ExportStep> {
-  return new Set(steps.flatMap((step, at) => (breaks(step) ? [headingsAbove(steps, at)[0] ?? step] : [])));
+  const topLevel = steps.filter(({ depth, number }) => depth === 0 && number);
+  const onOwnPage = new Set(flow === 'one-per-page' ? topLevel.slice(1) : []);
+  return new Set(
+    steps.flatMap((step, at) =>
+      step.newPage || onOwnPage.has(step) ? [headingsAbove(steps, at)[0] ?? step] : [],
+    ),
+  );
 }

@@ -21,9 +21,7 @@ export function stepsSection(
   newPage: boolean,
   input: StepsInput,
 ): string {
-  const topLevel = steps.filter((step, at) => step.depth === 0 && !isHeading(steps, at));
-  const onOwnPage = new Set(input.template.body.flow === 'one-per-page' ? topLevel.slice(1) : []);
-  const starts = pageStarts(steps, (step) => step.newPage || onOwnPage.has(step));
+  const starts = pageStarts(steps, input.template.body.flow);
   const breakAbove = (step: ExportStep, at: number) => starts.has(step) && !(title && at === 0);
   const html = steps.map((step, at) => stepHtml(steps, at, breakAbove(step, at), input));
   const startsPage = newPage || (title && steps[0] && starts.has(steps[0]));

@@ -83,9 +83,7 @@ function sectionBlocks(context: WordContext, kind: Exclude<SectionKind, 'steps' 
 
 function steps(context: WordContext, section: TemplateSection, headed: boolean): Block[] {
   const { doc, template } = context;
-  const topLevel = doc.steps.filter(({ depth, number }) => depth === 0 && number);
-  const onOwnPage = new Set(template.body.flow === 'one-per-page' ? topLevel.slice(1) : []);
-  const starts = pageStarts(doc.steps, (step) => step.newPage || onOwnPage.has(step));
+  const starts = pageStarts(doc.steps, template.body.flow);
   const newPage = section.newPage || (doc.steps[0] !== undefined && starts.has(doc.steps[0]));
   const head = headed ? heading(context, { ...section, newPage }) : [];
   const blocks = doc.steps.flatMap((step, at) =>
