@@ -2,6 +2,7 @@ import { unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { found, partsOf, schemaErrors } from '../../../../test/support/office';
 import { wrapLines } from '../../annotations/text';
+import type { BlockPosition } from '../../records';
 import type { ExportDocument } from '../document';
 import { awkwardDocument, callout, LOGO, ODD_FONT, PNG, screenshot } from '../office/testContent';
 import { emptySop } from '../sop';
@@ -82,17 +83,24 @@ test('every picture is stored once with its own bytes, fitted and never enlarged
   ]);
 });
 
-test('a tall picture leaves room for the words above its step', async () => {
+test('a tall picture leaves room for all that its step keeps on its page', async () => {
   const training = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
-  const heightBelow = async (words: string) => {
+  const heightWith = async (words: string, position?: BlockPosition) => {
     const doc = testDocument([
       { id: 'a', title: 'Heading', description: `<p>${words}</p>`, settings: { contentBlock: true } },
       { id: 'b', imagePath: 'b' },
     ]);
+    if (position) doc.steps[1]!.blocks = [callout('<p>Hot</p>', { position })];
     const body = await bodyOf(doc, training, { image: () => screenshot(900, 1600) });
     return Number(found(body, /<wp:inline.*?<wp:extent cx="\d+" cy="(\d+)"/g)[0]);
   };
-  expect(await heightBelow('Read this first. '.repeat(15))).toBeLessThan(await heightBelow(''));
+  const words = 'Read this first. '.repeat(15);
+  const height = await heightWith(words);
+  expect(height).toBeLessThan(await heightWith(''));
+  for (const position of ['before-title', 'before-image', 'after-image'] as const)
+    expect(await heightWith(words, position), position).toBeLessThan(height);
+  // Beside the picture.
+  expect(await heightWith(words, 'after-title')).toBe(height);
 });
 
 test.each([

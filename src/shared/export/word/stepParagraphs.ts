@@ -1,17 +1,18 @@
 import { ImageRun, type IParagraphOptions, Paragraph, TableCell, TableRow } from 'docx';
 import type { Size } from '../../geometry';
 import type { ExportStep } from '../document';
-import { headingsAbove, isHeading } from '../headings';
+import { isHeading } from '../headings';
 import type { Picture } from '../picture';
-import { textHeight } from '../print/textHeight';
 import { htmlToBlocks } from '../richtext';
 import { stepParts } from '../stepParts';
+import { stepTitle } from '../stepTexts';
 import { blockParagraphs } from './blockParagraphs';
 import { callout, choices } from './callouts';
 import type { Block, WordContext } from './context';
 import { hex } from './looks';
 import { stepHeading } from './stepHeading';
 import { fixedTable, gap, LINE } from './tables';
+import { tallestPicture } from './tallestPicture';
 import { fit, PX_MM, TW_MM, tw } from './units';
 
 const INDENT_PER_LEVEL = 454;
@@ -21,10 +22,6 @@ const BAR_ROOM = 60;
 
 /** Twips above and below a picture. */
 const SHOT_GAP = 120;
-
-/** Millimetres that a step's title and a heading above it usually take, with the gaps around them. */
-const TITLE_ROOM = 18;
-const HEADING_ROOM = 25;
 
 /** With `keepNext`, all of them stay on the page of what follows. */
 const paragraphs = (parts: IParagraphOptions[][], keepNext = false) =>
@@ -51,7 +48,7 @@ export function stepParagraphs(context: WordContext, at: number, breakBefore: bo
   const maxWidthMm = beside
     ? (pictureWidth / TW_MM) * 0.98
     : (context.usable.width * screenshot.width) / 100 - indent / TW_MM;
-  const most = { width: maxWidthMm, height: tallestPicture(context, headingsAbove(steps, at)) };
+  const most = { width: maxWidthMm, height: tallestPicture(context, at, beside ? maxWidthMm : undefined) };
 
   const shot = picture && pictureParagraph(context, step, picture, most, inner);
 
@@ -98,15 +95,6 @@ export function stepParagraphs(context: WordContext, at: number, breakBefore: bo
     rows: [new TableRow({ cantSplit: keep, children: cells })],
   });
   return [...head, table, gap(tw(spacing * 0.5))];
-}
-
-/** Millimetres. A taller one would leave the title of its step behind on the page before. */
-function tallestPicture({ template, usable }: WordContext, headings: readonly ExportStep[]): number {
-  const { layout, text: look } = template.body;
-  let left = usable.height - TITLE_ROOM;
-  for (const { text } of headings)
-    left -= HEADING_ROOM + (text ? textHeight(text, look, usable.width, 1.4) : 0);
-  return Math.min(usable.height * (layout === 'below' ? 0.6 : 0.75), Math.max(usable.height / 3, left));
 }
 
 /** `most` is in millimetres. */
