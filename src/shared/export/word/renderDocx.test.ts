@@ -180,6 +180,20 @@ test('texts of right-to-left scripts are marked as such', async () => {
   expect(body).toContain('>\u202bשמור &quot;Word&quot;.\u202c<');
 });
 
+test.each([
+  ['Save', '<p>انقر هنا.</p>', false],
+  ['שמור', '<p>Save it.</p>', true],
+])(
+  'a picture stands on the side that the title %j gives it, whatever the text',
+  async (title, description, turned) => {
+    const doc = testDocument([{ id: 'a', title, description, imagePath: 'a.png' }]);
+    const design = modern();
+    const body = await bodyOf(doc, { ...design, body: { ...design.body, layout: 'right' } });
+    // Programs choose a side of their own where the file names none.
+    expect(found(body, /<w:bidiVisual(.*?)\/>/g)).toEqual([turned ? '' : ' w:val="off"']);
+  },
+);
+
 test('headings and labels stay with what follows them', async () => {
   const note = {
     id: 'n',

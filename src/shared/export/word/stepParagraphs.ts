@@ -10,6 +10,7 @@ import { blockParagraphs } from './blockParagraphs';
 import { callout, choices } from './callouts';
 import type { Block, WordContext } from './context';
 import { hex } from './looks';
+import { isRightToLeft } from './runs';
 import { stepHeading } from './stepHeading';
 import { fixedTable, gap, LINE } from './tables';
 import { tallestPicture } from './tallestPicture';
@@ -92,6 +93,7 @@ export function stepParagraphs(context: WordContext, at: number, breakBefore: bo
   ]);
   const table = fixedTable(inOrder([textWidth, pictureWidth]), {
     indent: { size: indent, type: 'dxa' },
+    visuallyRightToLeft: isRightToLeft(stepTitle(step)) ?? false,
     rows: [new TableRow({ cantSplit: keep, children: cells })],
   });
   return [...head, table, gap(tw(spacing * 0.5))];

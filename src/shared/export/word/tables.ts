@@ -19,6 +19,8 @@ export function fixedTable(columnWidths: number[], options: ITableOptions): Tabl
     columnWidths,
     borders: noBorders,
     margins: { left: 0, right: 0 },
+    // Left open, LibreOffice takes the direction of the first text.
+    visuallyRightToLeft: false,
     ...options,
   });
 }
