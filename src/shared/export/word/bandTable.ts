@@ -51,7 +51,7 @@ function zoneWidths(context: WordContext, band: TemplateBand): ['left' | 'center
   ];
 }
 
-/** An estimate with some room to spare. */
+/** An estimate with room to spare, as programs without the font take a wider one. */
 function neededWidth({ values }: WordContext, zone: BandZone, look: TextLook): number {
   const logo = logoPicture(zone.image);
   const picture = logo ? (pictureHeight(zone) * logo.width) / logo.height + 3 : 0;
@@ -59,7 +59,7 @@ function neededWidth({ values }: WordContext, zone: BandZone, look: TextLook): n
   const lines = fillPlaceholders(zone.text, values)
     .split('\n')
     .map((line) => textWidth(line, font));
-  return Math.ceil(tw(picture) + 20 * 1.1 * Math.max(...lines));
+  return Math.ceil(tw(picture) + 20 * 1.2 * Math.max(...lines));
 }
 
 const FIELDS = new Map([
