@@ -59,7 +59,7 @@ function neededWidth({ values }: WordContext, zone: BandZone, look: TextLook): n
   const lines = fillPlaceholders(zone.text, values)
     .split('\n')
     .map((line) => textWidth(line, font));
-  return Math.ceil(tw(picture) + 20 * 1.2 * Math.max(...lines));
+  return Math.ceil(tw(picture) + 20 * 1.15 * Math.max(...lines));
 }
 
 const FIELDS = new Map([
