@@ -217,6 +217,24 @@ test('headings and labels stay with what follows them', async () => {
   ]);
 });
 
+test('a step without a picture is not parted where its callouts and choices begin', async () => {
+  const doc = testDocument([{ id: 'a', title: 'First', description: '<p>One</p><p>Two</p>' }]);
+  doc.steps[0]!.blocks = [callout('<p>Hot</p>', { type: 'dark' })];
+  doc.steps[0]!.branches = [{ label: 'it rains', target: null }];
+  const kept = paragraphsOf(await bodyOf(doc, { ...modern(), sections: sections(['steps']) }))
+    .filter((xml) => textOf(xml))
+    .slice(-6)
+    .map((xml) => `${xml.includes('<w:keepNext/>') ? '+' : '-'}${textOf(xml).trim()}`);
+  expect(kept).toEqual([
+    '+1   First',
+    '-One',
+    '+Two',
+    '+Hot',
+    '+Choose your path',
+    '-If it rains, you’re done.',
+  ]);
+});
+
 test('nothing that could begin a page of its own follows a picture', async () => {
   const doc = testDocument([
     { id: 'a', title: 'First', imagePath: 'a.png' },

@@ -28,6 +28,12 @@ const SHOT_GAP = 120;
 const paragraphs = (parts: IParagraphOptions[][], keepNext = false) =>
   parts.flat().map((options) => new Paragraph(keepNext ? { ...options, keepNext } : options));
 
+/** Keeps the end of each part on the page where the next one begins. */
+function joinParts(parts: IParagraphOptions[][]): void {
+  const shown = parts.filter((part) => part.length > 0);
+  for (const part of shown.slice(0, -1)) part.push({ ...part.pop()!, keepNext: true });
+}
+
 /** Of the step at this place in the document. */
 export function stepParagraphs(context: WordContext, at: number, breakBefore: boolean): Block[] {
   const { steps } = context.doc;
@@ -61,6 +67,8 @@ export function stepParagraphs(context: WordContext, at: number, breakBefore: bo
     picture: () => (shot ? [shot] : []),
     choices: () => choices(context, step, boxIndent(inner)),
   });
+  // With a picture, all of it stays on one page.
+  if (keep && !picture) joinParts([...beforePicture, ...atPicture]);
   // The break goes before the callouts above the title, or they would stay behind with the previous step.
   const head = above
     .flat()
