@@ -13,8 +13,11 @@ export function fitScript(settings: PdfSettings): string {
 
 /** Runs in the page that is about to be printed, so it can use nothing from outside. Lengths are in pixels. */
 function fitPictures(pageWidth: number, pageHeight: number): void {
-  /** The height that keeps a screenshot readable on paper: 10 cm. Lower ones may lose a quarter of theirs. */
-  const READABLE = 378;
+  /**
+   * The height that keeps a screenshot readable on paper: 10 cm, or less on low pages. Lower ones may lose a quarter
+   * of theirs.
+   */
+  const readable = Math.min(378, 0.4 * pageHeight);
   const FEW_LINES = 4.5;
   const nearlyEmpty = pageHeight / 3;
   const box = (element: Element) => element.getBoundingClientRect();
@@ -42,7 +45,7 @@ function fitPictures(pageWidth: number, pageHeight: number): void {
   const wanted = measure();
   const heights = groups.map(({ picture }) => (picture ? box(picture).height : 0));
   for (const [at, { picture }] of groups.entries())
-    if (picture) picture.style.maxHeight = `${Math.min(0.75 * heights[at]!, READABLE)}px`;
+    if (picture) picture.style.maxHeight = `${Math.min(0.75 * heights[at]!, readable)}px`;
   const least = measure();
 
   /** The height of what follows the group before a page break or the end, without another picture. */

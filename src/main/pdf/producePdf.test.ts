@@ -166,6 +166,21 @@ test('headings stay on the page of what follows them, however tall its picture i
   expect(execFileSync('pdfinfo', [path], { encoding: 'utf8' })).toMatch(/^Pages: +3$/m);
 });
 
+test('on a low page a tall picture makes more room for what belongs to it', async () => {
+  const phone = await sharp({ create: { width: 1080, height: 2340, channels: 3, background: '#ccc' } })
+    .png()
+    .toBuffer();
+  const training = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
+  const titles = ['Part', 'Chapter', 'Section', 'Group', 'Topic', 'Step'];
+  const path = await produce(training, titles, {
+    headings: [0, 1, 2, 3, 4],
+    pictures: titles.map(() => phone),
+    pageBreaks: false,
+  });
+  // With the cover.
+  expect(execFileSync('pdfinfo', [path], { encoding: 'utf8' })).toMatch(/^Pages: +2$/m);
+});
+
 test('texts between and after steps take no page of their own', async () => {
   const training = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
   const titles = ['First', 'Done', 'Next', 'Second', 'Storage', 'Questions'];
