@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
+import { type Turned, turnedBack, turnRect } from '@shared/annotations/imageTransform';
 import type { OcrLine } from '@shared/capture';
-import { listOrEmpty, parseJson, textOr } from '@shared/json';
+import { listOrEmpty, objectOrNull, parseJson, textOr } from '@shared/json';
 import type { Step } from '@shared/records';
-import { centerOf, covers, rectContains } from '@shared/rects';
+import { centerOf, covers, growRect, rectContains } from '@shared/rects';
 import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
 import type { Db } from './database';
 import type { Row } from './rows';
@@ -13,6 +14,7 @@ import type { StepFields } from './stepColumns';
  * The rule for everything that is hidden: a blur stays on its picture, wherever the step shows that again, until
  * somebody removes it. So the table `hidden` keeps what is hidden on each picture that a step has shown, also of steps
  * that are gone, which a version may bring back. Whatever writes the marks or the picture of a step passes here.
+ * A turned picture is the same one: what is hidden on one is hidden on the other.
  */
 
 /** Whether whoever leaves this blur out does so on purpose. */
@@ -32,9 +34,11 @@ export interface HiddenOn extends Place {
   blurs: BlurMark[];
   /** What somebody has uncovered, though it may be hidden again by now: no background scan may do that. */
   uncovered: BlurMark[];
+  turned: Turned | null;
 }
 
-const SELECT = 'SELECT step_id, picture, guide_id, blurs, uncovered FROM hidden WHERE';
+/** The table in a backup may lack the newest column. */
+const SELECT = 'SELECT * FROM hidden WHERE';
 
 export function hiddenOn(db: Db, stepId: string, picture: string): HiddenOn | null {
   const row = db.prepare(`${SELECT} step_id = ? AND picture = ?`).get(stepId, picture);
@@ -66,17 +70,56 @@ function toHidden(row: Row): HiddenOn {
     picture: textOr(row.picture, ''),
     blurs: marks(row.blurs),
     uncovered: marks(row.uncovered),
+    turned: objectOrNull(parseJson(row.turned)) as Turned | null,
   };
 }
 
-export function keepOn(db: Db, { stepId, picture, guideId, blurs, uncovered }: HiddenOn): void {
+/** On the picture and its turned forms. */
+export function keepOn(db: Db, on: HiddenOn, done = new Set<string>()): void {
+  const { stepId, picture, guideId, blurs, uncovered, turned } = on;
   db.prepare(
-    `INSERT INTO hidden (step_id, picture, guide_id, blurs, uncovered) VALUES (?, ?, ?, ?, ?)
-     ON CONFLICT DO UPDATE SET guide_id = excluded.guide_id, blurs = excluded.blurs, uncovered = excluded.uncovered`,
-  ).run(stepId, picture, guideId, JSON.stringify(blurs), JSON.stringify(uncovered));
+    `INSERT INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned) VALUES (?, ?, ?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET
+       guide_id = excluded.guide_id, blurs = excluded.blurs, uncovered = excluded.uncovered, turned = excluded.turned`,
+  ).run(
+    stepId,
+    picture,
+    guideId,
+    ...[blurs, uncovered].map((marks) => JSON.stringify(marks)),
+    turned && JSON.stringify(turned),
+  );
+  done.add(picture);
+  for (const form of otherForms(db, on)) if (!done.has(form.picture)) keepOn(db, form, done);
 }
 
-const isUnder = (blur: BlurMark, cover: readonly BlurMark[]) => cover.some((other) => covers(other, blur));
+/** The picture that this one was turned from, and those that were turned from this one. */
+function otherForms(db: Db, on: HiddenOn): HiddenOn[] {
+  const known = (db.prepare(`${SELECT} step_id = ?`).all(on.stepId) as Row[]).map(toHidden);
+  const forms = known.flatMap((form) =>
+    form.turned?.picture === on.picture ? { ...form, ...turnedMarks(on, form.turned) } : [],
+  );
+  if (!on.turned) return forms;
+  const { picture } = on.turned;
+  const source = known.find((form) => form.picture === picture) ?? { ...on, picture, turned: null };
+  return [...forms, { ...source, ...turnedMarks(on, turnedBack(on.turned, on.picture)) }];
+}
+
+function turnedMarks({ blurs, uncovered }: HiddenOn, { turn, size }: Turned) {
+  const turned = (blur: BlurMark) => ({ ...blur, ...turnRect(turn, blur, size) });
+  return { blurs: blurs.map(turned), uncovered: uncovered.map(turned) };
+}
+
+/** The step is to show one of its pictures turned. */
+export function keepTurned(db: Db, place: Place, turned: Turned): void {
+  const source = hiddenOn(db, place.stepId, turned.picture);
+  const form = { ...place, blurs: [], uncovered: [], turned, ...(source && turnedMarks(source, turned)) };
+  const known = hiddenOn(db, place.stepId, place.picture)?.blurs ?? [];
+  keepOn(db, { ...form, blurs: [...form.blurs, ...known.filter((blur) => !isUnder(blur, form.blurs))] });
+}
+
+/** Turning a blur there and back may cost a fraction of a pixel. */
+export const isUnder = (blur: BlurMark, cover: readonly BlurMark[]) =>
+  cover.some((other) => covers(growRect(other, 0.01), blur));
 
 const byId = (blurs: readonly BlurMark[]) => new Map(blurs.map((blur) => [blur.id, blur]));
 
@@ -106,6 +149,7 @@ export function marksWithHidden(
 
 /** Adds what is known of a picture elsewhere. */
 export function takeHidden(db: Db, on: HiddenOn, uncovers = uncoversNothing): void {
+  if (on.turned && !hiddenOn(db, on.stepId, on.picture)?.turned) keepTurned(db, on, on.turned);
   const before = hiddenOn(db, on.stepId, on.picture) ?? { ...on, blurs: [] };
   const isBare = (blur: BlurMark) => uncovers(blur) && on.uncovered.some(({ id }) => id === blur.id);
   keepOn(db, hiddenWith(on.blurs, { ...before, uncovered: on.uncovered }, isBare));
@@ -130,7 +174,7 @@ export function withHidden(
   const given = fields.annotations ?? before.annotations.filter((mark) => !(isNew && known && isBlur(mark)));
   let annotations = given;
   if (picture !== null && (isNew || fields.annotations)) {
-    const place = { stepId: id, guideId, picture, blurs: [], uncovered: [] };
+    const place = { stepId: id, guideId, picture, blurs: [], uncovered: [], turned: null };
     const hidden = hiddenWith(given, known ?? place, uncovers);
     annotations = [...given, ...hidden.blurs.filter((blur) => !given.includes(blur))];
     keepOn(db, hidden);
@@ -185,8 +229,8 @@ export function storedWords(db: Db, stepId: string): OcrLine[] | null {
 /** A copy starts with what is hidden in its original, on every picture. */
 export function copyHidden(db: Db, stepId: string, copyId: string, guideId: string): void {
   db.prepare(
-    `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, blurs, uncovered)
-     SELECT ?, picture, ?, blurs, uncovered FROM hidden WHERE step_id = ? ORDER BY rowid`,
+    `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned)
+     SELECT ?, picture, ?, blurs, uncovered, turned FROM hidden WHERE step_id = ? ORDER BY rowid`,
   ).run(copyId, guideId, stepId);
 }
 
@@ -197,6 +241,9 @@ export function renameHidden(db: Db, stepId: string, picture: string, name: stri
     stepId,
     picture,
   );
+  db.prepare(
+    `UPDATE hidden SET turned = json_set(turned, '$.picture', ?) WHERE step_id = ? AND turned ->> '$.picture' = ?`,
+  ).run(name, stepId, picture);
 }
 
 /** A new copy of a reusable step takes the place of an older one, where somebody may have uncovered something. */

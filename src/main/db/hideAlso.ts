@@ -1,34 +1,57 @@
 import { isBlur } from '@shared/annotations';
-import { covers } from '@shared/rects';
-import type { HiddenPicture, PackageStep } from '@shared/transfer/package/guidePackage';
+import { groupBy } from '@shared/groupBy';
+import type { StepCopies } from '@shared/stepLinks';
+import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { type Db, transaction } from './database';
-import { hiddenOn, keepOn } from './hidden';
+import { type HiddenOn, hiddenIn, hiddenOn, isUnder, keepOn } from './hidden';
 import { StepTable } from './stepTable';
 
-type Hidden = Pick<HiddenPicture, 'picture' | 'blurs'>;
+/** On one picture of a step. */
+type Hidden = Pick<HiddenOn, 'stepId' | 'picture' | 'blurs'>;
 
-export const hiddenInPackage = (steps: readonly PackageStep[]): Hidden[] =>
-  steps.flatMap(({ imagePath, annotations, hidden = [] }) => [
-    ...(imagePath ? [{ picture: imagePath, blurs: annotations.filter(isBlur) }] : []),
-    ...hidden,
+/** With the ids that its steps have here. */
+export function hiddenInPackage({ steps, hidden: gone = [] }: GuidePackage, ids?: StepCopies): Hidden[] {
+  const live = steps.flatMap(({ id: stepId, imagePath, annotations, hidden = [] }) => [
+    ...(imagePath ? [{ stepId, picture: imagePath, blurs: annotations.filter(isBlur) }] : []),
+    ...hidden.map((on) => ({ ...on, stepId })),
   ]);
+  return [...live, ...gone].map((on) => ({ ...on, stepId: ids?.get(on.stepId) ?? on.stepId }));
+}
 
-/** Hides in a guide what another copy of it hides on the same pictures, but for what was uncovered here. */
+/**
+ * Finds what another copy of the guide hides on a picture, and this one doesn't: on that of the same step, or else, when
+ * the copy doesn't know it, on that of any step.
+ */
+function missingFrom(elsewhere: readonly Hidden[]) {
+  const byPicture = groupBy(elsewhere, ({ picture }) => picture);
+  return ({ stepId, picture, blurs }: Hidden, uncovered: HiddenOn['uncovered'] = []) => {
+    const all = byPicture.get(picture) ?? [];
+    const same = all.filter((on) => on.stepId === stepId);
+    const theirs = (same.length > 0 ? same : all).flatMap((on) => on.blurs);
+    return theirs.filter((blur) => !isUnder(blur, [...blurs, ...uncovered]));
+  };
+}
+
+export const hidesMore = (here: readonly Hidden[], there: readonly Hidden[]): boolean => {
+  const missing = missingFrom(here);
+  return there.some((on) => missing(on).length > 0);
+};
+
+/** Hides in a guide what another copy of it hides, but for what was uncovered here. */
 export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[]): void {
   const steps = new StepTable(db);
+  const missing = missingFrom(elsewhere);
   transaction(db, () => {
-    for (const { id: stepId, imagePath, originalImagePath, annotations } of steps.listAll(guideId)) {
-      for (const picture of new Set([imagePath, originalImagePath])) {
-        if (picture === null) continue;
-        const on = hiddenOn(db, stepId, picture) ?? { stepId, guideId, picture, blurs: [], uncovered: [] };
-        const missing = elsewhere
-          .flatMap((other) => (other.picture === picture ? other.blurs : []))
-          .filter((blur) => ![...on.blurs, ...on.uncovered].some((own) => covers(own, blur)));
-        if (missing.length === 0) continue;
-        keepOn(db, { ...on, blurs: [...on.blurs, ...missing] });
-        if (picture === imagePath) steps.write(stepId, { annotations });
-      }
+    const all = steps.listAll(guideId);
+    const earlier = all.flatMap(({ id: stepId, originalImagePath: picture }) =>
+      picture === null ? [] : { stepId, guideId, picture, blurs: [], uncovered: [], turned: null },
+    );
+    for (const place of [...hiddenIn(db, guideId), ...earlier]) {
+      const on = hiddenOn(db, place.stepId, place.picture) ?? place;
+      const added = missing(on, on.uncovered);
+      if (added.length > 0) keepOn(db, { ...on, blurs: [...on.blurs, ...added] });
     }
-    steps.touchGuides([guideId]);
+    const changed = all.filter(({ id }) => steps.showHidden(id));
+    if (changed.some(({ deletedAt }) => deletedAt === null)) steps.touchGuides([guideId]);
   });
 }

@@ -1,7 +1,7 @@
 import type { Step } from '@shared/records';
 import type { TreeItem } from '@shared/steptree';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
-import { type Uncovers, uncoversNothing, withHidden } from './hidden';
+import { marksWithHidden, type Uncovers, uncoversNothing, withHidden } from './hidden';
 import { insertRow } from './insertRow';
 import { type Row, toStep } from './rows';
 import { STEP_COLUMNS, type StepFields, toColumns } from './stepColumns';
@@ -125,6 +125,15 @@ export class StepTable {
         .prepare(`UPDATE steps SET ${[...changes, 'updated_at = @now'].join(', ')} WHERE id = @id`)
         .run({ ...row, id, now });
     });
+  }
+
+  /** Has the step show what was hidden on its picture without it. Returns whether there was anything. */
+  showHidden(id: string): boolean {
+    const { imagePath, annotations } = this.get(id) ?? { annotations: [] };
+    const marks = imagePath ? marksWithHidden(this.db, id, imagePath, annotations) : annotations;
+    const hidesMore = marks.length > annotations.length;
+    if (hidesMore) this.write(id, { annotations: marks });
+    return hidesMore;
   }
 
   /** Sync tells by the new time that this is a step of its own now, also for computers that have the set. */

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Annotation, ImageEdits } from '@shared/annotations';
+import type { Turned } from '@shared/annotations/imageTransform';
 import type { OcrLine } from '@shared/capture';
 import { defaultStepSettings } from '@shared/defaults';
 import type { RearrangeAction, RefitEdits, StepInput, StepPatch } from '@shared/library';
@@ -15,7 +16,7 @@ import {
   type TreeItem,
 } from '@shared/steptree';
 import { type Clock, type Db, transaction } from './database';
-import { storedWords, type Uncovers, uncoversAll } from './hidden';
+import { keepTurned, storedWords, type Uncovers, uncoversAll } from './hidden';
 import type { StepFields } from './stepColumns';
 import { duplicateSteps, importSteps, type StepImportResult } from './stepCopies';
 import { applySnapshot, takeSnapshot, undoesBlurs } from './stepSnapshots';
@@ -169,14 +170,20 @@ export class StepRepo extends StepTable {
   }
 
   /** Puts a turned or retaken picture in place, with edits that fit it. Restoring goes no further back. */
-  refreshImage(id: string, file: string, edits: RefitEdits): Step {
-    return this.change(this.require(id), {
-      imagePath: file,
-      originalImagePath: null,
-      annotations: edits.annotations,
-      crop: edits.crop ?? null,
-      click: edits.click ?? null,
-      capture: edits.capture ?? null,
+  refreshImage(id: string, file: string, edits: RefitEdits, turned?: Turned): Step {
+    const step = this.require(id);
+    return transaction(this.db, () => {
+      if (turned) keepTurned(this.db, { stepId: id, guideId: step.guideId, picture: file }, turned);
+      return this.change(step, {
+        imagePath: file,
+        originalImagePath: null,
+        annotations: edits.annotations,
+        crop: edits.crop ?? null,
+        click: edits.click ?? null,
+        capture: edits.capture ?? null,
+        ocrText: null,
+        ocrWords: null,
+      });
     });
   }
 

@@ -182,8 +182,12 @@ export class ScanService {
       for (const on of this.holders(picture)) {
         const added = blursFor(on);
         const step = steps.get(on.stepId);
-        if (step?.imagePath !== picture) keepOn(steps.db, { ...on, blurs: [...on.blurs, ...added] });
-        else this.store(step, words, added);
+        if (step?.imagePath === picture) {
+          this.store(step, words, added);
+          continue;
+        }
+        keepOn(steps.db, { ...on, blurs: [...on.blurs, ...added] });
+        if (steps.showHidden(on.stepId)) steps.touchGuides([on.guideId]);
       }
     });
     this.followText();

@@ -1,6 +1,7 @@
 import { extname } from 'node:path';
-import { isBlur } from '@shared/annotations';
+import { turnedSize } from '@shared/annotations/imageTransform';
 import type { ServedApi } from '@shared/api';
+import { imageInfo } from '@shared/imageInfo';
 import { cutText } from '@shared/json';
 import type { ReplaceSource } from '@shared/library';
 import type { Step } from '@shared/records';
@@ -105,13 +106,13 @@ export function stepPictureOperations({
       return notify(steps.setImageEdits(id, edits, (blur) => !seen || seen.includes(blur.id)));
     },
 
-    turnImage(id, image, edits) {
-      const { guideId, annotations, imagePath } = steps.require(id);
-      const step = steps.refreshImage(id, storeImage(files, guideId, image), edits);
-      // Its blurs were turned with it, but for those of a scan that the page had not heard of yet.
-      const turned = new Set(edits.annotations.map((mark) => mark.id));
-      const lostBlurs = annotations.some((mark) => isBlur(mark) && !turned.has(mark.id));
-      scan.enqueue(id, lostBlurs || scan.owesBlurs(imagePath));
+    turnImage(id, image, edits, turn) {
+      const { guideId, imagePath } = steps.require(id);
+      const info = imageInfo(image);
+      const turned =
+        imagePath && info ? { picture: imagePath, turn, size: turnedSize(turn, info) } : undefined;
+      const step = steps.refreshImage(id, storeImage(files, guideId, image), edits, turned);
+      scan.enqueue(id, scan.owesBlurs(imagePath));
       return notify(step);
     },
 

@@ -172,8 +172,8 @@ export class SyncClient {
         );
       if (choice === 'mine') {
         // Whoever keeps this copy has not uncovered what the other one hides.
-        const { steps } = await this.pull.packageOf(link.cloudId);
-        hideAlso(this.uses.db, guideId, hiddenInPackage(steps));
+        const pkg = await this.pull.packageOf(link.cloudId);
+        hideAlso(this.uses.db, guideId, hiddenInPackage(pkg));
         return this.push(link, inCloud.revision);
       }
       if (choice === 'both') return this.keepBoth(link);

@@ -70,10 +70,12 @@ function withPictures(step: PackageStep, names: ReadonlyMap<string, string>): Pa
     ...step,
     imagePath: here(step.imagePath),
     originalImagePath: here(step.originalImagePath),
-    hidden: step.hidden?.flatMap((on) => {
-      const picture = here(on.picture);
-      return picture === null ? [] : { ...on, picture };
-    }),
+    // Also of pictures that stayed behind: versions here may show them.
+    hidden: step.hidden?.map((on) => ({
+      ...on,
+      picture: here(on.picture) ?? on.picture,
+      turned: on.turned && { ...on.turned, picture: here(on.turned.picture) ?? on.turned.picture },
+    })),
     annotations: step.annotations.flatMap((mark): Annotation[] => {
       if (mark.kind !== 'image') return [mark];
       const file = here(mark.file);

@@ -1,9 +1,10 @@
 import type { OcrLine } from '@shared/capture';
+import { groupBy } from '@shared/groupBy';
 import { listOrEmpty, parseJson } from '@shared/json';
 import type { ImportSource } from '@shared/transfer';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import { hiddenOn } from '../db/hidden';
+import { hiddenIn } from '../db/hidden';
 import { type Row, toFolder, toGuide, toStep } from '../db/rows';
 import { PlainError } from '../errors';
 
@@ -36,24 +37,24 @@ export function packageFromDb(db: Db, guideId: string, stepColumns = '*'): Guide
        ORDER BY order_index, created_at`,
     )
     .all(guideId) as Row[];
-  const hiddenIn = hiddenReader(db);
-  return {
-    guide: { ...guide, folderPath: folderPath(db, folderId) },
-    steps: steps.map(toPackageStep).map((step) => ({ ...step, ...hiddenIn(step) })),
-  };
+  return { guide: { ...guide, folderPath: folderPath(db, folderId) }, ...withHidden(db, guideId, steps) };
 }
 
-/** What is hidden on the pictures of a step that its marks do not tell. Earlier libraries did not keep it. */
-function hiddenReader(db: Db): (step: PackageStep) => Pick<PackageStep, 'hidden'> {
-  if (!db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'hidden'").get()) return () => ({});
-  return ({ id, imagePath, originalImagePath }) => {
-    const hidden = [...new Set([imagePath, originalImagePath])].flatMap((picture) => {
-      const on = picture === null ? null : hiddenOn(db, id, picture);
-      if (!on || (picture === imagePath && on.uncovered.length === 0)) return [];
-      return { picture: on.picture, blurs: on.blurs, uncovered: on.uncovered };
-    });
-    return hidden.length > 0 ? { hidden } : {};
-  };
+/** With what the marks of the steps do not tell of their present and earlier pictures. */
+function withHidden(db: Db, guideId: string, rows: Row[]): Pick<GuidePackage, 'steps' | 'hidden'> {
+  const steps = rows.map(toPackageStep);
+  // Earlier libraries did not keep it.
+  const isKept = db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'hidden'").get();
+  const byStep = groupBy(isKept ? hiddenIn(db, guideId) : [], ({ stepId }) => stepId);
+  const live = steps.map((step) => {
+    const hidden = (byStep.get(step.id) ?? [])
+      .filter((on) => on.picture !== step.imagePath || on.uncovered.length > 0 || on.turned)
+      .map(({ guideId, stepId, ...on }) => on);
+    byStep.delete(step.id);
+    return hidden.length > 0 ? { ...step, hidden } : step;
+  });
+  const gone = [...byStep.values()].flat().map(({ guideId, ...on }) => on);
+  return { steps: live, ...(gone.length > 0 && { hidden: gone }) };
 }
 
 /** The live and the deleted steps. */

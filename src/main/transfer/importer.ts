@@ -11,7 +11,8 @@ import { placesOf } from '@shared/transfer/lostPictures';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso, transaction } from '../db/database';
-import { uncoversAll, uncoversNothing } from '../db/hidden';
+import { hiddenIn, uncoversAll, uncoversNothing } from '../db/hidden';
+import { hiddenInPackage, hideAlso, hidesMore } from '../db/hideAlso';
 import { insertRow } from '../db/insertRow';
 import { guideSettings, type Row } from '../db/rows';
 import type { VersionRepo } from '../db/versions';
@@ -200,9 +201,14 @@ export class Importer {
         const content = contentOf(p, arrival.ids, target ? syncedTime(p, time) : time, records);
         if (into) this.replaceContent(into, content, steps, [...arrival.ids.values()]);
         else this.insertGuide(guideId, p, content, folderId);
-        const uncovers = target?.isLater ? uncoversAll : uncoversNothing;
-        const hidesMore = insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
-        arrived?.(guideId, hidesMore);
+        const isLater = target?.isLater ?? false;
+        const known = isLater ? [] : hiddenIn(this.db, guideId);
+        const uncovers = isLater ? uncoversAll : uncoversNothing;
+        insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
+        const sent = hiddenInPackage({ ...p.pkg, steps }, arrival.ids);
+        // Steps that are deleted here, or not known again, may show pictures of others.
+        for (const elsewhere of [sent, known]) hideAlso(this.db, guideId, elsewhere);
+        arrived?.(guideId, hidesMore(known, sent));
       });
       return pictures.lost;
     } catch (error) {

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import { hiddenIn, takeHidden, type Uncovers, withHidden } from '../db/hidden';
+import { takeHidden, type Uncovers, withHidden } from '../db/hidden';
 import { insertRow } from '../db/insertRow';
 import { toColumns } from '../db/stepColumns';
 import { linksHere } from './linksHere';
@@ -34,17 +34,12 @@ interface StepContext extends Arrival {
   uncovers: Uncovers;
 }
 
-/**
- * Adds the steps of a package to a guide without live ones. Returns whether they hide more here, where that was hidden
- * before. Needs a transaction.
- */
-export function insertSteps(db: Db, steps: readonly PackageStep[], context: StepContext): boolean {
+/** Adds the steps of a package to a guide without live ones. Needs a transaction. */
+export function insertSteps(db: Db, steps: readonly PackageStep[], context: StepContext): void {
   // A step may come before its parent.
   db.pragma('defer_foreign_keys = ON');
   const { guideId, ids, replaced, known, time, uncovers } = context;
-  let hidesMore = false;
   const linkOf = linksHere(db, replaced, known);
-  const hiddenHere = hiddenIn(db, guideId);
   for (const [place, step] of steps.toSorted((a, b) => a.orderIndex - b.orderIndex).entries()) {
     const sent = relinkStep(step, ids);
     const { settings, ...content } = asStored(sent, known.get(step.id));
@@ -56,21 +51,14 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
     };
     const id = ids.get(step.id)!;
     for (const on of step.hidden ?? []) takeHidden(db, { ...on, stepId: id, guideId }, uncovers);
-    // A step that was not known again may show a picture of another one.
-    const elsewhere = hiddenHere.filter(({ picture }) => picture === fields.imagePath);
-    if (!elsewhere.some(({ stepId }) => stepId === id))
-      for (const on of elsewhere) takeHidden(db, { ...on, stepId: id, uncovered: [] });
-    const hidden = withHidden(db, { id, guideId }, fields, uncovers);
-    hidesMore ||= hidden.annotations!.length > fields.annotations.length;
     insertRow(db, 'steps', {
-      ...toColumns(hidden),
+      ...toColumns(withHidden(db, { id, guideId }, fields, uncovers)),
       id,
       guide_id: guideId,
       created_at: step.createdAt,
       updated_at: time,
     });
   }
-  return hidesMore;
 }
 
 /**

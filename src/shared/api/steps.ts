@@ -1,4 +1,5 @@
 import type { CropRect, ImageEdits } from '../annotations';
+import type { Turn } from '../annotations/imageTransform';
 import type { OcrLine } from '../capture';
 import type {
   RearrangeAction,
@@ -40,7 +41,7 @@ export interface StepsApi {
   clearBlurs(ids: string[]): Promise<number>;
   /** With `seen`, the ids of all marks that the caller knows of, stored blurs that are not among them stay. */
   setImageEdits(id: string, edits: ImageEdits, seen?: string[]): Promise<Step>;
-  turnImage(id: string, image: Uint8Array, edits: RefitEdits): Promise<Step>;
+  turnImage(id: string, image: Uint8Array, edits: RefitEdits, turn: Turn): Promise<Step>;
   addAsset(guideId: string, image: Uint8Array): Promise<string>;
   ocrWords(id: string): Promise<OcrLine[]>;
   redactText(ids: string[], query: string, options: RedactOptions): Promise<RedactAnswer>;

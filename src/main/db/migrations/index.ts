@@ -10,6 +10,7 @@ import { foldersOffSites } from './008-folders-off-sites';
 import { hidden } from './009-hidden';
 import { searchParts } from './010-search-parts';
 import { syncAccount } from './011-sync-account';
+import { turnedPictures } from './012-turned-pictures';
 import type { Migration } from './migration';
 
 export const migrations: Migration[] = [
@@ -24,6 +25,7 @@ export const migrations: Migration[] = [
   hidden,
   searchParts,
   syncAccount,
+  turnedPictures,
 ];
 
 /** The newest schema this application understands. */

@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { isBlur } from '@shared/annotations';
+import { turnStep } from '@shared/annotations/imageTransform';
 import type { GuideMeStep } from '@shared/guideme';
 import type { StepState } from '@shared/records';
 import { covers, sameRect } from '@shared/rects';
@@ -53,10 +54,10 @@ const isHidden = ({ annotations }: Shown, secret: string) =>
 const SCREEN = { width: 2000, height: 1000 };
 
 /** A picture that says to be as large as the screen. */
-function screenshot(mark: number): Uint8Array {
+function screenshot(mark: number, { width, height } = SCREEN): Uint8Array {
   const bytes = Buffer.from(picture(mark));
-  bytes.writeUInt32BE(SCREEN.width, 16);
-  bytes.writeUInt32BE(SCREEN.height, 20);
+  bytes.writeUInt32BE(width, 16);
+  bytes.writeUInt32BE(height, 20);
   return bytes;
 }
 
@@ -96,7 +97,10 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
     const importer = new Importer(core.db, core.files, versions);
     let file: { guideId: string; pkg: GuidePackage } | undefined;
 
-    const fact = (id: string, file: string | null, secret: string) => `${id} ${file} ${secret}`;
+    /** What turned pictures came from: the same holds for both. */
+    const unturned = new Map<string | null, string>();
+    const source = (file: string | null) => unturned.get(file) ?? file;
+    const fact = (id: string, file: string | null, secret: string) => `${id} ${source(file)} ${secret}`;
     /** The steps of a set, from the ids of their linked copies. */
     const linksOf = async () =>
       (await all()).flatMap((copy) =>
@@ -216,7 +220,8 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           const hides = isHidden(state, secret);
           const key = fact(state.id, state.imagePath, secret);
           if (hides) bare.delete(key);
-          if (old?.imagePath !== state.imagePath || !isHidden(old, secret) || hides) continue;
+          if (!old || source(old.imagePath) !== source(state.imagePath)) continue;
+          if (!isHidden(old, secret) || hides) continue;
           hidden.delete(key);
           decided.add(key);
           uncoveredInCopies.add(key);
@@ -349,14 +354,22 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       async turn() {
         const step = editable();
         if (!step) return;
-        const { id, imagePath, annotations } = step;
-        const edits = { annotations, crop: null, click: null, capture: null };
-        await editor().mutate('Turn', () => api.steps.turnImage(id, screenshot(++pictures), edits));
+        const { id, imagePath } = step;
+        await editor().mutate('Turn', async () => {
+          // There and back, so that every text is where recognition finds it.
+          for (const turn of ['rotate-left', 'rotate-right'] as const) {
+            const [now] = (await api.steps.list(editor().guideId!)).filter((step) => step.id === id);
+            const { width, height } = SCREEN;
+            const [before, after] =
+              turn === 'rotate-left'
+                ? [SCREEN, { width: height, height: width }]
+                : [{ width: height, height: width }, SCREEN];
+            await api.steps.turnImage(id, screenshot(++pictures, after), turnStep(turn, now!, before), turn);
+          }
+        });
         const turned = editor().steps.find((step) => step.id === id)!.imagePath!;
+        unturned.set(turned, source(imagePath)!);
         if (captured.has(imagePath!)) captured.add(turned);
-        for (const secret of SECRETS)
-          if (hidden.has(fact(id, imagePath, secret))) hidden.add(fact(id, turned, secret));
-          else if (decided.has(fact(id, imagePath, secret))) decided.add(fact(id, turned, secret));
       },
       async 'retake the screenshot'() {
         const step = editable();

@@ -1,4 +1,5 @@
 import type { BlurMark } from '../../annotations';
+import type { Turned } from '../../annotations/imageTransform';
 import type { OcrLine } from '../../capture';
 import type { Guide, Step } from '../../records';
 
@@ -12,6 +13,8 @@ export interface HiddenPicture {
   picture: string;
   blurs: BlurMark[];
   uncovered: BlurMark[];
+  /** Null when it is no turned picture. */
+  turned: Turned | null;
 }
 
 export interface PackageStep extends Omit<Step, 'guideId'> {
@@ -23,6 +26,8 @@ export interface PackageStep extends Omit<Step, 'guideId'> {
 export interface GuidePackage {
   guide: PackageGuide;
   steps: PackageStep[];
+  /** The same for steps that are gone: another copy of the guide may have them yet. */
+  hidden?: (HiddenPicture & { stepId: string })[];
 }
 
 /** A file name that means the same on every system and leads nowhere else. */

@@ -1,6 +1,8 @@
 /** The most that is taken over of a package from outside. */
 export const LIMITS = {
   steps: 5_000,
+  /** Pictures of a step, or of all steps that are gone. */
+  hidden: 5_000,
   /** Ancestors of one step. */
   depth: 30,
   annotations: 3_000,

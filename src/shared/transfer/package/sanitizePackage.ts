@@ -6,7 +6,7 @@ import type { GuideSettings } from '../../records';
 import { fixStructure } from './fixStructure';
 import type { GuidePackage, PackageGuide, PackageStep } from './guidePackage';
 import { LIMITS } from './limits';
-import { sanitizeStep } from './sanitizeStep';
+import { hiddenPicture, sanitizeStep } from './sanitizeStep';
 import { timeOr } from './values';
 
 const randomId = () => `g-${Math.random().toString(36).slice(2)}`;
@@ -21,11 +21,18 @@ export function sanitizePackage(
   now = new Date().toISOString(),
   newId = randomId,
 ): GuidePackage {
-  const { guide, steps }: JsonObject = objectOrNull(input) ?? {};
+  const { guide, steps, hidden }: JsonObject = objectOrNull(input) ?? {};
   const given = objectOrNull(guide);
   if (!given || !Array.isArray(steps)) throw new Error('This guide file is damaged');
-  return { guide: sanitizeGuide(given, now, newId), steps: sanitizeSteps(steps, now, newId) };
+  return {
+    guide: sanitizeGuide(given, now, newId),
+    steps: sanitizeSteps(steps, now, newId),
+    ...(Array.isArray(hidden) && { hidden: objectsIn(hidden.slice(0, LIMITS.hidden)).flatMap(hiddenOfStep) }),
+  };
 }
+
+const hiddenOfStep = (given: JsonObject) =>
+  hiddenPicture(given).map((on) => ({ ...on, stepId: cutText(given.stepId, LIMITS.id) }));
 
 function sanitizeSteps(steps: unknown[], now: string, newId: () => string): PackageStep[] {
   const kept = steps.slice(0, LIMITS.steps).flatMap((entry, place) => {

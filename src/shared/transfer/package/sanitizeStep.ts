@@ -1,4 +1,5 @@
 import { type Annotation, isBlur } from '../../annotations';
+import { TURNS, type Turned } from '../../annotations/imageTransform';
 import type { CaptureDetails, OcrLine, OcrWord } from '../../capture';
 import { defaultStepSettings, normalizeTextBlocks } from '../../defaults';
 import {
@@ -13,7 +14,7 @@ import {
 } from '../../json';
 import type { Branch, Callout, SharedStepLink, StepSettings, StepStatus } from '../../records';
 import { HIDDEN, joinLines, readableText } from '../../sensitive/readableText';
-import type { PackageStep } from './guidePackage';
+import type { HiddenPicture, PackageStep } from './guidePackage';
 import { LIMITS } from './limits';
 import { sanitizeAnnotations } from './sanitizeAnnotations';
 import { boundedOr, clampedOr, pointOrNull, rectOrNull, timeOr } from './values';
@@ -48,17 +49,32 @@ export function sanitizeStep(step: JsonObject, place: number, now: string): Pack
     deletedAt: timeOr(step.deletedAt, null),
     createdAt: timeOr(step.createdAt, now),
     updatedAt: timeOr(step.updatedAt, now),
-    ...hiddenPictures(step.hidden),
+    ...(Array.isArray(step.hidden) && {
+      hidden: objectsIn(step.hidden.slice(0, LIMITS.hidden)).flatMap(hiddenPicture),
+    }),
   };
 }
 
-function hiddenPictures(value: unknown): Pick<PackageStep, 'hidden'> {
+export function hiddenPicture(given: JsonObject): HiddenPicture[] {
   const blursIn = (marks: unknown) => sanitizeAnnotations(marks).filter(isBlur);
-  const hidden = objectsIn(listOrEmpty(value).slice(0, 2)).flatMap(({ picture, blurs, uncovered }) => {
-    const name = imageName(picture);
-    return name === null ? [] : { picture: name, blurs: blursIn(blurs), uncovered: blursIn(uncovered) };
-  });
-  return hidden.length > 0 ? { hidden } : {};
+  const picture = imageName(given.picture);
+  if (picture === null) return [];
+  const { blurs, uncovered, turned } = given;
+  return [
+    {
+      picture,
+      blurs: blursIn(blurs),
+      uncovered: blursIn(uncovered),
+      turned: turnedFrom(objectOrNull(turned)),
+    },
+  ];
+}
+
+function turnedFrom(given: JsonObject | null): Turned | null {
+  const picture = imageName(given?.picture);
+  const turn = TURNS.find((turn) => turn === given?.turn);
+  const size = rectOrNull({ x: 0, y: 0, ...objectOrNull(given?.size) });
+  return picture && turn && size ? { picture, turn, size: { width: size.width, height: size.height } } : null;
 }
 
 /** Files of earlier versions hold the text under blurs too. */

@@ -39,7 +39,7 @@ export function turnImage(step: Step, turn: Turn): Promise<void> {
     // Another screenshot was already on its way when the turn began.
     if (stepId !== step.id) return;
     void saveNow();
-    await api.steps.turnImage(step.id, bytes, turnStep(turn, { ...step, annotations, crop }, size));
+    await api.steps.turnImage(step.id, bytes, turnStep(turn, { ...step, annotations, crop }, size), turn);
     // Marks of the unturned picture must not be saved onto the turned one.
     editsSave.drop();
     await reloadStep();

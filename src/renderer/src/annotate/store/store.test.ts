@@ -126,10 +126,11 @@ test('a blur of a background scan that ends after closing survives undoing', asy
   expect(await storedKinds()).toEqual(['blur']);
 });
 
-test('a blur that a turn did not know of is found again on the turned picture', async () => {
+test('a blur that a turn did not know of stays on the turned picture', async () => {
   await core.scan.scan(first, true);
-  await api.steps.turnImage(first, picture(3), { annotations: [], crop: null, click: null, capture: null });
-  await expect.poll(storedKinds).toEqual(['blur']);
+  const edits = { annotations: [], crop: null, click: null, capture: null };
+  await api.steps.turnImage(first, picture(3), edits, 'flip-vertical');
+  expect(await storedKinds()).toEqual(['blur']);
 });
 
 test('a change made while the step is being switched is kept', async () => {
@@ -164,10 +165,11 @@ test('undoing a turn puts the clicked control back and drops the turned words', 
   await annotate().close();
   const capture = { element: { name: 'Save', bounds: { x: 10, y: 20, width: 30, height: 40 } } };
   const edits = { annotations: [], crop: null, click: { x: 15, y: 25 }, capture };
-  await api.steps.turnImage(first, picture(3), edits);
+  await api.steps.turnImage(first, picture(3), edits, 'flip-vertical');
   await editor().reload();
   await annotate().open(first);
-  await api.steps.turnImage(first, picture(4), turnStep('rotate-right', edits, { width: 200, height: 100 }));
+  const turned = turnStep('rotate-right', edits, { width: 200, height: 100 });
+  await api.steps.turnImage(first, picture(4), turned, 'rotate-right');
   await annotate().reloadStep();
   await annotate().loadOcr();
   await annotate().close();
