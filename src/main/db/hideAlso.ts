@@ -9,14 +9,23 @@ import { StepTable } from './stepTable';
 /** On one picture of a step. */
 type Hidden = Pick<HiddenOn, 'stepId' | 'picture' | 'blurs'>;
 
-/** With the ids that its steps have here. */
-export function hiddenInPackage({ steps, hidden: gone = [] }: GuidePackage, ids?: StepCopies): Hidden[] {
+/** `ids` holds those that its steps have here. */
+export function hiddenInPackage({ steps, hidden: gone = [] }: GuidePackage, ids: StepCopies): Hidden[] {
   const live = steps.flatMap(({ id: stepId, imagePath, annotations, hidden = [] }) => [
     ...(imagePath ? [{ stepId, picture: imagePath, blurs: annotations.filter(isBlur) }] : []),
     ...hidden.map((on) => ({ ...on, stepId })),
   ]);
-  return [...live, ...gone].map((on) => ({ ...on, stepId: ids?.get(on.stepId) ?? on.stepId }));
+  const known = new Set(ids.values());
+  // What is deleted there may have the id of another step here.
+  return [...underBothIds(live, ids), ...gone.filter(({ stepId }) => !known.has(stepId))];
 }
+
+/** Knows the steps by the ids that they have there and here, as the same step may be deleted here. */
+export const underBothIds = (hidden: readonly Hidden[], ids: StepCopies): Hidden[] =>
+  hidden.flatMap((on) => {
+    const stepId = ids.get(on.stepId) ?? on.stepId;
+    return stepId === on.stepId ? on : [on, { ...on, stepId }];
+  });
 
 /**
  * Finds what another copy of the guide hides on a picture, and this one doesn't: on that of the same step, or else, when
@@ -28,7 +37,10 @@ function missingFrom(elsewhere: readonly Hidden[]) {
     const all = byPicture.get(picture) ?? [];
     const same = all.filter((on) => on.stepId === stepId);
     const theirs = (same.length > 0 ? same : all).flatMap((on) => on.blurs);
-    return theirs.filter((blur) => !isUnder(blur, [...blurs, ...uncovered]));
+    const missing: Hidden['blurs'] = [];
+    for (const blur of theirs.toSorted((a, b) => b.width * b.height - a.width * a.height))
+      if (!isUnder(blur, [...blurs, ...uncovered, ...missing])) missing.push(blur);
+    return missing;
   };
 }
 

@@ -9,7 +9,9 @@ import { hiddenIn } from '../db/hidden';
 import { hiddenInPackage, hideAlso } from '../db/hideAlso';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
+import { stepsFromDb } from '../transfer/guidePackage';
 import { Importer } from '../transfer/importer';
+import { pairSteps } from '../transfer/pairSteps';
 import { GUIDES, guidePath, readList, readRevisions, type SyncList } from './answers';
 import { badgesOf, describe } from './describe';
 import { type SyncLink, SyncLinks, sentTime, stateOf } from './links';
@@ -173,7 +175,9 @@ export class SyncClient {
       if (choice === 'mine') {
         // Whoever keeps this copy has not uncovered what the other one hides.
         const pkg = await this.pull.packageOf(link.cloudId);
-        hideAlso(this.uses.db, guideId, hiddenInPackage(pkg));
+        const known = pairSteps(pkg.steps, stepsFromDb(this.uses.db, guideId));
+        const ids = new Map([...known].map(([id, { here }]) => [id, here.id]));
+        hideAlso(this.uses.db, guideId, hiddenInPackage(pkg, ids));
         return this.push(link, inCloud.revision);
       }
       if (choice === 'both') return this.keepBoth(link);

@@ -12,7 +12,7 @@ import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePa
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso, transaction } from '../db/database';
 import { hiddenIn, uncoversAll, uncoversNothing } from '../db/hidden';
-import { hiddenInPackage, hideAlso, hidesMore } from '../db/hideAlso';
+import { hiddenInPackage, hideAlso, hidesMore, underBothIds } from '../db/hideAlso';
 import { insertRow } from '../db/insertRow';
 import { guideSettings, type Row } from '../db/rows';
 import type { VersionRepo } from '../db/versions';
@@ -202,7 +202,7 @@ export class Importer {
         if (into) this.replaceContent(into, content, steps, [...arrival.ids.values()]);
         else this.insertGuide(guideId, p, content, folderId);
         const isLater = target?.isLater ?? false;
-        const known = isLater ? [] : hiddenIn(this.db, guideId);
+        const known = isLater ? [] : underBothIds(hiddenIn(this.db, guideId), arrival.ids);
         const uncovers = isLater ? uncoversAll : uncoversNothing;
         insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
         const sent = hiddenInPackage({ ...p.pkg, steps }, arrival.ids);

@@ -1,0 +1,338 @@
+import { randomUUID } from 'node:crypto';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
+import { isBlur } from '@shared/annotations';
+import { bounds } from '@shared/annotations/geometry';
+import { type Turn, turnedSize, turnRect, turnStep } from '@shared/annotations/imageTransform';
+import type { ImageRect, Size } from '@shared/geometry';
+import type { Step } from '@shared/records';
+import { covers, growRect } from '@shared/rects';
+import { expect, test } from 'vitest';
+import { testCloudService } from '../../../test/support/cloudService/testCloud';
+import { TestComputer } from '../../../test/support/cloudService/testComputer';
+import { picker } from '../../../test/support/cloudService/unsteady';
+import { picture } from '../service/testService';
+
+interface Picture {
+  /** The picture that this one was turned from, maybe in several turns, or its own name. */
+  source: string;
+  size: Size;
+  /** Where it shows each secret. */
+  secrets: ImageRect[];
+}
+
+const SECRETS = [0, 1, 2];
+
+const FRESH = {
+  size: { width: 100, height: 60 },
+  secrets: SECRETS.map((secret) => ({ x: 10 + 5 * secret, y: 10 + 15 * secret, width: 30, height: 5 })),
+};
+
+const TURNS: Turn[] = ['rotate-right', 'rotate-left', 'flip-horizontal', 'flip-vertical'];
+
+/**
+ * What is known of a secret on a picture of a step. It is `uncovered` until the computers are in step again, and then
+ * `open`: it may show or not.
+ */
+type Fact = 'bare' | 'hidden' | 'uncovered' | 'open';
+
+/** By step, then by the source of the picture and the secret. */
+type Facts = Map<string, Map<string, Fact>>;
+
+interface Side {
+  name: string;
+  computer: TestComputer;
+  facts: Facts;
+}
+
+interface Shown extends Pick<Step, 'id' | 'title' | 'imagePath' | 'annotations'> {
+  originalImagePath?: string | null;
+  where: 'live' | 'in the trash' | 'in a version';
+}
+
+/** All that a computer shows of its guides. */
+function shownOn({ guides, steps, library: { versions } }: TestComputer): Shown[] {
+  return guides.list().flatMap((guide): Shown[] => [
+    ...steps.list(guide.id).map((step) => ({ ...step, where: 'live' as const })),
+    ...steps.listTrash(guide.id).map((step) => ({ ...step, where: 'in the trash' as const })),
+    ...versions
+      .list(guide.id)
+      .flatMap(({ id }) => versions.get(id)!.steps)
+      .flatMap(({ picture, ...step }) =>
+        picture ? { ...step, ...picture, where: 'in a version' as const } : [],
+      ),
+  ]);
+}
+
+/** Titles begin with a name, as a step that was deleted on one computer may come back there under a new id. */
+const nameOf = (title: string) => title.split(' ')[0]!;
+
+/** More of them, or others, can be tried with these variables. */
+const { SEEDS = 5, SEED = 1 } = process.env;
+
+test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place))(
+  'what was hidden on one of two computers stays hidden on both until somebody uncovers it (seed %i)',
+  { timeout: 60_000 },
+  async (seed) => {
+    const pick = picker(seed);
+    const service = await testCloudService();
+    const [a, b] = ['a', 'b'].map(
+      (name): Side => ({ name, computer: new TestComputer(service), facts: new Map() }),
+    ) as [Side, Side];
+    const guide = a.computer.guides.create({ title: 'Guide' }).id;
+    const pictures = new Map<string, Picture>();
+    const names = new Map<string, string>();
+    const log: string[] = [];
+    let count = 0;
+
+    function addPicture({ computer }: Side, from?: Picture): string {
+      const file = `${randomUUID()}.png`;
+      const path = join(computer.library.files.ensureDir(guide), file);
+      writeFileSync(path, Buffer.concat([picture(), Buffer.from(file)]));
+      pictures.set(file, from ?? { ...FRESH, source: file });
+      return file;
+    }
+
+    const placeOf = (imagePath: string | null, secret: number) =>
+      `${pictures.get(imagePath!)!.source} ${secret}`;
+    const blursOf = ({ imagePath, annotations }: Pick<Shown, 'imagePath' | 'annotations'>, secret: number) =>
+      annotations.filter(
+        (mark) => isBlur(mark) && covers<ImageRect>(mark, pictures.get(imagePath!)!.secrets[secret]!),
+      );
+
+    /** Also learns what the live steps show. */
+    function check({ name, facts }: Side, shown: Shown[], when: string): void {
+      const faults: string[] = [];
+      for (const { id, title, originalImagePath } of shown) {
+        names.set(id, nameOf(title));
+        const known = facts.get(id) ?? new Map<string, Fact>();
+        facts.set(id, known);
+        for (const secret of originalImagePath ? SECRETS : []) {
+          const place = placeOf(originalImagePath!, secret);
+          if (!known.has(place)) known.set(place, 'bare');
+        }
+      }
+      for (const step of shown.filter(({ imagePath }) => imagePath)) {
+        const said = `${step.where} on ${name} ${when}: step ${step.title}`;
+        for (const secret of SECRETS) {
+          const place = placeOf(step.imagePath, secret);
+          const fact = facts.get(step.id)!.get(place) ?? 'bare';
+          const isHidden = blursOf(step, secret).length > 0;
+          if (fact === 'hidden' && !isHidden) faults.push(`secret ${secret} is bare ${said}`);
+          if (step.where !== 'live') continue;
+          if (fact === 'uncovered' && isHidden) faults.push(`secret ${secret} is covered again ${said}`);
+          if (fact === 'bare') facts.get(step.id)!.set(place, isHidden ? 'hidden' : 'bare');
+        }
+        const blurs = step.annotations.filter(isBlur).map((blur) => JSON.stringify(bounds(blur)));
+        if (new Set(blurs).size < blurs.length) faults.push(`the same blur twice ${said}`);
+      }
+      expect(faults, `seed ${seed}: ${log.slice(-12).join(' | ')}`).toEqual([]);
+    }
+
+    function work(side: Side): void {
+      const { facts } = side;
+      const { steps, library } = side.computer;
+      const live = steps.list(guide);
+      const some = pick(live);
+      const shown = pick(live.filter(({ imagePath }) => imagePath));
+      const gone = pick(
+        steps
+          .listTrash(guide)
+          .filter(({ title }) => !live.some((step) => nameOf(step.title) === nameOf(title))),
+      );
+      const version = pick(library.versions.list(guide));
+      const secret = pick(SECRETS);
+      count += 1;
+
+      function hide({ id, imagePath, annotations, crop }: Step): void {
+        const box = growRect(pictures.get(imagePath!)!.secrets[secret]!, pick([0, 2]));
+        const blur = { kind: 'blur', id: randomUUID(), reason: 'manual', ...box } as const;
+        if (blursOf({ imagePath, annotations }, secret).length === 0)
+          steps.setImageEdits(id, { annotations: [...annotations, blur], crop });
+        facts.get(id)!.set(placeOf(imagePath, secret), 'hidden');
+      }
+
+      function duplicate({ id }: Step): Step {
+        const [copy] = steps.duplicate([id]) as [string];
+        const known = [...facts.get(id)!];
+        facts.set(copy, new Map(known.map(([place, fact]) => [place, fact === 'uncovered' ? 'open' : fact])));
+        return steps.update(copy, { title: `${count}` });
+      }
+
+      const actions: Record<string, () => unknown> = {
+        hide: () => shown && hide(shown),
+        'hide in a copy': () => shown && hide(duplicate(shown)),
+        'hide and delete'() {
+          if (!shown) return;
+          hide(shown);
+          steps.trash([shown.id]);
+        },
+        uncover() {
+          const covered = shown ? SECRETS.filter((secret) => blursOf(shown, secret).length > 0) : [];
+          if (!shown || covered.length === 0) return;
+          const secret = pick(covered);
+          const blurs = blursOf(shown, secret);
+          const annotations = shown.annotations.filter((mark) => !blurs.includes(mark));
+          steps.setImageEdits(shown.id, { annotations, crop: shown.crop });
+          facts.get(shown.id)!.set(placeOf(shown.imagePath, secret), 'uncovered');
+        },
+        turn() {
+          if (!shown) return;
+          const turn = pick(TURNS);
+          const { source, size, secrets } = pictures.get(shown.imagePath!)!;
+          const file = addPicture(side, {
+            source,
+            size: turnedSize(turn, size),
+            secrets: secrets.map((box) => turnRect(turn, box, size)),
+          });
+          steps.refreshImage(shown.id, file, turnStep(turn, shown, size), {
+            picture: shown.imagePath!,
+            turn,
+            size,
+          });
+        },
+        'new step': () => steps.create(guide, { title: `${count}`, imagePath: addPicture(side) }),
+        'replace the picture': () => some && steps.setImage(some.id, addPicture(side)),
+        'remove the picture': () => shown && steps.removeImage(shown.id),
+        'restore the original'() {
+          const changed = live.find(({ originalImagePath }) => originalImagePath);
+          if (changed) steps.restoreOriginalImage(changed.id);
+        },
+        duplicate: () => some && duplicate(some),
+        move: () => some && steps.move([some.id], { kind: 'end' }),
+        rename: () => some && steps.update(some.id, { title: `${nameOf(some.title)} ${count}` }),
+        trash: () => some && steps.trash([some.id]),
+        'take out of the trash': () => gone && steps.restore([gone.id]),
+        purge() {
+          if (!gone) return;
+          const unused = steps.purge([gone.id]).map(({ file }) => pictures.get(file)!.source);
+          for (const known of facts.values())
+            for (const place of [...known.keys()])
+              if (unused.includes(place.split(' ')[0]!)) known.delete(place);
+        },
+        'save a version': () => library.versions.create(guide),
+        'restore a version'() {
+          if (!version) return;
+          library.versions.restore(version.id);
+          // It may bring back blurs that were removed since.
+          forgetUncovered(side);
+        },
+      };
+      const name = pick([...Object.keys(actions), 'hide', 'uncover']);
+      log.push(`${side.name} ${name}`);
+      actions[name]!();
+      check(side, shownOn(side.computer), 'at once');
+    }
+
+    /** Steps with the pictures that they show while the guide is exchanged. */
+    const exchanged = new Set<string>();
+
+    function forgetUncovered({ facts }: Side): void {
+      for (const known of facts.values())
+        for (const [place, fact] of known) if (fact === 'uncovered') known.set(place, 'open');
+    }
+
+    /**
+     * What holds for a step on one computer once both are in step, after one of them changed the guide (the author) or
+     * both did.
+     */
+    function inStep(step: Shown, mine: Facts, theirs: Facts, author: Facts | null): Map<string, Fact> {
+      const same = (facts: Facts) =>
+        [...facts].flatMap(([id, known]) => (names.get(id) === nameOf(step.title) ? known : []));
+      const [own, others] = [same(mine), same(theirs)];
+      const factAt = (all: Map<string, Fact>[], place: string) => {
+        const facts = new Set(all.flatMap((known) => known.get(place) ?? []));
+        return facts.size > 1 ? 'open' : [...facts][0];
+      };
+      const isHiddenBy = (facts: Facts, place: string) =>
+        [...facts.values()].some((known) => known.get(place) === 'hidden');
+
+      function merge(place: string): Fact {
+        const here = mine.get(step.id)?.get(place) ?? factAt(own, place);
+        // It was uncovered once, or another step has taken its place since it was deleted.
+        if (step.where !== 'live' && (here === 'open' || own.length > 1))
+          return here === 'hidden' ? here : 'open';
+        const there = factAt(others, place);
+        const decided = author && (author === mine ? here : there);
+        if (decided && decided !== 'bare') return decided;
+        const either = [here, there];
+        if (either.includes('uncovered') || either.includes('open')) return 'open';
+        if (either.includes('hidden')) return 'hidden';
+        // What only one of them knows may show what the other one hides on another step.
+        if (!author && !there && isHiddenBy(theirs, place))
+          return exchanged.has(nameOf(step.title) + place) ? 'hidden' : 'open';
+        return !author && !here && isHiddenBy(mine, place) ? 'open' : 'bare';
+      }
+      const shown = step.imagePath ? SECRETS.map((secret) => placeOf(step.imagePath, secret)) : [];
+      const places = new Set([...own.flatMap((known) => [...known.keys()]), ...shown]);
+      return new Map([...places].map((place) => [place, merge(place)]));
+    }
+
+    async function syncAll(): Promise<void> {
+      const [first, second] = pick([
+        [a, b],
+        [b, a],
+      ]) as [Side, Side];
+      exchanged.clear();
+      for (const { computer } of [a, b])
+        for (const { title, imagePath } of computer.steps.list(guide))
+          for (const secret of imagePath ? SECRETS : [])
+            exchanged.add(nameOf(title) + placeOf(imagePath, secret));
+      await first.computer.sync.run();
+      const { pushed, conflicts } = await second.computer.sync.run();
+      const choice = conflicts > 0 ? pick(['mine', 'cloud', 'both'] as const) : null;
+      const when = choice ? `after '${choice}' on ${second.name}` : 'after a pull';
+      log.push(when);
+      if (choice) await second.computer.sync.resolve(guide, choice);
+      for (let passes = 0, isQuiet = false; !isQuiet; passes += 1) {
+        expect(passes, `never quiet ${when}`).toBeLessThan(5);
+        const results = [await first.computer.sync.run(), await second.computer.sync.run()];
+        isQuiet = results.every((result) => result.pushed + result.pulled + result.conflicts === 0);
+      }
+      const author = choice ? null : pushed > 0 ? second.facts : first.facts;
+      const known = [a.facts, b.facts] as const;
+      for (const [side, mine, theirs] of [
+        [a, ...known],
+        [b, ...known.toReversed()],
+      ] as [Side, Facts, Facts][]) {
+        // The live steps last, as versions have them too.
+        const shown = shownOn(side.computer).toReversed();
+        side.facts = new Map([
+          ...mine,
+          ...shown.map((step) => [step.id, inStep(step, mine, theirs, author)] as const),
+        ]);
+        check(side, shown, when);
+        forgetUncovered(side);
+        const { guides, steps } = side.computer;
+        for (const { id } of guides.list().filter(({ id }) => id !== guide)) {
+          for (const step of steps.list(id)) side.facts.delete(step.id);
+          guides.delete([id]);
+        }
+      }
+      const [onA, onB] = [a, b].map(({ computer }) =>
+        computer.steps
+          .list(guide)
+          .map((step) => [
+            step.title,
+            ...SECRETS.filter((secret) => step.imagePath && blursOf(step, secret).length > 0),
+          ]),
+      );
+      expect(onA, `seed ${seed}: not in step ${log.slice(-12).join(' | ')}`).toEqual(onB);
+    }
+
+    for (const title of ['One', 'Two']) a.computer.steps.create(guide, { title, imagePath: addPicture(a) });
+    await a.computer.sync.keep([guide]);
+    await b.computer.downloadAll();
+    for (const side of [a, b]) check(side, shownOn(side.computer), 'at first');
+    for (let round = 0; round < 12; round += 1) {
+      for (const side of [a, b])
+        for (let left = pick([0, 1, 2, 3]); left > 0; left -= 1) {
+          // Steps and guides are told apart by their times.
+          await setTimeout(2);
+          work(side);
+        }
+      await syncAll();
+    }
+  },
+);
