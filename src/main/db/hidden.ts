@@ -152,7 +152,8 @@ export function takeHidden(db: Db, on: HiddenOn, uncovers = uncoversNothing): vo
   if (on.turned && !hiddenOn(db, on.stepId, on.picture)?.turned) keepTurned(db, on, on.turned);
   const before = hiddenOn(db, on.stepId, on.picture) ?? { ...on, blurs: [] };
   const isBare = (blur: BlurMark) => uncovers(blur) && on.uncovered.some(({ id }) => id === blur.id);
-  keepOn(db, hiddenWith(on.blurs, { ...before, uncovered: on.uncovered }, isBare));
+  const uncovered = [...byId([...before.uncovered, ...on.uncovered]).values()];
+  keepOn(db, hiddenWith(on.blurs, { ...before, uncovered }, isBare));
 }
 
 type Shown = Pick<Step, 'imagePath' | 'annotations' | 'ocrText'>;

@@ -405,13 +405,16 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         );
         // What the file hides on a picture is hidden again, whatever ids its steps get here.
         const here = await api.steps.snapshot(file.guideId);
-        const shown = pkg.steps.flatMap((step) => [
-          step,
-          ...(step.hidden ?? []).map((on) => ({ ...step, imagePath: on.picture, annotations: on.blurs })),
-        ]);
+        const earlier = [...pkg.steps.flatMap(({ hidden = [] }) => hidden), ...(pkg.hidden ?? [])];
+        const shown = [
+          ...pkg.steps,
+          ...earlier.map(({ picture, blurs }) => ({ imagePath: picture, annotations: blurs })),
+        ];
         follow(
           [],
-          here.flatMap(({ id }) => shown.map((step) => ({ ...step, id }))),
+          here.flatMap((state) =>
+            shown.map(({ imagePath, annotations }) => ({ ...state, imagePath, annotations })),
+          ),
         );
         // Steps that were not known again come as they were.
         for (const { id, imagePath } of await all())
