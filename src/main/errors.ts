@@ -3,6 +3,11 @@ export class PlainError extends Error {
   override name = 'PlainError';
 }
 
+/** The work was cancelled when it could no longer be stopped, and nobody knows yet whether it was done. */
+export class TooLate extends PlainError {
+  override name = 'TooLate';
+}
+
 interface Advice {
   codes?: string[];
   pattern?: RegExp;

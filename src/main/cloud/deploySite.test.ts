@@ -5,6 +5,7 @@ import { expect, it } from 'vitest';
 import { testCloud, testCloudService } from '../../../test/support/cloudService/testCloud';
 import { Reply } from '../../../test/support/standInServer';
 import { testFolder } from '../db/testLibrary';
+import { jobs } from '../service/cancellableJobs';
 
 async function setUp() {
   const service = await testCloudService();
@@ -20,7 +21,8 @@ async function setUp() {
     });
     writeFileSync(join(root, 'dovra-site.json'), JSON.stringify({ format: 'dovra-site', guides: 1, files }));
   }
-  const publish = (folder = root) => api.publish({ site: 'help', index: join(folder, 'index.html') });
+  const publish = async (folder = root) =>
+    (await api.publish({ id: 'run', site: 'help', index: join(folder, 'index.html') }))!;
   return { service, workDir, root, build, publish };
 }
 
@@ -33,6 +35,21 @@ it('sends only the contents that the service lacks', async () => {
   expect(existsSync(root)).toBe(false);
   build({ 'index.html': 'same' });
   expect(await publish()).toMatchObject({ uploaded: 0, files: 1 });
+});
+
+it('leaves the website alone when cancelled before it is switched over', async () => {
+  const { service, build, publish } = await setUp();
+  build({ 'index.html': 'home' });
+  service.fault(/PUT/, () => {
+    jobs.cancel('run');
+    return new Promise(() => {});
+  });
+  expect(await publish()).toBeNull();
+  expect(service.received(/finish/)).toEqual([]);
+
+  build({ 'index.html': 'home' });
+  service.fault('POST */finish', () => jobs.cancel('run'));
+  expect(await publish()).toMatchObject({ files: 1 });
 });
 
 it('publishes nothing but what was just built', async () => {

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFile, rm } from 'node:fs/promises';
 import { dirname, join, resolve, sep } from 'node:path';
-import { type CloudPublishResult, cloudSiteName } from '@shared/cloud';
+import { type CloudPublishResult, cloudSiteName, type SiteDeployment } from '@shared/cloud';
 import { numberOr, objectOrNull, objectsIn, parseJson, textOr } from '@shared/json';
 import { pool } from '@shared/pool';
 import { SITE_FORMAT, SITE_MANIFEST, type SiteManifestFile } from '@shared/site/manifest';
@@ -34,22 +34,28 @@ async function readListed(root: string, { path, size, sha256 }: SiteManifestFile
   return bytes;
 }
 
-async function deploy(transport: CloudTransport, name: string, root: string): Promise<CloudPublishResult> {
+async function deploy(
+  transport: CloudTransport,
+  name: string,
+  root: string,
+  signal: AbortSignal,
+): Promise<CloudPublishResult> {
   const { guides, files } = await readManifest(root);
   for (const file of files) await readListed(root, file);
   const byContent = new Map(files.toReversed().map((file) => [file.sha256, file]));
 
   const deployments = `/api/v1/sites/${name}/deployments`;
-  const started = await transport.request(deployments, { method: 'POST', body: { files, guides } });
+  const started = await transport.request(deployments, { method: 'POST', body: { files, guides }, signal });
   const id = pathId(started.id);
   const wanted = objectsIn(started.upload);
   await pool(wanted, PARALLEL, async (link) => {
     const file = byContent.get(textOr(link.sha256, ''));
     if (!file) throw new CloudError('Dovra Cloud asked for a file that isn’t part of this website.');
-    await transport.uploadBytes(link, await readListed(root, file));
+    await transport.uploadBytes(link, await readListed(root, file), signal);
   });
 
-  const { url } = await transport.request(`${deployments}/${id}/finish`, { method: 'POST' });
+  const finish = { method: 'POST', signal, commits: true };
+  const { url } = await transport.request(`${deployments}/${id}/finish`, finish);
   if (typeof url !== 'string') throw unreadable();
   const bytes = files.reduce((sum, { size }) => sum + size, 0);
   return { url, uploaded: wanted.length, files: files.length, bytes };
@@ -59,7 +65,8 @@ async function deploy(transport: CloudTransport, name: string, root: string): Pr
 export async function deploySite(
   transport: CloudTransport,
   workDir: string,
-  request: { site: string; index: string },
+  request: SiteDeployment,
+  signal: AbortSignal,
 ): Promise<CloudPublishResult> {
   const name = cloudSiteName(textOr(request?.site, ''));
   if (!name) throw new CloudError('Choose a help center first.');
@@ -67,7 +74,7 @@ export async function deploySite(
   const root = dirname(resolve(textOr(request.index, '')));
   if (!isInside(workDir, root)) throw new CloudError('Dovra can only publish a website it just built.');
   try {
-    return await deploy(transport, name, root);
+    return await deploy(transport, name, root, signal);
   } finally {
     await rm(root, { recursive: true, force: true });
   }

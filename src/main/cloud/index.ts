@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ServedApi } from '@shared/api';
 import type { BackupFileInfo } from '@shared/transfer/backups';
+import { jobs } from '../service/cancellableJobs';
 import { type AccountUses, accountOperations } from './account';
 import { AutoUpload } from './autoUpload';
 import { CloudBackups, type CloudBackupUses } from './cloudBackups';
@@ -37,7 +38,8 @@ export function createCloudApi(uses: CloudUses): Cloud {
   return {
     api: {
       ...accountOperations(service, transport, uses),
-      publish: (request) => deploySite(transport, uses.workDir, request),
+      publish: (request) =>
+        jobs.run(request?.id, (signal) => deploySite(transport, uses.workDir, request, signal)),
       backupList: () => backups.list(),
       backupStatus: () => ({
         enabled: uses.autoEnabled(),

@@ -6,15 +6,17 @@ import type { DeviceIdentity } from './device';
 export const TIMEOUT_MS = 60_000;
 const REDIRECTS = [301, 302, 303, 307, 308];
 
-export interface ServiceCall {
-  method?: string;
+export interface ServiceCall extends Pick<HttpRequest, 'method' | 'signal' | 'commits'> {
   /** Sent as JSON. */
   body?: object;
 }
 
 /** Null when no answer came. A redirect counts as none: it must not carry a token or a file elsewhere. */
 export async function reach(url: string, request: HttpRequest): Promise<HttpAnswer | null> {
-  const answer = await sendRequest(url, request).catch(() => null);
+  const answer = await sendRequest(url, request).catch((error) => {
+    if (request.signal?.aborted) throw error;
+    return null;
+  });
   if (!answer || !REDIRECTS.includes(answer.status)) return answer;
   answer.discard();
   return null;
@@ -33,9 +35,9 @@ export class CloudService {
   }
 
   /** A request with only the given headers. An answer that is no JSON object counts as an empty one. */
-  async call(path: string, { method, body }: ServiceCall, headers: Record<string, string> = {}) {
+  async call(path: string, { body, ...request }: ServiceCall, headers: Record<string, string> = {}) {
     const answer = await reach(this.url(path), {
-      method,
+      ...request,
       headers: body ? { ...headers, 'content-type': 'application/json' } : headers,
       body: body && JSON.stringify(body),
       timeoutMs: TIMEOUT_MS,

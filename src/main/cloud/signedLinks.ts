@@ -36,6 +36,7 @@ interface Upload {
   /** The subject of the sentence for a refusal. */
   what: string;
   interrupted: string;
+  signal?: AbortSignal;
 }
 
 async function put(link: unknown, upload: Upload, pause: Pause): Promise<void> {
@@ -47,6 +48,7 @@ async function put(link: unknown, upload: Upload, pause: Pause): Promise<void> {
       headers: { ...objectOrNull(headers), 'content-length': String(upload.size) },
       body: upload.body(),
       timeoutMs: upload.timeoutMs,
+      signal: upload.signal,
     });
     answer?.discard();
     if (answer?.ok) return;
@@ -60,7 +62,7 @@ async function put(link: unknown, upload: Upload, pause: Pause): Promise<void> {
   }
 }
 
-export function putFile(link: unknown, bytes: Uint8Array, pause: Pause): Promise<void> {
+export function putFile(link: unknown, bytes: Uint8Array, pause: Pause, signal: AbortSignal): Promise<void> {
   const upload: Upload = {
     body: () => bytes,
     size: bytes.length,
@@ -69,6 +71,7 @@ export function putFile(link: unknown, bytes: Uint8Array, pause: Pause): Promise
     what: 'A file',
     interrupted:
       'The upload was interrupted. Check your connection and publish again; files already sent are not sent twice.',
+    signal,
   };
   return put(link, upload, pause);
 }

@@ -16,7 +16,7 @@ export interface CloudTransport {
   /** An id that goes into `path` passes one of the checks in `ids.ts` first. */
   request(path: string, call?: ServiceCall): Promise<JsonObject>;
   upload(link: unknown, file: string, size: number): Promise<void>;
-  uploadBytes(link: unknown, bytes: Uint8Array): Promise<void>;
+  uploadBytes(link: unknown, bytes: Uint8Array, signal: AbortSignal): Promise<void>;
   download(url: unknown, dest: string, size: unknown): Promise<void>;
   /** For one operation; never stored. */
   key(text: unknown): Buffer;
@@ -42,7 +42,7 @@ export function createTransport(service: CloudService, secrets: Secrets, pause: 
       return service.send(token, path, call);
     },
     upload: (link, file, size) => putStream(link, file, size, pause),
-    uploadBytes: (link, bytes) => putFile(link, bytes, pause),
+    uploadBytes: (link, bytes, signal) => putFile(link, bytes, pause, signal),
     download: getFile,
     key: dataKey,
     ready: () => secrets.get(SECRET) !== null,

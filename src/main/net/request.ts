@@ -1,6 +1,10 @@
 import { request as httpRequest, type IncomingHttpHeaders, type IncomingMessage } from 'node:http';
 import { Readable } from 'node:stream';
 import { buffer, text } from 'node:stream/consumers';
+import { TooLate } from '../errors';
+
+/** What a cancelled request gets for its answer when that alone tells what became of it. */
+const LAST_ANSWER_MS = 5000;
 
 export interface HttpRequest {
   method?: string;
@@ -10,6 +14,8 @@ export interface HttpRequest {
   /** For the whole exchange, up to the last byte of the answer. No limit when absent. */
   timeoutMs?: number;
   signal?: AbortSignal;
+  /** Changes what others see. Once it is sent, the signal lets it finish, or it fails as `TooLate`. */
+  commits?: boolean;
 }
 
 /** Read the body in one of the three ways, or discard it; otherwise the connection stays open. */
@@ -54,7 +60,7 @@ function answerOf(message: IncomingMessage): HttpAnswer {
  * callers word for the person.
  */
 export async function sendRequest(address: string | URL, options: HttpRequest = {}): Promise<HttpAnswer> {
-  const { method = 'GET', timeoutMs, signal } = options;
+  const { method = 'GET', timeoutMs, signal, commits } = options;
   const upload = options.body instanceof Readable ? options.body : null;
   // `errored` is checked below, so a stream that fails before it is piped is no uncaught error.
   upload?.on('error', () => {});
@@ -70,11 +76,18 @@ export async function sendRequest(address: string | URL, options: HttpRequest = 
       const outgoing = request(url, { method, headers });
       let incoming: IncomingMessage | undefined;
       const stop = (reason: Error) => (incoming ?? outgoing).destroy(reason);
-      const abort = () => stop(signal?.reason instanceof Error ? signal.reason : new Error('Aborted'));
-      const timer = timeoutMs && setTimeout(() => stop(new Error('The request timed out')), timeoutMs);
+      let timer = timeoutMs && setTimeout(() => stop(new Error('The request timed out')), timeoutMs);
+      let tooLate: TooLate | undefined;
+      const abort = () => {
+        if (!commits || !outgoing.writableFinished)
+          return stop(signal?.reason instanceof Error ? signal.reason : new Error('Aborted'));
+        tooLate = new TooLate(`Cancelled, but ${url.host} already had the change and may still make it.`);
+        clearTimeout(timer);
+        timer = setTimeout(stop, LAST_ANSWER_MS, tooLate);
+      };
       signal?.addEventListener('abort', abort);
 
-      outgoing.on('error', reject);
+      outgoing.on('error', (error) => reject(tooLate ?? error));
       outgoing.on('close', () => {
         clearTimeout(timer);
         signal?.removeEventListener('abort', abort);
@@ -86,7 +99,10 @@ export async function sendRequest(address: string | URL, options: HttpRequest = 
         message.on('error', () => {});
         // A server may refuse an upload before it has all of it.
         message.on('close', () => outgoing.writableFinished || outgoing.destroy());
-        resolve(answerOf(message));
+        if (!tooLate || message.statusCode! < 500) return resolve(answerOf(message));
+        // A server can fail after it has made the change.
+        message.destroy();
+        reject(tooLate);
       });
 
       if (body instanceof Readable) body.on('error', stop).pipe(outgoing);

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { Readable } from 'node:stream';
 import { cutText, objectOrNull, parseJson } from '@shared/json';
 import { type PublishTarget, targetLabel } from '@shared/publish';
@@ -25,7 +26,18 @@ export const unlessGone = <T>(request: Promise<T>): Promise<T | null> =>
 export interface Transport {
   /** Follows no redirect. */
   fetch(url: URL, request: HttpRequest): Promise<HttpAnswer>;
-  wait(ms: number): Promise<void>;
+  wait(ms: number, signal?: AbortSignal): Promise<void>;
+  /** Cancels a publication: from then on nothing is sent. */
+  signal?: AbortSignal;
+}
+
+/** Ends the wait when the signal fires; the work itself goes on. */
+export async function unlessAborted<T>(work: Promise<T>, signal?: AbortSignal): Promise<T> {
+  if (!signal) return work;
+  signal.throwIfAborted();
+  const done = new AbortController();
+  const aborted = once(signal, 'abort', { signal: done.signal }).then(() => Promise.reject(signal.reason));
+  return Promise.race([work, aborted]).finally(() => done.abort());
 }
 
 const MAX_REDIRECTS = 5;
@@ -114,11 +126,13 @@ export async function call<Answer>(
   let request = init;
   let redirects = 0;
   let waits = 0;
-  const unreachable = (): never => {
+  const { signal } = ctx;
+  const unreachable = (error: unknown): never => {
+    if (signal?.aborted) throw error;
     throw new PublishError(`Couldn’t reach ${url.host}. Check the address and your connection.`);
   };
   for (;;) {
-    const answer = await ctx.fetch(url, request).catch(unreachable);
+    const answer = await ctx.fetch(url, { ...request, signal }).catch(unreachable);
     const { status, headers } = answer;
     if (status >= 300 && status < 400 && headers.location) {
       answer.discard();
@@ -128,7 +142,7 @@ export async function call<Answer>(
       url = next;
     } else if (status === 429 && waits++ < MAX_WAITS) {
       answer.discard();
-      await ctx.wait(retryDelay(headers['retry-after']));
+      await ctx.wait(retryDelay(headers['retry-after']), signal);
     } else {
       const text = await answer.text().catch(unreachable);
       if (!answer.ok) throw new PublishError(httpMessage(target, status, text), status);

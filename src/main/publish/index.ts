@@ -15,18 +15,18 @@ export interface PublishUses
   io: Pick<TransferUses['io'], 'openExternal'>;
 }
 
-/** A publication cannot be cancelled, so a silent peer must not hold its dialog for ever. */
+/** A silent peer must not hold a publication for ever. */
 const REQUEST_LIMIT_MS = 10 * 60_000;
 
 export const network: Transport = {
   // Many web hosts turn away requests that name no user agent.
   fetch: (url, request) =>
     sendRequest(url, {
+      timeoutMs: REQUEST_LIMIT_MS,
       ...request,
       headers: { 'user-agent': 'Dovra', ...request.headers },
-      timeoutMs: REQUEST_LIMIT_MS,
     }),
-  wait,
+  wait: (ms, signal) => wait(ms, undefined, { signal }),
 };
 
 export function createPublishApis(

@@ -9,6 +9,7 @@ import {
 } from '@shared/publish';
 import { Turns } from '@shared/turns';
 import { GuideRepo } from '../db/guides';
+import { jobs } from '../service/cancellableJobs';
 import type { PublishUses } from '.';
 import { publisher, targetReady } from './clients';
 import type { PublishClient } from './clients/client';
@@ -31,18 +32,18 @@ export function publishOperations(
   const { db, secrets } = uses;
   const turns = new Turns();
 
-  function publisherFor(target: PublishTarget): PublishClient {
-    if (target === 'ninjaone') return ninja.client();
+  function publisherFor(target: PublishTarget, signal?: AbortSignal): PublishClient {
+    if (target === 'ninjaone') return ninja.client(signal);
     const secret = secrets.get(secretKey(known(target)));
     if (!secret)
       throw new PublishError(
         `Add your ${targetInfo(target).secret.toLowerCase()} in Settings → Integrations first.`,
       );
     const settings = uses.settings.get().publish;
-    return publisher(target, { ...transport, settings, secret, notionApi: uses.notionAddress });
+    return publisher(target, { ...transport, signal, settings, secret, notionApi: uses.notionAddress });
   }
 
-  async function publish(sent: PublishJob): Promise<PublishResult> {
+  async function publish(sent: PublishJob, signal: AbortSignal): Promise<PublishResult> {
     const guide = requireGuide(db, sent.guideId);
     const previous = (sent.mode === 'update' && guide.settings.published[known(sent.target)]) || null;
     const toNinja = sent.target === 'ninjaone';
@@ -53,7 +54,7 @@ export function publishOperations(
       guideUpdatedAt: sent.guideUpdatedAt ?? guide.updatedAt,
       format: toNinja ? (sent.format ?? uses.settings.get().publish.ninjaone.format) : undefined,
     };
-    const result = await publisherFor(job.target).publish(job, previous);
+    const result = await publisherFor(job.target, signal).publish(job, previous);
     writeRecord(db, job, result);
     uses.changed();
     return result;
@@ -78,13 +79,22 @@ export function publishOperations(
     test: (target) => publisherFor(target).test(),
     destinations: (target, query, refresh) => publisherFor(target).destinations(query, refresh),
 
-    // A publication that was cancelled may still make its page: the next one waits for it and updates that page.
+    // While another publication of the guide makes its page, the next one waits, and then updates that page.
     publish(sent) {
       const pageOf = () => new GuideRepo(db).get(sent.guideId)?.settings.published[sent.target]?.id;
       const before = pageOf();
-      return turns.run(`${sent.target} ${sent.guideId}`, () =>
-        publish(pageOf() === before ? sent : { ...sent, mode: 'update' }),
-      );
+      const work = (signal: AbortSignal) =>
+        new Promise<PublishResult>((resolve, reject) => {
+          const leaveQueue = () => reject(signal.reason);
+          signal.addEventListener('abort', leaveQueue);
+          const begin = () => {
+            signal.removeEventListener('abort', leaveQueue);
+            signal.throwIfAborted();
+            return publish(pageOf() === before ? sent : { ...sent, mode: 'update' }, signal);
+          };
+          turns.run(`${sent.target} ${sent.guideId}`, begin).then(resolve, reject);
+        });
+      return jobs.run(sent.id, work);
     },
   };
 }

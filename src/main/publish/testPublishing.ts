@@ -41,8 +41,8 @@ export function testPublishing(target: PublishTarget, notionAddress = '') {
   const apis = start();
 
   /** Publishes one step with a picture, as a new page unless the guide has a record. */
-  const publish = async (job: Partial<PublishJob> = {}) =>
-    apis.publish.publish({
+  const publish = async (job: Partial<PublishJob> = {}) => {
+    const result = await apis.publish.publish({
       target,
       guideId,
       title: 'Setup',
@@ -55,6 +55,9 @@ export function testPublishing(target: PublishTarget, notionAddress = '') {
       intro: true,
       ...job,
     });
+    // Null only when a test cancels it.
+    return result!;
+  };
   return {
     ...uses,
     api: apis.publish,

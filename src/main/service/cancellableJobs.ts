@@ -1,3 +1,5 @@
+import { TooLate } from '../errors';
+
 /** Work that a page may cancel by the id it gave it. */
 export class CancellableJobs {
   private readonly controllers = new Map<string, AbortController>();
@@ -6,13 +8,13 @@ export class CancellableJobs {
     this.controllerOf(id).abort();
   }
 
-  /** Answers null when cancelled. */
+  /** Answers null when cancelled. Work that was done all the same answers as always. */
   async run<T>(id: string | undefined, work: (signal: AbortSignal) => Promise<T>): Promise<T | null> {
     const { signal } = id === undefined ? new AbortController() : this.controllerOf(id);
     try {
       return signal.aborted ? null : await work(signal);
     } catch (error) {
-      if (signal.aborted) return null;
+      if (signal.aborted && !(error instanceof TooLate)) return null;
       throw error;
     } finally {
       if (id !== undefined) this.controllers.delete(id);
@@ -26,3 +28,5 @@ export class CancellableJobs {
     return controller;
   }
 }
+
+export const jobs = new CancellableJobs();

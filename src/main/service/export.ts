@@ -5,11 +5,9 @@ import type { ExportIo } from '../export/exportIo';
 import { stageFiles, writeWhole } from '../export/files';
 import { pdfPath, writeExport } from '../export/writeExport';
 import { producePdf } from '../pdf/producePdf';
-import { CancellableJobs } from './cancellableJobs';
+import { jobs } from './cancellableJobs';
 
 export function exportOperations(io: ExportIo): ServedApi['export'] {
-  const jobs = new CancellableJobs();
-
   async function printJob(job: ExportJob, signal: AbortSignal): Promise<Uint8Array> {
     if (!job.pdf) throw new PlainError('PDF settings missing');
     const { root, dispose } = await stageFiles(job.files);

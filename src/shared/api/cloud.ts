@@ -6,6 +6,7 @@ import type {
   CloudPublishResult,
   CloudSite,
   CloudStatus,
+  SiteDeployment,
 } from '../cloud';
 import type { BackupFileInfo } from '../transfer/backups';
 import { operations } from './operations';
@@ -19,8 +20,8 @@ export interface CloudApi {
   disconnect(): Promise<void>;
   account(): Promise<CloudAccount>;
   createSite(name: string): Promise<CloudSite>;
-  /** `index` is the path of the built website's first page. */
-  publish(request: { site: string; index: string }): Promise<CloudPublishResult>;
+  /** Answers null when cancelled before the website was changed. */
+  publish(request: SiteDeployment): Promise<CloudPublishResult | null>;
   backupList(): Promise<CloudBackupList>;
   backupStatus(): Promise<CloudBackupStatus>;
   backupUpload(path: string): Promise<CloudBackupEntry>;

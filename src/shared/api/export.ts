@@ -8,7 +8,7 @@ export interface ExportApi {
   chooseFolder(): Promise<string | null>;
   /** Answers the path of the main file, or null when cancelled. */
   write(job: ExportJob): Promise<string | null>;
-  /** Stops writing or printing the job with this id. */
+  /** Stops the export or publication with this id. */
   cancel(jobId: string): Promise<void>;
   copyImage(png: Uint8Array): Promise<void>;
   /** With empty HTML only the text is copied. */

@@ -8,7 +8,8 @@ export interface PublishApi {
   /** Answers the account's name. */
   test(target: PublishTarget): Promise<string>;
   destinations(target: PublishTarget, query: string, refresh?: boolean): Promise<DestinationOption[]>;
-  publish(job: PublishJob): Promise<PublishResult>;
+  /** Answers null when cancelled before the page was changed. */
+  publish(job: PublishJob): Promise<PublishResult | null>;
 }
 
 export const publishMethods = operations<PublishApi>()(

@@ -28,6 +28,14 @@ export interface CloudAccount {
   sites: CloudSite[];
 }
 
+export interface SiteDeployment {
+  /** By which the page can cancel it. */
+  id?: string;
+  site: string;
+  /** The path of the built website's first page. */
+  index: string;
+}
+
 export interface CloudPublishResult {
   url: string;
   /** Files the service did not have yet. */

@@ -116,6 +116,8 @@ export interface PublishImage {
 }
 
 export interface PublishJob {
+  /** By which the page can cancel it. */
+  id?: string;
   target: PublishTarget;
   guideId: string;
   /** The guide's change time when its content was read. */

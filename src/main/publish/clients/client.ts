@@ -1,10 +1,11 @@
-import type {
-  DestinationOption,
-  PublishedRecord,
-  PublishJob,
-  PublishResult,
-  PublishSettings,
-  PublishTarget,
+import {
+  type DestinationOption,
+  type PublishedRecord,
+  type PublishJob,
+  type PublishResult,
+  type PublishSettings,
+  type PublishTarget,
+  targetLabel,
 } from '@shared/publish';
 import { type Transport, unreadableAnswer } from '../http';
 
@@ -29,10 +30,28 @@ export function idOf(target: PublishTarget, { id }: { id?: string | number }): s
   return String(id);
 }
 
+/** Sends what a page still lacks. A page that Cancel leaves without it is recorded, and the person is told. */
+export async function complete(
+  { signal }: Transport,
+  target: PublishTarget,
+  page: PublishResult,
+  send: () => Promise<void>,
+): Promise<PublishResult> {
+  try {
+    await send();
+    return page;
+  } catch (error) {
+    if (!signal?.aborted) throw error;
+    const warning = `Cancelled halfway: the page in ${targetLabel(target)} is incomplete. Publish again to complete it.`;
+    return { ...page, warning };
+  }
+}
+
 export const basicAuth = (user: string, password: string) =>
   `Basic ${Buffer.from(`${user.trim()}:${password}`).toString('base64')}`;
 
+/** The only JSON that these targets are sent is a page. */
 export function jsonRequest(authorization: string, method: string, body?: object) {
   const headers = { authorization, accept: 'application/json', 'content-type': 'application/json' };
-  return { method, headers, body: body && JSON.stringify(body) };
+  return { method, headers, body: body && JSON.stringify(body), commits: body !== undefined };
 }

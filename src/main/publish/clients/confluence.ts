@@ -2,7 +2,7 @@ import type { PublishJob } from '@shared/publish';
 import { siteUrl } from '@shared/publish/addresses';
 import { toConfluence } from '@shared/publish/confluence';
 import { call, hasStatus, multipart, notFound, PublishError } from '../http';
-import { basicAuth, idOf, jsonRequest, type PublishClient, type PublishContext } from './client';
+import { basicAuth, complete, idOf, jsonRequest, type PublishClient, type PublishContext } from './client';
 import { requireSameSite, withSite } from './siteOfRecord';
 
 interface Page {
@@ -97,14 +97,16 @@ export function confluence(ctx: PublishContext): PublishClient {
       const storage = { value: toConfluence(job.doc, job), representation: 'storage' };
       const page = await (previous ? update(previous.id, job.title, storage) : create(job, storage));
       const id = idOf('confluence', page);
-      for (const image of job.images)
-        await call(ctx, 'confluence', `${site()}${V1}/content/${id}/child/attachment`, {
-          method: 'PUT',
-          headers: { authorization, 'x-atlassian-token': 'no-check', accept: 'application/json' },
-          body: multipart({ file: [image], minorEdit: 'true' }),
-        });
       const { base = `${site()}/wiki`, webui } = page._links ?? {};
-      return withSite({ id, url: webui ? base + webui : '', updated: previous !== null }, site());
+      const result = withSite({ id, url: webui ? base + webui : '', updated: previous !== null }, site());
+      return complete(ctx, 'confluence', result, async () => {
+        for (const image of job.images)
+          await call(ctx, 'confluence', `${site()}${V1}/content/${id}/child/attachment`, {
+            method: 'PUT',
+            headers: { authorization, 'x-atlassian-token': 'no-check', accept: 'application/json' },
+            body: multipart({ file: [image], minorEdit: 'true' }),
+          });
+      });
     },
   };
 }

@@ -10,7 +10,7 @@ import type { PublishImage } from '@shared/publish';
 import { notionId } from '@shared/publish/addresses';
 import { NOTION_TEXT_LIMIT, type NotionBlock, notionGroups, toNotion } from '@shared/publish/notion';
 import { call, multipart, PublishError } from '../http';
-import { idOf, type PublishClient, type PublishContext } from './client';
+import { complete, idOf, type PublishClient, type PublishContext } from './client';
 
 interface Page {
   id?: string;
@@ -45,6 +45,7 @@ export function notion(ctx: PublishContext): PublishClient {
       method,
       headers: { ...headers, 'content-type': 'application/json' },
       body: body && JSON.stringify(body),
+      commits: body !== undefined && path.startsWith('/pages'),
     });
 
   async function upload(image: PublishImage): Promise<string> {
@@ -110,11 +111,13 @@ export function notion(ctx: PublishContext): PublishClient {
       if (previous) {
         const id = encodeURIComponent(previous.id);
         await send('PATCH', `/pages/${id}`, { properties });
-        for await (const child of childrenOf(id))
-          if (!(await holdsPages(child))) await send('DELETE', `/blocks/${child.id}`);
-        await append(id, groups);
-        const { url = '' } = await send<Page>('GET', `/pages/${id}`);
-        return { id: previous.id, url, updated: true };
+        const page = { id: previous.id, url: previous.url, updated: true };
+        return complete(ctx, 'notion', page, async () => {
+          for await (const child of childrenOf(id))
+            if (!(await holdsPages(child))) await send('DELETE', `/blocks/${child.id}`);
+          await append(id, groups);
+          page.url = (await send<Page>('GET', `/pages/${id}`)).url ?? '';
+        });
       }
 
       const parent = notionId(job.parentId ?? '') ?? notionId(ctx.settings.notion.parentId);
@@ -124,8 +127,8 @@ export function notion(ctx: PublishContext): PublishClient {
       const body: CreatePageParameters = { parent: { page_id: parent }, properties, children };
       const page = await send<Page>('POST', '/pages', body);
       const id = idOf('notion', page);
-      await append(id, rest);
-      return { id, url: page.url ?? '', updated: false };
+      const made = { id, url: page.url ?? '', updated: false };
+      return complete(ctx, 'notion', made, () => append(id, rest));
     },
   };
 }

@@ -35,8 +35,8 @@ export class NinjaConnection {
     return parseNinjaSecret(this.uses.secrets.get(KEY));
   }
 
-  client(): PublishClient {
-    return ninjaPublisher(this.context());
+  client(signal?: AbortSignal): PublishClient {
+    return ninjaPublisher({ ...this.context(), signal });
   }
 
   /** An operation that outlasts its connection goes on with what it read, but stores nothing. */

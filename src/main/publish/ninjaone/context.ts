@@ -1,5 +1,5 @@
 import type { NinjaDocumentSelection, NinjaSettings } from '@shared/publish/ninjaone';
-import { call, hasStatus, PublishError, type Transport } from '../http';
+import { call, hasStatus, PublishError, type Transport, unlessAborted } from '../http';
 import type { NinjaAccount } from './tokens';
 
 export interface Organization {
@@ -50,10 +50,11 @@ export async function api<Answer>(
         ...(json && { 'content-type': 'application/json' }),
       },
       body: json ? JSON.stringify(body) : (body as FormData | undefined),
+      commits: method !== 'GET' && path.startsWith('/v2/knowledgebase/'),
     });
   // Without its status, or callers would take a refused sign-in for a duplicate name or a missing document.
   const accessToken = (refused?: string) =>
-    account.accessToken(refused).catch((error) => {
+    unlessAborted(account.accessToken(refused), ctx.signal).catch((error) => {
       throw error instanceof PublishError ? new PublishError(error.message) : error;
     });
   const token = await accessToken();

@@ -54,7 +54,7 @@ async function isConfirmed(ctx: NinjaContext, id: number, place: NinjaPlace): Pr
     const statuses = (copy.attachments ?? []).map(({ uploadStatus }) => uploadStatus);
     if (statuses.length > 0 && statuses.every((status) => status === 'SUCCESS')) return true;
     if (read === MAX_READS || statuses.includes('FAILURE') || statuses.includes('SUSPICIOUS')) return false;
-    await ctx.wait(READ_PAUSE_MS);
+    await ctx.wait(READ_PAUSE_MS, ctx.signal);
   }
 }
 

@@ -45,6 +45,8 @@ export async function requestToken(
   };
   const { status, ok, text } = await fetch(url, {
     method: 'POST',
+    // Every operation waits for it, and no Cancel ends it: the answer can hold the only valid refresh token.
+    timeoutMs: 60_000,
     headers: { 'content-type': 'application/x-www-form-urlencoded', accept: 'application/json' },
     body: new URLSearchParams(Object.entries(form).filter(([, value]) => value)).toString(),
   }).catch(unreachable);

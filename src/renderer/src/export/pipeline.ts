@@ -10,7 +10,6 @@ import { fillPlaceholders } from '@shared/export/richtext';
 import type { DocumentTemplate } from '@shared/export/template';
 import type { Guide, Step } from '@shared/records';
 import type { AppSettings } from '@shared/settings';
-import { stopIfCancelled } from './cancelled';
 import { describeMissing } from './describeMissing';
 import { embedPictures, type PageWriter } from './embedPictures';
 import { exportDesign } from './exportDesign';
@@ -162,7 +161,6 @@ export async function runExport(
 ): Promise<FinishedExport> {
   const { options, signal, onProgress, batch } = run;
   const { files, main, pdf, warnings } = run.built ?? (await buildExport(guideId, run));
-  stopIfCancelled(signal);
   // The core cannot tell how far it is.
   onProgress?.(0, 0);
   const archive = options.format === 'images' && options.imageArchive === true;

@@ -1,12 +1,12 @@
-import type { ExportJob } from '@shared/export/job';
-import { ExportCancelled } from './cancelled';
+import { ExportCancelled, stopIfCancelled } from './cancelled';
 
-/** Has the core write or print a job, which it gives up as soon as the signal says so. */
-export async function sendJob<T>(
-  send: (job: ExportJob) => Promise<T | null>,
-  job: ExportJob,
+/** Has the core write, print or publish something, which it gives up as soon as the signal says so. */
+export async function sendJob<Job extends { id?: string }, T>(
+  send: (job: Job) => Promise<T | null>,
+  job: Job,
   signal?: AbortSignal,
 ): Promise<T> {
+  stopIfCancelled(signal);
   const id = crypto.randomUUID();
   const cancel = () => {
     api.export.cancel(id).catch(() => {});

@@ -15,8 +15,16 @@ const core = vi.hoisted(() => {
         { id: 'outer', title: 'Finance', parentId: 'gone' },
       ],
     },
+    export: { cancel: vi.fn(async () => {}) },
     publish: {
-      publish: vi.fn(async (_job: object) => ({ id: '5', url: '', updated: true, warning: 'No room.' })),
+      publish: vi.fn(
+        async (_job: { id?: string }): Promise<object | null> => ({
+          id: '5',
+          url: '',
+          updated: true,
+          warning: 'No room.',
+        }),
+      ),
     },
   };
   vi.stubGlobal('api', core);
@@ -91,12 +99,16 @@ test('lists the guides that changed after they went to that target', async () =>
   expect(await changedSincePublished('notion')).toEqual([]);
 });
 
-test('cancelling ends the wait for a target that never answers', async () => {
+test('Cancel reaches the core, which alone knows whether it came in time', async () => {
   const controller = new AbortController();
-  core.publish.publish.mockImplementationOnce(async () => {
-    setTimeout(() => controller.abort());
-    return new Promise<never>(() => {});
+  const publishing = () => publishGuide('guide', 'ninjaone', { signal: controller.signal });
+  core.publish.publish.mockImplementationOnce(({ id }) => {
+    controller.abort();
+    expect(core.export.cancel).toHaveBeenCalledWith(id);
+    return Promise.resolve(null);
   });
-  const publishing = publishGuide('guide', 'ninjaone', { signal: controller.signal });
-  await expect(publishing).rejects.toThrow(ExportCancelled);
+  await expect(publishing()).rejects.toThrow(ExportCancelled);
+  core.publish.publish.mockClear();
+  await expect(publishing()).rejects.toThrow(ExportCancelled);
+  expect(core.publish.publish).not.toHaveBeenCalled();
 });

@@ -10,7 +10,6 @@ import { ninjaFileName } from '@shared/publish/ninjaone';
 import { pictureName } from '@shared/publish/pieces';
 import type { Folder, Guide, GuideSummary } from '@shared/records';
 import { useSettings } from '@/stores/settings';
-import { stopIfCancelled, unlessCancelled } from '../cancelled';
 import { lastOptions } from '../exportOptions';
 import { buildExport, type ExportBuild } from '../pipeline';
 import { sendJob } from '../sendJob';
@@ -131,10 +130,7 @@ function placeFor({ replaceToken, parentId, parentName }: PublishOptions, previo
   return { parentId: destination.parentId, parentName: destination.parentName };
 }
 
-/**
- * Builds the guide's content as an export would, and has the core send it to the target. Cancelling ends the wait for
- * the target's answer; the core still records a page that it makes.
- */
+/** Builds the guide's content as an export would, and has the core send it to the target. */
 export async function publishGuide(
   guideId: string,
   target: PublishTarget,
@@ -161,8 +157,7 @@ export async function publishGuide(
     : pageContent(guideId, title, target, options));
 
   options.onProgress?.(`Publishing to ${targetLabel(target)}…`);
-  stopIfCancelled(options.signal);
-  const publishing = api.publish.publish({
+  const publishJob: PublishJob = {
     ...job,
     ...ninja,
     target,
@@ -172,8 +167,8 @@ export async function publishGuide(
     ...placeFor(options, previous),
     numbering: options.numbering ?? true,
     intro: options.intro ?? true,
-  });
-  const result = await unlessCancelled(publishing, options.signal);
+  };
+  const result = await sendJob(api.publish.publish, publishJob, options.signal);
   const warning = [result.warning ?? [], warnings].flat().join(' ');
   return warning ? { ...result, warning } : result;
 }

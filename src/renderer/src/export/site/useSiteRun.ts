@@ -5,7 +5,8 @@ import { toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
 import { useSettings } from '@/stores/settings';
-import { ExportCancelled, stopIfCancelled } from '../cancelled';
+import { ExportCancelled } from '../cancelled';
+import { sendJob } from '../sendJob';
 import { buildSite } from './buildSite';
 import { toSavedScope } from './rememberedScope';
 import type { HostedAccount } from './useHostedAccount';
@@ -50,10 +51,8 @@ export function useSiteRun(hosted: HostedAccount) {
     showProgress(0, request.count, '');
     const target = await hosted.ensureSite();
     const index = await build(request, null, signal);
-    // The last chance: an upload cannot be stopped.
-    stopIfCancelled(signal);
     setState({ phase: 'uploading' });
-    const result = await api.cloud.publish({ site: target.name, index });
+    const result = await sendJob(api.cloud.publish, { site: target.name, index }, signal);
     const scopes = withSavedScope(
       currentSettings().publish.cloud.scopes,
       toSavedScope(target.name, request.scope),
