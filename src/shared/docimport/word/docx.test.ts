@@ -18,13 +18,25 @@ function read(...body: string[]) {
     'word/document.xml': `<w:document><w:body>${body.join('')}</w:body></w:document>`,
     'word/styles.xml': `<w:style w:styleId="T"><w:name w:val="Title"/></w:style>
       <w:style w:styleId="__proto__"><w:pPr><w:outlineLvl w:val="2"/></w:pPr></w:style>
+      <w:style><w:name w:val="Title"/><w:rPr><w:vanish/></w:rPr></w:style>
       <w:style w:styleId="C"><w:name w:val="toc 1"/></w:style>
       <w:style w:styleId="F"><w:name w:val="Caption"/></w:style>
-      <w:style w:styleId="L"><w:pPr>${item(1)}</w:pPr></w:style>`,
+      <w:style w:styleId="L"><w:pPr>${item(1)}</w:pPr></w:style>
+      <w:style w:styleId="Own L"><w:basedOn w:val="Sub L"/></w:style>
+      <w:style w:styleId="Sub L"><w:basedOn w:val="L"/><w:pPr><w:numPr><w:ilvl w:val="1"/></w:numPr></w:pPr></w:style>
+      <w:style w:styleId="Own T"><w:basedOn w:val="T"/></w:style>
+      <w:style w:styleId="Sub T"><w:name w:val="Subtitle"/><w:basedOn w:val="T"/></w:style>
+      <w:style w:styleId="Body"><w:basedOn w:val="__proto__"/><w:pPr><w:outlineLvl w:val="9"/></w:pPr></w:style>
+      <w:style w:styleId="H"><w:basedOn w:val="H"/><w:rPr><w:vanish/></w:rPr></w:style>
+      <w:style w:styleId="Own H"><w:basedOn w:val="H"/></w:style>`,
     'word/numbering.xml': `<w:num w:numId="1"><w:abstractNumId w:val="7"/></w:num>
       <w:abstractNum w:abstractNumId="7"><w:lvl w:ilvl="1"><w:numFmt w:val="bullet"/></w:lvl></w:abstractNum>
       <w:num w:numId="2"><w:abstractNumId w:val="7"/>
-        <w:lvlOverride w:ilvl="0"><w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/></w:lvl></w:lvlOverride></w:num>`,
+        <w:lvlOverride w:ilvl="0"><w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/></w:lvl></w:lvlOverride></w:num>
+      <w:num w:numId="3"><w:abstractNumId w:val="8"/></w:num>
+      <w:abstractNum w:abstractNumId="8"><w:numStyleLink w:val="Bullets"/></w:abstractNum>
+      <w:abstractNum w:abstractNumId="9"><w:styleLink w:val="Bullets"/>
+        <w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/></w:lvl></w:abstractNum>`,
     'word/_rels/document.xml.rels': `<Relationship Id="a" Target="media/a.tmp"/>
       <Relationship Id="same" Target="/word/media/a.tmp"/><Relationship Id="emf" Target="media/b.emf"/>`,
     'word/media/a.tmp': 'GIF89a',
@@ -49,6 +61,28 @@ test('styles and numberings give headings and list items, and leave out the cont
     { ordered: false, level: 1 },
     false,
   ]);
+});
+
+test('a style has the heading, list and level of the style that it is based on', async () => {
+  const properties = [style('Own T'), style('Own L'), item(3), style('Sub T'), style('Body')];
+  const { blocks } = await read(...properties.map((one) => p(run('x'), one)));
+  expect(blocks).toMatchObject([
+    { kind: 'heading', level: 0 },
+    { list: { ordered: false, level: 1 } },
+    { list: { ordered: false, level: 0 } },
+    { kind: 'para' },
+    { kind: 'para' },
+  ]);
+});
+
+test('hidden text and pictures are left out', async () => {
+  const hidden = ['<w:vanish/>', '<w:rStyle w:val="Own H"/>'];
+  const { blocks, images } = await read(
+    p(run('Sign in') + hidden.map((format) => run(' ZEBRA', format)).join(''), '<w:rPr><w:vanish/></w:rPr>'),
+    p(run('QUARTZ') + run('Shown', '<w:vanish w:val="0"/>') + picture('a'), style('Own H')),
+  );
+  expect(blocks).toMatchObject([{ text: 'Sign in' }, { text: 'Shown' }]);
+  expect(images).toEqual([]);
 });
 
 test('captions are marked', async () => {

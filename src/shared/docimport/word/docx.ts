@@ -2,7 +2,7 @@ import { type DocumentBlock, DocumentError, type ImportedDocument } from '../doc
 import { child, descendants, isElement, parseXml, textOf, type XmlElement } from '../xml';
 import { readNumbering, readStyles, valueAt } from './definitions';
 import { isIcon, Pictures } from './pictures';
-import { readRun } from './run';
+import { isHidden, readRun } from './run';
 import { tableBlocks } from './tableBlocks';
 import { unpackDocx, XML_PARTS } from './unpack';
 
@@ -37,20 +37,23 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
   const isOrdered = readNumbering(part(XML_PARTS.numbering));
   const pictures = new Pictures(files, part(XML_PARTS.relationships));
 
+  const styleOf = (paragraph: XmlElement) => styles.get(valueAt(paragraph, 'w:pPr', 'w:pStyle'));
+
   function textBlock(paragraph: XmlElement, runs: XmlElement[]): DocumentBlock[] {
     const pieces = runs.map(readRun);
     const text = pieces.map((piece) => piece.text).join('');
     if (!text.trim()) return [];
     const properties = child(paragraph, 'w:pPr');
-    const style = styles.get(valueAt(properties, 'w:pStyle') ?? '');
+    const style = styleOf(paragraph);
     if (style?.contents) return [];
-    if (style?.heading !== undefined) return [{ kind: 'heading', level: style.heading, text: text.trim() }];
+    if (typeof style?.heading === 'number')
+      return [{ kind: 'heading', level: style.heading, text: text.trim() }];
     const html = pieces.map((piece) => piece.html).join('');
     const caption = style?.caption && { caption: true };
     const block = { kind: 'para', text, html: `<p>${html.trim()}</p>`, ...caption } as const;
     const numId = valueAt(properties, 'w:numPr', 'w:numId') ?? style?.numId;
     if (!numId || numId === '0') return [block];
-    const level = Number(valueAt(properties, 'w:numPr', 'w:ilvl')) || 0;
+    const level = Number(valueAt(properties, 'w:numPr', 'w:ilvl') ?? style?.listLevel) || 0;
     return [{ ...block, list: { ordered: isOrdered(numId, level), level } }];
   }
 
@@ -65,7 +68,8 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
   function blocksIn(container: XmlElement): DocumentBlock[] {
     return collect(container, ['w:p', 'w:tbl'], AROUND_BLOCKS).flatMap((block) => {
       if (block.name === 'w:tbl') return tableBlocks(cellsOf(block).map((row) => row.map(blocksIn)));
-      const runs = collect(block, ['w:r'], AROUND_RUNS);
+      const style = styleOf(block);
+      const runs = collect(block, ['w:r'], AROUND_RUNS).filter((run) => !isHidden(run, styles, style));
       const text = textBlock(block, runs);
       const illustrated = text.length > 0 ? runs.filter((run) => !isIcon(run)) : runs;
       return [...text, ...illustrated.flatMap(drawnBy)];

@@ -1,6 +1,6 @@
 import { escapeHtml } from '../../export/richtext/entities';
 import { child, childrenNamed, descendants, isElement, textOf, type XmlElement } from '../xml';
-import { valueAt } from './definitions';
+import { isOn, type Style, valueAt } from './definitions';
 
 const MARKS = new Map([
   ['w:tab', ' '],
@@ -17,9 +17,15 @@ const ARROWS = new Map([
   ['F0F3', '⇔'],
 ]);
 
-function isOn(run: XmlElement, format: string): boolean {
-  const setting = child(child(run, 'w:rPr'), format);
-  return !!setting && !['0', 'false', 'off'].includes(valueAt(setting) ?? '');
+/** Formatted as "Hidden" by itself or by a style. */
+export function isHidden(
+  run: XmlElement,
+  styles: Map<string | undefined, Style>,
+  paragraph?: Style,
+): boolean {
+  const properties = child(run, 'w:rPr');
+  const style = styles.get(valueAt(properties, 'w:rStyle'));
+  return isOn(properties, 'w:vanish') ?? !!(style?.hidden || paragraph?.hidden);
 }
 
 function textIn(node: XmlElement): string {
@@ -42,7 +48,8 @@ export function readRun(run: XmlElement): { text: string; html: string } {
     text += piece;
     html += MARKS.get(node.name) === '\n' ? '<br>' : escapeHtml(piece);
   }
-  if (html && isOn(run, 'w:b')) html = `<strong>${html}</strong>`;
-  if (html && isOn(run, 'w:i')) html = `<em>${html}</em>`;
+  const properties = child(run, 'w:rPr');
+  if (html && isOn(properties, 'w:b')) html = `<strong>${html}</strong>`;
+  if (html && isOn(properties, 'w:i')) html = `<em>${html}</em>`;
   return { text, html };
 }
