@@ -35,6 +35,10 @@ notices.push(`English dictionary of the spell checker\n\n${dictionary}`);
 // The AAC encoder's package names only its own licence, not that of the code compiled into it.
 const ffmpeg = readFileSync(`${root}/build/ffmpeg/NOTICE`, 'utf8').trim();
 notices.push(`FFmpeg (LGPL-2.1-or-later)\n\n${ffmpeg}`);
+// PDF.js keeps the licences of its encodings and decoders beside them.
+const parts = ['cmaps/LICENSE', 'wasm/LICENSE_OPENJPEG', 'wasm/LICENSE_PDFJS_OPENJPEG', 'wasm/LICENSE_JBIG2'];
+const licences = parts.map((part) => readFileSync(`${root}/node_modules/pdfjs-dist/${part}`, 'utf8').trim());
+notices.push(['Encodings and decoders in pdfjs-dist', ...licences].join('\n\n'));
 const text = [`Dovra is made with the following packages. We thank their authors.`, ...new Set(notices)];
 writeFileSync(`${root}/build/THIRD_PARTY_NOTICES.txt`, `${text.join(`\n\n${LINE}\n\n`)}\n`);
 console.log(`${notices.length} notices`);

@@ -141,6 +141,46 @@ test('a PDF loses its page numbers and logo, and keeps the bold heading of its f
   expect(await Promise.all(pictures.map(mainColour))).toEqual(Array(5).fill('blue'));
 });
 
+/** PDF.js finds the objects without a table of their places. */
+function writePdf(name: string, objects: string[]): string {
+  const path = join(desktop.folder, name);
+  const body = objects.map((object, index) => `${index + 1} 0 obj ${object} endobj`);
+  writeFileSync(path, ['%PDF-1.4', ...body, 'trailer <</Root 1 0 R>>'].join('\n'));
+  return path;
+}
+
+const stream = (content: string, entries = '') =>
+  `<<${entries}/Length ${content.length}>> stream\n${content}\nendstream`;
+
+test('a PDF with Japanese text that has no Unicode, and a picture that is damaged', async () => {
+  const red = [
+    'ff4fff51002f0000000000080000000800000000000000000000000800000008000000000000000000030f01010f01010f0101',
+    'ff52000c00000001010304040001ff5c000d4080888890888890888890ff90000a0000000000260001ff93c7fe0c0605f24f80',
+    'dff890180341d7808080808080808080ffd9>',
+  ].join('');
+  const jpeg2000 =
+    '/Type/XObject/Subtype/Image/Width 8/Height 8/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter[/ASCIIHexDecode/JPXDecode]';
+  const path = writePdf('japanese.pdf', [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/XObject<</A 7 0 R/B 8 0 R>>>>>>',
+    stream(
+      'BT/F 12 Tf 50 700 Td<312E2090D482C68D95>Tj ET q 200 0 0 100 50 550 cm/A Do Q q 200 0 0 100 50 400 cm/B Do Q',
+    ),
+    '<</Type/Font/Subtype/Type0/BaseFont/Ryumin-Light/Encoding/90ms-RKSJ-H/DescendantFonts[6 0 R]>>',
+    '<</Type/Font/Subtype/CIDFontType0/BaseFont/Ryumin-Light/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>/FontDescriptor 9 0 R>>',
+    stream(red, jpeg2000),
+    stream(red.slice(200), jpeg2000),
+    '<</Type/FontDescriptor/FontName/Ryumin-Light/Flags 4>>',
+  ]);
+  await drop(path);
+  await dialog().getByText('Found 1 step, 1 screenshot').waitFor();
+  await dialog().getByText('1 picture couldn’t be read.').waitFor();
+  const { steps, pictures } = await createGuide();
+  expect(steps.map(({ title }) => title)).toEqual(['赤と黒']);
+  expect(await Promise.all(pictures.map(mainColour))).toEqual(['red']);
+});
+
 test.each([
   ['notes.docx', 'This file isn’t a Word document (.docx)'],
   ['notes.mp4', 'This video can’t be played. Try MP4 (H.264) or WebM.'],

@@ -4,10 +4,13 @@ let sharedWorker: PDFWorker | null = null;
 
 /** Starts reading a PDF. One worker serves every reader of the window. */
 export async function openPdf(pdf: Uint8Array): Promise<PDFDocumentLoadingTask> {
-  const { getDocument, PDFWorker } = await import('pdfjs-dist');
+  const [{ getDocument, PDFWorker }, factories] = await Promise.all([
+    import('pdfjs-dist'),
+    import('./pdfData'),
+  ]);
   sharedWorker ??= PDFWorker.create({
     port: new Worker(new URL('pdfjs-dist/build/pdf.worker.min.mjs', import.meta.url), { type: 'module' }),
   });
   // The worker takes the bytes away.
-  return getDocument({ data: pdf.slice(), worker: sharedWorker });
+  return getDocument({ ...factories, data: pdf.slice(), worker: sharedWorker });
 }

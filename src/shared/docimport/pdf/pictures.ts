@@ -4,8 +4,8 @@ import { recurring } from './runningLines';
 /** Where a page paints a picture, in points from its top-left corner. */
 export interface PagePicture extends Rect {
   page: number;
-  /** Equal for two paintings of the same picture. */
-  digest: string;
+  /** Equal for two paintings of the same picture. Null when it cannot be decoded. */
+  digest: string | null;
 }
 
 /** Points by which a picture may stick out of its shadow. */
@@ -40,6 +40,8 @@ function withoutShadows(pictures: PagePicture[]): PagePicture[] {
 /** Leaves out icons, logos that recur in one place, and shadows. */
 export function screenshotsAmong(pictures: PagePicture[]): PagePicture[] {
   const large = pictures.filter(({ width, height }) => width >= 60 && height >= 40);
-  const logos = new Set(recurring(large, (picture) => [logoKey(picture)], 3));
+  const logos = new Set(
+    recurring(large, (picture) => (picture.digest === null ? [] : [logoKey(picture)]), 3),
+  );
   return withoutShadows(large.filter((picture) => !logos.has(picture)));
 }

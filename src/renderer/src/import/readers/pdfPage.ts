@@ -41,15 +41,15 @@ interface PdfImage {
   data?: Uint8Array<ArrayBuffer>;
 }
 
-/** Tells a logo that recurs from different screenshots in one place. */
-async function digestOf(page: PDFPageProxy, image: string | PdfImage): Promise<string> {
+/** Tells a logo that recurs from different screenshots in one place. Null when the picture cannot be decoded. */
+async function digestOf(page: PDFPageProxy, image: string | PdfImage): Promise<string | null> {
   const objects = typeof image === 'string' && image.startsWith('g_') ? page.commonObjs : page.objs;
   const loaded =
     typeof image === 'string'
       ? await new Promise<PdfImage | null>((resolve) => objects.get(image, resolve))
       : image;
   const pixels = loaded?.bitmap ? pixelsOf(loaded.bitmap) : loaded?.data;
-  return pixels ? new Uint8Array(await crypto.subtle.digest('SHA-256', pixels)).join() : '';
+  return pixels ? new Uint8Array(await crypto.subtle.digest('SHA-256', pixels)).join() : null;
 }
 
 function paintedPictures(page: PDFPageProxy, { fnArray, argsArray }: Operators): Promise<PagePicture[]> {

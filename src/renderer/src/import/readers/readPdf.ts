@@ -2,6 +2,7 @@ import { DocumentError, type ImportedDocument, type ImportedImage } from '@share
 import { layoutBlocks } from '@shared/docimport/pdf/layout';
 import { screenshotsAmong } from '@shared/docimport/pdf/pictures';
 import type { Rect } from '@shared/geometry';
+import { plural } from '@shared/plural';
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { openPdf } from '@/designer/openPdf';
 import { readPage } from './pdfPage';
@@ -62,7 +63,13 @@ export async function readPdf(
     };
     const numbers = Array.from({ length: Math.min(pdf.numPages, MAX_PAGES) }, (_, index) => index + 1);
     const pages = await each('Reading pages', numbers, (number) => withPage(number, readPage));
-    const pictures = screenshotsAmong(pages.flatMap((page) => page.pictures));
+    const screenshots = screenshotsAmong(pages.flatMap((page) => page.pictures));
+    const pictures = screenshots.filter(({ digest }) => digest !== null);
+    const unreadable = screenshots.length - pictures.length;
+    const leftOut = [
+      pdf.numPages > MAX_PAGES && `Only the first ${MAX_PAGES} of ${pdf.numPages} pages were read.`,
+      unreadable > 0 && `${plural(unreadable, 'picture')} couldn’t be read.`,
+    ];
     const illustrated = [...new Set(pictures.map(({ page }) => page))];
     const images = await each('Cutting out pictures', illustrated, (number) => {
       const places = pictures.filter(({ page }) => page === number);
@@ -74,9 +81,7 @@ export async function readPdf(
       title: await titleOf(pdf),
       blocks: layoutBlocks(runs, placed),
       images: images.flat(),
-      ...(pdf.numPages > MAX_PAGES && {
-        leftOut: `Only the first ${MAX_PAGES} of ${pdf.numPages} pages were read.`,
-      }),
+      leftOut: leftOut.filter(Boolean).join(' '),
     };
   } finally {
     await task.destroy();
