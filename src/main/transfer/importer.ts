@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { wasApproved } from '@shared/approval';
-import { withoutSignOff } from '@shared/export/applyApproval';
-import type { SopInfo } from '@shared/export/sop';
+import { withoutSignOff, withSignOff } from '@shared/export/applyApproval';
 import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
@@ -259,7 +258,7 @@ export class Importer {
     return {
       published,
       approval,
-      sop: wasApproved(approval) ? { ...unsigned, ...signOffOf(sop) } : unsigned,
+      sop: wasApproved(approval) ? withSignOff(unsigned, sop, approval) : unsigned,
     };
   }
 
@@ -321,11 +320,6 @@ function originOf({ source, pkg }: LoadedPackage): string {
  */
 function syncedTime({ pkg }: LoadedPackage, now: string): string {
   return pkg.guide.settings.reusable ? pkg.guide.updatedAt : now;
-}
-
-/** All that an approval writes into the document information. */
-function signOffOf({ revision, effectiveDate, approver, revisions, signoff }: SopInfo): Partial<SopInfo> {
-  return { revision, effectiveDate, approver, revisions, signoff };
 }
 
 /** What a new guide and a replaced one take over alike, by column. */

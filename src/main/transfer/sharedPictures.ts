@@ -24,16 +24,16 @@ export function burnedName(picture: string, hidden: readonly HiddenArea[]): stri
 export function withWhatStayed(steps: readonly PackageStep[], here: readonly PackageStep[]): PackageStep[] {
   const known = new Map<string, PackageStep[]>();
   for (const step of here) {
-    if (!step.imagePath) continue;
-    for (const key of [step.imagePath, digest(step.imagePath)])
+    const picture = step.imagePath ?? '';
+    for (const key of new Set([picture, picture && digest(picture)]))
       known.set(key, [...(known.get(key) ?? []), step]);
   }
   return steps.map((step) => {
     const sent = step.imagePath ?? '';
     const same = known.get(sent) ?? known.get(sent.slice(0, sent.lastIndexOf('-'))) ?? [];
     // Copies of a step show one picture.
-    const own = same.find(({ createdAt }) => createdAt === step.createdAt) ?? same[0];
-    if (!own?.imagePath || burnedName(own.imagePath, hiddenAreas(step)) !== sent) return step;
+    const own = same.find(({ createdAt }) => createdAt === step.createdAt) ?? (sent ? same[0] : undefined);
+    if (!own || (sent && burnedName(own.imagePath!, hiddenAreas(step)) !== sent)) return step;
     const { imagePath, originalImagePath, capture, ocrText, ocrWords } = own;
     return { ...step, imagePath, originalImagePath, capture, ocrText, ocrWords };
   });

@@ -155,7 +155,7 @@ describe('a shared guide', () => {
       expect(transfer.guides.list()).toMatchObject([
         {
           title: 'Setup, corrected',
-          settings: { approval, sop: isApproved ? { ...sop, owner: 'Bo' } : corrected },
+          settings: { approval, sop: isApproved ? { ...sop, owner: 'Bo', revisions } : corrected },
         },
       ]);
     },

@@ -4,7 +4,12 @@ import { withoutHiddenDetails } from './hiddenDetails';
 
 const FIELD = { name: 'Full name', bounds: { x: 10, y: 10, width: 200, height: 30 } };
 const BLUR = { kind: 'blur', id: 'b', reason: 'manual', x: 12, y: 14, width: 90, height: 22 } as const;
-const step = (fields: Partial<Step>) => ({ annotations: [], crop: null, ocrText: null, ...fields }) as Step;
+const step = (fields: Partial<Step>) =>
+  ({
+    ...{ title: '', description: '', imagePath: 'a.png', originalImagePath: null },
+    ...{ annotations: [], crop: null, ocrText: null },
+    ...fields,
+  }) as Step;
 const hiding = step({ annotations: [BLUR], capture: { element: FIELD } });
 
 test.each([
@@ -25,8 +30,20 @@ test.each([
   ['in an unknown place', {}, { x: 0, y: 0, width: 220, height: 50 }, false],
 ])('text typed %s goes along: %o, %o, %s', (_, capture, crop, kept) => {
   // Without the places of its words, the text may be what was cropped away.
-  const cropped = step({ crop, ocrText: 'Full name Marta Lindqvist', capture: { ...capture, typed } });
+  const text = { title: 'Fill in “Full name”', ocrText: 'Full name Marta Lindqvist' };
+  const cropped = step({ ...text, crop, capture: { ...capture, typed } });
   const details = withoutHiddenDetails([cropped])(cropped);
   expect(details?.typed?.text).toBe(kept ? typed.text : null);
   expect(details?.element?.name).toBe(kept ? FIELD.name : undefined);
+});
+
+test.each([
+  ['is told by its step', { title: 'Click "Edit Ada Kvist"' }, true],
+  ['names what is hidden', { title: 'Change the record' }, false],
+  ['was on a picture that is gone', { title: 'Click "Edit Ada Kvist"', imagePath: null }, false],
+  ['was on an earlier picture', { title: 'Click "Edit Ada Kvist"', originalImagePath: 'b.png' }, false],
+])('an icon whose name %s: %o, goes along: %s', (_, fields, kept) => {
+  const icon = { name: 'Edit Ada Kvist', bounds: { x: 300, y: 10, width: 20, height: 20 } };
+  const clicked = step({ ocrText: 'Full name •••', capture: { element: icon }, ...fields });
+  expect(withoutHiddenDetails([hiding, clicked])(clicked)?.element?.name).toBe(kept ? icon.name : undefined);
 });

@@ -6,7 +6,8 @@ import type { CaptureDetails, OcrLine } from '.';
 
 /** Pages have the text of a step's picture without the places of its words. */
 type Recognised = Pick<Step, 'annotations' | 'crop' | 'ocrText'> & { ocrWords?: OcrLine[] | null };
-type CapturedStep = Recognised & Pick<Step, 'click' | 'capture'>;
+type CapturedStep = Recognised &
+  Pick<Step, 'title' | 'description' | 'imagePath' | 'originalImagePath' | 'click' | 'capture'>;
 
 /** A blur reaches this far over the text that it hides, and so onto the next control. */
 const BLUR_EDGE = 4;
@@ -22,14 +23,21 @@ export function shownText(step: Recognised): Pick<Step, 'ocrText'> & { ocrWords:
   return { ocrText: joinLines(words), ocrWords: words };
 }
 
-/** Its words in sequence, however they are separated. Recognition takes some letters for others. */
-function phrase(text: string): string {
+/** However they are separated. Recognition takes some letters for others. */
+function wordsOf(text: string): string[] {
   const alike = text.normalize('NFKC').toLowerCase().replace(/[il|]/g, '1').replaceAll('o', '0');
-  return ` ${(alike.match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')} `;
+  return alike.match(/[\p{L}\p{N}]+/gu) ?? [];
 }
+
+const phrase = (text: string) => ` ${wordsOf(text).join(' ')} `;
+
+/** Whether the step still shows the picture that it was captured with. */
+const showsCapture = ({ imagePath, originalImagePath }: CapturedStep) =>
+  imagePath !== null && (originalImagePath === null || originalImagePath === imagePath);
 
 /** Whether the picture hides the control, or at least a part that may hold its text. */
 function isControlHidden(step: CapturedStep): boolean {
+  if (!showsCapture(step)) return true;
   const hidden = hiddenAreas(step);
   const { click, capture } = step;
   const control = capture?.element?.bounds ?? (click && { ...click, width: 1, height: 1 });
@@ -41,28 +49,36 @@ function isControlHidden(step: CapturedStep): boolean {
 
 /**
  * Answers the capture details of each of a guide's steps as they may leave the library beside the picture. A control's
- * name and the text typed there go with the control. Window titles and addresses may tell what any picture of the guide
- * hides, and nobody knows its words: once something is hidden, only those go along that their own picture shows.
+ * name and the text typed there go with the control. Nobody knows the words that the pictures of the guide hide: once
+ * something is hidden, window titles and addresses go along only when their own picture shows them, and the names of
+ * icons only when the guide tells each of their words.
  */
 export function withoutHiddenDetails(
   steps: readonly CapturedStep[],
 ): (step: CapturedStep) => CaptureDetails | null {
   const isOpen = steps.every((step) => hiddenAreas(step).length === 0);
+  let told: Set<string> | undefined;
+  const isTold = (text: string) => {
+    told ??= new Set(
+      steps.flatMap((step) => [step.title, step.description, shownText(step).ocrText ?? ''].flatMap(wordsOf)),
+    );
+    return wordsOf(text).every((word) => told!.has(word));
+  };
   return (step) => {
-    if (!step.capture || isOpen) return step.capture;
+    if (!step.capture || (isOpen && showsCapture(step))) return step.capture;
     const { element, typed, url, window, ...rest } = step.capture;
     const { name, ...control } = element ?? {};
     const shown = phrase(shownText(step).ocrText ?? '');
     const isShown = (text: string) => shown.includes(phrase(text));
     const isHidden = isControlHidden(step);
-    const mayLeave = (text: string) => !isHidden || isShown(text);
+    const isNameKnown = (name: string) => isShown(name) || (!isHidden && isTold(name));
     return {
       ...rest,
       ...(window !== undefined && isShown(window) && { window }),
       // Browsers leave the beginning out.
       ...(url !== undefined && isShown(url.replace(/^https?:\/\/(www\.)?/i, '')) && { url }),
-      ...(element && { element: name === undefined || mayLeave(name) ? element : control }),
-      ...(typed && { typed: typed.text && !mayLeave(typed.text) ? { ...typed, text: null } : typed }),
+      ...(element && { element: name === undefined || isNameKnown(name) ? element : control }),
+      ...(typed && { typed: isHidden && !isShown(typed.text ?? '') ? { ...typed, text: null } : typed }),
     };
   };
 }

@@ -68,6 +68,11 @@ function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts
   return rows.some(isSigned) ? signed : [...signed, { role: 'Approved by', ...approval }];
 }
 
+const isApprovedIn =
+  (history: Approval['history']) =>
+  ({ revision }: Pick<SopRevision, 'revision'>) =>
+    history.some((entry) => entry.action === 'approved' && entry.revision.trim() === revision.trim());
+
 /**
  * The document information of a copy, which nobody approved: without what approvals wrote into it. What a person typed
  * there stays. Only approvals date the sign-off table.
@@ -75,15 +80,16 @@ function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts
 export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
   const approvals = history.filter(({ action }) => action === 'approved');
   if (approvals.length === 0) return sop;
-  const approved = approvals.map(({ revision }) => revision.trim());
+  const isApproved = isApprovedIn(history);
   const changes = [INITIAL, UPDATED, ...approvals.map(({ note }) => note)];
   const people = history.map(({ by }) => by);
+  const dates = [...sop.signoff, ...sop.revisions.filter(isApproved)].map(({ date }) => date);
   return {
     ...sop,
-    effectiveDate: sop.signoff.some(({ date }) => date === sop.effectiveDate) ? '' : sop.effectiveDate,
+    effectiveDate: dates.includes(sop.effectiveDate) ? '' : sop.effectiveDate,
     approver: approvals.some(({ by }) => by === sop.approver) ? '' : sop.approver,
     revisions: sop.revisions.flatMap((row) => {
-      if (!approved.includes(row.revision.trim())) return row;
+      if (!isApproved(row)) return row;
       return changes.includes(row.change) ? [] : { ...row, date: '', author: '' };
     }),
     signoff: sop.signoff.map(({ role, name, date }) => ({
@@ -92,4 +98,31 @@ export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
       date: '',
     })),
   };
+}
+
+/** The document information that a copy brings back to its original, which keeps what its approvals wrote. */
+export function withSignOff(copy: SopInfo, sop: SopInfo, { history }: Approval): SopInfo {
+  const isApproved = isApprovedIn(history);
+  return {
+    ...copy,
+    revision: sop.revision,
+    effectiveDate: sop.effectiveDate,
+    approver: sop.approver,
+    revisions: withRows(copy.revisions, sop.revisions, ({ revision }) => revision, isApproved),
+    signoff: withRows(
+      copy.signoff.filter(({ name }) => name !== ''),
+      sop.signoff,
+      ({ role }) => role,
+      ({ date }) => date !== '',
+    ),
+  };
+}
+
+function withRows<T>(copied: T[], own: T[], nameOf: (row: T) => string, isSigned: (row: T) => boolean): T[] {
+  const same = (rows: T[], row: T) => rows.find((other) => nameOf(other).trim() === nameOf(row).trim());
+  const added = copied.filter((row) => !same(own, row));
+  return [...own.map((row) => (isSigned(row) ? row : (same(copied, row) ?? row))), ...added].slice(
+    0,
+    MAX_ROWS,
+  );
 }

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { applyApproval, isApproverRole } from './applyApproval';
+import { noApproval } from '../approval';
+import { applyApproval, isApproverRole, withoutSignOff } from './applyApproval';
 import { emptySop, normalizeSop } from './sop';
 
 describe('normalizeSop', () => {
@@ -80,6 +81,15 @@ describe('applyApproval', () => {
       ...signoff,
       { role: 'Approved by', name: 'Ann', date: '2 June' },
     ]);
+  });
+
+  it('leaves no date in a copy, even when nobody is asked to sign', () => {
+    const approved = { ...applyApproval(emptySop, facts), signoff: [] };
+    const entry = { action: 'approved', at: '', by: 'Ann', note: '', revision: '1.0' } as const;
+    expect(withoutSignOff(approved, { ...noApproval, history: [entry] })).toEqual({
+      ...emptySop,
+      signoff: [],
+    });
   });
 
   it.each([

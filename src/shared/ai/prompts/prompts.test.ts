@@ -69,8 +69,10 @@ test('a control that a blur hides is not named, nor is a page by its name', () =
   };
   const step = (name: string, marks: Step['annotations'], typed?: string) =>
     ({
-      title: '',
+      title: marks.length > 0 ? '' : `Click "${name}"`,
       description: '',
+      imagePath: 'record.png',
+      originalImagePath: null,
       annotations: marks,
       ocrText: 'Patient ••••••• ••••',
       capture: { url, element: { ...record, name }, typed: typed && { text: typed, secret: false } },
