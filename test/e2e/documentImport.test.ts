@@ -120,6 +120,53 @@ test('a chosen Word file gives sections, steps, a substep, a callout and one fil
   expect(await sharp(pictures[5]).metadata()).toMatchObject({ width: 600, height: 450 });
 });
 
+test('pictures of a Word file arrive turned, flipped and covered as Word shows them', async () => {
+  const quarter = (background: string) =>
+    sharp({ create: { width: 200, height: 100, channels: 3, background } })
+      .png()
+      .toBuffer();
+  const photo = await sharp({ create: { width: 400, height: 200, channels: 3, background: '#ff0000' } })
+    .composite([
+      { input: await quarter('#0000ff'), left: 200, top: 0 },
+      { input: await quarter('#00ff00'), left: 0, top: 100 },
+      { input: await quarter('#ffff00'), left: 200, top: 100 },
+    ])
+    // Word does not look at how the camera was held.
+    .withMetadata({ orientation: 6 })
+    .jpeg()
+    .toBuffer();
+  const frame = (x: number, y: number, cx: number, cy: number, turned = '') =>
+    `<a:xfrm ${turned}><a:off x="${x}" y="${y}"/><a:ext cx="${cx}" cy="${cy}"/></a:xfrm>`;
+  // The picture's frame is that before the turn around its centre.
+  const xml = `<w:body><w:p><w:r><wpg:wgp>
+      <pic:pic><pic:blipFill><a:blip r:embed="a"/></pic:blipFill>
+        <pic:spPr>${frame(0, 0, 400, 200, 'rot="5400000" flipH="1"')}</pic:spPr></pic:pic>
+      <wps:wsp><wps:spPr>${frame(200, -100, 100, 200)}<a:prstGeom prst="rect"/>
+        <a:solidFill><a:srgbClr val="000000"/></a:solidFill></wps:spPr></wps:wsp>
+    </wpg:wgp></w:r></w:p></w:body>`;
+  const path = join(desktop.folder, 'turned.docx');
+  const files = {
+    'word/document.xml': strToU8(xml),
+    'word/_rels/document.xml.rels': strToU8('<Relationship Id="a" Target="media/a.jpg"/>'),
+    'word/media/a.jpg': new Uint8Array(photo),
+  };
+  writeFileSync(path, zipSync(files));
+  await drop(path);
+  await dialog().getByText('Found 1 step, 1 screenshot').waitFor();
+  const { pictures } = await createGuide();
+  const { data, info } = await sharp(pictures[0]).removeAlpha().raw().toBuffer({ resolveWithObject: true });
+  expect([info.width, info.height]).toEqual([200, 400]);
+  const colours = [50, 150].flatMap((x) =>
+    [100, 300].map((y) => [...data.subarray(3 * (y * 200 + x)).subarray(0, 3)].map((level) => level > 127)),
+  );
+  expect(colours).toEqual([
+    [true, true, false],
+    [false, true, false],
+    [false, false, false],
+    [true, false, false],
+  ]);
+});
+
 test('a PDF loses its page numbers and logo, and keeps the bold heading of its first page', async () => {
   const screens = await Promise.all([1, 2, 3, 4, 5].map((n) => filled(`#2255d${n}`)));
   const pages = screens.flatMap((screen, index) => [

@@ -1,4 +1,5 @@
 // What every reader makes of its file.
+import type { Rect } from '../geometry';
 
 export interface ParagraphBlock {
   kind: 'para';
@@ -26,14 +27,30 @@ export interface Crop {
   bottom: number;
 }
 
+/** A shape that hides a part of a picture. Its box is a share (0 to 1) of the picture as it is shown. */
+export interface Cover extends Rect {
+  /** As `#rrggbbaa`. */
+  color: string;
+  ellipse: boolean;
+}
+
+/** In the order in which they are applied. */
+export interface PictureEdits {
+  crop?: Crop | undefined;
+  flip?: { across: boolean; down: boolean } | undefined;
+  /** Clockwise. */
+  quarterTurns?: number | undefined;
+  covers?: Cover[] | undefined;
+}
+
 export interface ImportedImage {
   bytes: Uint8Array;
   mime: string;
   /** Video frames only. */
   width?: number;
   height?: number;
-  /** A Word file keeps the whole of a cropped picture; this crop has yet to be applied. */
-  crop?: Crop;
+  /** A Word file keeps the picture as it was before these; they have yet to be applied. */
+  edits?: PictureEdits;
 }
 
 /** In seconds, one time per screenshot. */

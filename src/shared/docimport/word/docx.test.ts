@@ -38,7 +38,8 @@ function read(...body: string[]) {
       <w:abstractNum w:abstractNumId="9"><w:styleLink w:val="Bullets"/>
         <w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/></w:lvl></w:abstractNum>`,
     'word/_rels/document.xml.rels': `<Relationship Id="a" Target="media/a.tmp"/>
-      <Relationship Id="same" Target="/word/media/a.tmp"/><Relationship Id="emf" Target="media/b.emf"/>`,
+      <Relationship Id="same" Target="/word/media/a.tmp"/><Relationship Id="emf" Target="media/b.emf"/>
+      <Relationship Id="web" Target="https://example.com/a" TargetMode="External"/>`,
     'word/media/a.tmp': 'GIF89a',
     'word/media/b.emf': 'emf',
   };
@@ -80,6 +81,7 @@ test('hidden text and pictures are left out', async () => {
   const { blocks, images } = await read(
     p(run('Sign in') + hidden.map((format) => run(' ZEBRA', format)).join(''), '<w:rPr><w:vanish/></w:rPr>'),
     p(run('QUARTZ') + run('Shown', '<w:vanish w:val="0"/>') + picture('a'), style('Own H')),
+    p(`<w:r><wp:anchor><wp:docPr hidden="1"/>${picture('a')}</wp:anchor></w:r>`),
   );
   expect(blocks).toMatchObject([{ text: 'Sign in' }, { text: 'Shown' }]);
   expect(images).toEqual([]);
@@ -112,6 +114,7 @@ test('where the first column of a table counts its screenshots, each row is a st
     table([text('Step'), text('Action')], [text('1.'), shot, text('Go')], [text('Step 2'), text('Stop')]),
     table([text('1'), text('Port')], [text('2'), text('Host')]),
     table([text('25'), shot], [text('80'), shot]),
+    table([text('No.'), text('Do')], [p('', item(9)), text('Go'), shot], [p('', item(9)), text('Stop')]),
   );
   const outline = blocks.map((block) =>
     block.kind === 'image' ? block.image : 'list' in block ? `+ ${block.text}` : block.text,
@@ -120,6 +123,7 @@ test('where the first column of a table counts its screenshots, each row is a st
     ...['Step', 'Action', '+ Go', 0, '+ Stop'],
     ...['1', 'Port', '2', 'Host'],
     ...['25', 0, '80', 0],
+    ...['No.', 'Do', '+ Go', 0, '+ Stop'],
   ]);
 });
 
@@ -173,7 +177,88 @@ test('a picture is kept once for each crop', async () => {
     p('<w:r><v:imagedata r:id="a" cropleft="16384f"/></w:r>'),
   );
   expect(blocks).toEqual([0, 0, 1, 1].map((image) => ({ kind: 'image', image })));
-  expect(images.map(({ crop }) => crop)).toEqual([undefined, { left: 0.25, top: 0, right: 0, bottom: 0 }]);
+  expect(images.map(({ edits }) => edits?.crop)).toEqual([
+    undefined,
+    { left: 0.25, top: 0, right: 0, bottom: 0 },
+  ]);
+});
+
+const frame = (x: number, y: number, width: number, height: number, attributes = '') =>
+  `<a:xfrm ${attributes}><a:off x="${x}" y="${y}"/><a:ext cx="${width}" cy="${height}"/>
+    <a:chOff x="0" y="0"/><a:chExt cx="10" cy="10"/></a:xfrm>`;
+const shape = (
+  place: string,
+  fill = '<a:solidFill><a:srgbClr val="112233"/></a:solidFill>',
+  preset = 'rect',
+) =>
+  `<wps:wsp><wps:spPr>${place}<a:prstGeom prst="${preset}"/>${fill}</wps:spPr>
+    <wps:style><a:fillRef idx="1"><a:schemeClr val="bg1"/></a:fillRef></wps:style></wps:wsp>`;
+const grouped = (attributes: string, ...shapes: string[]) =>
+  `<w:r><wpg:wgp>${shape(frame(0, 0, 900, 900))}<pic:pic><pic:blipFill><a:blip r:embed="a"/></pic:blipFill>
+    <pic:spPr>${frame(100, 100, 200, 100, attributes)}</pic:spPr></pic:pic>${shapes.join('')}</wpg:wgp></w:r>`;
+
+test('a picture stays turned, flipped and covered by the shapes that are grouped with it', async () => {
+  const scaled = `<wpg:grpSp><wpg:grpSpPr>${frame(100, 100, 100, 100)}</wpg:grpSpPr>${shape(frame(5, 0, 5, 10), '', 'ellipse')}</wpg:grpSp>`;
+  const { images, leftOut } = await read(
+    p(grouped('', shape(frame(150, 125, 100, 50)), scaled)),
+    // Its box is now 100 wide and 200 high, around the same centre.
+    p(grouped('rot="-5400000" flipV="1"', shape(frame(125, 100, 50, 100, 'rot="5400000"')))),
+  );
+  const box = { color: '#112233ff', ellipse: false };
+  const near = (number: number) => expect.closeTo(number) as number;
+  expect(images.map(({ edits }) => edits)).toEqual([
+    {
+      covers: [
+        { x: 0.25, y: 0.25, width: 0.5, height: 0.5, ...box },
+        { x: 0.25, y: 0, width: 0.25, height: 1, color: '#ffffffff', ellipse: true },
+      ],
+    },
+    {
+      flip: { across: false, down: true },
+      quarterTurns: 3,
+      covers: [{ x: near(-0.5), y: near(0.375), width: near(1), height: near(0.25), ...box }],
+    },
+  ]);
+  expect(leftOut).toBe('Left out: drawn shapes. Anything that a shape hid can be seen now.');
+});
+
+const link = (text: string) => `<w:hyperlink r:id="web">${run(text)}</w:hyperlink>`;
+const old = (inner: string, attributes = '') => `<w:r><v:rect ${attributes}>${inner}</v:rect></w:r>`;
+const unseen = ' Anything that a shape hid can be seen now.';
+
+test.each([
+  ['', link('See example.com/a') + old('', 'o:hr="t"') + old('<v:imagedata r:id="a"/>')],
+  [
+    '',
+    `<w:del><w:r><w:footnoteReference/></w:r></w:del>${grouped('').replace(/<wps:wsp>.*?<\/wps:wsp>/s, '')}`,
+  ],
+  ['Left out: the addresses of links and equations.', `${link('here')}<m:oMath/>`],
+  ['Left out: footnotes, endnotes, and charts.', '<w:footnoteReference/><w:endnoteReference/><c:chart/>'],
+  ['Left out: drawn shapes.', old('', 'filled="f"') + shape(frame(0, 0, 9, 9), '<a:noFill/>')],
+  [`Left out: drawn shapes.${unseen}`, shape(frame(0, 0, 9, 9), '', 'leftArrow')],
+  [`Left out: text boxes.${unseen}`, old(`<w:txbxContent>${p(run('Label'))}</w:txbxContent>`)],
+])('"%s" is said of a document', async (sentence, content) => {
+  expect((await read(p(content))).leftOut ?? '').toBe(sentence);
+});
+
+test('the parts of a package are found wherever it keeps them', async () => {
+  const relationship = (type: string, target: string) =>
+    `<Relationship Id="${type}" Type="http://example.com/${type}" Target="${target}"/>`;
+  const parts = {
+    '_rels/.rels':
+      relationship('officeDocument', '/doc/main2.xml') + relationship('core-properties', 'c.xml'),
+    'c.xml': '<dc:title>Print</dc:title>',
+    'doc/_rels/main2.xml.rels':
+      relationship('styles', './styles2.xml') + relationship('image', 'media/a.gif'),
+    'doc/styles2.xml': '<w:style w:styleId="Own"><w:name w:val="heading 2"/></w:style>',
+    'doc/main2.xml': `<w:body>${p(run('Go'), style('Own'))}${p(picture('image'))}</w:body>`,
+    'doc/media/a.gif': 'GIF89a',
+  };
+  const files = Object.entries(parts).map(([name, text]) => [name, strToU8(text)]);
+  expect(await readDocx(zipSync(Object.fromEntries(files)))).toMatchObject({
+    title: 'Print',
+    blocks: [{ level: 2, text: 'Go' }, { kind: 'image' }],
+  });
 });
 
 /** A package whose main part is `deflated` and claims to unpack to `declared` bytes. */
@@ -195,6 +280,7 @@ test.each([
   ['breaks off', claiming(1 << 20, megabyte), notWord],
   ['is text', strToU8('Hello'), notWord],
   ['is another archive', zipSync({ 'a.txt': strToU8('Hello') }), notWord],
+  ['has no body', zipSync({ 'word/document.xml': strToU8('<workbook/>') }), notWord],
   ['nests too deeply', claiming(1500, deflateRawSync('<a>'.repeat(500))), 'may be damaged or too complex.'],
 ])('a file that %s is refused', async (_, bytes, message) => {
   await expect(readDocx(bytes)).rejects.toThrow(message);

@@ -1,10 +1,12 @@
-import { type DocumentBlock, DocumentError, type ImportedDocument } from '../document';
-import { child, descendants, isElement, parseXml, textOf, type XmlElement } from '../xml';
+import { type DocumentBlock, DocumentError, type ImportedDocument, type ParagraphBlock } from '../document';
+import { child, descendants, isElement, textOf, type XmlElement } from '../xml';
+import { readCovers } from './covers';
 import { readNumbering, readStyles, valueAt } from './definitions';
+import { leftOutOf } from './leftOut';
 import { isIcon, Pictures } from './pictures';
 import { isHidden, readRun } from './run';
-import { tableBlocks } from './tableBlocks';
-import { unpackDocx, XML_PARTS } from './unpack';
+import { type TableRow, tableBlocks } from './tableBlocks';
+import { notWord, unpackDocx } from './unpack';
 
 const AROUND_BLOCKS = new Set(['w:sdt', 'w:sdtContent', 'w:body']);
 const AROUND_RUNS = new Set([
@@ -31,30 +33,37 @@ const cellsOf = (table: XmlElement) =>
   collect(table, ['w:tr'], AROUND_BLOCKS).map((row) => collect(row, ['w:tc'], AROUND_BLOCKS));
 
 async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
-  const files = await unpackDocx(bytes);
-  const part = (path: string) => parseXml(new TextDecoder().decode(files.get(path)));
-  const styles = readStyles(part(XML_PARTS.styles));
-  const isOrdered = readNumbering(part(XML_PARTS.numbering));
-  const pictures = new Pictures(files, part(XML_PARTS.relationships));
+  const { document, core, targets, files, ...definitions } = await unpackDocx(bytes);
+  const [body] = descendants(document, 'w:body');
+  if (!body) throw notWord();
+  const styles = readStyles(definitions.styles);
+  const isOrdered = readNumbering(definitions.numbering);
+  const covers = readCovers(body);
+  const pictures = new Pictures(files, targets, covers.over);
 
   const styleOf = (paragraph: XmlElement) => styles.get(valueAt(paragraph, 'w:pPr', 'w:pStyle'));
+
+  function listOf(paragraph: XmlElement): ParagraphBlock['list'] {
+    const numbering = child(child(paragraph, 'w:pPr'), 'w:numPr');
+    const style = styleOf(paragraph);
+    const numId = valueAt(numbering, 'w:numId') ?? style?.numId;
+    if (!numId || numId === '0') return undefined;
+    const level = Number(valueAt(numbering, 'w:ilvl') ?? style?.listLevel) || 0;
+    return { ordered: isOrdered(numId, level), level };
+  }
 
   function textBlock(paragraph: XmlElement, runs: XmlElement[]): DocumentBlock[] {
     const pieces = runs.map(readRun);
     const text = pieces.map((piece) => piece.text).join('');
     if (!text.trim()) return [];
-    const properties = child(paragraph, 'w:pPr');
     const style = styleOf(paragraph);
     if (style?.contents) return [];
     if (typeof style?.heading === 'number')
       return [{ kind: 'heading', level: style.heading, text: text.trim() }];
     const html = pieces.map((piece) => piece.html).join('');
     const caption = style?.caption && { caption: true };
-    const block = { kind: 'para', text, html: `<p>${html.trim()}</p>`, ...caption } as const;
-    const numId = valueAt(properties, 'w:numPr', 'w:numId') ?? style?.numId;
-    if (!numId || numId === '0') return [block];
-    const level = Number(valueAt(properties, 'w:numPr', 'w:ilvl') ?? style?.listLevel) || 0;
-    return [{ ...block, list: { ordered: isOrdered(numId, level), level } }];
+    const list = listOf(paragraph);
+    return [{ kind: 'para', text, html: `<p>${html.trim()}</p>`, ...caption, ...(list && { list }) }];
   }
 
   /** A picture with a caption may stand in a text box together with it. */
@@ -65,9 +74,16 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
     return images.map((image) => ({ kind: 'image', image }));
   }
 
+  function tableRow(row: XmlElement[]): TableRow {
+    const [first = [], ...others] = row.map(blocksIn);
+    const paragraphs = row.slice(0, 1).flatMap((cell) => descendants(cell, 'w:p'));
+    const isNumbered = first.length === 0 && paragraphs.length === 1 && !!listOf(paragraphs[0]!)?.ordered;
+    return { cells: [first, ...others], isNumbered };
+  }
+
   function blocksIn(container: XmlElement): DocumentBlock[] {
     return collect(container, ['w:p', 'w:tbl'], AROUND_BLOCKS).flatMap((block) => {
-      if (block.name === 'w:tbl') return tableBlocks(cellsOf(block).map((row) => row.map(blocksIn)));
+      if (block.name === 'w:tbl') return tableBlocks(cellsOf(block).map(tableRow));
       const style = styleOf(block);
       const runs = collect(block, ['w:r'], AROUND_RUNS).filter((run) => !isHidden(run, styles, style));
       const text = textBlock(block, runs);
@@ -76,10 +92,15 @@ async function parseDocx(bytes: Uint8Array): Promise<ImportedDocument> {
     });
   }
 
-  const [body] = descendants(part(XML_PARTS.document), 'w:body');
-  const blocks = body ? blocksIn(body) : [];
-  const [title] = descendants(part(XML_PARTS.core), 'dc:title');
-  return { title: title ? textOf(title).trim() : '', blocks, images: pictures.images };
+  const blocks = blocksIn(body);
+  const [title] = descendants(core, 'dc:title');
+  const leftOut = leftOutOf(body, covers.shapes, targets);
+  return {
+    title: title ? textOf(title).trim() : '',
+    blocks,
+    images: pictures.images,
+    ...(leftOut && { leftOut }),
+  };
 }
 
 /** Fails only with a `DocumentError`. */

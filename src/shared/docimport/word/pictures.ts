@@ -1,4 +1,4 @@
-import type { Crop, ImportedImage } from '../document';
+import type { Cover, Crop, ImportedImage, PictureEdits } from '../document';
 import { child, descendants, isElement, type XmlElement } from '../xml';
 
 /** By their first bytes: Word also stores pictures under names such as "image1.tmp". */
@@ -25,6 +25,27 @@ function cropOf(element: XmlElement | undefined, sides: string[], whole: number)
   return left || top || right || bottom ? { left, top, right, bottom } : undefined;
 }
 
+const ANGLE_UNITS_PER_QUARTER = 90 * 60_000;
+
+/** Small tilts are decoration and left out. */
+function turnOf(picture: XmlElement | undefined): PictureEdits {
+  const frame = child(child(picture, 'pic:spPr'), 'a:xfrm');
+  const quarters = Math.round(Number(frame?.attrs.get('rot') ?? 0) / ANGLE_UNITS_PER_QUARTER);
+  const [across, down] = ['flipH', 'flipV'].map((flip) =>
+    ['1', 'true'].includes(frame?.attrs.get(flip) ?? ''),
+  );
+  return {
+    flip: across || down ? { across: !!across, down: !!down } : undefined,
+    quarterTurns: ((quarters % 4) + 4) % 4 || undefined,
+  };
+}
+
+/** Hidden in Word's selection pane, which lists what does not stand in the text. */
+function isHidden(node: XmlElement): boolean {
+  const hidden = node.name === 'wp:anchor' && child(node, 'wp:docPr')?.attrs.get('hidden');
+  return hidden === '1' || hidden === 'true' || /visibility:\s*hidden/.test(node.attrs.get('style') ?? '');
+}
+
 const EMU_PER_POINT = 12_700;
 /** In points. A long strip may well be a screenshot. */
 const ICON = { width: 60, height: 40 };
@@ -48,55 +69,53 @@ export function isIcon(run: XmlElement): boolean {
   return sizes.length > 0 && sizes.every(([width, height]) => width < ICON.width && height < ICON.height);
 }
 
-/** The pictures that a document uses. Each is kept once for each way it is cropped. */
+/** The pictures that a document uses. Each is kept once for each way it is edited. */
 export class Pictures {
   readonly images: ImportedImage[] = [];
   private readonly indexes = new Map<string, number>();
-  private readonly targets: Map<string | undefined, string | undefined>;
 
   constructor(
     private readonly files: Map<string, Uint8Array>,
-    relationships: XmlElement,
-  ) {
-    this.targets = new Map(
-      descendants(relationships, 'Relationship').map(({ attrs }) => [attrs.get('Id'), attrs.get('Target')]),
-    );
-  }
+    /** The paths of the pictures by their ids. */
+    private readonly targets: Map<string | undefined, string>,
+    private readonly covers: Map<XmlElement, Cover[]>,
+  ) {}
 
   /** The indexes of the pictures below an element. */
-  inside(element: XmlElement): number[] {
+  inside(element: XmlElement, picture?: XmlElement): number[] {
     const found: number[] = [];
     for (const node of element.children.filter(isElement)) {
-      const index = this.shownBy(node, element);
+      if (isHidden(node)) continue;
+      const index = this.shownBy(node, element, picture);
       if (index !== undefined) found.push(index);
-      found.push(...this.inside(node));
+      found.push(...this.inside(node, node.name === 'pic:pic' ? node : picture));
       // The other versions of a drawing repeat its pictures for older programs.
       if (element.name === 'mc:AlternateContent' && found.length > 0) break;
     }
     return found;
   }
 
-  private shownBy(node: XmlElement, parent: XmlElement): number | undefined {
+  private shownBy(node: XmlElement, parent: XmlElement, picture?: XmlElement): number | undefined {
     if (node.name === 'a:blip') {
       const crop = cropOf(child(parent, 'a:srcRect'), ['l', 't', 'r', 'b'], 100_000);
-      return this.resolve(node.attrs.get('r:embed'), crop);
+      const covers = picture && this.covers.get(picture);
+      return this.resolve(node.attrs.get('r:embed'), { crop, ...turnOf(picture), covers });
     }
     if (node.name !== 'v:imagedata') return undefined;
     const crop = cropOf(node, ['cropleft', 'croptop', 'cropright', 'cropbottom'], 1);
-    return this.resolve(node.attrs.get('r:id'), crop);
+    return this.resolve(node.attrs.get('r:id'), { crop });
   }
 
-  private resolve(id: string | undefined, crop: Crop | undefined): number | undefined {
-    const target = id && this.targets.get(id);
-    if (!target) return undefined;
-    const path = target.startsWith('/') ? target.slice(1) : `word/${target.replace(/^\.\//, '')}`;
+  private resolve(id: string | undefined, edits: PictureEdits): number | undefined {
+    const path = this.targets.get(id) ?? '';
     const bytes = this.files.get(path);
     const mime = bytes && typeOf(bytes);
     if (!mime) return undefined;
-    const key = JSON.stringify([path, crop]);
+    const isEdited = Object.values(edits).some((edit) => edit !== undefined);
+    const key = JSON.stringify([path, edits]);
     if (!this.indexes.has(key)) {
       this.indexes.set(key, this.images.length);
-      this.images.push({ bytes, mime, ...(crop && { crop }) });
+      this.images.push({ bytes, mime, ...(isEdited && { edits }) });
     }
     return this.indexes.get(key);
   }

@@ -1,5 +1,11 @@
 import type { DocumentBlock } from '../document';
 
+export interface TableRow {
+  cells: DocumentBlock[][];
+  /** Word itself numbers it: its first cell holds a list item without text. */
+  isNumbered: boolean;
+}
+
 const ROW_NUMBER = /^\s*(?:step\s*)?(\d{1,3})\s*[.):]?\s*$/i;
 
 function rowNumber([block, ...more]: DocumentBlock[] = []): number | null {
@@ -15,14 +21,15 @@ function asStep(blocks: DocumentBlock[]): DocumentBlock[] {
 }
 
 /** Reads a table row by row. Where its first column counts rows with screenshots, each of these is a step. */
-export function tableBlocks(rows: DocumentBlock[][][]): DocumentBlock[] {
-  const numbers = rows.map(([first]) => rowNumber(first));
+export function tableBlocks(rows: TableRow[]): DocumentBlock[] {
+  let count = 0;
+  const numbers = rows.map(({ cells, isNumbered }) => (isNumbered ? ++count : rowNumber(cells[0])));
   const counted = numbers.filter((number) => number !== null);
   const isCounting = counted.every((number, at) => number === counted[0]! + at);
   const isIllustrated = rows.some(
-    (cells, at) => numbers[at] !== null && cells.flat().some(({ kind }) => kind === 'image'),
+    ({ cells }, at) => numbers[at] !== null && cells.flat().some(({ kind }) => kind === 'image'),
   );
-  return rows.flatMap((cells, at) =>
+  return rows.flatMap(({ cells }, at) =>
     isCounting && isIllustrated && numbers[at] !== null ? asStep(cells.slice(1).flat()) : cells.flat(),
   );
 }

@@ -6,7 +6,11 @@ import { storable } from './pictures';
 export async function readWord(bytes: Uint8Array): Promise<ImportedDocument> {
   const document = await readDocx(bytes);
   const images: ImportedImage[] = [];
-  for (const image of document.images) images.push(await storable(image).catch(() => image));
+  for (const image of document.images)
+    images.push(
+      // Without its edits it could show what they hide.
+      await storable(image).catch(() => (image.edits ? { ...image, bytes: new Uint8Array() } : image)),
+    );
   // The library would refuse the whole guide for one damaged picture.
   const blocks = document.blocks.filter(
     (block) => block.kind !== 'image' || usableImage(images[block.image]!.bytes),

@@ -1,0 +1,48 @@
+// Says what a Word document shows and an import leaves out.
+import { descendants, isElement, textOf, type XmlElement } from '../xml';
+import { fillOf } from './covers';
+
+const NAMES = new Map([
+  ['w:footnoteReference', 'footnotes'],
+  ['w:endnoteReference', 'endnotes'],
+  ['m:oMath', 'equations'],
+  ['c:chart', 'charts'],
+  ['dgm:relIds', 'diagrams'],
+]);
+const OLD_SHAPES = new Set(['v:rect', 'v:roundrect', 'v:oval', 'v:line', 'v:polyline', 'v:shape']);
+/** Deleted text, and what repeats a drawing for older programs. */
+const UNREAD = new Set(['w:del', 'w:moveFrom', 'mc:Fallback']);
+
+const hasPicture = (element: XmlElement) =>
+  ['a:blip', 'v:imagedata'].some((name) => descendants(element, name).length > 0);
+
+/** `drawn` are the shapes that the pictures keep, `addresses` those of the links. */
+export function leftOutOf(
+  body: XmlElement,
+  drawn: Set<XmlElement>,
+  addresses: Map<string | undefined, string>,
+): string | undefined {
+  const kinds = new Set<string>();
+  let mayHide = false;
+
+  function lookAt(node: XmlElement): void {
+    const address = node.name === 'w:hyperlink' && addresses.get(node.attrs.get('r:id'));
+    if (address && !textOf(node).includes(address.replace(/^\w+:(?:\/\/)?|\/$/g, '')))
+      kinds.add('the addresses of links');
+    const isOld = OLD_SHAPES.has(node.name) && node.attrs.get('o:hr') !== 't';
+    if ((node.name === 'wps:wsp' || isOld) && !hasPicture(node)) {
+      const text = descendants(node, 'w:t').map(textOf).join('').trim();
+      if (text) kinds.add('text boxes');
+      else if (!drawn.has(node)) kinds.add('drawn shapes');
+      mayHide ||= !drawn.has(node) && (isOld ? node.attrs.get('filled') !== 'f' : !!fillOf(node));
+    }
+    const name = NAMES.get(node.name);
+    if (name) kinds.add(name);
+    for (const inner of node.children) if (isElement(inner) && !UNREAD.has(inner.name)) lookAt(inner);
+  }
+
+  lookAt(body);
+  if (kinds.size === 0) return undefined;
+  const list = new Intl.ListFormat('en').format(kinds);
+  return `Left out: ${list}.${mayHide ? ' Anything that a shape hid can be seen now.' : ''}`;
+}
