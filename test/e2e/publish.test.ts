@@ -8,7 +8,7 @@ import { Desktop, whenFileEnds } from './desktop';
 import { filesHolding } from './filesHolding';
 import { makeGuide } from './guides';
 
-const TITLE = 'Press <Enter> & <img src=x onerror="document.title=1"> --now';
+const TITLE = 'Press <Enter> & <img src=x onerror="document.title=1"> --don\'t';
 const TEXT = `Run [gallery] with --quiet - it's 1920x1080... :) \`\`a\`\` "b" (tm) C:\\dir`;
 const BLUR = { kind: 'blur', id: 'blur', x: 0, y: 0, width: 900, height: 1080, reason: 'manual' } as const;
 
@@ -78,7 +78,12 @@ test('a guide goes to a real WordPress as it was written, and is updated there',
   await button('Change…').waitFor();
   await button('Publish').dblclick();
   await page.getByRole('link', { name: 'Open page' }).waitFor();
-  await page.evaluate((id) => api.steps.create(id, { title: 'Added later' }), guideId);
+  const address = `${site.origin}/sample-page/`;
+  const description = `<p>${address}</p><pre><code>curl -L\n${address}\n-o a</code></pre>`;
+  await page.evaluate(([id, description]) => api.steps.create(id, { title: 'Added later', description }), [
+    guideId,
+    description,
+  ] as const);
   const guide = () => page.evaluate(async (id) => (await api.guides.get(id))!, guideId);
   const { updatedAt } = await guide();
   await button('Update page').click();
@@ -106,7 +111,13 @@ test('a guide goes to a real WordPress as it was written, and is updated there',
     TEXT,
     TEXT,
     '2. Added later',
+    address,
+    `curl -L\n${address}\n-o a`,
   ]);
+  for (const words of ["it's 1920x1080", "don't press"])
+    expect(await site.rest(`/pages?search=${encodeURIComponent(words)}`)).toMatchObject([
+      { id: Number(record.id) },
+    ]);
   const shown = await content.locator('img').evaluate(async (image: HTMLImageElement) => {
     await image.decode();
     return { src: image.src, right: image.getBoundingClientRect().right, page: innerWidth };

@@ -7,7 +7,7 @@ import { blocksToHtml } from './html';
 import { toNinjaOne } from './ninjaArticle';
 import { defaultNinjaArticleStyle } from './ninjaone';
 import { richText, toNotion } from './notion';
-import { toWordpress } from './wordpress';
+import { toWordpress, wordpressTitle } from './wordpress';
 
 const callout = (type: ExportCallout['type'], position: ExportCallout['position']) => ({
   type,
@@ -61,6 +61,10 @@ it('writes a guide for Confluence in reading order', () => {
 it('leaves out numbers and the introduction on request', () => {
   const html = toWordpress(doc, (name) => `/${name}`, { numbering: false, intro: false });
   expect(html).toMatch(/^<h2>Open &lt;it&gt;<\/h2>.*<img src="\/01.png" alt="Open &lt;it&gt;"/s);
+});
+
+it('leaves an error code in a WordPress title, from which its address is made', () => {
+  expect(wordpressTitle('0x80070005 at 1920x1080')).toBe('0x80070005 at 1920&#120;1080');
 });
 
 it('gives links on a WordPress callout the colour of its text, not of the theme', () => {

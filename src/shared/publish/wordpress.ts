@@ -10,7 +10,8 @@ const REWRITTEN = new RegExp(
     /[[\]]/, // shortcodes
     /['`]/, // curly quotes
     /-(?=-)|(?<=-)-|(?<!\S)-(?!\S)/, // dashes
-    /\.(?=\.\.)|(?<=\d)x(?=\d)|\((?=tm\))/, // ellipsis, times and trade mark signs
+    /\.(?=\.\.)|\((?=tm\))/, // ellipsis and trade mark signs
+    /(?<=\b(?:0[\d.,]+|[1-9][\d.,]*))x(?=\d[\d.,]*\b)/, // times signs, in "1920x1080" but not in "0x80070005"
     /(?<!\S)(?:[:;](?=\S)|8(?=-?[)O]))/, // smileys
   ]
     .map(({ source }) => source)
@@ -18,24 +19,34 @@ const REWRITTEN = new RegExp(
   'g',
 );
 
+/** An address that is a line or a paragraph of its own, which WordPress replaces by a card of that page. */
+const LONE_ADDRESS = /(?<=^\s*|<p>\s*)https?:\/\/[^\s<>"]+(?=\s*$|\s*<\/p>)/gim;
+
 const entity = (character: string) => `&#${character.charCodeAt(0)};`;
+const withoutShortcodes = (html: string) => html.replace(/[[\]]/g, entity);
+
+/** WordPress takes a title as HTML. */
+export const wordpressTitle = (title: string) => escapeHtml(title).replace(REWRITTEN, entity);
+
+/** The search of WordPress looks through what is stored, where entities hide the words. */
+const forSearch = (text: string) =>
+  text.search(REWRITTEN) < 0 ? '' : `<!-- typed: ${withoutShortcodes(text).replace(/\s+/g, ' ')} -->`;
 
 /** Keeps the text of the HTML as it was typed. Shortcodes run inside attributes too. */
 function verbatim(html: string): string {
-  return html.replace(/<[^>]*>|[^<]+/g, (part) =>
-    part.replace(part[0] === '<' ? /[[\]]/g : REWRITTEN, entity),
-  );
+  return html
+    .replace(/<[^>]*>|[^<]+/g, (part) =>
+      part[0] === '<' ? withoutShortcodes(part) : part.replace(REWRITTEN, entity) + forSearch(part),
+    )
+    .replace(LONE_ADDRESS, '$&<!-- no card -->');
 }
-
-/** WordPress takes a title as HTML. */
-export const wordpressTitle = (title: string) => verbatim(escapeHtml(title));
 
 const text = (html: string) => blocksToHtml(htmlToBlocks(html));
 
 export function toWordpress(
   doc: ExportDocument,
   src: (name: string) => string,
-  options: ContentOptions,
+  options: ContentOptions & { title?: string },
 ): string {
   const pieces = documentPieces(doc, options, {
     text,
@@ -50,5 +61,7 @@ export function toWordpress(
     picture: (name, { width, height }, { title }) =>
       `<figure><img src="${escapeHtml(src(name))}" alt="${escapeHtml(title)}" width="${width}" height="${height}" style="max-width:100%;height:auto" /></figure>`,
   });
-  return verbatim(pieces.filter(Boolean).join('\n'));
+  const title = forSearch(escapeHtml(options.title ?? ''));
+  // Between the pieces, a comment would become an empty paragraph.
+  return verbatim(pieces.filter(Boolean).join('\n')).replace('>', () => `>${title}`);
 }
