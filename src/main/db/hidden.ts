@@ -52,9 +52,14 @@ export function hiddenWherever(db: Db, picture: string): HiddenOn[] {
 
 /** The pictures on which these blurs of a step came to be, the oldest first. They show what was to be hidden. */
 export function originsOf(db: Db, stepId: string, blurs: readonly BlurMark[]): HiddenOn[] {
-  const all = (db.prepare(`${SELECT} step_id = ? ORDER BY rowid`).all(stepId) as Row[]).map(toHidden);
+  const all = onStep(db, stepId);
   const first = blurs.map(({ id }) => all.find((on) => byId(on.blurs).has(id)));
   return all.filter((on) => first.includes(on));
+}
+
+/** On every picture that the step has shown, the oldest first. */
+function onStep(db: Db, stepId: string): HiddenOn[] {
+  return (db.prepare(`${SELECT} step_id = ? ORDER BY rowid`).all(stepId) as Row[]).map(toHidden);
 }
 
 /** On every picture of the guide. */
@@ -75,26 +80,26 @@ function toHidden(row: Row): HiddenOn {
 }
 
 /** On the picture and its turned forms. */
-export function keepOn(db: Db, on: HiddenOn, done = new Set<string>()): void {
-  const { stepId, picture, guideId, blurs, uncovered, turned } = on;
-  db.prepare(
+export function keepOn(db: Db, on: HiddenOn): void {
+  const known = onStep(db, on.stepId);
+  const write = db.prepare(
     `INSERT INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned) VALUES (?, ?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET
        guide_id = excluded.guide_id, blurs = excluded.blurs, uncovered = excluded.uncovered, turned = excluded.turned`,
-  ).run(
-    stepId,
-    picture,
-    guideId,
-    ...[blurs, uncovered].map((marks) => JSON.stringify(marks)),
-    turned && JSON.stringify(turned),
   );
-  done.add(picture);
-  for (const form of otherForms(db, on)) if (!done.has(form.picture)) keepOn(db, form, done);
+  const forms = new Map([[on.picture, on]]);
+  // Their own forms are added while the loop runs.
+  for (const form of forms.values()) {
+    const { stepId, picture, guideId, turned } = form;
+    const marks = [form.blurs, form.uncovered].map((blurs) => JSON.stringify(blurs));
+    write.run(stepId, picture, guideId, ...marks, turned && JSON.stringify(turned));
+    for (const other of otherForms(known, form))
+      if (!forms.has(other.picture)) forms.set(other.picture, other);
+  }
 }
 
 /** The picture that this one was turned from, and those that were turned from this one. */
-function otherForms(db: Db, on: HiddenOn): HiddenOn[] {
-  const known = (db.prepare(`${SELECT} step_id = ?`).all(on.stepId) as Row[]).map(toHidden);
+function otherForms(known: readonly HiddenOn[], on: HiddenOn): HiddenOn[] {
   const forms = known.flatMap((form) =>
     form.turned?.picture === on.picture ? { ...form, ...turnedMarks(on, form.turned) } : [],
   );

@@ -1,7 +1,9 @@
 /** The most that is taken over of a package from outside. */
 export const LIMITS = {
   steps: 5_000,
-  /** Pictures of a step, or of all steps that are gone. */
+  /** Pictures that a step has shown. */
+  pictures: 200,
+  /** Those of all steps that are gone. */
   hidden: 5_000,
   /** Ancestors of one step. */
   depth: 30,

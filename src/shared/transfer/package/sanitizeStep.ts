@@ -50,7 +50,7 @@ export function sanitizeStep(step: JsonObject, place: number, now: string): Pack
     createdAt: timeOr(step.createdAt, now),
     updatedAt: timeOr(step.updatedAt, now),
     ...(Array.isArray(step.hidden) && {
-      hidden: objectsIn(step.hidden.slice(0, LIMITS.hidden)).flatMap(hiddenPicture),
+      hidden: objectsIn(step.hidden.slice(0, LIMITS.pictures)).flatMap(hiddenPicture),
     }),
   };
 }
