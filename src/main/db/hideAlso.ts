@@ -7,7 +7,7 @@ import { type HiddenOn, hiddenIn, hiddenOn, isUnder, keepOn } from './hidden';
 import { StepTable } from './stepTable';
 
 /** On one picture of a step. */
-type Hidden = Pick<HiddenOn, 'stepId' | 'picture' | 'blurs'>;
+export type Hidden = Pick<HiddenOn, 'stepId' | 'picture' | 'blurs'>;
 
 /** `ids` holds those that its steps have here. */
 export function hiddenInPackage({ steps, hidden: gone = [] }: GuidePackage, ids: StepCopies): Hidden[] {

@@ -573,11 +573,16 @@ it('links no guide that was deleted during its upload', async () => {
 it.each([
   ['linked', 'synced'],
   ['unlinked', 'synced'],
+  ['unlinked, and had another picture for a while', 'synced'],
   ['changed since it was unlinked', 'conflict'],
 ])('adds no second copy of a guide that is here already (%s)', async (how, state) => {
   const [id] = service.guides.keys();
   if (how !== 'linked') await b.sync.stop(onB, false);
   if (state === 'conflict') b.steps.create(onB, { title: 'From B' });
+  if (how.includes('picture')) {
+    const step = b.steps.list(onB)[0]!;
+    for (const file of ['other.png', step.imagePath!]) b.steps.refreshImage(step.id, file, step);
+  }
   expect([await b.sync.download(id!), b.titles()]).toEqual([onB, ['Printer']]);
   expect((await b.sync.status()).guides).toMatchObject([{ guideId: onB, state }]);
   expect(await b.sync.run()).toEqual({ ...NOTHING, conflicts: Number(state === 'conflict') });

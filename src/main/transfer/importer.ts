@@ -11,7 +11,7 @@ import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePa
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso, transaction } from '../db/database';
 import { hiddenIn, uncoversAll, uncoversNothing } from '../db/hidden';
-import { hiddenInPackage, hideAlso, hidesMore, underBothIds } from '../db/hideAlso';
+import { type Hidden, hiddenInPackage, hideAlso, hidesMore, underBothIds } from '../db/hideAlso';
 import { insertRow } from '../db/insertRow';
 import { guideSettings, type Row } from '../db/rows';
 import type { VersionRepo } from '../db/versions';
@@ -88,10 +88,12 @@ export class Importer {
     return found?.id ?? null;
   }
 
-  /** Whether a guide here shows just what the package does. */
+  /** Whether a guide here shows just what the package does, and neither hides more on earlier pictures. */
   isSame(pkg: GuidePackage, guideId: string): boolean {
     const here = sanitizePackage(packageFromDb(this.db, guideId));
-    return isDeepStrictEqual(shownBy(here), shownBy(pkg));
+    if (!isDeepStrictEqual(shownBy(here), shownBy(pkg))) return false;
+    const [known, sent] = [here, pkg].map((p) => hiddenInPackage(p, new Map())) as [Hidden[], Hidden[]];
+    return !hidesMore(known, sent) && !hidesMore(sent, known);
   }
 
   /** The newest change first. */
@@ -301,7 +303,7 @@ function shownBy({ guide, steps }: GuidePackage) {
   const { title, description, tags, settings } = guide;
   return {
     guide: { title, description, tags, settings: { ...settings, importedFrom: null, approval: null } },
-    steps: steps.map(({ orderIndex, updatedAt, ocrText, ocrWords, ...step }) => ({
+    steps: steps.map(({ orderIndex, updatedAt, ocrText, ocrWords, hidden, ...step }) => ({
       ...step,
       settings: { ...step.settings, sharedFrom: null },
     })),
