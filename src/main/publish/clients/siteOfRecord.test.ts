@@ -27,3 +27,17 @@ test.each([
   if (same) await answer;
   else await expect(answer).rejects.toThrow('different');
 });
+
+test.each([
+  ['the page from then', 'Setup', '2026-01-02T03:04:59Z', true],
+  ['a later page of the same title', 'Setup', '2026-01-02T04:04:00Z', false],
+  ['a page of another title', 'Welcome', '2026-01-02T03:04:59Z', false],
+])('on a new address, %s under the recorded id', async (_, title, changedAt, same) => {
+  const record = { ...published(root), title: 'Setup', at: '2026-01-02T03:05:00.000Z' };
+  const answer = requireSameSite('wordpress', record, 'https://example.org', async () => ({
+    title,
+    changedAt,
+  }));
+  if (same) await answer;
+  else await expect(answer).rejects.toThrow('different');
+});

@@ -1,5 +1,5 @@
 import { type PublishedRecord, type PublishResult, type PublishTarget, targetLabel } from '@shared/publish';
-import { PublishError } from '../http';
+import { hasStatus, PublishError } from '../http';
 
 /** Host and path, with "/" at the end: sites of one host differ by their path. */
 function siteOf(address: string): string {
@@ -12,7 +12,11 @@ function siteOf(address: string): string {
 interface PageThere {
   link?: string;
   title?: string;
+  changedAt?: string;
 }
+
+/** For the clocks of the site and of this computer. */
+const SAME_TIME_MS = 5 * 60_000;
 
 /**
  * Page ids are small numbers: on another site the recorded one is somebody else's page. `pageThere` asks the site for
@@ -33,10 +37,20 @@ export async function requireSameSite(
 
 async function isOn(
   site: string,
-  { connection, url, title }: PublishedRecord,
+  { connection, url, title, at }: PublishedRecord,
   pageThere: () => Promise<PageThere>,
 ): Promise<boolean> {
-  if (connection?.includes('/')) return connection === site;
+  if (connection === site) return true;
+  if (connection?.includes('/')) {
+    const there = await pageThere().catch((error): PageThere => {
+      if (hasStatus(error, 401, 403, 404)) return {};
+      throw error;
+    });
+    // A site that gets a new address keeps its pages. Another site may have this id and title, but not from that time.
+    return (
+      there.title === title && Math.abs(Date.parse(there.changedAt ?? '') - Date.parse(at)) < SAME_TIME_MS
+    );
+  }
   // Older records name the host at most, and only where the page's address has another one.
   const host = site.replace(/\/.*/, '');
   if (connection && connection !== host) return false;

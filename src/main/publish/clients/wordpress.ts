@@ -10,6 +10,8 @@ interface Post {
   id?: number;
   link?: string;
   status?: string;
+  /** Without a time zone. */
+  modified_gmt?: string;
   title?: { raw?: string; rendered?: string };
 }
 
@@ -62,8 +64,12 @@ export function wordpress(ctx: PublishContext): PublishClient {
       const path = previous && `${collection}/${encodeURIComponent(previous.id)}`;
       if (previous) {
         await requireSameSite('wordpress', previous, site(), async () => {
-          const { link, title } = await send<Post>('GET', `${path}?context=edit&_fields=link,title`);
-          return { link, title: decodeEntities(title?.raw ?? '') };
+          const fields = 'link,title,modified_gmt';
+          const { link, title, modified_gmt } = await send<Post>(
+            'GET',
+            `${path}?context=edit&_fields=${fields}`,
+          );
+          return { link, title: decodeEntities(title?.raw ?? ''), changedAt: `${modified_gmt}Z` };
         });
       }
       const sources = new Map<string, string>();
