@@ -1,6 +1,7 @@
 // Says what a Word document shows and an import leaves out.
 import { descendants, isElement, textOf, type XmlElement } from '../xml';
 import { fillOf } from './covers';
+import type { Pictures } from './pictures';
 
 const NAMES = new Map([
   ['w:footnoteReference', 'footnotes'],
@@ -13,20 +14,23 @@ const OLD_SHAPES = new Set(['v:rect', 'v:roundrect', 'v:oval', 'v:line', 'v:poly
 /** Deleted text, and what repeats a drawing for older programs. */
 const UNREAD = new Set(['w:del', 'w:moveFrom', 'mc:Fallback']);
 
-const hasPicture = (element: XmlElement) =>
-  ['a:blip', 'v:imagedata'].some((name) => descendants(element, name).length > 0);
+const PICTURES = ['a:blip', 'v:imagedata'];
+const hasPicture = (element: XmlElement) => PICTURES.some((name) => descendants(element, name).length > 0);
 
-/** `drawn` are the shapes that the pictures keep, `addresses` those of the links. */
+/** `drawn` are the shapes that the pictures keep, `targets` what the document refers to by an id. */
 export function leftOutOf(
   body: XmlElement,
   drawn: Set<XmlElement>,
-  addresses: Map<string | undefined, string>,
+  targets: Map<string | undefined, string>,
+  pictures: Pictures,
 ): string | undefined {
   const kinds = new Set<string>();
   let mayHide = false;
 
   function lookAt(node: XmlElement): void {
-    const address = node.name === 'w:hyperlink' && addresses.get(node.attrs.get('r:id'));
+    const id = node.attrs.get('r:embed') ?? node.attrs.get('r:link') ?? node.attrs.get('r:id');
+    if (PICTURES.includes(node.name) && id && !pictures.canRead(id)) kinds.add('some pictures');
+    const address = node.name === 'w:hyperlink' && targets.get(id);
     if (address && !textOf(node).includes(address.replace(/^\w+:(?:\/\/)?|\/$/g, '')))
       kinds.add('the addresses of links');
     const isOld = OLD_SHAPES.has(node.name) && node.attrs.get('o:hr') !== 't';
@@ -43,6 +47,6 @@ export function leftOutOf(
 
   lookAt(body);
   if (kinds.size === 0) return undefined;
-  const list = new Intl.ListFormat('en').format(kinds);
+  const list = new Intl.ListFormat('en-GB').format(kinds);
   return `Left out: ${list}.${mayHide ? ' Anything that a shape hid can be seen now.' : ''}`;
 }

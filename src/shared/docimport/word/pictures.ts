@@ -106,6 +106,12 @@ export class Pictures {
     return this.resolve(node.attrs.get('r:id'), { crop });
   }
 
+  /** Not if its format is unknown, or if it is a link to another file. */
+  canRead(id: string): boolean {
+    const bytes = this.files.get(this.targets.get(id) ?? '');
+    return !!bytes && !!typeOf(bytes);
+  }
+
   private resolve(id: string | undefined, edits: PictureEdits): number | undefined {
     const path = this.targets.get(id) ?? '';
     const bytes = this.files.get(path);
