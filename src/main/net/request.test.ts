@@ -37,11 +37,12 @@ it('fails on a time-out, a signal or a broken connection, before or within the a
     endless.write('a');
     return new Reply(200, endless);
   });
-  server.fault('GET /hang', 'hang', 2).fault('POST /echo', 'cut');
+  server.fault('GET /hang', 'hang', 3).fault('POST /echo', 'cut');
   const read = async (path: string, options = {}) =>
     (await sendRequest(server.origin + path, options)).text();
   for (const path of ['/hang', '/slow']) {
     await expect(read(path, { timeoutMs: 100 })).rejects.toThrow('timed out');
+    await expect(read(path, { silenceMs: 100 })).rejects.toThrow('timed out');
     await expect(read(path, { signal: AbortSignal.timeout(100) })).rejects.toThrow('aborted');
   }
   await expect(read('/echo', { method: 'POST', body: 'abcd' })).rejects.toThrow();

@@ -13,6 +13,8 @@ export interface HttpRequest {
   body?: string | Uint8Array | FormData | Readable;
   /** For the whole exchange, up to the last byte of the answer. No limit when absent. */
   timeoutMs?: number;
+  /** For each pause in which neither side sends anything. */
+  silenceMs?: number;
   signal?: AbortSignal;
   /** Changes what others see. Once it is sent, the signal lets it finish, or it fails as `TooLate`. */
   commits?: boolean;
@@ -60,7 +62,7 @@ function answerOf(message: IncomingMessage): HttpAnswer {
  * callers word for the person.
  */
 export async function sendRequest(address: string | URL, options: HttpRequest = {}): Promise<HttpAnswer> {
-  const { method = 'GET', timeoutMs, signal, commits } = options;
+  const { method = 'GET', timeoutMs, silenceMs, signal, commits } = options;
   const upload = options.body instanceof Readable ? options.body : null;
   // `errored` is checked below, so a stream that fails before it is piped is no uncaught error.
   upload?.on('error', () => {});
@@ -73,10 +75,12 @@ export async function sendRequest(address: string | URL, options: HttpRequest = 
     if (upload?.errored) throw upload.errored;
 
     return await new Promise((resolve, reject) => {
-      const outgoing = request(url, { method, headers });
+      const outgoing = request(url, { method, headers, timeout: silenceMs });
       let incoming: IncomingMessage | undefined;
       const stop = (reason: Error) => (incoming ?? outgoing).destroy(reason);
-      let timer = timeoutMs && setTimeout(() => stop(new Error('The request timed out')), timeoutMs);
+      const giveUp = () => stop(new Error('The request timed out'));
+      let timer = timeoutMs && setTimeout(giveUp, timeoutMs);
+      if (silenceMs) outgoing.on('timeout', giveUp);
       let tooLate: TooLate | undefined;
       const abort = () => {
         if (!commits || !outgoing.writableFinished)

@@ -15,16 +15,16 @@ export interface PublishUses
   io: Pick<TransferUses['io'], 'openExternal'>;
 }
 
-/** A silent peer must not hold a publication for ever. */
-const REQUEST_LIMIT_MS = 10 * 60_000;
+/** A picture can travel for long, and a busy site can take a minute to store it. */
+const MAX_SILENCE_MS = 3 * 60_000;
 
 export const network: Transport = {
   // Many web hosts turn away requests that name no user agent.
   fetch: (url, request) =>
     sendRequest(url, {
-      timeoutMs: REQUEST_LIMIT_MS,
       ...request,
       headers: { 'user-agent': 'Dovra', ...request.headers },
+      silenceMs: MAX_SILENCE_MS,
     }),
   wait: (ms, signal) => wait(ms, undefined, { signal }),
 };
