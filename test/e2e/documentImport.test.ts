@@ -199,7 +199,7 @@ function writePdf(name: string, objects: string[]): string {
 const stream = (content: string, entries = '') =>
   `<<${entries}/Length ${content.length}>> stream\n${content}\nendstream`;
 
-test('a PDF with Japanese text that has no Unicode, and a picture that is damaged', async () => {
+test('a PDF with Japanese text that has no Unicode, a cropped picture and a damaged one', async () => {
   const red = [
     'ff4fff51002f0000000000080000000800000000000000000000000800000008000000000000000000030f01010f01010f0101',
     'ff52000c00000001010304040001ff5c000d4080888890888890888890ff90000a0000000000260001ff93c7fe0c0605f24f80',
@@ -212,7 +212,7 @@ test('a PDF with Japanese text that has no Unicode, and a picture that is damage
     '<</Type/Pages/Count 1/Kids[3 0 R]>>',
     '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/XObject<</A 7 0 R/B 8 0 R>>>>>>',
     stream(
-      'BT/F 12 Tf 50 700 Td<312E2090D482C68D95>Tj ET q 200 0 0 100 50 550 cm/A Do Q q 200 0 0 100 50 400 cm/B Do Q',
+      'BT/F 12 Tf 50 700 Td<312E2090D482C68D95>Tj ET q 50 550 200 50 re W n 200 0 0 100 50 550 cm/A Do Q q 200 0 0 100 50 400 cm/B Do Q',
     ),
     '<</Type/Font/Subtype/Type0/BaseFont/Ryumin-Light/Encoding/90ms-RKSJ-H/DescendantFonts[6 0 R]>>',
     '<</Type/Font/Subtype/CIDFontType0/BaseFont/Ryumin-Light/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>/FontDescriptor 9 0 R>>',
@@ -225,7 +225,8 @@ test('a PDF with Japanese text that has no Unicode, and a picture that is damage
   await dialog().getByText('1 picture couldn’t be read.').waitFor();
   const { steps, pictures } = await createGuide();
   expect(steps.map(({ title }) => title)).toEqual(['赤と黒']);
-  expect(await Promise.all(pictures.map(mainColour))).toEqual(['red']);
+  expect(await mainColour(pictures[0])).toBe('red');
+  expect(await sharp(pictures[0]).metadata()).toMatchObject({ width: 600, height: 150 });
 });
 
 test.each([

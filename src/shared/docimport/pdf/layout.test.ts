@@ -72,6 +72,26 @@ test('lines join into paragraphs, except at bullets, steps and notes', () => {
   ]);
 });
 
+test('lettered items start on lines of their own, but abbreviations do not', () => {
+  const lines = [
+    '1. Unpack it at 8',
+    'a. m. as on',
+    'p. 3.',
+    'a. Tape',
+    'i. Red',
+    'ii. Blue, see',
+    'c. 4',
+    'b. Lid',
+  ];
+  expect(layout(lines.map((text, at) => run(text, at * 12)))).toEqual([
+    '1. Unpack it at 8 a. m. as on p. 3.',
+    'a. Tape',
+    'i. Red',
+    'ii. Blue, see c. 4',
+    'b. Lid',
+  ]);
+});
+
 test('larger sizes and short bold lines rank as headings', () => {
   const big = [24, 18, 14, 13].map((size, at) => run('H', at * 40, { size }));
   const bold = ['Bold', 'Step 1: Go', 'Then:', 'Warning'].map((text, at) =>
@@ -178,6 +198,23 @@ test('a step that starts beside its picture comes before it, but not one that is
   expect([at(60), at(0)]).toEqual([
     ['1. Go', 0, '2. Stop', 1],
     [0, '1. Go', 1, '2. Stop'],
+  ]);
+});
+
+test('strips that are painted one after another are one picture, but not those with text between', () => {
+  const strip = (y: number, digest: string, follows = true) => {
+    return { page: 1, x: 50, y, width: 300, height: 40, digest, follows };
+  };
+  const down = [strip(10, 'a', false), strip(50.1, 'b')];
+  const up = [strip(340, 'c', false), strip(300, 'd'), strip(260, 'e')];
+  const apart = [strip(500, 'f', false), strip(540, 'g', false), strip(582, 'h')];
+  const found = screenshotsAmong([...down, ...up, ...apart]);
+  expect(found.map(({ y, height, digest }) => [y, Math.round(height), digest])).toEqual([
+    [10, 80, 'ab'],
+    [260, 120, 'cde'],
+    [500, 40, 'f'],
+    [540, 40, 'g'],
+    [582, 40, 'h'],
   ]);
 });
 

@@ -17,6 +17,22 @@ const NO_BLANK = /^-|^[\u3000-\u30ff\u3400-\u9fff\uff00-\uff60]{2}$/;
 /** Those of symbol fonts have places of their own. */
 const BULLET = /^\s*[•◦▪▫●○■□‣⁃–\uf021-\uf0ff-]\s+/;
 
+/** "a. Open it", but not "a. m." */
+const LETTERED = /^\s*([a-z]|[ivx]+)[.)]\s+(?!\p{L}\.)/u;
+const ROMAN = ['i', 'ii', 'iii', 'iv', 'v', 'vi', 'vii', 'viii', 'ix', 'x'];
+
+/** Tells the items of lettered lists. Most letters are that only after the letter before them: "p. 3" is none. */
+function letteredItems(): (line: TextLine) => boolean {
+  const labels = new Set(['a', 'i']);
+  return ({ text }) => {
+    const label = LETTERED.exec(text)?.[1];
+    if (!label || !labels.has(label)) return false;
+    labels.add(String.fromCharCode(label.charCodeAt(0) + 1));
+    labels.add(ROMAN[ROMAN.indexOf(label) + 1] ?? '');
+    return true;
+  };
+}
+
 function headingLevels(lines: TextLine[], smallest: number): (line: TextLine) => number | null {
   const isBig = ({ size, text }: TextLine) => size >= smallest && text.length <= 120;
   const sizes = [...new Set(lines.filter(isBig).map(({ size }) => Math.round(size)))].sort((a, b) => b - a);
@@ -50,11 +66,14 @@ function endsWithPicture(open: Passage, { y }: TextLine, images: PlacedImage[]):
 function toPassages(lines: TextLine[], body: number, images: PlacedImage[]): Passage[] {
   const smallest = 1.15 * body;
   const levelOf = headingLevels(lines, smallest);
+  const isLettered = letteredItems();
   const passages: Passage[] = [];
   for (const line of lines) {
+    const startsItem = isLettered(line);
     const heading = levelOf(line);
     const open = passages.at(-1);
-    const goesOn = open && (heading === null ? continues(open, line) : wraps(open, line, smallest));
+    const goesOn =
+      open && !startsItem && (heading === null ? continues(open, line) : wraps(open, line, smallest));
     if (goesOn && !endsWithPicture(open, line, images)) {
       open.text += NO_BLANK.test(`${open.text.at(-1)}${line.text[0]}`) ? line.text : ` ${line.text}`;
       open.lastY = line.y;

@@ -1,5 +1,7 @@
 import type { TextRun } from '@shared/docimport/pdf/lines';
 import type { PagePicture } from '@shared/docimport/pdf/pictures';
+import type { Rect } from '@shared/geometry';
+import { covers, growRect, intersect, unionRects } from '@shared/rects';
 import { OPS, type PDFPageProxy } from 'pdfjs-dist';
 import { pixelsOf } from './pictures';
 
@@ -7,12 +9,6 @@ type Operators = Awaited<ReturnType<PDFPageProxy['getOperatorList']>>;
 
 const BOLD = /bold|black|heavy/i;
 const PAINTS = [OPS.paintImageXObject, OPS.paintInlineImageXObject, OPS.paintImageXObjectRepeat];
-const UNIT_SQUARE = [
-  { x: 0, y: 0 },
-  { x: 1, y: 0 },
-  { x: 0, y: 1 },
-  { x: 1, y: 1 },
-];
 
 /** Fonts are sent with the operator list, and have their names only once they are loaded. */
 function fontsLoaded(page: PDFPageProxy, { fnArray, argsArray }: Operators): Promise<unknown> {
@@ -36,6 +32,15 @@ async function textRuns(page: PDFPageProxy): Promise<TextRun[]> {
   });
 }
 
+/** What the operators of a page change, save and restore. */
+interface State {
+  matrix: DOMMatrix;
+  /** Where the clipping path lets something show. */
+  visible: Rect;
+}
+
+const NOWHERE: Rect = { x: 0, y: 0, width: 0, height: 0 };
+
 interface PdfImage {
   bitmap?: ImageBitmap;
   data?: Uint8Array<ArrayBuffer>;
@@ -52,26 +57,49 @@ async function digestOf(page: PDFPageProxy, image: string | PdfImage): Promise<s
   return pixels ? new Uint8Array(await crypto.subtle.digest('SHA-256', pixels)).join() : null;
 }
 
+/** Where a box with the given left, bottom, right and top ends up on the page. */
+function placeOf([left, bottom, right, top]: Iterable<number>, matrix: DOMMatrix): Rect {
+  const corners = [left, right].flatMap((x) => [bottom, top].map((y) => matrix.transformPoint({ x, y })));
+  return unionRects(corners.map(({ x, y }) => ({ x, y, width: 0, height: 0 })))!;
+}
+
+/** Each with the part that its page shows of it: cropping in Word leaves the whole picture in the PDF. */
 function paintedPictures(page: PDFPageProxy, { fnArray, argsArray }: Operators): Promise<PagePicture[]> {
   const pictures: Promise<PagePicture>[] = [];
-  const saved: DOMMatrix[] = [];
-  let matrix = new DOMMatrix(page.getViewport({ scale: 1 }).transform);
+  const { transform, width, height } = page.getViewport({ scale: 1 });
+  const saved: State[] = [];
+  let state: State = { matrix: new DOMMatrix(transform), visible: { x: 0, y: 0, width, height } };
+  let clips = false;
+  let follows = false;
   const concat = (values: Iterable<number> | null) => {
-    if (values) matrix = matrix.multiply(new DOMMatrix([...values]));
+    if (values) state = { ...state, matrix: state.matrix.multiply(new DOMMatrix([...values])) };
+  };
+  const clip = (box: Iterable<number> | null) => {
+    const { matrix, visible } = state;
+    if (box) state = { matrix, visible: intersect(visible, placeOf(box, matrix)) ?? NOWHERE };
   };
   fnArray.forEach((fn, at) => {
-    if (fn === OPS.save || fn === OPS.paintFormXObjectBegin) saved.push(matrix);
-    if (fn === OPS.restore || fn === OPS.paintFormXObjectEnd) matrix = saved.pop() ?? matrix;
-    if (fn === OPS.transform) concat(argsArray[at]);
-    if (fn === OPS.paintFormXObjectBegin) concat(argsArray[at][0]);
+    const args = argsArray[at];
+    if (fn === OPS.save || fn === OPS.paintFormXObjectBegin) saved.push(state);
+    if (fn === OPS.restore || fn === OPS.paintFormXObjectEnd) state = saved.pop() ?? state;
+    if (fn === OPS.transform) concat(args);
+    if (fn === OPS.paintFormXObjectBegin) {
+      concat(args[0]);
+      clip(args[1]);
+    }
+    // The path that clips comes next, with its box.
+    if (fn === OPS.constructPath && clips) clip(args[2]);
+    if (fn === OPS.constructPath) clips = false;
+    if (fn === OPS.clip || fn === OPS.eoClip) clips = true;
+    if (fn === OPS.showText) follows = false;
     if (!PAINTS.includes(fn)) return;
-    const corners = UNIT_SQUARE.map((corner) => matrix.transformPoint(corner));
-    const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
-    const [x, y] = [Math.min(...xs), Math.min(...ys)];
-    const place = { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y };
-    pictures.push(
-      digestOf(page, argsArray[at][0]).then((digest) => ({ page: page.pageNumber, ...place, digest })),
-    );
+    const whole = placeOf([0, 0, 1, 1], state.matrix);
+    // Many a path only follows the picture's edge, but not to the last digit.
+    const place = covers(growRect(state.visible, 1), whole) ? whole : intersect(state.visible, whole);
+    if (!place) return;
+    const picture = { page: page.pageNumber, ...place, follows };
+    pictures.push(digestOf(page, args[0]).then((digest) => ({ ...picture, digest })));
+    follows = true;
   });
   return Promise.all(pictures);
 }
