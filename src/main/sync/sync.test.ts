@@ -7,6 +7,7 @@ import { testCloud, testCloudService } from '../../../test/support/cloudService/
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
 import { Reply } from '../../../test/support/standInServer';
 import { picture } from '../service/testService';
+import { packageFromDb } from '../transfer/guidePackage';
 
 const LIST = 'GET /api/v1/sync/guides';
 const NOTHING = { pushed: 0, pulled: 0, conflicts: 0 };
@@ -351,6 +352,16 @@ it.each(['mine', 'both', 'cloud'] as const)(
     expect([hidden(a), hidden(b)]).toEqual([[1], choice === 'both' ? [1, 1] : [1]]);
   },
 );
+
+it('tells first what is hidden on the original picture, as earlier versions read no more than two', () => {
+  const step = a.steps.list(onA)[0]!;
+  const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
+  for (const file of ['second.png', 'third.png'])
+    a.steps.refreshImage(step.id, file, { ...step, annotations: [drawn] });
+  a.steps.setImage(step.id, 'other.png');
+  const [sent] = packageFromDb(a.library.db, onA).steps;
+  expect(sent!.hidden![0]).toMatchObject({ picture: 'third.png', blurs: [drawn] });
+});
 
 it('counts an upload that another computer overtook as a conflict', async () => {
   b.rename(onB, 'From B');

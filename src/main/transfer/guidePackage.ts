@@ -4,7 +4,7 @@ import { listOrEmpty, parseJson } from '@shared/json';
 import type { ImportSource } from '@shared/transfer';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import { hiddenIn } from '../db/hidden';
+import { type HiddenOn, hiddenIn } from '../db/hidden';
 import { type Row, toFolder, toGuide, toStep } from '../db/rows';
 import { PlainError } from '../errors';
 
@@ -47,8 +47,11 @@ function withHidden(db: Db, guideId: string, rows: Row[]): Pick<GuidePackage, 's
   const isKept = db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'hidden'").get();
   const byStep = groupBy(isKept ? hiddenIn(db, guideId) : [], ({ stepId }) => stepId);
   const live = steps.map((step) => {
+    const isOnStep = ({ picture }: HiddenOn) => [step.imagePath, step.originalImagePath].includes(picture);
     const hidden = (byStep.get(step.id) ?? [])
       .filter((on) => on.picture !== step.imagePath || on.uncovered.length > 0 || on.turned)
+      // Earlier versions read only the first two.
+      .toSorted((a, b) => Number(isOnStep(b)) - Number(isOnStep(a)))
       .map(({ guideId, stepId, ...on }) => on);
     byStep.delete(step.id);
     return hidden.length > 0 ? { ...step, hidden } : step;
