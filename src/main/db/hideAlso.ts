@@ -1,5 +1,6 @@
 import { isBlur } from '@shared/annotations';
 import { groupBy } from '@shared/groupBy';
+import type { Step } from '@shared/records';
 import type { StepCopies } from '@shared/stepLinks';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { type Db, transaction } from './database';
@@ -49,7 +50,7 @@ export const hidesMore = (here: readonly Hidden[], there: readonly Hidden[]): bo
   return there.some((on) => missing(on).length > 0);
 };
 
-/** Hides in a guide what another copy of it hides, but for what was uncovered here. */
+/** Hides in a guide, and in the sets of its linked steps, what another copy of it hides, but for what was uncovered here. */
 export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[]): void {
   const steps = new StepTable(db);
   const missing = missingFrom(elsewhere);
@@ -65,5 +66,15 @@ export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[]):
     }
     const changed = all.filter(({ id }) => steps.showHidden(id));
     if (changed.some(({ deletedAt }) => deletedAt === null)) steps.touchGuides([guideId]);
+    for (const [setId, hidden] of hiddenInLinked(db, all)) hideAlso(db, setId, hidden);
   });
+}
+
+/** What linked copies hide, by their sets and with the ids that the steps have there: the copies follow them. */
+function hiddenInLinked(db: Db, steps: readonly Step[]): Map<string, Hidden[]> {
+  const hidden = steps.flatMap(({ id, imagePath, deletedAt, settings: { sharedFrom: link } }) => {
+    const on = link && imagePath && !deletedAt ? hiddenOn(db, id, imagePath) : null;
+    return on ? { ...on, stepId: link!.original?.id ?? '', setId: link!.guideId } : [];
+  });
+  return groupBy(hidden, ({ setId }) => setId);
 }

@@ -1,7 +1,9 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { hiddenAreas } from '@shared/annotations/hiddenAreas';
+import { noApproval } from '@shared/approval';
 import { shownText, withoutHiddenDetails } from '@shared/capture/hiddenDetails';
+import { withoutSignOff } from '@shared/export/applyApproval';
 import { runPool } from '@shared/runPool';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { PlainError } from '../errors';
@@ -22,7 +24,7 @@ const BURNS_AT_ONCE = 4;
 
 /**
  * The guide as somebody else may have it: its pictures hold nothing of what their blurs and crops hide, control names and
- * addresses do not tell it either, and earlier pictures stay here.
+ * addresses do not tell it either, and earlier pictures stay here. So do the records of its approval and its pages.
  */
 export async function forOthers({ guide, steps }: GuidePackage, files: GuideFiles): Promise<SharedGuide> {
   const folder = await makeWorkFolder('share');
@@ -55,6 +57,12 @@ export async function forOthers({ guide, steps }: GuidePackage, files: GuideFile
     await end();
     throw failure;
   }
-  const pkg = { guide, steps: shared };
+  const { settings } = guide;
+  const unsigned = {
+    ...settings,
+    approval: noApproval,
+    sop: withoutSignOff(settings.sop, settings.approval),
+  };
+  const pkg = { guide: { ...guide, settings: { ...unsigned, published: {} } }, steps: shared };
   return { pkg, pictures: new Map([...packagePictures(files, pkg), ...burned]), end };
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { wasApproved } from '@shared/approval';
-import { withoutSignOff, withSignOff } from '@shared/export/applyApproval';
+import { returnedSop, withoutSignOff } from '@shared/export/applyApproval';
 import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
@@ -250,7 +250,9 @@ export class Importer {
     const { status, requestedAt, approvedAt } = approval;
     const isUndecidedHere = status === 'none' || (status === 'draft' && !requestedAt && !approvedAt);
     const isApprovedElsewhere = isUndecidedHere && wasApproved(sent.approval);
-    if (isSynced || source === 'backup')
+    // Beside the guide that is here, what a backup brings is a copy.
+    const isSame = isSynced || (source === 'backup' && (id !== null || this.isFree('guides', pkg.guide.id)));
+    if (isSame)
       return {
         published,
         approval: isApprovedElsewhere ? { ...sent.approval, status: 'draft' } : approval,
@@ -260,7 +262,7 @@ export class Importer {
     return {
       published,
       approval,
-      sop: wasApproved(approval) ? withSignOff(unsigned, sop, approval) : unsigned,
+      sop: id === null ? unsigned : returnedSop(unsigned, sop, approval),
     };
   }
 

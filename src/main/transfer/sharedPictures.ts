@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
+import { isBlur } from '@shared/annotations';
 import { type HiddenArea, hiddenAreas } from '@shared/annotations/hiddenAreas';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 
@@ -17,15 +19,20 @@ export function burnedName(picture: string, hidden: readonly HiddenArea[]): stri
   return picture.endsWith(ending) ? picture : digest(picture) + ending;
 }
 
+const croppedAreas = ({ crop, annotations }: PackageStep) =>
+  hiddenAreas({ crop, annotations: annotations.filter((mark) => !isBlur(mark)) });
+
 /**
- * The steps of a shared guide that comes back, with what stayed here: the picture without burned blurs, where the step
- * still has the same ones and the same crop, the picture before it, its text, and what the capture noted.
+ * The steps of a shared guide that comes back, with what stayed here: the picture without burned areas, where it still
+ * shows no more than it did, the picture before it, its text, and what the capture noted. Blurs that somebody removed
+ * there are not missing: the library keeps what it hides.
  */
 export function withWhatStayed(steps: readonly PackageStep[], here: readonly PackageStep[]): PackageStep[] {
   const known = new Map<string, PackageStep[]>();
   for (const step of here) {
     const picture = step.imagePath ?? '';
-    for (const key of new Set([picture, picture && digest(picture)]))
+    const names = picture ? [picture, burnedName(picture, hiddenAreas(step))] : [];
+    for (const key of new Set([picture, ...names.map(digest)]))
       known.set(key, [...(known.get(key) ?? []), step]);
   }
   return steps.map((step) => {
@@ -33,7 +40,7 @@ export function withWhatStayed(steps: readonly PackageStep[], here: readonly Pac
     const same = known.get(sent) ?? known.get(sent.slice(0, sent.lastIndexOf('-'))) ?? [];
     // Copies of a step show one picture.
     const own = same.find(({ createdAt }) => createdAt === step.createdAt) ?? (sent ? same[0] : undefined);
-    if (!own || (sent && burnedName(own.imagePath!, hiddenAreas(step)) !== sent)) return step;
+    if (!own || (own.crop && !isDeepStrictEqual(croppedAreas(step), croppedAreas(own)))) return step;
     const { imagePath, originalImagePath, capture, ocrText, ocrWords } = own;
     return { ...step, imagePath, originalImagePath, capture, ocrText, ocrWords };
   });

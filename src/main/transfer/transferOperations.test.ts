@@ -1,8 +1,9 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import type { Annotation, BlurMark } from '@shared/annotations';
+import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { Rect } from '@shared/geometry';
 import type { Step } from '@shared/records';
+import { covers } from '@shared/rects';
 import Database from 'better-sqlite3';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import sharp from 'sharp';
@@ -143,7 +144,10 @@ describe('a shared guide', () => {
       colleague.guides.update(theirs, { title: 'Setup, corrected', settings: { sop: corrected } });
       const back = transfer.pick((await colleague.api.share([theirs]))![0]!);
 
-      const signoff = [{ role: 'Approved by', name: 'Ann', date: '2026-03-02' }];
+      const signoff = [
+        { role: 'Prepared by', name: '', date: '' },
+        { role: 'Approved by', name: 'Ann', date: isApproved ? '2026-03-02' : '' },
+      ];
       const at = '2026-03-02T00:00:00.000Z';
       const approved = { action: 'approved', at, by: 'Ann', note: '', revision: '2.0' } as const;
       const approval = { ...settingsOf(transfer, guideId).approval, history: isApproved ? [approved] : [] };
@@ -155,7 +159,10 @@ describe('a shared guide', () => {
       expect(transfer.guides.list()).toMatchObject([
         {
           title: 'Setup, corrected',
-          settings: { approval, sop: isApproved ? { ...sop, owner: 'Bo', revisions } : corrected },
+          settings: {
+            approval,
+            sop: isApproved ? { ...sop, owner: 'Bo', revisions } : { ...corrected, signoff },
+          },
         },
       ]);
     },
@@ -289,10 +296,12 @@ describe('what is hidden', () => {
     const more = { ...blur, id: 'more', y: 5 };
     colleague.steps.setAnnotations(first!.id, [{ ...blur, x: 100 }, more]);
     await send(colleague, id, transfer);
-    for (const { title, imagePath } of transfer.steps.list(guideId).slice(0, 2)) {
-      expect(imagePath, title).not.toBe(clear);
-      const bytes = readFileSync(join(transfer.files.dirFor(guideId), imagePath!));
-      expect(await contrast(bytes, blur), title).toBeLessThan(12);
+    for (const { title, imagePath, annotations } of transfer.steps.list(guideId).slice(0, 2)) {
+      expect(imagePath, title).toBe(clear);
+      expect(
+        annotations.some((mark) => isBlur(mark) && covers(mark, blur)),
+        title,
+      ).toBe(true);
     }
   });
 });

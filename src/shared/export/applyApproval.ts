@@ -100,29 +100,36 @@ export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
   };
 }
 
-/** The document information that a copy brings back to its original, which keeps what its approvals wrote. */
-export function withSignOff(copy: SopInfo, sop: SopInfo, { history }: Approval): SopInfo {
+/**
+ * The document information that a copy brings back to its original: with what the approvals of the original wrote, and
+ * with what an approval of the copy has replaced.
+ */
+export function returnedSop(copy: SopInfo, own: SopInfo, { history }: Approval): SopInfo {
   const isApproved = isApprovedIn(history);
+  const hasSignOff = history.some(({ action }) => action === 'approved');
+  const { revision, effectiveDate, approver } = own;
+  const kept = { effectiveDate: copy.effectiveDate || effectiveDate, approver: copy.approver || approver };
   return {
     ...copy,
-    revision: sop.revision,
-    effectiveDate: sop.effectiveDate,
-    approver: sop.approver,
-    revisions: withRows(copy.revisions, sop.revisions, ({ revision }) => revision, isApproved),
-    signoff: withRows(
-      copy.signoff.filter(({ name }) => name !== ''),
-      sop.signoff,
-      ({ role }) => role,
-      ({ date }) => date !== '',
-    ),
+    ...(hasSignOff ? { revision, effectiveDate, approver } : kept),
+    revisions: returnedRows(copy.revisions, own.revisions, 'revision', isApproved),
+    signoff: returnedRows(copy.signoff, own.signoff, 'role', ({ date }) => hasSignOff && date !== ''),
   };
 }
 
-function withRows<T>(copied: T[], own: T[], nameOf: (row: T) => string, isSigned: (row: T) => boolean): T[] {
-  const same = (rows: T[], row: T) => rows.find((other) => nameOf(other).trim() === nameOf(row).trim());
-  const added = copied.filter((row) => !same(own, row));
-  return [...own.map((row) => (isSigned(row) ? row : (same(copied, row) ?? row))), ...added].slice(
-    0,
-    MAX_ROWS,
-  );
+function returnedRows<K extends string, T extends Record<K, string>>(
+  copied: T[],
+  own: T[],
+  key: K,
+  isSigned: (row: T) => boolean,
+): T[] {
+  const same = (rows: T[], row: T) => rows.find((other) => other[key].trim() === row[key].trim());
+  const filled = (row: T, before: T) =>
+    Object.fromEntries(Object.entries(before).map(([name, text]) => [name, row[name as K] || text])) as T;
+  const known = own.flatMap((row) => {
+    const returned = same(copied, row);
+    if (isSigned(row)) return row;
+    return returned ? filled(returned, row) : [];
+  });
+  return [...known, ...copied.filter((row) => !same(own, row))].slice(0, MAX_ROWS);
 }

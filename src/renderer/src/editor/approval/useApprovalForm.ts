@@ -21,6 +21,8 @@ interface Fields {
 export function useApprovalForm(guide: Guide, onClose: () => void) {
   const { approval, sop } = guide.settings;
   const state = approvalState(guide);
+  const revision = suggestedRevision(approval, sop);
+  const typed = sop.revisions.find((row) => row.revision.trim() === revision)?.change;
   const lastRequest = approval.history.findLast((event) => event.action === 'requested');
   const [busy, setBusy] = useState(false);
   /** The guide's change time as the person has seen it; null while scans may still add blurs. */
@@ -38,9 +40,9 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
     reviewer: approval.reviewer,
     note: '',
     email: true,
-    revision: suggestedRevision(approval, sop),
+    revision,
     // One line, as its field holds it: that would join the words around a line break.
-    change: state === 'review' ? (lastRequest?.note ?? '').replace(/\s+/g, ' ') : '',
+    change: state === 'review' ? (typed || (lastRequest?.note ?? '')).replace(/\s+/g, ' ') : '',
   });
 
   /** Closes the dialog when the action succeeds. */
