@@ -20,17 +20,22 @@ const STATE_FIELDS = [
 
 const TEXT_FIELDS = ['title', 'description'] as const;
 
-/** Whether going back uncovers a blur that the states leave out, and that the step shows now or had on another picture. */
-export type Undoes = (blur: BlurMark, isShown: boolean) => boolean;
+/**
+ * Whether going back uncovers a blur that the states leave out. `isShown` tells whether the step has it now, and
+ * `isBack` whether another picture comes back.
+ */
+export type Undoes = (blur: BlurMark, isShown: boolean, isBack: boolean) => boolean;
 
 /**
- * For an undo by somebody who has `seen` these marks, or all. Of a picture that comes back it also knows the blurs that
- * were drawn, as they came and went within the undone change.
+ * For undoing a change that ended with these marks, or with all. Of a picture that comes back it also knows the blurs
+ * that were drawn and are gone, as they came and went within the change.
  */
 export const undoesBlurs =
-  (seen?: readonly string[]): Undoes =>
-  (blur, isShown) =>
-    isShown ? !seen || seen.includes(blur.id) : blur.reason === 'manual';
+  (changed?: readonly string[]): Undoes =>
+  (blur, isShown, isBack) => {
+    const isOwn = !changed || changed.includes(blur.id);
+    return isBack ? blur.reason === 'manual' && (isOwn || !isShown) : isOwn;
+  };
 
 /** The state of every step of the guide, live and trashed, in an order that depends only on what is stored. */
 export function takeSnapshot(steps: StepTable, guideId: string, withText: boolean): StepState[] {
@@ -66,11 +71,12 @@ export function applySnapshot(
       if (changed.length === 0) continue;
       // Moving is no change of the step itself: pages would load its picture again.
       const onlyMoved = changed.every((field) => field === 'parentId' || field === 'orderIndex');
-      const isShown = !changed.includes('imagePath');
+      const isBack = changed.includes('imagePath');
+      const shown = new Set(step.annotations.map((mark) => mark?.id));
       // The marks belong to the picture, even where they are the same.
-      if (!isShown && !changed.includes('annotations')) changed.push('annotations');
+      if (isBack && !changed.includes('annotations')) changed.push('annotations');
       steps.write(state.id, pick(fields, changed), onlyMoved ? step.updatedAt : now, (blur) =>
-        undoes(blur, isShown),
+        undoes(blur, shown.has(blur.id), isBack),
       );
       if (step.settings.sharedFrom && !state.settings.sharedFrom) steps.noteUnlinked(state.id);
       if (changed.includes('imagePath') && state.controlBounds && step.capture?.element) {

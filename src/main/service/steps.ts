@@ -51,7 +51,8 @@ export function stepOperations(uses: StepUses): ServedApi['steps'] {
     importSteps: (ids, guideId, after) => notify(importStepsWithFiles(steps, files, ids, guideId, after)),
 
     snapshot: (guideId, options) => steps.snapshot(guideId, options),
-    applySnapshot: (guideId, states, seen) => notify(steps.applySnapshot(guideId, states, undoesBlurs(seen))),
+    applySnapshot: (guideId, states, changed) =>
+      notify(steps.applySnapshot(guideId, states, undoesBlurs(changed))),
 
     trash: (ids) => notify(steps.trash(ids)),
     restore: (ids) => notify(steps.restore(ids)),

@@ -203,7 +203,10 @@ export class Importer {
         if (into) this.replaceContent(into, content, steps, [...arrival.ids.values()]);
         else this.insertGuide(guideId, p, content, folderId);
         const isLater = target?.isLater ?? false;
-        const known = isLater ? [] : underBothIds(hiddenIn(this.db, guideId), arrival.ids);
+        // A copy beside the guide that it was made of hides what is hidden there.
+        const here = new Set([guideId, p.pkg.guide.id, originOf(p).replace(/^dovra:/, '')]);
+        const hiddenHere = [...here].flatMap((id) => hiddenIn(this.db, id));
+        const known = isLater ? [] : underBothIds(hiddenHere, arrival.ids);
         const uncovers = isLater ? uncoversAll : uncoversNothing;
         insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
         const sent = hiddenInPackage({ ...p.pkg, steps }, arrival.ids);

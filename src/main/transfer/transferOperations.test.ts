@@ -168,6 +168,14 @@ describe('a shared guide', () => {
     },
   );
 
+  test('comes in beside its original with what was hidden there since', async () => {
+    const [step] = transfer.steps.list(guideId).filter(({ imagePath }) => imagePath);
+    const blur = { kind: 'blur', id: 'b', reason: 'manual', x: 1, y: 2, width: 3, height: 4 } as const;
+    transfer.steps.setAnnotations(step!.id, [blur]);
+    const shown = transfer.steps.list(await importedFrom(file)).find(({ title }) => title === step!.title);
+    expect(shown?.annotations).toContainEqual(blur);
+  });
+
   test('the import that changed last stands for a guide that is not here', async () => {
     const second = await importedFrom(file);
     await importedFrom(file);

@@ -48,8 +48,8 @@ export interface StepsApi {
   copyAnnotations(sourceId: string, annotationIds: string[], targetIds: string[]): Promise<number>;
   setCrop(ids: string[], crop: CropRect | null): Promise<void>;
   snapshot(guideId: string, options?: { text?: boolean }): Promise<StepState[]>;
-  /** Blurs that the page has not `seen` stay; without a list, all of a step's blurs are as recorded. */
-  applySnapshot(guideId: string, states: StepState[], seen?: string[]): Promise<void>;
+  /** For an undo: blurs that are not among the `changed` marks stay; without a list, all are as recorded. */
+  applySnapshot(guideId: string, states: StepState[], changed?: string[]): Promise<void>;
   trash(ids: string[]): Promise<void>;
   restore(ids: string[]): Promise<void>;
   purge(ids: string[]): Promise<void>;

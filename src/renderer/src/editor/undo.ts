@@ -103,8 +103,9 @@ export function undoActions(
         const text = entry.before.some((state) => state.title !== undefined);
         const present = keepSame(entry.after, await api.steps.snapshot(guideId, { text }));
         const next = travelled(entry, kind, present);
-        const seen = present.flatMap((state) => state.annotations.filter(isBlur).map(({ id }) => id));
-        if (next) await api.steps.applySnapshot(guideId, next, seen);
+        const left = kind === 'undo' ? entry.after : entry.before;
+        const blurs = left.flatMap((state) => state.annotations.filter(isBlur).map(({ id }) => id));
+        if (next) await api.steps.applySnapshot(guideId, next, blurs);
         if (get().guideId !== guideId) return;
         set((now) => ({ [taken]: whole(now[taken]).filter((other) => other !== entry) }));
         if (!next) return;

@@ -180,6 +180,17 @@ test('undoing a turn puts the clicked control back and drops the turned words', 
   expect(await api.steps.ocrWords(first)).toMatchObject([{ text: 'Upright' }]);
 });
 
+test('undoing a turn leaves a blur that was drawn elsewhere since', async () => {
+  const edits = { annotations: [], crop: null, click: null, capture: null };
+  await api.steps.turnImage(first, picture(3), edits, 'flip-vertical');
+  await annotate().reloadStep();
+  await annotate().close();
+  const blur = { kind: 'blur', id: 'b', reason: 'manual', x: 0, y: 0, width: 1, height: 1 } as const;
+  await api.steps.setImageEdits(first, { annotations: [blur], crop: null });
+  await editor().undo();
+  expect(await storedKinds()).toEqual(['blur']);
+});
+
 test('words under a blur are answered as they are, and stay masked in the library', async () => {
   await core.scan.scan(first, true);
   expect(await annotate().loadOcr()).toMatchObject([{ text: 'Mail ada@example.com now' }]);
