@@ -118,6 +118,7 @@ test('a guide goes to a real WordPress as it was written, and is updated there',
     expect(await site.rest(`/pages?search=${encodeURIComponent(words)}`)).toMatchObject([
       { id: Number(record.id) },
     ]);
+  for (const word of ['type', 'card']) expect(await site.rest(`/pages?search=${word}`)).toEqual([]);
   const shown = await content.locator('img').evaluate(async (image: HTMLImageElement) => {
     await image.decode();
     return { src: image.src, right: image.getBoundingClientRect().right, page: innerWidth };

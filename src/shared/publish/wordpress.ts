@@ -28,9 +28,12 @@ const withoutShortcodes = (html: string) => html.replace(/[[\]]/g, entity);
 /** WordPress takes a title as HTML. */
 export const wordpressTitle = (title: string) => escapeHtml(title).replace(REWRITTEN, entity);
 
-/** The search of WordPress looks through what is stored, where entities hide the words. */
+/**
+ * The search of WordPress looks through what is stored, where entities hide the words. It finds those of comments, so
+ * they hold none but the text's own. The quotes keep text that begins with "wp:" from being read as a block.
+ */
 const forSearch = (text: string) =>
-  text.search(REWRITTEN) < 0 ? '' : `<!-- typed: ${withoutShortcodes(text).replace(/\s+/g, ' ')} -->`;
+  text.search(REWRITTEN) < 0 ? '' : `<!-- "${withoutShortcodes(text).replace(/\s+/g, ' ')}" -->`;
 
 /** Keeps the text of the HTML as it was typed. Shortcodes run inside attributes too. */
 function verbatim(html: string): string {
@@ -38,7 +41,7 @@ function verbatim(html: string): string {
     .replace(/<[^>]*>|[^<]+/g, (part) =>
       part[0] === '<' ? withoutShortcodes(part) : part.replace(REWRITTEN, entity) + forSearch(part),
     )
-    .replace(LONE_ADDRESS, '$&<!-- no card -->');
+    .replace(LONE_ADDRESS, '$&<!-- -->');
 }
 
 const text = (html: string) => blocksToHtml(htmlToBlocks(html));
