@@ -58,6 +58,12 @@ test('cover elements are added, dragged, nudged and edited', async () => {
   await page.keyboard.press('Control+a');
   await page.keyboard.type('<img src=x onerror=alert(1)> [[Revision]]');
   await page.locator('.vl-cover').getByText('<img src=x onerror=alert(1)> 1.0').waitFor();
+
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('A title of many words. '.repeat(12));
+  const text = page.locator('.vl-cover .el-text > div', { hasText: 'A title of many words.' });
+  const overflow = () => text.evaluate((it: HTMLElement) => it.offsetHeight - it.parentElement!.clientHeight);
+  await expect.poll(overflow, { message: 'shrinks to its box, as in print' }).toBeLessThanOrEqual(0);
 });
 
 test('no key leaves an unsaved design without a question', async () => {

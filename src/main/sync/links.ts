@@ -156,3 +156,9 @@ export function markTakenBack(restored: Db, seen: CloudRevisions): void {
   );
   for (const link of Object.entries(seen)) mark.run(link);
 }
+
+/** Puts guides that lack pictures behind the cloud, which may have them: their next upload would take them out there. */
+export function markIncomplete(restored: Db, guideIds: readonly string[]): void {
+  const mark = restored.prepare('UPDATE guide_sync SET revision = revision - 1 WHERE guide_id = ?');
+  for (const id of guideIds) mark.run(id);
+}

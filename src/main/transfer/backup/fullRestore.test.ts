@@ -6,6 +6,7 @@ import { GuideRepo } from '../../db/guides';
 import { LATEST_SCHEMA, migrate } from '../../db/migrations';
 import { testFolder } from '../../db/testLibrary';
 import { PENDING_SCANS, readOwedScans } from '../../scan/pendingScans';
+import type { SyncLink } from '../../sync/links';
 import { writeArchive } from '../zip/writeArchive';
 import { writeBackup } from './backupFile';
 import { applyPendingRestore, finishInterruptedRestore, requestRestore } from './fullRestore';
@@ -101,7 +102,9 @@ test('a restore deletes only a library that was restored itself and is still in 
 test('all but a damaged picture comes back, and the steps that lack it are named', async () => {
   await backUp(
     'Theirs',
-    "INSERT INTO guides (id, title, created_at, updated_at) VALUES ('g1', 'Printer', '', '')",
+    `INSERT INTO guides (id, title, created_at, updated_at) VALUES ('g1', 'Printer', '', '');
+     INSERT INTO guide_sync (guide_id, cloud_id, revision, local_updated_at, synced_at)
+     VALUES ('g1', 'c', 3, '', '')`,
   );
   const bytes = readFileSync(backup(), 'latin1').replace('picture of', 'pixture of');
   writeFileSync(backup(), bytes, 'latin1');
@@ -110,6 +113,11 @@ test('all but a damaged picture comes back, and the steps that lack it are named
     lostPictures: ['“Printer”'],
   });
   expect(readdirSync(join(dataDir, 'guides'))).toEqual([]);
+  const db = openDatabase(join(dataDir, DB_FILE));
+  const { revision } = db.prepare('SELECT revision FROM guide_sync').get() as SyncLink;
+  db.close();
+  // The next pass fetches the guide again, with its picture.
+  expect(revision).toBe(2);
 });
 
 test.each([

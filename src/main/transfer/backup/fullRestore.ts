@@ -7,7 +7,7 @@ import { replaceFile } from '../../atomic';
 import { DB_FILE, openDatabase } from '../../db/database';
 import { uniquePath } from '../../export/names';
 import { owedScans, PENDING_SCANS } from '../../scan/pendingScans';
-import { type CloudRevisions, markTakenBack } from '../../sync/links';
+import { type CloudRevisions, markIncomplete, markTakenBack } from '../../sync/links';
 import { stepsFromDb } from '../guidePackage';
 import { type Archive, unlessDamaged } from '../zip/archive';
 import { openBackup, writeLibraryFile } from './backupFile';
@@ -116,6 +116,7 @@ function prepareStaged(staging: string, { backup, damaged, seen }: Staged): stri
   const db = openDatabase(join(staging, DB_FILE));
   try {
     markTakenBack(db, seen);
+    markIncomplete(db, [...damaged.keys()]);
     writeRestoreNote(staging, { backup, content: contentOf(db), revisions: seen });
     const titleOf = db.prepare('SELECT title FROM guides WHERE id = ?').pluck();
     return [...damaged].flatMap(([id, pictures]) => {

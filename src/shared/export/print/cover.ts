@@ -25,7 +25,8 @@ const TOP_TO_BOTTOM = { top: 'flex-start', middle: 'center', bottom: 'flex-end' 
 /** Millimetres at the sides, and above and below. */
 const PLATE_PADDING = [2.5, 1.5] as const;
 
-function coverElementHtml(element: CoverElement, page: Size, { values, sop }: CoverInput): string {
+/** `page` is what the element's box is a part of. */
+export function coverElementHtml(element: CoverElement, page: Size, { values, sop }: CoverInput): string {
   const block = (kind: string, css: string, content = '') =>
     `<div class="el el-${kind}" style="${boxCss(element)}; ${css}">${content}</div>`;
 

@@ -1,5 +1,5 @@
 import type { PlaceholderTable } from '@shared/export/placeholderValues';
-import { boxCss, COVER_CSS, coverInner } from '@shared/export/print/cover';
+import { boxCss, COVER_CSS, coverElementHtml } from '@shared/export/print/cover';
 import type { SopInfo } from '@shared/export/sop';
 import type { CoverElement, DocumentTemplate } from '@shared/export/template';
 import { pageMm } from '@shared/export/template/parts';
@@ -48,15 +48,12 @@ const WHOLE_BOX = { x: 0, y: 0, w: 100, h: 100 };
 /** Fills a wrapper that has the element's box, so that a drag does not parse a picture's megabytes at every move. */
 function DrawnElement({ element, template, values, sop }: CoverContent & { element: CoverElement }) {
   const unplaced = useShallow((placed: CoverElement) => ({ ...placed, ...WHOLE_BOX }))(element);
+  const page = pageMm(template.page);
+  const [width, height] = [(page.width * element.w) / 100, (page.height * element.h) / 100];
   // The rest of the design does not change an element's markup.
   const markup = useMemo(
-    () => ({
-      __html: coverInner(
-        { ...template, cover: { ...template.cover, elements: [unplaced] } },
-        { values, sop },
-      ),
-    }),
-    [unplaced, values, sop],
+    () => ({ __html: coverElementHtml(unplaced, { width, height }, { values, sop }) }),
+    [unplaced, width, height, values, sop],
   );
   return (
     <div
