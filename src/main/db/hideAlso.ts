@@ -66,15 +66,17 @@ export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[]):
     }
     const changed = all.filter(({ id }) => steps.showHidden(id));
     if (changed.some(({ deletedAt }) => deletedAt === null)) steps.touchGuides([guideId]);
-    for (const [setId, hidden] of hiddenInLinked(db, all)) hideAlso(db, setId, hidden);
+    hideInSets(db, all);
   });
 }
 
-/** What linked copies hide, by their sets and with the ids that the steps have there: the copies follow them. */
-function hiddenInLinked(db: Db, steps: readonly Step[]): Map<string, Hidden[]> {
+type LinkedStep = Pick<Step, 'id' | 'imagePath' | 'deletedAt' | 'settings'>;
+
+/** Sets hide what their linked copies hide: all other copies follow them. */
+export function hideInSets(db: Db, steps: readonly LinkedStep[]): void {
   const hidden = steps.flatMap(({ id, imagePath, deletedAt, settings: { sharedFrom: link } }) => {
     const on = link && imagePath && !deletedAt ? hiddenOn(db, id, imagePath) : null;
     return on ? { ...on, stepId: link!.original?.id ?? '', setId: link!.guideId } : [];
   });
-  return groupBy(hidden, ({ setId }) => setId);
+  for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId)) hideAlso(db, setId, inSet);
 }

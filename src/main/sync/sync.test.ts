@@ -203,6 +203,18 @@ describe('linked copies of reusable steps', () => {
     expect([titlesOn(a, onA), setsOn(a, onA)]).toEqual([['Step 0', 'Own', 'Two'], Array(3).fill(undefined)]);
   });
 
+  it('have their set hide what is hidden on another computer, which only has their guide', async () => {
+    const made = a.shared.create(onA, [a.steps.list(onA)[0]!.id], 'Pictured').id;
+    await a.sync.run();
+    await b.sync.run();
+    const pictured = b.steps.list(onB).find(({ imagePath }) => imagePath)!;
+    const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
+    b.steps.setImageEdits(pictured.id, { crop: null, annotations: [drawn] });
+    await b.sync.run();
+    await a.sync.run();
+    expect(a.steps.list(made)[0]!.annotations).toMatchObject([drawn]);
+  });
+
   it('find their set on a computer that gets it later', async () => {
     await a.sync.run();
     await b.sync.run();

@@ -11,7 +11,7 @@ import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePa
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso, transaction } from '../db/database';
 import { hiddenIn, uncoversAll, uncoversNothing } from '../db/hidden';
-import { type Hidden, hiddenInPackage, hideAlso, hidesMore, underBothIds } from '../db/hideAlso';
+import { type Hidden, hiddenInPackage, hideAlso, hideInSets, hidesMore, underBothIds } from '../db/hideAlso';
 import { insertRow } from '../db/insertRow';
 import { guideSettings, type Row } from '../db/rows';
 import type { VersionRepo } from '../db/versions';
@@ -212,6 +212,8 @@ export class Importer {
         const sent = hiddenInPackage({ ...p.pkg, steps }, arrival.ids);
         // Steps that are deleted here, or not known again, may show pictures of others.
         for (const elsewhere of [sent, known]) hideAlso(this.db, guideId, elsewhere);
+        // What was hidden where nothing is known of the sets comes unlinked.
+        hideInSets(this.db, arrival.replaced);
         arrived?.(guideId, hidesMore(known, sent));
       });
       return pictures.lost;
