@@ -6,6 +6,10 @@ export class PlainError extends Error {
 /** The work was cancelled when it could no longer be stopped, and nobody knows yet whether it was done. */
 export class TooLate extends PlainError {
   override name = 'TooLate';
+
+  constructor() {
+    super('Cancelled, but the server already had the change and may still make it.');
+  }
 }
 
 interface Advice {

@@ -3,9 +3,6 @@ import { Readable } from 'node:stream';
 import { buffer, text } from 'node:stream/consumers';
 import { TooLate } from '../errors';
 
-/** What a cancelled request gets for its answer when that alone tells what became of it. */
-const LAST_ANSWER_MS = 5000;
-
 export interface HttpRequest {
   method?: string;
   headers?: Record<string, string>;
@@ -16,7 +13,7 @@ export interface HttpRequest {
   /** For each pause in which neither side sends anything. */
   silenceMs?: number;
   signal?: AbortSignal;
-  /** Changes what others see. Once it is sent, the signal lets it finish, or it fails as `TooLate`. */
+  /** Changes what others see. Once it is sent, the signal lets it finish. If it fails then, it is as `TooLate`. */
   commits?: boolean;
 }
 
@@ -79,15 +76,13 @@ export async function sendRequest(address: string | URL, options: HttpRequest = 
       let incoming: IncomingMessage | undefined;
       const stop = (reason: Error) => (incoming ?? outgoing).destroy(reason);
       const giveUp = () => stop(new Error('The request timed out'));
-      let timer = timeoutMs && setTimeout(giveUp, timeoutMs);
+      const timer = timeoutMs && setTimeout(giveUp, timeoutMs);
       if (silenceMs) outgoing.on('timeout', giveUp);
       let tooLate: TooLate | undefined;
       const abort = () => {
         if (!commits || !outgoing.writableFinished)
           return stop(signal?.reason instanceof Error ? signal.reason : new Error('Aborted'));
-        tooLate = new TooLate(`Cancelled, but ${url.host} already had the change and may still make it.`);
-        clearTimeout(timer);
-        timer = setTimeout(stop, LAST_ANSWER_MS, tooLate);
+        tooLate = new TooLate();
       };
       signal?.addEventListener('abort', abort);
 

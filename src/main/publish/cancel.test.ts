@@ -1,6 +1,6 @@
 import { testDocument } from '@shared/export/testGuide';
 import type { PublishJob, PublishTarget } from '@shared/publish';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { CONFLUENCE_LOGIN, ConfluenceStandIn } from '../../../test/support/publishing/confluenceStandIn';
 import { NINJA_KEYS, NinjaStandIn } from '../../../test/support/publishing/ninjaStandIn';
 import { NOTION_PARENT, NOTION_SECRET, NotionStandIn } from '../../../test/support/publishing/notionStandIn';
@@ -102,6 +102,22 @@ test('a page that may have been made after Cancel is named', async () => {
     throw new Error('The connection breaks.');
   });
   await expect(publish()).rejects.toThrow('already had the change and may still make it');
+});
+
+test('a page that is made long after Cancel is recorded, and the next publication updates it', async () => {
+  const { site, publish } = await connected('wordpress');
+  let answer = () => {};
+  site.fault('POST */pages', () => new Promise<void>((resolve) => (answer = resolve)));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const told = expect(publish()).rejects.toThrow('may still make it');
+  await expect.poll(() => site.received('POST */pages')).toHaveLength(1);
+  cancel();
+  vi.advanceTimersByTime(5000);
+  await told;
+  vi.useRealTimers();
+  const next = publish();
+  answer();
+  expect(await next).toMatchObject({ updated: true });
 });
 
 test('a publication that is cancelled while it waits its turn never begins', async () => {

@@ -9,7 +9,7 @@ import {
 } from '@shared/publish';
 import { Turns } from '@shared/turns';
 import { GuideRepo } from '../db/guides';
-import { jobs } from '../service/cancellableJobs';
+import { jobs, soonAfterCancel } from '../service/cancellableJobs';
 import type { PublishUses } from '.';
 import { publisher, targetReady } from './clients';
 import type { PublishClient } from './clients/client';
@@ -94,7 +94,7 @@ export function publishOperations(
           };
           turns.run(`${sent.target} ${sent.guideId}`, begin).then(resolve, reject);
         });
-      return jobs.run(sent.id, work);
+      return jobs.run(sent.id, (signal) => soonAfterCancel(work(signal), signal));
     },
   };
 }

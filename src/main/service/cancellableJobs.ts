@@ -1,5 +1,15 @@
 import { TooLate } from '../errors';
 
+const LAST_ANSWER_MS = 5000;
+
+/** Fails soon after Cancel although the work cannot be stopped any more. It goes on and can still record its result. */
+export function soonAfterCancel<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
+  return new Promise((resolve, reject) => {
+    signal.addEventListener('abort', () => setTimeout(reject, LAST_ANSWER_MS, new TooLate()));
+    work.then(resolve, reject);
+  });
+}
+
 /** Work that a page may cancel by the id it gave it. */
 export class CancellableJobs {
   private readonly controllers = new Map<string, AbortController>();

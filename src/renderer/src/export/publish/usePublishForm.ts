@@ -74,7 +74,8 @@ export function usePublishForm(
     try {
       const done = await publishGuide(guide.id, target, {
         title,
-        mode: effectiveMode,
+        // The core may know by now of a page that was made after Cancel.
+        mode: previous || replacement ? effectiveMode : undefined,
         replaceToken: replacement?.token,
         parentId: parent?.id,
         parentName: parent?.title,
