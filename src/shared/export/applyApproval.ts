@@ -107,12 +107,20 @@ export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
 export function returnedSop(copy: SopInfo, own: SopInfo, { history }: Approval): SopInfo {
   const isApproved = isApprovedIn(history);
   const hasSignOff = history.some(({ action }) => action === 'approved');
+  const isCurrent = (row: SopRevision) => row.revision.trim() === copy.revision.trim();
+  // An approval of the copy wrote over the row of its revision, which then stayed there with the sign-off.
+  const isOverwritten = copy.revision.trim() !== '' && !copy.revisions.some(isCurrent);
   const { revision, effectiveDate, approver } = own;
   const kept = { effectiveDate: copy.effectiveDate || effectiveDate, approver: copy.approver || approver };
   return {
     ...copy,
     ...(hasSignOff ? { revision, effectiveDate, approver } : kept),
-    revisions: returnedRows(copy.revisions, own.revisions, 'revision', isApproved),
+    revisions: returnedRows(
+      copy.revisions,
+      own.revisions,
+      'revision',
+      (row) => isApproved(row) || (isOverwritten && isCurrent(row)),
+    ),
     signoff: returnedRows(copy.signoff, own.signoff, 'role', ({ date }) => hasSignOff && date !== ''),
   };
 }
