@@ -201,20 +201,23 @@ test('a step that starts beside its picture comes before it, but not one that is
   ]);
 });
 
-test('strips that are painted one after another are one picture, but not those with text between', () => {
-  const strip = (y: number, digest: string, follows = true) => {
-    return { page: 1, x: 50, y, width: 300, height: 40, digest, follows };
+test('strips that are painted one after another are one picture, but not screenshots or with text between', () => {
+  const strip = (y: number, digest: string, follows = true, height = 40) => {
+    return { page: 1, x: 50, y, width: 300, height, digest, follows };
   };
   const down = [strip(10, 'a', false), strip(50.1, 'b')];
   const up = [strip(340, 'c', false), strip(300, 'd'), strip(260, 'e')];
   const apart = [strip(500, 'f', false), strip(540, 'g', false), strip(582, 'h')];
-  const found = screenshotsAmong([...down, ...up, ...apart]);
+  const screenshots = [strip(700, 'i', false, 180), strip(880, 'j', true, 180)];
+  const found = screenshotsAmong([...down, ...up, ...apart, ...screenshots]);
   expect(found.map(({ y, height, digest }) => [y, Math.round(height), digest])).toEqual([
     [10, 80, 'ab'],
     [260, 120, 'cde'],
     [500, 40, 'f'],
     [540, 40, 'g'],
     [582, 40, 'h'],
+    [700, 180, 'i'],
+    [880, 180, 'j'],
   ]);
 });
 

@@ -29,6 +29,8 @@ const contains = (outer: Rect, inner: Rect) =>
 
 const near = (a: number, b: number) => Math.abs(a - b) < SEAM;
 const adjoins = (above: Rect, below: Rect) => near(above.y + above.height, below.y);
+/** Too low for a whole screenshot, of which two may adjoin as well. */
+const isStrip = ({ width, height }: Rect) => width > 2.5 * height;
 
 /** PDF printers cut a picture into strips as wide as it is, and paint these from its top or from its bottom. */
 function withoutSeams(pictures: PagePicture[]): PagePicture[] {
@@ -36,7 +38,8 @@ function withoutSeams(pictures: PagePicture[]): PagePicture[] {
   for (const strip of pictures) {
     const last = whole.at(-1);
     const isBeside = last && strip.follows && (adjoins(last, strip) || adjoins(strip, last));
-    if (isBeside && near(last.x, strip.x) && near(last.width, strip.width)) {
+    const isPart = isBeside && (isStrip(last) || isStrip(strip));
+    if (isPart && near(last.x, strip.x) && near(last.width, strip.width)) {
       const digest = last.digest === null || strip.digest === null ? null : last.digest + strip.digest;
       whole[whole.length - 1] = { page: last.page, ...unionRects([last, strip]), digest };
     } else whole.push(strip);
