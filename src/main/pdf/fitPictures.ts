@@ -30,37 +30,47 @@ function fitPictures(pageWidth: number, pageHeight: number): void {
   );
   for (const text of shortTexts) text.style.breakInside = 'avoid';
 
-  // Headings stay with the step after them.
-  const parts = [...document.querySelectorAll<HTMLElement>('main > :not(#sec-steps), #sec-steps > *')];
-  const isHeading = (part: Element) => part.matches(':is(#sec-steps > .sec, .heading):not(:has(+ .newpage))');
-  const headings = new Set(parts.filter(isHeading));
-  const groups = parts
-    .filter((_, at) => !headings.has(parts[at - 1]!))
-    .map((first) => {
-      const last = parts.slice(parts.indexOf(first)).find((part) => !headings.has(part)) ?? parts.at(-1)!;
-      return { first, last, picture: last.querySelector<HTMLElement>('.shot img') };
-    });
-
-  const measure = () => groups.map(({ first, last }) => ({ top: box(first).top, bottom: box(last).bottom }));
+  const parts = [...document.querySelectorAll('main > :not(#sec-steps), #sec-steps > *')];
+  const pictures = [...document.querySelectorAll<HTMLElement>('.shot img')];
+  const measure = () => new Map([...parts, ...pictures].map((element) => [element, box(element)]));
+  type Boxes = ReturnType<typeof measure>;
+  const heightOf = (boxes: Boxes, first: Element, last = first) =>
+    boxes.get(last)!.bottom - boxes.get(first)!.top;
   const wanted = measure();
-  const heights = groups.map(({ picture }) => (picture ? box(picture).height : 0));
-  for (const [at, { picture }] of groups.entries())
-    if (picture) picture.style.maxHeight = `${Math.min(0.75 * heights[at]!, readable)}px`;
+  for (const picture of pictures)
+    picture.style.maxHeight = `${Math.min(0.75 * heightOf(wanted, picture), readable)}px`;
   const least = measure();
 
+  const staysWhole = (part: Element) =>
+    getComputedStyle(part).breakInside === 'avoid' && heightOf(least, part) <= pageHeight;
+  const isHeading = (part: Element) => part.matches(':is(#sec-steps > .sec, .heading):not(:has(+ .newpage))');
+  const groups: { first: Element; last: Element; picture: HTMLElement | null }[] = [];
+  let first = parts[0]!;
+  for (const [at, last] of parts.entries()) {
+    const next = parts[at + 1];
+    if (next && isHeading(last)) {
+      // Headings stay with the step after them. Only a text may stay behind, where no page has room for both.
+      const fits = heightOf(least, first, next) <= pageHeight;
+      if (fits || !last.matches('.heading:has(.step-body)') || !staysWhole(next)) continue;
+      last.classList.remove('heading');
+    }
+    groups.push({ first, last, picture: last.querySelector<HTMLElement>('.shot img') });
+    first = next!;
+  }
+
+  const bottomOf = ({ last }: (typeof groups)[number]) => wanted.get(last)!.bottom;
   /** The height of what follows the group before a page break or the end, without another picture. */
   const leftOver = (at: number) => {
     const next = groups.findIndex(({ first, picture }, index) => index > at && (picture || breaks(first)));
     if (next >= 0 && !breaks(groups[next]!.first)) return 0;
-    return wanted.at(next < 0 ? -1 : next - 1)!.bottom - wanted[at]!.bottom;
+    return bottomOf(groups.at(next < 0 ? -1 : next - 1)!) - bottomOf(groups[at]!);
   };
 
   let end = 0;
   for (const [at, { first, last, picture }] of groups.entries()) {
-    const { top, bottom } = wanted[at]!;
-    const height = bottom - top;
-    const leastHeight = least[at]!.bottom - least[at]!.top;
-    let start = end === 0 || breaks(first) ? 0 : end + top - wanted[at - 1]!.bottom;
+    const height = heightOf(wanted, first, last);
+    const leastHeight = heightOf(least, first, last);
+    let start = end === 0 || breaks(first) ? 0 : end + wanted.get(first)!.top - bottomOf(groups[at - 1]!);
     const fits = (length: number) => start + length <= pageHeight;
     const givesWay = () => start < nearlyEmpty && fits(leastHeight);
     if (!fits(height) && !givesWay() && getComputedStyle(last).breakInside === 'avoid') start = 0;
@@ -69,7 +79,7 @@ function fitPictures(pageWidth: number, pageHeight: number): void {
     const makesRoom = rest > 0 && alone < nearlyEmpty && fits(leastHeight + rest);
     const shared = makesRoom ? height + rest : givesWay() ? height : 0;
     const over = picture ? Math.max(0, start + shared - pageHeight) : 0;
-    if (picture) picture.style.maxHeight = over ? `${heights[at]! - over}px` : '';
+    if (picture) picture.style.maxHeight = over ? `${heightOf(wanted, picture) - over}px` : '';
     end = (start + height - over) % pageHeight;
   }
   document.body.style.width = '';

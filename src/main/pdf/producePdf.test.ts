@@ -114,6 +114,18 @@ async function produce(
 const textOf = (pdf: string, page: number) =>
   execFileSync('pdftotext', ['-layout', '-f', `${page}`, '-l', `${page}`, pdf, '-'], { encoding: 'utf8' });
 
+/** Returns the last page that holds a text. */
+function pageFinder(pdf: string) {
+  const pages = execFileSync('pdftotext', [pdf, '-'], { encoding: 'utf8' }).split('\f');
+  return (text: string) => pages.findLastIndex((page) => page.includes(text)) + 1;
+}
+
+/** The page of each picture. */
+function picturePages(pdf: string): number[] {
+  const list = execFileSync('pdfimages', ['-list', pdf], { encoding: 'utf8' });
+  return [...list.matchAll(/^ +(\d+) +\d+ +image/gm)].map(([, page]) => Number(page));
+}
+
 /** The colour at a place of a page, in points from the top left; negative ones count from the other edge. */
 async function colorAt(pdf: string, page: number, x: number, y: number): Promise<string> {
   const only = ['-f', `${page}`, '-l', `${page}`];
@@ -219,13 +231,30 @@ test.each([1, 2])('a step stays whole while its picture is readable (seed %i)', 
   );
   const design = { ...modern, body: { ...modern.body, dividers: seed === 2 } };
   const path = await produce(design, titles, { pictures, description, pageBreaks: false });
-  const pages = execFileSync('pdftotext', [path, '-'], { encoding: 'utf8' }).split('\f');
-  const pageOf = (text: string) => pages.findLastIndex((page) => page.includes(text)) + 1;
-  const images = execFileSync('pdfimages', ['-list', path], { encoding: 'utf8' }).matchAll(
-    /^ +(\d+) +\d+ +image/gm,
-  );
-  expect([...images].map(([, page]) => Number(page))).toEqual(titles.map(pageOf));
+  const pageOf = pageFinder(path);
+  expect(picturePages(path)).toEqual(titles.map(pageOf));
   expect(titles.map((_, at) => pageOf(`End${at}.`))).toEqual(titles.map(pageOf));
+});
+
+test.each([
+  [2, [2, 2, 2]],
+  [16, [2, 3, 3]],
+])('a text of %i lines leaves the step that it introduces whole', async (lines, expected) => {
+  const picture = await sharp({ create: { width: 1600, height: 900, channels: 3, background: '#ccc' } })
+    .png()
+    .toBuffer();
+  const training = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
+  const path = await produce(training, ['Check these', 'Sort them'], {
+    headings: [0],
+    pictures: [picture, picture],
+    description: [
+      `<ul>${'<li>Document</li>'.repeat(lines)}</ul>`,
+      `<p>${'Look at it closely. '.repeat(20)}</p>`,
+    ],
+    pageBreaks: false,
+  });
+  const pageOf = pageFinder(path);
+  expect([pageOf('Check these'), pageOf('Sort them'), ...picturePages(path)]).toEqual(expected);
 });
 
 test('the last picture makes room for the sign-off below a long table', async () => {
