@@ -217,6 +217,21 @@ test('headings and labels stay with what follows them', async () => {
   ]);
 });
 
+test.each([
+  [2, [true, true, true]],
+  [12, [true, true, false]],
+])('a text of %i lines above a step stays whole, and with the step where both fit', async (lines, kept) => {
+  const training = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
+  const description = `<ul>${'<li>Item</li>'.repeat(lines)}</ul>`;
+  const doc = testDocument([
+    { id: 'a', title: 'Check', description, settings: { contentBlock: true } },
+    { id: 'b', title: 'First', imagePath: 'a.png' },
+  ]);
+  const all = paragraphsOf(await bodyOf(doc, training));
+  const last = all.findLastIndex((xml) => textOf(xml) === 'Item');
+  expect(all.slice(last - 1, last + 2).map((xml) => xml.includes('<w:keepNext/>'))).toEqual(kept);
+});
+
 test('a step without a picture is not parted where its callouts and choices begin', async () => {
   const doc = testDocument([{ id: 'a', title: 'First', description: '<p>One</p><p>Two</p>' }]);
   doc.steps[0]!.blocks = [callout('<p>Hot</p>', { type: 'dark' })];

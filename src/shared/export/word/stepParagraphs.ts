@@ -12,11 +12,10 @@ import type { Block, WordContext } from './context';
 import { hex } from './looks';
 import { isRightToLeft } from './runs';
 import { stepHeading } from './stepHeading';
+import { stepWidths } from './stepWidths';
 import { fixedTable, gap, LINE } from './tables';
-import { tallestPicture } from './tallestPicture';
-import { fit, PX_MM, TW_MM, tw } from './units';
-
-const INDENT_PER_LEVEL = 454;
+import { partsFromText, tallestPicture } from './tallestPicture';
+import { fit, PX_MM, tw } from './units';
 
 /** Twips by which a callout's bar stands left of its indent. */
 const BAR_ROOM = 60;
@@ -38,9 +37,9 @@ function joinParts(parts: IParagraphOptions[][]): void {
 export function stepParagraphs(context: WordContext, at: number, breakBefore: boolean): Block[] {
   const { steps } = context.doc;
   const step = steps[at]!;
-  const staysWithNext = isHeading(steps, at);
-  const { layout, flow, spacing, screenshot } = context.template.body;
-  const indent = step.content ? 0 : Math.min(step.depth, 4) * INDENT_PER_LEVEL;
+  const heading = isHeading(steps, at);
+  const { layout, flow, spacing } = context.template.body;
+  const { indent, textColumn, pictureColumn, widestPicture } = stepWidths(context, step);
   const keep = flow !== 'flow';
   const picture = step.image && context.image(step.image);
   const beside = layout !== 'below' && picture !== null;
@@ -49,14 +48,7 @@ export function stepParagraphs(context: WordContext, at: number, breakBefore: bo
   // A table cell clips a bar that stands out of it.
   const boxIndent = (left: number) => (beside ? Math.max(left, BAR_ROOM) : left);
 
-  const width = tw(context.usable.width) - indent;
-  const textWidth = Math.round(width * 0.42);
-  const pictureWidth = width - textWidth;
-  const maxWidthMm = beside
-    ? (pictureWidth / TW_MM) * 0.98
-    : (context.usable.width * screenshot.width) / 100 - indent / TW_MM;
-  const most = { width: maxWidthMm, height: tallestPicture(context, at, beside ? maxWidthMm : undefined) };
-
+  const most = { width: widestPicture, height: tallestPicture(context, at) };
   const shot = picture && pictureParagraph(context, step, picture, most, inner);
 
   const [above, beforePicture, atPicture] = stepParts<IParagraphOptions[]>(step, {
@@ -76,7 +68,7 @@ export function stepParagraphs(context: WordContext, at: number, breakBefore: bo
       (options, place) =>
         new Paragraph({ ...options, keepNext: true, pageBreakBefore: breakBefore && place === 0 }),
     );
-  const text = paragraphs(beforePicture, staysWithNext || (keep && picture !== null));
+  const text = paragraphs(beforePicture, heading || (keep && picture !== null));
   // The picture too stays with the callouts and choices below it.
   const below = atPicture.flat();
   const last = below.splice(-1);
@@ -87,7 +79,7 @@ export function stepParagraphs(context: WordContext, at: number, breakBefore: bo
     const end =
       shot && last[0] === shot
         ? [new Paragraph({ ...shot, spacing: { before: SHOT_GAP, after: SHOT_GAP + LINE + after } })]
-        : [...paragraphs([last]), gap(after, staysWithNext)];
+        : [...paragraphs([last]), gap(after, heading && !partsFromText(context, at + 1))];
     return [...head, ...text, ...pictured, ...end];
   }
 
@@ -99,7 +91,7 @@ export function stepParagraphs(context: WordContext, at: number, breakBefore: bo
     }),
     new TableCell({ verticalAlign: 'top', children: [...pictured, ...paragraphs([last])] }),
   ]);
-  const table = fixedTable(inOrder([textWidth, pictureWidth]), {
+  const table = fixedTable(inOrder([textColumn, pictureColumn]), {
     indent: { size: indent, type: 'dxa' },
     visuallyRightToLeft: isRightToLeft(stepTitle(step)) ?? false,
     rows: [new TableRow({ cantSplit: keep, children: cells })],

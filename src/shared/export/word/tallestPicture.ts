@@ -5,6 +5,8 @@ import { htmlToText } from '../richtext';
 import { stepParts } from '../stepParts';
 import { stepTitle } from '../stepTexts';
 import type { WordContext } from './context';
+import { stepWidths } from './stepWidths';
+import { fit, PX_MM, TW_MM } from './units';
 
 /** Millimetres that these usually take beside their texts: gaps, and the title or label. */
 const HEADING_ROOM = 25;
@@ -15,11 +17,40 @@ const LINE_HEIGHT = 1.4;
 
 /**
  * The greatest height, in millimetres, of the picture of the step at this place in the document. A taller one would leave
- * the title or callouts of its step behind on another page. `column` is the width of a picture beside the text.
+ * the title or callouts of its step behind on another page.
  */
-export function tallestPicture({ doc, template, usable }: WordContext, at: number, column?: number): number {
+export function tallestPicture(context: WordContext, at: number): number {
+  const { template, usable } = context;
+  const most = usable.height * (template.body.layout === 'below' ? 0.6 : 0.75);
+  const { alone, belowHeadings } = roomForPicture(context, at);
+  const left = partsFromText(context, at) ? alone : belowHeadings;
+  // Where all of it cannot share a page, a small picture would help nobody.
+  return left < usable.height / 3 ? most : Math.min(most, left);
+}
+
+/** Whether a page has room for the step at this place and its picture, but not for the text that introduces it too. */
+export function partsFromText(context: WordContext, at: number): boolean {
+  const { doc, usable } = context;
+  const step = doc.steps[at];
+  if (!step?.image || !headingsAbove(doc.steps, at).at(-1)?.text) return false;
+  const { width, height } = step.image;
+  const whole = fit(width, height, stepWidths(context, step).widestPicture * PX_MM, Infinity).height / PX_MM;
+  const readable = Math.min(whole, usable.height / 3);
+  const { alone, belowHeadings, textBeside } = roomForPicture(context, at);
+  const least = Math.max(readable, textBeside);
+  return belowHeadings < least && least <= alone;
+}
+
+/**
+ * The heights, in millimetres, that a page leaves for the picture of a step without and with the headings above it, and
+ * the height that the text beside the picture takes of them.
+ */
+function roomForPicture(context: WordContext, at: number) {
+  const { doc, template, usable } = context;
   const step = doc.steps[at]!;
-  const { text: look, stepTitle: titleLook, flow } = template.body;
+  const { text: look, stepTitle: titleLook, flow, layout } = template.body;
+  const { textColumn, widestPicture } = stepWidths(context, step);
+  const column = layout === 'below' ? undefined : widestPicture;
   const heightOf = (text: string, width: number) => (text ? textHeight(text, look, width, LINE_HEIGHT) : 0);
   const sum = (heights: number[]) => heights.reduce((total, height) => total + height, 0);
 
@@ -42,8 +73,7 @@ export function tallestPicture({ doc, template, usable }: WordContext, at: numbe
   // In a continuous design, pages may end between the others and the picture.
   const kept = flow === 'flow' ? 0 : around + (column ? 0 : text);
 
-  const most = usable.height * (column ? 0.75 : 0.6);
-  const left = usable.height - sum(headings) - head - kept;
-  // Where all of it cannot share a page, a small picture would help nobody.
-  return left < usable.height / 3 ? most : Math.min(most, left);
+  const alone = usable.height - head - kept;
+  const textBeside = column ? partHeights(textColumn / TW_MM)[1] - around : 0;
+  return { alone, belowHeadings: alone - sum(headings), textBeside };
 }
