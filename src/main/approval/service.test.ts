@@ -54,6 +54,19 @@ test('what changed under the open form is not approved unseen', async () => {
   expect(await state()).toBe('none');
 });
 
+test('a typed revision text that the approval leaves as it is stays in copies', async () => {
+  const { api, id, guide } = await testApproval();
+  const typed = { revision: '2', date: '1 July', author: 'Rut', change: 'Other filter,\nticket 4711' };
+  const { sop } = (await guide()).settings;
+  await api.guides.update(id, { settings: { sop: { ...sop, revision: '2', revisions: [typed] } } });
+  const shown = 'Other filter, ticket 4711';
+  await api.approval.approve(id, { revision: '2', change: shown, date: '2026-03-02', requestDate: '' });
+  const signed = { ...typed, date: '2026-03-02', author: 'Ann' };
+  expect((await guide()).settings.sop.revisions).toEqual([signed]);
+  const copy = await api.guides.duplicate(id);
+  expect(copy.settings.sop.revisions).toEqual([{ ...typed, date: '', author: '' }]);
+});
+
 test('nobody signs in the place of another approver who is named', async () => {
   const { api, id, approve, guide } = await testApproval();
   const rows = (...names: string[]) =>

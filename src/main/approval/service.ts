@@ -44,6 +44,8 @@ interface Fingerprints {
   asApproved?: string[];
 }
 
+const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
+
 /** Keeps each guide's approval record, and tells whether an approved guide has changed since. */
 export class ApprovalService {
   /** Keyed by the guide's change time, which every write of content moves. */
@@ -135,14 +137,17 @@ export class ApprovalService {
     const { approval, sop } = guide.settings;
     const revision = cutText(input.revision.trim(), 40);
     if (!revision) throw new PlainError('Enter the revision being approved, e.g. 1.0');
-    const event = { ...this.event('approved', input.change, identity), revision };
+    const typed = sop.revisions.find((row) => row.revision.trim() === revision)?.change ?? '';
+    // The form offers the text that the row has already: left as it is, it stays the person's own.
+    const change = oneLine(input.change) === oneLine(typed) ? '' : input.change;
+    const event = { ...this.event('approved', change, identity), revision };
     const signed = applyApproval(sop, {
       revision,
       date: input.date,
       approvedBy: event.by,
       author: (approval.status === 'review' && approval.requestedBy) || event.by,
       requestDate: input.requestDate || input.date,
-      change: input.change.trim(),
+      change: change.trim(),
     });
     return this.atomically(() => {
       const written = guides.update(guideId, { settings: { sop: signed } });
