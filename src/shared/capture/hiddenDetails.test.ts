@@ -30,20 +30,24 @@ test.each([
   ['in an unknown place', {}, { x: 0, y: 0, width: 220, height: 50 }, false],
 ])('text typed %s goes along: %o, %o, %s', (_, capture, crop, kept) => {
   // Without the places of its words, the text may be what was cropped away.
-  const text = { title: 'Fill in “Full name”', ocrText: 'Full name Marta Lindqvist' };
-  const cropped = step({ ...text, crop, capture: { ...capture, typed } });
-  const details = withoutHiddenDetails([cropped])(cropped);
-  expect(details?.typed?.text).toBe(kept ? typed.text : null);
-  expect(details?.element?.name).toBe(kept ? FIELD.name : undefined);
+  const cropped = step({ crop, ocrText: 'Full name Marta Lindqvist', capture: { ...capture, typed } });
+  expect(withoutHiddenDetails([cropped])(cropped)?.typed?.text).toBe(kept ? typed.text : null);
 });
 
 test.each([
   ['is told by its step', { title: 'Click "Edit Ada Kvist"' }, true],
   ['names what is hidden', { title: 'Change the record' }, false],
-  ['was on a picture that is gone', { title: 'Click "Edit Ada Kvist"', imagePath: null }, false],
-  ['was on an earlier picture', { title: 'Click "Edit Ada Kvist"', originalImagePath: 'b.png' }, false],
+  ['is told by a step without its picture', { title: 'Click "Edit Ada Kvist"', imagePath: null }, true],
 ])('an icon whose name %s: %o, goes along: %s', (_, fields, kept) => {
   const icon = { name: 'Edit Ada Kvist', bounds: { x: 300, y: 10, width: 20, height: 20 } };
   const clicked = step({ ocrText: 'Full name •••', capture: { element: icon }, ...fields });
   expect(withoutHiddenDetails([hiding, clicked])(clicked)?.element?.name).toBe(kept ? icon.name : undefined);
 });
+
+test.each([{ imagePath: null }, { originalImagePath: 'b.png' }])(
+  'a control of a picture that is gone is not named: %o',
+  (fields) => {
+    const clicked = step({ capture: { element: FIELD }, ...fields });
+    expect(withoutHiddenDetails([clicked])(clicked)?.element?.name).toBeUndefined();
+  },
+);

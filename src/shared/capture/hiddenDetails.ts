@@ -51,7 +51,7 @@ function isControlHidden(step: CapturedStep): boolean {
  * Answers the capture details of each of a guide's steps as they may leave the library beside the picture. A control's
  * name and the text typed there go with the control. Nobody knows the words that the pictures of the guide hide: once
  * something is hidden, window titles and addresses go along only when their own picture shows them, and the names of
- * icons only when the guide tells each of their words.
+ * icons only when the guide tells each of their words. What the step itself says is no secret.
  */
 export function withoutHiddenDetails(
   steps: readonly CapturedStep[],
@@ -71,7 +71,9 @@ export function withoutHiddenDetails(
     const shown = phrase(shownText(step).ocrText ?? '');
     const isShown = (text: string) => shown.includes(phrase(text));
     const isHidden = isControlHidden(step);
-    const isNameKnown = (name: string) => isShown(name) || (!isHidden && isTold(name));
+    const said = phrase(`${step.title} ${step.description}`);
+    const isNameKnown = (name: string) =>
+      isShown(name) || said.includes(phrase(name)) || (!isHidden && isTold(name));
     return {
       ...rest,
       ...(window !== undefined && isShown(window) && { window }),
