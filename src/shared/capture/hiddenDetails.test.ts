@@ -38,6 +38,8 @@ test.each([
   ['is told by its step', { title: 'Click "Edit Ada Kvist"' }, true],
   ['names what is hidden', { title: 'Change the record' }, false],
   ['is told by a step without its picture', { title: 'Click "Edit Ada Kvist"', imagePath: null }, true],
+  ['was on a picture that is gone', { title: 'Edit Kvist, Ada', imagePath: null }, false],
+  ['was on an earlier picture', { title: 'Edit Kvist, Ada', originalImagePath: 'b.png' }, false],
 ])('an icon whose name %s: %o, goes along: %s', (_, fields, kept) => {
   const icon = { name: 'Edit Ada Kvist', bounds: { x: 300, y: 10, width: 20, height: 20 } };
   const clicked = step({ ocrText: 'Full name •••', capture: { element: icon }, ...fields });
