@@ -10,15 +10,17 @@ import { StepTable } from './stepTable';
 /** On one picture of a step. */
 export type Hidden = Pick<HiddenOn, 'stepId' | 'picture' | 'blurs'>;
 
-/** `ids` holds those that its steps have here. */
+/** By the ids that the steps have here, and by those that they have there, unless another step here has these. */
 export function hiddenInPackage({ steps, hidden: gone = [] }: GuidePackage, ids: StepCopies): Hidden[] {
   const live = steps.flatMap(({ id: stepId, imagePath, annotations, hidden = [] }) => [
     ...(imagePath ? [{ stepId, picture: imagePath, blurs: annotations.filter(isBlur) }] : []),
     ...hidden.map((on) => ({ ...on, stepId })),
   ]);
-  const known = new Set(ids.values());
-  // What is deleted there may have the id of another step here.
-  return [...underBothIds(live, ids), ...gone.filter(({ stepId }) => !known.has(stepId))];
+  const taken = new Set(ids.values());
+  return [...live, ...gone].flatMap((on) => {
+    const stepId = ids.get(on.stepId);
+    return [...(stepId ? [{ ...on, stepId }] : []), ...(taken.has(on.stepId) ? [] : [on])];
+  });
 }
 
 /** Knows the steps by the ids that they have there and here, as the same step may be deleted here. */
