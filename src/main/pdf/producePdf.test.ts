@@ -323,21 +323,6 @@ test('a long text in a band leaves the page number and a short text whole', asyn
   expect(textOf(path, 1)).toMatch(/^ *Quality Assurance .*1 of 2\n[\s\S]*1 ?\/ ?2\n/);
 });
 
-test('a title in the middle of a band takes the room that the sides leave', async () => {
-  const title = 'Order and replace the spare parts of the packaging machines in the northern hall';
-  const { header, cover } = modern;
-  const zone = (text: string) => ({ ...header.left, text });
-  const path = await produce(
-    {
-      ...modern,
-      cover: { ...cover, enabled: false },
-      header: { ...header, left: zone(''), center: zone(title), right: zone('SOP-0042 · Rev. 1.0') },
-    },
-    ['One'],
-  );
-  expect(textOf(path, 1)).toMatch(new RegExp(`^ *${title} +SOP-0042 · Rev. 1.0\\n`));
-});
-
 test('a long change leaves its date and its author on one line', async () => {
   const change = 'The order of the steps is that of the new machine. '.repeat(5);
   const revisions = [{ revision: '1.0', date: '2026-01-01', author: 'Maria Schneider', change }];

@@ -13,7 +13,6 @@ const BAND_GAP_MM = 3;
 export const BAND_EDGE_MM = 4;
 const LINE_HEIGHT = 1.35;
 const DIVIDER_ROOM_MM = 2.5;
-const ZONE_GAP_MM = 4;
 
 type Zone = 'left' | 'center' | 'right';
 
@@ -71,11 +70,8 @@ export function bandTemplate(
   const [edge, inner] = which === 'header' ? ['top', 'bottom'] : ['bottom', 'top'];
   const centered = zoneUsed(band.center);
   const zones: Zone[] = centered ? ['left', 'center', 'right'] : ['left', 'right'];
-  // Where not all fit, short ones stay whole and long ones share the width.
-  const columns = centered ? '1fr minmax(0, auto) 1fr' : 'repeat(2, minmax(0, max-content))';
-  const third = `max-width: calc((100vw - ${margins.left + margins.right + 2 * ZONE_GAP_MM}mm) / 3)`;
-  const width = (zone: Zone) =>
-    centered && zone !== 'center' ? `${third}; justify-self: ${SIDES[zone]}` : 'min-width: 0';
+  // Where both sides do not fit, a short one stays whole and two long ones share the width.
+  const columns = `repeat(${centered ? '3, minmax(0, 1fr)' : '2, minmax(0, max-content)'})`;
   const rule = band.divider
     ? `; border-${inner}: 0.6pt solid ${safeColor(band.look.color, '#94a3b8')}; padding-${inner}: 2mm`
     : '';
@@ -85,15 +81,15 @@ export function bandTemplate(
     `padding-${edge}: ${offset}mm; ${look}; line-height: ${LINE_HEIGHT}; ` +
     'print-color-adjust: exact; -webkit-print-color-adjust: exact">' +
     `<div style="display: grid; grid-template-columns: ${columns}; justify-content: space-between; ` +
-    `align-items: center; gap: ${ZONE_GAP_MM}mm${rule}">` +
-    zones.map((zone) => zoneHtml(band[zone], zone, values, width(zone))).join('') +
+    `align-items: center; gap: 4mm${rule}">` +
+    zones.map((zone) => zoneHtml(band[zone], zone, values)).join('') +
     '</div></div>'
   );
 }
 
 const SIDES = { left: 'flex-start', center: 'center', right: 'flex-end' };
 
-function zoneHtml(zone: BandZone, side: Zone, values: PlaceholderTable, width: string): string {
+function zoneHtml(zone: BandZone, side: Zone, values: PlaceholderTable): string {
   const src = safeImage(zone.image);
   const image = src
     ? `<img src="${src}" alt="" style="height: ${pictureHeight(zone)}mm; width: auto; flex: none">`
@@ -101,7 +97,7 @@ function zoneHtml(zone: BandZone, side: Zone, values: PlaceholderTable, width: s
   const lines = zone.text.trim() ? zone.text.split(/\r?\n/) : [];
   const text = lines.map((line) => lineHtml(line, SIDES[side], values)).join('');
   return (
-    `<div style="${width}; display: flex; align-items: center; gap: 2mm; ` +
+    '<div style="min-width: 0; display: flex; align-items: center; gap: 2mm; ' +
     `justify-content: ${SIDES[side]}">${image}${text && `<div style="min-width: 0">${text}</div>`}</div>`
   );
 }
