@@ -3,7 +3,6 @@ import type { PagePicture } from '@shared/docimport/pdf/pictures';
 import type { Rect } from '@shared/geometry';
 import { covers, growRect, intersect, unionRects } from '@shared/rects';
 import { OPS, type PDFPageProxy } from 'pdfjs-dist';
-import type { Ligatures } from './pdfFonts';
 import { pixelsOf } from './pictures';
 
 type Operators = Awaited<ReturnType<PDFPageProxy['getOperatorList']>>;
@@ -20,7 +19,7 @@ function fontsLoaded(page: PDFPageProxy, { fnArray, argsArray }: Operators): Pro
 const fontName = ({ commonObjs }: PDFPageProxy, id: string): string =>
   (commonObjs.has(id) && commonObjs.get(id)?.name) || id;
 
-async function textRuns(page: PDFPageProxy, ligatures: Ligatures): Promise<TextRun[]> {
+async function textRuns(page: PDFPageProxy): Promise<TextRun[]> {
   const viewport = page.getViewport({ scale: 1 });
   const { items, styles } = await page.getTextContent();
   return items.flatMap((item) => {
@@ -28,13 +27,8 @@ async function textRuns(page: PDFPageProxy, ligatures: Ligatures): Promise<TextR
     const [, , c, d, e, f] = item.transform;
     const size = Math.hypot(c, d) || item.height;
     const [x, baseline] = viewport.convertToViewportPoint(e, f);
-    const font = fontName(page, item.fontName);
-    const bold = BOLD.test(`${font} ${styles[item.fontName]?.fontFamily}`);
-    const letters = ligatures.get(font);
-    const text = letters
-      ? item.str.replace(/./g, (character) => letters.get(character) ?? character)
-      : item.str;
-    return { page: page.pageNumber, x, y: baseline - size, width: item.width, size, text, bold };
+    const bold = BOLD.test(`${fontName(page, item.fontName)} ${styles[item.fontName]?.fontFamily}`);
+    return { page: page.pageNumber, x, y: baseline - size, width: item.width, size, text: item.str, bold };
   });
 }
 
@@ -111,11 +105,8 @@ function paintedPictures(page: PDFPageProxy, { fnArray, argsArray }: Operators):
 }
 
 /** A page's text, and where it paints pictures. */
-export async function readPage(
-  page: PDFPageProxy,
-  ligatures: Ligatures,
-): Promise<{ runs: TextRun[]; pictures: PagePicture[] }> {
+export async function readPage(page: PDFPageProxy): Promise<{ runs: TextRun[]; pictures: PagePicture[] }> {
   const operators = await page.getOperatorList();
   await fontsLoaded(page, operators);
-  return { runs: await textRuns(page, ligatures), pictures: await paintedPictures(page, operators) };
+  return { runs: await textRuns(page), pictures: await paintedPictures(page, operators) };
 }

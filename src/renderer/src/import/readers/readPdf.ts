@@ -5,7 +5,6 @@ import type { Rect } from '@shared/geometry';
 import { plural } from '@shared/plural';
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { openPdf } from '@/designer/openPdf';
-import { type Ligatures, readLigatures } from './pdfFonts';
 import { readPage } from './pdfPage';
 import { cutOut } from './pictures';
 import { inTurn, type OnProgress } from './progress';
@@ -63,11 +62,7 @@ export async function readPdf(
       return work(page).finally(() => page.cleanup());
     };
     const numbers = Array.from({ length: Math.min(pdf.numPages, MAX_PAGES) }, (_, index) => index + 1);
-    // Without them a few words have a wrong letter, which is no reason to stop.
-    const ligatures: Ligatures = await readLigatures(pdf, bytes).catch(() => new Map());
-    const pages = await each('Reading pages', numbers, (number) =>
-      withPage(number, (page) => readPage(page, ligatures)),
-    );
+    const pages = await each('Reading pages', numbers, (number) => withPage(number, readPage));
     const screenshots = screenshotsAmong(pages.flatMap((page) => page.pictures));
     const pictures = screenshots.filter(({ digest }) => digest !== null);
     const unreadable = screenshots.length - pictures.length;
