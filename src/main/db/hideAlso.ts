@@ -53,7 +53,7 @@ export const hidesMore = (here: readonly Hidden[], there: readonly Hidden[]): bo
 };
 
 /** Hides in a guide, and in the sets of its linked steps, what another copy of it hides, but for what was uncovered here. */
-export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[]): void {
+export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[], inSets = true): void {
   const steps = new StepTable(db);
   const missing = missingFrom(elsewhere);
   transaction(db, () => {
@@ -68,7 +68,7 @@ export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[]):
     }
     const changed = all.filter(({ id }) => steps.showHidden(id));
     if (changed.some(({ deletedAt }) => deletedAt === null)) steps.touchGuides([guideId]);
-    hideInSets(db, all);
+    if (inSets) hideInSets(db, all);
   });
 }
 
@@ -80,5 +80,6 @@ export function hideInSets(db: Db, steps: readonly LinkedStep[]): void {
     const on = link && imagePath && !deletedAt ? hiddenOn(db, id, imagePath) : null;
     return on ? { ...on, stepId: link!.original?.id ?? '', setId: link!.guideId } : [];
   });
-  for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId)) hideAlso(db, setId, inSet);
+  // A set has no linked steps itself, unless it comes from a damaged file.
+  for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId)) hideAlso(db, setId, inSet, false);
 }

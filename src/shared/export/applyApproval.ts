@@ -101,43 +101,31 @@ export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
 }
 
 /**
- * The document information that a copy brings back to its original: with what the approvals of the original wrote, and
- * with what an approval of the copy has replaced.
+ * The document information that a copy brings back to its original. An approved original keeps all that it has, and
+ * takes the rows that are new.
  */
 export function returnedSop(copy: SopInfo, own: SopInfo, { history }: Approval): SopInfo {
-  const isApproved = isApprovedIn(history);
-  const hasSignOff = history.some(({ action }) => action === 'approved');
-  const isCurrent = (row: SopRevision) => row.revision.trim() === copy.revision.trim();
+  const { revision, effectiveDate, approver, revisions, signoff } = own;
+  if (history.some(({ action }) => action === 'approved')) {
+    const isNewRevision = (row: SopRevision) =>
+      !revisions.some(
+        (known) =>
+          known.revision.trim() === row.revision.trim() &&
+          (row.revision.trim() || known.change === row.change),
+      );
+    const isNewName = ({ role, name }: SignoffRow) =>
+      name !== '' && !signoff.some((known) => known.role === role && known.name === name);
+    return {
+      ...copy,
+      ...{ revision, effectiveDate, approver },
+      revisions: [...revisions, ...copy.revisions.filter(isNewRevision)].slice(0, MAX_ROWS),
+      signoff: [...signoff, ...copy.signoff.filter(isNewName)].slice(0, MAX_ROWS),
+    };
+  }
   // An approval of the copy wrote over the row of its revision, which then stayed there with the sign-off.
-  const isOverwritten = copy.revision.trim() !== '' && !copy.revisions.some(isCurrent);
-  const { revision, effectiveDate, approver } = own;
-  const kept = { effectiveDate: copy.effectiveDate || effectiveDate, approver: copy.approver || approver };
-  return {
-    ...copy,
-    ...(hasSignOff ? { revision, effectiveDate, approver } : kept),
-    revisions: returnedRows(
-      copy.revisions,
-      own.revisions,
-      'revision',
-      (row) => isApproved(row) || (isOverwritten && isCurrent(row)),
-    ),
-    signoff: returnedRows(copy.signoff, own.signoff, 'role', ({ date }) => hasSignOff && date !== ''),
-  };
-}
-
-function returnedRows<K extends string, T extends Record<K, string>>(
-  copied: T[],
-  own: T[],
-  key: K,
-  isSigned: (row: T) => boolean,
-): T[] {
-  const same = (rows: T[], row: T) => rows.find((other) => other[key].trim() === row[key].trim());
-  const filled = (row: T, before: T) =>
-    Object.fromEntries(Object.entries(before).map(([name, text]) => [name, row[name as K] || text])) as T;
-  const known = own.flatMap((row) => {
-    const returned = same(copied, row);
-    if (isSigned(row)) return row;
-    return returned ? filled(returned, row) : [];
-  });
-  return [...known, ...copied.filter((row) => !same(own, row))].slice(0, MAX_ROWS);
+  const current = copy.revision.trim();
+  const isCurrent = (row: SopRevision) => current !== '' && row.revision.trim() === current;
+  const place = revisions.findIndex(isCurrent);
+  if (place < 0 || copy.revisions.some(isCurrent)) return copy;
+  return { ...copy, revisions: copy.revisions.toSpliced(place, 0, revisions[place]!) };
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { noApproval } from '../approval';
-import { applyApproval, isApproverRole, withoutSignOff } from './applyApproval';
+import { applyApproval, isApproverRole, returnedSop, withoutSignOff } from './applyApproval';
 import { emptySop, normalizeSop } from './sop';
 
 describe('normalizeSop', () => {
@@ -90,6 +90,16 @@ describe('applyApproval', () => {
       ...emptySop,
       signoff: [],
     });
+  });
+
+  it('keeps all who sign an approved document when a copy comes back, and takes whom that adds', () => {
+    const row = (role: string, name: string, date = '') => ({ role, name, date });
+    const typed = [row('Reviewed by', 'Eve'), row('Reviewed by', 'Ben')];
+    const own = { ...emptySop, signoff: [...typed, row('Approved by', 'Ann', '2 June')] };
+    const copy = { ...emptySop, signoff: [...typed, row('Approved by', ''), row('Reviewed by', 'Kim')] };
+    const entry = { action: 'approved', at: '', by: 'Ann', note: '', revision: '1.0' } as const;
+    const { signoff } = returnedSop(copy, own, { ...noApproval, history: [entry] });
+    expect(signoff).toEqual([...own.signoff, row('Reviewed by', 'Kim')]);
   });
 
   it.each([
