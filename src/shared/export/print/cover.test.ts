@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { emptySop } from '../sop';
 import { normalizeTemplate } from '../template/normalizeTemplate';
-import { coverInner } from './cover';
+import { testDocument } from '../testGuide';
+import { renderCoverHtml } from './cover';
 
 it('draws nothing that a shared design could smuggle in', () => {
   const elements = [
@@ -10,7 +11,9 @@ it('draws nothing that a shared design could smuggle in', () => {
     { kind: 'text', text: '<img src=x>', look: { font: `x'"><script>`, color: '#fff;}</style>' } },
     { kind: 'shape', fill: 'url(https://example.com)' },
   ];
-  const html = coverInner(normalizeTemplate({ cover: { elements } }), { values: {}, sop: emptySop });
-  expect(html).not.toMatch(/<img|<script|onload|example\.com|<\/style/);
+  const design = normalizeTemplate({ cover: { background: '#fff;}</style>', elements } });
+  const html = renderCoverHtml(design, { doc: testDocument([]), values: {}, sop: emptySop });
+  // The page's own style sheet ends once.
+  expect(html.match(/<img|<script|onload|example\.com|<\/style/g)).toEqual(['</style']);
   expect(html).toContain('&lt;img src=x&gt;');
 });

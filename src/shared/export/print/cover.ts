@@ -15,11 +15,6 @@ interface CoverInput {
   sop: SopInfo;
 }
 
-/** The cover's elements, for a container of class "vl-cover". */
-export function coverInner({ cover, page }: DocumentTemplate, input: CoverInput): string {
-  return cover.elements.map((element) => coverElementHtml(element, pageMm(page), input)).join('\n');
-}
-
 const TOP_TO_BOTTOM = { top: 'flex-start', middle: 'center', bottom: 'flex-end' };
 
 /** Millimetres at the sides, and above and below. */
@@ -115,23 +110,24 @@ export function renderCoverHtml(
   design: DocumentTemplate,
   { doc, ...input }: CoverInput & { doc: ExportDocument },
 ): string {
-  const { width, height } = pageMm(design.page);
+  const page = pageMm(design.page);
+  const elements = design.cover.elements.map((element) => coverElementHtml(element, page, input));
   return `<!doctype html>
 <html lang="en">
 <head>
 <meta charset="utf-8">
 <title>${escapeHtml(doc.title)}</title>
 <style>
-@page { size: ${width}mm ${height}mm; margin: 0; }
+@page { size: ${page.width}mm ${page.height}mm; margin: 0; }
 html { background: ${safeColor(design.cover.background)}; }
 html, body { margin: 0; padding: 0; print-color-adjust: exact; -webkit-print-color-adjust: exact; }
 ${COVER_CSS}
-.vl-cover { width: ${width}mm; height: ${(height - SHORT_MM).toFixed(1)}mm; }
+.vl-cover { width: ${page.width}mm; height: ${(page.height - SHORT_MM).toFixed(1)}mm; }
 </style>
 </head>
 <body>
 <div class="vl-cover">
-${coverInner(design, input)}
+${elements.join('\n')}
 </div>
 </body>
 </html>
