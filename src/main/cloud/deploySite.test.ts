@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { testCloud, testCloudService } from '../../../test/support/cloudService/testCloud';
 import { Reply } from '../../../test/support/standInServer';
 import { testFolder } from '../db/testLibrary';
@@ -50,6 +50,27 @@ it('leaves the website alone when cancelled before it is switched over', async (
   build({ 'index.html': 'home' });
   service.fault('POST */finish', () => jobs.cancel('run'));
   expect(await publish()).toMatchObject({ files: 1 });
+});
+
+it('warns after Cancel that the website may still change only when the service was asked to switch it', async () => {
+  const { service, build, publish } = await setUp();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const cancelAndWait = () => {
+    jobs.cancel('run');
+    vi.advanceTimersByTime(5000);
+  };
+  build({ 'index.html': 'home' });
+  const checkingFiles = publish();
+  cancelAndWait();
+  expect(await checkingFiles).toBeNull();
+
+  build({ 'index.html': 'home' });
+  service.fault('POST */finish', () => {
+    cancelAndWait();
+    return new Promise(() => {});
+  });
+  await expect(publish()).rejects.toThrow('may still make it');
 });
 
 it('publishes nothing but what was just built', async () => {

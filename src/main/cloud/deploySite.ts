@@ -5,6 +5,7 @@ import { type CloudPublishResult, cloudSiteName, type SiteDeployment } from '@sh
 import { numberOr, objectOrNull, objectsIn, parseJson, textOr } from '@shared/json';
 import { pool } from '@shared/pool';
 import { SITE_FORMAT, SITE_MANIFEST, type SiteManifestFile } from '@shared/site/manifest';
+import { soonAfterCancel } from '../service/cancellableJobs';
 import { CloudError, unreadable } from './cloudError';
 import { pathId } from './ids';
 import { PARALLEL } from './signedLinks';
@@ -25,10 +26,15 @@ async function readManifest(root: string): Promise<{ guides: number; files: Site
 }
 
 /** The file's bytes, provided that they are the ones the manifest lists. */
-async function readListed(root: string, { path, size, sha256 }: SiteManifestFile): Promise<Buffer> {
+async function readListed(
+  root: string,
+  { path, size, sha256 }: SiteManifestFile,
+  signal: AbortSignal,
+): Promise<Buffer> {
   const file = resolve(root, path);
   if (!isInside(root, file)) throw new CloudError('The website contains a file outside its folder.');
-  const bytes = await readFile(file).catch(() => null);
+  const bytes = await readFile(file, { signal }).catch(() => null);
+  signal.throwIfAborted();
   if (bytes?.length !== size || createHash('sha256').update(bytes).digest('hex') !== sha256)
     throw new CloudError(`${path} changed while publishing. Try again.`);
   return bytes;
@@ -41,7 +47,7 @@ async function deploy(
   signal: AbortSignal,
 ): Promise<CloudPublishResult> {
   const { guides, files } = await readManifest(root);
-  for (const file of files) await readListed(root, file);
+  for (const file of files) await readListed(root, file, signal);
   const byContent = new Map(files.toReversed().map((file) => [file.sha256, file]));
 
   const deployments = `/api/v1/sites/${name}/deployments`;
@@ -51,11 +57,11 @@ async function deploy(
   await pool(wanted, PARALLEL, async (link) => {
     const file = byContent.get(textOr(link.sha256, ''));
     if (!file) throw new CloudError('Dovra Cloud asked for a file that isn’t part of this website.');
-    await transport.uploadBytes(link, await readListed(root, file), signal);
+    await transport.uploadBytes(link, await readListed(root, file, signal), signal);
   });
 
   const finish = { method: 'POST', signal, commits: true };
-  const { url } = await transport.request(`${deployments}/${id}/finish`, finish);
+  const { url } = await soonAfterCancel(transport.request(`${deployments}/${id}/finish`, finish), signal);
   if (typeof url !== 'string') throw unreadable();
   const bytes = files.reduce((sum, { size }) => sum + size, 0);
   return { url, uploaded: wanted.length, files: files.length, bytes };

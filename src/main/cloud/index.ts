@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ServedApi } from '@shared/api';
 import type { BackupFileInfo } from '@shared/transfer/backups';
-import { jobs, soonAfterCancel } from '../service/cancellableJobs';
+import { jobs } from '../service/cancellableJobs';
 import { type AccountUses, accountOperations } from './account';
 import { AutoUpload } from './autoUpload';
 import { CloudBackups, type CloudBackupUses } from './cloudBackups';
@@ -39,9 +39,7 @@ export function createCloudApi(uses: CloudUses): Cloud {
     api: {
       ...accountOperations(service, transport, uses),
       publish: (request) =>
-        jobs.run(request?.id, (signal) =>
-          soonAfterCancel(deploySite(transport, uses.workDir, request, signal), signal),
-        ),
+        jobs.run(request?.id, (signal) => deploySite(transport, uses.workDir, request, signal)),
       backupList: () => backups.list(),
       backupStatus: () => ({
         enabled: uses.autoEnabled(),
