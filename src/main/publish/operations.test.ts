@@ -90,3 +90,10 @@ test('the try after a cancelled one, whose page is still being made, updates tha
   expect(await Promise.all(tries)).toMatchObject([{ updated: false }, { updated: true }]);
   expect(site.requests.filter(({ path }) => path.endsWith('/pages'))).toHaveLength(1);
 });
+
+test('a page that was recorded while the next publication was prepared is updated', async () => {
+  const { publish } = await connected();
+  await publish();
+  expect(await publish({ mode: 'new', recordedId: '' })).toMatchObject({ updated: true });
+  expect(await publish({ mode: 'new', recordedId: '5' })).toMatchObject({ updated: false });
+});

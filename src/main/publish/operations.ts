@@ -81,8 +81,8 @@ export function publishOperations(
 
     // While another publication of the guide makes its page, the next one waits, and then updates that page.
     publish(sent) {
-      const pageOf = () => new GuideRepo(db).get(sent.guideId)?.settings.published[sent.target]?.id;
-      const before = pageOf();
+      const pageOf = () => new GuideRepo(db).get(sent.guideId)?.settings.published[sent.target]?.id ?? '';
+      const before = sent.recordedId ?? pageOf();
       const work = (signal: AbortSignal) =>
         new Promise<PublishResult>((resolve, reject) => {
           const leaveQueue = () => reject(signal.reason);

@@ -126,6 +126,8 @@ export interface PublishJob {
   doc: ExportDocument;
   images: PublishImage[];
   mode: 'new' | 'update';
+  /** The page that was recorded when the mode was chosen, or empty. One that is recorded since then is updated. */
+  recordedId?: string;
   /** The token of an existing NinjaOne document to replace. */
   replaceToken?: string;
   /** Where a new page goes; absent means the place in the settings. */

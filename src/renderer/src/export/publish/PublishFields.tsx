@@ -81,12 +81,12 @@ export function PublishFields({ guideId, target, form }: PublishFieldsProps) {
       {record && !form.replacement && !browsing && (
         <Radios
           label="Published before"
-          value={form.mode}
+          value={form.effectiveMode}
           options={[
             { value: 'update', label: 'Update that page', note: record },
             { value: 'new', label: 'Publish as a new page' },
           ]}
-          onChange={(mode) => set({ mode })}
+          onChange={(mode) => set({ besides: mode === 'new' ? previous.id : null })}
         />
       )}
       {ninja && <Replacement guideId={guideId} form={form} />}

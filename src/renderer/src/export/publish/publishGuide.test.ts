@@ -92,6 +92,14 @@ test('a new copy takes nothing from it', async () => {
   });
 });
 
+test.each([
+  ['5', 'new'],
+  ['4', 'update'],
+])('a new page beside page %s is a job of mode %s when page 5 is recorded', async (besides, mode) => {
+  await publishGuide('guide', 'ninjaone', { besides, format: 'article' });
+  expect(core.publish.publish.mock.lastCall![0]).toMatchObject({ mode, recordedId: '5' });
+});
+
 test('lists the guides that changed after they went to that target', async () => {
   const edited = { ...guide, updatedAt: '2026-01-03T00:00:00.000Z' };
   core.guides.list.mockResolvedValue([edited, guide, testGuide()]);

@@ -1,5 +1,5 @@
 import type { ExportOptions } from '@shared/export/options';
-import type { DestinationOption, PublishJob, PublishResult, PublishTarget } from '@shared/publish';
+import type { DestinationOption, PublishResult, PublishTarget } from '@shared/publish';
 import type { NinjaArticleStyle, NinjaDocumentSelection, NinjaFormat } from '@shared/publish/ninjaone';
 import type { Guide } from '@shared/records';
 import { type RefObject, useState } from 'react';
@@ -12,8 +12,8 @@ import { publishGuide } from './publishGuide';
 
 interface FormState {
   title: string;
-  /** Counts only for a guide that was published to the target before. */
-  mode: PublishJob['mode'];
+  /** The recorded page that a new one shall be made beside. One that is recorded later is updated again. */
+  besides: string | null;
   numbering: boolean;
   intro: boolean;
   parent: DestinationOption | null;
@@ -46,7 +46,7 @@ export function usePublishForm(
   const { ninjaone } = useSettings(({ settings }) => settings.publish);
   const [state, setState] = useState<FormState>({
     title: guide.title,
-    mode: 'update',
+    besides: null,
     numbering: true,
     intro: true,
     parent: null,
@@ -63,7 +63,7 @@ export function usePublishForm(
   const set = (patch: Partial<FormState>) => setState((now) => ({ ...now, ...patch }));
   const { title, numbering, intro, parent, format, articleStyle, replacement } = state;
   const previous = target ? guide.settings.published[target] : undefined;
-  const effectiveMode = replacement || (previous && state.mode === 'update') ? 'update' : 'new';
+  const effectiveMode = replacement || (previous && previous.id !== state.besides) ? 'update' : 'new';
   const upload = target === 'ninjaone' ? format : 'article';
   const textOnly = target === 'ninjaone' && upload === 'article' && ninjaone.images !== 'kept';
 
@@ -74,8 +74,8 @@ export function usePublishForm(
     try {
       const done = await publishGuide(guide.id, target, {
         title,
-        // The core may know by now of a page that was made after Cancel.
-        mode: previous || replacement ? effectiveMode : undefined,
+        mode: replacement ? 'update' : undefined,
+        besides: state.besides,
         replaceToken: replacement?.token,
         parentId: parent?.id,
         parentName: parent?.title,
@@ -88,7 +88,7 @@ export function usePublishForm(
         signal: running.current.signal,
       });
       // The next press updates the page that was just made, which has this name and format from now on.
-      setState((now) => ({ ...now, done, mode: 'update', own: now.own && { ...now.own, title, format } }));
+      setState((now) => ({ ...now, done, besides: null, own: now.own && { ...now.own, title, format } }));
       toast(done.updated ? 'Page updated' : 'Published');
       if (done.warning) toast(done.warning, 'error');
     } catch (error) {
@@ -108,7 +108,7 @@ export function usePublishForm(
       own: now.own ?? { title: now.title, format: now.format, parent: now.parent },
       replacement: selection,
       confirmed: false,
-      mode: 'update',
+      besides: null,
       parent: where,
       title: selection.title.replace(/\.(?:pdf|docx|ninja)$/i, ''),
       format: selection.native ? 'article' : fileFormat,
