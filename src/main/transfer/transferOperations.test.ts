@@ -162,7 +162,7 @@ describe('a shared guide', () => {
           title: 'Setup, corrected',
           settings: {
             approval,
-            sop: isApproved ? { ...sop, owner: 'Bo', revisions } : corrected,
+            sop: isApproved ? { ...sop, owner: 'Bo', revisions } : { ...corrected, signoff },
           },
         },
       ]);

@@ -1,4 +1,4 @@
-import type { Approval } from '../approval';
+import { type Approval, wasApproved } from '../approval';
 import { MAX_ROWS, type SignoffRow, type SopInfo, type SopRevision } from './sop';
 
 /** What an approval writes into the document. Dates are formatted as the person sees them. */
@@ -101,31 +101,44 @@ export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
 }
 
 /**
- * The document information that a copy brings back to its original. An approved original keeps all that it has, and
- * takes the rows that are new.
+ * The document information that a copy brings back to its original. What an approval wrote here holds, and a blank in
+ * the copy replaces nothing: an approval of the copy may have written there, which is then taken out.
  */
-export function returnedSop(copy: SopInfo, own: SopInfo, { history }: Approval): SopInfo {
-  const { revision, effectiveDate, approver, revisions, signoff } = own;
-  if (history.some(({ action }) => action === 'approved')) {
-    const isNewRevision = (row: SopRevision) =>
-      !revisions.some(
-        (known) =>
-          known.revision.trim() === row.revision.trim() &&
-          (row.revision.trim() || known.change === row.change),
-      );
-    const isNewName = ({ role, name }: SignoffRow) =>
-      name !== '' && !signoff.some((known) => known.role === role && known.name === name);
-    return {
-      ...copy,
-      ...{ revision, effectiveDate, approver },
-      revisions: [...revisions, ...copy.revisions.filter(isNewRevision)].slice(0, MAX_ROWS),
-      signoff: [...signoff, ...copy.signoff.filter(isNewName)].slice(0, MAX_ROWS),
-    };
-  }
-  // An approval of the copy wrote over the row of its revision, which then stayed there with the sign-off.
-  const current = copy.revision.trim();
-  const isCurrent = (row: SopRevision) => current !== '' && row.revision.trim() === current;
-  const place = revisions.findIndex(isCurrent);
-  if (place < 0 || copy.revisions.some(isCurrent)) return copy;
-  return { ...copy, revisions: copy.revisions.toSpliced(place, 0, revisions[place]!) };
+export function returnedSop(copy: SopInfo, own: SopInfo, approval: Approval): SopInfo {
+  const { revision, effectiveDate, approver } = wasApproved(approval) ? own : copy;
+  const isApproved = isApprovedIn(approval.history);
+  const isSigned = ({ date }: SignoffRow) => date !== '';
+  return {
+    ...copy,
+    revision,
+    effectiveDate: effectiveDate || own.effectiveDate,
+    approver: approver || own.approver,
+    // The row of a revision that was approved in the copy may be missing there.
+    revisions: returnedRows(copy.revisions, own.revisions, ['revision', 'change'], isApproved, () => true),
+    signoff: returnedRows(copy.signoff, own.signoff, ['role', 'name'], isSigned),
+  };
+}
+
+/**
+ * Matches the rows by both fields, else by the first one in their order. Rows here that hold are never changed, and
+ * those that stay are kept when the copy lacks them.
+ */
+function returnedRows<Row extends { [Field in keyof Row]: string }>(
+  copy: Row[],
+  own: Row[],
+  [key, text]: [keyof Row, keyof Row],
+  holds: (row: Row) => boolean,
+  stays = holds,
+): Row[] {
+  const left = [...own];
+  const rows = copy.map((row) => {
+    const alike = left.filter((known) => known[key].trim() === row[key].trim());
+    const known = alike.find((known) => row[text] && known[text] === row[text] && !holds(known)) ?? alike[0];
+    if (!known) return row;
+    left.splice(left.indexOf(known), 1);
+    const filled = Object.entries(row).filter(([, cell]) => cell !== '');
+    return holds(known) ? known : { ...known, ...Object.fromEntries(filled) };
+  });
+  for (const row of left) if (stays(row)) rows.splice(own.indexOf(row), 0, row);
+  return rows.slice(-MAX_ROWS);
 }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { noApproval } from '../approval';
 import { applyApproval, isApproverRole, returnedSop, withoutSignOff } from './applyApproval';
-import { emptySop, normalizeSop } from './sop';
+import { emptySop, normalizeSop, type SopInfo } from './sop';
 
 describe('normalizeSop', () => {
   it('cuts long texts and replaces values of the wrong kind', () => {
@@ -92,16 +92,6 @@ describe('applyApproval', () => {
     });
   });
 
-  it('keeps all who sign an approved document when a copy comes back, and takes whom that adds', () => {
-    const row = (role: string, name: string, date = '') => ({ role, name, date });
-    const typed = [row('Reviewed by', 'Eve'), row('Reviewed by', 'Ben')];
-    const own = { ...emptySop, signoff: [...typed, row('Approved by', 'Ann', '2 June')] };
-    const copy = { ...emptySop, signoff: [...typed, row('Approved by', ''), row('Reviewed by', 'Kim')] };
-    const entry = { action: 'approved', at: '', by: 'Ann', note: '', revision: '1.0' } as const;
-    const { signoff } = returnedSop(copy, own, { ...noApproval, history: [entry] });
-    expect(signoff).toEqual([...own.signoff, row('Reviewed by', 'Kim')]);
-  });
-
   it.each([
     ['Signed off by', true],
     ['Sign-off', true],
@@ -111,5 +101,79 @@ describe('applyApproval', () => {
     ['Reviewer', false],
   ])('takes "%s" for an approver: %s', (role, approver) => {
     expect(isApproverRole(role)).toBe(approver);
+  });
+});
+
+describe('returnedSop', () => {
+  const signer = (role: string, name: string, date = '') => ({ role, name, date });
+  const typed = {
+    ...emptySop,
+    effectiveDate: '1 May',
+    approver: 'Dr. Adler',
+    revisions: [
+      { revision: '0.9', date: 'April', author: 'Tove', change: 'Trial' },
+      { revision: '1.0', date: '1 May', author: 'Tove', change: 'Initial release' },
+    ],
+    signoff: [
+      signer('Prepared by', ''),
+      signer('Reviewed by', 'Eve'),
+      signer('Reviewed by', 'Ben'),
+      signer('Approved by', 'Dr. Adler'),
+    ],
+  };
+
+  /** The document and its record after somebody has approved these revisions. */
+  function approve(sop: SopInfo, by: string, revisions: string[]) {
+    const record = { ...noApproval };
+    for (const revision of revisions) {
+      const facts = { revision, date: `${by}, ${revision}`, approvedBy: by, author: by, requestDate: 'June' };
+      sop = applyApproval(sop, { ...facts, change: 'Fine' });
+      const entry = { action: 'approved', at: '', by, note: 'Fine', revision } as const;
+      record.history = [...record.history, entry];
+    }
+    return { sop, record };
+  }
+
+  it.each([
+    { here: [], there: ['1.0'] },
+    { here: [], there: ['1.0', '1.1'] },
+    { here: ['1.0'], there: [] },
+    { here: ['1.0', '1.1'], there: ['1.1', '1.2'] },
+  ])('changes neither document, with $here approved here and $there in the copy', ({ here, there }) => {
+    const own = approve(typed, 'Ann', here);
+    const copy = approve(withoutSignOff(own.sop, own.record), 'Jon', there);
+    const back = returnedSop(withoutSignOff(copy.sop, copy.record), own.sop, own.record);
+    expect({ ...back, revision: own.sop.revision }).toEqual(own.sop);
+    expect(returnedSop(withoutSignOff(back, own.record), copy.sop, copy.record)).toEqual(copy.sop);
+  });
+
+  it.each([[[]], [['1.0']]])('takes what was typed in the copy, with %j approved here', (here) => {
+    const { sop, record } = approve(typed, 'Ann', here);
+    const copy = withoutSignOff(sop, record);
+    const planned = { revision: '2.0', date: '', author: 'Jon', change: 'Other valve' };
+    const corrected = { ...typed.revisions[0]!, change: 'Trial in ward 3' };
+    const [author, , ben, approver] = copy.signoff;
+    const edited = {
+      ...copy,
+      owner: 'Jon',
+      revisions: [corrected, ...copy.revisions.slice(1), planned],
+      signoff: [author!, ben!, signer('Reviewed by', 'Kim'), approver!],
+    };
+    expect(returnedSop(edited, sop, record)).toEqual({
+      ...sop,
+      owner: 'Jon',
+      revisions: [corrected, sop.revisions[1], planned],
+      signoff: [sop.signoff[0], ben, signer('Reviewed by', 'Kim'), sop.signoff[3]],
+    });
+  });
+
+  it('keeps all who sign an approved document when a copy comes back, and takes whom that adds', () => {
+    const row = (role: string, name: string, date = '') => ({ role, name, date });
+    const typed = [row('Reviewed by', 'Eve'), row('Reviewed by', 'Ben')];
+    const own = { ...emptySop, signoff: [...typed, row('Approved by', 'Ann', '2 June')] };
+    const copy = { ...emptySop, signoff: [...typed, row('Approved by', ''), row('Reviewed by', 'Kim')] };
+    const entry = { action: 'approved', at: '', by: 'Ann', note: '', revision: '1.0' } as const;
+    const { signoff } = returnedSop(copy, own, { ...noApproval, history: [entry] });
+    expect(signoff).toEqual([...own.signoff, row('Reviewed by', 'Kim')]);
   });
 });
