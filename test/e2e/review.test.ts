@@ -90,6 +90,25 @@ test('an approved guide shows what a replacement changed, until its version is r
   await button('Approval: Approved 1.0').waitFor();
 });
 
+test('whoever approves is offered the text of that revision, else the note of the request', async () => {
+  const id = await openGuide('Filter');
+  await page.evaluate(async (id) => {
+    const { sop } = (await api.guides.get(id))!.settings;
+    const revisions = [{ revision: '1.0', date: '', author: '', change: 'Other filter' }];
+    await api.guides.update(id, { settings: { sop: { ...sop, revisions } } });
+    await api.approval.request(id, { reviewer: '', note: 'See step 2' });
+  }, id);
+  await press('Review');
+  const offered = () => field('What changed').inputValue();
+  await expect.poll(offered).toBe('Other filter');
+  await field('Revision').fill('2.0');
+  expect(await offered()).toBe('See step 2');
+  await field('What changed').fill('New hose');
+  await field('Revision').fill('1.0');
+  expect(await offered()).toBe('New hose');
+  await press('Close');
+});
+
 test('the guide check leads to what is missing', async () => {
   await openGuide('Untitled');
   await press('Check this guide');

@@ -14,15 +14,14 @@ interface Fields {
   note: string;
   email: boolean;
   revision: string;
-  change: string;
+  /** Null until the person types: then it is what is offered for the revision. */
+  change: string | null;
 }
 
 /** The approval dialog's working state. A reload of the guide leaves the typed fields alone. */
 export function useApprovalForm(guide: Guide, onClose: () => void) {
   const { approval, sop } = guide.settings;
   const state = approvalState(guide);
-  const revision = suggestedRevision(approval, sop);
-  const typed = sop.revisions.find((row) => row.revision.trim() === revision)?.change;
   const lastRequest = approval.history.findLast((event) => event.action === 'requested');
   const [busy, setBusy] = useState(false);
   /** The guide's change time as the person has seen it; null while scans may still add blurs. */
@@ -40,10 +39,13 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
     reviewer: approval.reviewer,
     note: '',
     email: true,
-    revision,
-    // One line, as its field holds it: that would join the words around a line break.
-    change: state === 'review' ? (typed || (lastRequest?.note ?? '')).replace(/\s+/g, ' ') : '',
+    revision: suggestedRevision(approval, sop),
+    change: null,
   });
+  const typed = sop.revisions.find((row) => row.revision.trim() === fields.revision.trim())?.change;
+  // One line, as its field holds it: that would join the words around a line break.
+  const offered = state === 'review' ? (typed || (lastRequest?.note ?? '')).replace(/\s+/g, ' ') : '';
+  const shown = { ...fields, change: fields.change ?? offered };
 
   /** Closes the dialog when the action succeeds. */
   async function run(success: string, action: (guideId: string) => Promise<Guide>): Promise<void> {
@@ -60,10 +62,10 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
   const set = (changes: Partial<Fields>) => setFields((now) => ({ ...now, ...changes }));
   /** The props of a text control bound to this field. */
   const bind = (name: 'reviewer' | 'note' | 'revision' | 'change') => ({
-    value: fields[name],
+    value: shown[name],
     onChange: ({ target }: { target: { value: string } }) => set({ [name]: target.value }),
   });
-  return { ...fields, approval, state, lastRequest, seenAt, busy, run, set, bind };
+  return { ...shown, approval, state, lastRequest, seenAt, busy, run, set, bind };
 }
 
 export type ApprovalForm = ReturnType<typeof useApprovalForm>;
