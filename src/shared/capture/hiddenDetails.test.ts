@@ -38,6 +38,12 @@ test.each([
   ['is told by its step', { title: 'Click "Edit Ada Kvist"' }, true],
   ['names what is hidden', { title: 'Change the record' }, false],
   ['is told by a step without its picture', { title: 'Click "Edit Ada Kvist"', imagePath: null }, true],
+  [
+    'is told in formatted text',
+    { description: '<p>Click Edit <strong>Ada</strong> Kvist</p>', imagePath: null },
+    true,
+  ],
+  ['is only in the address of a link', { description: '<a href="/ada/kvist">Edit</a>' }, false],
   ['was on a picture that is gone', { title: 'Edit Kvist, Ada', imagePath: null }, false],
   ['was on an earlier picture', { title: 'Edit Kvist, Ada', originalImagePath: 'b.png' }, false],
 ])('an icon whose name %s: %o, goes along: %s', (_, fields, kept) => {

@@ -1,4 +1,5 @@
 import { hiddenAreas } from '../annotations/hiddenAreas';
+import { htmlToText } from '../export/richtext/plainText';
 import type { Step } from '../records';
 import { growRect, rectsIntersect } from '../rects';
 import { joinLines, readableText } from '../sensitive/readableText';
@@ -28,6 +29,8 @@ function wordsOf(text: string): string[] {
   const alike = text.normalize('NFKC').toLowerCase().replace(/[il|]/g, '1').replaceAll('o', '0');
   return alike.match(/[\p{L}\p{N}]+/gu) ?? [];
 }
+
+const saidBy = ({ title, description }: CapturedStep) => `${title} ${htmlToText(description)}`;
 
 const phrase = (text: string) => ` ${wordsOf(text).join(' ')} `;
 
@@ -59,9 +62,7 @@ export function withoutHiddenDetails(
   const isOpen = steps.every((step) => hiddenAreas(step).length === 0);
   let told: Set<string> | undefined;
   const isTold = (text: string) => {
-    told ??= new Set(
-      steps.flatMap((step) => [step.title, step.description, shownText(step).ocrText ?? ''].flatMap(wordsOf)),
-    );
+    told ??= new Set(steps.flatMap((step) => [saidBy(step), shownText(step).ocrText ?? ''].flatMap(wordsOf)));
     return wordsOf(text).every((word) => told!.has(word));
   };
   return (step) => {
@@ -71,7 +72,7 @@ export function withoutHiddenDetails(
     const shown = phrase(shownText(step).ocrText ?? '');
     const isShown = (text: string) => shown.includes(phrase(text));
     const isHidden = isControlHidden(step);
-    const said = phrase(`${step.title} ${step.description}`);
+    const said = phrase(saidBy(step));
     const isNameKnown = (name: string) =>
       isShown(name) || said.includes(phrase(name)) || (!isHidden && isTold(name));
     return {
