@@ -11,7 +11,7 @@ import type { GuideFiles } from '../library/files';
 import { makeWorkFolder } from '../workFiles';
 import { burnBlurs } from './burnBlurs';
 import { type PictureFiles, packagePictures } from './guideFile';
-import { burnedName } from './sharedPictures';
+import { burnedName, formsOf } from './sharedPictures';
 
 interface SharedGuide {
   pkg: GuidePackage;
@@ -32,14 +32,17 @@ export async function forOthers({ guide, steps }: GuidePackage, files: GuideFile
   const clear = packagePictures(files, { guide, steps });
   const burned = new Map<string, string>();
   const detailsOf = withoutHiddenDetails(steps);
-  const shared = steps.map((step) => ({
-    ...step,
-    imagePath: step.imagePath && burnedName(step.imagePath, hiddenAreas(step)),
-    originalImagePath: null,
-    hidden: undefined,
-    capture: detailsOf(step),
-    ...shownText(step),
-  }));
+  const shared = steps.map((step) => {
+    const imagePath = step.imagePath && burnedName(step.imagePath, hiddenAreas(step));
+    return {
+      ...step,
+      imagePath,
+      originalImagePath: null,
+      hidden: formsOf(step, imagePath),
+      capture: detailsOf(step),
+      ...shownText(step),
+    };
+  });
   const results = await runPool(steps, BURNS_AT_ONCE, async (step, place) => {
     const { title, imagePath } = step;
     const from = clear.get(imagePath ?? '');

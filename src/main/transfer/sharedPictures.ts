@@ -2,7 +2,8 @@ import { createHash } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { isBlur } from '@shared/annotations';
 import { type HiddenArea, hiddenAreas } from '@shared/annotations/hiddenAreas';
-import type { PackageStep } from '@shared/transfer/package/guidePackage';
+import { type Turned, turnedBack } from '@shared/annotations/imageTransform';
+import type { HiddenPicture, PackageStep } from '@shared/transfer/package/guidePackage';
 
 const digest = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 32);
 
@@ -17,6 +18,36 @@ export function burnedName(picture: string, hidden: readonly HiddenArea[]): stri
   );
   const ending = `-${digest(areas.sort().join())}.${/\.jpe?g$/i.test(picture) ? 'jpg' : 'png'}`;
   return picture.endsWith(ending) ? picture : digest(picture) + ending;
+}
+
+/**
+ * Names the pictures that the shared one was made of, without what they hide. Libraries keep a blur on all turned forms
+ * of its picture. To have them keep it on the burned one too, that counts as turned there and back.
+ */
+export function formsOf({ imagePath, hidden = [] }: PackageStep, shared: string | null): HiddenPicture[] {
+  const forms = hidden.map(({ picture, turned }) => ({ picture, turned }));
+  if (imagePath && shared && shared !== imagePath) {
+    const between = `${digest(shared)}.png`;
+    const there: Turned = { picture: imagePath, turn: 'flip-horizontal', size: { width: 1, height: 1 } };
+    forms.unshift(
+      { picture: shared, turned: turnedBack(there, between) },
+      { picture: between, turned: there },
+    );
+  }
+  return forms.filter(({ turned }) => turned).map((form) => ({ ...form, blurs: [], uncovered: [] }));
+}
+
+/** The step's picture, and those that it was made of without a turn. */
+function samePictures({ imagePath, hidden = [] }: PackageStep): Set<string> {
+  const turned = new Map(hidden.map((on) => [on.picture, on.turned]));
+  const same = new Set([imagePath ?? '']);
+  // Grows while the loop runs.
+  for (const picture of same) {
+    const back = turned.get(picture);
+    const there = back && turned.get(back.picture);
+    if (there && isDeepStrictEqual(turnedBack(there, back.picture), back)) same.add(there.picture);
+  }
+  return same;
 }
 
 const croppedAreas = ({ crop, annotations }: PackageStep) =>
@@ -36,12 +67,14 @@ export function withWhatStayed(steps: readonly PackageStep[], here: readonly Pac
       known.set(key, [...(known.get(key) ?? []), step]);
   }
   return steps.map((step) => {
-    const sent = step.imagePath ?? '';
-    const same = known.get(sent) ?? known.get(sent.slice(0, sent.lastIndexOf('-'))) ?? [];
+    const same = [...samePictures(step)].flatMap(
+      (sent) => known.get(sent) ?? known.get(sent.slice(0, sent.lastIndexOf('-'))) ?? [],
+    );
     // Copies of a step show one picture.
-    const own = same.find(({ createdAt }) => createdAt === step.createdAt) ?? (sent ? same[0] : undefined);
+    const own =
+      same.find(({ createdAt }) => createdAt === step.createdAt) ?? (step.imagePath ? same[0] : undefined);
     if (!own || (own.crop && !isDeepStrictEqual(croppedAreas(step), croppedAreas(own)))) return step;
     const { imagePath, originalImagePath, capture, ocrText, ocrWords } = own;
-    return { ...step, imagePath, originalImagePath, capture, ocrText, ocrWords };
+    return { ...step, imagePath, originalImagePath, capture, ocrText, ocrWords, hidden: undefined };
   });
 }

@@ -346,6 +346,24 @@ describe('what is hidden', () => {
       ).toBe(true);
     }
   });
+
+  test.each([
+    ['the picture that was here', null, true],
+    ['another part of it', { x: 0, y: 0, width: 300, height: 90 }, false],
+  ])('since it was shared stays so when a colleague hid more and sends back %s', async (_, crop, isClear) => {
+    const [first] = transfer.steps.list(guideId);
+    if (crop) transfer.steps.setImageEdits(first!.id, { annotations: first!.annotations, crop });
+    const { id } = await send(transfer, guideId, colleague);
+    const since = { ...blur, id: 'since', y: 5 };
+    transfer.steps.setAnnotations(first!.id, [...first!.annotations, since]);
+    const [theirs] = colleague.steps.list(id);
+    const more = { ...blur, id: 'more', y: 75, height: 10 };
+    colleague.steps.setImageEdits(theirs!.id, { annotations: [...theirs!.annotations, more], crop: null });
+    await send(colleague, id, transfer);
+    const [{ imagePath, annotations }] = transfer.steps.list(guideId) as [Step];
+    expect(imagePath === clear).toBe(isClear);
+    expect(annotations.map(({ id }) => id).sort()).toEqual(['b', 'more', 'since']);
+  });
 });
 
 test('only files that were handed over are read, and a bad one hides no good one', async () => {
