@@ -229,6 +229,29 @@ test('a PDF with Japanese text that has no Unicode, a cropped picture and a dama
   expect(await sharp(pictures[0]).metadata()).toMatchObject({ width: 600, height: 150 });
 });
 
+test('strips of one picture in a PDF are joined, but not with another figure or a picture of other pixels', async () => {
+  const image = (width: number) =>
+    stream(
+      `${'80'.repeat(width)}>`,
+      `/Type/XObject/Subtype/Image/Width ${width}/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Filter/ASCIIHexDecode`,
+    );
+  const paint = (name: string, y: number) => `q 300 0 0 60 50 ${y} cm/${name} Do Q`;
+  const path = writePdf('strips.pdf', [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</XObject<</A 5 0 R/B 6 0 R>>>>>>',
+    stream(
+      `/Figure<</MCID 0>>BDC ${paint('A', 700)} ${paint('A', 640)} EMC
+      /Figure<</MCID 1>>BDC ${paint('A', 580)} ${paint('B', 520)} EMC`,
+    ),
+    image(8),
+    image(9),
+  ]);
+  await drop(path);
+  await dialog().getByText('3 screenshots').waitFor();
+  await press('Cancel');
+});
+
 test.each([
   ['notes.docx', 'This file isn’t a Word document (.docx)'],
   ['notes.mp4', 'This video can’t be played. Try MP4 (H.264) or WebM.'],

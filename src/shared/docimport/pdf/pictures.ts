@@ -7,7 +7,7 @@ export interface PagePicture extends Rect {
   page: number;
   /** Equal for two paintings of the same picture. Null when it cannot be decoded. */
   digest: string | null;
-  /** Painted right after the picture before it, with no text between them. */
+  /** As many pixels wide as the picture painted before it, with neither text nor a tag between them. */
   follows?: boolean;
 }
 

@@ -9,6 +9,7 @@ type Operators = Awaited<ReturnType<PDFPageProxy['getOperatorList']>>;
 
 const BOLD = /bold|black|heavy/i;
 const PAINTS = [OPS.paintImageXObject, OPS.paintInlineImageXObject, OPS.paintImageXObjectRepeat];
+const TAGS = [OPS.beginMarkedContent, OPS.beginMarkedContentProps];
 
 /** Fonts are sent with the operator list, and have their names only once they are loaded. */
 function fontsLoaded(page: PDFPageProxy, { fnArray, argsArray }: Operators): Promise<unknown> {
@@ -70,7 +71,8 @@ function paintedPictures(page: PDFPageProxy, { fnArray, argsArray }: Operators):
   const saved: State[] = [];
   let state: State = { matrix: new DOMMatrix(transform), visible: { x: 0, y: 0, width, height } };
   let clips = false;
-  let follows = false;
+  /** The width in pixels of the picture that was just painted; 0 once text or another tagged element begins. */
+  let lastWidth = 0;
   const concat = (values: Iterable<number> | null) => {
     if (values) state = { ...state, matrix: state.matrix.multiply(new DOMMatrix([...values])) };
   };
@@ -91,15 +93,17 @@ function paintedPictures(page: PDFPageProxy, { fnArray, argsArray }: Operators):
     if (fn === OPS.constructPath && clips) clip(args[2]);
     if (fn === OPS.constructPath) clips = false;
     if (fn === OPS.clip || fn === OPS.eoClip) clips = true;
-    if (fn === OPS.showText) follows = false;
+    // A layer, which PDF.js calls "OC", is no element.
+    if (fn === OPS.showText || (TAGS.includes(fn) && args?.[0] !== 'OC')) lastWidth = 0;
     if (!PAINTS.includes(fn)) return;
     const whole = placeOf([0, 0, 1, 1], state.matrix);
     // Many a path only follows the picture's edge, but not to the last digit.
     const place = covers(growRect(state.visible, 1), whole) ? whole : intersect(state.visible, whole);
     if (!place) return;
-    const picture = { page: page.pageNumber, ...place, follows };
+    const pixels: number = args[0].width ?? args[1];
+    const picture = { page: page.pageNumber, ...place, follows: pixels === lastWidth };
     pictures.push(digestOf(page, args[0]).then((digest) => ({ ...picture, digest })));
-    follows = true;
+    lastWidth = pixels;
   });
   return Promise.all(pictures);
 }
