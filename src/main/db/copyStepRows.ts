@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { textOr } from '@shared/json';
 import type { Step } from '@shared/records';
@@ -52,15 +53,35 @@ export function retargetLinks(db: Db, copies: StepCopies, ids: Iterable<string> 
   }
 }
 
+/** Gives deleted steps new ids, as the guide is to show others with theirs. Needs a transaction. */
+export function giveUpIds(db: Db, ids: readonly string[], guideId: string): void {
+  db.pragma('defer_foreign_keys = ON');
+  const rename = renamer(db);
+  for (const id of ids) {
+    const newId = randomUUID();
+    rename(id, newId);
+    copyHidden(db, id, newId, guideId);
+  }
+}
+
+function renamer(db: Db): (id: string, newId: string) => void {
+  // Search follows a step by its change time.
+  const take = db.prepare('UPDATE steps SET id = ?, updated_at = updated_at WHERE id = ?');
+  const nest = db.prepare('UPDATE steps SET parent_id = ? WHERE parent_id = ?');
+  return (id, newId) => {
+    take.run(newId, id);
+    nest.run(newId, id);
+  };
+}
+
 /** Has copies take the place of steps that are gone, as if these had changed. Needs a transaction. */
 export function takeOver(db: Db, replaced: ReadonlyMap<string, Pick<Step, 'id' | 'createdAt'>>): void {
   db.pragma('defer_foreign_keys = ON');
-  // Search follows a step by its change time.
-  const take = db.prepare('UPDATE steps SET id = ?, created_at = ?, updated_at = updated_at WHERE id = ?');
-  const nest = db.prepare('UPDATE steps SET parent_id = ? WHERE parent_id = ?');
+  const rename = renamer(db);
+  const date = db.prepare('UPDATE steps SET created_at = ? WHERE id = ?');
   for (const [copy, { id, createdAt }] of replaced) {
-    take.run(id, createdAt, copy);
-    nest.run(id, copy);
+    date.run(createdAt, copy);
+    rename(copy, id);
     if (id !== copy) takeOverHidden(db, copy, id);
     // Only what is uncovered in the copy itself stays so when its set hides it again.
     else db.prepare("UPDATE hidden SET uncovered = '[]' WHERE step_id = ?").run(id);

@@ -10,17 +10,13 @@ import { StepTable } from './stepTable';
 /** On one picture of a step. */
 export type Hidden = Pick<HiddenOn, 'stepId' | 'picture' | 'blurs'>;
 
-/** By the ids that the steps have here, and by those that they have there, unless another step here has these. */
-export function hiddenInPackage({ steps, hidden: gone = [] }: GuidePackage, ids: StepCopies): Hidden[] {
+/** On all pictures that the steps of a package have shown, in the guide that has these steps by other ids. */
+export function hiddenInPackage({ steps, hidden: gone = [] }: GuidePackage, ids?: StepCopies): Hidden[] {
   const live = steps.flatMap(({ id: stepId, imagePath, annotations, hidden = [] }) => [
     ...(imagePath ? [{ stepId, picture: imagePath, blurs: annotations.filter(isBlur) }] : []),
     ...hidden.map((on) => ({ ...on, stepId })),
   ]);
-  const taken = new Set(ids.values());
-  return [...live, ...gone].flatMap((on) => {
-    const stepId = ids.get(on.stepId);
-    return [...(stepId ? [{ ...on, stepId }] : []), ...(taken.has(on.stepId) ? [] : [on])];
-  });
+  return ids ? underBothIds([...live, ...gone], ids) : [...live, ...gone];
 }
 
 /** Knows the steps by the ids that they have there and here, as the same step may be deleted here. */
@@ -70,6 +66,24 @@ export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[], 
     if (changed.some(({ deletedAt }) => deletedAt === null)) steps.touchGuides([guideId]);
     if (inSets) hideInSets(db, all);
   });
+}
+
+/**
+ * Others may have taken the place of steps that are gone, as copies of reusable ones do, or of deleted ones, as sync
+ * brings these back. What they hide is hidden there too.
+ */
+export function hideInGoneSteps(db: Db, guideId: string): void {
+  const steps = new Map(new StepTable(db).listAll(guideId).map((step) => [step.id, step]));
+  const deleted = groupBy(
+    [...steps.values()].filter((step) => step.deletedAt),
+    (step) => step.createdAt,
+  );
+  const hidden = hiddenIn(db, guideId).flatMap((on) => {
+    const step = steps.get(on.stepId);
+    const former = (step && !step.deletedAt && deleted.get(step.createdAt)) || [];
+    return step ? [on, ...former.map(({ id }) => ({ ...on, stepId: id }))] : [];
+  });
+  hideAlso(db, guideId, hidden);
 }
 
 type LinkedStep = Pick<Step, 'id' | 'imagePath' | 'deletedAt' | 'settings'>;

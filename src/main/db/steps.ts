@@ -17,6 +17,7 @@ import {
 } from '@shared/steptree';
 import { type Clock, type Db, transaction } from './database';
 import { keepTurned, storedWords, type Uncovers, uncoversAll } from './hidden';
+import { hideInGoneSteps } from './hideAlso';
 import type { StepFields } from './stepColumns';
 import { duplicateSteps, importSteps, type StepImportResult } from './stepCopies';
 import { applySnapshot, takeSnapshot, undoesBlurs } from './stepSnapshots';
@@ -246,8 +247,22 @@ export class StepRepo extends StepTable {
     trashSteps(this, ids);
   }
 
+  override listTrash(guideId: string): Step[] {
+    this.hideInTrash(guideId);
+    return super.listTrash(guideId);
+  }
+
   restore(ids: readonly string[]): void {
+    for (const guideId of this.guideIdsOf(ids)) this.hideInTrash(guideId);
     restoreSteps(this, ids);
+  }
+
+  private hideInTrash(guideId: string): void {
+    const again = this.db.prepare(
+      `SELECT 1 FROM steps JOIN steps AS live USING (guide_id, created_at)
+       WHERE guide_id = ? AND steps.deleted_at IS NOT NULL AND live.deleted_at IS NULL`,
+    );
+    if (again.get(guideId)) hideInGoneSteps(this.db, guideId);
   }
 
   /** Deletes those that are in the trash, and answers the picture files that nothing uses any more. */

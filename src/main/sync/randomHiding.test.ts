@@ -48,6 +48,7 @@ interface Side {
 
 interface Shown extends Pick<Step, 'id' | 'title' | 'imagePath' | 'annotations'> {
   originalImagePath?: string | null;
+  createdAt?: string;
   where: 'live' | 'in the trash' | 'in a version';
 }
 
@@ -65,8 +66,11 @@ function shownOn({ guides, steps, library: { versions } }: TestComputer): Shown[
   ]);
 }
 
-/** Titles begin with a name, as a step that was deleted on one computer may come back there under a new id. */
-const nameOf = (title: string) => title.split(' ')[0]!;
+/** Sync may have brought back a deleted step beside itself. */
+const liveAgain = ({ where, createdAt }: Shown, shown: Shown[]) =>
+  where === 'in the trash'
+    ? shown.find((step) => step.where === 'live' && step.createdAt === createdAt)
+    : undefined;
 
 /** More of them, or others, can be tried with these variables. */
 const { SEEDS = 5, SEED = 1 } = process.env;
@@ -82,7 +86,6 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
     ) as [Side, Side];
     const guide = a.computer.guides.create({ title: 'Guide' }).id;
     const pictures = new Map<string, Picture>();
-    const names = new Map<string, string>();
     const log: string[] = [];
     let count = 0;
 
@@ -104,14 +107,18 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
     /** Also learns what the live steps show. */
     function check({ name, facts }: Side, shown: Shown[], when: string): void {
       const faults: string[] = [];
-      for (const { id, title, originalImagePath } of shown) {
-        names.set(id, nameOf(title));
+      for (const { id, originalImagePath } of shown) {
         const known = facts.get(id) ?? new Map<string, Fact>();
         facts.set(id, known);
         for (const secret of originalImagePath ? SECRETS : []) {
           const place = placeOf(originalImagePath!, secret);
           if (!known.has(place)) known.set(place, 'bare');
         }
+      }
+      for (const step of shown) {
+        const known = facts.get(step.id)!;
+        for (const [place, fact] of facts.get(liveAgain(step, shown)?.id ?? '') ?? [])
+          if (fact === 'hidden' && (known.get(place) ?? 'bare') === 'bare') known.set(place, fact);
       }
       for (const step of shown.filter(({ imagePath }) => imagePath)) {
         const said = `${step.where} on ${name} ${when}: step ${step.title}`;
@@ -136,11 +143,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       const live = steps.list(guide);
       const some = pick(live);
       const shown = pick(live.filter(({ imagePath }) => imagePath));
-      const gone = pick(
-        steps
-          .listTrash(guide)
-          .filter(({ title }) => !live.some((step) => nameOf(step.title) === nameOf(title))),
-      );
+      const gone = pick(steps.listTrash(guide));
       const version = pick(library.versions.list(guide));
       const secret = pick(SECRETS);
       count += 1;
@@ -201,7 +204,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         },
         duplicate: () => some && duplicate(some),
         move: () => some && steps.move([some.id], { kind: 'end' }),
-        rename: () => some && steps.update(some.id, { title: `${nameOf(some.title)} ${count}` }),
+        rename: () => some && steps.update(some.id, { title: `${some.title.split(' ')[0]} ${count}` }),
         trash: () => some && steps.trash([some.id]),
         'take out of the trash': () => gone && steps.restore([gone.id]),
         purge() {
@@ -238,22 +241,15 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
      * both did.
      */
     function inStep(step: Shown, mine: Facts, theirs: Facts, author: Facts | null): Map<string, Fact> {
-      const same = (facts: Facts) =>
-        [...facts].flatMap(([id, known]) => (names.get(id) === nameOf(step.title) ? known : []));
-      const [own, others] = [same(mine), same(theirs)];
-      const factAt = (all: Map<string, Fact>[], place: string) => {
-        const facts = new Set(all.flatMap((known) => known.get(place) ?? []));
-        return facts.size > 1 ? 'open' : [...facts][0];
-      };
+      const own = mine.get(step.id);
       const isHiddenBy = (facts: Facts, place: string) =>
         [...facts.values()].some((known) => known.get(place) === 'hidden');
 
       function merge(place: string): Fact {
-        const here = mine.get(step.id)?.get(place) ?? factAt(own, place);
-        // It was uncovered once, or another step has taken its place since it was deleted.
-        if (step.where !== 'live' && (here === 'open' || own.length > 1))
-          return here === 'hidden' ? here : 'open';
-        const there = factAt(others, place);
+        const here = own?.get(place);
+        // It was uncovered once.
+        if (step.where !== 'live' && here === 'open') return here;
+        const there = theirs.get(step.id)?.get(place);
         const decided = author && (author === mine ? here : there);
         if (decided && decided !== 'bare') return decided;
         const either = [here, there];
@@ -261,11 +257,11 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         if (either.includes('hidden')) return 'hidden';
         // What only one of them knows may show what the other one hides on another step.
         if (!author && !there && isHiddenBy(theirs, place))
-          return exchanged.has(nameOf(step.title) + place) ? 'hidden' : 'open';
+          return step.where === 'live' && exchanged.has(step.id + place) ? 'hidden' : 'open';
         return !author && !here && isHiddenBy(mine, place) ? 'open' : 'bare';
       }
       const shown = step.imagePath ? SECRETS.map((secret) => placeOf(step.imagePath, secret)) : [];
-      const places = new Set([...own.flatMap((known) => [...known.keys()]), ...shown]);
+      const places = new Set([...(own?.keys() ?? []), ...shown]);
       return new Map([...places].map((place) => [place, merge(place)]));
     }
 
@@ -276,9 +272,8 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       ]) as [Side, Side];
       exchanged.clear();
       for (const { computer } of [a, b])
-        for (const { title, imagePath } of computer.steps.list(guide))
-          for (const secret of imagePath ? SECRETS : [])
-            exchanged.add(nameOf(title) + placeOf(imagePath, secret));
+        for (const { id, imagePath } of computer.steps.list(guide))
+          for (const secret of imagePath ? SECRETS : []) exchanged.add(id + placeOf(imagePath, secret));
       await first.computer.sync.run();
       const { pushed, conflicts } = await second.computer.sync.run();
       const choice = conflicts > 0 ? pick(['mine', 'cloud', 'both'] as const) : null;
@@ -298,6 +293,10 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       ] as [Side, Facts, Facts][]) {
         // The live steps last, as versions have them too.
         const shown = shownOn(side.computer).toReversed();
+        for (const step of shown) {
+          const known = mine.get(liveAgain(step, shown)?.id ?? '');
+          if (known && !mine.has(step.id)) mine.set(step.id, new Map(known));
+        }
         side.facts = new Map([
           ...mine,
           ...shown.map((step) => [step.id, inStep(step, mine, theirs, author)] as const),

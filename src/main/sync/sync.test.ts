@@ -71,6 +71,24 @@ it('keeps a picture that the other computer has lost', async () => {
   expect(a.library.picturesOf(onA)).toEqual(['0.png']);
 });
 
+it('brings a deleted step back by its id, and hides in its deleted self what it hides', async () => {
+  const [step] = b.steps.list(onB);
+  const version = b.library.versions.create(onB).id;
+  a.steps.update(step!.id, { title: 'Changed' });
+  b.steps.trash([step!.id]);
+  await a.sync.run();
+  await b.sync.run();
+  await b.sync.resolve(onB, 'cloud');
+  expect(b.steps.list(onB)).toMatchObject([{ id: step!.id, title: 'Changed' }]);
+
+  const blur = { kind: 'blur', id: 'name', reason: 'manual', x: 1, y: 1, width: 2, height: 2 } as const;
+  b.steps.setImageEdits(step!.id, { annotations: [blur], crop: null });
+  const [deleted] = b.steps.listTrash(onB);
+  expect(deleted).toMatchObject({ title: 'Step 0', annotations: [blur] });
+  b.library.versions.restore(version);
+  expect(b.steps.list(onB)).toMatchObject([{ title: 'Step 0', annotations: [blur] }]);
+});
+
 it('keeps what only this computer knows of a guide when a newer version comes in', async () => {
   const notion = { id: 'page', url: '', at: '', title: 'Printer' };
   b.guides.update(onB, { settings: { published: { notion } } });

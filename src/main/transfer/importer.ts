@@ -9,6 +9,7 @@ import type { ImportCandidate, ImportOptions, ImportResult } from '@shared/trans
 import { placesOf } from '@shared/transfer/lostPictures';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
+import { giveUpIds } from '../db/copyStepRows';
 import { type Db, nowIso, transaction } from '../db/database';
 import { hiddenIn, uncoversAll, uncoversNothing } from '../db/hidden';
 import { type Hidden, hiddenInPackage, hideAlso, hideInSets, hidesMore, underBothIds } from '../db/hideAlso';
@@ -20,7 +21,7 @@ import type { GuideFiles } from '../library/files';
 import { carryPictures } from './carryPictures';
 import { ensureFolders } from './ensureFolders';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from './guidePackage';
-import { arrivalOf, insertSteps } from './insertSteps';
+import { type Arrival, arrivalOf, insertSteps } from './insertSteps';
 import { withWhatStayed } from './sharedPictures';
 
 /** The guide that a package replaces, and the name of the version that is saved of it first. */
@@ -92,7 +93,7 @@ export class Importer {
   isSame(pkg: GuidePackage, guideId: string): boolean {
     const here = sanitizePackage(packageFromDb(this.db, guideId));
     if (!isDeepStrictEqual(shownBy(here), shownBy(pkg))) return false;
-    const [known, sent] = [here, pkg].map((p) => hiddenInPackage(p, new Map())) as [Hidden[], Hidden[]];
+    const [known, sent] = [here, pkg].map((p) => hiddenInPackage(p)) as [Hidden[], Hidden[]];
     return !hidesMore(known, sent) && !hidesMore(sent, known);
   }
 
@@ -200,7 +201,7 @@ export class Importer {
         const time = nowIso();
         const records = this.ownRecords(into, p, isSynced);
         const content = contentOf(p, arrival.ids, target ? syncedTime(p, time) : time, records);
-        if (into) this.replaceContent(into, content, steps, [...arrival.ids.values()]);
+        if (into) this.replaceContent(into, content, steps, arrival);
         else this.insertGuide(guideId, p, content, folderId);
         const isLater = target?.isLater ?? false;
         // A copy beside the guide that it was made of hides what is hidden there.
@@ -275,7 +276,8 @@ export class Importer {
    * Makes way for steps that are to have these ids. What was deleted here stays in the trash, behind them: no version
    * holds it. A deleted step that the package brings again is known by its creation time.
    */
-  private replaceContent(id: string, content: Row, steps: readonly PackageStep[], ids: string[]): void {
+  private replaceContent(id: string, content: Row, steps: readonly PackageStep[], arrival: Arrival): void {
+    giveUpIds(this.db, arrival.revived, id);
     const again = steps.filter((step) => step.deletedAt).map((step) => step.createdAt);
     this.db
       .prepare(
@@ -283,7 +285,7 @@ export class Importer {
          AND (deleted_at IS NULL OR created_at IN (SELECT value FROM json_each(?))
               OR id IN (SELECT value FROM json_each(?)))`,
       )
-      .run(id, JSON.stringify(again), JSON.stringify(ids));
+      .run(id, JSON.stringify(again), JSON.stringify([...arrival.ids.values()]));
     const move = this.db.prepare('UPDATE steps SET order_index = order_index + ? WHERE guide_id = ?');
     move.run(steps.length, id);
     const changes = Object.keys(content).map((column) => `${column} = @${column}`);

@@ -5,18 +5,24 @@ import type { Db } from '../db/database';
 import { takeHidden, type Uncovers, withHidden } from '../db/hidden';
 import { insertRow } from '../db/insertRow';
 import { toColumns } from '../db/stepColumns';
+import { sameSteps } from '../library/sameSteps';
 import { linksHere } from './linksHere';
-import { type KnownSteps, pairSteps } from './pairSteps';
+import { type KnownSteps, LIKENESS, pairSteps } from './pairSteps';
 
-interface Arrival {
+export interface Arrival {
   /** The ids here by those of the package. */
   ids: StepCopies;
   /** The steps of the guide that is replaced, the deleted ones too. */
   replaced: readonly PackageStep[];
   known: KnownSteps;
+  /** Those deleted here whose ids the package brings back to the guide with other content. */
+  revived: string[];
 }
 
-/** A step that is here already keeps its id: an approval vouches for the ids too. */
+/**
+ * A step that is here already keeps its id, also when it was deleted here or there: approvals, versions and what is
+ * hidden go by the ids.
+ */
 export function arrivalOf(
   steps: readonly PackageStep[],
   replaced: readonly PackageStep[],
@@ -24,7 +30,16 @@ export function arrivalOf(
 ): Arrival {
   const known = pairSteps(steps, replaced);
   const ids = new Map(steps.map(({ id }) => [id, known.get(id)?.here.id ?? newId(id)]));
-  return { ids, replaced, known };
+  const taken = new Set(ids.values());
+  const others = sameSteps(
+    steps.filter(({ id }) => !known.has(id) && ids.get(id) !== id),
+    replaced.filter(({ id }) => !taken.has(id)).map((step) => ({ ...step, deletedAt: null })),
+    [({ id }) => id, ...LIKENESS],
+  );
+  for (const [{ id }, here] of others) ids.set(id, here.id);
+  const deleted = new Set(replaced.filter((step) => step.deletedAt).map(({ id }) => id));
+  const revived = [...others].flatMap(([step, { id }]) => (!step.deletedAt && deleted.has(id) ? id : []));
+  return { ids, replaced, known, revived };
 }
 
 interface StepContext extends Arrival {

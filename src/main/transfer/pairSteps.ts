@@ -21,8 +21,15 @@ export function pairSteps(steps: readonly PackageStep[], here: readonly PackageS
   // The package was sanitised too, which orders members and fills in missing ones.
   const packed = sanitizePackage({ guide: {}, steps: here }).steps;
   const live = steps.filter((step) => !step.deletedAt);
+  const sent = new Set(live.map(({ id }) => id));
+  const isHere = ({ id }: PackageStep) => stored.has(id) && sent.has(id);
+  const keys: KeyOf<PackageStep>[] = [
+    (step) => (isHere(step) ? step.id : '') + untouched(step),
+    ({ id }) => id,
+    ...LIKENESS.map((keyOf) => (step: PackageStep) => (isHere(step) ? undefined : keyOf(step))),
+  ];
   return new Map(
-    [...sameSteps(live, packed, KEYS)].map(([step, same]) => [
+    [...sameSteps(live, packed, keys)].map(([step, same]) => [
       step.id,
       { here: stored.get(same.id)!, packed: same, isUntouched: untouched(step) === untouched(same) },
     ]),
@@ -32,10 +39,8 @@ export function pairSteps(steps: readonly PackageStep[], here: readonly PackageS
 /** Steps that were copied together were made at the same time. */
 const untouched = (step: PackageStep) => step.createdAt + contentOf(step);
 
-/** The id tells, unless the step came here from a file or with an earlier version. */
-const KEYS: KeyOf<PackageStep>[] = [
-  untouched,
-  ({ id }) => id,
+/** Tells the steps that came here from a file or with an earlier version, and so have other ids. */
+export const LIKENESS: ((step: PackageStep) => string)[] = [
   contentOf,
   ({ createdAt, title }) => createdAt + title,
   ({ createdAt }) => createdAt,
