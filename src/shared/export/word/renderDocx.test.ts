@@ -103,6 +103,22 @@ test('a tall picture leaves room for all that its step keeps on its page', async
   expect(await heightWith(words, 'after-title')).toBe(height);
 });
 
+test.each(['below', 'right'] as const)(
+  'a list above a picture (%s) leaves it as much room as paragraphs',
+  async (layout) => {
+    const design = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
+    const heights = [`<ul>${'<li>Item</li>'.repeat(9)}</ul>`, '<p>Item</p>'.repeat(9)].map(async (html) => {
+      const doc = testDocument([{ id: 'a', title: 'First', imagePath: 'a' }]);
+      doc.steps[0]!.blocks = [callout(html, { position: 'before-title' })];
+      const template = { ...design, body: { ...design.body, layout } };
+      const body = await bodyOf(doc, template, { image: () => screenshot(900, 1600) });
+      return Number(found(body, /<wp:inline.*?<wp:extent cx="\d+" cy="(\d+)"/g)[0]);
+    });
+    const [list, paragraphs] = await Promise.all(heights);
+    expect(list).toBe(paragraphs);
+  },
+);
+
 test.each([
   ['<ol><li>a</li><li>a</li></ol><ol><li>b</li></ol>'],
   ['<ul><li>•<ol><li>a</li><li>a</li></ol></li><li>•<ol><li>b</li></ol></li></ul>'],
@@ -219,6 +235,7 @@ test('headings and labels stay with what follows them', async () => {
 
 test.each([
   [2, [true, true, true]],
+  [8, [true, true, true]],
   [12, [true, true, false]],
 ])('a text of %i lines above a step stays whole, and with the step where both fit', async (lines, kept) => {
   const training = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
