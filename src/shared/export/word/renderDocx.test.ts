@@ -276,27 +276,34 @@ test('nothing that could begin a page of its own follows a picture', async () =>
   expect(textOf(all[all.findLastIndex((xml) => xml.includes('<w:drawing>')) + 1]!)).toMatch(/Second$/);
 });
 
-test('a step with a picture and the end of a table stay on one page', async () => {
+test('a step with a picture, the end of a table and all rows to sign stay on one page', async () => {
   const note = (position: 'after-description' | 'before-image' | 'after-image') =>
     ({ id: position, type: 'dark', position, title: '', description: position }) as const;
   const textBlocks = [note('after-description'), note('before-image'), note('after-image')];
   const doc = testDocument([
     { id: 'a', title: 'First', description: '<p>Text</p>', imagePath: 'a.png', settings: { textBlocks } },
   ]);
-  const design = { ...modern(), sections: sections(['steps', 'signoff']) };
+  const design = { ...modern(), sections: sections(['steps', 'revisions', 'signoff']) };
   const signoff = ['Writer', 'Reader', 'Tester', 'Keeper', 'Owner'].map((role) => ({
     role,
     name: '',
     date: '',
   }));
-  const all = paragraphsOf(await bodyOf(doc, design, { sop: { ...emptySop, signoff } }));
+  const revisions = ['5', '4', '3', '2', '1'].map((revision) => ({
+    revision,
+    date: '',
+    author: '',
+    change: '',
+  }));
+  const all = paragraphsOf(await bodyOf(doc, design, { sop: { ...emptySop, revisions, signoff } }));
   const kept = all
     .slice(all.findLastIndex((xml) => textOf(xml).endsWith('First')))
     .filter((xml) => textOf(xml) || xml.includes('<w:drawing>'))
     .map((xml) => `${xml.includes('<w:keepNext/>') ? '+' : '-'}${textOf(xml)}`);
   expect(kept.join(' ')).toBe(
-    '+ 1   First +Text +after-description +before-image + -after-image +Approval ' +
-      '+Role +Name +Signature +Date -Writer -Reader +Tester +Keeper -Owner',
+    '+ 1   First +Text +after-description +before-image + -after-image ' +
+      '+Revision history +Revision +Date +Author +Change -5 -4 +3 +2 -1 ' +
+      '+Approval +Role +Name +Signature +Date +Writer +Reader +Tester +Keeper -Owner',
   );
 });
 

@@ -60,8 +60,8 @@ export function grid(
     children: columns.map((name) => cell(name, { fill, keepNext: rows.length > 0 })),
   });
   const height = rowHeight ? ({ value: rowHeight, rule: 'atLeast' } as const) : undefined;
-  // No row or two of a table alone on a page.
-  const keepNext = (at: number) => at < rows.length - 1 && at >= rows.length - 3;
+  // No row or two of a table alone on a page, and rows to sign all on one.
+  const keepNext = (at: number) => at < rows.length - 1 && (height !== undefined || at >= rows.length - 3);
   const body = rows.map(
     (row, at) =>
       new TableRow({ height, children: row.map((text) => cell(text, { keepNext: keepNext(at) })) }),
