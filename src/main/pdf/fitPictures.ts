@@ -72,7 +72,9 @@ function fitPictures(pageWidth: number, pageHeight: number): void {
     const leastHeight = heightOf(least, first, last);
     let start = end === 0 || breaks(first) ? 0 : end + wanted.get(first)!.top - bottomOf(groups[at - 1]!);
     const fits = (length: number) => start + length <= pageHeight;
-    const givesWay = () => start < nearlyEmpty && fits(leastHeight);
+    // A text that would leave half of its page empty is not left alone there.
+    const fewAbove = groups[at - 1]?.picture ? nearlyEmpty : pageHeight / 2;
+    const givesWay = () => start < fewAbove && fits(leastHeight);
     if (!fits(height) && !givesWay() && getComputedStyle(last).breakInside === 'avoid') start = 0;
     const rest = leftOver(at);
     const alone = Math.min(rest, start + height + rest - pageHeight);

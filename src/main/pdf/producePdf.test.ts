@@ -257,6 +257,19 @@ test.each([
   expect([pageOf('Check these'), pageOf('Sort them'), ...picturePages(path)]).toEqual(expected);
 });
 
+test('a tall picture gives way to a list that would leave half of its page empty', async () => {
+  const phone = await sharp({ create: { width: 1080, height: 2340, channels: 3, background: '#ccc' } })
+    .png()
+    .toBuffer();
+  const path = await produce(modern, ['Check these', 'Sort them'], {
+    headings: [0],
+    pictures: [phone, phone],
+    description: [`<ul>${'<li>A document of the whole office</li>'.repeat(14)}</ul>`, ''],
+    pageBreaks: false,
+  });
+  expect(picturePages(path)).toEqual([pageFinder(path)('Check these')]);
+});
+
 test('the last picture makes room for the sign-off below a long table', async () => {
   const picture = await sharp({ create: { width: 1600, height: 1000, channels: 3, background: '#ccc' } })
     .png()
