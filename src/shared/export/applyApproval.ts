@@ -105,40 +105,57 @@ export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
  * the copy replaces nothing: an approval of the copy may have written there, which is then taken out.
  */
 export function returnedSop(copy: SopInfo, own: SopInfo, approval: Approval): SopInfo {
-  const { revision, effectiveDate, approver } = wasApproved(approval) ? own : copy;
   const isApproved = isApprovedIn(approval.history);
+  // The three belong together: they tell what was approved, when and by whom.
+  const { revision, effectiveDate, approver } = isApproved(own) ? own : copy;
+  // A row that the copy lacks may be newer than the copy. An approved document loses none.
+  const staysAll = () => wasApproved(approval);
+  // An approval of the copy may have written over the row of its revision.
+  const current = [own, copy].map((sop) => sop.revision.trim());
+  const stays = (row: SopRevision) => staysAll() || current.includes(row.revision.trim());
   const isSigned = ({ date }: SignoffRow) => date !== '';
   return {
     ...copy,
     revision,
     effectiveDate: effectiveDate || own.effectiveDate,
     approver: approver || own.approver,
-    // The row of a revision that was approved in the copy may be missing there.
-    revisions: returnedRows(copy.revisions, own.revisions, ['revision', 'change'], isApproved, () => true),
-    signoff: returnedRows(copy.signoff, own.signoff, ['role', 'name'], isSigned),
+    revisions: returnedRows(
+      copy.revisions,
+      own.revisions,
+      ['revision', 'change', 'date', 'author'],
+      isApproved,
+      stays,
+    ),
+    signoff: returnedRows(copy.signoff, own.signoff, ['role', 'name', 'date'], isSigned, staysAll),
   };
 }
 
-/**
- * Matches the rows by both fields, else by the first one in their order. Rows here that hold are never changed, and
- * those that stay are kept when the copy lacks them.
- */
+/** Rows here that hold are never changed or left out; others stay or go when the copy lacks them. */
 function returnedRows<Row extends { [Field in keyof Row]: string }>(
   copy: Row[],
   own: Row[],
-  [key, text]: [keyof Row, keyof Row],
+  [key, text, ...more]: [keyof Row, keyof Row, ...(keyof Row)[]],
   holds: (row: Row) => boolean,
-  stays = holds,
+  stays: (row: Row) => boolean,
 ): Row[] {
   const left = [...own];
+  const partners = new Map<Row, Row>();
+  // The surest pairs of all rows first, so that a new row takes no other's partner.
+  for (const alike of [[key, text, ...more], [key, text], [key], [text, ...more]])
+    for (const row of copy.filter((row) => !partners.has(row))) {
+      // Beside a row that holds, a text that a person typed has a row of its own.
+      const fits = (known: Row) => !holds(known) || [known[text], '', INITIAL, UPDATED].includes(row[text]);
+      const isAlike = (known: Row) => alike.every((field) => known[field].trim() === row[field].trim());
+      const known = left.find((known) => isAlike(known) && fits(known));
+      if (!known) continue;
+      partners.set(row, known);
+      left.splice(left.indexOf(known), 1);
+    }
   const rows = copy.map((row) => {
-    const alike = left.filter((known) => known[key].trim() === row[key].trim());
-    const known = alike.find((known) => row[text] && known[text] === row[text] && !holds(known)) ?? alike[0];
-    if (!known) return row;
-    left.splice(left.indexOf(known), 1);
+    const known = partners.get(row);
     const filled = Object.entries(row).filter(([, cell]) => cell !== '');
-    return holds(known) ? known : { ...known, ...Object.fromEntries(filled) };
+    return known && holds(known) ? known : { ...row, ...known, ...Object.fromEntries(filled) };
   });
-  for (const row of left) if (stays(row)) rows.splice(own.indexOf(row), 0, row);
+  for (const row of left) if (holds(row) || stays(row)) rows.splice(own.indexOf(row), 0, row);
   return rows.slice(-MAX_ROWS);
 }
