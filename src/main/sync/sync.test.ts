@@ -143,7 +143,8 @@ it('keeps the approval of a guide, which holds for as long as its content does',
     await b.sync.run();
     expect(b.stateOf(onB)).toBe(change === 'trash' ? 'changed' : 'approved');
   }
-  expect(a.guides.require(onA).settings.approval.history).toHaveLength(1);
+  // One approval of each computer.
+  expect(a.guides.require(onA).settings.approval.history).toHaveLength(2);
 });
 
 it('brings an approved guide to a new computer with its sign-off, which the first edit there leaves whole', async () => {
@@ -159,17 +160,29 @@ it('brings an approved guide to a new computer with its sign-off, which the firs
   expect([a.guides.require(onA).settings.sop, a.stateOf(onA)]).toEqual([sop, 'changed']);
 });
 
-it('leaves every approval of another computer out of a copy', async () => {
+const request = { reviewer: 'Bo', note: '' };
+
+it.each<[string, () => unknown]>([
+  ['nothing', () => {}],
+  ['an approval', () => b.approve(onB)],
+  ['a request', () => b.approvals.request(onB, request)],
+  ['a refusal', () => b.approvals.request(onB, request) && b.approvals.requestChanges(onB, 'Shorter')],
+])('leaves every approval of another computer out of a copy, with %s here', async (_, decide) => {
+  decide();
+  await b.sync.run();
+  await a.sync.run();
   for (const revision of ['1.0', '1.1']) {
-    a.approvals.approve(onA, { revision, change: '', date: '2026-03-02', requestDate: '' });
+    const anton = { by: 'Anton', at: '2026-03-03T00:00:00.000Z' };
+    a.approvals.approve(onA, { revision, change: 'Valve', date: '2026-03-03', requestDate: '' }, anton);
     await a.sync.run();
     await b.sync.run();
   }
+  expect(b.guides.require(onB).settings.sop.approver).toBe('Anton');
   expect(b.guides.duplicate(onB).settings.sop).toEqual({ ...emptySop, revision: '1.1' });
 });
 
 it('takes a review for no change of the guide', async () => {
-  a.approvals.request(onA, { reviewer: 'Bo', note: '' });
+  a.approvals.request(onA, request);
   b.rename(onB, 'From B');
   await b.sync.run();
   a.approvals.requestChanges(onA, 'Shorter');

@@ -252,18 +252,17 @@ export class Importer {
     const settings = this.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(id);
     const { published, approval, sop } = guideSettings(parseJson(settings));
     const sent = pkg.guide.settings;
-    // A sign-off of another library is for that one to vouch for. Here the guide is a draft until it is approved.
-    const { status, requestedAt, approvedAt } = approval;
-    const isUndecidedHere = status === 'none' || (status === 'draft' && !requestedAt && !approvedAt);
-    const isApprovedElsewhere = isUndecidedHere && wasApproved(sent.approval);
     // Beside the guide that is here, what a backup brings is a copy.
     const isSame = isSynced || (source === 'backup' && (id !== null || this.isFree('guides', pkg.guide.id)));
-    if (isSame)
-      return {
-        published,
-        approval: isApprovedElsewhere ? { ...sent.approval, status: 'draft' } : approval,
-        sop: sent.sop,
-      };
+    if (isSame) {
+      if (!wasApproved(sent.approval)) return { published, approval, sop: sent.sop };
+      // A sign-off of another library is for that one to vouch for. Its record only tells copies what to leave out.
+      const known = new Set(approval.history.map((event) => JSON.stringify(event)));
+      const elsewhere = sent.approval.history.filter((event) => !known.has(JSON.stringify(event)));
+      const history = [...elsewhere, ...approval.history];
+      const status = approval.status === 'none' ? 'draft' : approval.status;
+      return { published, approval: { ...approval, status, history }, sop: sent.sop };
+    }
     const unsigned = withoutSignOff(sent.sop, sent.approval);
     return {
       published,
