@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { textOr } from '@shared/json';
 import type { Step } from '@shared/records';
@@ -53,18 +52,8 @@ export function retargetLinks(db: Db, copies: StepCopies, ids: Iterable<string> 
   }
 }
 
-/** Gives deleted steps new ids, as the guide is to show others with theirs. Needs a transaction. */
-export function giveUpIds(db: Db, ids: readonly string[], guideId: string): void {
-  db.pragma('defer_foreign_keys = ON');
-  const rename = renamer(db);
-  for (const id of ids) {
-    const newId = randomUUID();
-    rename(id, newId);
-    copyHidden(db, id, newId, guideId);
-  }
-}
-
-function renamer(db: Db): (id: string, newId: string) => void {
+/** Prepares what gives a step another id. Needs a transaction without immediate foreign keys. */
+export function renamer(db: Db): (id: string, newId: string) => void {
   // Search follows a step by its change time.
   const take = db.prepare('UPDATE steps SET id = ?, updated_at = updated_at WHERE id = ?');
   const nest = db.prepare('UPDATE steps SET parent_id = ? WHERE parent_id = ?');

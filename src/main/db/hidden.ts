@@ -58,7 +58,7 @@ export function originsOf(db: Db, stepId: string, blurs: readonly BlurMark[]): H
 }
 
 /** On every picture that the step has shown, the oldest first. */
-function onStep(db: Db, stepId: string): HiddenOn[] {
+export function onStep(db: Db, stepId: string): HiddenOn[] {
   return (db.prepare(`${SELECT} step_id = ? ORDER BY rowid`).all(stepId) as Row[]).map(toHidden);
 }
 

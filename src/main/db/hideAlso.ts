@@ -30,7 +30,7 @@ export const underBothIds = (hidden: readonly Hidden[], ids: StepCopies): Hidden
  * Finds what another copy of the guide hides on a picture, and this one doesn't: on that of the same step, or else, when
  * the copy doesn't know it, on that of any step.
  */
-function missingFrom(elsewhere: readonly Hidden[]) {
+export function missingFrom(elsewhere: readonly Hidden[]) {
   const byPicture = groupBy(elsewhere, ({ picture }) => picture);
   return ({ stepId, picture, blurs }: Hidden, uncovered: HiddenOn['uncovered'] = []) => {
     const all = byPicture.get(picture) ?? [];
@@ -66,24 +66,6 @@ export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[], 
     if (changed.some(({ deletedAt }) => deletedAt === null)) steps.touchGuides([guideId]);
     if (inSets) hideInSets(db, all);
   });
-}
-
-/**
- * Others may have taken the place of steps that are gone, as copies of reusable ones do, or of deleted ones, as sync
- * brings these back. What they hide is hidden there too.
- */
-export function hideInGoneSteps(db: Db, guideId: string): void {
-  const steps = new Map(new StepTable(db).listAll(guideId).map((step) => [step.id, step]));
-  const deleted = groupBy(
-    [...steps.values()].filter((step) => step.deletedAt),
-    (step) => step.createdAt,
-  );
-  const hidden = hiddenIn(db, guideId).flatMap((on) => {
-    const step = steps.get(on.stepId);
-    const former = (step && !step.deletedAt && deleted.get(step.createdAt)) || [];
-    return step ? [on, ...former.map(({ id }) => ({ ...on, stepId: id }))] : [];
-  });
-  hideAlso(db, guideId, hidden);
 }
 
 type LinkedStep = Pick<Step, 'id' | 'imagePath' | 'deletedAt' | 'settings'>;

@@ -47,18 +47,11 @@ export function purgeSteps(steps: StepTable, ids: readonly string[]): UnusedFile
          RETURNING guide_id AS guideId, image_path AS image, original_image_path AS original`,
       )
       .all(...found) as (NamedFiles & { guideId: string })[];
-    // What is hidden on a picture is hidden on its turned forms too.
-    const forget = steps.db.prepare(
-      `DELETE FROM hidden WHERE guide_id = @guideId AND picture = @file AND picture NOT IN (
-         SELECT turned ->> '$.picture' FROM hidden WHERE guide_id = @guideId AND turned IS NOT NULL
-       )`,
-    );
+    // What was hidden on the pictures is still known, as other computers may have them in versions.
     return [...new Set(purged.map((row) => row.guideId))].flatMap((guideId) => {
       const rows = purged.filter((row) => row.guideId === guideId);
       const files = rows.flatMap((row) => [row.image, row.original]).filter((file) => file !== null);
-      const unused = unusedFiles(steps.db, guideId, new Set(files));
-      for (const file of unused) forget.run({ guideId, file });
-      return unused.map((file) => ({ guideId, file }));
+      return unusedFiles(steps.db, guideId, new Set(files)).map((file) => ({ guideId, file }));
     });
   });
 }

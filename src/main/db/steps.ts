@@ -16,8 +16,8 @@ import {
   type TreeItem,
 } from '@shared/steptree';
 import { type Clock, type Db, transaction } from './database';
+import { hideInFormerSteps } from './formerSteps';
 import { keepTurned, storedWords, type Uncovers, uncoversAll } from './hidden';
-import { hideInGoneSteps } from './hideAlso';
 import type { StepFields } from './stepColumns';
 import { duplicateSteps, importSteps, type StepImportResult } from './stepCopies';
 import { applySnapshot, takeSnapshot, undoesBlurs } from './stepSnapshots';
@@ -248,21 +248,13 @@ export class StepRepo extends StepTable {
   }
 
   override listTrash(guideId: string): Step[] {
-    this.hideInTrash(guideId);
+    hideInFormerSteps(this, guideId);
     return super.listTrash(guideId);
   }
 
   restore(ids: readonly string[]): void {
-    for (const guideId of this.guideIdsOf(ids)) this.hideInTrash(guideId);
+    for (const guideId of this.guideIdsOf(ids)) hideInFormerSteps(this, guideId);
     restoreSteps(this, ids);
-  }
-
-  private hideInTrash(guideId: string): void {
-    const again = this.db.prepare(
-      `SELECT 1 FROM steps JOIN steps AS live USING (guide_id, created_at)
-       WHERE guide_id = ? AND steps.deleted_at IS NOT NULL AND live.deleted_at IS NULL`,
-    );
-    if (again.get(guideId)) hideInGoneSteps(this.db, guideId);
   }
 
   /** Deletes those that are in the trash, and answers the picture files that nothing uses any more. */

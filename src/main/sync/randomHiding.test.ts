@@ -48,7 +48,6 @@ interface Side {
 
 interface Shown extends Pick<Step, 'id' | 'title' | 'imagePath' | 'annotations'> {
   originalImagePath?: string | null;
-  createdAt?: string;
   where: 'live' | 'in the trash' | 'in a version';
 }
 
@@ -66,10 +65,13 @@ function shownOn({ guides, steps, library: { versions } }: TestComputer): Shown[
   ]);
 }
 
+/** Titles begin with a name. */
+const nameOf = ({ title }: Pick<Shown, 'title'>) => title.split(' ')[0]!;
+
 /** Sync may have brought back a deleted step beside itself. */
-const liveAgain = ({ where, createdAt }: Shown, shown: Shown[]) =>
-  where === 'in the trash'
-    ? shown.find((step) => step.where === 'live' && step.createdAt === createdAt)
+const liveAgain = (deleted: Shown, shown: Shown[]) =>
+  deleted.where === 'in the trash'
+    ? shown.find((step) => step.where === 'live' && nameOf(step) === nameOf(deleted))
     : undefined;
 
 /** More of them, or others, can be tried with these variables. */
@@ -204,16 +206,10 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         },
         duplicate: () => some && duplicate(some),
         move: () => some && steps.move([some.id], { kind: 'end' }),
-        rename: () => some && steps.update(some.id, { title: `${some.title.split(' ')[0]} ${count}` }),
+        rename: () => some && steps.update(some.id, { title: `${nameOf(some)} ${count}` }),
         trash: () => some && steps.trash([some.id]),
         'take out of the trash': () => gone && steps.restore([gone.id]),
-        purge() {
-          if (!gone) return;
-          const unused = steps.purge([gone.id]).map(({ file }) => pictures.get(file)!.source);
-          for (const known of facts.values())
-            for (const place of [...known.keys()])
-              if (unused.includes(place.split(' ')[0]!)) known.delete(place);
-        },
+        purge: () => gone && steps.purge([gone.id]),
         'save a version': () => library.versions.create(guide),
         'restore a version'() {
           if (!version) return;

@@ -9,8 +9,8 @@ import type { ImportCandidate, ImportOptions, ImportResult } from '@shared/trans
 import { placesOf } from '@shared/transfer/lostPictures';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
-import { giveUpIds } from '../db/copyStepRows';
 import { type Db, nowIso, transaction } from '../db/database';
+import { keepFormerSteps } from '../db/formerSteps';
 import { hiddenIn, uncoversAll, uncoversNothing } from '../db/hidden';
 import { type Hidden, hiddenInPackage, hideAlso, hideInSets, hidesMore, underBothIds } from '../db/hideAlso';
 import { insertRow } from '../db/insertRow';
@@ -276,7 +276,8 @@ export class Importer {
    * holds it. A deleted step that the package brings again is known by its creation time.
    */
   private replaceContent(id: string, content: Row, steps: readonly PackageStep[], arrival: Arrival): void {
-    giveUpIds(this.db, arrival.revived, id);
+    const ids = [...arrival.ids.values()];
+    keepFormerSteps(this.db, id, arrival.revived, ids);
     const again = steps.filter((step) => step.deletedAt).map((step) => step.createdAt);
     this.db
       .prepare(
@@ -284,7 +285,7 @@ export class Importer {
          AND (deleted_at IS NULL OR created_at IN (SELECT value FROM json_each(?))
               OR id IN (SELECT value FROM json_each(?)))`,
       )
-      .run(id, JSON.stringify(again), JSON.stringify([...arrival.ids.values()]));
+      .run(id, JSON.stringify(again), JSON.stringify(ids));
     const move = this.db.prepare('UPDATE steps SET order_index = order_index + ? WHERE guide_id = ?');
     move.run(steps.length, id);
     const changes = Object.keys(content).map((column) => `${column} = @${column}`);

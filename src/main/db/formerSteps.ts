@@ -1,0 +1,59 @@
+import { createHash } from 'node:crypto';
+import { renamer } from './copyStepRows';
+import type { Db } from './database';
+import { copyHidden, hiddenOn, keepOn, onStep } from './hidden';
+import { missingFrom } from './hideAlso';
+import type { StepTable } from './stepTable';
+
+/**
+ * Sync may bring back a step that was deleted here. It has its id again, and what was deleted stays in the trash as its
+ * former self, under an id that is made of the step's.
+ */
+function formerId(id: string): string {
+  const digest = createHash('sha256').update(id).digest('hex');
+  return [
+    digest.slice(0, 8),
+    ...[8, 12, 16].map((at) => digest.slice(at, at + 4)),
+    digest.slice(20, 32),
+  ].join('-');
+}
+
+/** Gives up the ids of deleted steps for others that `arrive`. Needs a transaction. */
+export function keepFormerSteps(
+  db: Db,
+  guideId: string,
+  ids: readonly string[],
+  arriving: readonly string[],
+): void {
+  db.pragma('defer_foreign_keys = ON');
+  const rename = renamer(db);
+  const isHere = db.prepare('SELECT 1 FROM steps WHERE id = ?');
+  for (const id of ids) {
+    let former = formerId(id);
+    while (arriving.includes(former) || isHere.get(former)) former = formerId(former);
+    rename(id, former);
+    copyHidden(db, id, former, guideId);
+  }
+}
+
+/** What was hidden on a step since it came back is hidden on its former selves too. */
+export function hideInFormerSteps(steps: StepTable, guideId: string): void {
+  const { db } = steps;
+  const rows = db.prepare('SELECT id, deleted_at FROM steps WHERE guide_id = ?').raw().all(guideId);
+  const isDeleted = new Map(rows as [string, string | null][]);
+  if (![...isDeleted.values()].some(Boolean)) return;
+  for (const [id, deletedAt] of isDeleted) {
+    if (deletedAt) continue;
+    for (let former = formerId(id); isDeleted.has(former); former = formerId(former)) {
+      if (!isDeleted.get(former)) continue;
+      const missing = missingFrom(onStep(db, id).map((on) => ({ ...on, stepId: former })));
+      for (const { picture } of onStep(db, former)) {
+        // A turned picture may have it by now from the one that it was turned from.
+        const on = hiddenOn(db, former, picture)!;
+        const added = missing(on, on.uncovered);
+        if (added.length > 0) keepOn(db, { ...on, blurs: [...on.blurs, ...added] });
+      }
+      steps.showHidden(former);
+    }
+  }
+}
