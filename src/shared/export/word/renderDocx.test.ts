@@ -249,6 +249,13 @@ test.each([
   expect(all.slice(last - 1, last + 2).map((xml) => xml.includes('<w:keepNext/>'))).toEqual(kept);
 });
 
+test('no item or two of a list stand alone on a page', async () => {
+  const description = `<p>Text</p><ul>${'<li>Item</li>'.repeat(8)}</ul>`;
+  const all = paragraphsOf(await bodyOf(testDocument([{ id: 'a', title: 'First', description }]), modern()));
+  const items = all.filter((xml) => textOf(xml) === 'Item');
+  expect(items.map((xml) => (xml.includes('<w:keepNext/>') ? '+' : '-')).join('')).toBe('++---++-');
+});
+
 test('a step without a picture is not parted where its callouts and choices begin', async () => {
   const doc = testDocument([{ id: 'a', title: 'First', description: '<p>One</p><p>Two</p>' }]);
   doc.steps[0]!.blocks = [callout('<p>Hot</p>', { type: 'dark' })];

@@ -33,6 +33,15 @@ function joinParts(parts: IParagraphOptions[][]): void {
   for (const part of shown.slice(0, -1)) part.push({ ...part.pop()!, keepNext: true });
 }
 
+/** No item or two of a list alone on a page. */
+function joinListEnds(part: IParagraphOptions[]): IParagraphOptions[] {
+  const isItem = (at: number) => part[at]?.numbering !== undefined;
+  return part.map((options, at) => {
+    const inside = [-2, -1, 2, 3].every((near) => isItem(at + near));
+    return isItem(at) && isItem(at + 1) && !inside ? { ...options, keepNext: true } : options;
+  });
+}
+
 /** Of the step at this place in the document. */
 export function stepParagraphs(context: WordContext, at: number, breakBefore: boolean): Block[] {
   const { steps } = context.doc;
@@ -55,7 +64,10 @@ export function stepParagraphs(context: WordContext, at: number, breakBefore: bo
     callout: (block) =>
       callout(context, block, boxIndent(block.position === 'before-title' ? indent : inner)),
     heading: () => [stepHeading(context, step, indent)],
-    text: () => blockParagraphs(context, htmlToBlocks(step.html), inner),
+    text: () => {
+      const blocks = blockParagraphs(context, htmlToBlocks(step.html), inner);
+      return keep ? joinListEnds(blocks) : blocks;
+    },
     picture: () => (shot ? [shot] : []),
     choices: () => choices(context, step, boxIndent(inner)),
   });
