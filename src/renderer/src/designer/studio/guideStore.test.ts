@@ -38,3 +38,23 @@ test('quick edits are one save of the whole record, and closing sends a waiting 
     ['An', 'Ana'].map((owner) => ['guide', { settings: { sop: { ...sop, owner } } }]),
   );
 });
+
+test('a save keeps what an approval wrote meanwhile, and a text that is being typed stays', async () => {
+  let stored = sop;
+  const { update, now } = studio(async () => ({ settings: { sop: stored } }));
+  update.mockImplementation(async (_, { settings }) => {
+    stored = settings.sop;
+  });
+  await now().load();
+  now().setSopPatch({ owner: 'A' });
+  stored = { ...sop, approver: 'Ann' };
+  await now().load();
+  expect(now().sop).toEqual({ ...sop, approver: 'Ann', owner: 'A' });
+
+  const reading = now().load();
+  now().setSopPatch({ owner: 'An' });
+  now().flush();
+  await reading;
+  const saved = { ...sop, approver: 'Ann', owner: 'An' };
+  expect([now().sop, stored]).toEqual([saved, saved]);
+});
