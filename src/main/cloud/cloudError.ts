@@ -21,4 +21,4 @@ export const unreachable = () =>
 
 /** A successful answer that lacks what was asked for, such as the page of a captive portal. */
 export const unreadable = () =>
-  new CloudError('Dovra Cloud sent an answer Dovra couldn’t read. Try again in a minute.');
+  new CloudError('Dovra Cloud sent an answer Dovra couldn’t read. Try again in a minute.', 200);

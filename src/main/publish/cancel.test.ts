@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { CONFLUENCE_LOGIN, ConfluenceStandIn } from '../../../test/support/publishing/confluenceStandIn';
 import { NINJA_KEYS, NinjaStandIn } from '../../../test/support/publishing/ninjaStandIn';
 import { NOTION_PARENT, NOTION_SECRET, NotionStandIn } from '../../../test/support/publishing/notionStandIn';
-import { StandInServer } from '../../../test/support/standInServer';
+import { Reply, StandInServer } from '../../../test/support/standInServer';
 import { jobs } from '../service/cancellableJobs';
 import { started, testPublishing } from './testPublishing';
 
@@ -95,14 +95,23 @@ test('Cancel ends the wait for an access token', async () => {
   expect(await publish()).toBeNull();
 });
 
-test('a page that may have been made after Cancel is named', async () => {
-  const { site, publish } = await connected('wordpress');
-  site.fault('POST */pages', () => {
-    cancel();
-    throw new Error('The connection breaks.');
-  });
-  await expect(publish()).rejects.toThrow('already had the change and may still make it');
-});
+test.each([
+  ['is lost', { id: 5 }, 'drop-answer'],
+  ['breaks off', { id: 5 }, 'cut'],
+  ['cannot be read', new Reply(200, '<b>Warning</b>{"id":5}'), null],
+  ['names no page', {}, null],
+] as const)(
+  'a page that may have been made after Cancel is named when the answer %s',
+  async (_, answer, fault) => {
+    const { site, publish } = await connected('wordpress');
+    site.route('POST */pages', () => {
+      cancel();
+      return answer;
+    });
+    if (fault) site.fault('POST */pages', fault);
+    await expect(publish()).rejects.toThrow('already had the change and may still make it');
+  },
+);
 
 test('a page that is made long after Cancel is recorded, and the next publication updates it', async () => {
   const { site, publish } = await connected('wordpress');

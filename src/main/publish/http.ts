@@ -45,7 +45,7 @@ const MAX_WAITS = 3;
 const CHECK_SITE = 'Check the site address in Settings.';
 
 export const unreadableAnswer = (target: PublishTarget) =>
-  new PublishError(`${targetLabel(target)} sent an answer Dovra couldn’t read. Check the site address.`);
+  new PublishError(`${targetLabel(target)} sent an answer Dovra couldn’t read. Check the site address.`, 200);
 
 export const notFound = (target: PublishTarget) => new PublishError(httpMessage(target, 404, ''), 404);
 
@@ -144,7 +144,10 @@ export async function call<Answer>(
       answer.discard();
       await ctx.wait(retryDelay(headers['retry-after']), signal);
     } else {
-      const text = await answer.text().catch(unreachable);
+      const text = await answer.text().catch((error) => {
+        const isCut = answer.ok && signal?.aborted && error !== signal.reason;
+        return unreachable(isCut ? unreadableAnswer(target) : error);
+      });
       if (!answer.ok) throw new PublishError(httpMessage(target, status, text), status);
       const value = parseJson(text || '{}');
       if (value === null && text.trim() !== 'null') throw unreadableAnswer(target);

@@ -1,3 +1,4 @@
+import { objectOrNull } from '@shared/json';
 import { TooLate } from '../errors';
 
 const LAST_ANSWER_MS = 5000;
@@ -24,8 +25,10 @@ export class CancellableJobs {
     try {
       return signal.aborted ? null : await work(signal);
     } catch (error) {
-      if (signal.aborted && !(error instanceof TooLate)) return null;
-      throw error;
+      if (!signal.aborted || error instanceof TooLate) throw error;
+      // The server agreed, but its answer could not be read.
+      if (objectOrNull(error)?.status === 200) throw new TooLate();
+      return null;
     } finally {
       if (id !== undefined) this.controllers.delete(id);
     }

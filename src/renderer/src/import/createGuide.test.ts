@@ -35,7 +35,7 @@ test('a guide has the steps of its draft, and one file for each picture', async 
     ['Lost', undefined, null],
   ]);
   expect(steps[2]!.settings.contentBlock).toBe(true);
-  expect(steps[3]!.settings.textBlocks).toMatchObject([{ type: 'info', description: '<p>&lt;a&gt;</p>' }]);
+  expect(steps[3]!.settings.textBlocks).toMatchObject([{ type: 'info', description: '<a>' }]);
   expect(filesOf(guide.id)).toHaveLength(1);
 });
 

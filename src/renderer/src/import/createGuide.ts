@@ -1,6 +1,5 @@
 import type { ImportedImage } from '@shared/docimport/document';
 import type { DraftNote, ImportDraft } from '@shared/docimport/draft';
-import { paragraph } from '@shared/docimport/text';
 import { type ClickMarkers, clickStep } from '@shared/docimport/video/clickSteps';
 import type { Callout, Guide } from '@shared/records';
 
@@ -11,8 +10,7 @@ const toCallout = ({ type, title, text }: DraftNote): Callout => ({
   type,
   position: 'after-title',
   title,
-  // Plain text that names a tag would be taken for markup.
-  description: text.includes('<') ? paragraph(text) : text,
+  description: text,
 });
 
 export function createGuideFromDraft(

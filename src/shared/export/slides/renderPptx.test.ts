@@ -96,6 +96,8 @@ test('a callout grows with its lines, however short they are', () => {
     const plate = /FFFBEB|cx="54864" cy="(\d+)"/g;
     return Number(found(slidesOf(doc)[1]!.xml, plate).find(Boolean)) / 914_400;
   };
-  const heights = ['one', 'one<br>two<br>three', 'line<br>'.repeat(8)].map(heightOf);
-  expect(heights).toEqual([0.78, 1.12, 2.37].map((height) => expect.closeTo(height)));
+  const heights = ['one', 'one<br>two<br>three', 'line<br>'.repeat(8), `one<br>${'long '.repeat(20)}`].map(
+    heightOf,
+  );
+  expect(heights).toEqual([0.78, 1.12, 2.37, 1.37].map((height) => expect.closeTo(height)));
 });

@@ -97,8 +97,8 @@ function lineCount(text: string, perLine: number): number {
 /** Long texts shrink to fit; lines that were typed one below the other get the room that they need. */
 function calloutHeight(text: string, perLine: number): number {
   const estimate = Math.min(1.6, 0.5 + Math.ceil(text.length / perLine) * 0.28);
-  const lines = text.split('\n').length;
-  return lines === 1 ? estimate : Math.max(estimate, Math.min(BOTTOM - TOP, 0.12 + (lines + 1) * 0.25));
+  if (!text.includes('\n')) return estimate;
+  return Math.max(estimate, Math.min(BOTTOM - TOP, 0.12 + (lineCount(text, perLine) + 1) * 0.25));
 }
 
 const textOf = ({ runs }: RichBlock) => runs.map(({ text }) => text).join('');

@@ -20,17 +20,22 @@ async function decodeAudio(bytes: Uint8Array): Promise<Float32Array> {
   return mono;
 }
 
-/** WAV bytes by voice and text. AI voices are paid for, so no text is spoken twice. */
-export type SpokenTexts = Map<string, Promise<Uint8Array>>;
+/** Samples by voice and text. AI voices are paid for, so no text is spoken twice. */
+export type SpokenTexts = Map<string, Promise<Float32Array>>;
 
-function speak(text: string, source: SpeechSource, voice: string, spoken: SpokenTexts): Promise<Uint8Array> {
+function speak(
+  text: string,
+  source: SpeechSource,
+  voice: string,
+  spoken: SpokenTexts,
+): Promise<Float32Array> {
   const key = JSON.stringify([source, voice, text]);
   const known = spoken.get(key);
   if (known) return known;
-  const wav = api.speech.speak(text, source, voice, 1);
-  spoken.set(key, wav);
-  wav.catch(() => spoken.delete(key));
-  return wav;
+  const clip = api.speech.speak(text, source, voice, 1).then(decodeAudio);
+  spoken.set(key, clip);
+  clip.catch(() => spoken.delete(key));
+  return clip;
 }
 
 /** The spoken clips by step id, and the title's under `TITLE_CLIP`. */
@@ -53,7 +58,7 @@ export async function recordVoiceover(
   for (const [index, { id, text }] of jobs.entries()) {
     stopIfCancelled(signal);
     onProgress(index, jobs.length);
-    const samples = await decodeAudio(await unlessCancelled(speak(text, voiceover, speaker, spoken), signal));
+    const samples = await unlessCancelled(speak(text, voiceover, speaker, spoken), signal);
     if (samples.length > 0) clips.set(id, samples);
   }
   return clips;
