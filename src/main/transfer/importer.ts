@@ -259,7 +259,7 @@ export class Importer {
       // A sign-off of another library is for that one to vouch for. Its record only tells copies what to leave out.
       const known = new Set(approval.history.map((event) => JSON.stringify(event)));
       const elsewhere = sent.approval.history.filter((event) => !known.has(JSON.stringify(event)));
-      const history = [...elsewhere, ...approval.history];
+      const history = [...elsewhere, ...approval.history].toSorted((a, b) => a.at.localeCompare(b.at));
       const status = approval.status === 'none' ? 'draft' : approval.status;
       return { published, approval: { ...approval, status, history }, sop: sent.sop };
     }

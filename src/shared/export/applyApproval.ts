@@ -106,8 +106,8 @@ export function withoutSignOff(sop: SopInfo, { history }: Approval): SopInfo {
  */
 export function returnedSop(copy: SopInfo, own: SopInfo, approval: Approval): SopInfo {
   const isApproved = isApprovedIn(approval.history);
-  // The three belong together: they tell what was approved, when and by whom.
-  const { revision, effectiveDate, approver } = isApproved(own) ? own : copy;
+  // The three belong together: they tell what was approved, when and by whom. The copy may be of an older revision.
+  const { revision, effectiveDate, approver } = isApproved(own) || isApproved(copy) ? own : copy;
   // A row that the copy lacks may be newer than the copy. An approved document loses none.
   const staysAll = () => wasApproved(approval);
   // An approval of the copy may have written over the row of its revision.

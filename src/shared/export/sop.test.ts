@@ -172,6 +172,12 @@ describe('returnedSop', () => {
     });
   });
 
+  it('leaves a revision that was begun here since the copy was approved', () => {
+    const { sop, record } = approve(typed, 'Ann', ['1.0']);
+    const begun = { ...sop, revision: '1.1', effectiveDate: 'July', approver: 'Zoe' };
+    expect(returnedSop(withoutSignOff(sop, record), begun, record)).toEqual(begun);
+  });
+
   const revised = (revision: string, change: string, date = '', author = '') => ({
     revision,
     date,

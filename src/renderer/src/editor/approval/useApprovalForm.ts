@@ -18,6 +18,15 @@ interface Fields {
   change: string | null;
 }
 
+async function readTexts(guideId: string): Promise<{ updatedAt: string | null; texts: string }> {
+  const [guide, steps] = await Promise.all([api.guides.get(guideId), api.steps.list(guideId)]);
+  const texts = steps.map(({ title, description, settings }) => [title, description, settings]);
+  return {
+    updatedAt: guide?.updatedAt ?? null,
+    texts: JSON.stringify([guide?.title, guide?.description, texts]),
+  };
+}
+
 /** The approval dialog's working state. A reload of the guide leaves the typed fields alone. */
 export function useApprovalForm(guide: Guide, onClose: () => void) {
   const { approval, sop } = guide.settings;
@@ -28,8 +37,11 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
   const [seenAt, setSeenAt] = useState<string | null>(null);
   useEffect(() => {
     const scanned = async () => {
+      const opened = await readTexts(guide.id);
       await waitForScans(guide.id);
-      setSeenAt((await api.guides.get(guide.id))?.updatedAt ?? null);
+      const now = await readTexts(guide.id);
+      // Scans change no texts: somebody else did, and nobody has looked at them here.
+      setSeenAt((now.texts === opened.texts ? now : opened).updatedAt);
     };
     void attempt(scanned);
   }, [guide.id]);
