@@ -56,9 +56,11 @@ describe('importing', () => {
     expect(guide.outline).toBe('X(Y D C) Z A(D) B(C)');
   });
 
-  it('lists each file once and renames those whose name may stand for another picture', () => {
+  it.each([
+    '0b9d5d0e-6f0a-4a77-8f0b-0d4a3c1f2e11.png',
+    '0b9d5d0e6f0a4a778f0b0d4a3c1f2e11-6f0a4a778f0b0d4a3c1f2e110b9d5d0e.png',
+  ])('lists each file once and renames those whose name may stand for another picture than %s', (unique) => {
     const source = testGuide('');
-    const unique = '0b9d5d0e-6f0a-4a77-8f0b-0d4a3c1f2e11.png';
     const picture = { kind: 'image', id: '1', x: 0, y: 0, width: 1, height: 1, file: '2.gif' } as const;
     const annotations: Annotation[] = [picture];
     const { id } = source.steps.create(source.id, { imagePath: unique, annotations });

@@ -112,7 +112,8 @@ function renewLinks(steps: StepRepo, copies: ReadonlyMap<string, string>, from: 
   }
 }
 
-const UNIQUE_NAME = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.\w+$/;
+/** Those of pictures with burned-in blurs are made of digests. */
+const UNIQUE_NAME = /^([\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}|[\da-f]{32}-[\da-f]{32})\.\w+$/;
 
 /**
  * The files that the steps name, each with its name in their new guide. A name that came with an imported

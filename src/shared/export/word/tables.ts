@@ -57,6 +57,7 @@ export function grid(
   const fill = tint(accent, 0.9);
   const head = new TableRow({
     tableHeader: true,
+    cantSplit: true,
     children: columns.map((name) => cell(name, { fill, keepNext: rows.length > 0 })),
   });
   const height = rowHeight ? ({ value: rowHeight, rule: 'atLeast' } as const) : undefined;
@@ -64,7 +65,11 @@ export function grid(
   const keepNext = (at: number) => at < rows.length - 1 && (height !== undefined || at >= rows.length - 3);
   const body = rows.map(
     (row, at) =>
-      new TableRow({ height, children: row.map((text) => cell(text, { keepNext: keepNext(at) })) }),
+      new TableRow({
+        height,
+        cantSplit: true,
+        children: row.map((text) => cell(text, { keepNext: keepNext(at) })),
+      }),
   );
   const widths = columns.map(() => Math.floor(width / columns.length));
   return fixedTable(widths, { ...RULED, width: { size: width, type: 'dxa' }, rows: [head, ...body] });

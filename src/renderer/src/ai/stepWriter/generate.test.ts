@@ -1,4 +1,5 @@
 import type { AiRequest } from '@shared/ai/types';
+import type { StepInput } from '@shared/library';
 import { defaultSettings } from '@shared/settings';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { realCore } from '../../../../../test/support/realCore';
@@ -18,11 +19,12 @@ beforeEach(() => {
   useSettings.setState({ settings: { ...defaultSettings, ai } });
 });
 
-async function improve(steps: number): Promise<Review> {
+async function improve(steps: number, more: StepInput[] = []): Promise<Review> {
   const { id } = await api.guides.create({ title: 'Orders' });
   const guide = await api.guides.update(id, { description: '<p>See <b>this</b></p>' });
   for (let made = 0; made < steps; made++)
     await api.steps.create(guide.id, { title: 'Open', description: '<p>It <b>opens</b></p>' });
+  for (const step of more) await api.steps.create(guide.id, step);
   const candidates = candidatesOf(await api.steps.list(guide.id));
   const options = { ...defaultOptions('improve', []), introduction: true };
   let review = noReview;
@@ -39,6 +41,20 @@ test('a text that the answer lacks stays as it is', async () => {
   const { rows, intro } = await improve(1);
   expect(rows).toMatchObject([{ state: 'done', title: 'Start', description: 'It opens' }]);
   expect(intro).toMatchObject({ title: 'Orders', intro: 'See this' });
+});
+
+test('an address that may tell what a reusable step hides is not sent', async () => {
+  complete.mockResolvedValue('{}');
+  const sharedFrom = { guideId: 'set', insertId: 'one', stamp: '' };
+  const blur = { kind: 'blur', id: 'a', reason: 'manual', x: 0, y: 0, width: 9, height: 9 } as const;
+  const capture = { url: 'https://clinic.example/record?name=Keller' };
+  const hidden = { imagePath: '1.png', annotations: [blur], settings: { sharedFrom } };
+  const print = { title: 'Print', imagePath: '2.png', capture };
+  await improve(0, [print]);
+  await improve(0, [hidden, print]);
+  const requests = complete.mock.calls.map(([request]) => request);
+  const aboutSteps = requests.filter(({ feature }) => feature === 'ai.steps');
+  expect(aboutSteps.map((request) => JSON.stringify(request).includes('Keller'))).toEqual([true, false]);
 });
 
 test('the run ends once the provider has refused two requests', async () => {
