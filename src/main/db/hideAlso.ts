@@ -3,6 +3,7 @@ import { groupBy } from '@shared/groupBy';
 import type { Step } from '@shared/records';
 import type { StepCopies } from '@shared/stepLinks';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
+import { noteFollowed } from '../sync/links';
 import { type Db, transaction } from './database';
 import { type HiddenOn, hiddenIn, hiddenOn, isUnder, keepOn } from './hidden';
 import { StepTable } from './stepTable';
@@ -48,11 +49,14 @@ export const hidesMore = (here: readonly Hidden[], there: readonly Hidden[]): bo
   return there.some((on) => missing(on).length > 0);
 };
 
-/** Hides in a guide, and in the sets of its linked steps, what another copy of it hides, but for what was uncovered here. */
-export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[], inSets = true): void {
+/**
+ * Hides in a guide, and in the sets of its linked steps, what another copy of it hides, but for what was uncovered here.
+ * Answers whether the guide shows less now.
+ */
+export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[], inSets = true): boolean {
   const steps = new StepTable(db);
   const missing = missingFrom(elsewhere);
-  transaction(db, () => {
+  return transaction(db, () => {
     const all = steps.listAll(guideId);
     const earlier = all.flatMap(({ id: stepId, originalImagePath: picture }) =>
       picture === null ? [] : { stepId, guideId, picture, blurs: [], uncovered: [], turned: null },
@@ -63,19 +67,43 @@ export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[], 
       if (added.length > 0) keepOn(db, { ...on, blurs: [...on.blurs, ...added] });
     }
     const changed = all.filter(({ id }) => steps.showHidden(id));
-    if (changed.some(({ deletedAt }) => deletedAt === null)) steps.touchGuides([guideId]);
+    const showsLess = changed.some(({ deletedAt }) => deletedAt === null);
+    if (showsLess) steps.touchGuides([guideId]);
     if (inSets) hideInSets(db, all);
+    return showsLess;
   });
 }
 
 type LinkedStep = Pick<Step, 'id' | 'imagePath' | 'deletedAt' | 'settings'>;
 
-/** Sets hide what their linked copies hide: all other copies follow them. */
+/** Sets hide what their linked copies hide, and so do all other copies. */
 export function hideInSets(db: Db, steps: readonly LinkedStep[]): void {
   const hidden = steps.flatMap(({ id, imagePath, deletedAt, settings: { sharedFrom: link } }) => {
     const on = link && imagePath && !deletedAt ? hiddenOn(db, id, imagePath) : null;
     return on ? { ...on, stepId: link!.original?.id ?? '', setId: link!.guideId } : [];
   });
   // A set has no linked steps itself, unless it comes from a damaged file.
-  for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId)) hideAlso(db, setId, inSet, false);
+  for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId))
+    if (hideAlso(db, setId, inSet, false)) hideInCopies(db, setId);
+}
+
+/** Linked copies follow their set with the next edit only, which is too late for what it hides. */
+export function hideInCopies(db: Db, setId: string): void {
+  const inSet = groupBy(hiddenIn(db, setId), ({ stepId }) => stepId);
+  const copies = db
+    .prepare(
+      `SELECT id, guide_id AS guideId, settings ->> '$.sharedFrom.original.id' AS original FROM steps
+       WHERE iif(json_valid(settings), settings ->> '$.sharedFrom.guideId', NULL) = ?`,
+    )
+    .all(setId) as { id: string; guideId: string; original: string | null }[];
+  const changeTime = db.prepare('SELECT updated_at FROM guides WHERE id = ?').pluck();
+  for (const [guideId, linked] of groupBy(copies, (copy) => copy.guideId)) {
+    const hidden = linked.flatMap(({ id: stepId, original }) =>
+      (inSet.get(original ?? '') ?? []).map((on) => ({ ...on, stepId })),
+    );
+    const before = changeTime.get(guideId) as string;
+    // The guide's own steps may show the same pictures.
+    if (hideAlso(db, guideId, [...hidden, ...hiddenIn(db, guideId)], false))
+      noteFollowed(db, guideId, before, changeTime.get(guideId) as string);
+  }
 }

@@ -16,6 +16,7 @@ export interface SyncLink {
   /** The guide's title and change time now. */
   title: string;
   updatedAt: string;
+  isReusable: 0 | 1;
 }
 
 export function stateOf(link: SyncLink, cloudRevision: number): SyncState {
@@ -28,7 +29,8 @@ export function stateOf(link: SyncLink, cloudRevision: number): SyncState {
 
 const SELECT = `
   SELECT guide_id AS guideId, cloud_id AS cloudId, revision, local_updated_at AS localUpdatedAt,
-         synced_at AS syncedAt, account, title, updated_at AS updatedAt
+         synced_at AS syncedAt, account, title, updated_at AS updatedAt,
+         iif(json_valid(settings), settings ->> '$.reusable', 0) IS 1 AS isReusable
   FROM guide_sync JOIN guides ON guides.id = guide_id`;
 
 const SENT = 'sent ';

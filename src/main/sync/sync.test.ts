@@ -345,7 +345,11 @@ it.each(['nobody', 'somebody'])(
     a.shared.sync();
     expect(await a.sync.run()).toEqual({ ...NOTHING, pushed: 2 });
     // The set arrives, and the guide does not.
-    service.fault('GET */guides/*', new Reply(500));
+    const cloudId = b.library.db
+      .prepare('SELECT cloud_id FROM guide_sync WHERE guide_id = ?')
+      .pluck()
+      .get(onB);
+    service.fault(`GET */guides/${cloudId}`, new Reply(500));
     expect(await b.sync.run()).toEqual({ ...NOTHING, pulled: 1 });
     expect(b.shared.sync()).toBe(1);
     if (who === 'somebody') b.rename(onB, 'From B');

@@ -235,7 +235,8 @@ export class SyncClient {
   private async pass(): Promise<SyncResult> {
     const list = await this.refresh();
     const result = { pushed: 0, pulled: 0, conflicts: 0 };
-    for (const link of this.links.all()) {
+    // By its reusable sets, which come first, a guide tells what was uncovered in their linked copies.
+    for (const link of this.links.all().toSorted((a, b) => b.isReusable - a.isReusable)) {
       const inCloud = list.guides.get(link.cloudId);
       if (!inCloud) continue;
       const state = stateOf(link, inCloud.revision);
@@ -257,13 +258,11 @@ export class SyncClient {
     return result;
   }
 
-  /**
-   * Compares with the change time that the pass decided on. Unsaved input counts as an edit too: once saved, it
-   * would overwrite what the pull brought.
-   */
-  private assertUntouched({ guideId, updatedAt }: SyncLink): void {
-    const inUse = this.held === guideId || this.uses.takingPictures(guideId);
-    if (this.links.changeTime(guideId) !== updatedAt || inUse) throw new Changed();
+  /** Unsaved input counts as an edit too: once saved, it would overwrite what the pull brought. */
+  private assertUntouched({ guideId }: SyncLink): void {
+    const link = this.links.get(guideId);
+    const isEdited = link && stateOf(link, Number.POSITIVE_INFINITY) === 'conflict';
+    if (isEdited || this.held === guideId || this.uses.takingPictures(guideId)) throw new Changed();
   }
 
   /** Fetches the list and unlinks the guides that were removed from it. Those of another account stay linked. */

@@ -12,9 +12,18 @@ import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso, transaction } from '../db/database';
 import { keepFormerSteps } from '../db/formerSteps';
 import { hiddenIn, uncoversAll, uncoversNothing } from '../db/hidden';
-import { type Hidden, hiddenInPackage, hideAlso, hideInSets, hidesMore, underBothIds } from '../db/hideAlso';
+import {
+  type Hidden,
+  hiddenInPackage,
+  hideAlso,
+  hideInCopies,
+  hideInSets,
+  hidesMore,
+  underBothIds,
+} from '../db/hideAlso';
 import { insertRow } from '../db/insertRow';
 import { guideSettings, type Row } from '../db/rows';
+import { StepTable } from '../db/stepTable';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
@@ -209,13 +218,19 @@ export class Importer {
         const hiddenHere = [...here].flatMap((id) => hiddenIn(this.db, id));
         const known = isLater ? [] : underBothIds(hiddenHere, arrival.ids);
         const uncovers = isLater ? uncoversAll : uncoversNothing;
-        insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
+        const keepsMore = insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
         const sent = hiddenInPackage({ ...p.pkg, steps }, arrival.ids);
         // Steps that are deleted here, or not known again, may show pictures of others.
         for (const elsewhere of [sent, known]) hideAlso(this.db, guideId, elsewhere);
         // What was hidden where nothing is known of the sets comes unlinked.
         hideInSets(this.db, arrival.replaced);
-        arrived?.(guideId, hidesMore(known, sent));
+        const differs = keepsMore || hidesMore(known, sent);
+        if (p.pkg.guide.settings.reusable) {
+          // Copies that followed what was sent are out of date.
+          if (differs) new StepTable(this.db).touchGuides([guideId]);
+          hideInCopies(this.db, guideId);
+        }
+        arrived?.(guideId, differs);
       });
       return pictures.lost;
     } catch (error) {

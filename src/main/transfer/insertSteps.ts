@@ -1,8 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
+import type { BlurMark } from '@shared/annotations';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import { takeHidden, type Uncovers, withHidden } from '../db/hidden';
+import { hiddenWherever, isUnder, takeHidden, type Uncovers, withHidden } from '../db/hidden';
 import { insertRow } from '../db/insertRow';
 import { toColumns } from '../db/stepColumns';
 import { sameSteps } from '../library/sameSteps';
@@ -49,31 +50,53 @@ interface StepContext extends Arrival {
   uncovers: Uncovers;
 }
 
-/** Adds the steps of a package to a guide without live ones. Needs a transaction. */
-export function insertSteps(db: Db, steps: readonly PackageStep[], context: StepContext): void {
+/**
+ * Adds the steps of a package to a guide without live ones. Answers whether linked ones keep blurs that the package lacks.
+ * Needs a transaction.
+ */
+export function insertSteps(db: Db, steps: readonly PackageStep[], context: StepContext): boolean {
   // A step may come before its parent.
   db.pragma('defer_foreign_keys = ON');
   const { guideId, ids, replaced, known, time, uncovers } = context;
   const linkOf = linksHere(db, replaced, known);
+  let keepsMore = false;
   for (const [place, step] of steps.toSorted((a, b) => a.orderIndex - b.orderIndex).entries()) {
     const sent = relinkStep(step, ids);
     const { settings, ...content } = asStored(sent, known.get(step.id));
+    const sharedFrom = linkOf(sent);
     const fields = {
       ...content,
       parentId: ids.get(step.parentId ?? '') ?? null,
       orderIndex: place,
-      settings: { ...settings, sharedFrom: linkOf(sent) },
+      settings: { ...settings, sharedFrom },
     };
     const id = ids.get(step.id)!;
     for (const on of step.hidden ?? []) takeHidden(db, { ...on, stepId: id, guideId }, uncovers);
+    // It may have been unlinked before it could follow.
+    const set = sharedFrom ?? known.get(step.id)?.here.settings.sharedFrom;
+    const inSet = set ? hiddenInSet(db, set.guideId, step) : [];
+    const stored = withHidden(db, { id, guideId }, fields, (blur) => uncovers(blur) && !isUnder(blur, inSet));
+    if (set && stored.annotations!.length > step.annotations.length) keepsMore = true;
     insertRow(db, 'steps', {
-      ...toColumns(withHidden(db, { id, guideId }, fields, uncovers)),
+      ...toColumns(stored),
       id,
       guide_id: guideId,
       created_at: step.createdAt,
       updated_at: time,
     });
   }
+  return keepsMore;
+}
+
+/**
+ * What a reusable set hides on the picture of a linked step. Where that lacks it, it had not followed the set yet, unless
+ * somebody uncovered it in the copy itself.
+ */
+function hiddenInSet(db: Db, setId: string, { imagePath, hidden = [] }: PackageStep): BlurMark[] {
+  const uncovered = hidden.flatMap((on) => (on.picture === imagePath ? on.uncovered : []));
+  return hiddenWherever(db, imagePath ?? '')
+    .flatMap((on) => (on.guideId === setId ? on.blurs : []))
+    .filter((blur) => !isUnder(blur, uncovered));
 }
 
 /**
