@@ -40,6 +40,9 @@ async function readListed(
   return bytes;
 }
 
+/** The one that Cancel left behind would bring back an older website if it ended last. */
+let switching: Promise<unknown> = Promise.resolve();
+
 async function deploy(
   transport: CloudTransport,
   name: string,
@@ -61,7 +64,9 @@ async function deploy(
   });
 
   const finish = { method: 'POST', signal, commits: true };
-  const { url } = await soonAfterCancel(transport.request(`${deployments}/${id}/finish`, finish), signal);
+  const work = switching.then(() => transport.request(`${deployments}/${id}/finish`, finish));
+  switching = work.catch(() => {});
+  const { url } = await soonAfterCancel(work, signal);
   if (typeof url !== 'string') throw unreadable();
   const bytes = files.reduce((sum, { size }) => sum + size, 0);
   return { url, uploaded: wanted.length, files: files.length, bytes };

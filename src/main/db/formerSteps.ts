@@ -42,9 +42,12 @@ export function hideInFormerSteps(steps: StepTable, guideId: string): void {
   const rows = db.prepare('SELECT id, deleted_at FROM steps WHERE guide_id = ?').raw().all(guideId);
   const isDeleted = new Map(rows as [string, string | null][]);
   if (![...isDeleted.values()].some(Boolean)) return;
+  // Former selves that were deleted for good still have their places here.
+  const places = db.prepare('SELECT DISTINCT step_id FROM hidden WHERE guide_id = ?').pluck();
+  const hiding = new Set(places.all(guideId));
   for (const [id, deletedAt] of isDeleted) {
     if (deletedAt) continue;
-    for (let former = formerId(id); isDeleted.has(former); former = formerId(former)) {
+    for (let former = formerId(id); hiding.has(former); former = formerId(former)) {
       if (!isDeleted.get(former)) continue;
       const missing = missingFrom(onStep(db, id).map((on) => ({ ...on, stepId: former })));
       for (const { picture } of onStep(db, former)) {

@@ -8,7 +8,7 @@ import { insertRow } from '../db/insertRow';
 import { toColumns } from '../db/stepColumns';
 import { sameSteps } from '../library/sameSteps';
 import { linksHere } from './linksHere';
-import { type KnownSteps, LIKENESS, pairSteps } from './pairSteps';
+import { type KnownSteps, likeness, pairSteps } from './pairSteps';
 
 export interface Arrival {
   /** The ids here by those of the package. */
@@ -35,7 +35,7 @@ export function arrivalOf(
   const others = sameSteps(
     steps.filter(({ id }) => !known.has(id) && ids.get(id) !== id),
     replaced.filter(({ id }) => !taken.has(id)).map((step) => ({ ...step, deletedAt: null })),
-    [({ id }) => id, ...LIKENESS],
+    [({ id }) => id, ...likeness(steps, replaced)],
   );
   for (const [{ id }, here] of others) ids.set(id, here.id);
   const deleted = new Set(replaced.filter((step) => step.deletedAt).map(({ id }) => id));

@@ -1,3 +1,4 @@
+import { groupBy } from '@shared/groupBy';
 import { relinkStep } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
@@ -26,7 +27,7 @@ export function pairSteps(steps: readonly PackageStep[], here: readonly PackageS
   const keys: KeyOf<PackageStep>[] = [
     (step) => (isHere(step) ? step.id : '') + untouched(step),
     ({ id }) => id,
-    ...LIKENESS.map((keyOf) => (step: PackageStep) => (isHere(step) ? undefined : keyOf(step))),
+    ...likeness(steps, here).map((keyOf) => (step: PackageStep) => (isHere(step) ? undefined : keyOf(step))),
   ];
   return new Map(
     [...sameSteps(live, packed, keys)].map(([step, same]) => [
@@ -40,11 +41,17 @@ export function pairSteps(steps: readonly PackageStep[], here: readonly PackageS
 const untouched = (step: PackageStep) => step.createdAt + contentOf(step);
 
 /** Tells the steps that came here from a file or with an earlier version, and so have other ids. */
-export const LIKENESS: ((step: PackageStep) => string)[] = [
-  contentOf,
-  ({ createdAt, title }) => createdAt + title,
-  ({ createdAt }) => createdAt,
-];
+export function likeness(
+  ...lists: (readonly PackageStep[])[]
+): ((step: PackageStep) => string | undefined)[] {
+  const times = lists.map((steps) => groupBy(steps, ({ createdAt }) => createdAt));
+  const isAlone = (time: string) => times.every((byTime) => (byTime.get(time)?.length ?? 0) < 2);
+  return [
+    contentOf,
+    ({ createdAt, title }) => createdAt + title,
+    ({ createdAt }) => (isAlone(createdAt) ? createdAt : undefined),
+  ];
+}
 
 /** Makes no difference between the steps that links and choices lead to. */
 const ANY_STEP = { get: () => 'step' };

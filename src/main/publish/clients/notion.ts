@@ -45,7 +45,7 @@ export function notion(ctx: PublishContext): PublishClient {
       method,
       headers: { ...headers, 'content-type': 'application/json' },
       body: body && JSON.stringify(body),
-      commits: body !== undefined && path.startsWith('/pages'),
+      commits: body !== undefined && /^\/(pages|blocks)/.test(path),
     });
 
   async function upload(image: PublishImage): Promise<string> {

@@ -44,7 +44,7 @@ export function createGuideStore(guideId: string | undefined) {
         const stepCount = exportableSteps(steps).filter(({ settings }) => !settings.contentBlock).length;
         const sop = { ...normalizeSop(guide.settings.sop), ...typed };
         // Each new guide has the preview built again.
-        if (get().guide && JSON.stringify(sop) === JSON.stringify(get().sop)) return;
+        if (get().guide && JSON.stringify(sop) === JSON.stringify(get().sop)) return set({ status: 'read' });
         set({ status: 'read', guide, stepCount, sop });
       } catch {
         set({ status: 'failed' });
