@@ -52,7 +52,7 @@ export function retargetLinks(db: Db, copies: StepCopies, ids: Iterable<string> 
   }
 }
 
-/** Prepares what gives a step another id. Needs a transaction without immediate foreign keys. */
+/** Returns what changes the id of a step and the parent of its substeps. Needs deferred foreign keys. */
 export function renamer(db: Db): (id: string, newId: string) => void {
   // Search follows a step by its change time.
   const take = db.prepare('UPDATE steps SET id = ?, updated_at = updated_at WHERE id = ?');

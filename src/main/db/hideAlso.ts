@@ -11,13 +11,13 @@ import { StepTable } from './stepTable';
 /** On one picture of a step. */
 export type Hidden = Pick<HiddenOn, 'stepId' | 'picture' | 'blurs'>;
 
-/** On all pictures that the steps of a package have shown, in the guide that has these steps by other ids. */
-export function hiddenInPackage({ steps, hidden: gone = [] }: GuidePackage, ids?: StepCopies): Hidden[] {
+/** On all pictures that the steps of a package have shown. */
+export function hiddenInPackage({ steps, hidden: gone = [] }: GuidePackage): Hidden[] {
   const live = steps.flatMap(({ id: stepId, imagePath, annotations, hidden = [] }) => [
     ...(imagePath ? [{ stepId, picture: imagePath, blurs: annotations.filter(isBlur) }] : []),
     ...hidden.map((on) => ({ ...on, stepId })),
   ]);
-  return ids ? underBothIds([...live, ...gone], ids) : [...live, ...gone];
+  return [...live, ...gone];
 }
 
 /** Knows the steps by the ids that they have there and here, as the same step may be deleted here. */

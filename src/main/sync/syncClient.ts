@@ -6,7 +6,7 @@ import { CloudError, hasCode } from '../cloud/cloudError';
 import { cloudId } from '../cloud/ids';
 import { PARALLEL } from '../cloud/signedLinks';
 import { hiddenIn } from '../db/hidden';
-import { hiddenInPackage, hideAlso } from '../db/hideAlso';
+import { hiddenInPackage, hideAlso, underBothIds } from '../db/hideAlso';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
 import { stepsFromDb } from '../transfer/guidePackage';
@@ -177,7 +177,7 @@ export class SyncClient {
         const pkg = await this.pull.packageOf(link.cloudId);
         const known = pairSteps(pkg.steps, stepsFromDb(this.uses.db, guideId));
         const ids = new Map([...known].map(([id, { here }]) => [id, here.id]));
-        hideAlso(this.uses.db, guideId, hiddenInPackage(pkg, ids));
+        hideAlso(this.uses.db, guideId, underBothIds(hiddenInPackage(pkg), ids));
         return this.push(link, inCloud.revision);
       }
       if (choice === 'both') return this.keepBoth(link);

@@ -102,7 +102,7 @@ export class Importer {
   isSame(pkg: GuidePackage, guideId: string): boolean {
     const here = sanitizePackage(packageFromDb(this.db, guideId));
     if (!isDeepStrictEqual(shownBy(here), shownBy(pkg))) return false;
-    const [known, sent] = [here, pkg].map((p) => hiddenInPackage(p)) as [Hidden[], Hidden[]];
+    const [known, sent] = [here, pkg].map(hiddenInPackage) as [Hidden[], Hidden[]];
     return !hidesMore(known, sent) && !hidesMore(sent, known);
   }
 
@@ -219,7 +219,7 @@ export class Importer {
         const known = isLater ? [] : underBothIds(hiddenHere, arrival.ids);
         const uncovers = isLater ? uncoversAll : uncoversNothing;
         const keepsMore = insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
-        const sent = hiddenInPackage({ ...p.pkg, steps }, arrival.ids);
+        const sent = underBothIds(hiddenInPackage({ ...p.pkg, steps }), arrival.ids);
         // Steps that are deleted here, or not known again, may show pictures of others.
         for (const elsewhere of [sent, known]) hideAlso(this.db, guideId, elsewhere);
         // What was hidden where nothing is known of the sets comes unlinked.

@@ -109,10 +109,10 @@ export function returnedSop(copy: SopInfo, own: SopInfo, approval: Approval): So
   // The three belong together: they tell what was approved, when and by whom. The copy may be of an older revision.
   const { revision, effectiveDate, approver } = isApproved(own) || isApproved(copy) ? own : copy;
   // A row that the copy lacks may be newer than the copy. An approved document loses none.
-  const staysAll = () => wasApproved(approval);
+  const keepsAll = () => wasApproved(approval);
   // An approval of the copy may have written over the row of its revision.
   const current = [own, copy].map((sop) => sop.revision.trim());
-  const stays = (row: SopRevision) => staysAll() || current.includes(row.revision.trim());
+  const stays = (row: SopRevision) => keepsAll() || current.includes(row.revision.trim());
   const isSigned = ({ date }: SignoffRow) => date !== '';
   return {
     ...copy,
@@ -126,11 +126,11 @@ export function returnedSop(copy: SopInfo, own: SopInfo, approval: Approval): So
       isApproved,
       stays,
     ),
-    signoff: returnedRows(copy.signoff, own.signoff, ['role', 'name', 'date'], isSigned, staysAll),
+    signoff: returnedRows(copy.signoff, own.signoff, ['role', 'name', 'date'], isSigned, keepsAll),
   };
 }
 
-/** Rows here that hold are never changed or left out; others stay or go when the copy lacks them. */
+/** Approved or signed rows, which hold, are never changed or left out. Others stay or go when the copy lacks them. */
 function returnedRows<Row extends { [Field in keyof Row]: string }>(
   copy: Row[],
   own: Row[],

@@ -86,7 +86,7 @@ export function PublishFields({ guideId, target, form }: PublishFieldsProps) {
             { value: 'update', label: 'Update that page', note: record },
             { value: 'new', label: 'Publish as a new page' },
           ]}
-          onChange={(mode) => set({ besides: mode === 'new' ? previous.id : null })}
+          onChange={(mode) => set({ besidePageId: mode === 'new' ? previous.id : null })}
         />
       )}
       {ninja && <Replacement guideId={guideId} form={form} />}

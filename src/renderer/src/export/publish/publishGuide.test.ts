@@ -95,8 +95,8 @@ test('a new copy takes nothing from it', async () => {
 test.each([
   ['5', 'new'],
   ['4', 'update'],
-])('a new page beside page %s is a job of mode %s when page 5 is recorded', async (besides, mode) => {
-  await publishGuide('guide', 'ninjaone', { besides, format: 'article' });
+])('a new page beside page %s is a job of mode %s when page 5 is recorded', async (besidePageId, mode) => {
+  await publishGuide('guide', 'ninjaone', { besidePageId, format: 'article' });
   expect(core.publish.publish.mock.lastCall![0]).toMatchObject({ mode, recordedId: '5' });
 });
 

@@ -28,7 +28,7 @@ type JobOptions =
 
 export interface PublishOptions extends Partial<Pick<PublishJob, JobOptions>> {
   /** The recorded page that a new one is made beside. Without a mode, any other recorded page is updated. */
-  besides?: string | null;
+  besidePageId?: string | null;
   /** Laid over the saved options when NinjaOne gets a file. */
   exportOptions?: Partial<ExportOptions>;
   onProgress?: (text: string) => void;
@@ -143,7 +143,7 @@ export async function publishGuide(
   const { ninjaone } = useSettings.getState().settings.publish;
   const title = options.title?.trim() || guide.title || 'Untitled';
   const record = guide.settings.published[target];
-  const mode = options.mode ?? (record && record.id !== options.besides ? 'update' : 'new');
+  const mode = options.mode ?? (record && record.id !== options.besidePageId ? 'update' : 'new');
   const previous = mode === 'update' ? record : undefined;
   const ninja =
     target === 'ninjaone'

@@ -12,8 +12,8 @@ import { publishGuide } from './publishGuide';
 
 interface FormState {
   title: string;
-  /** The recorded page that a new one shall be made beside. One that is recorded later is updated again. */
-  besides: string | null;
+  /** The recorded page to leave alone. One that is recorded after that choice is updated. */
+  besidePageId: string | null;
   numbering: boolean;
   intro: boolean;
   parent: DestinationOption | null;
@@ -46,7 +46,7 @@ export function usePublishForm(
   const { ninjaone } = useSettings(({ settings }) => settings.publish);
   const [state, setState] = useState<FormState>({
     title: guide.title,
-    besides: null,
+    besidePageId: null,
     numbering: true,
     intro: true,
     parent: null,
@@ -63,7 +63,7 @@ export function usePublishForm(
   const set = (patch: Partial<FormState>) => setState((now) => ({ ...now, ...patch }));
   const { title, numbering, intro, parent, format, articleStyle, replacement } = state;
   const previous = target ? guide.settings.published[target] : undefined;
-  const effectiveMode = replacement || (previous && previous.id !== state.besides) ? 'update' : 'new';
+  const effectiveMode = replacement || (previous && previous.id !== state.besidePageId) ? 'update' : 'new';
   const upload = target === 'ninjaone' ? format : 'article';
   const textOnly = target === 'ninjaone' && upload === 'article' && ninjaone.images !== 'kept';
 
@@ -75,7 +75,7 @@ export function usePublishForm(
       const done = await publishGuide(guide.id, target, {
         title,
         mode: replacement ? 'update' : undefined,
-        besides: state.besides,
+        besidePageId: state.besidePageId,
         replaceToken: replacement?.token,
         parentId: parent?.id,
         parentName: parent?.title,
@@ -88,7 +88,12 @@ export function usePublishForm(
         signal: running.current.signal,
       });
       // The next press updates the page that was just made, which has this name and format from now on.
-      setState((now) => ({ ...now, done, besides: null, own: now.own && { ...now.own, title, format } }));
+      setState((now) => ({
+        ...now,
+        done,
+        besidePageId: null,
+        own: now.own && { ...now.own, title, format },
+      }));
       toast(done.updated ? 'Page updated' : 'Published');
       if (done.warning) toast(done.warning, 'error');
     } catch (error) {
@@ -108,7 +113,7 @@ export function usePublishForm(
       own: now.own ?? { title: now.title, format: now.format, parent: now.parent },
       replacement: selection,
       confirmed: false,
-      besides: null,
+      besidePageId: null,
       parent: where,
       title: selection.title.replace(/\.(?:pdf|docx|ninja)$/i, ''),
       format: selection.native ? 'article' : fileFormat,
