@@ -213,8 +213,11 @@ export class Importer {
         if (into) this.replaceContent(into, content, steps, arrival);
         else this.insertGuide(guideId, p, content, folderId);
         const isLater = target?.isLater ?? false;
-        // A copy beside the guide that it was made of hides what is hidden there.
-        const here = new Set([guideId, p.pkg.guide.id, originOf(p).replace(/^dovra:/, '')]);
+        // A copy hides what is hidden in the guide that it was made of, and in others that came from there.
+        const origin = originOf(p);
+        const others = this.knownGuides().filter(({ importedFrom }) => importedFrom === origin);
+        const ids = [guideId, p.pkg.guide.id, origin.replace(/^dovra:/, ''), ...others.map(({ id }) => id)];
+        const here = new Set(ids);
         const hiddenHere = [...here].flatMap((id) => hiddenIn(this.db, id));
         const known = isLater ? [] : underBothIds(hiddenHere, arrival.ids);
         const uncovers = isLater ? uncoversAll : uncoversNothing;
