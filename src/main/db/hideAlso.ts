@@ -6,6 +6,7 @@ import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { noteFollowed } from '../sync/links';
 import { type Db, transaction } from './database';
 import { type HiddenOn, hiddenIn, hiddenOn, isUnder, keepOn } from './hidden';
+import { outdate } from './setStamps';
 import { StepTable } from './stepTable';
 
 /** On one picture of a step. */
@@ -67,6 +68,10 @@ export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[], 
       if (added.length > 0) keepOn(db, { ...on, blurs: [...on.blurs, ...added] });
     }
     const changed = all.filter(({ id }) => steps.showHidden(id));
+    outdate(
+      db,
+      changed.map(({ id }) => id),
+    );
     const showsLess = changed.some(({ deletedAt }) => deletedAt === null);
     if (showsLess) steps.touchGuides([guideId]);
     if (inSets) hideInSets(db, all);

@@ -19,3 +19,12 @@ export function setStamps(db: Db): Map<string, string> {
  * edit moves that of the set too.
  */
 export const edition = (stamp: unknown) => String(stamp).replace(/\|[^|]*/, '');
+
+/** Has linked steps follow their set again: they hide more than the edition of it that they came from. */
+export function outdate(db: Db, stepIds: readonly string[]): void {
+  db.prepare(
+    `UPDATE steps SET settings = json_set(settings, '$.sharedFrom.stamp', 'outdated')
+     WHERE id IN (SELECT value FROM json_each(?))
+       AND iif(json_valid(settings), settings ->> '$.sharedFrom.stamp', NULL) IS NOT NULL`,
+  ).run(JSON.stringify(stepIds));
+}

@@ -1,8 +1,10 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Step } from '@shared/records';
 import { beforeEach, expect, it } from 'vitest';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
+import { picker } from '../../../test/support/cloudService/unsteady';
 import { picture } from '../service/testService';
 
 const PICTURE = '00000000-0000-4000-8000-000000000001.png';
@@ -37,12 +39,14 @@ beforeEach(async () => {
 });
 
 /** Both follow their sets now and then, and sync until nothing is left to do. */
-async function rest(): Promise<void> {
+async function rest(pick = picker(1)): Promise<void> {
   for (let isQuiet = false, rounds = 0; !isQuiet; rounds++) {
-    expect(rounds).toBeLessThan(5);
+    expect(rounds).toBeLessThan(8);
     isQuiet = true;
     for (const { sync, shared } of [b, a]) {
       const { pushed, pulled, conflicts } = await sync.run();
+      for (const { guideId, state } of conflicts > 0 ? (await sync.status()).guides : [])
+        if (state === 'conflict') await sync.resolve(guideId, pick(['mine', 'cloud', 'both']));
       if (shared.sync() + pushed + pulled + conflicts > 0) isQuiet = false;
     }
   }
@@ -67,8 +71,6 @@ it('hides at once in all linked copies what a set hides that arrives, until it i
     a.steps.update(a.steps.list(guide).find(({ title }) => title === 'Own')!.id, { description: '<p>x</p>' });
     await a.sync.run();
     expect([set, local].map((id) => blursIn(a, id))).toEqual(blurs.length > 0 ? [1, 1] : [0, 1]);
-    for (const { guideId, state } of (await a.sync.status()).guides)
-      if (state === 'conflict') await a.sync.resolve(guideId, 'mine');
     await rest();
     expect(shown()).toEqual(Array(5).fill(blurs.length));
   }
@@ -105,5 +107,66 @@ it.each(['mine', 'cloud', 'both'] as const)(
     await b.sync.resolve(set, choice);
     await rest();
     expect(shown()).toEqual(Array(5).fill(1));
+  },
+);
+
+/** More of them, or others, can be tried with these variables. */
+const { SEEDS = 3, SEED = 1 } = process.env;
+
+it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place))(
+  'shows the same in a set and its linked copies on both computers, and nothing that was hidden (seed %i)',
+  { timeout: 60_000 },
+  async (seed) => {
+    const pick = picker(seed);
+    const log: string[] = [];
+    const hidden = new Set<string>();
+    const marksIn = ({ steps }: TestComputer, id: string) =>
+      steps
+        .list(id)
+        .flatMap(({ annotations }) => annotations.map((blur) => blur.id))
+        .sort();
+
+    function work(computer: TestComputer, count: number): void {
+      const { steps, guides, shared } = computer;
+      const [pictured, other] = steps.list(set) as [Step, Step];
+      const { annotations } = pictured;
+      const actions = {
+        hide() {
+          const blur = { ...BLUR, id: `${count}`, x: 10 * count };
+          steps.setImageEdits(pictured.id, { crop: null, annotations: [...annotations, blur] });
+          hidden.add(blur.id);
+        },
+        uncover() {
+          const bare = pick(annotations);
+          steps.setImageEdits(pictured.id, {
+            crop: null,
+            annotations: annotations.filter((mark) => mark !== bare),
+          });
+          hidden.delete(bare?.id ?? '');
+        },
+        'change the set': () => steps.update(other.id, { title: `${count}` }),
+        'change the guide': () => guides.update(guide, { title: `${count}` }),
+        follow: () => shared.sync(),
+      };
+      const name = pick(Object.keys(actions) as (keyof typeof actions)[]);
+      log.push(`${computer === a ? 'a' : 'b'} ${name} ${count}`);
+      actions[name]();
+    }
+
+    for (let count = 1; count <= 40; count++) {
+      work(pick([a, b]), count);
+      if (pick([0, 0, 1])) await pick([a, b]).sync.run();
+      if (count % 8 > 0) continue;
+      await rest(pick);
+      const shown = [
+        marksIn(a, set),
+        marksIn(b, set),
+        marksIn(a, guide),
+        marksIn(b, guide),
+        marksIn(a, local),
+      ];
+      expect(shown, log.join(', ')).toEqual(Array(5).fill(shown[0]));
+      expect(shown[0], log.join(', ')).toEqual(expect.arrayContaining([...hidden]));
+    }
   },
 );

@@ -5,6 +5,7 @@ import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
 import { hiddenWherever, isUnder, takeHidden, type Uncovers, withHidden } from '../db/hidden';
 import { insertRow } from '../db/insertRow';
+import { outdate } from '../db/setStamps';
 import { toColumns } from '../db/stepColumns';
 import { sameSteps } from '../library/sameSteps';
 import { linksHere } from './linksHere';
@@ -59,7 +60,7 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
   db.pragma('defer_foreign_keys = ON');
   const { guideId, ids, replaced, known, time, uncovers } = context;
   const linkOf = linksHere(db, replaced, known);
-  let keepsMore = false;
+  const hidingMore: string[] = [];
   for (const [place, step] of steps.toSorted((a, b) => a.orderIndex - b.orderIndex).entries()) {
     const sent = relinkStep(step, ids);
     const { settings, ...content } = asStored(sent, known.get(step.id));
@@ -76,7 +77,7 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
     const set = sharedFrom ?? known.get(step.id)?.here.settings.sharedFrom;
     const inSet = set ? hiddenInSet(db, set.guideId, step) : [];
     const stored = withHidden(db, { id, guideId }, fields, (blur) => uncovers(blur) && !isUnder(blur, inSet));
-    if (set && stored.annotations!.length > step.annotations.length) keepsMore = true;
+    if (set && stored.annotations!.length > step.annotations.length) hidingMore.push(id);
     insertRow(db, 'steps', {
       ...toColumns(stored),
       id,
@@ -85,7 +86,8 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
       updated_at: time,
     });
   }
-  return keepsMore;
+  outdate(db, hidingMore);
+  return hidingMore.length > 0;
 }
 
 /**
