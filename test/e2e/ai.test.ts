@@ -298,3 +298,47 @@ test('an answer leaves what was typed while it was written', async () => {
   transcript.give({ text: 'do it' });
   await expect.poll(description).toMatch(/^<p>Note: please do it now, Do not lend /);
 });
+
+test('an answer reaches its text when the card is gone, and when the guide was left and opened again', async () => {
+  const others = Array.from({ length: 20 }, (_, at) => ({ title: `Other ${at + 1}` }));
+  await open({ title: 'Edit', description: '<p>Never share</p>' }, ...others);
+  const description = async () => (await stored())[0]!.description;
+  const card = page.locator(`[data-step-card="${(await stored())[0]!.id}"]`);
+  const field = card.locator('.ProseMirror');
+  const answer = later<string>();
+  provider.answer = () => answer.promise;
+  await field.click();
+  await page.waitForTimeout(100);
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' a pen ');
+  await press('AI writing tools');
+  await page.getByRole('menuitem', { name: 'Simplify' }).click();
+  await expect.poll(() => provider.asked).toHaveLength(1);
+  await page.getByRole('treeitem', { name: 'Other 20' }).click();
+  await card.waitFor({ state: 'detached' });
+  answer.give('<p>Do not lend pens</p>');
+  await expect.poll(description).toBe('<p>Do not lend pens</p>');
+
+  const transcript = later<{ text: string }>();
+  provider.transcript = transcript.promise;
+  const heard = provider.received('POST */transcriptions').length;
+  await page.getByRole('treeitem', { name: 'Edit' }).click();
+  await field.click();
+  await page.waitForTimeout(100);
+  await page.keyboard.press('Control+Home');
+  await page.waitForTimeout(100);
+  await press('Dictate');
+  await page.getByRole('button', { name: 'Stop dictation' }).waitFor();
+  await page.waitForTimeout(500);
+  await page.evaluate(() => location.assign('#/'));
+  await expect.poll(() => provider.received('POST */transcriptions')).toHaveLength(heard + 1);
+  await showGuide(page, guideId);
+  await field.click();
+  await page.waitForTimeout(100);
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' to');
+  transcript.give({ text: 'Please:' });
+  await see('Please: Do not');
+  await page.keyboard.type(' anybody');
+  await expect.poll(description).toBe('<p>Please: Do not lend pens to anybody</p>');
+});

@@ -6,6 +6,7 @@ import { createRoot } from 'react-dom/client';
 import { useDialogStore } from '@/components/dialogs';
 import { PromptDialog } from '@/components/dialogs/PromptDialog';
 import { RichText } from '@/components/richText/RichText';
+import { description } from './description';
 
 const root = createRoot(document.getElementById('root') as HTMLElement);
 
@@ -39,6 +40,7 @@ const texts = {
         <div style={{ padding: 48 }}>
           {value !== null && (
             <RichText
+              text={description}
               value={value}
               onCommit={(html) => texts.commits.push(html)}
               placeholder="Add details (optional)…"

@@ -1,6 +1,8 @@
 import type { Editor, Range } from '@tiptap/core';
-import { closeHistory } from '@tiptap/pm/history';
 import { Selection, type Transaction } from '@tiptap/pm/state';
+import type { Mapping } from '@tiptap/pm/transform';
+import { dispatchAlone, reopenText } from '@/components/richText/openFields';
+import { replaceChanged } from '@/components/richText/replaceChanged';
 
 /** Where the text stands by now that an answer was asked for. */
 export interface Place extends Range {
@@ -10,7 +12,7 @@ export interface Place extends Range {
 
 /**
  * Waits for an answer and writes it where it was asked for, wherever that has moved while the person went on writing:
- * what is typed at the edges stays. Undo takes back the answer alone.
+ * what is typed at the edges stays. Undo takes back the answer alone. The text's field may be gone by then.
  */
 export async function answerInText<T>(
   editor: Editor,
@@ -22,22 +24,27 @@ export async function answerInText<T>(
   let from = Math.max(range.from, Selection.atStart(doc).from);
   let to = Math.min(range.to, Selection.atEnd(doc).to);
   const asked = doc.slice(from, to);
+  const move = (mapping: Mapping) => {
+    to = mapping.map(to, -1);
+    from = Math.min(mapping.map(from, 1), to);
+  };
   const follow = (edit: { transaction: Transaction; appendedTransactions: Transaction[] }) => {
-    for (const { mapping } of [edit.transaction, ...edit.appendedTransactions]) {
-      to = mapping.map(to, -1);
-      from = Math.min(mapping.map(from, 1), to);
-    }
+    for (const { mapping } of [edit.transaction, ...edit.appendedTransactions]) move(mapping);
   };
   editor.on('transaction', follow);
   try {
     const answered = await answer;
-    if (editor.isDestroyed) return;
+    const reopened = editor.isDestroyed ? await reopenText(editor) : null;
     const { tr } = editor.state;
-    write(tr, { from, to, changed: !tr.doc.slice(from, to).eq(asked) }, answered);
-    if (!tr.docChanged) return;
-    editor.view.dispatch(closeHistory(tr));
-    // What is typed next would else be undone together with the answer.
-    editor.view.dispatch(closeHistory(editor.state.tr));
+    if (reopened) {
+      replaceChanged(tr, reopened.doc);
+      move(tr.mapping);
+    }
+    const before = tr.doc;
+    write(tr, { from, to, changed: !before.slice(from, to).eq(asked) }, answered);
+    if (tr.doc === before) return;
+    if (reopened) reopened.save(tr.doc);
+    else dispatchAlone(editor, tr);
   } finally {
     editor.off('transaction', follow);
   }

@@ -3,7 +3,9 @@ import { EditorContent, useEditor } from '@tiptap/react';
 import { type FocusEvent, type MouseEvent, useMemo, useState } from 'react';
 import type { SaveText } from '@/lib/draft';
 import { hasFiles } from '@/lib/droppedImages';
+import type { SavedText } from '@/stores/unsavedEdits';
 import { extensions } from './extensions';
+import { useOpenField } from './openFields';
 import { adaptPasted } from './pastedHtml';
 import type { StepLinkTarget } from './StepLinkMenu';
 import { Toolbar } from './Toolbar';
@@ -11,6 +13,8 @@ import { useRichDraft } from './useRichDraft';
 import './richText.css';
 
 interface RichTextProps {
+  /** What the field edits. */
+  text: SavedText;
   /** Rich text; empty when there is none. */
   value: string;
   onCommit: SaveText;
@@ -34,6 +38,7 @@ const leaveFiles = (_: unknown, { dataTransfer }: DragEvent) =>
 
 /** A formatted text that saves itself: when the typing pauses, and when it is left. */
 export function RichText({
+  text,
   value,
   onCommit,
   placeholder = '',
@@ -62,6 +67,7 @@ export function RichText({
   );
   const editor = useEditor({ extensions, content, editorProps, onUpdate: () => draft.typed() });
   const draft = useRichDraft(editor, value, onCommit);
+  useOpenField(editor, text);
 
   /** A text being edited takes the click for its cursor, unless Ctrl is held. */
   const followed = (event: MouseEvent) => {

@@ -1,10 +1,9 @@
 import { createDocument } from '@tiptap/core';
-import type { Node } from '@tiptap/pm/model';
-import type { Transaction } from '@tiptap/pm/state';
 import type { Editor } from '@tiptap/react';
 import { useLayoutEffect, useState } from 'react';
 import { Draft, type SaveText } from '@/lib/draft';
 import { isEmpty } from './extensions';
+import { replaceChanged } from './replaceChanged';
 
 /** The rules of self-saving fields for a formatted text. Until the person types, it stands as stored. */
 class RichDraft {
@@ -48,16 +47,6 @@ class RichDraft {
       })
       .run();
   }
-}
-
-/** Replaces only what differs, so that the cursor stays where it is. */
-function replaceChanged(tr: Transaction, next: Node): void {
-  const start = tr.doc.content.findDiffStart(next.content);
-  const end = tr.doc.content.findDiffEnd(next.content);
-  if (start === null || !end) return;
-  // Where text is repeated, the two searches can run past each other.
-  const overlap = Math.max(0, start - Math.min(end.a, end.b));
-  tr.replace(start, end.a + overlap, next.slice(start, end.b + overlap));
 }
 
 export function useRichDraft(editor: Editor, value: string, onCommit: SaveText): RichDraft {

@@ -5,7 +5,7 @@ import { CommitLine } from '@/components/CommitField';
 import { RichText } from '@/components/richText/RichText';
 import { revealStep } from '../revealStep';
 import { stepById, useEditor } from '../store';
-import { useSavedText } from '../useSavedText';
+import { savedText, useSavedText } from '../useSavedText';
 import { Callouts } from './Callouts';
 import { CardFrame, CardNumber } from './CardFrame';
 import { Choices } from './Choices';
@@ -71,6 +71,7 @@ export function EditableStepCard({ step, item, stepLinks }: StepCardProps) {
         <Callouts step={step} position="before-description" />
         <RichText
           {...description}
+          text={savedText(step, 'description')}
           value={renumberLinks(description.value, numberIn(stepLinks))}
           ariaLabel={`${label} description`}
           placeholder={contentBlock ? 'Write text for this section…' : 'Add details (optional)…'}

@@ -9,7 +9,7 @@ import { editorActions } from '../commands';
 import type { EditorDialog } from '../editorDialog';
 import { insertPoint } from '../insertionPoint';
 import { useEditor } from '../store';
-import { useSavedText } from '../useSavedText';
+import { savedText, useSavedText } from '../useSavedText';
 import { EmptyGuide } from './EmptyGuide';
 import { InsertBar } from './InsertBar';
 import { ReusableBanner } from './ReusableBanner';
@@ -34,6 +34,7 @@ export function GuideDocument({ guide, openDialog }: GuideDocumentProps) {
         {guide.settings.reusable && <ReusableBanner setId={guide.id} />}
         <RichText
           {...introduction}
+          text={savedText(guide, 'description')}
           ariaLabel="Guide description"
           placeholder="Add an introduction: what this guide helps someone do…"
           className="guide-introduction"
