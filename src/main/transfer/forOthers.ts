@@ -26,12 +26,19 @@ const BURNS_AT_ONCE = 4;
  * The guide as somebody else may have it: its pictures hold nothing of what their blurs and crops hide, control names and
  * addresses do not tell it either, and earlier pictures stay here. So do the records of its approval and its pages.
  */
-export async function forOthers({ guide, steps }: GuidePackage, files: GuideFiles): Promise<SharedGuide> {
+export async function forOthers(
+  { guide, steps, hidden = [] }: GuidePackage,
+  files: GuideFiles,
+): Promise<SharedGuide> {
   const folder = await makeWorkFolder('share');
   const end = () => rm(folder, { recursive: true, force: true });
   const clear = packagePictures(files, { guide, steps });
   const burned = new Map<string, string>();
-  const detailsOf = withoutHiddenDetails(steps);
+  const earlier = [...hidden, ...steps.flatMap((step) => step.hidden ?? [])];
+  const detailsOf = withoutHiddenDetails(
+    steps,
+    earlier.map(({ blurs: annotations }) => ({ annotations, crop: null })),
+  );
   const shared = steps.map((step) => {
     const imagePath = step.imagePath && burnedName(step.imagePath, hiddenAreas(step));
     return {

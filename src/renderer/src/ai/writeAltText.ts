@@ -14,7 +14,8 @@ export async function writeAltText({ id, guideId }: Step, number: string): Promi
   const step = steps.find((other) => other.id === id);
   const image = step && (await aiScreenshot(step));
   if (!image) throw new Error('This step has no screenshot');
-  const guide = { title: useEditor.getState().guide?.title ?? '', steps };
+  const deleted = await api.steps.listTrash(guideId);
+  const guide = { title: useEditor.getState().guide?.title ?? '', steps, deleted };
   const context = stepContext(step, guide, number, null, null, true);
   const prompt = stepWriterPrompt(context, { ...ai, titles: false, descriptions: false, alt: true });
   return parseAltAnswer(await ask({ feature: 'ai.steps', ...prompt, images: [image], maxTokens: 300 }));

@@ -43,17 +43,17 @@ function typedText(typed: CaptureDetails['typed']): string | null {
   return typed.text || '(text omitted for privacy; do not infer it)';
 }
 
-/** `steps` are all those of the guide: what is hidden in one picture must not be told by another step. */
+/** `steps` and `deleted` are all those of the guide: what is hidden in one picture must not be told by another step. */
 export function stepContext(
   step: Step,
-  { title: guideTitle, steps }: { title: string; steps: readonly Step[] },
+  { title: guideTitle, steps, deleted }: { title: string; steps: readonly Step[]; deleted?: readonly Step[] },
   number: string,
   before: Step | null,
   after: Step | null,
   hasScreenshot: boolean,
   extras: { narration?: string | null; previousScreen?: boolean } = {},
 ): StepContext {
-  const { element, app, url, typed } = withoutHiddenDetails(steps)(step) ?? {};
+  const { element, app, url, typed } = withoutHiddenDetails(steps, deleted)(step) ?? {};
   return {
     guideTitle,
     number,
