@@ -65,7 +65,7 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
     const saved = await attempt(() => action(guide.id));
     setBusy(false);
     // Whoever is told that the guide changed has seen it by the next try.
-    setSeenAt(guide.updatedAt);
+    if (fields.mode === 'approve') setSeenAt(guide.updatedAt);
     if (!saved) return;
     toast(success);
     onClose();
