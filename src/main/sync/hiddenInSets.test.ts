@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { turnStep } from '@shared/annotations/imageTransform';
 import type { Step } from '@shared/records';
 import { beforeEach, expect, it } from 'vitest';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
@@ -8,6 +9,7 @@ import { picker } from '../../../test/support/cloudService/unsteady';
 import { picture } from '../service/testService';
 
 const PICTURE = '00000000-0000-4000-8000-000000000001.png';
+const TURNED = '00000000-0000-4000-8000-000000000002.png';
 const BLUR = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
 
 let a: TestComputer;
@@ -100,10 +102,19 @@ it.each(['mine', 'cloud', 'both'] as const)(
   async (choice) => {
     mark(b, [BLUR]);
     b.shared.sync();
-    a.steps.update(a.steps.list(set)[1]!.id, { title: 'Changed' });
+    const turn = 'flip-vertical';
+    const size = { width: 100, height: 60 };
+    const pictured = a.steps.list(set)[0]!;
+    writeFileSync(join(a.library.files.ensureDir(set), TURNED), picture(2));
+    a.steps.refreshImage(pictured.id, TURNED, turnStep(turn, pictured, size), {
+      picture: PICTURE,
+      turn,
+      size,
+    });
     a.shared.sync();
     await a.sync.run();
     await b.sync.run();
+    expect(blursIn(b, guide)).toBe(1);
     await b.sync.resolve(set, choice);
     await rest();
     expect(shown()).toEqual(Array(5).fill(1));

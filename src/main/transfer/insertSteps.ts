@@ -1,9 +1,10 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { BlurMark } from '@shared/annotations';
+import type { SharedStepLink } from '@shared/records';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import { hiddenWherever, isUnder, takeHidden, type Uncovers, withHidden } from '../db/hidden';
+import { hiddenIn, isUnder, takeHidden, type Uncovers, withHidden } from '../db/hidden';
 import { insertRow } from '../db/insertRow';
 import { outdate } from '../db/setStamps';
 import { toColumns } from '../db/stepColumns';
@@ -75,8 +76,8 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
     for (const on of step.hidden ?? []) takeHidden(db, { ...on, stepId: id, guideId }, uncovers);
     // It may have been unlinked before it could follow.
     const set = sharedFrom ?? known.get(step.id)?.here.settings.sharedFrom;
-    const inSet = set ? hiddenInSet(db, set.guideId, step) : [];
-    const stored = withHidden(db, { id, guideId }, fields, (blur) => uncovers(blur) && !isUnder(blur, inSet));
+    const hides = set ? hidesInSet(db, set, step) : () => false;
+    const stored = withHidden(db, { id, guideId }, fields, (blur) => uncovers(blur) && !hides(blur));
     if (set && stored.annotations!.length > step.annotations.length) hidingMore.push(id);
     insertRow(db, 'steps', {
       ...toColumns(stored),
@@ -91,14 +92,16 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
 }
 
 /**
- * What a reusable set hides on the picture of a linked step. Where that lacks it, it had not followed the set yet, unless
- * somebody uncovered it in the copy itself.
+ * Whether a reusable set hides what this linked step lacks: then that had not followed the set yet, unless somebody
+ * uncovered it in the copy itself. The set may know the picture only as it was before it was turned.
  */
-function hiddenInSet(db: Db, setId: string, { imagePath, hidden = [] }: PackageStep): BlurMark[] {
-  const uncovered = hidden.flatMap((on) => (on.picture === imagePath ? on.uncovered : []));
-  return hiddenWherever(db, imagePath ?? '')
-    .flatMap((on) => (on.guideId === setId ? on.blurs : []))
-    .filter((blur) => !isUnder(blur, uncovered));
+function hidesInSet(db: Db, { guideId, original }: SharedStepLink, { imagePath, hidden = [] }: PackageStep) {
+  const uncovered = new Set(hidden.flatMap((on) => on.uncovered.map(({ id }) => id)));
+  const inSet = hiddenIn(db, guideId)
+    .filter(({ stepId, picture }) => stepId === original?.id || picture === imagePath)
+    .flatMap(({ blurs }) => blurs);
+  return (blur: BlurMark) =>
+    !uncovered.has(blur.id) && (inSet.some(({ id }) => id === blur.id) || isUnder(blur, inSet));
 }
 
 /**
