@@ -1,6 +1,6 @@
 import { type JsonObject, objectOrNull, parseJson, textOr } from '@shared/json';
 import { type HttpAnswer, type HttpRequest, sendRequest } from '../net/request';
-import { CloudError, unreachable } from './cloudError';
+import { CloudError, unreachable, unreadable } from './cloudError';
 import type { DeviceIdentity } from './device';
 
 export const TIMEOUT_MS = 60_000;
@@ -42,8 +42,12 @@ export class CloudService {
       body: body && JSON.stringify(body),
       timeoutMs: TIMEOUT_MS,
     });
-    const text = await answer?.text().catch(() => undefined);
-    if (!answer || text === undefined) throw unreachable();
+    if (!answer) throw unreachable();
+    const text = await answer.text().catch((error) => {
+      const { signal } = request;
+      if (!signal?.aborted) throw unreachable();
+      throw answer.ok && error !== signal.reason ? unreadable() : error;
+    });
     return { ok: answer.ok, status: answer.status, json: objectOrNull(parseJson(text)) ?? {} };
   }
 

@@ -283,6 +283,16 @@ test('nothing that could begin a page of its own follows a picture', async () =>
   expect(textOf(all[all.findLastIndex((xml) => xml.includes('<w:drawing>')) + 1]!)).toMatch(/Second$/);
 });
 
+test('the text beside a picture stays with it as long as a page holds it', async () => {
+  const design = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-training')!;
+  const rows = [5, 90].map(async (lines) => {
+    const description = '<p>Line</p>'.repeat(lines);
+    const body = await bodyOf(testDocument([{ id: 'a', description, imagePath: 'a.png' }]), design);
+    return body.includes('<w:cantSplit/>');
+  });
+  expect(await Promise.all(rows)).toEqual([true, false]);
+});
+
 test('a step with a picture, the end of a table and all rows to sign stay on one page', async () => {
   const note = (position: 'after-description' | 'before-image' | 'after-image') =>
     ({ id: position, type: 'dark', position, title: '', description: position }) as const;

@@ -14,7 +14,7 @@ import { isRightToLeft } from './runs';
 import { stepHeading } from './stepHeading';
 import { stepWidths } from './stepWidths';
 import { fixedTable, gap, LINE } from './tables';
-import { partsFromText, tallestPicture } from './tallestPicture';
+import { fitsBesidePicture, partsFromText, tallestPicture } from './tallestPicture';
 import { fit, PX_MM, tw } from './units';
 
 /** Twips by which a callout's bar stands left of its indent. */
@@ -106,7 +106,8 @@ export function stepParagraphs(context: WordContext, at: number, breakBefore: bo
   const table = fixedTable(inOrder([textColumn, pictureColumn]), {
     indent: { size: indent, type: 'dxa' },
     visuallyRightToLeft: isRightToLeft(stepTitle(step)) ?? false,
-    rows: [new TableRow({ cantSplit: keep, children: cells })],
+    // What does not fit on a page would be cut off.
+    rows: [new TableRow({ cantSplit: keep && fitsBesidePicture(context, at), children: cells })],
   });
   return [...head, table, gap(tw(spacing * 0.5))];
 }

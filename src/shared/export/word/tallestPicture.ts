@@ -53,6 +53,12 @@ export function partsFromText(context: WordContext, at: number): boolean {
   return belowHeadings < least && least <= alone;
 }
 
+/** Whether a page has room for the step's title and the text beside its picture. */
+export function fitsBesidePicture(context: WordContext, at: number): boolean {
+  const { alone, textBeside } = roomForPicture(context, at);
+  return textBeside <= alone;
+}
+
 /**
  * The heights, in millimetres, that a page leaves for the picture of a step without and with the headings above it, and
  * the height that the text beside the picture takes of them.
