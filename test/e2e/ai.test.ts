@@ -318,14 +318,15 @@ test('an answer reaches its text when the card is gone, and when the guide was l
   await card.waitFor({ state: 'detached' });
   answer.give('<p>Do not lend pens</p>');
   await expect.poll(description).toBe('<p>Do not lend pens</p>');
+  const versions = await page.evaluate((id) => api.versions.list(id), guideId);
+  expect(versions[0]).toMatchObject({ label: 'Before AI rewrite' });
 
   const transcript = later<{ text: string }>();
   provider.transcript = transcript.promise;
   const heard = provider.received('POST */transcriptions').length;
   await page.getByRole('treeitem', { name: 'Edit' }).click();
-  await field.click();
-  await page.waitForTimeout(100);
-  await page.keyboard.press('Control+Home');
+  await see('Do not lend pens');
+  await field.locator('p').click({ position: { x: 1, y: 8 } });
   await page.waitForTimeout(100);
   await press('Dictate');
   await page.getByRole('button', { name: 'Stop dictation' }).waitFor();

@@ -5,6 +5,7 @@ import { type CloudPublishResult, cloudSiteName, type SiteDeployment } from '@sh
 import { numberOr, objectOrNull, objectsIn, parseJson, textOr } from '@shared/json';
 import { pool } from '@shared/pool';
 import { SITE_FORMAT, SITE_MANIFEST, type SiteManifestFile } from '@shared/site/manifest';
+import { unlessAborted } from '../publish/http';
 import { soonAfterCancel } from '../service/cancellableJobs';
 import { CloudError, unreadable } from './cloudError';
 import { pathId } from './ids';
@@ -40,8 +41,8 @@ async function readListed(
   return bytes;
 }
 
-/** The one that Cancel left behind would bring back an older website if it ended last. */
-let switching: Promise<unknown> = Promise.resolve();
+/** By website. One that Cancel left behind would bring back an older website if it ended last. */
+const switching = new Map<string, Promise<unknown>>();
 
 async function deploy(
   transport: CloudTransport,
@@ -64,8 +65,12 @@ async function deploy(
   });
 
   const finish = { method: 'POST', signal, commits: true };
-  const work = switching.then(() => transport.request(`${deployments}/${id}/finish`, finish));
-  switching = work.catch(() => {});
+  await unlessAborted(Promise.resolve(switching.get(name)), signal);
+  const work = transport.request(`${deployments}/${id}/finish`, finish);
+  switching.set(
+    name,
+    work.catch(() => {}),
+  );
   const { url } = await soonAfterCancel(work, signal);
   if (typeof url !== 'string') throw unreadable();
   const bytes = files.reduce((sum, { size }) => sum + size, 0);

@@ -37,7 +37,7 @@ export async function forOthers(
   const earlier = [...hidden, ...steps.flatMap((step) => step.hidden ?? [])];
   const detailsOf = withoutHiddenDetails(
     steps,
-    earlier.map(({ blurs: annotations }) => ({ annotations, crop: null })),
+    earlier.some(({ blurs }) => blurs.length > 0),
   );
   const shared = steps.map((step) => {
     const imagePath = step.imagePath && burnedName(step.imagePath, hiddenAreas(step));

@@ -38,6 +38,8 @@ export interface StepsApi {
   scan(ids: string[], everyKind?: boolean): Promise<ScanAnswer>;
   /** How many of the guide's steps still wait for their background scan. */
   queuedScans(guideId: string): Promise<number>;
+  /** Whether a blur hides something on any picture that the guide shows or has shown. */
+  isAnyHidden(guideId: string): Promise<boolean>;
   clearBlurs(ids: string[]): Promise<number>;
   /** With `seen`, the ids of all marks that the caller knows of, stored blurs that are not among them stay. */
   setImageEdits(id: string, edits: ImageEdits, seen?: string[]): Promise<Step>;
@@ -75,6 +77,7 @@ export const stepsMethods = operations<StepsApi>()(
   'saveImageAs',
   'scan',
   'queuedScans',
+  'isAnyHidden',
   'clearBlurs',
   'setImageEdits',
   'turnImage',

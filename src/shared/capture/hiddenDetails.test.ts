@@ -19,7 +19,7 @@ test.each([
 ])('once a guide hides something, an address that is %s goes along: %s, %s, %s', (_, url, ocrText, kept) => {
   const later = step({ ocrText, capture: { url } });
   expect(withoutHiddenDetails([hiding, later])(later)?.url).toBe(kept ? url : undefined);
-  expect(withoutHiddenDetails([later], [hiding])(later)?.url).toBe(kept ? url : undefined);
+  expect(withoutHiddenDetails([later], true)(later)?.url).toBe(kept ? url : undefined);
   expect(withoutHiddenDetails([later])(later)?.url).toBe(url);
 });
 

@@ -7,7 +7,6 @@ import type { CaptureDetails, OcrLine } from '.';
 
 /** Pages have the text of a step's picture without the places of its words. */
 type Recognised = Pick<Step, 'annotations' | 'crop' | 'ocrText'> & { ocrWords?: OcrLine[] | null };
-type Covered = Pick<Step, 'annotations' | 'crop'>;
 type CapturedStep = Recognised &
   Pick<Step, 'title' | 'description' | 'imagePath' | 'originalImagePath' | 'click' | 'capture'>;
 
@@ -55,14 +54,14 @@ function isControlHidden(step: CapturedStep): boolean {
  * Answers the capture details of each of a guide's steps as they may leave the library beside the picture. A control's
  * name and the text typed there go with the control. Nobody knows the words that the pictures of the guide hide: once
  * something is hidden, window titles and addresses go along only when their own picture shows them, and the names of
- * icons only when the guide tells each of their words. What the step itself says is no secret. `gone` are pictures that
- * the guide no longer shows.
+ * icons only when the guide tells each of their words. What the step itself says is no secret. `hidesMore` tells
+ * of pictures that the guide no longer shows.
  */
 export function withoutHiddenDetails(
   steps: readonly CapturedStep[],
-  gone: readonly Covered[] = [],
+  hidesMore = false,
 ): (step: CapturedStep) => CaptureDetails | null {
-  const isOpen = [...steps, ...gone].every((step) => hiddenAreas(step).length === 0);
+  const isOpen = !hidesMore && steps.every((step) => hiddenAreas(step).length === 0);
   let told: Set<string> | undefined;
   const isTold = (text: string) => {
     told ??= new Set(steps.flatMap((step) => [saidBy(step), shownText(step).ocrText ?? ''].flatMap(wordsOf)));

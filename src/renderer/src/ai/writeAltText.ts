@@ -14,8 +14,8 @@ export async function writeAltText({ id, guideId }: Step, number: string): Promi
   const step = steps.find((other) => other.id === id);
   const image = step && (await aiScreenshot(step));
   if (!image) throw new Error('This step has no screenshot');
-  const deleted = await api.steps.listTrash(guideId);
-  const guide = { title: useEditor.getState().guide?.title ?? '', steps, deleted };
+  const hidesMore = await api.steps.isAnyHidden(guideId);
+  const guide = { title: useEditor.getState().guide?.title ?? '', steps, hidesMore };
   const context = stepContext(step, guide, number, null, null, true);
   const prompt = stepWriterPrompt(context, { ...ai, titles: false, descriptions: false, alt: true });
   return parseAltAnswer(await ask({ feature: 'ai.steps', ...prompt, images: [image], maxTokens: 300 }));

@@ -43,17 +43,20 @@ function typedText(typed: CaptureDetails['typed']): string | null {
   return typed.text || '(text omitted for privacy; do not infer it)';
 }
 
-/** `steps` and `deleted` are all those of the guide: what is hidden in one picture must not be told by another step. */
+/**
+ * What is hidden in one picture must not be told by another step: `steps` are all those of the guide, and `hidesMore` tells
+ * of pictures that it no longer shows.
+ */
 export function stepContext(
   step: Step,
-  { title: guideTitle, steps, deleted }: { title: string; steps: readonly Step[]; deleted?: readonly Step[] },
+  { title: guideTitle, steps, hidesMore }: { title: string; steps: readonly Step[]; hidesMore?: boolean },
   number: string,
   before: Step | null,
   after: Step | null,
   hasScreenshot: boolean,
   extras: { narration?: string | null; previousScreen?: boolean } = {},
 ): StepContext {
-  const { element, app, url, typed } = withoutHiddenDetails(steps, deleted)(step) ?? {};
+  const { element, app, url, typed } = withoutHiddenDetails(steps, hidesMore)(step) ?? {};
   return {
     guideTitle,
     number,

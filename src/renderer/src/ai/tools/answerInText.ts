@@ -1,7 +1,7 @@
 import type { Editor, Range } from '@tiptap/core';
 import { Selection, type Transaction } from '@tiptap/pm/state';
 import type { Mapping } from '@tiptap/pm/transform';
-import { dispatchAlone, reopenText } from '@/components/richText/openFields';
+import { dispatchAlone, reopenText, saveVersion } from '@/components/richText/openFields';
 import { replaceChanged } from '@/components/richText/replaceChanged';
 
 /** Where the text stands by now that an answer was asked for. */
@@ -12,13 +12,15 @@ export interface Place extends Range {
 
 /**
  * Waits for an answer and writes it where it was asked for, wherever that has moved while the person went on writing:
- * what is typed at the edges stays. Undo takes back the answer alone. The text's field may be gone by then.
+ * what is typed at the edges stays. Undo takes back the answer alone. The text's field may be gone by then: an answer that
+ * replaces text names the version to save before.
  */
 export async function answerInText<T>(
   editor: Editor,
   range: Range,
   answer: Promise<T>,
   write: (tr: Transaction, place: Place, answer: T) => void,
+  version?: string,
 ): Promise<void> {
   const { doc } = editor.state;
   let from = Math.max(range.from, Selection.atStart(doc).from);
@@ -34,6 +36,8 @@ export async function answerInText<T>(
   editor.on('transaction', follow);
   try {
     const answered = await answer;
+    // Undo reaches no text whose field is gone.
+    if (editor.isDestroyed && version) await saveVersion(editor, version);
     const reopened = editor.isDestroyed ? await reopenText(editor) : null;
     const { tr } = editor.state;
     if (reopened) {

@@ -17,18 +17,24 @@ export async function rewrite(editor: Editor, action: RewriteAction): Promise<vo
     : getHTMLFromFragment(doc.slice(range.from, range.to).content, schema);
   const request = ask({ feature: 'ai.rewrite', ...rewritePrompt(html, action), maxTokens: 2000 });
 
-  await answerInText(editor, range, request, (tr, { from, to, changed }, answer) => {
-    const { body } = new DOMParser().parseFromString(parseRewriteAnswer(answer), 'text/html');
-    if (!body.textContent?.trim()) throw new Error('The AI returned an empty answer');
-    if (changed) throw new Error('The text was changed while the AI rewrote it, so it was left as it is.');
-    const parser = RichTextParser.fromSchema(schema);
-    const { selection } = tr;
-    const isWhole = from === Selection.atStart(tr.doc).from && to === Selection.atEnd(tr.doc).to;
-    // An open slice joins the paragraph around a selection instead of splitting it.
-    if (whole && isWhole) tr.replaceWith(0, tr.doc.content.size, parser.parse(body).content);
-    else tr.replaceRange(from, to, parser.parseSlice(body));
-    // Left selected, the new text would be lost to the next key.
-    if (selection.from < to && selection.to > from)
-      tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(to)), -1));
-  });
+  await answerInText(
+    editor,
+    range,
+    request,
+    (tr, { from, to, changed }, answer) => {
+      const { body } = new DOMParser().parseFromString(parseRewriteAnswer(answer), 'text/html');
+      if (!body.textContent?.trim()) throw new Error('The AI returned an empty answer');
+      if (changed) throw new Error('The text was changed while the AI rewrote it, so it was left as it is.');
+      const parser = RichTextParser.fromSchema(schema);
+      const { selection } = tr;
+      const isWhole = from === Selection.atStart(tr.doc).from && to === Selection.atEnd(tr.doc).to;
+      // An open slice joins the paragraph around a selection instead of splitting it.
+      if (whole && isWhole) tr.replaceWith(0, tr.doc.content.size, parser.parse(body).content);
+      else tr.replaceRange(from, to, parser.parseSlice(body));
+      // Left selected, the new text would be lost to the next key.
+      if (selection.from < to && selection.to > from)
+        tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(to)), -1));
+    },
+    'Before AI rewrite',
+  );
 }

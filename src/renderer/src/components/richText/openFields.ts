@@ -22,6 +22,12 @@ export function useOpenField(editor: Editor, text: SavedText): void {
   });
 }
 
+/** Of the guide that the editor's text belongs to, unless it was deleted for good. */
+export async function saveVersion(editor: Editor, label: string): Promise<void> {
+  const { guideId } = texts.get(editor)!;
+  if (await api.guides.get(guideId)) await api.versions.create(guideId, label);
+}
+
 /** Makes a change that undo takes back alone. */
 export function dispatchAlone(editor: Editor, tr: Transaction): void {
   editor.view.dispatch(closeHistory(tr));

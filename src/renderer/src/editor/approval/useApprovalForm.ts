@@ -18,12 +18,18 @@ interface Fields {
   change: string | null;
 }
 
-async function readTexts(guideId: string): Promise<{ updatedAt: string | null; texts: string }> {
+/** What no scan changes. */
+async function readContent(guideId: string): Promise<{ updatedAt: string | null; content: string }> {
   const [guide, steps] = await Promise.all([api.guides.get(guideId), api.steps.list(guideId)]);
-  const texts = steps.map(({ title, description, settings }) => [title, description, settings]);
+  const content = steps.map(({ title, description, settings, imagePath }) => [
+    title,
+    description,
+    settings,
+    imagePath,
+  ]);
   return {
     updatedAt: guide?.updatedAt ?? null,
-    texts: JSON.stringify([guide?.title, guide?.description, texts]),
+    content: JSON.stringify([guide?.title, guide?.description, guide?.settings.sop, content]),
   };
 }
 
@@ -37,11 +43,11 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
   const [seenAt, setSeenAt] = useState<string | null>(null);
   useEffect(() => {
     const scanned = async () => {
-      const opened = await readTexts(guide.id);
+      const opened = await readContent(guide.id);
       await waitForScans(guide.id);
-      const now = await readTexts(guide.id);
-      // Scans change no texts: somebody else did, and nobody has looked at them here.
-      setSeenAt((now.texts === opened.texts ? now : opened).updatedAt);
+      const now = await readContent(guide.id);
+      // What somebody else changed meanwhile, nobody has looked at here.
+      setSeenAt((now.content === opened.content ? now : opened).updatedAt);
     };
     void attempt(scanned);
   }, [guide.id]);
