@@ -15,7 +15,7 @@ export function fitScript(settings: PdfSettings): string {
 function fitPictures(pageWidth: number, pageHeight: number): void {
   /**
    * The height that keeps a screenshot readable on paper: 10 cm, or less on low pages. Lower ones may lose a quarter
-   * of theirs.
+   * of theirs, and so may all where even an empty page has no room for what belongs together.
    */
   const readable = Math.min(378, 0.4 * pageHeight);
   const FEW_LINES = 4.5;
@@ -37,9 +37,15 @@ function fitPictures(pageWidth: number, pageHeight: number): void {
   const heightOf = (boxes: Boxes, first: Element, last = first) =>
     boxes.get(last)!.bottom - boxes.get(first)!.top;
   const wanted = measure();
-  for (const picture of pictures)
-    picture.style.maxHeight = `${Math.min(0.75 * heightOf(wanted, picture), readable)}px`;
-  const least = measure();
+  const measureAt = (height: number) => {
+    for (const picture of pictures)
+      picture.style.maxHeight = `${Math.min(0.75 * heightOf(wanted, picture), height)}px`;
+    return measure();
+  };
+  const least = measureAt(readable);
+  const lower = measureAt(0.75 * readable);
+  const leastHeightOf = (first: Element, last: Element) =>
+    Math.min(heightOf(least, first, last), Math.max(heightOf(lower, first, last), pageHeight));
 
   const staysWhole = (part: Element) =>
     getComputedStyle(part).breakInside === 'avoid' && heightOf(least, part) <= pageHeight;
@@ -50,7 +56,7 @@ function fitPictures(pageWidth: number, pageHeight: number): void {
     const next = parts[at + 1];
     if (next && isHeading(last)) {
       // Headings stay with the step after them. Only a text may stay behind, where no page has room for both.
-      const fits = heightOf(least, first, next) <= pageHeight;
+      const fits = leastHeightOf(first, next) <= pageHeight;
       if (fits || !last.matches('.heading:has(.step-body)') || !staysWhole(next)) continue;
       last.classList.remove('heading');
     }
@@ -69,17 +75,18 @@ function fitPictures(pageWidth: number, pageHeight: number): void {
   let end = 0;
   for (const [at, { first, last, picture }] of groups.entries()) {
     const height = heightOf(wanted, first, last);
-    const leastHeight = heightOf(least, first, last);
     let start = end === 0 || breaks(first) ? 0 : end + wanted.get(first)!.top - bottomOf(groups[at - 1]!);
     const fits = (length: number) => start + length <= pageHeight;
     // A text that would leave half of its page empty is not left alone there.
     const fewAbove = groups[at - 1]?.picture ? nearlyEmpty : pageHeight / 2;
-    const givesWay = () => start < fewAbove && fits(leastHeight);
-    if (!fits(height) && !givesWay() && getComputedStyle(last).breakInside === 'avoid') start = 0;
+    const givesWay = (to: Element) => start < fewAbove && fits(leastHeightOf(first, to));
+    if (!fits(height) && !givesWay(last) && getComputedStyle(last).breakInside === 'avoid') start = 0;
     const rest = leftOver(at);
     const alone = Math.min(rest, start + height + rest - pageHeight);
-    const makesRoom = rest > 0 && alone < nearlyEmpty && fits(leastHeight + rest);
-    const shared = makesRoom ? height + rest : givesWay() ? height : 0;
+    const makesRoom = rest > 0 && alone < nearlyEmpty && fits(leastHeightOf(first, last) + rest);
+    // What follows the picture goes on on the next page where this one has no room for all.
+    const lastShared = [last, picture ?? last].find(givesWay);
+    const shared = makesRoom ? height + rest : lastShared ? heightOf(wanted, first, lastShared) : 0;
     const over = picture ? Math.max(0, start + shared - pageHeight) : 0;
     if (picture) picture.style.maxHeight = over ? `${heightOf(wanted, picture) - over}px` : '';
     end = (start + height - over) % pageHeight;

@@ -257,17 +257,26 @@ test.each([
   expect([pageOf('Check these'), pageOf('Sort them'), ...picturePages(path)]).toEqual(expected);
 });
 
-test('a tall picture gives way to a list that would leave half of its page empty', async () => {
+test.each([
+  ['Modern', 14, 0],
+  ['Modern', 1, 21],
+  ['Training handout', 1, 30],
+])('a tall picture stays with the texts above it (%s, %i and %i lines)', async (name, above, own) => {
   const phone = await sharp({ create: { width: 1080, height: 2340, channels: 3, background: '#ccc' } })
     .png()
     .toBuffer();
-  const path = await produce(modern, ['Check these', 'Sort them'], {
+  const design = BUILT_IN_TEMPLATES.find((template) => template.name === name)!;
+  const path = await produce(design, ['Check these', 'Sort them'], {
     headings: [0],
     pictures: [phone, phone],
-    description: [`<ul>${'<li>A document of the whole office</li>'.repeat(14)}</ul>`, ''],
+    description: [above, own].map(
+      (lines) => `<ul>${'<li>A document of the whole office</li>'.repeat(lines)}</ul>`,
+    ),
     pageBreaks: false,
   });
-  expect(picturePages(path)).toEqual([pageFinder(path)('Check these')]);
+  const pageOf = pageFinder(path);
+  expect(picturePages(path)).toEqual([pageOf('Check these')]);
+  expect(pageOf('Sort them')).toBe(pageOf('Check these'));
 });
 
 test('the last picture makes room for the sign-off below a long table', async () => {
