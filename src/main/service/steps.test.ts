@@ -40,6 +40,18 @@ test('pictures become steps in their order, behind the given step', async () => 
   expect(await titles()).toEqual(['A', '', '', 'B', '']);
 });
 
+test('a guide and its copy know that a deleted step hides something', async () => {
+  const { api } = service;
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  expect(await api.steps.isAnyHidden(guideId)).toBe(false);
+  const blur = { kind: 'blur', id: 'a', reason: 'manual', x: 0, y: 0, width: 1, height: 1 } as const;
+  await api.steps.setImageEdits(step!.id, { annotations: [blur], crop: null });
+  await api.steps.trash([step!.id]);
+  await api.steps.purge([step!.id]);
+  const copy = await api.guides.duplicate(guideId);
+  expect(await Promise.all([guideId, copy.id].map((id) => api.steps.isAnyHidden(id)))).toEqual([true, true]);
+});
+
 test('a new or restored screenshot is blurred; one that undo brings back is only read, and keeps its marks', async () => {
   const { api, given, screen, scan } = service;
   const [step] = await api.steps.addImages(guideId, [picture(1)], null);

@@ -1,3 +1,4 @@
+import { isBlur } from '@shared/annotations';
 import { suggestedRevision } from '@shared/approval/revision';
 import { approvalState } from '@shared/approval/state';
 import type { Guide } from '@shared/records';
@@ -18,18 +19,20 @@ interface Fields {
   change: string | null;
 }
 
-/** What no scan changes. */
+/** Scans change only blurs, also those of reusable steps. */
 async function readContent(guideId: string): Promise<{ updatedAt: string | null; content: string }> {
-  const [guide, steps] = await Promise.all([api.guides.get(guideId), api.steps.list(guideId)]);
-  const content = steps.map(({ title, description, settings, imagePath }) => [
-    title,
-    description,
-    settings,
-    imagePath,
+  const [guide, states] = await Promise.all([
+    api.guides.get(guideId),
+    api.steps.snapshot(guideId, { text: true }),
   ]);
+  const steps = states.map(({ annotations, settings: { sharedFrom, ...settings }, ...step }) => ({
+    ...step,
+    settings,
+    marks: annotations.filter((mark) => !isBlur(mark)),
+  }));
   return {
     updatedAt: guide?.updatedAt ?? null,
-    content: JSON.stringify([guide?.title, guide?.description, guide?.settings.sop, content]),
+    content: JSON.stringify([guide?.title, guide?.description, guide?.settings, steps]),
   };
 }
 
