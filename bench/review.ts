@@ -41,6 +41,7 @@ function started(db: Db) {
     userName: () => 'Ann',
     now: nowIso,
     contentContext: () => [],
+    scanned: async () => {},
   });
   const list = () => guides.list().map((guide) => approvals.decorate(guide));
   return { approvals, list, replacer: new TextReplacer(db, guides, steps, versions) };

@@ -142,6 +142,7 @@ export function createEmailApprovals(uses: EmailApprovalUses): ServedApi['approv
     remind: (id) => lock(id, () => emailAgain(id)),
     resend: (id, request) => lock(id, () => emailAgain(id, request)),
     comparison: (id) => approvals.comparison(id),
+    seen: (id) => approvals.seen(id),
     approve: (id, input) => decide(id, () => approvals.approve(id, input)),
     requestChanges: (id, note) => decide(id, () => approvals.requestChanges(id, note)),
     withdraw: (id) => lock(id, () => withdraw(id)),

@@ -45,13 +45,46 @@ test('the approved content is approved again once a refused or withdrawn change 
   expect(await state()).toBe('review');
 });
 
-test('what changed under the open form is not approved unseen', async () => {
-  const { api, id, second, guide, state } = await testApproval();
-  const { updatedAt: expectedUpdatedAt } = await guide();
-  await api.steps.update(second, { title: 'Written by somebody else' });
-  const input = { revision: '1.0', change: '', date: '2026-03-02', requestDate: '', expectedUpdatedAt };
-  await expect(async () => api.approval.approve(id, input)).rejects.toThrow('Look it over');
-  expect(await state()).toBe('none');
+const moved = { kind: 'blur', id: 'b', x: 5, y: 5, width: 9, height: 9, reason: 'manual' } as const;
+const added = { ...moved, id: 'new' };
+
+test.for<[string, (t: TestApproval & { set: string }) => unknown, string]>([
+  ['nothing else', () => {}, 'approved'],
+  [
+    'a blur that comes with reusable steps',
+    async ({ api, db, files, set }) => {
+      const [step] = await api.steps.list(set);
+      await api.steps.setImageEdits(step!.id, { annotations: [...step!.annotations, added], crop: null });
+      new SharedSteps(db, new GuideRepo(db), new StepRepo(db), files).sync();
+    },
+    'approved',
+  ],
+  ['removed blurs', (t) => t.api.steps.clearBlurs([t.first]), 'none'],
+  ['a moved blur', (t) => t.api.steps.setImageEdits(t.first, { annotations: [moved], crop: null }), 'none'],
+  ['a text', (t) => t.api.steps.update(t.second, { title: 'Written by somebody else' }), 'none'],
+  ['the order', (t) => t.api.steps.move([t.second], { kind: 'before', id: t.first }), 'none'],
+  [
+    'a global placeholder',
+    (t) => t.api.settings.update({ placeholders: [{ key: 'a', value: 'b' }] }),
+    'none',
+  ],
+])('scans and %s under the open form: only added blurs are approved unseen', async ([, change, expected]) => {
+  const t = await testApproval();
+  const { api, scan, screen, id, approve, state } = t;
+  const set = (await api.shared.create(id, [t.first], 'Opening')).id;
+  const first = (await api.steps.list(id))[0]!.id;
+  Object.assign(screen, { text: 'bo@example.com', turns: 20 });
+  scan.enqueue(first, true);
+  const seen = api.approval.seen(id);
+  await change({ ...t, first, set });
+  const approving = approve('1.0', await seen);
+  if (expected === 'none') await expect(approving).rejects.toThrow('Look it over');
+  else await approving;
+  expect(await state()).toBe(expected);
+  const reasons = (await api.steps.list(id)).flatMap(({ annotations }) =>
+    annotations.map((mark) => 'reason' in mark && mark.reason),
+  );
+  expect(reasons).toContain('email');
 });
 
 test('a typed revision text that the approval leaves as it is stays in copies', async () => {

@@ -1,4 +1,5 @@
 import { userInfo } from 'node:os';
+import { isBlur } from '@shared/annotations';
 import {
   type Approval,
   type ApprovalAction,
@@ -28,6 +29,8 @@ interface ApprovalUses {
   now: Clock;
   /** The global placeholders: they are part of what is approved. */
   contentContext: () => Placeholder[];
+  /** Resolves once the guide's queued scans have added their blurs. */
+  scanned: (guideId: string) => Promise<void>;
 }
 
 /** Who decided on the online service, and when. */
@@ -74,6 +77,28 @@ export class ApprovalService {
     if (known.fingerprint === fingerprint) return true;
     known.asApproved ??= this.asApproved(guide);
     return known.asApproved.includes(fingerprint);
+  }
+
+  /**
+   * The fingerprint of what the person has before them, with the blurs that queued scans still add. What else changes
+   * until these have ended, nobody has looked at.
+   */
+  async seen(guideId: string): Promise<string> {
+    const { guides } = this.uses;
+    const opened = this.fingerprint(guides.require(guideId));
+    const blurs = new Set(
+      this.contentOf(guideId)
+        .flatMap(({ annotations }) => annotations.filter(isBlur))
+        .map(({ id }) => id),
+    );
+    await this.uses.scanned(guideId);
+    const guide = guides.require(guideId);
+    const steps = this.contentOf(guideId).map((step) => ({
+      ...step,
+      annotations: step.annotations.filter((mark) => !isBlur(mark) || blurs.has(mark.id)),
+    }));
+    const isAsOpened = contentFingerprint(guide, steps, this.context()) === opened;
+    return isAsOpened ? this.fingerprint(guide) : opened;
   }
 
   private known(guide: Guide): Fingerprints {
@@ -130,7 +155,7 @@ export class ApprovalService {
   approve(guideId: string, input: ApproveInput, identity?: DecisionIdentity): Guide {
     const { guides, versions } = this.uses;
     const guide = guides.require(guideId);
-    if (input.expectedUpdatedAt && input.expectedUpdatedAt !== guide.updatedAt)
+    if (input.seen && input.seen !== this.fingerprint(guide))
       throw new PlainError(
         'The guide changed after this form was opened. Look it over, then approve it again.',
       );

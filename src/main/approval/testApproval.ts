@@ -21,8 +21,8 @@ export async function testApproval(cloud?: Cloud) {
     second,
     guide,
     state: async () => approvalState(await guide()),
-    approve: async (revision = '1.0') =>
-      api.approval.approve(id, { revision, change: '', date: '2026-03-02', requestDate: '' }),
+    approve: async (revision = '1.0', seen?: string) =>
+      api.approval.approve(id, { revision, change: '', date: '2026-03-02', requestDate: '', seen }),
   };
 }
 

@@ -72,6 +72,7 @@ export function createService(uses: ServiceUses): ServedApi {
     userName: () => settings.get().general.userName,
     now: nowIso,
     contentContext: () => settings.get().placeholders,
+    scanned: (id) => scan.scanned(id),
   });
   const search = new SearchIndex(db);
   const notify = changeNotifier(

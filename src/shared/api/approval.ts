@@ -14,6 +14,8 @@ export interface ApprovalApi {
   remind(guideId: string): Promise<Guide>;
   resend(guideId: string, request: EmailReviewRequest): Promise<Guide>;
   comparison(guideId: string): Promise<ApprovalComparison>;
+  /** The fingerprint of the guide's content as it is now, for `approve`. Waits for queued scans. */
+  seen(guideId: string): Promise<string>;
   approve(guideId: string, input: ApproveInput): Promise<Guide>;
   requestChanges(guideId: string, note: string): Promise<Guide>;
   withdraw(guideId: string): Promise<Guide>;
@@ -25,6 +27,7 @@ export const approvalMethods = operations<ApprovalApi>()(
   'remind',
   'resend',
   'comparison',
+  'seen',
   'approve',
   'requestChanges',
   'withdraw',

@@ -35,8 +35,8 @@ export interface ApproveInput {
   /** Dates as the document shows them. */
   date: string;
   requestDate: string;
-  /** The change time of the guide that the person has seen. */
-  expectedUpdatedAt?: string;
+  /** The fingerprint of the content that the person has seen. */
+  seen?: string;
 }
 
 export interface ApprovalChange {

@@ -40,6 +40,7 @@ export class TestComputer {
       userName: () => 'Ann',
       now: nowIso,
       contentContext: () => [],
+      scanned: () => this.scanned(),
     });
     this.start();
   }

@@ -50,7 +50,7 @@ function submission(form: ApprovalForm, day: (iso: string | null) => string): Su
     const requestDate = state === 'review' ? day(approval.requestedAt) : '';
     return {
       label: `Approve revision ${trimmed}`,
-      blocked: !trimmed || approval.remote !== undefined || form.seenAt === null,
+      blocked: !trimmed || approval.remote !== undefined || form.seen === null,
       success: `Approved as revision ${trimmed}`,
       action: (id) =>
         api.approval.approve(id, {
@@ -58,7 +58,7 @@ function submission(form: ApprovalForm, day: (iso: string | null) => string): Su
           change,
           date: day(new Date().toISOString()),
           requestDate,
-          expectedUpdatedAt: form.seenAt ?? undefined,
+          seen: form.seen ?? undefined,
         }),
     };
   }

@@ -1,10 +1,8 @@
-import { isBlur } from '@shared/annotations';
 import { suggestedRevision } from '@shared/approval/revision';
 import { approvalState } from '@shared/approval/state';
 import type { Guide } from '@shared/records';
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { toast } from '@/components/dialogs';
-import { waitForScans } from '@/export/waitForScans';
 import { attempt } from '@/lib/actions';
 
 type ApprovalMode = 'request' | 'approve' | 'changes';
@@ -19,41 +17,16 @@ interface Fields {
   change: string | null;
 }
 
-/** Scans change only blurs, also those of reusable steps. */
-async function readContent(guideId: string): Promise<{ updatedAt: string | null; content: string }> {
-  const [guide, states] = await Promise.all([
-    api.guides.get(guideId),
-    api.steps.snapshot(guideId, { text: true }),
-  ]);
-  const steps = states.map(({ annotations, settings: { sharedFrom, ...settings }, ...step }) => ({
-    ...step,
-    settings,
-    marks: annotations.filter((mark) => !isBlur(mark)),
-  }));
-  return {
-    updatedAt: guide?.updatedAt ?? null,
-    content: JSON.stringify([guide?.title, guide?.description, guide?.settings, steps]),
-  };
-}
-
 /** The approval dialog's working state. A reload of the guide leaves the typed fields alone. */
 export function useApprovalForm(guide: Guide, onClose: () => void) {
   const { approval, sop } = guide.settings;
   const state = approvalState(guide);
   const lastRequest = approval.history.findLast((event) => event.action === 'requested');
   const [busy, setBusy] = useState(false);
-  /** The guide's change time as the person has seen it; null while scans may still add blurs. */
-  const [seenAt, setSeenAt] = useState<string | null>(null);
-  useEffect(() => {
-    const scanned = async () => {
-      const opened = await readContent(guide.id);
-      await waitForScans(guide.id);
-      const now = await readContent(guide.id);
-      // What somebody else changed meanwhile, nobody has looked at here.
-      setSeenAt((now.content === opened.content ? now : opened).updatedAt);
-    };
-    void attempt(scanned);
-  }, [guide.id]);
+  /** The fingerprint of what the person has seen; null while scans may still add blurs. */
+  const [seen, setSeen] = useState<string | null>(null);
+  const look = useCallback(() => attempt(async () => setSeen(await api.approval.seen(guide.id))), [guide.id]);
+  useEffect(() => void look(), [look]);
   const [fields, setFields] = useState<Fields>({
     // An e-mailed review is decided by its reviewer, and may be while the dialog is open.
     mode: state === 'review' && !approval.remote ? 'approve' : null,
@@ -72,9 +45,9 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
   async function run(success: string, action: (guideId: string) => Promise<Guide>): Promise<void> {
     setBusy(true);
     const saved = await attempt(() => action(guide.id));
-    setBusy(false);
     // Whoever is told that the guide changed has seen it by the next try.
-    if (fields.mode === 'approve') setSeenAt(guide.updatedAt);
+    if (!saved && fields.mode === 'approve') await look();
+    setBusy(false);
     if (!saved) return;
     toast(success);
     onClose();
@@ -86,7 +59,7 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
     value: shown[name],
     onChange: ({ target }: { target: { value: string } }) => set({ [name]: target.value }),
   });
-  return { ...shown, approval, state, lastRequest, seenAt, busy, run, set, bind };
+  return { ...shown, approval, state, lastRequest, seen, busy, run, set, bind };
 }
 
 export type ApprovalForm = ReturnType<typeof useApprovalForm>;
