@@ -10,6 +10,11 @@ vi.mock('./bus', () => import('./testProgram'));
 
 const PAGE: Part = { parent: 'browser', role: ROLE.documentWeb, bounds: [0, 0, 900, 600] };
 const BROWSER: Part = { ...PAGE, parent: ROOT, role: ROLE.window };
+const PAGES: Record<string, Part> = {
+  page: { ...PAGE, address: 'file:///page' },
+  reloaded: { ...PAGE, address: 'file:///page#top' },
+  next: { ...PAGE, address: 'file:///next' },
+};
 const placement = { x: 0, y: 0, scale: 1 };
 
 let window: DesktopWindow;
@@ -21,7 +26,7 @@ afterEach(() => {
 beforeEach(() => {
   const parts = {
     browser: { ...BROWSER, name: 'browser' },
-    page: { ...PAGE, address: 'file:///page' },
+    page: { ...PAGES.page! },
     Key: { parent: 'page', name: 'Key', role: ROLE.passwordText, bounds: [100, 100, 200, 20] },
     Show: { parent: 'page', name: 'Show', role: ROLE.pushButton, bounds: [310, 100, 20, 20] },
   };
@@ -38,10 +43,13 @@ it.each([
   ['no other field beside one', 'page', 'User', 130, false],
   ['no next question in the place of one', 'page', 'Town', 100, false],
   ['no field of the next page', 'next', 'Key figure', 100, false],
+  ['a password that its page shows once it has loaded anew', 'reloaded', 'Key', 100, true],
+  ['no next question of a page that has loaded anew', 'reloaded', 'Town', 100, false],
 ])('keeps secret %s', async (_, page, name, y, isPassword, id = '', states: number[] = [STATE.editable]) => {
   await lookForPasswords(window);
   delete program.parts.Key;
-  program.parts[page] = PAGE;
+  delete program.parts.page;
+  program.parts[page] = PAGES[page]!;
   const field = { parent: page, name, role: ROLE.text, bounds: [100, y, 200, 20] };
   program.parts.shown = { ...field, attributes: { id }, states: [STATE.showing, STATE.focusable, ...states] };
   expect(await describeElement(ref('shown'), placement)).toMatchObject({ controlType: 'Edit', isPassword });
@@ -101,6 +109,15 @@ it.each([
     () => {
       program.parts.shown = { ...program.parts.Key!, name: 'Hide key' };
       delete program.parts.Key;
+    },
+    1,
+  ],
+  [
+    'one that the page shows once it has loaded anew',
+    () => {
+      program.parts.reloaded = PAGES.reloaded!;
+      program.parts.shown = { ...program.parts.Key!, parent: 'reloaded' };
+      for (const gone of ['page', 'Key', 'Show']) delete program.parts[gone];
     },
     1,
   ],

@@ -18,7 +18,7 @@ import { labelOf } from './label';
 import { type Placement, toProgram, toScreen } from './placement';
 import { smallestAt } from './pointing';
 import { FIELD_ROLES, hasState, ROLE, rolesOf, STATE, showsItsName } from './roles';
-import { noteEntered, noteTyped } from './sentPasswords';
+import { addressOf, noteEntered, noteTyped } from './sentPasswords';
 import { textIn, textRolesIn } from './shownWords';
 import { toolkitOf } from './toolkit';
 import {
@@ -176,8 +176,12 @@ async function isReplaced(one: Hidden, ref: Ref, label: string, bounds: Physical
   // One that has gone itself by now has told no label.
   if (!(await isShown(ref).catch(() => false))) return false;
   const [page, before] = await Promise.all([pageAround(ref), one.page]);
-  return !page || !before || sameRef(page, before);
+  return !page || !before || sameRef(page, before) || isSamePage(one, await addressOf(page));
 }
+
+/** Some pages load anew to let a password show. */
+const isSamePage = (one: Hidden, address = '') =>
+  one.address !== undefined && withoutPart(one.address) === withoutPart(withoutSecrets(address));
 
 async function isGone(one: Hidden): Promise<boolean> {
   const isThere = await isShown(one.ref).catch(() => false);
