@@ -121,6 +121,19 @@ it.each(['mine', 'cloud', 'both'] as const)(
   },
 );
 
+it('asks nobody to settle a conflict of a set again that another computer settled', async () => {
+  mark(b, [BLUR]);
+  b.shared.sync();
+  a.guides.setTags([set], { add: ['Office'] });
+  await a.sync.run();
+  expect(await b.sync.run()).toMatchObject({ conflicts: 1 });
+  await b.sync.resolve(set, 'cloud');
+  // What the guides hide reaches the set here before the set itself does.
+  for (const { sync } of [a, b, a]) expect(await sync.run()).toMatchObject({ conflicts: 0 });
+  expect(await a.sync.badges()).toEqual({ [set]: 'synced', [guide]: 'synced' });
+  expect(shown()).toEqual(Array(5).fill(1));
+});
+
 /** More of them, or others, can be tried with these variables. */
 const { SEEDS = 3, SEED = 1 } = process.env;
 

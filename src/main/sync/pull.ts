@@ -94,6 +94,13 @@ export class Puller {
     return id;
   }
 
+  /** Puts a guide in step that shows just what this revision does. Answers whether it does. */
+  async settle({ guideId, cloudId }: SyncLink, revision: number): Promise<boolean> {
+    const isSame = this.importer.isSame(await this.packageOf(cloudId, revision), guideId);
+    if (isSame) this.links.saveLink(guideId, cloudId, revision, this.links.changeTime(guideId));
+    return isSame;
+  }
+
   private async add(cloudId: string, fetched: FetchedGuide, tmp: string): Promise<string> {
     const loaded = await this.fetchPictures(fetched, tmp);
     const { guideId } = await this.importer.importOne(loaded, {

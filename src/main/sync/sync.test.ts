@@ -383,6 +383,43 @@ it.each([
   expect([b.titles(), a.titles(), await b.sync.badges()]).toEqual([here, [there], { [onB]: 'synced' }]);
 });
 
+it.each<[string, (computer: TestComputer, id: string) => unknown, number]>([
+  ['nothing', (computer, id) => computer.rename(id, 'Alike'), 0],
+  ['a title', (computer, id) => computer.rename(id, computer === a ? 'From A' : 'From B'), 1],
+  ['their approval', (computer, id) => computer.approve(id), 1],
+  [
+    'what a deleted step hides',
+    (computer, id) => {
+      const [step] = computer.steps.list(id);
+      const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
+      if (computer === b) computer.steps.setImageEdits(step!.id, { crop: null, annotations: [drawn] });
+      computer.steps.trash([step!.id]);
+    },
+    1,
+  ],
+  [
+    'a lost picture',
+    (computer, id) => {
+      computer.rename(id, 'Alike');
+      if (computer === b) rmSync(computer.library.files.pathFor(id, '0.png'));
+    },
+    1,
+  ],
+])(
+  'settles a conflict by itself only where both sides are the same (%s differs)',
+  async (_, work, conflicts) => {
+    work(a, onA);
+    await a.sync.run();
+    work(b, onB);
+    expect(await b.sync.run()).toEqual({ ...NOTHING, conflicts });
+    expect(await b.sync.badges()).toEqual({ [onB]: conflicts ? 'conflict' : 'synced' });
+    // They are compared again only after a change.
+    service.requests.length = 0;
+    expect(await b.sync.run()).toEqual({ ...NOTHING, conflicts });
+    expect(service.requests).toHaveLength(1);
+  },
+);
+
 it.each(['mine', 'both', 'cloud'] as const)(
   'hides on both sides what one had hidden, settled with %s',
   async (choice) => {

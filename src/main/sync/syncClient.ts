@@ -45,6 +45,8 @@ export class SyncClient {
   private removed: string[] = [];
   private list: SyncList | null = null;
   private held: string | null = null;
+  /** What both sides of each conflict were when they differed. */
+  private readonly differed = new Map<string, string>();
 
   constructor(private readonly uses: SyncUses) {
     this.links = new SyncLinks(uses.db, () => uses.transport.account());
@@ -241,7 +243,7 @@ export class SyncClient {
       if (!inCloud) continue;
       const state = stateOf(link, inCloud.revision);
       try {
-        if (state === 'conflict') result.conflicts += 1;
+        if (state === 'conflict' && !(await this.isSettled(link, inCloud.revision))) result.conflicts += 1;
         if (state === 'local') {
           await this.push(link, link.revision);
           result.pushed += 1;
@@ -256,6 +258,16 @@ export class SyncClient {
       }
     }
     return result;
+  }
+
+  /** There is nothing to choose when the same was done here and on another computer. */
+  private async isSettled(link: SyncLink, revision: number): Promise<boolean> {
+    const sides = `${revision} ${link.updatedAt}`;
+    if (this.differed.get(link.guideId) === sides) return false;
+    // Without an answer it stays a conflict until the next pass.
+    const isSame = await this.pull.settle(link, revision).catch(() => null);
+    if (isSame === false) this.differed.set(link.guideId, sides);
+    return isSame ?? false;
   }
 
   /** Unsaved input counts as an edit too: once saved, it would overwrite what the pull brought. */

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
 import { wasApproved } from '@shared/approval';
 import { returnedSop, withoutSignOff } from '@shared/export/applyApproval';
@@ -7,7 +8,7 @@ import type { GuideSettings } from '@shared/records';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
 import type { ImportCandidate, ImportOptions, ImportResult } from '@shared/transfer';
 import { placesOf } from '@shared/transfer/lostPictures';
-import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
+import { type GuidePackage, type PackageStep, pictureNames } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso, transaction } from '../db/database';
 import { keepFormerSteps } from '../db/formerSteps';
@@ -102,6 +103,8 @@ export class Importer {
   isSame(pkg: GuidePackage, guideId: string): boolean {
     const here = sanitizePackage(packageFromDb(this.db, guideId));
     if (!isDeepStrictEqual(shownBy(here), shownBy(pkg))) return false;
+    const isLost = (picture: string) => !existsSync(this.files.pathFor(guideId, picture));
+    if ([...pictureNames(pkg.steps)].some(isLost)) return false;
     const [known, sent] = [here, pkg].map(hiddenInPackage) as [Hidden[], Hidden[]];
     return !hidesMore(known, sent) && !hidesMore(sent, known);
   }
@@ -328,8 +331,9 @@ export class Importer {
 /** What a person made of a guide, without what differs between computers. */
 function shownBy({ guide, steps }: GuidePackage) {
   const { title, description, tags, settings } = guide;
+  const approval = settings.approval.history.filter(({ action }) => action === 'approved');
   return {
-    guide: { title, description, tags, settings: { ...settings, importedFrom: null, approval: null } },
+    guide: { title, description, tags, settings: { ...settings, importedFrom: null, approval } },
     steps: steps.map(({ orderIndex, updatedAt, ocrText, ocrWords, hidden, ...step }) => ({
       ...step,
       settings: { ...step.settings, sharedFrom: null },
