@@ -100,15 +100,19 @@ test('a typed revision text that the approval leaves as it is stays in copies', 
   expect(copy.settings.sop.revisions).toEqual([{ ...typed, date: '', author: '' }]);
 });
 
-test('nobody signs in the place of another approver who is named', async () => {
-  const { api, id, approve, guide } = await testApproval();
-  const rows = (...names: string[]) =>
-    names.map((name, place) => ({ role: `Approved by (${place})`, name, date: name && '2026-03-02' }));
-  const sop = { ...(await guide()).settings.sop, signoff: rows('Prof. Adler', '') };
-  await api.guides.update(id, { settings: { sop } });
-  expect((await approve()).settings.sop.signoff).toEqual(rows('Prof. Adler', 'Ann'));
-  await api.settings.update({ general: { userName: 'Prof. Adler' } });
-  expect((await approve('1.1')).settings.sop.signoff).toEqual(rows('Prof. Adler', 'Ann'));
+test('several approvers sign one by one, and again once the content has changed', async () => {
+  const { api, id, second, approve, guide } = await testApproval();
+  const roles = ['Prepared by', 'Approved by (ward)', 'Approved by (pharmacy)'];
+  const signoff = roles.map((role, place) => ({ role, name: ['Rut', 'Prof. Adler', ''][place]!, date: '' }));
+  await api.guides.update(id, { settings: { sop: { ...(await guide()).settings.sop, signoff } } });
+  const signed = async (by: string) => {
+    await api.settings.update({ general: { userName: by } });
+    return (await approve()).settings.sop.signoff.map(({ name, date }) => name + (date && ' signed'));
+  };
+  expect(await signed('Ann')).toEqual(['Rut', 'Prof. Adler', 'Ann signed']);
+  expect(await signed('Prof. Adler')).toEqual(['Rut', 'Prof. Adler signed', 'Ann signed']);
+  await api.steps.update(second, { title: 'Take half the dose' });
+  expect(await signed('Ann')).toEqual(['Rut', 'Prof. Adler', 'Ann signed']);
 });
 
 test.for(['', 'Ann', 'Cy'])(

@@ -173,6 +173,7 @@ export class ApprovalService {
       author: (approval.status === 'review' && approval.requestedBy) || event.by,
       requestDate: input.requestDate || input.date,
       change: change.trim(),
+      isUnchanged: approval.fingerprint !== null && this.isSame(guide, approval.fingerprint),
     });
     return this.atomically(() => {
       const written = guides.update(guideId, { settings: { sop: signed } });

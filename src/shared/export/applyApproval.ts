@@ -10,6 +10,8 @@ interface ApprovalFacts {
   author: string;
   requestDate: string;
   change: string;
+  /** Whether the document is still as it was last approved, so that earlier signatures hold. */
+  isUnchanged?: boolean;
 }
 
 /** What an approval notes of a revision when nobody says what changed. */
@@ -63,7 +65,7 @@ function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts
     if (isAuthorRole(row.role) && !row.name.trim()) {
       return { ...row, name: facts.author, date: facts.requestDate };
     }
-    return row;
+    return isApproverRole(row.role) && !facts.isUnchanged ? { ...row, date: '' } : row;
   });
   return rows.some(isSigned) ? signed : [...signed, { role: 'Approved by', ...approval }];
 }
