@@ -1,5 +1,6 @@
 import type { Annotation, ClickPoint, ImageEdits } from './annotations';
 import type { CaptureDetails } from './capture';
+import type { SopInfo } from './export/sop';
 import type { GuideSettings, Step, StepSettings, StepStatus } from './records';
 
 /** What the library operations take and answer beside the records themselves. */
@@ -38,7 +39,7 @@ export interface CopyTexts {
 export interface GuidePatch {
   title?: string;
   description?: string;
-  settings?: Partial<GuideSettings>;
+  settings?: Partial<Omit<GuideSettings, 'sop'>> & { sop?: Partial<SopInfo> };
 }
 
 export interface TagChange {

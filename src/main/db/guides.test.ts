@@ -125,13 +125,15 @@ describe('changing guides', () => {
   it('lays a patch over the guide', () => {
     const guide = guides.create({ title: '  Setup ', folderId: 'top' });
     expect(guide).toMatchObject({ title: 'Setup', folderId: 'top', settings: defaultGuideSettings });
-    guides.update(guide.id, { settings: { aiInstructions: 'Be brief' } });
-    const changed = guides.update(guide.id, { title: ' ', settings: { keepOffSites: true } });
+    guides.update(guide.id, { settings: { aiInstructions: 'Be brief', sop: { owner: 'Ann' } } });
+    const settings = { keepOffSites: true, sop: { docNumber: '7' } };
+    const changed = guides.update(guide.id, { title: ' ', settings });
     expect(changed).toMatchObject({ title: 'Untitled', folderId: 'top' });
     expect(changed.settings).toEqual({
       ...defaultGuideSettings,
       aiInstructions: 'Be brief',
       keepOffSites: true,
+      sop: { ...defaultGuideSettings.sop, owner: 'Ann', docNumber: '7' },
     });
     expect(changed.updatedAt > guide.updatedAt).toBe(true);
     expect(() => guides.update('none', {})).toThrow('Guide not found: none');

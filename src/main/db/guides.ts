@@ -101,12 +101,13 @@ export class GuideRepo {
 
   update(id: string, patch: GuidePatch): Guide {
     const guide = this.require(id);
+    const sop = { ...guide.settings.sop, ...patch.settings?.sop };
     this.db
       .prepare('UPDATE guides SET title = ?, description = ?, settings = ?, updated_at = ? WHERE id = ?')
       .run(
         patch.title === undefined ? guide.title : titleOr(patch.title),
         patch.description ?? guide.description,
-        JSON.stringify({ ...guide.settings, ...patch.settings }),
+        JSON.stringify({ ...guide.settings, ...patch.settings, sop }),
         this.now(),
         id,
       );

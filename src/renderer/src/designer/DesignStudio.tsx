@@ -123,7 +123,6 @@ export function DesignStudio(props: DesignStudioProps) {
 function useGuide(guideId: string | undefined): GuideState {
   const info = useStore(useMemo(() => createGuideStore(guideId), [guideId]));
   const { load, flush } = info;
-  // A save carries the whole document info, which an approval may have filled in meanwhile.
   useApiEvent('library-changed', () => guideId && void load());
   useEffect(() => {
     void load();

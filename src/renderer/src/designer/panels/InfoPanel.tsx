@@ -3,6 +3,7 @@ import { Plus, X } from 'lucide-react';
 import { useRef } from 'react';
 import { IconButton } from '@/components/ui/IconButton';
 import { Captioned, Group, Note, Row, TextBox, TextLines } from '../controls';
+import type { SopEdit } from '../studio/guideStore';
 
 const CONTROL_FIELDS = [
   ['docNumber', 'Document number', 'SOP-001'],
@@ -23,10 +24,10 @@ const TEXT_SECTIONS = [
 
 interface InfoPanelProps {
   sop: SopInfo;
-  set: (patch: Partial<SopInfo>) => void;
+  edit: (edit: SopEdit) => void;
 }
 
-export function InfoPanel({ sop, set }: InfoPanelProps) {
+export function InfoPanel({ sop, edit }: InfoPanelProps) {
   return (
     <>
       <Group title="Document control">
@@ -37,7 +38,7 @@ export function InfoPanel({ sop, set }: InfoPanelProps) {
               label={label}
               placeholder={hint}
               value={sop[field]}
-              onChange={(text) => set({ [field]: text })}
+              onChange={(text) => edit(() => ({ [field]: text }))}
             />
           </Row>
         ))}
@@ -49,7 +50,7 @@ export function InfoPanel({ sop, set }: InfoPanelProps) {
               label={label}
               placeholder={hint}
               value={sop[field]}
-              onChange={(text) => set({ [field]: text })}
+              onChange={(text) => edit(() => ({ [field]: text }))}
             />
           </Captioned>
         ))}
@@ -66,7 +67,7 @@ export function InfoPanel({ sop, set }: InfoPanelProps) {
         ]}
         below={['change', 'What changed']}
         whenEmpty="None yet; the current revision is listed as the initial release."
-        onChange={(revisions) => set({ revisions })}
+        onChange={(change) => edit(({ revisions }) => ({ revisions: change(revisions) }))}
       />
       <RowList
         title="Approval"
@@ -77,7 +78,7 @@ export function InfoPanel({ sop, set }: InfoPanelProps) {
           ['role', 'Role'],
           ['name', 'Name'],
         ]}
-        onChange={(signoff) => set({ signoff })}
+        onChange={(change) => edit(({ signoff }) => ({ signoff: change(signoff) }))}
       />
     </>
   );
@@ -95,7 +96,7 @@ interface RowListProps<Field extends string> {
   line: Cell<Field>[];
   below?: Cell<Field>;
   whenEmpty?: string;
-  onChange: (rows: Record<Field, string>[]) => void;
+  onChange: (change: (rows: Record<Field, string>[]) => Record<Field, string>[]) => void;
 }
 
 function RowList<Field extends string>(props: RowListProps<Field>) {
@@ -105,7 +106,7 @@ function RowList<Field extends string>(props: RowListProps<Field>) {
     <IconButton
       ref={addButton}
       label={`Add ${noun.toLowerCase()}`}
-      onClick={() => onChange([...rows, blank])}
+      onClick={() => onChange((rows) => [...rows, blank])}
     >
       <Plus />
     </IconButton>
@@ -120,7 +121,9 @@ function RowList<Field extends string>(props: RowListProps<Field>) {
             label={`${noun} ${index + 1} ${field}`}
             placeholder={hint}
             value={row[field]}
-            onChange={(text) => onChange(rows.with(index, { ...row, [field]: text }))}
+            onChange={(text) =>
+              onChange((rows) => rows.map((row, at) => (at === index ? { ...row, [field]: text } : row)))
+            }
           />
         );
         return (
@@ -132,7 +135,7 @@ function RowList<Field extends string>(props: RowListProps<Field>) {
                 key={rows.length}
                 label={`Remove ${noun.toLowerCase()} ${index + 1}`}
                 onClick={() => {
-                  onChange(rows.toSpliced(index, 1));
+                  onChange((rows) => rows.toSpliced(index, 1));
                   addButton.current?.focus();
                 }}
               >

@@ -1,4 +1,4 @@
-import { emptySop } from '@shared/export/sop';
+import { emptySop, type SopInfo } from '@shared/export/sop';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createGuideStore } from './guideStore';
 
@@ -7,54 +7,76 @@ afterEach(() => void vi.useRealTimers());
 
 const sop = { ...emptySop, docNumber: 'SOP-7' };
 
-function studio(get: () => Promise<unknown>) {
-  const update = vi.fn();
+/** A studio whose guide is stored as in the library: a save replaces only the fields that it names. */
+function studio(guide = { settings: { sop } }) {
+  const get = vi.fn(async () => guide);
+  const update = vi.fn(async (_id: string, { settings }: { settings: { sop: Partial<SopInfo> } }) => {
+    guide = { settings: { sop: { ...guide.settings.sop, ...settings.sop } } };
+    return guide;
+  });
   vi.stubGlobal('api', { guides: { get, update }, steps: { list: async () => [] } });
-  return { update, now: createGuideStore('guide').getState };
+  const now = createGuideStore('guide').getState;
+  const type = (owner: string) => now().editSop(() => ({ owner }));
+  return { get, update, now, type, stored: () => guide.settings.sop };
 }
 
 test('nothing is saved before the guide is read, or after reading failed', async () => {
-  const { update, now } = studio(() => Promise.reject(new Error('Locked')));
-  now().setSopPatch({ owner: 'A' });
+  const { get, update, now, type } = studio();
+  get.mockRejectedValue(new Error('Locked'));
+  type('A');
   await now().load();
-  now().setSopPatch({ owner: 'An' });
+  type('An');
   vi.runAllTimers();
   expect(now().status).toBe('failed');
   expect(update).not.toHaveBeenCalled();
 });
 
-test('quick edits are one save of the whole record, and closing sends a waiting one', async () => {
-  const { update, now } = studio(async () => ({ settings: { sop } }));
+test('quick edits are one save of what they changed, and closing sends a waiting one', async () => {
+  const { update, now, type } = studio();
   await now().load();
   for (const owner of ['A', 'An']) {
-    now().setSopPatch({ owner });
+    type(owner);
     vi.advanceTimersByTime(399);
   }
   vi.advanceTimersByTime(1);
   now().flush();
-  now().setSopPatch({ owner: 'Ana' });
+  type('Ana');
   now().flush();
   expect(update.mock.calls).toEqual(
-    ['An', 'Ana'].map((owner) => ['guide', { settings: { sop: { ...sop, owner } } }]),
+    ['An', 'Ana'].map((owner) => ['guide', { settings: { sop: { owner } } }]),
   );
 });
 
-test('a save keeps what an approval wrote meanwhile, and a text that is being typed stays', async () => {
-  let stored = sop;
-  const { update, now } = studio(async () => ({ settings: { sop: stored } }));
-  update.mockImplementation(async (_, { settings }) => {
-    stored = settings.sop;
-  });
+test('what an approval writes while somebody types stays, and so does what they type', async () => {
+  const { update, now, type, stored } = studio();
+  const approve = (name: string) =>
+    update('guide', {
+      settings: { sop: { approver: name, signoff: [{ role: 'Approved by', name, date: '1 July' }] } },
+    });
+  const addRole = (role: string) =>
+    now().editSop(({ signoff }) => ({ signoff: [...signoff, { role, name: '', date: '' }] }));
+  const rows = () => stored().signoff.map(({ role, name }) => `${role} ${name}`.trim());
   await now().load();
-  now().setSopPatch({ owner: 'A' });
-  stored = { ...sop, approver: 'Ann' };
+  type('A');
+  addRole('Checked by');
+  await approve('Ann');
   await now().load();
-  expect(now().sop).toEqual({ ...sop, approver: 'Ann', owner: 'A' });
+  expect(now().sop).toMatchObject({ approver: 'Ann', owner: 'A' });
 
   const reading = now().load();
-  now().setSopPatch({ owner: 'An' });
+  type('An');
   now().flush();
+  addRole('Read by');
   await reading;
-  const saved = { ...sop, approver: 'Ann', owner: 'An' };
-  expect([now().sop, stored]).toEqual([saved, saved]);
+  now().flush();
+  await now().load();
+  expect(rows()).toEqual(['Approved by Ann', 'Checked by', 'Read by']);
+  expect(now().sop).toEqual(stored());
+
+  // Before the page is told of it.
+  await approve('Bo');
+  type('Ana');
+  now().flush();
+  await now().load();
+  expect(now().sop).toMatchObject({ approver: 'Bo', owner: 'Ana', docNumber: 'SOP-7' });
 });

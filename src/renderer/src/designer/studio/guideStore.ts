@@ -7,6 +7,9 @@ import { attempt } from '@/lib/actions';
 /** Shorter than the preview's pause, so that a preview reads what was saved. */
 const SAVE_MS = 400;
 
+/** Takes the document info as it is then: an approval may fill it in between typing and saving. */
+export type SopEdit = (sop: SopInfo) => Partial<SopInfo>;
+
 export interface GuideState {
   status: 'loading' | 'read' | 'failed';
   /** The guide previewed. Once read, null means an empty library. */
@@ -15,7 +18,7 @@ export interface GuideState {
   sop: SopInfo;
   /** Reads the guide, also again once somebody else may have changed it. */
   load(): Promise<void>;
-  setSopPatch(patch: Partial<SopInfo>): void;
+  editSop(edit: SopEdit): void;
   /** Sends a save that is still waiting. */
   flush(): void;
 }
@@ -23,8 +26,14 @@ export interface GuideState {
 /** The studio's guide and its document info. Without `guideId`, the guide changed last, which is only read. */
 export function createGuideStore(guideId: string | undefined) {
   let waiting: ReturnType<typeof setTimeout> | null = null;
-  /** What was typed and is not known to be saved. */
-  let typed: Partial<SopInfo> = {};
+  let stored = emptySop;
+  /** Those that are not known to be saved. */
+  let edits: readonly SopEdit[] = [];
+  const changes = () => {
+    const made: Partial<SopInfo> = {};
+    for (const edit of edits) Object.assign(made, edit({ ...stored, ...made }));
+    return made;
+  };
 
   return createStore<GuideState>((set, get) => ({
     status: 'loading',
@@ -33,16 +42,17 @@ export function createGuideStore(guideId: string | undefined) {
     sop: emptySop,
 
     async load() {
-      const known = typed;
+      const known = edits;
       try {
         const id = guideId ?? (await api.guides.list({ sortBy: 'updatedAt', sortDir: 'desc' }))[0]?.id;
         if (!id) return set({ status: 'read' });
         const [guide, steps] = await Promise.all([api.guides.get(id), api.steps.list(id)]);
         if (!guide) return set({ status: 'failed' });
         // A read that a save overtook is older than what was typed.
-        if (typed !== known) return get().load();
+        if (edits !== known) return get().load();
         const stepCount = exportableSteps(steps).filter(({ settings }) => !settings.contentBlock).length;
-        const sop = { ...normalizeSop(guide.settings.sop), ...typed };
+        stored = normalizeSop(guide.settings.sop);
+        const sop = { ...stored, ...changes() };
         // Each new guide has the preview built again.
         if (get().guide && JSON.stringify(sop) === JSON.stringify(get().sop)) return set({ status: 'read' });
         set({ status: 'read', guide, stepCount, sop });
@@ -51,11 +61,11 @@ export function createGuideStore(guideId: string | undefined) {
       }
     },
 
-    setSopPatch(patch) {
-      // A save carries the whole record: before the guide is read, it would wipe what is stored.
+    editSop(edit) {
+      // Before the guide is read, a changed table would lose the rows that are stored.
       if (!get().guide) return;
-      typed = { ...typed, ...patch };
-      set({ sop: { ...get().sop, ...patch } });
+      edits = [...edits, edit];
+      set({ sop: { ...stored, ...changes() } });
       if (waiting) clearTimeout(waiting);
       waiting = setTimeout(get().flush, SAVE_MS);
     },
@@ -64,10 +74,11 @@ export function createGuideStore(guideId: string | undefined) {
       if (!waiting || !guideId) return;
       clearTimeout(waiting);
       waiting = null;
-      const sent = typed;
+      const sent = edits;
       void attempt(async () => {
-        await api.guides.update(guideId, { settings: { sop: get().sop } });
-        if (typed === sent) typed = {};
+        const saved = await api.guides.update(guideId, { settings: { sop: changes() } });
+        stored = saved.settings.sop;
+        edits = edits.filter((edit) => !sent.includes(edit));
       });
     },
   }));

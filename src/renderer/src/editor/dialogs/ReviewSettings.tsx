@@ -18,7 +18,7 @@ export function ReviewSettings({ guide }: { guide: Guide }) {
   const ownerId = useId();
   // Escape closes the dialog, which saves what was typed.
   const { revert: _, ...owner } = useDraft(sop.owner, (text) =>
-    api.guides.update(id, { settings: { sop: { ...sop, owner: text } } }),
+    api.guides.update(id, { settings: { sop: { owner: text } } }),
   );
 
   return (
