@@ -1,8 +1,10 @@
+import { inPlace } from '@shared/applyOrder';
 import type { ApprovalChange } from '@shared/approval/requests';
 import { htmlToText, richFromTyped } from '@shared/export/richtext';
 import type { SopInfo } from '@shared/export/sop';
-import { objectOrNull, textOr } from '@shared/json';
+import { objectOrNull, objectsIn, textOr } from '@shared/json';
 import type { StepSettings, StepState } from '@shared/records';
+import { childrenOf, flatten } from '@shared/steptree';
 import type { GuideVersionData } from '../db/versions';
 
 /** What a person sees in the picture, and not in its data. */
@@ -36,19 +38,36 @@ export function compareApprovalContent(
   for (const { id, title = '' } of before.steps) {
     if (!kept.has(id)) changes.push({ label: 'Step removed', before: title, after: '' });
   }
-  return [...changes, ...after.steps.flatMap((step) => compareStep(approved.get(step.id), step))];
+  const moved = comparePlaces(before.steps, after.steps);
+  return [
+    ...changes,
+    ...after.steps.flatMap((step) => compareStep(approved.get(step.id), step, moved.get(step.id))),
+  ];
 }
 
-function compareStep(old: StepState | undefined, now: StepState): ApprovalChange[] {
+/** The places of the steps that were moved, and not of those that only have others before them now. */
+function comparePlaces(before: readonly StepState[], after: readonly StepState[]) {
+  const placesIn = (steps: readonly StepState[]) =>
+    new Map(flatten(steps).map(({ id, number }) => [id, `Place ${number}`]));
+  const [old, now] = [placesIn(before), placesIn(after)];
+  const kept = inPlace(childrenOf(before), childrenOf(after), () => true);
+  const moved = [...now.keys()].filter((id) => old.has(id) && !kept.has(id));
+  return new Map(moved.map((id) => [id, [old.get(id)!, now.get(id)!] as const]));
+}
+
+function compareStep(
+  old: StepState | undefined,
+  now: StepState,
+  places: readonly [string, string] = ['', ''],
+): ApprovalChange[] {
   if (!old) {
     return [{ label: 'Step added', before: '', after: `${now.title}\n${htmlToText(now.description ?? '')}` }];
   }
   const label = now.title || old.title || 'Untitled step';
-  const position = (step: StepState) => ({ parent: step.parentId, order: step.orderIndex });
   return [
     ...compare(`${label}: title`, old.title, now.title),
     ...compareRich(`${label}: instructions`, old.description, now.description),
-    ...compare(`${label}: position`, position(old), position(now)),
+    ...compare(`${label}: position`, ...places),
     ...compare(`${label}: skipped`, old.skipped, now.skipped),
     ...PICTURE_MEMBERS.flatMap((name) =>
       compare(`${label}: ${name === 'imagePath' ? 'screenshot' : name}`, old[name], now[name]).map(inWords),
@@ -80,7 +99,15 @@ function wordsOf({ textBlocks, branches, altText }: StepSettings): string {
 
 function compare(label: string, old: unknown, now: unknown): ApprovalChange[] {
   const [before, after] = [json(old), json(now)];
-  return before === after ? [] : [{ label, before: textOr(old, before), after: textOr(now, after) }];
+  return before === after ? [] : [{ label, before: shown(old, before), after: shown(now, after) }];
+}
+
+/** A table has a line for each row. */
+function shown(value: unknown, json: string): string {
+  if (!Array.isArray(value)) return textOr(value, json);
+  return objectsIn(value)
+    .map((row) => Object.values(row).filter(Boolean).join(' · '))
+    .join('\n');
 }
 
 function compareRich(label: string, old = '', now = ''): ApprovalChange[] {

@@ -274,6 +274,24 @@ test('the comparison shows the words of callouts and choices', async () => {
   ]);
 });
 
+test('the comparison shows tables as lines, and the places of moved steps alone', async () => {
+  const { api, id, first, guide, approve } = await testApproval();
+  const last = (await api.steps.create(id, { title: 'Close' })).id;
+  await approve();
+  const approved = { revision: '1.0', date: '2026-03-02', author: 'Ann', change: 'Initial release' };
+  const revisions = [approved, { revision: '2', date: '', author: '', change: 'New tray' }];
+  expect((await guide()).settings.sop.revisions).toEqual([approved]);
+  await api.guides.update(id, { settings: { sop: { revisions } } });
+  await api.steps.move([last], { kind: 'before', id: first });
+  await api.steps.create(id, { title: 'Check', after: last });
+  const row = '1.0 · 2026-03-02 · Ann · Initial release';
+  expect((await api.approval.comparison(id)).changes).toEqual([
+    { label: 'SOP: revisions', before: row, after: `${row}\n2 · New tray` },
+    { label: 'Close: position', before: 'Place 3', after: 'Place 1' },
+    { label: 'Step added', before: '', after: 'Check\n' },
+  ]);
+});
+
 test('an approval holds while linked copies show what was approved', async () => {
   const { api, db, files, id, second, approve, state } = await testApproval();
   const [guides, steps] = [new GuideRepo(db), new StepRepo(db)];
