@@ -118,8 +118,10 @@ test('a failing voice is told; a working one is heard where each scene begins', 
   whenFileEnds(() => provider.close());
   const tone = join(desktop.folder, 'tone.wav');
   run('sox', '-n', '-r', '24000', '-b', '16', tone, 'synth', '3', 'sine', '440', 'vol', '0.5');
-  provider.speech = readFileSync(tone);
   await page.evaluate((ai) => api.settings.update({ ai }), provider.settings);
+  await button('Render preview').click();
+  await page.getByText('sound that Dovra could not read').waitFor();
+  provider.speech = readFileSync(tone);
   const path = await renderAndSave('Save video');
   expect(streams(path)[1]).toMatchObject({
     codec_name: 'aac',
@@ -140,9 +142,9 @@ test('a failing voice is told; a working one is heard where each scene begins', 
   expect(starts).toEqual([0.5, 4.8].map((time) => expect.closeTo(time, 1)));
 
   // What was spoken serves the next resolution too.
-  expect(provider.received('POST */speech')).toHaveLength(2);
+  expect(provider.received('POST */speech')).toHaveLength(3);
   await dialog().getByRole('combobox', { name: 'Resolution' }).selectOption('1080');
   await button('Render preview').click();
   await button('Save video').waitFor(RENDERING);
-  expect(provider.received('POST */speech')).toHaveLength(2);
+  expect(provider.received('POST */speech')).toHaveLength(3);
 });

@@ -5,6 +5,7 @@ import { useEffect, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { Spinner } from '@/components/ui/Spinner';
 import { attempt } from '@/lib/actions';
+import { decodeSpeech } from '../video/decodeSpeech';
 import { Note, SelectField } from './rows';
 
 const NARRATIONS = [
@@ -68,7 +69,7 @@ async function playSample(source: SpeechSource, voice: string): Promise<void> {
   const audio = new AudioContext();
   try {
     const player = new AudioBufferSourceNode(audio, {
-      buffer: await audio.decodeAudioData(wav.slice().buffer),
+      buffer: await decodeSpeech(audio, wav),
     });
     player.connect(audio.destination);
     player.onended = () => void audio.close();

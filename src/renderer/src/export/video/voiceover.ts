@@ -5,13 +5,14 @@ import { narrationFor } from '@shared/export/video/narration';
 import { SAMPLE_RATE } from '@shared/export/video/soundtrack';
 import type { SpeechSource } from '@shared/speech';
 import { stopIfCancelled, unlessCancelled } from '../cancelled';
+import { decodeSpeech } from './decodeSpeech';
 
 export const TITLE_CLIP = '__title';
 const MOST_CHARACTERS = 1500;
 
 /** One channel at `SAMPLE_RATE`; several are averaged. */
 async function decodeAudio(bytes: Uint8Array): Promise<Float32Array> {
-  const buffer = await new OfflineAudioContext(1, 1, SAMPLE_RATE).decodeAudioData(bytes.slice().buffer);
+  const buffer = await decodeSpeech(new OfflineAudioContext(1, 1, SAMPLE_RATE), bytes);
   const mono = new Float32Array(buffer.length);
   for (let channel = 0; channel < buffer.numberOfChannels; channel += 1) {
     const samples = buffer.getChannelData(channel);
