@@ -305,21 +305,30 @@ test('an answer reaches its text when the card is gone, and when the guide was l
   const description = async () => (await stored())[0]!.description;
   const card = page.locator(`[data-step-card="${(await stored())[0]!.id}"]`);
   const field = card.locator('.ProseMirror');
-  const answer = later<string>();
-  provider.answer = () => answer.promise;
-  await field.click();
-  await page.waitForTimeout(100);
-  await page.keyboard.press('Control+End');
-  await page.keyboard.type(' a pen ');
-  await press('AI writing tools');
-  await page.getByRole('menuitem', { name: 'Simplify' }).click();
-  await expect.poll(() => provider.asked).toHaveLength(1);
-  await page.getByRole('treeitem', { name: 'Other 20' }).click();
-  await card.waitFor({ state: 'detached' });
-  answer.give('<p>Do not lend pens</p>');
+  const versions = async () =>
+    (await page.evaluate((id) => api.versions.list(id), guideId)).map(({ label }) => label);
+  async function simplify(text: string): Promise<void> {
+    const answer = later<string>();
+    provider.answer = () => answer.promise;
+    const asked = provider.asked.length;
+    await page.getByRole('treeitem', { name: 'Edit' }).click();
+    await field.click();
+    await page.waitForTimeout(100);
+    await page.keyboard.press('Control+End');
+    await page.keyboard.type(' a pen ');
+    await press('AI writing tools');
+    await page.getByRole('menuitem', { name: 'Simplify' }).click();
+    await expect.poll(() => provider.asked).toHaveLength(asked + 1);
+    await page.getByRole('treeitem', { name: 'Other 20' }).click();
+    await card.waitFor({ state: 'detached' });
+    answer.give(text);
+  }
+  await simplify('<p></p>');
+  await see('The AI returned an empty answer');
+  expect(await versions()).not.toContain('Before AI rewrite');
+  await simplify('<p>Do not lend pens</p>');
   await expect.poll(description).toBe('<p>Do not lend pens</p>');
-  const versions = await page.evaluate((id) => api.versions.list(id), guideId);
-  expect(versions[0]).toMatchObject({ label: 'Before AI rewrite' });
+  expect((await versions())[0]).toBe('Before AI rewrite');
 
   const transcript = later<{ text: string }>();
   provider.transcript = transcript.promise;

@@ -15,15 +15,13 @@ export async function rewrite(editor: Editor, action: RewriteAction): Promise<vo
   const html = whole
     ? editor.getHTML()
     : getHTMLFromFragment(doc.slice(range.from, range.to).content, schema);
-  const request = ask({ feature: 'ai.rewrite', ...rewritePrompt(html, action), maxTokens: 2000 });
+  const request = ask({ feature: 'ai.rewrite', ...rewritePrompt(html, action), maxTokens: 2000 }).then(read);
 
   await answerInText(
     editor,
     range,
     request,
-    (tr, { from, to, changed }, answer) => {
-      const { body } = new DOMParser().parseFromString(parseRewriteAnswer(answer), 'text/html');
-      if (!body.textContent?.trim()) throw new Error('The AI returned an empty answer');
+    (tr, { from, to, changed }, body) => {
       if (changed) throw new Error('The text was changed while the AI rewrote it, so it was left as it is.');
       const parser = RichTextParser.fromSchema(schema);
       const { selection } = tr;
@@ -37,4 +35,10 @@ export async function rewrite(editor: Editor, action: RewriteAction): Promise<vo
     },
     'Before AI rewrite',
   );
+}
+
+function read(answer: string): HTMLElement {
+  const { body } = new DOMParser().parseFromString(parseRewriteAnswer(answer), 'text/html');
+  if (!body.textContent?.trim()) throw new Error('The AI returned an empty answer');
+  return body;
 }
