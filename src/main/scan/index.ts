@@ -71,6 +71,8 @@ export class ScanService {
   private readonly turns = new Turns<Queue>();
   /** The pictures whose queued scan has not ended, once for each scan. */
   private readonly queued: string[] = [];
+  /** Each resolves when its scan in `queued` has ended, or failed. */
+  private readonly ends: Promise<void>[] = [];
   private readonly pending: PendingScans;
   private readonly takeHiddenText: () => string[];
   private resumed = false;
@@ -114,7 +116,11 @@ export class ScanService {
 
   private inTurn(picture: string, scan: () => Promise<unknown>): void {
     this.queued.push(picture);
-    this.later('scan', () => scan().finally(() => this.queued.shift()));
+    const leave = () => {
+      this.queued.shift();
+      this.ends.shift();
+    };
+    this.ends.push(this.later('scan', () => scan().finally(leave)));
   }
 
   /** Whether the scan that blurs this picture has yet to finish. */
@@ -131,7 +137,8 @@ export class ScanService {
 
   /** Resolves once `queuedIn` is 0, for what the core itself sends out. */
   async scanned(guideId: string): Promise<void> {
-    while (this.queuedIn(guideId) > 0) await this.turns.run('scan', () => {});
+    // Not for the whole queue, in which other guides may have hundreds.
+    while (this.queuedIn(guideId) > 0) await this.ends[0];
   }
 
   /** Scans what a backup held unscanned, once guides came back from it. */
@@ -272,11 +279,13 @@ export class ScanService {
   }
 
   /** A failure is only logged, and the queue goes on. */
-  private later(queue: Queue, work: () => Promise<unknown>): void {
-    this.turns.run(queue, work).catch((error) => {
+  private async later(queue: Queue, work: () => Promise<unknown>): Promise<void> {
+    try {
+      await this.turns.run(queue, work);
+    } catch (error) {
       // What quitting cuts off has not failed: the next start resumes it.
       if (this.options.steps.db.open) console.error('[scan] A background scan failed', error);
-    });
+    }
   }
 
   private async recognize(guideId: string, file: string, thorough: boolean): Promise<Recognition> {

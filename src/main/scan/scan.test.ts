@@ -150,6 +150,18 @@ test('scans that quitting cut off go on after the next start, and nothing else i
   expect(start().queuedIn(guideId)).toBe(0);
 });
 
+test('a guide waits for its own scans, and not for those of others behind them', async () => {
+  recognize
+    .mockReset()
+    .mockResolvedValueOnce(read('Mail ada@example.com'))
+    .mockReturnValue(new Promise(() => {}));
+  const id = addStep();
+  const other = new GuideRepo(steps.db).create().id;
+  for (const step of [id, steps.create(other, { imagePath: 'other.png' }).id]) scan.enqueue(step, true);
+  await scan.scanned(guideId);
+  expect([blurs(id).length, scan.queuedIn(other)]).toEqual([1, 1]);
+});
+
 test('one scan hides what it finds in every step with the picture, unless somebody uncovered it there', async () => {
   recognize.mockReset().mockResolvedValue(read('Mail ada@example.com'));
   const told: BlurMark = { kind: 'blur', id: 'told', reason: 'email', x: 47, y: 0, width: 156, height: 23 };
