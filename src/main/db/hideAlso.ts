@@ -79,6 +79,19 @@ export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[], 
   });
 }
 
+/**
+ * Deleted steps hide what live ones hide on the same pictures, as these may have taken their place: copies of reusable steps
+ * do, and so do steps that come back in a file.
+ */
+export function hideInGoneSteps(db: Db, guideId: string): void {
+  const live = new Set(new StepTable(db).treeItems(guideId).map(({ id }) => id));
+  hideAlso(
+    db,
+    guideId,
+    hiddenIn(db, guideId).filter(({ stepId }) => live.has(stepId)),
+  );
+}
+
 type LinkedStep = Pick<Step, 'id' | 'imagePath' | 'deletedAt' | 'settings'>;
 
 /** Sets hide what their linked copies hide, and so do all other copies. */

@@ -12,8 +12,8 @@ import type {
 import { pictureOf } from '@shared/stepPicture';
 import { type Clock, type Db, nowIso, transaction } from './database';
 import type { GuideRepo } from './guides';
-import { hiddenIn, marksWithHidden } from './hidden';
-import { hideAlso } from './hideAlso';
+import { marksWithHidden } from './hidden';
+import { hideInGoneSteps } from './hideAlso';
 import { guideSettings, type Row, stepSettings } from './rows';
 import type { StepRepo } from './steps';
 
@@ -56,22 +56,12 @@ export class VersionRepo {
     const data = row && versionData(row.data);
     if (!data) return null;
     const version = toVersion(row);
-    this.hideInGoneSteps(version.guideId);
+    hideInGoneSteps(this.db, version.guideId);
     return {
       ...version,
       title: data.guide.title,
       steps: data.steps.map((step) => this.toVersionStep(version, step)),
     };
-  }
-
-  /** Other steps may have taken their place, as copies of reusable ones do: what these hide is hidden there too. */
-  private hideInGoneSteps(guideId: string): void {
-    const steps = new Set(this.steps.listAll(guideId).map(({ id }) => id));
-    hideAlso(
-      this.db,
-      guideId,
-      hiddenIn(this.db, guideId).filter(({ stepId }) => steps.has(stepId)),
-    );
   }
 
   /** The picture shows with what is hidden on it now: the scan that blurred it may have ended after the version. */
@@ -165,7 +155,7 @@ export class VersionRepo {
 
     this.create(guideId, `Before restoring ${new Date(version.createdAt).toLocaleString()}`);
     transaction(this.db, () => {
-      this.hideInGoneSteps(guideId);
+      hideInGoneSteps(this.db, guideId);
       this.bringBackPurged(guideId, data.steps);
       // What was hidden since the version was saved stays hidden.
       this.steps.applySnapshot(guideId, data.steps, () => false);

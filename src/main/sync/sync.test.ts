@@ -1,6 +1,8 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { emptySop } from '@shared/export/sop';
+import { strFromU8, unzipSync } from 'fflate';
+import sharp from 'sharp';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloud, testCloudService } from '../../../test/support/cloudService/testCloud';
@@ -8,6 +10,7 @@ import { TestComputer } from '../../../test/support/cloudService/testComputer';
 import { Reply } from '../../../test/support/standInServer';
 import { picture } from '../service/testService';
 import { packageFromDb } from '../transfer/guidePackage';
+import { TestTransfer } from '../transfer/testTransfer';
 
 const LIST = 'GET /api/v1/sync/guides';
 const NOTHING = { pushed: 0, pulled: 0, conflicts: 0 };
@@ -436,6 +439,55 @@ it.each(['mine', 'both', 'cloud'] as const)(
     expect([hidden(a), hidden(b)]).toEqual([[1], choice === 'both' ? [1, 1] : [1]]);
   },
 );
+
+it('hides in a deleted step what a colleague hid after the other computer had lost it', async () => {
+  const solid = { width: 9, height: 9, channels: 3, background: 'red' } as const;
+  writeFileSync(
+    join(a.library.files.ensureDir(onA), '1.png'),
+    await sharp({ create: solid }).png().toBuffer(),
+  );
+  a.steps.create(onA, { title: 'Pictured', imagePath: '1.png' });
+  await a.sync.run();
+  await b.sync.run();
+  const version = b.library.versions.create(onB);
+  const colleague = new TestTransfer();
+  async function send(from: TestTransfer, id: string, to: TestTransfer): Promise<string> {
+    const [path] = (await from.api.share([id]))!;
+    const { imported } = await to.api.import([to.pick(path!)], { folderId: null, conflict: 'replace' });
+    return imported[0]!.guideId;
+  }
+  const theirs = await send(a.library, onA, colleague);
+  b.steps.trash([b.steps.list(onB)[1]!.id]);
+  await b.sync.run();
+  await a.sync.run();
+  const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
+  colleague.steps.setImageEdits(colleague.steps.list(theirs)[1]!.id, { crop: null, annotations: [drawn] });
+  await send(colleague, theirs, a.library);
+  await a.sync.run();
+  await b.sync.run();
+  expect(b.steps.listTrash(onB)).toMatchObject([{ title: 'Pictured', annotations: [drawn] }]);
+  b.library.versions.restore(version.id);
+  expect(b.steps.list(onB)[1]).toMatchObject({ title: 'Pictured', annotations: [drawn] });
+});
+
+it('lets no computer share an address that may name what a deleted step hid', async () => {
+  const [hiding] = a.steps.list(onA);
+  const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
+  a.steps.setImageEdits(hiding!.id, { crop: null, annotations: [drawn] });
+  writeFileSync(join(a.library.files.ensureDir(onA), '1.png'), picture(1));
+  const capture = { url: 'https://clinic.example/record?name=Keller' };
+  a.steps.create(onA, { imagePath: '1.png', capture });
+  a.steps.trash([hiding!.id]);
+  a.steps.purge([hiding!.id]);
+  await a.sync.run();
+  await b.sync.run();
+  const newer = new TestComputer(service);
+  await newer.downloadAll();
+  for (const { library, guides } of [a, b, newer]) {
+    const [path] = (await library.api.share(guides.list().map(({ id }) => id)))!;
+    expect(strFromU8(unzipSync(readFileSync(path!))['guide.json']!)).not.toContain('Keller');
+  }
+});
 
 it('tells first what is hidden on the original picture, as earlier versions read no more than two', () => {
   const step = a.steps.list(onA)[0]!;

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
 import { wasApproved } from '@shared/approval';
 import { returnedSop, withoutSignOff } from '@shared/export/applyApproval';
+import { groupBy } from '@shared/groupBy';
 import { parseJson } from '@shared/json';
 import type { GuideSettings } from '@shared/records';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
@@ -12,12 +13,13 @@ import { type GuidePackage, type PackageStep, pictureNames } from '@shared/trans
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso, transaction } from '../db/database';
 import { keepFormerSteps } from '../db/formerSteps';
-import { hiddenIn, uncoversAll, uncoversNothing } from '../db/hidden';
+import { hiddenIn, hiddenOn, takeHidden, uncoversAll, uncoversNothing } from '../db/hidden';
 import {
   type Hidden,
   hiddenInPackage,
   hideAlso,
   hideInCopies,
+  hideInGoneSteps,
   hideInSets,
   hidesMore,
   underBothIds,
@@ -225,9 +227,11 @@ export class Importer {
         const known = isLater ? [] : underBothIds(hiddenHere, arrival.ids);
         const uncovers = isLater ? uncoversAll : uncoversNothing;
         const keepsMore = insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
+        this.keepGone(p, guideId, into === null ? newStepId : (id) => id);
         const sent = underBothIds(hiddenInPackage({ ...p.pkg, steps }), arrival.ids);
         // Steps that are deleted here, or not known again, may show pictures of others.
         for (const elsewhere of [sent, known]) hideAlso(this.db, guideId, elsewhere);
+        hideInGoneSteps(this.db, guideId);
         // What was hidden where nothing is known of the sets comes unlinked.
         hideInSets(this.db, arrival.replaced);
         const differs = keepsMore || hidesMore(known, sent);
@@ -242,6 +246,15 @@ export class Importer {
     } catch (error) {
       await pictures.undo();
       throw error;
+    }
+  }
+
+  /** The texts of a guide must not tell on any computer what steps that are gone hid. */
+  private keepGone({ pkg: { hidden = [] } }: LoadedPackage, guideId: string, idHere: (id: string) => string) {
+    for (const [id, gone] of groupBy(hidden, ({ stepId }) => stepId)) {
+      const stepId = idHere(id);
+      for (const on of gone)
+        if (!hiddenOn(this.db, stepId, on.picture)) takeHidden(this.db, { ...on, stepId, guideId });
     }
   }
 

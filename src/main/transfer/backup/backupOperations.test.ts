@@ -6,6 +6,7 @@ import { eventually } from '../../../../test/support/eventually';
 import { ChosenFiles } from '../../allowLists';
 import { DB_FILE, type Db, openDatabase } from '../../db/database';
 import { GuideRepo } from '../../db/guides';
+import { hiddenIn } from '../../db/hidden';
 import { StepRepo } from '../../db/steps';
 import { testFolder, testLibrary, writeOldLibrary } from '../../db/testLibrary';
 import { VersionRepo } from '../../db/versions';
@@ -102,6 +103,20 @@ test('a screenshot that was backed up before its scan shows no secrets once it i
 
   const { imported } = await api.restoreGuides(path, copy);
   await eventually(() => expect(blurs(imported[0]!.guideId)).toMatchObject([{ reason: 'email' }]));
+});
+
+test('a guide comes back knowing that a deleted step hid something', async () => {
+  const { id } = guides.create({ title: 'Captured' });
+  const blur = { kind: 'blur', id: 'a', reason: 'manual', x: 0, y: 0, width: 1, height: 1 } as const;
+  const hiding = steps.create(id, { imagePath: storeImage(files, id, picture()), annotations: [blur] });
+  steps.trash([hiding.id]);
+  steps.purge([hiding.id]);
+  const { path } = await api.create();
+  for (const isHere of [true, false]) {
+    if (!isHere) guides.delete([id]);
+    const { imported } = await api.restoreGuides(path, copy);
+    expect(hiddenIn(steps.db, imported[0]!.guideId)).toMatchObject([{ blurs: [blur] }]);
+  }
 });
 
 test('a guide comes back without a picture that is damaged, which is reported', async () => {
