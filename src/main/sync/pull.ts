@@ -3,15 +3,17 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { objectOrNull, objectsIn } from '@shared/json';
 import { pool } from '@shared/pool';
-import type { GuidePackage, PackageGuide } from '@shared/transfer/package/guidePackage';
+import type { GuidePackage, PackageGuide, PackageStep } from '@shared/transfer/package/guidePackage';
 import type { CloudTransport } from '../cloud';
-import { unreadable } from '../cloud/cloudError';
+import { CloudError, unreadable } from '../cloud/cloudError';
 import { decryptFile } from '../cloud/container';
 import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
+import type { Db } from '../db/database';
 import { readGuideFile } from '../transfer/guideFile';
-import type { LoadedPackage } from '../transfer/guidePackage';
+import { type LoadedPackage, stepsFromDb } from '../transfer/guidePackage';
 import type { Importer } from '../transfer/importer';
+import { linkedLike } from '../transfer/linksHere';
 import { assertAbout, guidePath, revisionOf } from './answers';
 import type { SyncLink, SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
@@ -37,6 +39,7 @@ interface FetchedGuide {
 /** Brings cloud guides into the library. */
 export class Puller {
   constructor(
+    private readonly db: Db,
     private readonly transport: CloudTransport,
     private readonly importer: Importer,
     private readonly links: SyncLinks,
@@ -44,11 +47,13 @@ export class Puller {
   ) {}
 
   /** Replaces a linked guide's content, after a version of it was saved. */
-  into({ guideId, cloudId }: SyncLink, { check, restore, before }: PullOptions = {}): Promise<void> {
+  into(link: SyncLink, { check, restore, before }: PullOptions = {}): Promise<void> {
+    const { guideId, cloudId } = link;
     return inWorkFolder(async (tmp) => {
       check?.();
       const fetched = await this.fetchGuide(cloudId, restore, tmp);
       const loaded = await this.fetchPictures(fetched, tmp);
+      if (check) loaded.pkg.steps = await this.keepLinks(link, loaded.pkg.steps);
       const label = restore ? 'Before restoring from the cloud' : 'Before cloud update';
       // Checked inside the replacing transaction: the person can still edit while pictures are written.
       await this.importer.replaceGuide(loaded, guideId, label, {
@@ -68,6 +73,24 @@ export class Puller {
       });
       this.changed();
     });
+  }
+
+  /** A computer that lacks a reusable set sends its linked copies as ordinary steps. */
+  private async keepLinks(
+    { guideId, cloudId, revision }: SyncLink,
+    steps: PackageStep[],
+  ): Promise<PackageStep[]> {
+    const here = stepsFromDb(this.db, guideId);
+    const copies = new Set(steps.map(({ settings }) => settings.sharedFrom?.insertId));
+    const isMissing = ({ settings: { sharedFrom: link } }: PackageStep) => link && !copies.has(link.insertId);
+    if (!here.some(isMissing)) return steps;
+    try {
+      return linkedLike(this.db, (await this.packageOf(cloudId, revision)).steps, here, steps);
+    } catch (error) {
+      // The service keeps only the newest revisions.
+      if (error instanceof CloudError && error.status === 404) return steps;
+      throw error;
+    }
   }
 
   /**

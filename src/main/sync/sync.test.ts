@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { emptySop } from '@shared/export/sop';
+import type { Step } from '@shared/records';
 import { strFromU8, unzipSync } from 'fflate';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
@@ -13,6 +14,7 @@ import { packageFromDb } from '../transfer/guidePackage';
 import { TestTransfer } from '../transfer/testTransfer';
 
 const LIST = 'GET /api/v1/sync/guides';
+const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
 const NOTHING = { pushed: 0, pulled: 0, conflicts: 0 };
 
 let service: CloudStandIn;
@@ -200,6 +202,8 @@ it('takes a review for no change of the guide', async () => {
 });
 
 describe('linked copies of reusable steps', () => {
+  const UNIQUE = '00000000-0000-4000-8000-000000000001.png';
+  const hideOnB = ({ id }: Step) => b.steps.setImageEdits(id, { crop: null, annotations: [drawn] });
   let set: string;
   const titlesOn = ({ steps }: TestComputer, id: string) => steps.list(id).map(({ title }) => title);
   const setsOn = ({ steps }: TestComputer, id: string) =>
@@ -237,12 +241,48 @@ describe('linked copies of reusable steps', () => {
     expect([titlesOn(a, onA), setsOn(a, onA)]).toEqual([['Step 0', 'Own', 'Two'], Array(3).fill(undefined)]);
   });
 
+  it.each<[string, string, (step: Step) => unknown, boolean]>([
+    ['its own steps', UNIQUE, () => {}, true],
+    ['what they hide', UNIQUE, hideOnB, true],
+    ['what they hide on a picture that their set calls otherwise', '1.png', hideOnB, false],
+    ['their text', UNIQUE, ({ id }) => b.steps.update(id, { description: '<p>Own</p>' }), false],
+    ['their number', UNIQUE, ({ id }) => b.steps.trash([id]), false],
+  ])('follow their set after another computer changed their guide, but not them (%s)', async (...row) => {
+    const [, file, change, isLinked] = row;
+    writeFileSync(join(a.library.files.ensureDir(set), file), picture(1));
+    a.steps.create(set, { title: 'Last', imagePath: file });
+    a.shared.sync();
+    await a.sync.run();
+    await b.sync.run();
+    // The second time, the revision before has no links either.
+    for (const title of ['New', 'Newer']) {
+      a.steps.update(a.steps.list(set)[0]!.id, { title });
+      a.shared.sync();
+      b.rename(onB, `${title} on B`);
+      if (title === 'Newer') change(b.steps.list(onB).at(-1)!);
+      await b.sync.run();
+      expect(await a.sync.run()).toMatchObject({ pulled: 1 });
+    }
+    a.shared.sync();
+    expect(a.titles()).toEqual(['Newer on B']);
+    expect(setsOn(a, onA)).toEqual([
+      undefined,
+      ...titlesOn(b, onB)
+        .slice(1)
+        .map(() => (isLinked ? set : undefined)),
+    ]);
+    if (isLinked) expect(titlesOn(a, onA)).toEqual(['Step 0', 'Newer', 'Two', 'Last']);
+    const marks = [a.steps.list(onA), b.steps.list(onB), isLinked ? a.steps.list(set) : []];
+    const [onGuide, there, inSet] = marks.map((steps) => steps.at(-1)?.annotations);
+    expect(onGuide).toEqual(there);
+    if (isLinked) expect(inSet).toEqual(there);
+  });
+
   it('have their set hide what is hidden on another computer, which only has their guide', async () => {
     const made = a.shared.create(onA, [a.steps.list(onA)[0]!.id], 'Pictured').id;
     await a.sync.run();
     await b.sync.run();
     const pictured = b.steps.list(onB).find(({ imagePath }) => imagePath)!;
-    const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
     b.steps.setImageEdits(pictured.id, { crop: null, annotations: [drawn] });
     await b.sync.run();
     await a.sync.run();
@@ -394,7 +434,6 @@ it.each<[string, (computer: TestComputer, id: string) => unknown, number]>([
     'what a deleted step hides',
     (computer, id) => {
       const [step] = computer.steps.list(id);
-      const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
       if (computer === b) computer.steps.setImageEdits(step!.id, { crop: null, annotations: [drawn] });
       computer.steps.trash([step!.id]);
     },
@@ -427,7 +466,6 @@ it.each(['mine', 'both', 'cloud'] as const)(
   'hides on both sides what one had hidden, settled with %s',
   async (choice) => {
     const [onIt] = a.steps.list(onA);
-    const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
     a.steps.setImageEdits(onIt!.id, { crop: null, annotations: [drawn] });
     await a.sync.run();
     b.rename(onB, 'From B');
@@ -460,7 +498,6 @@ it('hides in a deleted step what a colleague hid after the other computer had lo
   b.steps.trash([b.steps.list(onB)[1]!.id]);
   await b.sync.run();
   await a.sync.run();
-  const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
   colleague.steps.setImageEdits(colleague.steps.list(theirs)[1]!.id, { crop: null, annotations: [drawn] });
   await send(colleague, theirs, a.library);
   await a.sync.run();
@@ -472,7 +509,6 @@ it('hides in a deleted step what a colleague hid after the other computer had lo
 
 it('lets no computer share an address that may name what a deleted step hid', async () => {
   const [hiding] = a.steps.list(onA);
-  const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
   a.steps.setImageEdits(hiding!.id, { crop: null, annotations: [drawn] });
   writeFileSync(join(a.library.files.ensureDir(onA), '1.png'), picture(1));
   const capture = { url: 'https://clinic.example/record?name=Keller' };
@@ -491,7 +527,6 @@ it('lets no computer share an address that may name what a deleted step hid', as
 
 it('tells first what is hidden on the original picture, as earlier versions read no more than two', () => {
   const step = a.steps.list(onA)[0]!;
-  const drawn = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
   for (const file of ['second.png', 'third.png'])
     a.steps.refreshImage(step.id, file, { ...step, annotations: [drawn] });
   a.steps.setImage(step.id, 'other.png');

@@ -51,7 +51,7 @@ export class SyncClient {
   constructor(private readonly uses: SyncUses) {
     this.links = new SyncLinks(uses.db, () => uses.transport.account());
     const importer = new Importer(uses.db, uses.files, uses.versions);
-    this.pull = new Puller(uses.transport, importer, this.links, uses.changed);
+    this.pull = new Puller(uses.db, uses.transport, importer, this.links, uses.changed);
   }
 
   async status(): Promise<SyncStatus> {

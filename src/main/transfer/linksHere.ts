@@ -3,7 +3,7 @@ import type { SharedStepLink } from '@shared/records';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
 import { edition, setStamps } from '../db/setStamps';
-import type { KnownSteps } from './pairSteps';
+import { type KnownStep, type KnownSteps, pairSteps } from './pairSteps';
 
 /**
  * Finds the link to reusable steps that a step of a package has here. Another computer may know the set by
@@ -11,23 +11,58 @@ import type { KnownSteps } from './pairSteps';
  */
 export function linksHere(db: Db, replaced: readonly PackageStep[], known: KnownSteps) {
   const sets = reusableSets(db);
-  const setOfCopy = new Map<string, string>();
-  const untouched = new Set([...known.values()].flatMap((step) => (step.isUntouched ? step.here.id : [])));
-  const touchedCopies = new Set<string>();
-  for (const { id, settings, deletedAt } of replaced) {
-    if (!settings.sharedFrom) continue;
-    const { insertId, guideId } = settings.sharedFrom;
-    setOfCopy.set(insertId, guideId);
-    if (!deletedAt && !untouched.has(id)) touchedCopies.add(insertId);
-  }
-  return ({ id, settings }: PackageStep): SharedStepLink | null => {
-    const link = settings.sharedFrom;
-    const own = known.get(id)?.here.settings.sharedFrom;
-    if (!link) return own && !touchedCopies.has(own.insertId) ? own : null;
+  const links = replaced.flatMap(({ settings: { sharedFrom } }) => sharedFrom ?? []);
+  const setOfCopy = new Map(links.map(({ insertId, guideId }) => [insertId, guideId]));
+  const former = formerLinks(db, replaced, known);
+  return (step: PackageStep): SharedStepLink | null => {
+    const link = step.settings.sharedFrom;
+    if (!link) return former(step);
     const guideId = sets.get(setOfCopy.get(link.insertId) ?? link.guideId) ?? sets.get(edition(link.stamp));
     return guideId ? { ...link, guideId } : null;
   };
 }
+
+/** Finds the link that a step had `before`, unless its copy was edited since: the set would take that back. */
+function formerLinks(db: Db, before: readonly PackageStep[], known: KnownSteps) {
+  const inSet = db.prepare('SELECT 1 FROM steps WHERE guide_id = ? AND image_path = ?');
+  // Sets hide what their copies hide, but only on pictures of the same name.
+  const isUntouched = ({ change, here }: KnownStep) =>
+    change === 'none' ||
+    (change === 'blurs added' && !!inSet.get(here.settings.sharedFrom?.guideId ?? null, here.imagePath));
+  const untouched = new Set([...known.values()].filter(isUntouched).map(({ here }) => here.id));
+  const edited = before.filter(({ id, deletedAt }) => !deletedAt && !untouched.has(id));
+  const editedCopies = new Set(edited.map(({ settings }) => settings.sharedFrom?.insertId));
+  return ({ id }: PackageStep): SharedStepLink | null => {
+    const link = known.get(id)?.here.settings.sharedFrom;
+    return link && !editedCopies.has(link.insertId) ? link : null;
+  };
+}
+
+/**
+ * Links the steps of a newer revision like those of an earlier one, which was in step with what is `here`. The guide may
+ * have followed its sets since, so that what is here does not tell whether another computer edited them.
+ */
+export function linkedLike(
+  db: Db,
+  earlier: readonly PackageStep[],
+  here: readonly PackageStep[],
+  steps: readonly PackageStep[],
+): PackageStep[] {
+  const known = pairSteps(earlier, here);
+  const before = withLinks(earlier, ({ id, orderIndex }) => {
+    const link = known.get(id)?.here.settings.sharedFrom;
+    if (!link) return null;
+    const { guideId, insertId, original } = link;
+    return { guideId, insertId, stamp: 'outdated', original: original && { ...original, orderIndex } };
+  });
+  return withLinks(steps, formerLinks(db, before, pairSteps(steps, before)));
+}
+
+const withLinks = (steps: readonly PackageStep[], linkOf: (step: PackageStep) => SharedStepLink | null) =>
+  steps.map((step) => {
+    const sharedFrom = step.settings.sharedFrom ?? linkOf(step);
+    return { ...step, settings: { ...step.settings, sharedFrom } };
+  });
 
 /** The ids of the reusable sets here, by what another computer may know them by. */
 function reusableSets(db: Db): Map<string, string> {

@@ -1,3 +1,4 @@
+import { isBlur } from '@shared/annotations';
 import { groupBy } from '@shared/groupBy';
 import { relinkStep } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
@@ -9,8 +10,8 @@ export interface KnownStep {
   here: PackageStep;
   /** As it would be in a package. */
   packed: PackageStep;
-  /** Shows the same and was made at the same time. Steps that were unlinked from reusable ones count as made anew. */
-  isUntouched: boolean;
+  /** What differs. Steps that were unlinked from reusable ones count as made anew, which is a difference too. */
+  change: 'none' | 'blurs added' | 'other';
 }
 
 /** By ids in the package. */
@@ -32,13 +33,20 @@ export function pairSteps(steps: readonly PackageStep[], here: readonly PackageS
   return new Map(
     [...sameSteps(live, packed, keys)].map(([step, same]) => [
       step.id,
-      { here: stored.get(same.id)!, packed: same, isUntouched: untouched(step) === untouched(same) },
+      { here: stored.get(same.id)!, packed: same, change: changeOf(step, same) },
     ]),
   );
 }
 
 /** Steps that were copied together were made at the same time. */
 const untouched = (step: PackageStep) => step.createdAt + contentOf(step);
+
+function changeOf(step: PackageStep, before: PackageStep): KnownStep['change'] {
+  if (untouched(step) === untouched(before)) return 'none';
+  const known = new Set(before.annotations.map(({ id }) => id));
+  const annotations = step.annotations.filter((mark) => !isBlur(mark) || known.has(mark.id));
+  return untouched({ ...step, annotations }) === untouched(before) ? 'blurs added' : 'other';
+}
 
 /** Tells the steps that came here from a file or with an earlier version, and so have other ids. */
 export function likeness(
