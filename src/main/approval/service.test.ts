@@ -113,6 +113,9 @@ test('several approvers sign one by one, and again once the content has changed'
   expect(await signed('Prof. Adler')).toEqual(['Rut', 'Prof. Adler signed', 'Ann signed']);
   await api.steps.update(second, { title: 'Take half the dose' });
   expect(await signed('Ann')).toEqual(['Rut', 'Prof. Adler', 'Ann signed']);
+  // As the decision in an e-mailed review is named.
+  const adler = 'Prof. Adler (adler@example.com)';
+  expect(await signed(adler)).toEqual(['Rut', `${adler} signed`, 'Ann signed']);
 });
 
 test.for(['', 'Ann', 'Cy'])(

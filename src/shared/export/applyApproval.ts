@@ -52,13 +52,17 @@ function revisionsAfter(sop: SopInfo, { revision, date, author, change }: Approv
   return place < 0 ? [...rows, row].slice(-MAX_ROWS) : rows.with(place, row);
 }
 
+/** Whoever decides by e-mail is named with the address: "Ann (ann@example.com)". */
+const nameOf = (person: string) => person.replace(/\([^()]*@[^()]*\)\s*$/, '').trim();
+
 function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts): SignoffRow[] {
   const approvers = rows.filter(({ role }) => isApproverRole(role));
-  const hasOwnRow = approvers.some(({ name }) => name.trim() === facts.approvedBy);
+  const own = nameOf(facts.approvedBy);
+  const hasOwnRow = approvers.some(({ name }) => nameOf(name) === own);
   // Where several approve, nobody signs in the place of another who is named there, but for a successor.
-  const replaced = ['', facts.approvedBy, ...(hasOwnRow ? [] : [approver.trim()])];
+  const replaced = ['', own, ...(hasOwnRow ? [] : [nameOf(approver)])];
   const isSigned = ({ role, name }: SignoffRow) =>
-    isApproverRole(role) && (approvers.length === 1 || replaced.includes(name.trim()));
+    isApproverRole(role) && (approvers.length === 1 || replaced.includes(nameOf(name)));
   const approval = { name: facts.approvedBy, date: facts.date };
   const signed = rows.map((row) => {
     if (isSigned(row)) return { ...row, ...approval };
