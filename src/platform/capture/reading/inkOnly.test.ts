@@ -34,6 +34,16 @@ test('a letter whose strokes fill the surroundings is as dark as any other', asy
   expect(await inkOnly(pale, SIZE, SIZE, 13)).toEqual(letter);
 });
 
+test('bold letters on a narrow bar are dark on white', async () => {
+  const isBar = (y: number) => y >= 33 && y < 63;
+  const isStem = (at: number) => at < 4 || (at >= 8 && at < 12);
+  const isLetter = (x: number, y: number) =>
+    x >= 10 && x < 80 && y >= 41 && y < 55 && (isStem((x - 10) % 14) || (y < 44 && (x - 10) % 14 < 12));
+  const grey = picture((x, y) => (!isBar(y) || isLetter(x, y) ? WHITE : BLACK));
+  const ink = picture((x, y) => (isLetter(x, y) ? BLACK : WHITE));
+  expect(await inkOnly(grey, SIZE, SIZE, 13)).toEqual(ink);
+});
+
 test('a button is no letter, and the text on it is read', async () => {
   const isStroke = (x: number, y: number) => y >= 42 && y < 52 && (x === 44 || x === 50);
   const isButton = (x: number, y: number) => y >= 36 && y < 58 && x >= 32 && x < 64;

@@ -1,6 +1,8 @@
-import sharp from 'sharp';
+import sharp, { type Sharp } from 'sharp';
 import type { PhysicalRect } from '../../types';
 import { type GreyPicture, lostLetters } from './lostLetters';
+
+type Size = Pick<GreyPicture, 'width' | 'height'>;
 
 const TILE = 24;
 /** Less contrast is that of shadows and noise. */
@@ -10,13 +12,20 @@ const FURTHER = [4, 8];
 
 /**
  * What stands out from its background, as dark on white. Pale print gets as dark as any other. `surroundings` is the
- * size of the square around a pixel that tells its background.
+ * size of the square around a pixel that tells its background, of which one pixel in `density` is looked at.
  */
-export async function inkOnly(grey: Buffer, width: number, height: number, surroundings: number) {
+export async function inkOnly(
+  grey: Buffer,
+  width: number,
+  height: number,
+  surroundings: number,
+  density = 1,
+): Promise<Buffer> {
   const picture = { grey, width, height };
-  const [near, ...further] = await Promise.all(
-    [1, ...FURTHER].map((step) => paperOf(picture, surroundings, step)),
-  );
+  const [near, ...further] = await Promise.all([
+    paperOf(picture, surroundings, density, 2),
+    ...FURTHER.map((step) => paperOf(picture, surroundings, step * density)),
+  ]);
   const ink = Buffer.allocUnsafe(width * height);
   for (let y = 0; y < height; y += TILE) {
     for (let x = 0; x < width; x += TILE) {
@@ -31,26 +40,31 @@ export async function inkOnly(grey: Buffer, width: number, height: number, surro
   return ink;
 }
 
-/** A median drops the letters, but keeps the edges between two backgrounds. It looks at one pixel in `step`. */
+/**
+ * A median drops the letters, but keeps the edges between two backgrounds. It looks at one pixel in `step`. Of bold
+ * letters it leaves spots, which another median drops.
+ */
 async function paperOf(
   { grey, width, height }: GreyPicture,
   surroundings: number,
   step: number,
+  medians = 1,
 ): Promise<Buffer> {
-  const [across, down] = [Math.ceil(width / step), Math.ceil(height / step)];
-  const scaled = { fit: 'fill', kernel: 'nearest' } as const;
-  const paper = await sharp(grey, { raw: { width, height, channels: 1 } })
-    .resize(across, down, scaled)
-    .median(Math.min(surroundings, across, down))
-    .toColourspace('b-w')
-    .raw()
-    .toBuffer();
-  if (step === 1) return paper;
-  return sharp(paper, { raw: { width: across, height: down, channels: 1 } })
-    .resize(width, height, scaled)
-    .toColourspace('b-w')
-    .raw()
-    .toBuffer();
+  const small = { width: Math.ceil(width / step), height: Math.ceil(height / step) };
+  const size = Math.min(surroundings, small.width, small.height);
+  let paper = await resized(grey, { width, height }, small);
+  for (let done = 0; done < medians; done++)
+    paper = await rawOf(sharp(paper, { raw: { ...small, channels: 1 } }).median(size));
+  return resized(paper, small, { width, height });
+}
+
+const rawOf = (image: Sharp) => image.toColourspace('b-w').raw().toBuffer();
+
+async function resized(grey: Buffer, from: Size, to: Size): Promise<Buffer> {
+  if (from.width === to.width && from.height === to.height) return grey;
+  return rawOf(
+    sharp(grey, { raw: { ...from, channels: 1 } }).resize({ ...to, fit: 'fill', kernel: 'nearest' }),
+  );
 }
 
 /** What stands out most in the area gets black. */

@@ -14,7 +14,6 @@ const INK = 225;
 
 /** At least twice the strokes of large print, and lower than a title bar. */
 const SURROUNDINGS = 13;
-const SURROUNDINGS_DENSE = 27;
 
 export interface Enlarged {
   png: Buffer;
@@ -44,7 +43,7 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
   const { data: grey, info } = await image.toBuffer({ resolveWithObject: true });
   const { width, height } = info;
   const dense = width * height > MOST_ENLARGED;
-  const ink = await inkOnly(grey, width, height, dense ? SURROUNDINGS_DENSE : SURROUNDINGS);
+  const ink = await inkOnly(grey, width, height, SURROUNDINGS, dense ? 2 : 1);
   const longest = dense ? LONGEST_STROKE_DENSE : LONGEST_STROKE;
   const enlarged = async (kind: 'plain' | 'smooth') => {
     const smooth = kind === 'smooth';
