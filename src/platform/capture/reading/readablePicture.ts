@@ -27,8 +27,10 @@ export interface ReadablePicture {
   height: number;
   /** "smooth" is larger, without rules, and rounds off the steps of small bitmap fonts. */
   enlarged(kind: 'plain' | 'smooth'): Promise<Enlarged>;
-  /** One byte a pixel. */
+  /** One byte a pixel, as `ink` has it too. */
   grey: Buffer;
+  /** Dark on white. */
+  ink: Buffer;
 }
 
 /**
@@ -59,7 +61,7 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
       .toBuffer();
     return { png, scale };
   };
-  return { width, height, grey, enlarged };
+  return { width, height, grey, ink, enlarged };
 }
 
 function withoutRules(ink: Buffer, width: number, height: number, longest: number): Buffer {

@@ -8,8 +8,9 @@ import { type BitmapFont, bitmapFonts } from './bitmapFonts';
 import { bitmapLines } from './bitmapText';
 import { furtherReadings } from './furtherReadings';
 import type { KnownValue } from './knownValues';
+import { withUnderscores } from './lostUnderscores';
 import { apartFrom, passedOver } from './passedOver';
-import { type Enlarged, type ReadablePicture, readablePicture } from './readablePicture';
+import { type ReadablePicture, readablePicture } from './readablePicture';
 import { columnsOf, letterStarts, withinRow, withoutCursor } from './wordBoxes';
 
 /** The reader holds much memory, and most people take their screenshots in one go. */
@@ -46,10 +47,10 @@ export class Recognition {
 
   private async read(path: string, thorough: boolean, known: readonly KnownValue[]): Promise<OcrResult> {
     const picture = await readablePicture(path);
-    const { width, height, enlarged } = picture;
+    const { width, height } = picture;
     const [first, second, exact] = await Promise.all([
-      this.linesBy(PSM.AUTO, enlarged('plain')),
-      thorough ? this.linesBy(PSM.SPARSE_TEXT, enlarged('smooth')) : undefined,
+      this.linesBy(PSM.AUTO, 'plain', picture),
+      thorough ? this.linesBy(PSM.SPARSE_TEXT, 'smooth', picture) : undefined,
       this.exactLines(picture),
     ]);
     const lines = [...apartFrom(first, exact), ...exact];
@@ -67,11 +68,15 @@ export class Recognition {
     return (await this.fonts).flatMap((font) => bitmapLines(picture, font));
   }
 
-  private async linesBy(mode: PSM, picture: Promise<Enlarged>): Promise<RecognizedLine[]> {
+  private async linesBy(
+    mode: PSM,
+    kind: 'plain' | 'smooth',
+    picture: ReadablePicture,
+  ): Promise<RecognizedLine[]> {
     const starting = this.workers.get(mode) ?? startWorker();
     this.workers.set(mode, starting);
     starting.catch(() => this.workers.delete(mode));
-    const [worker, { png, scale }] = await Promise.all([starting, picture]);
+    const [worker, { png, scale }] = await Promise.all([starting, picture.enlarged(kind)]);
     await worker.setParameters({
       tessedit_pageseg_mode: mode,
       user_defined_dpi: '200',
@@ -80,7 +85,7 @@ export class Recognition {
     });
     const { data } = await worker.recognize(png, {}, { blocks: true, text: false });
     const lines = data.blocks?.flatMap((block) => block.paragraphs.flatMap((part) => part.lines)) ?? [];
-    return lines.flatMap((line) => toLines(line, scale));
+    return lines.flatMap((line) => toLines(line, scale)).map((line) => withUnderscores(line, picture));
   }
 }
 
