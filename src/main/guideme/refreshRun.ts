@@ -12,6 +12,7 @@ import { refreshFrame } from '@shared/guideme/refreshFrame';
 import { imageInfo } from '@shared/imageInfo';
 import type { Step } from '@shared/records';
 import { centerOf, covers, sameRect } from '@shared/rects';
+import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { pictureOf } from '@shared/stepPicture';
 import { localRect } from '../capture/area';
 import { withBlurs } from '../capture/blurs';
@@ -20,7 +21,7 @@ import type { StepRepo } from '../db/steps';
 import type { VersionRepo } from '../db/versions';
 import type { GuideFiles } from '../library/files';
 import type { NativeModule, NativeWindow } from '../native';
-import { findBlurs, missing } from '../scan';
+import { findBlurs } from '../scan';
 import { makeWorkFolder } from '../workFiles';
 import { redactLike, toldBlurs } from './toldBlurs';
 
@@ -148,7 +149,7 @@ export class RefreshRun {
       const found = redact.enabled ? findBlurs(now, enabledKinds(redact.kinds)) : [];
       return {
         readings: { before, now, origins: origins.flat() },
-        automatic: [...blurs, ...missing(found, blurs)],
+        automatic: [...blurs, ...missingBlurs(found, blurs)],
       };
     } catch (error) {
       console.error('[guide me] The text of a screenshot could not be read', error);

@@ -2,17 +2,12 @@ import { randomUUID } from 'node:crypto';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import type { OcrLine } from '@shared/capture';
 import { enabledKinds } from '@shared/capture/preferences';
-import type { ImageRect, Size } from '@shared/geometry';
+import type { Size } from '@shared/geometry';
 import type { Step } from '@shared/records';
-import { intersect } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
+import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { HIDDEN, joinLines } from '@shared/sensitive/readableText';
-import {
-  findSensitiveAreas,
-  findTypedAreas,
-  TEXT_PAD,
-  type TypedSensitiveValue,
-} from '@shared/sensitive/textAreas';
+import { findSensitiveAreas, findTypedAreas, type TypedSensitiveValue } from '@shared/sensitive/textAreas';
 import type { AppSettings } from '@shared/settings';
 import { Turns } from '@shared/turns';
 import { transaction } from '../db/database';
@@ -42,13 +37,6 @@ interface ScanServiceOptions {
 
 /** Separate queues, so that blurring never waits behind plain OCR. */
 type Queue = 'scan' | 'reading';
-
-/** From this share on, an area under a blur needs no other. */
-const COVERED = 0.85;
-/** Of a text's height: two rows never share as much. */
-const SAME_ROW = 2 / 3;
-/** How far a value's area may stand out of a blur: its padding, and the faint edge of a letter. */
-const BARE_EDGE = TEXT_PAD + 1;
 
 /** Caps the OCR backlog that is resumed at start-up. */
 const MOST_RESUMED = 200;
@@ -172,7 +160,11 @@ export class ScanService {
       const lost = Object.fromEntries(dropped.map(({ reason }) => [reason, true]));
       const kinds = enabledKinds({ ...settings().capture.redact.kinds, ...lost });
       const found = redact ? findBlurs(read, kinds, typed) : [];
-      this.hide(picture, ({ blurs, uncovered }) => missing(found, [...blurs, ...uncovered]), wordsOf(read));
+      this.hide(
+        picture,
+        ({ blurs, uncovered }) => missingBlurs(found, [...blurs, ...uncovered]),
+        wordsOf(read),
+      );
       this.pending.remove([picture]);
     } catch (error) {
       if (dropped.length > 0) this.hide(picture, () => [...dropped]);
@@ -217,7 +209,7 @@ export class ScanService {
     if (!read) return 0;
     const enabled = enabledKinds(this.options.settings().capture.redact.kinds);
     const found = redact ? findBlurs(read.text, kinds ?? enabled) : [];
-    const added = missing(found, read.step.annotations.filter(isBlur));
+    const added = missingBlurs(found, read.step.annotations.filter(isBlur));
     this.store(read.step, wordsOf(read.text), added);
     this.followText();
     this.options.changed();
@@ -334,30 +326,4 @@ export function findBlurs(
     height,
     reason: kind,
   }));
-}
-
-/** The blurs whose text no other one hides yet. */
-export function missing(found: readonly AutomaticBlur[], known: readonly BlurMark[]): BlurMark[] {
-  const added: BlurMark[] = [];
-  for (const blur of found)
-    if (![...known, ...added].some((other) => hides(other, blur.reason, blur))) added.push(blur);
-  return added;
-}
-
-function hides(blur: BlurMark, kind: SensitiveKind, area: ImageRect): boolean {
-  if (blur.reason !== kind) return coveredShare(area, blur) > COVERED;
-  // The same value found by other means. OCR's box of a word takes in what touches it, such as the wave under a typo.
-  const text = { ...area, y: area.y + TEXT_PAD, height: area.height - 2 * TEXT_PAD };
-  const shared = intersect(text, blur);
-  return shared !== null && isAsLong(blur, area) && shared.height > SAME_ROW * text.height;
-}
-
-/** One reading may lack a letter that the other has found, and LibreOffice tells a cell's letters too narrow. */
-function isAsLong(blur: ImageRect, { x, width }: ImageRect): boolean {
-  return blur.x <= x + BARE_EDGE && blur.x + blur.width >= x + width - BARE_EDGE;
-}
-
-function coveredShare(area: ImageRect, cover: ImageRect): number {
-  const shared = intersect(area, cover);
-  return shared ? (shared.width * shared.height) / Math.max(1, area.width * area.height) : 0;
 }

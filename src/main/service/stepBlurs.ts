@@ -3,8 +3,9 @@ import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
 import type { Step } from '@shared/records';
-import { covers, sameRect } from '@shared/rects';
+import { covers } from '@shared/rects';
 import { SENSITIVE_KINDS } from '@shared/sensitive';
+import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
 import type { StepUses } from './steps';
@@ -79,11 +80,9 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
           // Read after the wait, so that marks made meanwhile stay.
           const step = steps.get(id);
           if (!step) continue;
-          const blurs = areas.filter(
-            (area) => !step.annotations.some((mark) => isBlur(mark) && sameRect(mark, area)),
-          );
+          const blurs = missingBlurs(areas.map(manualBlur), step.annotations.filter(isBlur));
           if (blurs.length === 0) continue;
-          setMarks(step, [...step.annotations, ...blurs.map(manualBlur)]);
+          setMarks(step, [...step.annotations, ...blurs]);
           changed = true;
           // Nobody sees those in the trash.
           if (step.deletedAt) continue;

@@ -2,7 +2,7 @@ import { type Annotation, isBlur } from '@shared/annotations';
 import { manualBlur } from '@shared/annotations/drawShape';
 import type { RedactOptions } from '@shared/library';
 import type { Step } from '@shared/records';
-import { sameRect } from '@shared/rects';
+import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { toast } from '@/components/dialogs';
 import { useEditor } from '@/editor/store';
@@ -22,10 +22,10 @@ export async function hideText(
   const lines = await annotate().loadOcr();
   const { stepId, annotations, defaults } = annotate();
   const stillOpen = stepId === step.id;
-  const boxes = findTextAreas(stillOpen ? (lines ?? []) : [], query, options).filter(
-    (box) => !annotations.some((mark) => isBlur(mark) && sameRect(mark, box)),
-  );
-  addMarks(boxes.map((box) => manualBlur(box, defaults.blurMode)));
+  const areas = findTextAreas(stillOpen ? (lines ?? []) : [], query, options);
+  const wanted = areas.map((area) => manualBlur(area, defaults.blurMode));
+  const blurs = missingBlurs(wanted, annotations.filter(isBlur));
+  addMarks(blurs);
 
   // The core also does this step when the person has left it during recognition.
   const { steps: live, trash } = useEditor.getState();
@@ -39,8 +39,8 @@ export async function hideText(
       ? await attempt(() => hideElsewhere(step.guideId, ids, query, options))
       : { steps: 0, blurred: 0 };
 
-  const total = boxes.length + (answer?.blurred ?? 0);
-  const steps = (answer?.steps ?? 0) + (boxes.length > 0 ? 1 : 0);
+  const total = blurs.length + (answer?.blurred ?? 0);
+  const steps = (answer?.steps ?? 0) + (blurs.length > 0 ? 1 : 0);
   if (total > 0)
     toast(`Hid ${plural(total, 'match', 'matches')}${everywhere ? ` in ${plural(steps, 'step')}` : ''}`);
   else if (lines && answer) toast(`“${query}” wasn't found`);

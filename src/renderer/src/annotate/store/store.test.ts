@@ -118,6 +118,19 @@ test.each([
   },
 );
 
+test('a text is not hidden again under a solid cover, here or in other steps', async () => {
+  const cover = { kind: 'blur', id: 'c', reason: 'manual', x: 0, y: 0, width: 300, height: 40 } as const;
+  const annotations = [{ ...cover, mode: 'solid' as const }];
+  await api.steps.setImageEdits(second, { annotations, crop: null });
+  addMarks(annotations);
+  await hideText(stepById(first)!, 'ada', {}, true);
+  await saveNow();
+  expect([(await stored()).annotations, (await stored(second)).annotations]).toEqual([
+    annotations,
+    annotations,
+  ]);
+});
+
 test('a blur of a background scan that ends after closing survives undoing', async () => {
   addMarks([mark('a')]);
   await annotate().close();
