@@ -20,21 +20,24 @@ function read(words: RecognizedWord[], strokes: Stroke[]) {
   return withUnderscores({ text: '', words }, { ink, width: WIDTH, height: HEIGHT });
 }
 
-test.each<[string, Stroke[], boolean]>([
-  ['an underscore', [[61, 32, 71, 34]], true],
-  ['nothing', [], false],
-  ['the line under a link', [[0, 32, 152, 34]], false],
-  ['a dash', [[61, 20, 71, 22]], false],
+test.each<[string, number, Stroke[], boolean]>([
+  ['an underscore', 92, [[81, 32, 91, 34]], true],
+  ['nothing', 92, [], false],
+  ['a dash', 92, [[81, 20, 91, 22]], false],
   [
     'the foot of a letter',
+    92,
     [
-      [61, 28, 71, 30],
-      [65, 12, 67, 28],
+      [81, 28, 91, 30],
+      [85, 12, 87, 28],
     ],
     false,
   ],
-])('between two words stands %s', (_, strokes, isJoined) => {
-  const { text } = read([word('okafor', 0), word('b@mail.hu', 72)], strokes);
+  ['the line of a link, as wide as an underscore', 92, [[20, 32, 182, 34]], true],
+  ['the line of a link, as wide as a blank', 87, [[20, 32, 177, 34]], false],
+  ['the line under a whole row', 92, [[0, 32, 200, 34]], false],
+])('between two words stands %s', (_, next, strokes, isJoined) => {
+  const { text } = read([word('okafor', 20), word('b@mail.hu', next)], strokes);
   expect(text).toBe(isJoined ? 'okafor_b@mail.hu' : 'okafor b@mail.hu');
 });
 

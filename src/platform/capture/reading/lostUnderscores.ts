@@ -1,15 +1,25 @@
-// Tesseract takes many an underscore for a blank, above all in large print. The ink between two words tells.
+// Tesseract takes many an underscore for a blank, above all in large print and in links. The ink between two words tells.
 import { unionRects } from '@shared/rects';
+import type { PhysicalRect } from '../../types';
 import type { RecognizedLine, RecognizedWord } from '../types';
 import type { ReadablePicture } from './readablePicture';
 
 type Ink = Pick<ReadablePicture, 'ink' | 'width' | 'height'>;
+
+/** A run of ink in one row of pixels. */
+interface Stroke {
+  x: number;
+  y: number;
+  length: number;
+}
 
 const DARK = 128;
 /** In letter widths. What is longer underlines a text or borders a field. */
 const LENGTH = { least: 0.6, most: 1.7 };
 /** Between an underscore and the letters beside it, in letter widths. */
 const WIDEST_GAP = 0.5;
+/** In letter widths. Most blanks are narrower than an underscore. */
+const WIDEST_BLANK = 0.95;
 /** Where it may lie around the bottom of a word, which may be that of a descender, in word heights. */
 const REACH = { up: 0.2, down: 0.35 };
 
@@ -34,35 +44,52 @@ function joinedAt(start: number, before: RecognizedWord, after: RecognizedWord):
 }
 
 /** Where the underscore begins. */
-function underscoreBetween(
-  before: RecognizedWord,
-  after: RecognizedWord,
-  { ink, width, height }: Ink,
-): number | undefined {
+function underscoreBetween(before: RecognizedWord, after: RecognizedWord, picture: Ink): number | undefined {
   if (!/[\p{L}\p{N}]$/u.test(before.text) || !/^[\p{L}\p{N}_]/u.test(after.text)) return undefined;
   const letter = (before.width + after.width) / (before.text + after.text).length;
-  const [most, gap] = [LENGTH.most * letter, WIDEST_GAP * letter];
+  const [least, most, gap] = [LENGTH.least * letter, LENGTH.most * letter, WIDEST_GAP * letter];
   const end = before.x + before.width;
   if (Math.abs(after.x - end) > most + gap) return undefined;
   const top = Math.max(0, Math.min(before.y, after.y));
   const bottom = Math.min(before.y + before.height, after.y + after.height);
-  const isDark = (x: number, y: number) => ink[y * width + x]! < DARK;
-  // Over the foot of a letter stands the rest of it.
-  const isFoot = (x: number, y: number) => {
-    for (let above = top; above < y - 1; above++) if (isDark(x, above)) return true;
-    return false;
+  const isDark = (x: number, y: number) => picture.ink[y * picture.width + x]! < DARK;
+  const isUnderscore = ({ x, y, length }: Stroke) => {
+    if (length < least || length > most || x - end > gap || after.x - x - length > gap) return false;
+    // Over the foot of a letter stands the rest of it.
+    const columns = [0.3, 0.5, 0.7].map((part) => Math.round(x + part * length));
+    for (let above = top; above < y - 1; above++)
+      if (columns.some((column) => isDark(column, above))) return false;
+    return true;
   };
-  const lowest = Math.min(height, bottom + REACH.down * (bottom - top));
-  for (let y = Math.round(bottom - REACH.up * (bottom - top)); y < lowest; y++) {
+  // It hides an underscore, and begins where the address does.
+  const isLineOfLink = ({ x, y, length }: Stroke) =>
+    after.text.includes('@') &&
+    after.x - end > WIDEST_BLANK * letter &&
+    x <= end &&
+    x + length >= after.x &&
+    !isDark(Math.max(0, Math.floor(before.x - gap)), y);
+  const area = {
     // The box of either word may take the underscore in.
-    for (let x = Math.max(0, Math.floor(end - most)); x < Math.min(width, after.x + most); x++) {
-      const start = x;
-      while (x < width && isDark(x, y)) x++;
-      const length = x - start;
-      const isAsLong = length >= LENGTH.least * letter && length <= most;
-      if (!isAsLong || start - end > gap || after.x - x > gap) continue;
-      if (![0.3, 0.5, 0.7].some((part) => isFoot(Math.round(start + part * length), y))) return start;
-    }
+    x: Math.floor(end - most),
+    width: Math.ceil(after.x - end + 2 * most),
+    y: Math.round(bottom - REACH.up * (bottom - top)),
+    height: Math.ceil((REACH.up + REACH.down) * (bottom - top)),
+  };
+  for (const stroke of strokesIn(area, picture)) {
+    if (isLineOfLink(stroke)) return end;
+    if (isUnderscore(stroke)) return stroke.x;
   }
   return undefined;
+}
+
+/** The ink in each row of an area. It may go on to the right of it. */
+function* strokesIn(area: PhysicalRect, { ink, width, height }: Ink): Generator<Stroke> {
+  const right = Math.min(width, area.x + area.width);
+  for (let y = Math.max(0, area.y); y < Math.min(height, area.y + area.height); y++) {
+    for (let x = Math.max(0, area.x); x < right; x++) {
+      const start = x;
+      while (x < width && ink[y * width + x]! < DARK) x++;
+      if (x > start) yield { x: start, y, length: x - start };
+    }
+  }
 }
