@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, readFileSync } from 'node:fs';
 import { inPlace } from '@shared/applyOrder';
 import type { SharedStepLink, Step } from '@shared/records';
 import { relinkStep } from '@shared/stepLinks';
@@ -91,16 +90,10 @@ export class LinkedCopies {
     const order = childrenOf(placesIn(this.idsFor(wanted, known)));
     if (inPlace(orderBefore(live), order, () => true).size < live.length) return false;
     const ids = new Map([...known].map(([{ settings }, { id }]) => [settings.sharedFrom.original.id, id]));
-    const bytes = (guideId: string, file: string) => {
-      const path = this.files.pathFor(guideId, file);
-      return existsSync(path) ? readFileSync(path) : null;
-    };
     return [...known].every(([step, copy]) =>
-      showTheSame(relinkStep(step, ids), copy, (ofSet, ofCopy) => {
-        if (ofSet === ofCopy) return true;
-        const original = bytes(step.settings.sharedFrom.guideId, ofSet);
-        return original !== null && !!bytes(copy.guideId, ofCopy)?.equals(original);
-      }),
+      showTheSame(relinkStep(step, ids), copy, (ofSet, ofCopy) =>
+        this.files.isSame(ofSet, step.settings.sharedFrom.guideId, ofCopy, copy.guideId),
+      ),
     );
   }
 

@@ -15,7 +15,7 @@ type BlurOperations = Pick<
   'scan' | 'queuedScans' | 'clearBlurs' | 'ocrWords' | 'redactText' | 'copyAnnotations'
 >;
 
-export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOperations {
+export function stepBlurOperations({ steps, files, scan, notify }: StepUses): BlurOperations {
   function setMarks(step: Step, annotations: Annotation[]): void {
     transaction(steps.db, () => {
       steps.setImageEdits(step.id, { annotations, crop: step.crop });
@@ -29,13 +29,13 @@ export function stepBlurOperations({ steps, scan, notify }: StepUses): BlurOpera
    */
   function hideInSet({ id, settings, annotations: before }: Step): void {
     const setId = settings.sharedFrom?.guideId;
-    const copy = setId && steps.get(id);
-    if (!copy) return;
+    const copy = steps.get(id);
+    if (!setId || !copy?.imagePath) return;
     const known = new Set(before.map((mark) => mark.id));
     const added = copy.annotations.filter(isBlur).filter((blur) => !known.has(blur.id));
     for (const { id, imagePath, annotations, crop } of added.length > 0 ? steps.list(setId) : []) {
       const missing = added.filter((blur) => !annotations.some((mark) => isBlur(mark) && covers(mark, blur)));
-      if (imagePath === copy.imagePath && missing.length > 0)
+      if (missing.length > 0 && imagePath && files.isSame(imagePath, setId, copy.imagePath, copy.guideId))
         steps.setImageEdits(id, { annotations: [...annotations, ...missing], crop });
     }
   }

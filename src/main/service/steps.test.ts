@@ -146,6 +146,25 @@ test('a text is hidden wherever it shows, once, and the guide counts as changed'
   expect(changes()).toBe(0);
 });
 
+test('what is hidden in a copy of reusable steps from a file stays hidden when these change', async () => {
+  const { api, db, files, screen } = service;
+  const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+  const set = await api.shared.create(guideId, [steps[0]!.id, steps[1]!.id], 'Sign in');
+  for (const [place, { id, imagePath }] of (await api.steps.list(set.id)).entries()) {
+    files.copyFile(set.id, set.id, imagePath!, `${place}.png`);
+    db.prepare('UPDATE steps SET image_path = ? WHERE id = ?').run(`${place}.png`, id);
+  }
+  const { id: elsewhere } = await api.guides.create({ title: 'Elsewhere' });
+  await api.shared.insert(set.id, elsewhere, null);
+  screen.text = 'Falcon';
+  const [copy] = await api.steps.list(elsewhere);
+  await api.steps.redactText([copy!.id], 'falcon', {});
+  await api.guides.update(set.id, { title: 'Renamed' });
+  const shown = () => api.steps.list(elsewhere);
+  await eventually(async () => expect((await shown())[0]!.settings.sharedFrom?.stamp).toContain('Renamed'));
+  expect((await shown()).map(({ annotations }) => annotations.length)).toEqual([1, 0]);
+});
+
 test('what is hidden in a copy of reusable steps is hidden in every guide that uses them, and can be uncovered there', async () => {
   const { api, screen } = service;
   const [step, other] = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
