@@ -152,6 +152,29 @@ it('keeps the approval of a guide, which holds for as long as its content does',
   expect(a.guides.require(onA).settings.approval.history).toHaveLength(2);
 });
 
+it('keeps an approval and links when steps took the place of deleted ones that say the same', async () => {
+  const own = ['Wash your hands', 'Dry them'].map((title) => a.steps.create(onA, { title }).id);
+  await a.sync.run();
+  await b.sync.run();
+  const set = a.guides.create({ title: 'Hygiene' }).id;
+  a.guides.update(set, { settings: { reusable: true } });
+  a.steps.create(set, { title: 'Wash your hands' });
+  a.steps.trash(own);
+  a.shared.insert(set, onA, null);
+  a.steps.create(onA, { title: 'Dry them' });
+  a.approve(onA);
+  const stepsOnA = () => a.steps.list(onA).map(({ id, settings }) => [id, settings.sharedFrom]);
+  const steps = stepsOnA();
+  await a.sync.run();
+  await b.sync.run();
+  b.guides.setTags([onB], { add: ['Office'] });
+  await b.sync.run();
+  await a.sync.run();
+  expect(a.guides.require(onA).tags).toEqual(['Office']);
+  expect(a.stateOf(onA)).toBe('approved');
+  expect(stepsOnA()).toEqual(steps);
+});
+
 it('brings an approved guide to a new computer with its sign-off, which the first edit there leaves whole', async () => {
   a.approve(onA);
   await a.sync.run();

@@ -24,7 +24,7 @@ export function pairSteps(steps: readonly PackageStep[], here: readonly PackageS
   const packed = sanitizePackage({ guide: {}, steps: here }).steps;
   const live = steps.filter((step) => !step.deletedAt);
   const sent = new Set(live.map(({ id }) => id));
-  const isHere = ({ id }: PackageStep) => stored.has(id) && sent.has(id);
+  const isHere = ({ id }: PackageStep) => stored.get(id)?.deletedAt === null && sent.has(id);
   const keys: KeyOf<PackageStep>[] = [
     (step) => (isHere(step) ? step.id : '') + untouched(step),
     ({ id }) => id,
