@@ -156,6 +156,24 @@ test('a crop is applied after its drag and turns with the picture', async () => 
   await expect.poll(first).toMatchObject({ imagePath: before.imagePath, crop: null });
 });
 
+test('reusable steps are not cropped with the others', async () => {
+  await page.evaluate(async (id) => {
+    const [, , third] = await api.steps.list(id);
+    await api.shared.create(id, [third!.id], 'Set');
+  }, guideId);
+  await page.locator('[data-linked]').waitFor({ state: 'attached' });
+  await page.keyboard.press('c');
+  await drag(100, 200, 400, 600);
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('c');
+  await button('Apply crop to same-size steps…').click();
+  await told('Apply this crop to 2 other steps with the same screenshot size?');
+  await button('Apply').click();
+  await told('Cropped 2 steps');
+  expect((await steps()).map(({ crop }) => crop !== null)).toEqual([true, true, false, true]);
+  await page.keyboard.press('v');
+});
+
 test('the double click that opens the editor selects no text of the page', async () => {
   await button('Done').click();
   // The words of a button follow the last step.

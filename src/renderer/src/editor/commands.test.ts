@@ -106,6 +106,36 @@ test('commands act on the selection, or else on the active step, and say what th
   expect(editor().selected).toEqual([editor().flat[2]!.id]);
 });
 
+test('steps of a linked copy are skipped only in their set, and deleted there or all at once', async () => {
+  const guideId = editor().guideId!;
+  const set = await api.shared.create(guideId, select(1, 2), 'Set');
+  await editor().reload();
+  const leftOut = 'Reusable steps were left out. Edit them in their own editor, or unlink them first.';
+  select(1);
+  expect(await toasts(() => editorActions.toggleSkip())).toEqual([leftOut]);
+  expect(await toasts(() => editorActions.trash())).toEqual([leftOut]);
+  expect(undoLabel()).toBeUndefined();
+  select(0, 1);
+  expect(await toasts(() => editorActions.toggleSkip())).toEqual([leftOut]);
+  expect(editor().steps.map((step) => step.skipped)).toEqual([true, false, false]);
+
+  const [own, linked] = select(0, 1) as [string, string];
+  await editorActions.move([linked], { kind: 'inside', id: own });
+  expect(await toasts(() => editorActions.trash([own]))).toEqual([leftOut]);
+  await editorActions.rearrange('outdent', [linked]);
+  select(0, 1);
+  expect(await toasts(() => editorActions.trash())).toEqual([
+    leftOut,
+    'Moved 1 step to deleted steps. Ctrl+Z to undo.',
+  ]);
+  expect(titles()).toEqual(['B', 'C']);
+  select(0, 1);
+  expect(await toasts(() => editorActions.trash())).toEqual([
+    'Moved 2 steps to deleted steps. Ctrl+Z to undo.',
+  ]);
+  expect([titles(), await api.shared.usage(set.id)]).toEqual([[], []]);
+});
+
 test('what cannot be done is said', async () => {
   const ids = select(0);
   expect(await toasts(() => editorActions.paste('end'))).toEqual(['No image on the clipboard']);

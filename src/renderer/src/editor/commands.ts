@@ -5,6 +5,7 @@ import { confirm, prompt, toast } from '@/components/dialogs';
 import { plural } from '@/lib/format';
 import { focusField, focusSoon } from './focusNew';
 import { afterOf, type InsertionPoint, place } from './insertionPoint';
+import { changeable, deletable } from './linkedSteps';
 import { type StepRef, saveSettings, writeSettings } from './stepSettings';
 import { stepById, useEditor } from './store';
 import { expectTyping } from './strayTyping';
@@ -176,7 +177,8 @@ export const editorActions = {
     selectFirst(copies);
   },
 
-  async trash(ids = targets()): Promise<void> {
+  async trash(chosen = targets()): Promise<void> {
+    const ids = deletable(chosen);
     if (ids.length === 0) return;
     const done = await mutate(`Delete ${countOf(ids)}`, async () => {
       await api.steps.trash(ids);
@@ -200,7 +202,9 @@ export const editorActions = {
     await mutate('Change status', () => api.steps.updateMany(ids, { status }));
   },
 
-  async toggleSkip(ids = targets()): Promise<void> {
+  async toggleSkip(chosen = targets()): Promise<void> {
+    const ids = changeable(chosen);
+    if (ids.length === 0) return;
     const skipped = !ids.every((id) => stepById(id)?.skipped);
     await mutate(skipped ? 'Skip in export' : 'Include in export', () =>
       api.steps.updateMany(ids, { skipped }),

@@ -363,7 +363,8 @@ test('undoing the return of one linked step does not take its whole copy along',
     await editor().reload();
   };
   await editor().reload();
-  await editorActions.trash(ids('D'));
+  await api.steps.trash(ids('D'));
+  await editor().reload();
   await editorActions.restore([editor().trash[0]!.id]);
   await refreshed(() => api.guides.update(set.id, { title: 'Other' }));
   await editor().undo();

@@ -1,6 +1,7 @@
 import { pictureAddress } from '@shared/pictureAddress';
 import type { Step } from '@shared/records';
 import { confirm, toast } from '@/components/dialogs';
+import { changeable } from '@/editor/linkedSteps';
 import { stepById, useEditor } from '@/editor/store';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
@@ -40,7 +41,7 @@ export async function sameSizeSteps(step: Step): Promise<string[]> {
 
 export async function cropSameSizeSteps(step: Step): Promise<void> {
   const { crop } = annotate();
-  const ids = await sameSizeSteps(step);
+  const ids = changeable(await sameSizeSteps(step));
   if (ids.length === 0) return toast('No other steps have a screenshot of the same size');
   const message = `Apply this crop to ${plural(ids.length, 'other step')} with the same screenshot size?`;
   if (!(await confirm({ title: 'Crop other steps', message, confirmText: 'Apply' }))) return;
