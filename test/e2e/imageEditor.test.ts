@@ -156,7 +156,7 @@ test('a crop is applied after its drag and turns with the picture', async () => 
   await expect.poll(first).toMatchObject({ imagePath: before.imagePath, crop: null });
 });
 
-test('reusable steps are not cropped with the others', async () => {
+test('reusable steps are neither cropped with the others nor opened from another screenshot', async () => {
   await page.evaluate(async (id) => {
     const [, , third] = await api.steps.list(id);
     await api.shared.create(id, [third!.id], 'Set');
@@ -172,6 +172,13 @@ test('reusable steps are not cropped with the others', async () => {
   await told('Cropped 2 steps');
   expect((await steps()).map(({ crop }) => crop !== null)).toEqual([true, true, false, true]);
   await page.keyboard.press('v');
+
+  await button('Edit step 3 screenshot').click();
+  await told('This step is reusable. Edit it in its reusable steps; every guide that uses it updates.');
+  await button('Edit step 2 screenshot').click();
+  await editor().getByText('Step 2', { exact: true }).waitFor();
+  await page.keyboard.press('PageDown');
+  await editor().getByText('Step 4', { exact: true }).waitFor();
 });
 
 test('the double click that opens the editor selects no text of the page', async () => {

@@ -1,7 +1,7 @@
 import { pictureAddress } from '@shared/pictureAddress';
 import type { Step } from '@shared/records';
 import { confirm, toast } from '@/components/dialogs';
-import { changeable } from '@/editor/linkedSteps';
+import { changeable, isLinked } from '@/editor/linkedSteps';
 import { stepById, useEditor } from '@/editor/store';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
@@ -20,9 +20,13 @@ export function imageSteps({ steps, flat } = useEditor.getState()): { step: Step
 
 export const imageStepIds = () => imageSteps().map(({ step }) => step.id);
 
+/** Those that can be opened in the image editor. */
+export const editableImageSteps = (editor = useEditor.getState()) =>
+  imageSteps(editor).filter(({ step }) => !isLinked(step.id));
+
 export function goRelative(delta: -1 | 1): void {
   const { stepId, switchStep } = annotate();
-  const ids = imageStepIds();
+  const ids = editableImageSteps().map(({ step }) => step.id);
   const next = stepId && ids[ids.indexOf(stepId) + delta];
   if (next) void switchStep(next);
 }

@@ -133,7 +133,5 @@ export function selectedMarks({ annotations, selected }: AnnotateState = annotat
 }
 
 export async function openImageEditor(stepId: string): Promise<void> {
-  if (stepById(stepId)?.settings.sharedFrom) {
-    toast('This step is reusable. Edit it in its reusable steps; every guide that uses it updates.', 'error');
-  } else await attempt(() => annotate().open(stepId));
+  await attempt(() => annotate().open(stepId));
 }

@@ -1,5 +1,7 @@
 import { isAnnotation } from '@shared/annotations';
 import { noFrame, plainLook } from '@shared/annotations/imageLook';
+import { toast } from '@/components/dialogs';
+import { isLinked } from '@/editor/linkedSteps';
 import { stepById, useEditor } from '@/editor/store';
 import { attempt } from '@/lib/actions';
 import { fitTexts } from './fitTexts';
@@ -16,6 +18,12 @@ export const untouched = {
   editingText: null,
   ocr: null,
 } satisfies Partial<AnnotateState>;
+
+function isReadOnly(stepId: string): boolean {
+  if (!isLinked(stepId)) return false;
+  toast('This step is reusable. Edit it in its reusable steps; every guide that uses it updates.', 'error');
+  return true;
+}
 
 /** Opening, moving between screenshots and closing. `endGesture` records one that is still under way. */
 export function lifecycleActions(set: SetState, get: GetState, endGesture: () => void) {
@@ -60,6 +68,7 @@ export function lifecycleActions(set: SetState, get: GetState, endGesture: () =>
 
   return {
     async open(stepId: string): Promise<void> {
+      if (isReadOnly(stepId)) return;
       await closed;
       const { guideId } = useEditor.getState();
       if (!guideId) return;
@@ -78,6 +87,7 @@ export function lifecycleActions(set: SetState, get: GetState, endGesture: () =>
     },
 
     async switchStep(stepId: string): Promise<void> {
+      if (isReadOnly(stepId)) return;
       await pictureWork;
       if (stepId !== get().stepId) await show(stepId);
     },

@@ -5,13 +5,13 @@ import { IconButton } from '@/components/ui/IconButton';
 import { tooltip } from '@/components/ui/tooltip';
 import { useEditor } from '@/editor/store';
 import { copyAnnotatedImage } from '@/export/annotatedImage';
-import { goRelative, imageSteps } from '../actions/otherSteps';
+import { editableImageSteps, goRelative } from '../actions/otherSteps';
 import { annotate, useAnnotate } from '../store';
 import { saveNow } from '../store/saving';
 import { zoomIn, zoomOut } from './shortcuts';
 
 export function Header({ step }: { step: Step }) {
-  const order = imageSteps(useEditor());
+  const order = editableImageSteps(useEditor());
   const place = order.findIndex((item) => item.step.id === step.id);
   const number = order[place]?.number;
   const canUndo = useAnnotate(({ past }) => past.length > 0);
