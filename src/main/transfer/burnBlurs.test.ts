@@ -23,3 +23,21 @@ test.each([
   const { channels } = await sharp(burned).removeAlpha().stats();
   expect(channels[0]!.min).toBeGreaterThan(60);
 });
+
+test.each(['blur', 'pixelate'] as const)(
+  'two halves hide large letters like one whole (%s)',
+  async (mode) => {
+    const folder = testFolder();
+    const picture = join(folder, 'letters.png');
+    const strokes = Array.from({ length: 20 }, (_, at) => `<rect x="${at * 20}" width="10" height="100"/>`);
+    const letters = `<svg width="400" height="100"><rect width="400" height="100" fill="#fff"/>${strokes.join('')}</svg>`;
+    await sharp(Buffer.from(letters)).png().toFile(picture);
+    const burn = async (...rows: [y: number, height: number][]) => {
+      const burned = join(folder, `${rows.length}.png`);
+      const blurs = rows.map(([y, height]) => ({ x: 0, y, width: 400, height, mode }));
+      await burnBlurs(picture, blurs, burned);
+      return (await sharp(burned).removeAlpha().stats()).channels[0]!.stdev;
+    };
+    expect(await burn([0, 50], [48, 52])).toBeCloseTo(await burn([0, 100]), 0);
+  },
+);

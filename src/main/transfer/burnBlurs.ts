@@ -1,5 +1,6 @@
 import { blurDeviation } from '@shared/annotations/blurDeviation';
 import type { HiddenArea } from '@shared/annotations/hiddenAreas';
+import { lettersUnder, type Pixels } from '@shared/annotations/lettersUnder';
 import { pixelBlock } from '@shared/annotations/pixelBlock';
 import type { Rect, Size } from '@shared/geometry';
 import { growRect, intersect, wholePixels } from '@shared/rects';
@@ -19,11 +20,20 @@ export async function burnBlurs(from: string, blurs: readonly HiddenArea[], to: 
   const { data, info } = await decoded.raw().toBuffer({ resolveWithObject: true });
   const { width, height, channels } = info;
   const open = () => sharp(data, { raw: { width, height, channels } });
+  const pixels: Pixels = {
+    width,
+    height,
+    read({ x, y, ...area }) {
+      const starts = Array.from({ length: area.height }, (_, row) => ((y + row) * width + x) * channels);
+      return Buffer.concat(starts.map((start) => data.subarray(start, start + area.width * channels)));
+    },
+  };
   const patches: OverlayOptions[] = [];
   for (const blur of blurs) {
     const area = intersect({ x: 0, y: 0, width, height }, wholePixels(blur));
     if (!area) continue;
-    const patch = await hidden(open(), blur, area, info);
+    const others = blurs.filter((other) => other !== blur && other.mode !== 'solid');
+    const patch = await hidden(open(), blur, area, (own) => lettersUnder(own, others, pixels), info);
     const { data: input, info: raw } = await patch
       .flatten({ background: COVER })
       .raw()
@@ -34,12 +44,18 @@ export async function burnBlurs(from: string, blurs: readonly HiddenArea[], to: 
   await (to.endsWith('.jpg') ? burned.jpeg({ quality: 90 }) : burned.png()).toFile(to);
 }
 
-async function hidden(picture: Sharp, blur: HiddenArea, area: Rect, whole: Size): Promise<Sharp> {
+async function hidden(
+  picture: Sharp,
+  blur: HiddenArea,
+  area: Rect,
+  lettersIn: (own: Rect) => Size,
+  whole: Size,
+): Promise<Sharp> {
   const { default: sharp } = await import('sharp');
   const { width, height } = area;
   if (blur.mode === 'solid') return sharp({ create: { width, height, channels: 3, background: COVER } });
   if (blur.mode === 'pixelate') {
-    const block = pixelBlock(area);
+    const block = pixelBlock(lettersIn(area));
     const blocks = (length: number) => Math.max(1, Math.round(length / block));
     const small = await cut(picture, area)
       .resize(blocks(width), blocks(height), { fit: 'fill', kernel: 'linear' })
@@ -48,7 +64,7 @@ async function hidden(picture: Sharp, blur: HiddenArea, area: Rect, whole: Size)
     return sharp(small).resize(width, height, { fit: 'fill', kernel: 'nearest' });
   }
   // What lies around a blur shows in its edge.
-  const deviation = blurDeviation(blur, whole);
+  const deviation = blurDeviation(lettersIn(blur), whole);
   const around = intersect({ x: 0, y: 0, ...whole }, growRect(area, 3 * deviation))!;
   const blurred = await cut(picture, around).blur(deviation).png().toBuffer();
   return cut(sharp(blurred), { ...area, x: area.x - around.x, y: area.y - around.y });

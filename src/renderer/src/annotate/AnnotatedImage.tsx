@@ -11,10 +11,9 @@ import { type ReactNode, type SVGProps, useId, useMemo } from 'react';
 import { AnnotationNode } from './AnnotationNode';
 import { layered } from './layers';
 import { PictureFrame } from './PictureFrame';
-import { isPixelated } from './pixelate';
-import type { PixelatedCopies, RenderContext } from './renderContext';
+import type { HiddenRegions, RenderContext } from './renderContext';
 import type { ScreenshotPart } from './screenshotParts';
-import { usePixelated } from './usePixelated';
+import { useHiddenRegions } from './useHiddenRegions';
 
 type LiveProps = Pick<
   SVGProps<SVGSVGElement>,
@@ -32,8 +31,8 @@ export interface AnnotatedImageProps extends LiveProps {
   crop: CropRect | null;
   /** The address of a placed picture; empty when there is none to show. */
   assetUrl: (file: string) => string;
-  /** Ready copies of the regions to pixelate; without them the drawing makes its own. */
-  pixelated?: PixelatedCopies;
+  /** What is known of the hidden regions; without it the drawing finds out by itself. */
+  hidden?: HiddenRegions;
   /** The drawing's size in output pixels; without it the layout decides. */
   size?: Size;
   /** Without it the drawing is decoration. */
@@ -56,7 +55,7 @@ export function AnnotatedImage({
   annotations,
   crop,
   assetUrl,
-  pixelated,
+  hidden,
   size,
   alt,
   look,
@@ -66,18 +65,18 @@ export function AnnotatedImage({
 }: AnnotatedImageProps) {
   const id = useId();
   const marks = useMemo(() => layered(annotations), [annotations]);
-  const ownCopies = usePixelated(imageUrl, marks.filter(isPixelated), pixelated !== undefined);
-  const copies = pixelated ?? ownCopies;
+  const found = useHiddenRegions(imageUrl, marks.filter(isBlur), hidden !== undefined);
+  const regions = hidden ?? found;
   const context = useMemo<RenderContext>(
     () => ({
       screenshotId: `${id}-screenshot`,
       blursId: `${id}-blurs`,
       width,
       height,
-      pixelated: copies,
+      hidden: regions,
       assetUrl,
     }),
-    [id, width, height, copies, assetUrl],
+    [id, width, height, regions, assetUrl],
   );
 
   const view = crop ?? { x: 0, y: 0, width, height };

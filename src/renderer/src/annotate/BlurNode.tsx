@@ -1,7 +1,7 @@
 import type { BlurMark } from '@shared/annotations';
-import { blurDeviation } from '@shared/annotations/blurDeviation';
 import { useId } from 'react';
-import { COVER, isPixelated } from './pixelate';
+import { deviationOf } from './hideRegions';
+import { COVER } from './pixelate';
 import type { RenderContext } from './renderContext';
 
 interface BlurNodeProps {
@@ -18,8 +18,8 @@ function content(blur: BlurMark, context: RenderContext, filter: string) {
   const { x, y, width, height } = blur;
   const box = { x, y, width, height };
   if (blur.mode === 'solid') return <rect {...box} fill="#111827" />;
-  if (isPixelated(blur)) {
-    const picture = context.pixelated.get(blur.id);
+  if (blur.mode === 'pixelate') {
+    const picture = context.hidden.get(blur.id)?.copy;
     return picture ? (
       <image {...box} href={picture} preserveAspectRatio="none" style={{ imageRendering: 'pixelated' }} />
     ) : (
@@ -29,7 +29,7 @@ function content(blur: BlurMark, context: RenderContext, filter: string) {
   return (
     <>
       <filter id={filter} colorInterpolationFilters="sRGB">
-        <feGaussianBlur stdDeviation={blurDeviation(blur, context)} />
+        <feGaussianBlur stdDeviation={deviationOf(blur, context.hidden, context)} />
       </filter>
       <rect {...box} fill="#cbd5e1" />
       <svg {...box} viewBox={`${x} ${y} ${width} ${height}`} aria-hidden="true">

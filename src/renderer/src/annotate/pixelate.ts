@@ -1,14 +1,8 @@
-import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import { pixelBlock } from '@shared/annotations/pixelBlock';
 import type { Rect, Size } from '@shared/geometry';
-import type { PixelatedCopies } from './renderContext';
 
 /** Hides a region that has no copy, and backs those that have. */
 export const COVER = '#94a3b8';
-
-export function isPixelated(mark: Annotation): mark is BlurMark {
-  return isBlur(mark) && mark.mode === 'pixelate';
-}
 
 /** An area of a picture, scaled to a canvas of its own. */
 export function drawArea(source: CanvasImageSource, from: Rect, to: Size): CanvasRenderingContext2D {
@@ -24,9 +18,12 @@ export function drawArea(source: CanvasImageSource, from: Rect, to: Size): Canva
 
 const whole = (length: number) => Math.max(1, Math.round(length));
 
-/** One pixel for each block. Halving again and again lets every pixel of a block count. */
-function shrink(image: CanvasImageSource, region: Rect): string {
-  const block = pixelBlock(region);
+/**
+ * A small copy of a region as a data address, with one pixel for each block. Halving again and again lets every pixel of
+ * a block count.
+ */
+export function pixelate(image: CanvasImageSource, region: Rect, letters: Size): string {
+  const block = pixelBlock(letters);
   const target = { width: whole(region.width / block), height: whole(region.height / block) };
   let size = { width: whole(region.width), height: whole(region.height) };
   let drawn = drawArea(image, region, size);
@@ -43,17 +40,4 @@ function shrink(image: CanvasImageSource, region: Rect): string {
   drawn.fillStyle = COVER;
   drawn.fillRect(0, 0, size.width, size.height);
   return drawn.canvas.toDataURL('image/png');
-}
-
-/** Small copies of the regions to pixelate; a region that cannot be read has none and is covered instead. */
-export function pixelateRegions(image: CanvasImageSource, regions: readonly BlurMark[]): PixelatedCopies {
-  const copies = new Map<string, string>();
-  for (const region of regions) {
-    try {
-      copies.set(region.id, shrink(image, region));
-    } catch (error) {
-      console.warn('[renderer] Could not pixelate a region', error);
-    }
-  }
-  return copies;
 }

@@ -1,5 +1,13 @@
-/** Pictures of pixelated regions, as data addresses by the region's id. */
-export type PixelatedCopies = ReadonlyMap<string, string>;
+import type { Size } from '@shared/geometry';
+
+export interface HiddenRegion {
+  letters: Size;
+  /** Its pixelated picture as a data address. */
+  copy?: string;
+}
+
+/** What the pixels under blurs tell, by the blur's id. */
+export type HiddenRegions = ReadonlyMap<string, HiddenRegion>;
 
 /** What the marks of one drawing share. */
 export interface RenderContext {
@@ -9,6 +17,6 @@ export interface RenderContext {
   blursId: string;
   width: number;
   height: number;
-  pixelated: PixelatedCopies;
+  hidden: HiddenRegions;
   assetUrl(file: string): string;
 }

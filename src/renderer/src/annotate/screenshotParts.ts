@@ -1,9 +1,10 @@
 import type { Annotation } from '@shared/annotations';
-import { blurDeviation } from '@shared/annotations/blurDeviation';
 import { isWhole } from '@shared/annotations/parts';
 import type { Rect, Size } from '@shared/geometry';
 import { growRect, intersect, rectFromPoints } from '@shared/rects';
+import { deviationOf } from './hideRegions';
 import { drawArea } from './pixelate';
+import type { HiddenRegions } from './renderContext';
 
 /** An excerpt of the screenshot as a data address, at its place in the screenshot. */
 export interface ScreenshotPart extends Rect {
@@ -11,12 +12,12 @@ export interface ScreenshotPart extends Rect {
 }
 
 /** What a mark shows of the screenshot by itself; most marks only lie on top of it. */
-function areaShownBy(mark: Annotation, screenshot: Size): Rect | null {
+function areaShownBy(mark: Annotation, hidden: HiddenRegions, screenshot: Size): Rect | null {
   switch (mark.kind) {
     case 'blur':
       return mark.mode === 'solid' || mark.mode === 'pixelate'
         ? null
-        : growRect(mark, 3 * blurDeviation(mark, screenshot));
+        : growRect(mark, 3 * deviationOf(mark, hidden, screenshot));
     case 'highlight':
       return mark;
     case 'magnify':
@@ -49,12 +50,13 @@ function isOpaque(context: CanvasRenderingContext2D): boolean {
 export function cutParts(
   screenshot: ImageBitmap,
   marks: readonly Annotation[],
+  hidden: HiddenRegions,
 ): readonly ScreenshotPart[] | null {
   const whole = { x: 0, y: 0, width: screenshot.width, height: screenshot.height };
   const parts: ScreenshotPart[] = [];
   let room = whole.width * whole.height;
   for (const mark of marks.filter(isWhole)) {
-    const shown = areaShownBy(mark, screenshot);
+    const shown = areaShownBy(mark, hidden, screenshot);
     const area = shown && intersect(whole, onGrid(shown));
     if (!area) continue;
     room -= area.width * area.height;

@@ -3,10 +3,14 @@ import { frameBox, isPlainLook } from '@shared/annotations/imageLook';
 import { xmlText } from '@shared/xmlText';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { AnnotatedImage, type AnnotatedImageProps } from '@/annotate/AnnotatedImage';
+import type { HiddenRegions } from '@/annotate/renderContext';
 import { cutParts } from '@/annotate/screenshotParts';
 import { fileDataUrl, loadImage } from './images';
 
-type Picture = Omit<AnnotatedImageProps, 'imageUrl' | 'parts' | 'crop'> & { crop: CropRect };
+type Picture = Omit<AnnotatedImageProps, 'imageUrl' | 'parts' | 'crop'> & {
+  crop: CropRect;
+  hidden: HiddenRegions;
+};
 
 /** The drawing as an image. A data address is ready ten times sooner than an object address. */
 function drawing(props: AnnotatedImageProps): Promise<HTMLImageElement> {
@@ -25,7 +29,7 @@ export async function paintPicture(
   picture: Picture,
 ): Promise<void> {
   const paint = async (props: AnnotatedImageProps) => context.drawImage(await drawing(props), 0, 0);
-  const parts = isPlainLook(picture.look) ? cutParts(screenshot, picture.annotations) : null;
+  const parts = isPlainLook(picture.look) ? cutParts(screenshot, picture.annotations, picture.hidden) : null;
   if (!parts) return paint({ ...picture, imageUrl: await fileDataUrl(file) });
 
   const { outer, inner, radius } = frameBox(picture.crop, picture.frame);

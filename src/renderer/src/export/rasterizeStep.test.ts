@@ -48,8 +48,16 @@ const framed = (style: ImageFrame['style']) => ({
   settings: { ...settings, frame: { ...settings.frame, style } },
 });
 
-test('the exported picture is the one on screen, with every kind of mark', async () => {
-  const step = sampleStep({ annotations: sampleMarks });
+/** Halves of the dark header. */
+const meetingBlurs = [0, 32].map((y): Annotation => {
+  return { kind: 'blur', id: `${y}`, x: 100, y, width: 300, height: 32, reason: 'manual' };
+});
+
+test.each([
+  ['every kind of mark', sampleMarks],
+  ['blurs that hide together', meetingBlurs],
+])('the exported picture is the one on screen, with %s', async (_, annotations) => {
+  const step = sampleStep({ annotations });
   expect(new Set(sampleMarks.map(({ kind }) => kind)).size).toBe(ANNOTATION_KINDS.length);
   const { picture } = await exported(step);
   await browserPage.page.evaluate((shown) => drawing.show(shown), step);
@@ -107,13 +115,23 @@ test('what is covered is not in the picture, under a magnifier neither', async (
   expect(await colors(picture, 940, 440, 120, 120)).toEqual(black);
 });
 
-test.each([12, 30, 60, 120])('a blur leaves no strokes of letters %i pixels large', async (size) => {
+test.each([
+  [12, 1],
+  [30, 1],
+  [60, 1],
+  [120, 1],
+  [60, 2],
+  [120, 3],
+])('letters %i pixels large leave no strokes under %i blurs', async (size, count) => {
   const page = await browserPage.browser.newPage({ viewport: { width: 1280, height: 200 } });
   await page.setContent(`<body style="margin: 0; font: bold ${size}px/1 sans-serif">${'H'.repeat(100)}`);
   browserPage.pictures.set('guide/letters.png', await page.screenshot());
   await page.close();
-  const blur = { kind: 'blur', id: 'a', x: 0, y: 0, width: 1280, height: size, reason: 'manual' } as const;
-  const { picture } = await exported({ imagePath: 'letters.png', annotations: [blur] });
+  const height = size / count;
+  const annotations = Array.from({ length: count }, (_, place): Annotation => {
+    return { kind: 'blur', id: `${place}`, x: 0, y: place * height, width: 1280, height, reason: 'manual' };
+  });
+  const { picture } = await exported({ imagePath: 'letters.png', annotations });
   const reds = (await colors(picture, 500, Math.round(size / 2), 280)).map((color) => parseInt(color, 10));
   expect(Math.max(...reds) - Math.min(...reds)).toBeLessThan(10);
 });

@@ -1,10 +1,11 @@
-import { type Annotation, isAnnotation } from '@shared/annotations';
+import { type Annotation, isAnnotation, isBlur } from '@shared/annotations';
 import { frameBox, noFrame } from '@shared/annotations/imageLook';
+import { isWhole } from '@shared/annotations/parts';
 import { focusRect } from '@shared/export/focus';
 import type { Size } from '@shared/geometry';
 import type { Step } from '@shared/records';
+import { hideRegions } from '@/annotate/hideRegions';
 import { loadIcons } from '@/annotate/icons';
-import { isPixelated, pixelateRegions } from '@/annotate/pixelate';
 import { assetUrlFor, stepImageUrl } from '@/lib/imageAddresses';
 import { emptyCanvas, encodeCanvas } from './encodeCanvas';
 import { dataUrl, decodeImage, readImage } from './images';
@@ -67,7 +68,7 @@ export async function rasterizeStep(step: Step, options: RasterOptions): Promise
           annotations,
           crop,
           assetUrl: (name) => pictures.get(name) ?? '',
-          pixelated: pixelateRegions(screenshot, annotations.filter(isPixelated)),
+          hidden: hideRegions(screenshot, annotations.filter(isWhole).filter(isBlur)),
           size,
           look: step.settings.imageLook,
           frame,
