@@ -18,7 +18,8 @@ test.each([
     .withMetadata({ orientation: 6 })
     .toFile(photo);
   const cover = { kind: 'blur', id: 'a', mode: 'solid', reason: 'manual', width: 20, height: 20 } as const;
-  await burnBlurs(photo, [{ ...cover, ...place }], burned);
+  const blur = { ...cover, ...place, mode: 'blur' } as const;
+  await burnBlurs(photo, [{ ...cover, ...place }, blur], burned);
   expect(await sharp(burned).metadata()).toMatchObject(size);
   const { channels } = await sharp(burned).removeAlpha().stats();
   expect(channels[0]!.min).toBeGreaterThan(60);

@@ -29,7 +29,8 @@ export async function burnBlurs(from: string, blurs: readonly HiddenArea[], to: 
     },
   };
   const patches: OverlayOptions[] = [];
-  for (const blur of blurs) {
+  // Another blur would show the picture through a solid cover beneath it.
+  for (const blur of blurs.toSorted((a, b) => Number(a.mode === 'solid') - Number(b.mode === 'solid'))) {
     const area = intersect({ x: 0, y: 0, width, height }, wholePixels(blur));
     if (!area) continue;
     const others = blurs.filter((other) => other !== blur && other.mode !== 'solid');

@@ -1,11 +1,14 @@
 import type { Annotation, ShapeStyle } from '@shared/annotations';
 import { isWhole } from '@shared/annotations/parts';
 
-const layerOf = (a: Annotation) => (a.kind === 'blur' ? 0 : a.kind === 'spotlight' ? 1 : 2);
+function layerOf(mark: Annotation): number {
+  if (mark.kind === 'blur') return mark.mode === 'solid' ? 1 : 0;
+  return mark.kind === 'spotlight' ? 2 : 3;
+}
 
 /**
- * The marks in drawing order: blurs act on the screenshot itself, spotlights dim it together with them,
- * everything else stays bright and sharp on top.
+ * The marks in drawing order: blurs act on the screenshot itself, and would show it through a solid cover beneath them.
+ * Spotlights dim it together with them, everything else stays bright and sharp on top.
  */
 export function layered(list: readonly Annotation[]): Annotation[] {
   return list.filter(isWhole).sort((a, b) => layerOf(a) - layerOf(b));

@@ -108,6 +108,7 @@ test('what is covered is not in the picture, under a magnifier neither', async (
       border: '#2563eb',
     },
     { kind: 'blur', id: 'solid', ...covered, mode: 'solid', reason: 'manual' },
+    { kind: 'blur', id: 'later', ...covered, width: 90, mode: 'pixelate', reason: 'manual' },
   ];
   const { picture } = await exported({ annotations });
   const black = ['17,24,39,255'];
