@@ -6,7 +6,7 @@ import { connectX11 } from '../../x11/connection';
 import { watchRootProperty } from '../../x11/rootEvents';
 import { isOwnProcess } from '../processes';
 import { type FoundElement, findElementAt } from '../programs/element';
-import { lastPlacesIn, shownPasswordsIn } from '../programs/passwords';
+import { lastPlacesIn, shownPasswordsIn, type ToldPasswords, toldPasswords } from '../programs/passwords';
 import { webAddressOf } from '../programs/webAddress';
 import { centerOf, difference, holds } from '../rects';
 import { isNewThere, patchAround } from '../screen/controlFace';
@@ -46,6 +46,12 @@ interface Moment {
   timestamp: number;
   monitor: PhysicalRect;
   hasFrame: boolean;
+}
+
+/** What windows had told of their passwords when an action happened, and when the mouse was used before it. */
+interface ToldBefore {
+  told: ToldPasswords;
+  usedAt: number;
 }
 
 let lastId = 0;
@@ -154,11 +160,11 @@ export class ClickHook {
     else this.typing.click();
     this.lastClick = point;
     const ahead = this.lookAhead.at(point);
-    const { recent } = this.lookAhead;
+    const before = this.toldBefore();
     this.lookAhead.forget();
     if (!button || !this.wantsClick(event, button)) return;
     const looked = this.look(point);
-    this.clicked = this.report(looked, this.click(point, button, looked, ahead, recent));
+    this.clicked = this.report(looked, this.click(point, button, looked, ahead, before));
   }
 
   private mouseUp(): void {
@@ -202,7 +208,7 @@ export class ClickHook {
     button: HookEvent['button'],
     looked: Promise<Moment>,
     ahead: Promise<Sight | null>,
-    recent: Sight | null,
+    before: ToldBefore,
   ): Promise<HookEvent | null> {
     const { config } = this;
     // One limit for all questions, as a program that hangs answers none of them.
@@ -217,7 +223,7 @@ export class ClickHook {
     const event = this.begin(config, point, moment, window);
     if (!event) return null;
     // Asked beside the names, which may take all the time.
-    const passwords = seen?.passwords ?? this.passwordsIn(until, window, recent);
+    const passwords = this.passwordsIn(until, window, before, seen?.passwords);
     const [found, url] = seen?.found
       ? [seen.found, seen.url]
       : await Promise.all([
@@ -243,7 +249,7 @@ export class ClickHook {
     const { config, lastClick, clicked } = this;
     this.clicked = null;
     const { bounds } = this.typing;
-    const { recent } = this.lookAhead;
+    const before = this.toldBefore();
     const place = bounds ? centerOf(bounds) : lastClick;
     const looked = this.look(place ?? { x: 0, y: 0 });
     const ended = this.typing.end(endKey, config.excludeExistingText ?? false);
@@ -259,7 +265,7 @@ export class ClickHook {
       const until = Date.now() + config.elementTimeoutMs;
       const [url, passwords] = await Promise.all([
         this.inTime(until, () => address),
-        this.passwordsIn(until, window, recent),
+        this.passwordsIn(until, window, before),
       ]);
       const element = field?.element && namedAsClicked(field.element, (await clicked)?.element);
       return { ...event, kind: 'type', button: 'left', ...rest, element, url, passwords };
@@ -277,19 +283,23 @@ export class ClickHook {
     return { id, timestamp, ...point, area, hasFrame, window: window ? toNativeWindow(window) : undefined };
   }
 
+  private toldBefore(): ToldBefore {
+    return { told: toldPasswords(), usedAt: this.lookAhead.usedAt };
+  }
+
   /** Also those of a moment ago: what the action did to the window may have come first. */
   private async passwordsIn(
     until: number,
     window: DesktopWindow | null,
-    recent: Sight | null,
+    { told, usedAt }: ToldBefore,
+    seen?: PhysicalRect[] | null,
   ): Promise<PhysicalRect[]> {
     if (!window) return [];
-    const before = this.lookAhead.passwordsIn(window);
-    const now = await this.inTime(until, () => shownPasswordsIn(window));
-    // Only the mouse lets one show, so an answer from before the action still holds while the page is the same.
-    const isSame = recent?.window.handle === window.handle && recent.window.title === window.title;
-    const isKnown = isSame && recent.passwords !== null;
-    return [...before, ...(now ?? (isKnown ? [] : await lastPlacesIn(window)))];
+    const before = told.get(window.handle);
+    const now = seen ?? (await this.inTime(until, () => shownPasswordsIn(window)));
+    // Only the mouse lets one show, so what was told since it was used last still holds while the page is the same.
+    const isKnown = before?.title === window.title && before.askedAt >= usedAt;
+    return [...(before?.places ?? []), ...(now ?? (isKnown ? [] : await lastPlacesIn(window)))];
   }
 
   /** What a lookup finds until then. */

@@ -9,7 +9,7 @@ import { askingOnce, processOf, type Ref } from './bus';
 import { drawnExtentsOf, extentsOf, HIGHEST_INPUT, isShown } from './extents';
 import { type Frame, frameOf, frameOfPopup } from './frame';
 import { labelOf } from './label';
-import { revealsPassword } from './passwords';
+import { rememberHeard, revealsPassword } from './passwords';
 import { type Placement, toProgram, toScreen } from './placement';
 import { controlAt } from './pointing';
 import { listedEntryAt, panelIn, popupIn, sharedEntry } from './popup';
@@ -75,6 +75,7 @@ export async function findElementAt(
   const { hasPages } = await toolkitOf(found.control);
   const describe = () => describeElement(found.control, found.frame.placement);
   let element = await describe();
+  if (element.isPassword) rememberHeard(found.control, found.frame, window).catch(() => {});
   for (let look = 0; look < 2 && hasPages && !element.label && element.bounds.width <= WIDEST_ICON; look++)
     element = await setTimeout(TOOLTIP_MS)
       .then(describe)

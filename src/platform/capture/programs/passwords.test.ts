@@ -136,6 +136,24 @@ it.each([
   expect(await shownPasswordsIn(window)).toHaveLength(count);
 });
 
+it('follows a password through all fields that take its place, from the first click into it', async () => {
+  await describeElement(ref('Key'), placement);
+  const counts: number[] = [];
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (const [before, after, role] of [
+    ['Key', 'shown', ROLE.text],
+    ['shown', 'hidden', ROLE.passwordText],
+    ['hidden', 'shown again', ROLE.text],
+  ] as const) {
+    vi.advanceTimersByTime(60_000);
+    program.parts[after] = { ...program.parts[before]!, role };
+    delete program.parts[before];
+    counts.push((await shownPasswordsIn(window)).length);
+  }
+  vi.useRealTimers();
+  expect(counts).toEqual([1, 0, 1]);
+});
+
 it.each([
   ['does not answer', true, {}, [100]],
   ['has moved and does not answer', true, { bounds: { x: 50, y: 0, width: 900, height: 600 } }, [150]],
@@ -147,6 +165,21 @@ it.each([
   if (isBusy) program.beforeAnswer = () => new Promise(() => {});
   const places = await passwordPlacesIn({ ...window, ...change }, 50);
   expect(places.map(({ x }) => x)).toEqual(expected);
+});
+
+it('covers no last known place once something else has stood there for a while', async () => {
+  await lookForPasswords(window);
+  program.parts.Town = { ...program.parts.Key!, name: 'Town', role: ROLE.text };
+  delete program.parts.Key;
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const counts: number[] = [];
+  for (const answer of [undefined, new Promise(() => {}), undefined, new Promise(() => {})]) {
+    program.beforeAnswer = async () => answer;
+    counts.push((await passwordPlacesIn(window, answer ? 50 : 5000)).length);
+    vi.advanceTimersByTime(answer ? 5000 : 0);
+  }
+  vi.useRealTimers();
+  expect(counts).toEqual([0, 1, 0, 0]);
 });
 
 const CHANGES: [what: string, before: string, after: string, count: number, part?: Partial<Part>][] = [

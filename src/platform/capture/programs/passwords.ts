@@ -33,6 +33,7 @@ import {
   roleOf,
   sameRef,
   statesOf,
+  watchPasswordFields,
 } from './tree';
 import { visibleControls } from './visibleControls';
 import { addressPlacesIn, pageIn, sentPasswordsIn, webAddressOf } from './webAddress';
@@ -52,6 +53,15 @@ interface Hidden {
   page: Promise<Ref | null>;
   /** When it was first found to be gone. */
   goneAt?: number;
+  /** Whether what is in its place was looked up long enough after that to count for good. */
+  isOver?: boolean;
+}
+
+/** What a field tells when it is first known to be one for passwords. It may be gone when its window is asked next. */
+interface Sighting {
+  about: Promise<[name: string, told: PhysicalRect]>;
+  page: Promise<Ref | null>;
+  address: Promise<string | undefined>;
 }
 
 const MOST_KEPT = 20;
@@ -72,8 +82,16 @@ const SHORTEST_MASK = 4;
 const READING_MS = 1000;
 
 let hidden: readonly Hidden[] = [];
+/** Fields that are yet to be remembered. */
+const heard = busMap<Sighting>();
 /** Texts that are no fields and showed nothing but such signs. */
 const masks = busMap<true>();
+
+// A busy program is seldom looked through, and the next click may take the field away.
+watchPasswordFields((ref) => {
+  const key = ref.join(' ');
+  if (!masks.has(key)) heard.set(key, sight(ref));
+});
 
 /** Gets to know what hides passwords in a window: a click may let one show at any moment. */
 export const lookForPasswords = (window: DesktopWindow) => askingOnce(() => look(window));
@@ -87,7 +105,11 @@ async function look(window: DesktopWindow): Promise<void> {
   const known = await budget.map(controls, async (ref) => ({ ref, role: await roleOf(ref) }));
   const fields = known.filter(({ role }) => role === ROLE.passwordText).slice(0, MOST_KEPT);
   const address = fields.length > 0 ? await webAddressOf(window).catch(() => undefined) : undefined;
-  await Promise.allSettled(fields.map(({ ref }) => remember(ref, frame.placement, window, address)));
+  const remembered = fields.map(async ({ ref }) => {
+    const field = await remember(ref, sight(ref), frame.placement, window, address);
+    if (field) await noteEntry(field);
+  });
+  await Promise.allSettled(remembered);
   await budget.map(known, ({ ref, role }) => noteMask(ref, role));
 }
 
@@ -121,18 +143,26 @@ async function noteMask(ref: Ref, role: number): Promise<void> {
   notePasswordField(mask);
 }
 
+function sight(ref: Ref): Sighting {
+  const page = pageAround(ref).catch(() => null);
+  const address = page.then((one) => (one ? plainAddressOf(one) : undefined)).catch(() => undefined);
+  const about = Promise.all([calledOf(ref), extentsOf(ref)]);
+  about.catch(() => {});
+  return { about, page, address };
+}
+
 async function remember(
   ref: Ref,
+  { about, page }: Sighting,
   placement: Placement,
   window: DesktopWindow,
   address: string | undefined,
-): Promise<void> {
+): Promise<Hidden | null> {
   // Browsers find it by its role without telling that.
   notePasswordField(ref);
-  // A click may take the field away at any moment.
-  const page = pageAround(ref).catch(() => null);
-  const [name, told] = await Promise.all([calledOf(ref), extentsOf(ref)]);
-  if (told.width <= 0) return;
+  const [name, told] = await about;
+  heard.delete(ref.join(' '));
+  if (told.width <= 0) return null;
   const others = hidden.filter((one) => !sameRef(one.ref, ref));
   const before = hidden.find((one) => sameRef(one.ref, ref));
   const bars = before?.bars.map((bar) => placeNow(before, bar, window)) ?? [];
@@ -140,15 +170,25 @@ async function remember(
   const bounds = toScreen(placement, told);
   const field: Hidden = { ref, name, bounds, window, address, bars, isEntered, page };
   hidden = [...others, field].slice(-MOST_KEPT);
-  const holdsText = await noteEntered(ref);
+  return field;
+}
+
+/** Whether it holds a password, which the next page may have in its address. */
+async function noteEntry(field: Hidden): Promise<void> {
+  const holdsText = await noteEntered(field.ref);
   field.isEntered ||= holdsText;
-  if (bars.length === 0) field.bars = await addressPlacesIn(window);
+  if (field.bars.length === 0) field.bars = await addressPlacesIn(field.window);
 }
 
 /** GTK's fields have no names of their own. */
 const calledOf = async (ref: Ref) => (await nameOf(ref)) || labelOf(ref, 'Edit');
 
 const pageAround = (ref: Ref) => holderOf(ref, [ROLE.documentWeb]);
+
+async function plainAddressOf(page: Ref): Promise<string | undefined> {
+  const address = await addressOf(page);
+  return address && withoutSecrets(address);
+}
 
 /** Whether this shows a password: it is called so, or has taken the place of what hid one. */
 export async function revealsPassword(
@@ -176,16 +216,17 @@ async function isReplaced(one: Hidden, ref: Ref, label: string, bounds: Physical
   // One that has gone itself by now has told no label.
   if (!(await isShown(ref).catch(() => false))) return false;
   const [page, before] = await Promise.all([pageAround(ref), one.page]);
-  return !page || !before || sameRef(page, before) || isSamePage(one, await addressOf(page));
+  return !page || !before || sameRef(page, before) || isSamePage(one, await plainAddressOf(page));
 }
 
 /** Some pages load anew to let a password show. */
 const isSamePage = (one: Hidden, address = '') =>
-  one.address !== undefined && withoutPart(one.address) === withoutPart(withoutSecrets(address));
+  one.address !== undefined && withoutPart(one.address) === withoutPart(address);
 
 async function isGone(one: Hidden): Promise<boolean> {
   const isThere = await isShown(one.ref).catch(() => false);
   one.goneAt = isThere ? undefined : (one.goneAt ?? Date.now());
+  one.isOver &&= !isThere;
   return !isThere;
 }
 
@@ -211,13 +252,13 @@ export async function passwordPlacesIn(window: DesktopWindow, timeoutMs: number)
  * where an address may show one.
  */
 export async function lastPlacesIn(window: DesktopWindow): Promise<PhysicalRect[]> {
-  const own = hidden.filter((one) => one.window.handle === window.handle);
+  const own = hidden.filter((one) => one.window.handle === window.handle && !one.isOver);
   const asked = own.length > 0 ? pageIn(window) : Promise.resolve(null);
   const told = (await within(ADDRESS_MS, asked, null).catch(() => null))?.address;
   const address = told && withoutSecrets(told);
   const isHarmless = told !== undefined && address === told;
   const isSame = (one: Hidden) =>
-    address === undefined ? one.window.title === window.title : one.address === address;
+    address && one.address ? one.address === address : one.window.title === window.title;
   const fields = own.filter(isSame).map((one) => placeNow(one, one.bounds, window));
   return isHarmless ? fields : [...fields, ...lastBarsIn(window)];
 }
@@ -238,8 +279,22 @@ const placeNow = (
   y: place.y + bounds.y - before.y,
 });
 
+/** What each window has answered last. */
+export type ToldPasswords = ReadonlyMap<number, { places: PhysicalRect[]; title: string; askedAt: number }>;
+let told: ToldPasswords = new Map();
+
+/** Where passwords could be read at this moment, as far as the windows have told by now. */
+export const toldPasswords = () => told;
+
 /** Where a password can be read in the window. Rejects when it does not answer. */
 export async function shownPasswordsIn(window: DesktopWindow): Promise<PhysicalRect[]> {
+  const askedAt = Date.now();
+  const places = await findShownIn(window);
+  told = new Map(told).set(window.handle, { places, title: window.title, askedAt });
+  return places;
+}
+
+async function findShownIn(window: DesktopWindow): Promise<PhysicalRect[]> {
   const [fields, page] = await Promise.all([revealedIn(window), pageIn(window)]);
   if (!page) return [...fields, ...lastBarsIn(window)];
   const sent = await sentPasswordsIn(page);
@@ -258,26 +313,45 @@ function noteHarmless({ handle }: DesktopWindow, address: string): void {
 /** Where the person has let a field show its password. */
 async function revealedIn(window: DesktopWindow): Promise<PhysicalRect[]> {
   const isOwn = async ([program]: Ref) => (await processOf(program).catch(() => 0)) === window.pid;
-  const missed = await matching(hidden, async (one) => (await isOwn(one.ref)) && isMissed(one));
-  const hasFields = (await matching(knownPasswordFields(), isOwn)).length > 0;
-  if (!hasFields) return [];
+  const known = await matching(knownPasswordFields(), isOwn);
+  if (known.length === 0) return [];
   const frame = await frameOf(window);
   if (!frame) throw new Error('The window does not tell what it shows');
-  await Promise.allSettled(missed.map((one) => noteFieldInPlace(frame, one)));
+  await Promise.allSettled(known.map((ref) => rememberHeard(ref, frame, window)));
+  const missed = await matching(
+    hidden,
+    async (one) => one.window.handle === window.handle && (await isGone(one)) && !one.isOver,
+  );
+  await Promise.allSettled(missed.map((one) => noteFieldInPlace(frame, window, one)));
   const fields = await matching(knownPasswordFields(), isOwn);
   const places = fields.map((ref) => shownPlace(ref, frame, window).catch(() => null));
   return (await Promise.all(places)).filter((place) => place !== null);
 }
 
-const isMissed = async (one: Hidden) => (await isGone(one)) && Date.now() - one.goneAt! <= MISSED_MS;
+/** Remembers a field as it was when it became known, unless it stands in another window. */
+export async function rememberHeard(ref: Ref, frame: Frame, window: DesktopWindow): Promise<void> {
+  const sighting = heard.get(ref.join(' '));
+  if (!sighting) return;
+  const isThere = await isShown(ref).catch(() => false);
+  if (isThere && !sameRef(await windowAround(ref), frame.ref)) return;
+  // By now, the window may show another page.
+  const address = isThere ? await webAddressOf(window).catch(() => undefined) : undefined;
+  const own = address ?? (await sighting.address);
+  const field = await remember(ref, sighting, frame.placement, window, own);
+  if (field && isThere) void noteEntry(field).catch(() => {});
+}
 
 /** Gets to know the readable field that has taken the place of one for passwords. */
-async function noteFieldInPlace(frame: Frame, one: Hidden): Promise<void> {
+async function noteFieldInPlace(frame: Frame, window: DesktopWindow, one: Hidden): Promise<void> {
+  const isLate = Date.now() - one.goneAt! > MISSED_MS;
   const at = toProgram(frame.placement, centerOf(one.bounds));
   const ref = await smallestAt(frame.ref, at, { roles: FIELD_ROLES });
-  if (!ref) return;
-  const [label, bounds] = await Promise.all([calledOf(ref), extentsOf(ref)]);
-  if (await isReplaced(one, ref, label, toScreen(frame.placement, bounds))) notePasswordField(ref);
+  if (ref) {
+    const [label, bounds] = await Promise.all([calledOf(ref), extentsOf(ref)]);
+    if (await isReplaced(one, ref, label, toScreen(frame.placement, bounds))) notePasswordField(ref);
+    await rememberHeard(ref, frame, window);
+  }
+  one.isOver = isLate;
 }
 
 /** Null for a field that hides its text, or that cannot be seen. */

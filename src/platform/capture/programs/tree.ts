@@ -74,8 +74,18 @@ const passwordFields = busMap<Ref>();
 
 export const knownPasswordFields = (): Ref[] => [...passwordFields.values()];
 
+let onPasswordField = (_: Ref) => {};
+
+/** Hears of each such field as soon as it is known: the next click may take it away. */
+export function watchPasswordFields(listener: typeof onPasswordField): void {
+  onPasswordField = listener;
+}
+
 export function notePasswordField(ref: Ref): void {
-  passwordFields.set(ref.join(' '), ref);
+  const key = ref.join(' ');
+  if (passwordFields.has(key)) return;
+  passwordFields.set(key, ref);
+  onPasswordField(ref);
 }
 
 export async function roleOf(ref: Ref): Promise<number> {
