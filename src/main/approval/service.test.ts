@@ -113,9 +113,10 @@ test('several approvers sign one by one, and again once the content has changed'
   expect(await signed('Prof. Adler')).toEqual(['Rut', 'Prof. Adler signed', 'Ann signed']);
   await api.steps.update(second, { title: 'Take half the dose' });
   expect(await signed('Ann')).toEqual(['Rut', 'Prof. Adler', 'Ann signed']);
-  // As the decision in an e-mailed review is named.
-  const adler = 'Prof. Adler (adler@example.com)';
-  expect(await signed(adler)).toEqual(['Rut', `${adler} signed`, 'Ann signed']);
+  // As decisions in e-mailed reviews are named.
+  for (const adler of ['Prof. Adler (adler@example.com)', 'adler@example.com'])
+    expect(await signed(adler)).toEqual(['Rut', `${adler} signed`, 'Ann signed']);
+  expect(await signed('Dr. Bo')).toEqual(['Rut', 'adler@example.com signed', 'Ann signed', 'Dr. Bo signed']);
 });
 
 test.for(['', 'Ann', 'Cy'])(

@@ -52,17 +52,23 @@ function revisionsAfter(sop: SopInfo, { revision, date, author, change }: Approv
   return place < 0 ? [...rows, row].slice(-MAX_ROWS) : rows.with(place, row);
 }
 
-/** Whoever decides by e-mail is named with the address: "Ann (ann@example.com)". */
-const nameOf = (person: string) => person.replace(/\([^()]*@[^()]*\)\s*$/, '').trim();
+/** Whoever decides by e-mail is named with the address, "Ann (ann@example.com)", or by it alone. */
+function isSamePerson(...people: [string, string]): boolean {
+  const [known, other] = people.map((person) => {
+    const [name = '', ...rest] = person.toLowerCase().split(/[(<>)]/);
+    return [name, ...rest.filter((part) => part.includes('@'))].map((part) => part.trim()).filter(Boolean);
+  });
+  return known!.some((part) => other!.includes(part));
+}
 
 function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts): SignoffRow[] {
   const approvers = rows.filter(({ role }) => isApproverRole(role));
-  const own = nameOf(facts.approvedBy);
-  const hasOwnRow = approvers.some(({ name }) => nameOf(name) === own);
-  // Where several approve, nobody signs in the place of another who is named there, but for a successor.
-  const replaced = ['', own, ...(hasOwnRow ? [] : [nameOf(approver)])];
+  // Where several approve, nobody signs in the place of another who is named there. Whoever signed everywhere can
+  // have a successor.
+  const isOnesOwn =
+    approvers.length === 1 || approvers.every(({ name }) => !name.trim() || isSamePerson(name, approver));
   const isSigned = ({ role, name }: SignoffRow) =>
-    isApproverRole(role) && (approvers.length === 1 || replaced.includes(nameOf(name)));
+    isApproverRole(role) && (isOnesOwn || !name.trim() || isSamePerson(name, facts.approvedBy));
   const approval = { name: facts.approvedBy, date: facts.date };
   const signed = rows.map((row) => {
     if (isSigned(row)) return { ...row, ...approval };
