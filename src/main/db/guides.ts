@@ -10,7 +10,7 @@ import { foldText } from '@shared/search';
 import { relinkText, type StepCopies } from '@shared/stepLinks';
 import { copyStepRows, retargetLinks } from './copyStepRows';
 import { type Clock, type Db, nowIso, placeholders, transaction } from './database';
-import { copyHidden, hiddenIn } from './hidden';
+import { keepOthersHidden } from './hidden';
 import { type Row, stepSettings, toGuide } from './rows';
 
 const SORT_COLUMNS = new Map([
@@ -202,9 +202,7 @@ export class GuideRepo {
           time,
         );
       copyStepRows(this.db, copies, copyId, time);
-      // The copy's texts must not tell either what deleted steps hide.
-      const hiding = new Set(hiddenIn(this.db, id).map(({ stepId }) => stepId));
-      for (const step of hiding) if (!copies.has(step)) copyHidden(this.db, step, randomUUID(), copyId);
+      keepOthersHidden(this.db, id, copyId, copies);
       this.renewInsertions(copyId);
       if (texts) this.writeTexts(texts.steps, copies);
       retargetLinks(this.db, copies);

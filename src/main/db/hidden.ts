@@ -6,6 +6,7 @@ import { listOrEmpty, objectOrNull, parseJson, textOr } from '@shared/json';
 import type { Step } from '@shared/records';
 import { centerOf, covers, growRect, rectContains } from '@shared/rects';
 import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
+import type { StepCopies } from '@shared/stepLinks';
 import type { Db } from './database';
 import type { Row } from './rows';
 import type { StepFields } from './stepColumns';
@@ -35,7 +36,12 @@ export interface HiddenOn extends Place {
   /** What somebody has uncovered, though it may be hidden again by now: no background scan may do that. */
   uncovered: BlurMark[];
   turned: Turned | null;
+  /** Whether the step shows only a part of the picture. */
+  cropped?: boolean;
 }
+
+export const hidesAny = ({ blurs, cropped }: Pick<HiddenOn, 'blurs' | 'cropped'>): boolean =>
+  blurs.length > 0 || cropped === true;
 
 /** The table in a backup may lack the newest column. */
 const SELECT = 'SELECT * FROM hidden WHERE';
@@ -76,6 +82,7 @@ function toHidden(row: Row): HiddenOn {
     blurs: marks(row.blurs),
     uncovered: marks(row.uncovered),
     turned: objectOrNull(parseJson(row.turned)) as Turned | null,
+    cropped: row.cropped === 1,
   };
 }
 
@@ -83,16 +90,17 @@ function toHidden(row: Row): HiddenOn {
 export function keepOn(db: Db, on: HiddenOn): void {
   const known = onStep(db, on.stepId);
   const write = db.prepare(
-    `INSERT INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned) VALUES (?, ?, ?, ?, ?, ?)
+    `INSERT INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned, cropped) VALUES (?, ?, ?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET
-       guide_id = excluded.guide_id, blurs = excluded.blurs, uncovered = excluded.uncovered, turned = excluded.turned`,
+       guide_id = excluded.guide_id, blurs = excluded.blurs, uncovered = excluded.uncovered, turned = excluded.turned,
+       cropped = excluded.cropped`,
   );
   const forms = new Map([[on.picture, on]]);
   // Their own forms are added while the loop runs.
   for (const form of forms.values()) {
-    const { stepId, picture, guideId, turned } = form;
+    const { stepId, picture, guideId, turned, cropped } = form;
     const marks = [form.blurs, form.uncovered].map((blurs) => JSON.stringify(blurs));
-    write.run(stepId, picture, guideId, ...marks, turned && JSON.stringify(turned));
+    write.run(stepId, picture, guideId, ...marks, turned && JSON.stringify(turned), Number(cropped ?? false));
     for (const other of otherForms(known, form))
       if (!forms.has(other.picture)) forms.set(other.picture, other);
   }
@@ -109,9 +117,9 @@ function otherForms(known: readonly HiddenOn[], on: HiddenOn): HiddenOn[] {
   return [...forms, { ...source, ...turnedMarks(on, turnedBack(on.turned, on.picture)) }];
 }
 
-function turnedMarks({ blurs, uncovered }: HiddenOn, { turn, size }: Turned) {
+function turnedMarks({ blurs, uncovered, cropped }: HiddenOn, { turn, size }: Turned) {
   const turned = (blur: BlurMark) => ({ ...blur, ...turnRect(turn, blur, size) });
-  return { blurs: blurs.map(turned), uncovered: uncovered.map(turned) };
+  return { blurs: blurs.map(turned), uncovered: uncovered.map(turned), cropped };
 }
 
 /** The step is to show one of its pictures turned. */
@@ -158,12 +166,13 @@ export function takeHidden(db: Db, on: HiddenOn, uncovers = uncoversNothing): vo
   const before = hiddenOn(db, on.stepId, on.picture) ?? { ...on, blurs: [] };
   const isBare = (blur: BlurMark) => uncovers(blur) && on.uncovered.some(({ id }) => id === blur.id);
   const uncovered = [...byId([...before.uncovered, ...on.uncovered]).values()];
-  keepOn(db, hiddenWith(on.blurs, { ...before, uncovered }, isBare));
+  const cropped = before.cropped || on.cropped;
+  keepOn(db, hiddenWith(on.blurs, { ...before, uncovered, cropped }, isBare));
 }
 
-type Shown = Pick<Step, 'imagePath' | 'annotations' | 'ocrText'>;
+type Shown = Pick<Step, 'imagePath' | 'annotations' | 'crop' | 'ocrText'>;
 
-const NOTHING: Shown = { imagePath: null, annotations: [], ocrText: null };
+const NOTHING: Shown = { imagePath: null, annotations: [], crop: null, ocrText: null };
 
 /** The fields to write, with the marks as they may show and without the text under them. */
 export function withHidden(
@@ -173,17 +182,17 @@ export function withHidden(
   uncovers: Uncovers,
   before = NOTHING,
 ): Partial<StepFields> {
-  const { imagePath: picture = before.imagePath } = fields;
+  const { imagePath: picture = before.imagePath, crop = before.crop } = fields;
   const isNew = picture !== before.imagePath;
   const known = picture === null ? null : hiddenOn(db, id, picture);
   // When only the picture changes, the marks stay but for the blurs, which belong to the earlier one.
   const given = fields.annotations ?? before.annotations.filter((mark) => !(isNew && known && isBlur(mark)));
   let annotations = given;
-  if (picture !== null && (isNew || fields.annotations)) {
+  if (picture !== null && (isNew || fields.annotations || fields.crop !== undefined)) {
     const place = { stepId: id, guideId, picture, blurs: [], uncovered: [], turned: null };
     const hidden = hiddenWith(given, known ?? place, uncovers);
     annotations = [...given, ...hidden.blurs.filter((blur) => !given.includes(blur))];
-    keepOn(db, hidden);
+    keepOn(db, { ...hidden, cropped: crop !== null });
   }
   const changed = isNew || annotations.length > given.length ? { ...fields, annotations } : fields;
   const blurs = annotations.filter(isBlur);
@@ -235,9 +244,20 @@ export function storedWords(db: Db, stepId: string): OcrLine[] | null {
 /** A copy starts with what is hidden in its original, on every picture. */
 export function copyHidden(db: Db, stepId: string, copyId: string, guideId: string): void {
   db.prepare(
-    `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned)
-     SELECT ?, picture, ?, blurs, uncovered, turned FROM hidden WHERE step_id = ? ORDER BY rowid`,
+    `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned, cropped)
+     SELECT ?, picture, ?, blurs, uncovered, turned, cropped FROM hidden WHERE step_id = ? ORDER BY rowid`,
   ).run(copyId, guideId, stepId);
+}
+
+/**
+ * The texts of steps that are copied into another guide must not tell there either what other steps of theirs hide. One
+ * row stands for all of these. What a reusable set has from the guide itself is no news to that.
+ */
+export function keepOthersHidden(db: Db, from: string, guideId: string, copies: StepCopies): void {
+  const isNews = (on: HiddenOn) => hidesAny(on) && !copies.has(on.stepId) && on.stepId !== guideId;
+  if (!hiddenIn(db, from).some(isNews)) return;
+  const others = { stepId: from, guideId, picture: guideId, blurs: [], uncovered: [], turned: null };
+  keepOn(db, { ...others, cropped: true });
 }
 
 /** The picture has another name in the step's guide. */

@@ -6,7 +6,7 @@ import type { StepCopies } from '@shared/stepLinks';
 import { selectionRoots, subtree, type TreeItem } from '@shared/steptree';
 import { copyStepRows, retargetLinks } from './copyStepRows';
 import { transaction } from './database';
-import { renameHidden } from './hidden';
+import { keepOthersHidden, renameHidden } from './hidden';
 import { guideSettings } from './rows';
 import type { StepMove, StepRepo } from './steps';
 
@@ -56,6 +56,7 @@ export function importSteps(
     const items = steps.treeItems(fromGuideId);
     const roots = selectionRoots(items, ids);
     const copies = copyBlocks(steps, items, roots, toGuideId);
+    keepOthersHidden(steps.db, fromGuideId, toGuideId, copies);
     const created = [...copies.values()];
     renewLinks(steps, copies, fromGuideId, toGuideId);
     let anchor = after;

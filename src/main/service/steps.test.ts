@@ -52,6 +52,51 @@ test('a guide and its copy know that a deleted step hides something', async () =
   expect(await Promise.all([guideId, copy.id].map((id) => api.steps.isAnyHidden(id)))).toEqual([true, true]);
 });
 
+const CROP = { x: 0, y: 0, width: 1, height: 1 };
+
+test('steps that are copied into other guides remember that another one of theirs hid something', async () => {
+  const { api, db } = service;
+  const [hiding, copied] = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+  const [before, importing, using] = await Promise.all([1, 2, 3].map(() => api.guides.create()));
+  await api.steps.importSteps([copied!.id], before!.id, null);
+  await api.steps.setImageEdits(hiding!.id, { annotations: [], crop: CROP });
+  await api.steps.importSteps([copied!.id], importing!.id, null);
+  const set = await api.shared.create(guideId, [copied!.id], 'Sign in');
+  await api.shared.insert(set.id, using!.id, null);
+  const know = [importing!, set, using!, before!].map(({ id }) => api.steps.isAnyHidden(id));
+  expect(await Promise.all(know)).toEqual([true, true, true, false]);
+
+  const kept = () => db.prepare('SELECT count(*) FROM hidden').pluck().get();
+  const rows = kept();
+  await api.steps.update((await api.steps.list(set.id))[0]!.id, { title: 'Changed' });
+  await eventually(async () => expect((await api.steps.list(using!.id))[0]!.title).toBe('Changed'));
+  expect(kept()).toBe(rows);
+
+  await api.steps.setCrop([hiding!.id], null);
+  expect(await api.steps.isAnyHidden(guideId)).toBe(false);
+});
+
+test('a guide remembers a crop on a picture that it no longer shows, and none that was removed', async () => {
+  const { api } = service;
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  const { id } = step!;
+  const crop = (area: typeof CROP | null) => api.steps.setCrop([id], area);
+  const hides = async (change: unknown) => [await change, await api.steps.isAnyHidden(guideId)][1];
+  expect(await hides(crop(CROP))).toBe(true);
+  expect(await hides(api.steps.replaceImage(id, picture(2)))).toBe(true);
+  expect(await hides(api.steps.restoreOriginalImage(id))).toBe(false);
+  const uncropped = await api.steps.snapshot(guideId);
+  await crop(CROP);
+  const turned = { annotations: [], crop: CROP, click: null, capture: null };
+  expect(await hides(api.steps.turnImage(id, picture(3), turned, 'flip-horizontal'))).toBe(true);
+  expect(await hides(crop(null))).toBe(false);
+  await crop(CROP);
+  expect(await hides(api.steps.applySnapshot(guideId, uncropped))).toBe(false);
+  await crop(CROP);
+  await api.steps.trash([id]);
+  expect(await hides(api.steps.purge([id]))).toBe(true);
+});
+
 test('a new or restored screenshot is blurred; one that undo brings back is only read, and keeps its marks', async () => {
   const { api, given, screen, scan } = service;
   const [step] = await api.steps.addImages(guideId, [picture(1)], null);

@@ -1,6 +1,6 @@
 import type { ServedApi } from '@shared/api';
 import type { Step } from '@shared/records';
-import { hiddenIn } from '../db/hidden';
+import { hiddenIn, hidesAny } from '../db/hidden';
 import { undoesBlurs } from '../db/stepSnapshots';
 import type { StepRepo } from '../db/steps';
 import { removeUnusedFiles } from '../library/deletedFiles';
@@ -32,7 +32,7 @@ export function stepOperations(uses: StepUses): ServedApi['steps'] {
 
     list: (guideId) => steps.list(guideId),
     listTrash: (guideId) => steps.listTrash(guideId),
-    isAnyHidden: (guideId) => hiddenIn(steps.db, guideId).some(({ blurs }) => blurs.length > 0),
+    isAnyHidden: (guideId) => hiddenIn(steps.db, guideId).some(hidesAny),
     create: (guideId, input) => notify(steps.create(guideId, input)),
 
     update(id, patch) {

@@ -530,9 +530,12 @@ it('hides in a deleted step what a colleague hid after the other computer had lo
   expect(b.steps.list(onB)[1]).toMatchObject({ title: 'Pictured', annotations: [drawn] });
 });
 
-it('lets no computer share an address that may name what a deleted step hid', async () => {
+it.each([
+  ['blur', { crop: null, annotations: [drawn] }],
+  ['crop', { crop: { x: 0, y: 0, width: 1, height: 1 }, annotations: [] }],
+])('lets no computer share an address that may name what a deleted step hid by a %s', async (_, edits) => {
   const [hiding] = a.steps.list(onA);
-  a.steps.setImageEdits(hiding!.id, { crop: null, annotations: [drawn] });
+  a.steps.setImageEdits(hiding!.id, edits);
   writeFileSync(join(a.library.files.ensureDir(onA), '1.png'), picture(1));
   const capture = { url: 'https://clinic.example/record?name=Keller' };
   a.steps.create(onA, { imagePath: '1.png', capture });

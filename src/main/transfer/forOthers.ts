@@ -6,6 +6,7 @@ import { shownText, withoutHiddenDetails } from '@shared/capture/hiddenDetails';
 import { withoutSignOff } from '@shared/export/applyApproval';
 import { runPool } from '@shared/runPool';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
+import { hidesAny } from '../db/hidden';
 import { PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
 import { makeWorkFolder } from '../workFiles';
@@ -35,10 +36,7 @@ export async function forOthers(
   const clear = packagePictures(files, { guide, steps });
   const burned = new Map<string, string>();
   const earlier = [...hidden, ...steps.flatMap((step) => step.hidden ?? [])];
-  const detailsOf = withoutHiddenDetails(
-    steps,
-    earlier.some(({ blurs }) => blurs.length > 0),
-  );
+  const detailsOf = withoutHiddenDetails(steps, earlier.some(hidesAny));
   const shared = steps.map((step) => {
     const imagePath = step.imagePath && burnedName(step.imagePath, hiddenAreas(step));
     return {

@@ -13,7 +13,7 @@ import { type GuidePackage, type PackageStep, pictureNames } from '@shared/trans
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso, transaction } from '../db/database';
 import { keepFormerSteps } from '../db/formerSteps';
-import { hiddenIn, hiddenOn, takeHidden, uncoversAll, uncoversNothing } from '../db/hidden';
+import { hiddenIn, hiddenOn, keepOn, takeHidden, uncoversAll, uncoversNothing } from '../db/hidden';
 import {
   type Hidden,
   hiddenInPackage,
@@ -253,8 +253,11 @@ export class Importer {
   private keepGone({ pkg: { hidden = [] } }: LoadedPackage, guideId: string, idHere: (id: string) => string) {
     for (const [id, gone] of groupBy(hidden, ({ stepId }) => stepId)) {
       const stepId = idHere(id);
-      for (const on of gone)
-        if (!hiddenOn(this.db, stepId, on.picture)) takeHidden(this.db, { ...on, stepId, guideId });
+      for (const on of gone) {
+        const known = hiddenOn(this.db, stepId, on.picture);
+        if (!known) takeHidden(this.db, { ...on, stepId, guideId });
+        else if (on.cropped) keepOn(this.db, { ...known, cropped: true });
+      }
     }
   }
 

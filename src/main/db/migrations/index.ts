@@ -11,6 +11,7 @@ import { hidden } from './009-hidden';
 import { searchParts } from './010-search-parts';
 import { syncAccount } from './011-sync-account';
 import { turnedPictures } from './012-turned-pictures';
+import { croppedPictures } from './013-cropped-pictures';
 import type { Migration } from './migration';
 
 export const migrations: Migration[] = [
@@ -26,6 +27,7 @@ export const migrations: Migration[] = [
   searchParts,
   syncAccount,
   turnedPictures,
+  croppedPictures,
 ];
 
 /** The newest schema this application understands. */

@@ -26,8 +26,8 @@ it('upgrades an existing library after the hook has run', () => {
   db.exec("INSERT INTO folders VALUES ('f', 'Old folder', NULL, '', '')");
   const versions: number[][] = [];
   const beforeUpgrade = (from: number, to: number) => versions.push([from, to, currentVersion(db)]);
-  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10, 11, 12]);
-  expect(versions).toEqual([[5, 12, 5]]);
+  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10, 11, 12, 13]);
+  expect(versions).toEqual([[5, 13, 5]]);
   expect(db.prepare('SELECT keep_off_sites FROM folders').pluck().get()).toBe(0);
 });
 
@@ -35,17 +35,17 @@ it('takes what the steps hide for what is hidden on their pictures', () => {
   const db = openOldLibrary(8);
   const blur = { kind: 'blur', id: 'b', x: 1.5, y: 2, width: 3, height: 4, reason: 'manual' };
   const add = db.prepare(
-    "INSERT INTO steps (id, guide_id, order_index, image_path, annotations, created_at, updated_at) VALUES (?, 'g', 0, ?, ?, '', '')",
+    "INSERT INTO steps (id, guide_id, order_index, image_path, annotations, crop, created_at, updated_at) VALUES (?, 'g', 0, ?, ?, ?, '', '')",
   );
   db.exec("INSERT INTO guides (id, title, created_at, updated_at) VALUES ('g', '', '', '')");
-  add.run('hides', 'a.png', JSON.stringify([{ kind: 'pen', id: 'p', points: [] }, null, blur]));
-  add.run('damaged', 'b.png', '[{"kind": "blur"');
-  add.run('plain', null, '[]');
+  add.run('hides', 'a.png', JSON.stringify([{ kind: 'pen', id: 'p', points: [] }, null, blur]), null);
+  add.run('damaged', 'b.png', '[{"kind": "blur"', '{"x": 0}');
+  add.run('plain', null, '[]', null);
   migrate(db);
-  const rows = db.prepare('SELECT step_id, picture, blurs FROM hidden ORDER BY picture').raw().all();
+  const rows = db.prepare('SELECT step_id, picture, blurs, cropped FROM hidden ORDER BY picture').raw().all();
   expect(rows).toEqual([
-    ['hides', 'a.png', JSON.stringify([blur])],
-    ['damaged', 'b.png', '[]'],
+    ['hides', 'a.png', JSON.stringify([blur]), 0],
+    ['damaged', 'b.png', '[]', 1],
   ]);
 });
 
@@ -67,7 +67,7 @@ it('keeps the versions before a migration that fails', () => {
   expect(() => migrate(db)).toThrow('guide_sync already exists');
   expect(currentVersion(db)).toBe(6);
   db.exec('DROP TABLE guide_sync');
-  expect(migrate(db)).toEqual([7, 8, 9, 10, 11, 12]);
+  expect(migrate(db)).toEqual([7, 8, 9, 10, 11, 12, 13]);
 });
 
 it('changes nothing when the hook fails', () => {

@@ -15,6 +15,7 @@ export interface HiddenPicture {
   uncovered: BlurMark[];
   /** Null when it is no turned picture. */
   turned: Turned | null;
+  cropped?: boolean;
 }
 
 export interface PackageStep extends Omit<Step, 'guideId'> {

@@ -59,13 +59,14 @@ export function hiddenPicture(given: JsonObject): HiddenPicture[] {
   const blursIn = (marks: unknown) => sanitizeAnnotations(marks).filter(isBlur);
   const picture = imageName(given.picture);
   if (picture === null) return [];
-  const { blurs, uncovered, turned } = given;
+  const { blurs, uncovered, turned, cropped } = given;
   return [
     {
       picture,
       blurs: blursIn(blurs),
       uncovered: blursIn(uncovered),
       turned: turnedFrom(objectOrNull(turned)),
+      cropped: cropped === true,
     },
   ];
 }
