@@ -53,7 +53,7 @@ export class Puller {
       check?.();
       const fetched = await this.fetchGuide(cloudId, restore, tmp);
       const loaded = await this.fetchPictures(fetched, tmp);
-      if (check) loaded.pkg.steps = await this.keepLinks(link, loaded.pkg.steps);
+      if (!restore) loaded.pkg.steps = await this.keepLinks(link, loaded.pkg.steps);
       const label = restore ? 'Before restoring from the cloud' : 'Before cloud update';
       // Checked inside the replacing transaction: the person can still edit while pictures are written.
       await this.importer.replaceGuide(loaded, guideId, label, {

@@ -253,6 +253,12 @@ describe('linked copies of reusable steps', () => {
     await b.sync.run();
     await a.sync.run();
     expect([a.titles(), setsOn(a, onA)]).toEqual([['From B'], [undefined, set, set]]);
+    a.rename(onA, 'From A');
+    b.rename(onB, 'Again from B');
+    await b.sync.run();
+    await changeSet(a, set, 'Other');
+    await a.sync.resolve(onA, 'cloud');
+    expect([a.titles(), setsOn(a, onA)]).toEqual([['Again from B'], [undefined, set, set]]);
     await changeSet(a, set, 'New');
     await b.sync.run();
     expect([titlesOn(a, onA), titlesOn(b, onB)]).toEqual(Array(2).fill(['Step 0', 'New', 'Two']));
