@@ -27,16 +27,19 @@ export function keepFormerSteps(
 ): void {
   db.pragma('defer_foreign_keys = ON');
   const rename = renamer(db);
-  const isHere = db.prepare('SELECT 1 FROM steps WHERE id = ?');
+  // An earlier version may hold a former self that was deleted for good.
+  const isKnown = db.prepare(
+    'SELECT 1 FROM steps WHERE id = @id UNION SELECT 1 FROM hidden WHERE step_id = @id',
+  );
   for (const id of ids) {
     let former = formerId(id);
-    while (arriving.includes(former) || isHere.get(former)) former = formerId(former);
+    while (arriving.includes(former) || isKnown.get({ id: former })) former = formerId(former);
     rename(id, former);
     copyHidden(db, id, former, guideId);
   }
 }
 
-/** What was hidden on a step since it came back is hidden on its former selves too. */
+/** What is hidden on a step that came back is hidden on its deleted selves too, whichever of them is live again. */
 export function hideInFormerSteps(steps: StepTable, guideId: string): void {
   const { db } = steps;
   const rows = db.prepare('SELECT id, deleted_at FROM steps WHERE guide_id = ?').raw().all(guideId);
@@ -46,17 +49,18 @@ export function hideInFormerSteps(steps: StepTable, guideId: string): void {
   const places = db.prepare('SELECT DISTINCT step_id FROM hidden WHERE guide_id = ?').pluck();
   const hiding = new Set(places.all(guideId));
   for (const [id, deletedAt] of isDeleted) {
-    if (deletedAt) continue;
-    for (let former = formerId(id); hiding.has(former); former = formerId(former)) {
-      if (!isDeleted.get(former)) continue;
-      const missing = missingFrom(onStep(db, id).map((on) => ({ ...on, stepId: former })));
-      for (const { picture } of onStep(db, former)) {
+    for (let former = formerId(id); hiding.has(former) || isDeleted.has(former); former = formerId(former)) {
+      const formerDeletedAt = isDeleted.get(former);
+      if (formerDeletedAt === undefined || !formerDeletedAt === !deletedAt) continue;
+      const [live, gone] = deletedAt ? [former, id] : [id, former];
+      const missing = missingFrom(onStep(db, live).map((on) => ({ ...on, stepId: gone })));
+      for (const { picture } of onStep(db, gone)) {
         // A turned picture may have it by now from the one that it was turned from.
-        const on = hiddenOn(db, former, picture)!;
+        const on = hiddenOn(db, gone, picture)!;
         const added = missing(on, on.uncovered);
         if (added.length > 0) keepOn(db, { ...on, blurs: [...on.blurs, ...added] });
       }
-      steps.showHidden(former);
+      steps.showHidden(gone);
     }
   }
 }

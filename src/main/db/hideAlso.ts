@@ -80,15 +80,15 @@ export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[], 
 }
 
 /**
- * Deleted steps hide what live ones hide on the same pictures, as these may have taken their place: copies of reusable steps
- * do, and so do steps that come back in a file.
+ * Steps that are gone hide what any other hides on the same pictures, as that may have taken their place: copies of reusable
+ * steps do, and so do steps that come back in a file.
  */
 export function hideInGoneSteps(db: Db, guideId: string): void {
   const live = new Set(new StepTable(db).treeItems(guideId).map(({ id }) => id));
   hideAlso(
     db,
     guideId,
-    hiddenIn(db, guideId).filter(({ stepId }) => live.has(stepId)),
+    hiddenIn(db, guideId).map((on) => (live.has(on.stepId) ? on : { ...on, stepId: '' })),
   );
 }
 

@@ -236,7 +236,13 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
      * What holds for a step on one computer once both are in step, after one of them changed the guide (the author) or
      * both did.
      */
-    function inStep(step: Shown, mine: Facts, theirs: Facts, author: Facts | null): Map<string, Fact> {
+    function inStep(
+      step: Shown,
+      idThere: string,
+      mine: Facts,
+      theirs: Facts,
+      author: Facts | null,
+    ): Map<string, Fact> {
       const own = mine.get(step.id);
       const isHiddenBy = (facts: Facts, place: string) =>
         [...facts.values()].some((known) => known.get(place) === 'hidden');
@@ -245,7 +251,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         const here = own?.get(place);
         // It was uncovered once.
         if (step.where !== 'live' && here === 'open') return here;
-        const there = theirs.get(step.id)?.get(place);
+        const there = theirs.get(idThere)?.get(place);
         const decided = author && (author === mine ? here : there);
         if (decided && decided !== 'bare') return decided;
         const either = [here, there];
@@ -293,9 +299,15 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           const known = mine.get(liveAgain(step, shown)?.id ?? '');
           if (known && !mine.has(step.id)) mine.set(step.id, new Map(known));
         }
+        // A deleted self that somebody took out of the trash is the step itself on the other computer.
+        const [here, there] = [side, side === a ? b : a].map(({ computer }) => computer.steps.list(guide));
+        const idsThere = new Map(here!.map(({ id }, place) => [id, there![place]?.id]));
         side.facts = new Map([
           ...mine,
-          ...shown.map((step) => [step.id, inStep(step, mine, theirs, author)] as const),
+          ...shown.map((step) => {
+            const idThere = (step.where === 'live' && idsThere.get(step.id)) || step.id;
+            return [step.id, inStep(step, idThere, mine, theirs, author)] as const;
+          }),
         ]);
         check(side, shown, when);
         forgetUncovered(side);

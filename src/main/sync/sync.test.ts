@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Annotation } from '@shared/annotations';
 import { emptySop } from '@shared/export/sop';
 import type { Step } from '@shared/records';
 import { strFromU8, unzipSync } from 'fflate';
@@ -76,23 +77,73 @@ it('keeps a picture that the other computer has lost', async () => {
   expect(a.library.picturesOf(onA)).toEqual(['0.png']);
 });
 
-it('brings a deleted step back by its id, and hides in its deleted self what it hides', async () => {
-  const [step] = b.steps.list(onB);
-  const version = b.library.versions.create(onB).id;
-  a.steps.update(step!.id, { title: 'Changed' });
-  b.steps.trash([step!.id]);
+/** It is deleted on the second computer and changed on the first one, which wins. */
+async function bringBack(id: string, title: string) {
+  b.steps.trash([id]);
+  a.steps.update(id, { title });
   await a.sync.run();
   await b.sync.run();
   await b.sync.resolve(onB, 'cloud');
-  expect(b.steps.list(onB)).toMatchObject([{ id: step!.id, title: 'Changed' }]);
+  expect(b.steps.list(onB)).toMatchObject([{ id, title }]);
+  return b.steps.listTrash(onB)[0]!;
+}
 
-  const blur = { kind: 'blur', id: 'name', reason: 'manual', x: 1, y: 1, width: 2, height: 2 } as const;
-  b.steps.setImageEdits(step!.id, { annotations: [blur], crop: null });
-  const [deleted] = b.steps.listTrash(onB);
-  expect(deleted).toMatchObject({ title: 'Step 0', annotations: [blur] });
+const hide = (id: string, annotations: Annotation[]) =>
+  b.steps.setImageEdits(id, { annotations, crop: null });
+
+it('brings a deleted step back by its id, and hides in its deleted self what it hides', async () => {
+  const { id } = b.steps.list(onB)[0]!;
+  const version = b.library.versions.create(onB).id;
+  const deleted = await bringBack(id, 'Changed');
+  const blur = { ...drawn, id: 'name', width: 2 };
+  hide(id, [blur]);
+  expect(b.steps.listTrash(onB)).toMatchObject([{ id: deleted.id, title: 'Step 0', annotations: [blur] }]);
   b.library.versions.restore(version);
   expect(b.steps.list(onB)).toMatchObject([{ title: 'Step 0', annotations: [blur] }]);
+
+  // The other way round.
+  b.steps.restore([deleted.id]);
+  b.steps.trash([id]);
+  const both = [blur, { ...drawn, x: 5 }];
+  hide(deleted.id, both);
+  expect(b.steps.listTrash(onB)).toMatchObject([{ id, annotations: both }]);
 });
+
+it('keeps hidden in a version what a deleted self hid that is gone when the step comes back again', async () => {
+  const { id } = b.steps.list(onB)[0]!;
+  const deleted = await bringBack(id, 'Changed');
+  b.steps.restore([deleted.id]);
+  const version = b.library.versions.create(onB).id;
+  for (const marks of [[drawn], []]) hide(id, marks);
+  hide(deleted.id, [drawn]);
+  b.steps.trash([deleted.id]);
+  b.steps.purge([deleted.id]);
+  await b.sync.run();
+  await a.sync.run();
+  await bringBack(id, 'Changed again');
+  const shown = b.library.versions.get(version)!.steps.find((step) => step.id === deleted.id);
+  expect(shown).toMatchObject({ picture: { annotations: [drawn] } });
+});
+
+it.each(['live', 'deleted'])(
+  'hides in a copy that another computer takes out of the trash what a %s step hides on the picture',
+  async (state) => {
+    const [step] = a.steps.list(onA);
+    const copies = a.steps.duplicate([step!.id]);
+    a.steps.trash(copies);
+    await a.sync.run();
+    await b.sync.run();
+    b.steps.setImageEdits(step!.id, { annotations: [drawn], crop: null });
+    if (state === 'deleted') b.steps.trash([step!.id]);
+    a.steps.restore(copies);
+    await a.sync.run();
+    await b.sync.run();
+    await b.sync.resolve(onB, 'cloud');
+    for (const { sync } of [b, a]) await sync.run();
+    for (const { steps } of [a, b])
+      expect(steps.list(onA).map(({ annotations }) => annotations)).toEqual([[drawn], [drawn]]);
+  },
+);
 
 it('keeps what only this computer knows of a guide when a newer version comes in', async () => {
   const notion = { id: 'page', url: '', at: '', title: 'Printer' };

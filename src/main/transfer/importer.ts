@@ -209,7 +209,11 @@ export class Importer {
     try {
       transaction(this.db, () => {
         target?.check?.();
-        if (into) this.versions.create(into, target?.label ?? 'Before import');
+        if (into) {
+          this.versions.create(into, target?.label ?? 'Before import');
+          // Some of them may come back.
+          hideInGoneSteps(this.db, into);
+        }
         const { steps } = pictures;
         const arrival = arrivalOf(steps, into ? stepsFromDb(this.db, into) : [], newStepId);
         const time = nowIso();
