@@ -1,10 +1,9 @@
-import { inPlace } from '@shared/applyOrder';
 import type { ApprovalChange } from '@shared/approval/requests';
+import { BLOCK_STYLES } from '@shared/export/callouts';
 import { htmlToText, richFromTyped } from '@shared/export/richtext';
 import type { SopInfo } from '@shared/export/sop';
-import { objectOrNull, objectsIn, textOr } from '@shared/json';
+import { objectOrNull, textOr } from '@shared/json';
 import type { StepSettings, StepState } from '@shared/records';
-import { childrenOf, flatten } from '@shared/steptree';
 import type { GuideVersionData } from '../db/versions';
 
 /** What a person sees in the picture, and not in its data. */
@@ -38,41 +37,29 @@ export function compareApprovalContent(
   for (const { id, title = '' } of before.steps) {
     if (!kept.has(id)) changes.push({ label: 'Step removed', before: title, after: '' });
   }
-  const moved = comparePlaces(before.steps, after.steps);
-  return [
-    ...changes,
-    ...after.steps.flatMap((step) => compareStep(approved.get(step.id), step, moved.get(step.id))),
-  ];
-}
-
-/** The places of the steps that were moved, and not of those that only have others before them now. */
-function comparePlaces(before: readonly StepState[], after: readonly StepState[]) {
-  const placesIn = (steps: readonly StepState[]) =>
-    new Map(flatten(steps).map(({ id, number }) => [id, `Place ${number}`]));
-  const [old, now] = [placesIn(before), placesIn(after)];
-  const kept = inPlace(childrenOf(before), childrenOf(after), () => true);
-  const moved = [...now.keys()].filter((id) => old.has(id) && !kept.has(id));
-  return new Map(moved.map((id) => [id, [old.get(id)!, now.get(id)!] as const]));
+  const titles = new Map([...before.steps, ...after.steps].map(({ id, title = '' }) => [id, title]));
+  return [...changes, ...after.steps.flatMap((step) => compareStep(approved.get(step.id), step, titles))];
 }
 
 function compareStep(
   old: StepState | undefined,
   now: StepState,
-  places: readonly [string, string] = ['', ''],
+  titles: ReadonlyMap<string, string>,
 ): ApprovalChange[] {
   if (!old) {
     return [{ label: 'Step added', before: '', after: `${now.title}\n${htmlToText(now.description ?? '')}` }];
   }
   const label = now.title || old.title || 'Untitled step';
+  const position = (step: StepState) => ({ parent: step.parentId, order: step.orderIndex });
   return [
     ...compare(`${label}: title`, old.title, now.title),
     ...compareRich(`${label}: instructions`, old.description, now.description),
-    ...compare(`${label}: position`, ...places),
+    ...compare(`${label}: position`, position(old), position(now)),
     ...compare(`${label}: skipped`, old.skipped, now.skipped),
     ...PICTURE_MEMBERS.flatMap((name) =>
       compare(`${label}: ${name === 'imagePath' ? 'screenshot' : name}`, old[name], now[name]).map(inWords),
     ),
-    ...compareSettings(`${label}: settings`, old.settings, now.settings),
+    ...compareSettings(`${label}: settings`, old.settings, now.settings, titles),
   ];
 }
 
@@ -82,32 +69,34 @@ const inWords = ({ label }: ApprovalChange): ApprovalChange => ({
   after: 'Changed since the approval',
 });
 
-function compareSettings(label: string, old: StepSettings, now: StepSettings): ApprovalChange[] {
-  const [before, after] = [wordsOf(old), wordsOf(now)];
+function compareSettings(
+  label: string,
+  old: StepSettings,
+  now: StepSettings,
+  titles: ReadonlyMap<string, string>,
+): ApprovalChange[] {
+  const [before, after] = [wordsOf(old, titles), wordsOf(now, titles)];
   if (before !== after) return [{ label, before, after }];
   // No reader sees whether a step is linked.
   return compare(label, { ...old, sharedFrom: null }, { ...now, sharedFrom: null }).map(inWords);
 }
 
 /** The callouts, choices and alt text of a step. */
-function wordsOf({ textBlocks, branches, altText }: StepSettings): string {
-  const callouts = textBlocks.map(({ title, description }) =>
-    `${title}\n${htmlToText(richFromTyped(description))}`.trim(),
-  );
-  return [...callouts, ...branches.map(({ label }) => label), altText].filter(Boolean).join('\n\n');
+function wordsOf(
+  { textBlocks, branches, altText }: StepSettings,
+  titles: ReadonlyMap<string, string>,
+): string {
+  const callouts = textBlocks.map(({ type, title, description }) => {
+    const head = [BLOCK_STYLES[type].label, title].filter(Boolean).join(': ');
+    return `${head}\n${htmlToText(richFromTyped(description))}`.trim();
+  });
+  const choices = branches.map(({ label, target }) => `${label} → ${titles.get(target) ?? target}`);
+  return [...callouts, ...choices, altText].filter(Boolean).join('\n\n');
 }
 
 function compare(label: string, old: unknown, now: unknown): ApprovalChange[] {
   const [before, after] = [json(old), json(now)];
-  return before === after ? [] : [{ label, before: shown(old, before), after: shown(now, after) }];
-}
-
-/** A table has a line for each row. */
-function shown(value: unknown, json: string): string {
-  if (!Array.isArray(value)) return textOr(value, json);
-  return objectsIn(value)
-    .map((row) => Object.values(row).filter(Boolean).join(' · '))
-    .join('\n');
+  return before === after ? [] : [{ label, before: textOr(old, before), after: textOr(now, after) }];
 }
 
 function compareRich(label: string, old = '', now = ''): ApprovalChange[] {

@@ -260,7 +260,7 @@ test('an approval holds when its linked steps are unlinked, and linked again by 
 });
 
 test('the comparison shows the words of callouts and choices', async () => {
-  const { api, id, second, approve } = await testApproval();
+  const { api, id, first, second, approve } = await testApproval();
   const callout = {
     id: 'c',
     type: 'warning',
@@ -271,28 +271,14 @@ test('the comparison shows the words of callouts and choices', async () => {
   const branch = { id: 'b', label: 'No paper', target: 'end' };
   await api.steps.update(second, { settings: { textBlocks: [callout], branches: [branch] } });
   await approve();
-  const settings = { textBlocks: [{ ...callout, description: '<p>Let it <b>cool</b></p>' }], branches: [] };
-  await api.steps.update(second, { settings });
+  const textBlocks = [{ ...callout, description: '<p>Let it <b>cool</b></p>' }];
+  await api.steps.update(second, { settings: { textBlocks, branches: [{ ...branch, target: first }] } });
   expect((await api.approval.comparison(id)).changes).toEqual([
-    { label: 'Print: settings', before: 'Hot\n\nNo paper', after: 'Hot\nLet it cool' },
-  ]);
-});
-
-test('the comparison shows tables as lines, and the places of moved steps alone', async () => {
-  const { api, id, first, guide, approve } = await testApproval();
-  const last = (await api.steps.create(id, { title: 'Close' })).id;
-  await approve();
-  const approved = { revision: '1.0', date: '2026-03-02', author: 'Ann', change: 'Initial release' };
-  const revisions = [approved, { revision: '2', date: '', author: '', change: 'New tray' }];
-  expect((await guide()).settings.sop.revisions).toEqual([approved]);
-  await api.guides.update(id, { settings: { sop: { revisions } } });
-  await api.steps.move([last], { kind: 'before', id: first });
-  await api.steps.create(id, { title: 'Check', after: last });
-  const row = '1.0 · 2026-03-02 · Ann · Initial release';
-  expect((await api.approval.comparison(id)).changes).toEqual([
-    { label: 'SOP: revisions', before: row, after: `${row}\n2 · New tray` },
-    { label: 'Close: position', before: 'Place 3', after: 'Place 1' },
-    { label: 'Step added', before: '', after: 'Check\n' },
+    {
+      label: 'Print: settings',
+      before: 'Warning: Hot\n\nNo paper → end',
+      after: 'Warning: Hot\nLet it cool\n\nNo paper → Open',
+    },
   ]);
 });
 
