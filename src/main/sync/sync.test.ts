@@ -125,6 +125,20 @@ it('keeps hidden in a version what a deleted self hid that is gone when the step
   expect(shown).toMatchObject({ picture: { annotations: [drawn] } });
 });
 
+it('hides the same on both computers where a deleted self took the place of the step', async () => {
+  const { id } = b.steps.list(onB)[0]!;
+  const deleted = await bringBack(id, 'Changed');
+  b.steps.restore([deleted.id]);
+  hide(id, [drawn]);
+  b.steps.trash([id]);
+  await b.sync.run();
+  a.rename(onA, 'From A');
+  await a.sync.run();
+  await a.sync.resolve(onA, 'cloud');
+  for (const { sync } of [a, b]) await sync.run();
+  for (const { steps } of [a, b]) expect(steps.list(onA)).toMatchObject([{ annotations: [drawn] }]);
+});
+
 it.each(['live', 'deleted'])(
   'hides in a copy that another computer takes out of the trash what a %s step hides on the picture',
   async (state) => {

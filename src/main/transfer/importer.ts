@@ -234,11 +234,11 @@ export class Importer {
         this.keepGone(p, guideId, into === null ? newStepId : (id) => id);
         const sent = underBothIds(hiddenInPackage({ ...p.pkg, steps }), arrival.ids);
         // Steps that are deleted here, or not known again, may show pictures of others.
-        for (const elsewhere of [sent, known]) hideAlso(this.db, guideId, elsewhere);
+        const showsLess = [sent, known].map((elsewhere) => hideAlso(this.db, guideId, elsewhere));
         hideInGoneSteps(this.db, guideId);
         // What was hidden where nothing is known of the sets comes unlinked.
         hideInSets(this.db, arrival.replaced);
-        const differs = keepsMore || hidesMore(known, sent);
+        const differs = keepsMore || showsLess.includes(true) || hidesMore(known, sent);
         if (p.pkg.guide.settings.reusable) {
           // Copies that followed what was sent are out of date.
           if (differs) new StepTable(this.db).touchGuides([guideId]);
