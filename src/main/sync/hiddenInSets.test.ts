@@ -40,8 +40,9 @@ beforeEach(async () => {
   await rest();
 });
 
-/** Both follow their sets now and then, and sync until nothing is left to do. */
-async function rest(pick = picker(1)): Promise<void> {
+/** Both follow their sets now and then, and sync until nothing is left to do. Answers whether a conflict was settled. */
+async function rest(pick = picker(1)): Promise<boolean> {
+  let isSettled = false;
   for (let isQuiet = false, rounds = 0; !isQuiet; rounds++) {
     expect(rounds).toBeLessThan(8);
     isQuiet = true;
@@ -50,8 +51,10 @@ async function rest(pick = picker(1)): Promise<void> {
       for (const { guideId, state } of conflicts > 0 ? (await sync.status()).guides : [])
         if (state === 'conflict') await sync.resolve(guideId, pick(['mine', 'cloud', 'both']));
       if (shared.sync() + pushed + pulled + conflicts > 0) isQuiet = false;
+      isSettled ||= conflicts > 0;
     }
   }
+  return isSettled;
 }
 
 const mark = (computer: TestComputer, blurs: (typeof BLUR)[]) => {
@@ -144,10 +147,14 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
     const pick = picker(seed);
     const log: string[] = [];
     const hidden = new Set<string>();
+    const uncovered = new Set<string>();
+    /** A conflict may bring back what somebody had uncovered: to the set, and not to all of its copies. */
+    const open = new Set<string>();
     const marksIn = ({ steps }: TestComputer, id: string) =>
       steps
         .list(id)
         .flatMap(({ annotations }) => annotations.map((blur) => blur.id))
+        .filter((blur) => !open.has(blur))
         .sort();
 
     function work(computer: TestComputer, count: number): void {
@@ -166,7 +173,7 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
             crop: null,
             annotations: annotations.filter((mark) => mark !== bare),
           });
-          hidden.delete(bare?.id ?? '');
+          if (bare && hidden.delete(bare.id)) uncovered.add(bare.id);
         },
         'change the set': () => steps.update(other.id, { title: `${count}` }),
         'change the guide': () => guides.update(guide, { title: `${count}` }),
@@ -181,7 +188,7 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
       work(pick([a, b]), count);
       if (pick([0, 0, 1])) await pick([a, b]).sync.run();
       if (count % 8 > 0) continue;
-      await rest(pick);
+      if (await rest(pick)) for (const blur of uncovered) open.add(blur);
       const shown = [
         marksIn(a, set),
         marksIn(b, set),
