@@ -65,7 +65,8 @@ export function AnnotatedImage({
 }: AnnotatedImageProps) {
   const id = useId();
   const marks = useMemo(() => layered(annotations), [annotations]);
-  const found = useHiddenRegions(imageUrl, marks.filter(isBlur), hidden !== undefined);
+  const blurs = useMemo(() => marks.filter(isBlur), [marks]);
+  const found = useHiddenRegions(imageUrl, blurs, hidden !== undefined);
   const regions = hidden ?? found;
   const context = useMemo<RenderContext>(
     () => ({
@@ -124,7 +125,7 @@ export function AnnotatedImage({
       {framed && <PictureFrame frame={framed} layout={layout} />}
       <g clipPath={framed ? `url(#${id}-view)` : undefined}>
         <use href={`#${context.screenshotId}`} filter={filter ? `url(#${id}-look)` : undefined} />
-        <g id={context.blursId}>{marks.filter(isBlur).map(draw)}</g>
+        <g id={context.blursId}>{blurs.map(draw)}</g>
         {marks.filter((mark) => !isBlur(mark)).map(draw)}
       </g>
       {children}

@@ -1,7 +1,7 @@
 import type { BlurMark } from '@shared/annotations';
 import { useId } from 'react';
-import { deviationOf } from './hideRegions';
 import { COVER } from './pixelate';
+import { deviationOf } from './regionFinder';
 import type { RenderContext } from './renderContext';
 
 interface BlurNodeProps {

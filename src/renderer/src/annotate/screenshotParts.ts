@@ -2,8 +2,8 @@ import type { Annotation } from '@shared/annotations';
 import { isWhole } from '@shared/annotations/parts';
 import type { Rect, Size } from '@shared/geometry';
 import { growRect, intersect, rectFromPoints } from '@shared/rects';
-import { deviationOf } from './hideRegions';
 import { drawArea } from './pixelate';
+import { deviationOf } from './regionFinder';
 import type { HiddenRegions } from './renderContext';
 
 /** An excerpt of the screenshot as a data address, at its place in the screenshot. */

@@ -1,7 +1,7 @@
 import type { BlurMark } from '@shared/annotations';
 import { areNear } from '@shared/annotations/lettersUnder';
-import { useEffect, useEffectEvent, useState } from 'react';
-import { hideRegions } from './hideRegions';
+import { useEffect, useMemo, useState } from 'react';
+import { regionFinder } from './regionFinder';
 import type { HiddenRegions } from './renderContext';
 
 const none: HiddenRegions = new Map();
@@ -10,23 +10,22 @@ const none: HiddenRegions = new Map();
 const needsPixels = (blur: BlurMark, blurs: readonly BlurMark[]) =>
   blur.mode === 'pixelate' || blurs.some((other) => other !== blur && areNear(blur, other));
 
-/** The hidden regions of a drawing on screen; after a change the old ones stay until the new ones are known. */
+/** The hidden regions of a drawing on screen. */
 export function useHiddenRegions(imageUrl: string, blurs: readonly BlurMark[], skip: boolean): HiddenRegions {
-  const [regions, setRegions] = useState(none);
-  const boxes = blurs.map((r) => [r.id, r.mode, ...[r.x, r.y, r.width, r.height].map(Math.round)]);
-  const key = !skip && blurs.some((blur) => needsPixels(blur, blurs)) ? JSON.stringify(boxes) : '';
-  const hide = useEffectEvent((image: HTMLImageElement) => setRegions(hideRegions(image, blurs)));
+  const [read, setRead] = useState<{ imageUrl: string; find: ReturnType<typeof regionFinder> }>();
+  const isNeeded = !skip && blurs.some((blur) => needsPixels(blur, blurs));
 
   useEffect(() => {
-    if (!key) return;
+    if (!isNeeded) return;
     const image = new Image();
     image.crossOrigin = 'anonymous';
-    image.onload = () => hide(image);
+    image.onload = () => setRead({ imageUrl, find: regionFinder(image) });
     image.src = imageUrl;
     return () => {
       image.onload = null;
     };
-  }, [imageUrl, key]);
+  }, [imageUrl, isNeeded]);
 
-  return key ? regions : none;
+  const find = isNeeded && read?.imageUrl === imageUrl ? read.find : null;
+  return useMemo(() => find?.(blurs) ?? none, [find, blurs]);
 }

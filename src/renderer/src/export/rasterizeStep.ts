@@ -4,8 +4,8 @@ import { isWhole } from '@shared/annotations/parts';
 import { focusRect } from '@shared/export/focus';
 import type { Size } from '@shared/geometry';
 import type { Step } from '@shared/records';
-import { hideRegions } from '@/annotate/hideRegions';
 import { loadIcons } from '@/annotate/icons';
+import { regionFinder } from '@/annotate/regionFinder';
 import { assetUrlFor, stepImageUrl } from '@/lib/imageAddresses';
 import { emptyCanvas, encodeCanvas } from './encodeCanvas';
 import { dataUrl, decodeImage, readImage } from './images';
@@ -68,7 +68,7 @@ export async function rasterizeStep(step: Step, options: RasterOptions): Promise
           annotations,
           crop,
           assetUrl: (name) => pictures.get(name) ?? '',
-          hidden: hideRegions(screenshot, annotations.filter(isWhole).filter(isBlur)),
+          hidden: regionFinder(screenshot)(annotations.filter(isWhole).filter(isBlur)),
           size,
           look: step.settings.imageLook,
           frame,

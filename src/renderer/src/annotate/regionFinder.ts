@@ -1,0 +1,45 @@
+import type { BlurMark } from '@shared/annotations';
+import { blurDeviation } from '@shared/annotations/blurDeviation';
+import { lettersUnder } from '@shared/annotations/lettersUnder';
+import type { Rect, Size } from '@shared/geometry';
+import { drawArea, pixelate } from './pixelate';
+import type { HiddenRegion, HiddenRegions } from './renderContext';
+
+export function deviationOf(blur: BlurMark, hidden: HiddenRegions, screenshot: Size): number {
+  return blurDeviation(hidden.get(blur.id)?.letters ?? blur, screenshot);
+}
+
+/**
+ * Answers what finds the hidden regions of a picture. Between two calls it remembers what it read. A region to pixelate
+ * that cannot be read has no copy and is covered instead.
+ */
+export function regionFinder(image: HTMLImageElement | ImageBitmap) {
+  const { width, height } = image;
+  let known = new Map<string, unknown>();
+  return (blurs: readonly BlurMark[]): HiddenRegions => {
+    const used = new Map<string, unknown>();
+    function once<T>(key: string, find: () => T): T {
+      const found = [used, known].find((answers) => answers.has(key))?.get(key) ?? find();
+      used.set(key, found);
+      return found as T;
+    }
+    const read = (area: Rect) =>
+      once(`${area.x} ${area.y} ${area.width} ${area.height}`, () => {
+        return drawArea(image, area, area).getImageData(0, 0, area.width, area.height).data;
+      });
+    const seeThrough = blurs.filter(({ mode }) => mode !== 'solid');
+    const regions = new Map<string, HiddenRegion>();
+    for (const blur of seeThrough) {
+      try {
+        const letters = lettersUnder(blur, seeThrough, { width, height, read });
+        const key = JSON.stringify([blur.x, blur.y, blur.width, blur.height, letters]);
+        const copy = blur.mode === 'pixelate' ? once(key, () => pixelate(image, blur, letters)) : undefined;
+        regions.set(blur.id, { letters, copy });
+      } catch (error) {
+        console.warn('[renderer] Could not read a region to hide', error);
+      }
+    }
+    known = used;
+    return regions;
+  };
+}
