@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { type HiddenArea, hiddenAreas } from '@shared/annotations/hiddenAreas';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { testFolder } from '../db/testLibrary';
@@ -33,12 +34,17 @@ test.each(['blur', 'pixelate'] as const)(
     const strokes = Array.from({ length: 20 }, (_, at) => `<rect x="${at * 20}" width="10" height="100"/>`);
     const letters = `<svg width="400" height="100"><rect width="400" height="100" fill="#fff"/>${strokes.join('')}</svg>`;
     await sharp(Buffer.from(letters)).png().toFile(picture);
-    const burn = async (...rows: [y: number, height: number][]) => {
-      const burned = join(folder, `${rows.length}.png`);
-      const blurs = rows.map(([y, height]) => ({ x: 0, y, width: 400, height, mode }));
+    const rows = (y: number, height: number) => ({ x: 0, y, width: 400, height, mode });
+    const burn = async (...blurs: HiddenArea[]) => {
+      const burned = join(folder, 'burned.png');
       await burnBlurs(picture, blurs, burned);
-      return (await sharp(burned).removeAlpha().stats()).channels[0]!.stdev;
+      const lower = sharp(burned).extract({ left: 0, top: 50, width: 400, height: 50 }).removeAlpha();
+      return (await sharp(await lower.toBuffer()).stats()).channels[0]!.stdev;
     };
-    expect(await burn([0, 50], [48, 52])).toBeCloseTo(await burn([0, 100]), 0);
+    const whole = await burn(rows(0, 100));
+    expect(await burn(rows(0, 50), rows(48, 52))).toBeCloseTo(whole, 0);
+    expect(await burn({ ...rows(0, 50), mode: 'solid' }, rows(50, 50))).toBeCloseTo(whole, 0);
+    const cropped = hiddenAreas({ annotations: [], crop: rows(50, 50) });
+    expect(await burn(...cropped, rows(50, 50))).toBe(await burn(rows(50, 50)));
   },
 );

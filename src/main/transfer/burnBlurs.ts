@@ -33,7 +33,8 @@ export async function burnBlurs(from: string, blurs: readonly HiddenArea[], to: 
   for (const blur of blurs.toSorted((a, b) => Number(a.mode === 'solid') - Number(b.mode === 'solid'))) {
     const area = intersect({ x: 0, y: 0, width, height }, wholePixels(blur));
     if (!area) continue;
-    const others = blurs.filter((other) => other !== blur && other.mode !== 'solid');
+    // Exports crop the blurred picture: what is cropped makes no blur stronger.
+    const others = blurs.filter((other) => other !== blur && !other.isCropped);
     const patch = await hidden(open(), blur, area, (own) => lettersUnder(own, others, pixels), info);
     const { data: input, info: raw } = await patch
       .flatten({ background: COVER })

@@ -4,7 +4,7 @@ import { intersect, rectsIntersect, wholePixels } from '../rects';
 import { type BlurMark, isAnnotation, isBlur, type MagnifyMark } from '.';
 import { isWhole } from './parts';
 
-export type HiddenArea = Rect & Pick<BlurMark, 'mode'>;
+export type HiddenArea = Rect & Pick<BlurMark, 'mode'> & { isCropped?: true };
 
 /** Pictures are smaller. */
 const FAR = 100_000;
@@ -22,7 +22,10 @@ export function hiddenAreas({ annotations, crop }: Pick<Step, 'annotations' | 'c
   if (!crop) return blurs;
   const magnified = marks.flatMap((mark) => (mark.kind === 'magnify' ? shownBy(mark, crop) : []));
   const cropped = magnified.reduce(without, around(wholePixels(crop), { y: 0, height: FAR }));
-  return [...blurs, ...cropped.map((area) => ({ ...area, mode: 'solid' as const }))];
+  return [
+    ...blurs,
+    ...cropped.map((area) => ({ ...area, mode: 'solid' as const, isCropped: true as const })),
+  ];
 }
 
 /** The parts of the screenshot that the lens shows, as far as the lens itself lies within the crop. */

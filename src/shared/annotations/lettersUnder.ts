@@ -18,7 +18,11 @@ const BORDER = 2;
 /** On a photo no gap can be told between lines: without a limit a long list would be taken for one huge letter. */
 const MOST_STACKED = 5;
 
-export const areNear = (one: Rect, other: Rect) => rectsIntersect(growRect(one, NEAR), other);
+/** Blurs that seem to meet on screen may be many pixels of a large screenshot apart. */
+const reach = (one: Rect, other: Rect) =>
+  Math.max(NEAR, Math.min(one.width, one.height, other.width, other.height) / 3);
+
+export const areNear = (one: Rect, other: Rect) => rectsIntersect(growRect(one, reach(one, other)), other);
 
 /**
  * How large the letters under a blur may be: as high as the blurs that it shares them with, and as wide as its line.
@@ -47,11 +51,15 @@ function joined(
 }
 
 /** Whether letters go on in the other blur above or below this one. */
-function sharesLetters({ x, y, width, height }: Rect, other: Rect, pixels: Pixels): boolean {
+function sharesLetters(one: Rect, other: Rect, pixels: Pixels): boolean {
+  const { x, y, width, height } = one;
+  const near = reach(one, other);
   return [y, y + height].some((edge, isBottom) => {
-    const beyond = intersect({ x, y: isBottom ? edge : edge - NEAR, width, height: NEAR }, other);
+    const beyond = intersect({ x, y: isBottom ? edge : edge - near, width, height: near }, other);
     if (!beyond) return false;
-    const seam = wholePixels({ ...beyond, y: edge - NEAR, height: 2 * NEAR });
+    const start = isBottom ? beyond.y : beyond.y + beyond.height;
+    const top = Math.min(start, edge - NEAR);
+    const seam = wholePixels({ ...beyond, y: top, height: Math.max(start, edge + NEAR) - top });
     const area = intersect({ x: 0, y: 0, width: pixels.width, height: pixels.height }, seam);
     return area !== null && !hasEmptyRow(pixels.read(area), area);
   });

@@ -27,11 +27,10 @@ export function regionFinder(image: HTMLImageElement | ImageBitmap) {
       once(`${area.x} ${area.y} ${area.width} ${area.height}`, () => {
         return drawArea(image, area, area).getImageData(0, 0, area.width, area.height).data;
       });
-    const seeThrough = blurs.filter(({ mode }) => mode !== 'solid');
     const regions = new Map<string, HiddenRegion>();
-    for (const blur of seeThrough) {
+    for (const blur of blurs.filter(({ mode }) => mode !== 'solid')) {
       try {
-        const letters = lettersUnder(blur, seeThrough, { width, height, read });
+        const letters = lettersUnder(blur, blurs, { width, height, read });
         const key = JSON.stringify([blur.x, blur.y, blur.width, blur.height, letters]);
         const copy = blur.mode === 'pixelate' ? once(key, () => pixelate(image, blur, letters)) : undefined;
         regions.set(blur.id, { letters, copy });

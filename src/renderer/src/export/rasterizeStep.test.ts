@@ -116,21 +116,23 @@ test('what is covered is not in the picture, under a magnifier neither', async (
   expect(await colors(picture, 940, 440, 120, 120)).toEqual(black);
 });
 
-test.each([
+test.each<[size: number, count: number, first?: 'solid']>([
   [12, 1],
   [30, 1],
   [60, 1],
   [120, 1],
   [60, 2],
   [120, 3],
-])('letters %i pixels large leave no strokes under %i blurs', async (size, count) => {
+  [90, 2, 'solid'],
+])('letters %i pixels large leave no strokes under %i blurs', async (size, count, first) => {
   const page = await browserPage.browser.newPage({ viewport: { width: 1280, height: 200 } });
   await page.setContent(`<body style="margin: 0; font: bold ${size}px/1 sans-serif">${'H'.repeat(100)}`);
   browserPage.pictures.set('guide/letters.png', await page.screenshot());
   await page.close();
   const height = size / count;
   const annotations = Array.from({ length: count }, (_, place): Annotation => {
-    return { kind: 'blur', id: `${place}`, x: 0, y: place * height, width: 1280, height, reason: 'manual' };
+    const area = { x: 0, y: place * height, width: 1280, height };
+    return { kind: 'blur', id: `${place}`, ...area, reason: 'manual', ...(place === 0 && { mode: first }) };
   });
   const { picture } = await exported({ imagePath: 'letters.png', annotations });
   const reds = (await colors(picture, 500, Math.round(size / 2), 280)).map((color) => parseInt(color, 10));
