@@ -3,7 +3,6 @@ import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
 import type { Step } from '@shared/records';
-import { covers } from '@shared/rects';
 import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
@@ -34,7 +33,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     const known = new Set(before.map((mark) => mark.id));
     const added = copy.annotations.filter(isBlur).filter((blur) => !known.has(blur.id));
     for (const { id, imagePath, annotations, crop } of added.length > 0 ? steps.list(setId) : []) {
-      const missing = added.filter((blur) => !annotations.some((mark) => isBlur(mark) && covers(mark, blur)));
+      const missing = missingBlurs(added, annotations.filter(isBlur));
       if (missing.length > 0 && imagePath && files.isSame(imagePath, setId, copy.imagePath, copy.guideId))
         steps.setImageEdits(id, { annotations: [...annotations, ...missing], crop });
     }

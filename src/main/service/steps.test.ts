@@ -199,15 +199,21 @@ test('what is hidden in a copy of reusable steps from a file stays hidden when t
     files.copyFile(set.id, set.id, imagePath!, `${place}.png`);
     db.prepare('UPDATE steps SET image_path = ? WHERE id = ?').run(`${place}.png`, id);
   }
+  const first = (await api.steps.list(set.id))[0]!.id;
+  // It does not hide as well as what is added.
+  const weak = { kind: 'blur', id: 'weak', mode: 'pixelate', reason: 'manual' } as const;
+  const annotations = [{ ...weak, x: -9, y: -9, width: 900, height: 900 }];
+  await api.steps.setImageEdits(first, { annotations, crop: null });
   const { id: elsewhere } = await api.guides.create({ title: 'Elsewhere' });
   await api.shared.insert(set.id, elsewhere, null);
   screen.text = 'Falcon';
   const [copy] = await api.steps.list(elsewhere);
   await api.steps.redactText([copy!.id], 'falcon', {});
+  await api.steps.update(first, { title: 'Renamed' });
   await api.guides.update(set.id, { title: 'Renamed' });
   const shown = () => api.steps.list(elsewhere);
   await eventually(async () => expect((await shown())[0]!.settings.sharedFrom?.stamp).toContain('Renamed'));
-  expect((await shown()).map(({ annotations }) => annotations.length)).toEqual([1, 0]);
+  expect((await shown()).map(({ annotations }) => annotations.length)).toEqual([2, 0]);
 });
 
 test('what is hidden in a copy of reusable steps is hidden in every guide that uses them, and can be uncovered there', async () => {
