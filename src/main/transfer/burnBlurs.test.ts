@@ -48,3 +48,16 @@ test.each(['blur', 'pixelate'] as const)(
     expect(await burn(...cropped, rows(50, 50))).toBe(await burn(rows(50, 50)));
   },
 );
+
+test('a blur over a whole long page is as strong as it has to be', async () => {
+  const folder = testFolder();
+  const size = { width: 400, height: 5000 };
+  const half = { create: { width: 400, height: 2500, channels: 3, background: '#000' } } as const;
+  await sharp({ create: { ...size, channels: 3, background: '#fff' } })
+    .composite([{ input: half, left: 0, top: 0 }])
+    .toFile(join(folder, 'page.png'));
+  await burnBlurs(join(folder, 'page.png'), [{ x: 0, y: 0, ...size }], join(folder, 'burned.png'));
+  const middle = sharp(join(folder, 'burned.png')).extract({ left: 0, top: 2000, width: 400, height: 1000 });
+  const { min, max } = (await sharp(await middle.toBuffer()).stats()).channels[0]!;
+  expect(max - min).toBeLessThan(90);
+});

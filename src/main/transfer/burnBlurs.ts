@@ -9,6 +9,8 @@ import type { OverlayOptions, Sharp } from 'sharp';
 /** Takes the place of what is covered whole, and lies under what is see-through. */
 const COVER = '#94a3b8';
 
+const MOST_DEVIATION = 30;
+
 /** Writes the picture with nothing left of what the blurs hide. They hide it as strongly as in an export. */
 export async function burnBlurs(from: string, blurs: readonly HiddenArea[], to: string): Promise<void> {
   const { default: sharp } = await import('sharp');
@@ -68,8 +70,17 @@ async function hidden(
   // What lies around a blur shows in its edge.
   const deviation = blurDeviation(lettersIn(blur), whole);
   const around = intersect({ x: 0, y: 0, ...whole }, growRect(area, 3 * deviation))!;
-  const blurred = await cut(picture, around).blur(deviation).png().toBuffer();
-  return cut(sharp(blurred), { ...area, x: area.x - around.x, y: area.y - around.y });
+  // A strong blur takes minutes, and leaves nothing that a small picture could not show.
+  const scale = Math.max(1, deviation / MOST_DEVIATION);
+  const sized = (image: Sharp, { width, height }: Size) =>
+    scale > 1 ? image.resize({ width: Math.ceil(width), height: Math.ceil(height), fit: 'fill' }) : image;
+  const small = { width: around.width / scale, height: around.height / scale };
+  const blurred = await sized(cut(picture, around), small)
+    .blur(deviation / scale)
+    .png()
+    .toBuffer();
+  const inside = { ...area, x: area.x - around.x, y: area.y - around.y };
+  return cut(sized(sharp(blurred), around), inside);
 }
 
 function cut(picture: Sharp, { x: left, y: top, width, height }: Rect): Sharp {
