@@ -37,14 +37,14 @@ export function compareApprovalContent(
   for (const { id, title = '' } of before.steps) {
     if (!kept.has(id)) changes.push({ label: 'Step removed', before: title, after: '' });
   }
-  const titles = new Map([...before.steps, ...after.steps].map(({ id, title = '' }) => [id, title]));
+  const titles = [before, after].map(({ steps }) => new Map(steps.map(({ id, title = '' }) => [id, title])));
   return [...changes, ...after.steps.flatMap((step) => compareStep(approved.get(step.id), step, titles))];
 }
 
 function compareStep(
   old: StepState | undefined,
   now: StepState,
-  titles: ReadonlyMap<string, string>,
+  titles: readonly ReadonlyMap<string, string>[],
 ): ApprovalChange[] {
   if (!old) {
     return [{ label: 'Step added', before: '', after: `${now.title}\n${htmlToText(now.description ?? '')}` }];
@@ -73,12 +73,12 @@ function compareSettings(
   label: string,
   old: StepSettings,
   now: StepSettings,
-  titles: ReadonlyMap<string, string>,
+  titles: readonly ReadonlyMap<string, string>[],
 ): ApprovalChange[] {
-  const [before, after] = [wordsOf(old, titles), wordsOf(now, titles)];
-  if (before !== after) return [{ label, before, after }];
   // No reader sees whether a step is linked.
-  return compare(label, { ...old, sharedFrom: null }, { ...now, sharedFrom: null }).map(inWords);
+  const changes = compare(label, { ...old, sharedFrom: null }, { ...now, sharedFrom: null });
+  const [before = '', after = ''] = [old, now].map((settings, side) => wordsOf(settings, titles[side]!));
+  return changes.map((change) => (before === after ? inWords(change) : { label, before, after }));
 }
 
 /** The callouts, choices and alt text of a step. */

@@ -268,16 +268,19 @@ test('the comparison shows the words of callouts and choices', async () => {
     title: 'Hot',
     description: '',
   } as const;
-  const branch = { id: 'b', label: 'No paper', target: 'end' };
+  const branch = { id: 'b', label: 'No paper', target: first };
   await api.steps.update(second, { settings: { textBlocks: [callout], branches: [branch] } });
   await approve();
   const textBlocks = [{ ...callout, description: '<p>Let it <b>cool</b></p>' }];
-  await api.steps.update(second, { settings: { textBlocks, branches: [{ ...branch, target: first }] } });
-  expect((await api.approval.comparison(id)).changes).toEqual([
+  await api.steps.update(first, { title: 'Fill' });
+  expect((await api.approval.comparison(id)).changes).toMatchObject([{ label: 'Fill: title' }]);
+  await api.steps.update(second, { settings: { textBlocks, branches: [{ ...branch, target: 'end' }] } });
+  expect((await api.approval.comparison(id)).changes).toMatchObject([
+    { label: 'Fill: title' },
     {
       label: 'Print: settings',
-      before: 'Warning: Hot\n\nNo paper → end',
-      after: 'Warning: Hot\nLet it cool\n\nNo paper → Open',
+      before: 'Warning: Hot\n\nNo paper → Open',
+      after: 'Warning: Hot\nLet it cool\n\nNo paper → end',
     },
   ]);
 });
