@@ -116,7 +116,9 @@ test('several approvers sign one by one, and again once the content has changed'
   // As decisions in e-mailed reviews are named.
   for (const adler of ['Prof. Adler (adler@example.com)', 'adler@example.com'])
     expect(await signed(adler)).toEqual(['Rut', `${adler} signed`, 'Ann signed']);
-  expect(await signed('Dr. Bo')).toEqual(['Rut', 'adler@example.com signed', 'Ann signed', 'Dr. Bo signed']);
+  const rows = ['Rut', 'adler@example.com signed', 'Ann signed', 'Dr. Bo (team@example.com) signed'];
+  expect(await signed('Dr. Bo (team@example.com)')).toEqual(rows);
+  expect(await signed('Cy (team@example.com)')).toEqual([...rows, 'Cy (team@example.com) signed']);
 });
 
 test.for(['', 'Ann', 'Cy'])(

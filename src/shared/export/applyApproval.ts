@@ -54,11 +54,13 @@ function revisionsAfter(sop: SopInfo, { revision, date, author, change }: Approv
 
 /** Whoever decides by e-mail is named with the address, "Ann (ann@example.com)", or by it alone. */
 function isSamePerson(...people: [string, string]): boolean {
-  const [known, other] = people.map((person) => {
-    const [name = '', ...rest] = person.toLowerCase().split(/[(<>)]/);
-    return [name, ...rest.filter((part) => part.includes('@'))].map((part) => part.trim()).filter(Boolean);
+  const [one, other] = people.map((person) => {
+    const [name = '', address = ''] = person.toLowerCase().split(/[(<>)]/);
+    return name.includes('@') ? ['', name.trim()] : [name.replace(/\s+/g, ' ').trim(), address.trim()];
   });
-  return known!.some((part) => other!.includes(part));
+  const [name, address] = one!;
+  // Several people can share a mailbox.
+  return name && other![0] ? name === other![0] : !!address && address === other![1];
 }
 
 function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts): SignoffRow[] {
