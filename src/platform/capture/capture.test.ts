@@ -171,6 +171,8 @@ describe('the hook', () => {
     ]);
     expect(events.map((event) => event.element?.label)).toEqual(['Town', 'Town', 'Code', 'Notes', 'Name']);
     expect(JSON.stringify(events)).not.toContain('hunter2');
+    // Nothing was pressed that could have let it show.
+    expect(events.flatMap(({ passwords }) => passwords)).toEqual([]);
     await capture.stopClickHook(true);
   });
 

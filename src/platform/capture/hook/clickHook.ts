@@ -6,7 +6,12 @@ import { connectX11 } from '../../x11/connection';
 import { watchRootProperty } from '../../x11/rootEvents';
 import { isOwnProcess } from '../processes';
 import { type FoundElement, findElementAt } from '../programs/element';
-import { lastPlacesIn, shownPasswordsIn, type ToldPasswords, toldPasswords } from '../programs/passwords';
+import {
+  passwordPlacesBefore,
+  shownPasswordsIn,
+  type ToldBefore,
+  toldPasswords,
+} from '../programs/passwords';
 import { webAddressOf } from '../programs/webAddress';
 import { centerOf, difference, holds } from '../rects';
 import { isNewThere, patchAround } from '../screen/controlFace';
@@ -48,12 +53,6 @@ interface Moment {
   hasFrame: boolean;
 }
 
-/** What windows had told of their passwords when an action happened, and when the mouse was used before it. */
-interface ToldBefore {
-  told: ToldPasswords;
-  usedAt: number;
-}
-
 let lastId = 0;
 
 /** A web page may hide the caption of a field while the list below it is open. */
@@ -75,6 +74,8 @@ export class ClickHook {
   /** What was clicked since the last entry. */
   private clicked: Promise<HookEvent | null> | null = null;
   private releasedAt = 0;
+  /** Of the last press that may have let a password show: one into a text field only moves the caret. */
+  private pressedAt = Promise.resolve(-Infinity);
   private unwatchInput = () => {};
   private unwatchWindows = () => {};
   private readonly pressedWindow = new PressedWindow();
@@ -162,9 +163,13 @@ export class ClickHook {
     const ahead = this.lookAhead.at(point);
     const before = this.toldBefore();
     this.lookAhead.forget();
+    const now = Date.now();
+    this.pressedAt = Promise.resolve(now);
     if (!button || !this.wantsClick(event, button)) return;
     const looked = this.look(point);
-    this.clicked = this.report(looked, this.click(point, button, looked, ahead, before));
+    const clicked = this.report(looked, this.click(point, button, looked, ahead, before));
+    this.clicked = clicked;
+    this.pressedAt = clicked.then((told) => (told?.element?.controlType === 'Edit' ? before.pressedAt : now));
   }
 
   private mouseUp(): void {
@@ -223,7 +228,7 @@ export class ClickHook {
     const event = this.begin(config, point, moment, window);
     if (!event) return null;
     // Asked beside the names, which may take all the time.
-    const passwords = this.passwordsIn(until, window, before, seen?.passwords);
+    const passwords = this.passwordsIn(until, event.id, window, before, seen?.passwords);
     const [found, url] = seen?.found
       ? [seen.found, seen.url]
       : await Promise.all([
@@ -265,7 +270,7 @@ export class ClickHook {
       const until = Date.now() + config.elementTimeoutMs;
       const [url, passwords] = await Promise.all([
         this.inTime(until, () => address),
-        this.passwordsIn(until, window, before),
+        this.passwordsIn(until, event.id, window, before),
       ]);
       const element = field?.element && namedAsClicked(field.element, (await clicked)?.element);
       return { ...event, kind: 'type', button: 'left', ...rest, element, url, passwords };
@@ -284,22 +289,20 @@ export class ClickHook {
   }
 
   private toldBefore(): ToldBefore {
-    return { told: toldPasswords(), usedAt: this.lookAhead.usedAt };
+    return { at: Date.now(), told: toldPasswords(), pressedAt: this.pressedAt };
   }
 
-  /** Also those of a moment ago: what the action did to the window may have come first. */
   private async passwordsIn(
     until: number,
+    moment: number,
     window: DesktopWindow | null,
-    { told, usedAt }: ToldBefore,
+    before: ToldBefore,
     seen?: PhysicalRect[] | null,
   ): Promise<PhysicalRect[]> {
     if (!window) return [];
-    const before = told.get(window.handle);
-    const now = seen ?? (await this.inTime(until, () => shownPasswordsIn(window)));
-    // Only the mouse lets one show, so what was told since it was used last still holds while the page is the same.
-    const isKnown = before?.title === window.title && before.askedAt >= usedAt;
-    return [...(before?.places ?? []), ...(now ?? (isKnown ? [] : await lastPlacesIn(window)))];
+    const now = seen ? Promise.resolve(seen) : this.inTime(until, () => shownPasswordsIn(window));
+    const isFilled = (field: PhysicalRect) => this.pictures.call('isFilled', moment, field).catch(() => true);
+    return passwordPlacesBefore(before, window, now, isFilled);
   }
 
   /** What a lookup finds until then. */

@@ -1,7 +1,14 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { DesktopWindow } from '../screen/windows';
 import { describeElement } from './element';
-import { listenForMasks, lookForPasswords, passwordPlacesIn, shownPasswordsIn } from './passwords';
+import {
+  listenForMasks,
+  lookForPasswords,
+  passwordPlacesBefore,
+  passwordPlacesIn,
+  shownPasswordsIn,
+  toldPasswords,
+} from './passwords';
 import { RELATION, ROLE, STATE } from './roles';
 import { type Part, play, program, ROOT, ref } from './testProgram';
 import { isPasswordField } from './tree';
@@ -166,6 +173,28 @@ it.each([
   const places = await passwordPlacesIn({ ...window, ...change }, 50);
   expect(places.map(({ x }) => x)).toEqual(expected);
 });
+
+/** A busy browser may show the letters before it says so. */
+it.each<[what: string, ms: number, change: Partial<Part>, count: number, isFilled?: boolean]>([
+  ['a password right after a press that may have let it show', 500, { text: '●●●●●●' }, 1],
+  ['no password long after such a press', 5000, { text: '●●●●●●' }, 0],
+  ['no empty field', 500, { text: '' }, 0],
+  ['no field that the picture shows empty', 500, { text: '●●●●●●' }, 0, false],
+  ['no next question in the place of a password', 500, { name: 'Town', role: ROLE.text }, 0],
+])(
+  'covers, though the window tells of none: %s',
+  async (_, ms, { name = 'Key', ...change }, count, isFilled = true) => {
+    program.parts.Key!.text = '●●●●●●';
+    await lookForPasswords(window);
+    const { Key, ...others } = program.parts;
+    program.parts = { ...others, [name]: { ...Key!, name, ...change } };
+    const pressedAt = Promise.resolve(Date.now() - ms);
+    expect(await shownPasswordsIn(window)).toEqual([]);
+    const before = { at: Date.now() + 1, told: toldPasswords(), pressedAt };
+    const places = passwordPlacesBefore(before, window, shownPasswordsIn(window), async () => isFilled);
+    expect(await places).toHaveLength(count);
+  },
+);
 
 it('covers no last known place once something else has stood there for a while', async () => {
   await lookForPasswords(window);

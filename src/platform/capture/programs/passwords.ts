@@ -55,6 +55,8 @@ interface Hidden {
   goneAt?: number;
   /** Whether what is in its place was looked up long enough after that to count for good. */
   isOver?: boolean;
+  /** When a field that asks for something else was first found in its place. */
+  otherAt?: number;
 }
 
 /** What a field tells when it is first known to be one for passwords. It may be gone when its window is asked next. */
@@ -80,6 +82,8 @@ const MASKED = /^[●○•∙⬤*∗]*$/u;
 /** Fewer such signs part texts, or say that somebody is typing. */
 const SHORTEST_MASK = 4;
 const READING_MS = 1000;
+/** A busy browser may show a password for so long before it tells so. */
+const SETTLING_MS = 2000;
 
 let hidden: readonly Hidden[] = [];
 /** Fields that are yet to be remembered. */
@@ -227,6 +231,7 @@ async function isGone(one: Hidden): Promise<boolean> {
   const isThere = await isShown(one.ref).catch(() => false);
   one.goneAt = isThere ? undefined : (one.goneAt ?? Date.now());
   one.isOver &&= !isThere;
+  if (isThere) one.otherAt = undefined;
   return !isThere;
 }
 
@@ -244,15 +249,22 @@ function mayBecome(before: string, after: string): boolean {
 /** Where passwords can be read in the window, or where they last may have been when it does not answer in time. */
 export async function passwordPlacesIn(window: DesktopWindow, timeoutMs: number): Promise<PhysicalRect[]> {
   const told = await within(timeoutMs, shownPasswordsIn(window), null).catch(() => null);
-  return told ?? lastPlacesIn(window);
+  if (told) return told;
+  const { fields, bars } = await lastPlacesIn(window);
+  return [...fields, ...bars];
 }
 
 /**
  * Where this window had fields for passwords at its present address, as a click may have let them show meanwhile, and
- * where an address may show one.
+ * the bars in which an address may show one. Leaves out what another field had taken the place of by some time.
  */
-export async function lastPlacesIn(window: DesktopWindow): Promise<PhysicalRect[]> {
-  const own = hidden.filter((one) => one.window.handle === window.handle && !one.isOver);
+async function lastPlacesIn(
+  window: DesktopWindow,
+  at = 0,
+): Promise<Record<'fields' | 'bars', PhysicalRect[]>> {
+  const isLeft = ({ isOver, otherAt = Infinity }: Hidden) => isOver || otherAt < at;
+  const known = hidden.filter((one) => one.window.handle === window.handle && !isLeft(one));
+  const own = await matching(known, async (one) => !(await isEmpty(one)));
   const asked = own.length > 0 ? pageIn(window) : Promise.resolve(null);
   const told = (await within(ADDRESS_MS, asked, null).catch(() => null))?.address;
   const address = told && withoutSecrets(told);
@@ -260,7 +272,13 @@ export async function lastPlacesIn(window: DesktopWindow): Promise<PhysicalRect[
   const isSame = (one: Hidden) =>
     address && one.address ? one.address === address : one.window.title === window.title;
   const fields = own.filter(isSame).map((one) => placeNow(one, one.bounds, window));
-  return isHarmless ? fields : [...fields, ...lastBarsIn(window)];
+  return { fields, bars: isHarmless ? [] : lastBarsIn(window) };
+}
+
+/** Whether it is there and holds nothing that could show. */
+async function isEmpty({ ref }: Hidden): Promise<boolean> {
+  const length = isShown(ref).then((isThere) => (isThere ? read<number>(ref, 'Text.CharacterCount') : null));
+  return (await within(ADDRESS_MS, length, null).catch(() => null)) === 0;
 }
 
 /** Where this window last showed the address of a page with a password. */
@@ -280,11 +298,39 @@ const placeNow = (
 });
 
 /** What each window has answered last. */
-export type ToldPasswords = ReadonlyMap<number, { places: PhysicalRect[]; title: string; askedAt: number }>;
+type ToldPasswords = ReadonlyMap<number, { places: PhysicalRect[]; title: string; askedAt: number }>;
 let told: ToldPasswords = new Map();
 
 /** Where passwords could be read at this moment, as far as the windows have told by now. */
 export const toldPasswords = () => told;
+
+/** What is known when an action happens. */
+export interface ToldBefore {
+  at: number;
+  told: ToldPasswords;
+  /** The last press before it that may have let a password show. */
+  pressedAt: Promise<number>;
+}
+
+/**
+ * Where passwords could be read when an action happened. `answer` is what the window tells since, if it does, and
+ * `isFilled` whether the action's picture shows anything in a field.
+ */
+export async function passwordPlacesBefore(
+  { at, told, pressedAt }: ToldBefore,
+  window: DesktopWindow,
+  answer: Promise<PhysicalRect[] | undefined>,
+  isFilled: (field: PhysicalRect) => Promise<boolean>,
+): Promise<PhysicalRect[]> {
+  const { places = [], title, askedAt = 0 } = told.get(window.handle) ?? {};
+  const [now, last, pressed] = await Promise.all([answer, lastPlacesIn(window, at), pressedAt]);
+  // An earlier answer holds while the page is the same.
+  const isAnswered = now !== undefined || (title === window.title && askedAt >= pressed);
+  // What the action did to the window may have come before the present answer.
+  const isSettled = isAnswered && askedAt >= pressed + SETTLING_MS;
+  const fields = isSettled ? [] : await matching(last.fields, isFilled);
+  return [...places, ...(now ?? []), ...fields, ...(isAnswered ? [] : last.bars)];
+}
 
 /** Where a password can be read in the window. Rejects when it does not answer. */
 export async function shownPasswordsIn(window: DesktopWindow): Promise<PhysicalRect[]> {
@@ -349,6 +395,7 @@ async function noteFieldInPlace(frame: Frame, window: DesktopWindow, one: Hidden
   if (ref) {
     const [label, bounds] = await Promise.all([calledOf(ref), extentsOf(ref)]);
     if (await isReplaced(one, ref, label, toScreen(frame.placement, bounds))) notePasswordField(ref);
+    else if (!mayBecome(one.name, label)) one.otherAt ??= Date.now();
     await rememberHeard(ref, frame, window);
   }
   one.isOver = isLate;

@@ -1,10 +1,14 @@
 import { writeFile } from 'node:fs/promises';
-import { covers } from '@shared/rects';
+import { covers, growRect } from '@shared/rects';
 import type { PhysicalPoint, PhysicalRect } from '../../types';
-import type { Patch } from './patch';
+import { intersect } from '../rects';
+import { hasEdges, type Patch } from './patch';
 import { cropPixels, type Pixels } from './pixels';
 import { encodePng } from './png';
 import { ScreenGrabber } from './screenGrabber';
+
+/** Toolkits draw a field's frame this wide at most. */
+const FRAME = 4;
 
 interface Moment {
   seen: PhysicalRect;
@@ -67,6 +71,14 @@ export class Pictures {
     const png = cropped.then(encodePng);
     png.catch(() => {});
     this.kept.set(moment, { point, area, pixels: cropped, png });
+  }
+
+  /** Whether a field shows anything in what was kept of a moment. */
+  async isFilled(moment: number, field: PhysicalRect): Promise<boolean> {
+    const kept = this.kept.get(moment);
+    if (!kept) return true;
+    const inside = intersect(growRect(field, -FRAME), kept.area);
+    return inside !== null && hasEdges({ area: kept.area, pixels: await kept.pixels }, inside);
   }
 
   /** Writes what was kept of a moment as a PNG file. */
