@@ -81,6 +81,17 @@ it.each([
   expect(await describeElement(ref('next'), placement)).toMatchObject({ label: 'Town', isPassword: false });
 });
 
+it('keeps secret a password whose field had no place when it was first looked at', async () => {
+  const { bounds } = program.parts.Key!;
+  program.parts.Key!.bounds = [-1, -1, 0, 0];
+  await lookForPasswords(window);
+  program.parts.Key!.bounds = bounds;
+  expect(await shownPasswordsIn(window)).toEqual([]);
+  delete program.parts.Key;
+  program.parts.later = { parent: 'page', name: 'Key', role: ROLE.text, bounds };
+  expect(await shownPasswordsIn(window)).toHaveLength(1);
+});
+
 it.each([
   ['a moment ago', 1000, true],
   ['long ago', 60_000, false],

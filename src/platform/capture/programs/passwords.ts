@@ -164,9 +164,11 @@ async function remember(
 ): Promise<Hidden | null> {
   // Browsers find it by its role without telling that.
   notePasswordField(ref);
-  const [name, told] = await about;
-  heard.delete(ref.join(' '));
+  const known = await about;
+  // Firefox tells the place of a new field a moment after the field itself.
+  const [name, told] = known[1].width > 0 ? known : await sight(ref).about;
   if (told.width <= 0) return null;
+  heard.delete(ref.join(' '));
   const others = hidden.filter((one) => !sameRef(one.ref, ref));
   const before = hidden.find((one) => sameRef(one.ref, ref));
   const bars = before?.bars.map((bar) => placeNow(before, bar, window)) ?? [];
