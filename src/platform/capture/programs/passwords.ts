@@ -174,7 +174,18 @@ async function remember(
   const bars = before?.bars.map((bar) => placeNow(before, bar, window)) ?? [];
   const isEntered = before?.isEntered ?? false;
   const bounds = toScreen(placement, told);
-  const field: Hidden = { ref, name, bounds, window, address, bars, isEntered, page };
+  // Pages that build a field anew with each letter may do so before its name is known.
+  const isBefore = (one: Hidden) => one.ref[0] === ref[0] && holds(one.bounds, centerOf(bounds));
+  const field: Hidden = {
+    ref,
+    name: name || (others.findLast(isBefore)?.name ?? ''),
+    bounds,
+    window,
+    address,
+    bars,
+    isEntered,
+    page,
+  };
   hidden = [...others, field].slice(-MOST_KEPT);
   return field;
 }
