@@ -1,3 +1,4 @@
+import { type Annotation, isBlur } from '@shared/annotations';
 import { pictureAddress } from '@shared/pictureAddress';
 import type { Step } from '@shared/records';
 import { confirm, toast } from '@/components/dialogs';
@@ -57,19 +58,31 @@ export async function cropSameSizeSteps(step: Step): Promise<void> {
 }
 
 export async function copySelectionTo(step: Step, targets: string[]): Promise<void> {
-  const ids = selectedMarks().map(({ id }) => id);
+  const marks = selectedMarks();
+  const blurs = marks.filter(isBlur);
+  // What is hidden in linked steps is hidden in their set too, so blurs stay there.
+  const leftOut = blurs.length > 0 ? 'Reusable steps only got the blurs' : undefined;
+  const ids = blurs.length === marks.length ? targets : changeable(targets, isLinked, leftOut);
   await saveNow();
+  const others = targets.filter((id) => !ids.includes(id));
+  const changed = (await copyMarks(step, marks, ids)) + (await copyMarks(step, blurs, others));
+  if (changed > 0) toast(`Copied ${plural(marks.length, 'annotation')} to ${plural(changed, 'step')}`);
+}
+
+async function copyMarks(step: Step, marks: Annotation[], targets: string[]): Promise<number> {
+  if (marks.length === 0 || targets.length === 0) return 0;
+  const ids = marks.map(({ id }) => id);
   const changed = await attempt(() => api.steps.copyAnnotations(step.id, ids, targets));
   await attempt(() => useEditor.getState().reload());
-  if (!changed) return;
+  if (!changed) return 0;
   // Copies of a scan's blurs are the person's own, and go when the edit is undone.
   annotate().session?.claim(targets.flatMap((id) => stepById(id)?.annotations.slice(-ids.length) ?? []));
   useAnnotate.setState({ edited: true });
-  toast(`Copied ${plural(ids.length, 'annotation')} to ${plural(changed, 'step')}`);
+  return changed;
 }
 
 export async function frameAllSteps(): Promise<void> {
-  const ids = imageStepIds();
+  const ids = changeable(imageStepIds());
   await attempt(async () => {
     await api.steps.updateMany(ids, { settings: { frame: annotate().frame } });
     await useEditor.getState().reload();

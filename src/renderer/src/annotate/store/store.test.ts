@@ -1,5 +1,5 @@
 import type { Annotation } from '@shared/annotations';
-import { plainLook } from '@shared/annotations/imageLook';
+import { noFrame, plainLook } from '@shared/annotations/imageLook';
 import { turnStep } from '@shared/annotations/imageTransform';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useDialogStore } from '@/components/dialogs';
@@ -8,6 +8,7 @@ import { realCore } from '../../../../../test/support/realCore';
 import { picture, type TestService } from '../../../../main/service/testService';
 import { hideSensitiveInfo, hideText } from '../actions/hideText';
 import { addMarks } from '../actions/marks';
+import { copySelectionTo, frameAllSteps } from '../actions/otherSteps';
 import { annotate } from '.';
 import { saveNow } from './saving';
 
@@ -26,6 +27,7 @@ const mark = (id: string): Annotation => ({
   height: 9,
   color: '#fde047',
 });
+const BLUR = { kind: 'blur', id: 'b', reason: 'manual', x: 0, y: 0, width: 9, height: 9 } as const;
 const stored = async (id = first) => (await api.steps.list(guideId)).find((step) => step.id === id)!;
 const kinds = (marks: Annotation[]) => marks.map(({ kind }) => kind).sort();
 const storedKinds = async (id = first) => kinds((await stored(id)).annotations);
@@ -129,6 +131,48 @@ test('a text is not hidden again under a solid cover, here or in other steps', a
     annotations,
     annotations,
   ]);
+});
+
+const FIX = 'Edit them in their own editor, or unlink them first.';
+
+test.each([
+  ['marks', [mark('a')], '', [`Reusable steps were left out. ${FIX}`, 'Copied 1 annotation to 1 step']],
+  ['blurs', [BLUR], 'blur', ['Copied 1 annotation to 2 steps']],
+  [
+    'blurs and marks',
+    [mark('a'), BLUR],
+    'blur',
+    [`Reusable steps only got the blurs. ${FIX}`, 'Copied 2 annotations to 2 steps'],
+  ],
+])('of copied %s and frames, reusable steps get what stays when their set changes', async (...row) => {
+  const [, marks, inLinked, told] = row;
+  const set = await api.shared.create(guideId, [second], 'Set');
+  const [third] = await api.steps.addImages(guideId, [picture(3)], null);
+  await editor().reload();
+  const linked = editor().steps.find(({ settings }) => settings.sharedFrom)!.id;
+  addMarks(marks);
+  annotate().select(marks.map(({ id }) => id));
+  await copySelectionTo(stepById(first)!, [linked, third!.id]);
+  expect(toasts()).toEqual(told);
+
+  annotate().setFrame({ ...noFrame, style: 'border' });
+  await frameAllSteps();
+  expect(toasts().slice(told.length)).toEqual([
+    `Reusable steps were left out. ${FIX}`,
+    'Frame applied to 2 screenshots',
+  ]);
+  const shown = async () =>
+    (await api.steps.list(guideId)).map(({ annotations, settings }) => [
+      kinds(annotations).join(),
+      settings.frame.style,
+    ]);
+  const before = await shown();
+  await api.guides.update(set.id, { title: 'Renamed' });
+  await vi.waitFor(async () =>
+    expect((await stored(linked)).settings.sharedFrom?.stamp).toContain('Renamed'),
+  );
+  expect(await shown()).toEqual(before);
+  expect((await storedKinds(linked)).join()).toBe(inLinked);
 });
 
 test('a blur of a background scan that ends after closing survives undoing', async () => {
