@@ -14,6 +14,8 @@ import { inTurn, type OnProgress } from './progress';
 const THUMBNAIL_WIDTH = 64;
 const MAX_WIDTH = 1920;
 const FRAME_WAIT_MS = 200;
+/** The frame that all others are compared with is worth more patience. */
+const FIRST_FRAME_WAIT_MS = 3000;
 const FAR_BEYOND_THE_END = 10_000_000;
 
 const unplayable = () => new Error('This video can’t be played. Try MP4 (H.264) or WebM.');
@@ -33,21 +35,24 @@ function seek(video: HTMLVideoElement, time: number): Promise<void> {
   return once(video, 'seeked');
 }
 
-/** On a busy machine "seeked" can come while the frame before is still the one that would be drawn. */
-async function showFrame(video: HTMLVideoElement, time: number): Promise<void> {
+/** On a busy machine an event can come while the frame before, or none, is what would be drawn. */
+async function frameAfter(video: HTMLVideoElement, act: () => Promise<void>, patience: number) {
   const shown = new Promise((resolve) => video.requestVideoFrameCallback(resolve));
-  await seek(video, time);
+  await act();
   // A hidden window presents no frames.
-  await Promise.race([shown, new Promise((resolve) => setTimeout(resolve, FRAME_WAIT_MS))]);
+  await Promise.race([shown, new Promise((resolve) => setTimeout(resolve, patience))]);
 }
 
 async function load(video: HTMLVideoElement, address: string): Promise<void> {
-  Object.assign(video, { muted: true, preload: 'auto', src: address });
-  await once(video, 'loadedmetadata');
+  const open = () => {
+    Object.assign(video, { muted: true, preload: 'auto', src: address });
+    return once(video, 'loadedmetadata');
+  };
+  await frameAfter(video, open, FIRST_FRAME_WAIT_MS);
   // A file that was written as a stream tells its duration only at its end.
   if (!Number.isFinite(video.duration)) {
     await seek(video, FAR_BEYOND_THE_END);
-    await seek(video, 0);
+    await frameAfter(video, () => seek(video, 0), FIRST_FRAME_WAIT_MS);
   }
   if (!Number.isFinite(video.duration) || video.duration <= 0 || !video.videoWidth) throw unplayable();
 }
@@ -66,7 +71,7 @@ function sampler(video: HTMLVideoElement): (time: number) => Promise<FrameSample
 }
 
 async function screenshot(video: HTMLVideoElement, time: number): Promise<ImportedImage> {
-  await showFrame(video, time);
+  await frameAfter(video, () => seek(video, time), FRAME_WAIT_MS);
   // Measured per frame: a recorded window can change its size.
   const scale = Math.min(1, MAX_WIDTH / video.videoWidth);
   const context = newContext(video.videoWidth * scale, video.videoHeight * scale);
