@@ -53,7 +53,7 @@ export class Puller {
       check?.();
       const fetched = await this.fetchGuide(cloudId, restore, tmp);
       const loaded = await this.fetchPictures(fetched, tmp);
-      if (!restore) loaded.pkg.steps = await this.keepLinks(link, loaded.pkg.steps);
+      if (!restore) loaded.pkg.steps = await this.keepLinks(link, fetched);
       const label = restore ? 'Before restoring from the cloud' : 'Before cloud update';
       // Checked inside the replacing transaction: the person can still edit while pictures are written.
       await this.importer.replaceGuide(loaded, guideId, label, {
@@ -76,21 +76,38 @@ export class Puller {
   }
 
   /** A computer that lacks a reusable set sends its linked copies as ordinary steps. */
-  private async keepLinks(
-    { guideId, cloudId, revision }: SyncLink,
-    steps: PackageStep[],
-  ): Promise<PackageStep[]> {
-    const here = stepsFromDb(this.db, guideId);
-    const copies = new Set(steps.map(({ settings }) => settings.sharedFrom?.insertId));
-    const isMissing = ({ settings: { sharedFrom: link } }: PackageStep) => link && !copies.has(link.insertId);
-    if (!here.some(isMissing)) return steps;
+  private async keepLinks(link: SyncLink, fetched: FetchedGuide): Promise<PackageStep[]> {
+    const here = stepsFromDb(this.db, link.guideId);
+    let { steps } = fetched.file.pkg;
+    const lacksCopies = () => {
+      const copies = new Set(steps.map(({ settings }) => settings.sharedFrom?.insertId));
+      return here.some(({ settings: { sharedFrom } }) => sharedFrom && !copies.has(sharedFrom.insertId));
+    };
+    const linkLike = async (revision: number) => {
+      const earlier = await this.packageOf(link.cloudId, revision);
+      steps = linkedLike(this.db, earlier.steps, here, steps);
+    };
     try {
-      return linkedLike(this.db, (await this.packageOf(cloudId, revision)).steps, here, steps);
+      if (lacksCopies()) await linkLike(link.revision);
+      // Whoever settled a conflict with their own copy has not seen what this guide followed since.
+      const base = lacksCopies() ? await this.commonBase(link, fetched) : link.revision;
+      if (base < link.revision) await linkLike(base);
     } catch (error) {
       // The service keeps only the newest revisions.
-      if (error instanceof CloudError && error.status === 404) return steps;
-      throw error;
+      if (!(error instanceof CloudError && error.status === 404)) throw error;
     }
+    return steps;
+  }
+
+  /** The last revision that both the guide here and the newest revision were made of. */
+  private async commonBase({ cloudId, revision }: SyncLink, { file, newest }: FetchedGuide): Promise<number> {
+    let [older, newer] = [revision, newest];
+    while (older < newer) {
+      const { basedOn } = newer === newest ? file.pkg : await this.packageOf(cloudId, newer);
+      const base = Math.min(basedOn || newer, newer - 1);
+      [older, newer] = [Math.min(older, base), Math.max(older, base)];
+    }
+    return older;
   }
 
   /**

@@ -76,6 +76,7 @@ export async function push(
   const { transport, version } = uses;
   await uses.scanned(guideId);
   const pkg = packageFromDb(uses.db, guideId);
+  if (base) pkg.basedOn = links.get(guideId)?.revision;
   const { title, updatedAt } = pkg.guide;
   const steps = pkg.steps.filter((step) => !step.settings.contentBlock).length;
 

@@ -372,6 +372,37 @@ describe('linked copies of reusable steps', () => {
     if (isLinked) expect(inSet).toEqual(there);
   });
 
+  it.each<[string, (step: Step) => unknown, string[] | null]>([
+    ['its own steps', () => {}, ['Newer', 'Two', 'Three']],
+    ['their text', ({ id }) => b.steps.update(id, { title: 'Own' }), null],
+    ['their number', ({ id }) => b.steps.trash([id]), null],
+  ])(
+    'follow their set after another computer, which lacks it, won a conflict (changed %s)',
+    async (...row) => {
+      const [, change, followed] = row;
+      await a.sync.run();
+      await b.sync.run();
+      for (const title of ['New', 'Newer']) {
+        a.rename(onA, `${title} on A`);
+        if (title === 'Newer') a.steps.create(set, { title: 'Three' });
+        await changeSet(a, set, title);
+        b.rename(onB, `${title} on B`);
+        if (title === 'Newer') change(b.steps.list(onB).at(-1)!);
+        expect(await b.sync.run()).toMatchObject({ conflicts: 1 });
+        await b.sync.resolve(onB, 'mine');
+        // The revision that won is not always the newest one.
+        b.rename(onB, `${title} from B`);
+        await b.sync.run();
+        await a.sync.run();
+        a.shared.sync();
+        expect(a.titles()).toEqual([`${title} from B`]);
+        if (title === 'New') expect(titlesOn(a, onA)).toEqual(['Step 0', 'New', 'Two']);
+      }
+      expect(titlesOn(a, onA)).toEqual(['Step 0', ...(followed ?? titlesOn(b, onB).slice(1))]);
+      expect(new Set(setsOn(a, onA).slice(1))).toEqual(new Set([followed ? set : undefined]));
+    },
+  );
+
   it('have their set hide what is hidden on another computer, which only has their guide', async () => {
     const made = a.shared.create(onA, [a.steps.list(onA)[0]!.id], 'Pictured').id;
     await a.sync.run();

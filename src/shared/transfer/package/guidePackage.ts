@@ -29,6 +29,8 @@ export interface GuidePackage {
   steps: PackageStep[];
   /** The same for steps that are gone: another copy of the guide may have them yet. */
   hidden?: (HiddenPicture & { stepId: string })[];
+  /** The cloud revision that it was made of: an earlier one than the last when its computer won a conflict. */
+  basedOn?: number;
 }
 
 /** A file name that means the same on every system and leads nowhere else. */
