@@ -260,6 +260,14 @@ export function keepOthersHidden(db: Db, from: string, guideId: string, copies: 
   keepOn(db, { ...others, cropped: true });
 }
 
+/** An earlier state came back with whole pictures. Once these are gone, the guide must not tell what was cropped away. */
+export function keepCropped(db: Db, guideId: string, before: readonly HiddenOn[]): void {
+  const pictures = before.flatMap(({ cropped, picture }) => (cropped ? picture : []));
+  db.prepare(
+    'UPDATE hidden SET cropped = 1 WHERE guide_id = ? AND picture IN (SELECT value FROM json_each(?))',
+  ).run(guideId, JSON.stringify(pictures));
+}
+
 /** The picture has another name in the step's guide. */
 export function renameHidden(db: Db, stepId: string, picture: string, name: string): void {
   db.prepare('UPDATE OR REPLACE hidden SET picture = ? WHERE step_id = ? AND picture = ?').run(

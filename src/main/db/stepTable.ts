@@ -142,8 +142,8 @@ export class StepTable {
   }
 
   private withHidden(id: string, fields: Partial<StepFields>, uncovers: Uncovers): Partial<StepFields> {
-    const { annotations, imagePath, ocrWords } = fields;
-    if (annotations === undefined && imagePath === undefined && !ocrWords) return fields;
+    const { annotations, imagePath, crop, ocrWords } = fields;
+    if ([annotations, imagePath, crop].every((field) => field === undefined) && !ocrWords) return fields;
     const step = this.get(id);
     return step ? withHidden(this.db, step, fields, uncovers, step) : fields;
   }

@@ -12,7 +12,7 @@ import type {
 import { pictureOf } from '@shared/stepPicture';
 import { type Clock, type Db, nowIso, transaction } from './database';
 import type { GuideRepo } from './guides';
-import { marksWithHidden } from './hidden';
+import { hiddenIn, keepCropped, marksWithHidden } from './hidden';
 import { hideInGoneSteps } from './hideAlso';
 import { guideSettings, type Row, stepSettings } from './rows';
 import type { StepRepo } from './steps';
@@ -158,7 +158,9 @@ export class VersionRepo {
       hideInGoneSteps(this.db, guideId);
       this.bringBackPurged(guideId, data.steps);
       // What was hidden since the version was saved stays hidden.
+      const hidden = hiddenIn(this.db, guideId);
       this.steps.applySnapshot(guideId, data.steps, () => false);
+      keepCropped(this.db, guideId, hidden);
       // Approvals and publications happened outside the guide: going back does not undo them.
       const settings: GuideSettings = { ...data.guide.settings, approval, published };
       // What was internal then shows again, and what was made internal since stays so.

@@ -1,3 +1,4 @@
+import type { Annotation } from '@shared/annotations';
 import { checkGuide } from '@shared/health';
 import type { Step } from '@shared/records';
 import { defaultSettings } from '@shared/settings';
@@ -95,6 +96,23 @@ test('a guide remembers a crop on a picture that it no longer shows, and none th
   await crop(CROP);
   await api.steps.trash([id]);
   expect(await hides(api.steps.purge([id]))).toBe(true);
+});
+
+test('a crop that was undone is forgotten, and one from after a restored version once its picture is gone', async () => {
+  const { api } = service;
+  const [step] = await api.steps.addImages(guideId, [picture(1)], null);
+  const { id } = step!;
+  const version = await api.versions.create(guideId, '');
+  const uncropped = await api.steps.snapshot(guideId);
+  const hides = async (change: unknown) => [await change, await api.steps.isAnyHidden(guideId)][1];
+  await api.steps.setCrop([id], CROP);
+  expect(await hides(api.steps.applySnapshot(guideId, uncropped))).toBe(false);
+  expect(await hides(api.steps.trash([id]))).toBe(false);
+  await api.steps.restore([id]);
+  const pen = { kind: 'pen', id: 'p', points: [] } as unknown as Annotation;
+  await api.steps.setImageEdits(id, { annotations: [pen], crop: CROP });
+  expect(await hides(api.versions.restore(version.id))).toBe(false);
+  expect(await hides(api.steps.trash([id]))).toBe(true);
 });
 
 test('a new or restored screenshot is blurred; one that undo brings back is only read, and keeps its marks', async () => {

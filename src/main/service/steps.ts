@@ -1,6 +1,5 @@
 import type { ServedApi } from '@shared/api';
 import type { Step } from '@shared/records';
-import { hiddenIn, hidesAny } from '../db/hidden';
 import { undoesBlurs } from '../db/stepSnapshots';
 import type { StepRepo } from '../db/steps';
 import { removeUnusedFiles } from '../library/deletedFiles';
@@ -9,6 +8,7 @@ import { importStepsWithFiles } from '../library/importSteps';
 import type { PictureIo } from '../library/pictureIo';
 import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
+import { hidesAnything, packageFromDb } from '../transfer/guidePackage';
 import type { Notify } from './changes';
 import { stepBlurOperations } from './stepBlurs';
 import { stepPictureOperations } from './stepPictures';
@@ -24,6 +24,9 @@ export interface StepUses {
   notify: Notify;
 }
 
+/** What tells which part of a step's picture can be seen. */
+const SHOWN = 'id, image_path, annotations, crop';
+
 export function stepOperations(uses: StepUses): ServedApi['steps'] {
   const { steps, files, onStepUpdated, notify } = uses;
   return {
@@ -32,7 +35,7 @@ export function stepOperations(uses: StepUses): ServedApi['steps'] {
 
     list: (guideId) => steps.list(guideId),
     listTrash: (guideId) => steps.listTrash(guideId),
-    isAnyHidden: (guideId) => hiddenIn(steps.db, guideId).some(hidesAny),
+    isAnyHidden: (guideId) => hidesAnything(packageFromDb(steps.db, guideId, SHOWN)),
     create: (guideId, input) => notify(steps.create(guideId, input)),
 
     update(id, patch) {

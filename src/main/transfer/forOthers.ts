@@ -6,12 +6,12 @@ import { shownText, withoutHiddenDetails } from '@shared/capture/hiddenDetails';
 import { withoutSignOff } from '@shared/export/applyApproval';
 import { runPool } from '@shared/runPool';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
-import { hidesAny } from '../db/hidden';
 import { PlainError } from '../errors';
 import type { GuideFiles } from '../library/files';
 import { makeWorkFolder } from '../workFiles';
 import { burnBlurs } from './burnBlurs';
 import { type PictureFiles, packagePictures } from './guideFile';
+import { hidesAnything } from './guidePackage';
 import { burnedName, formsOf } from './sharedPictures';
 
 interface SharedGuide {
@@ -27,16 +27,13 @@ const BURNS_AT_ONCE = 4;
  * The guide as somebody else may have it: its pictures hold nothing of what their blurs and crops hide, control names and
  * addresses do not tell it either, and earlier pictures stay here. So do the records of its approval and its pages.
  */
-export async function forOthers(
-  { guide, steps, hidden = [] }: GuidePackage,
-  files: GuideFiles,
-): Promise<SharedGuide> {
+export async function forOthers(whole: GuidePackage, files: GuideFiles): Promise<SharedGuide> {
+  const { guide, steps } = whole;
   const folder = await makeWorkFolder('share');
   const end = () => rm(folder, { recursive: true, force: true });
   const clear = packagePictures(files, { guide, steps });
   const burned = new Map<string, string>();
-  const earlier = [...hidden, ...steps.flatMap((step) => step.hidden ?? [])];
-  const detailsOf = withoutHiddenDetails(steps, earlier.some(hidesAny));
+  const detailsOf = withoutHiddenDetails(steps, hidesAnything(whole));
   const shared = steps.map((step) => {
     const imagePath = step.imagePath && burnedName(step.imagePath, hiddenAreas(step));
     return {

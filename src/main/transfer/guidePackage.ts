@@ -1,10 +1,11 @@
+import { hiddenAreas } from '@shared/annotations/hiddenAreas';
 import type { OcrLine } from '@shared/capture';
 import { groupBy } from '@shared/groupBy';
 import { listOrEmpty, parseJson } from '@shared/json';
 import type { ImportSource } from '@shared/transfer';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import { type HiddenOn, hiddenIn } from '../db/hidden';
+import { type HiddenOn, hiddenIn, hidesAny } from '../db/hidden';
 import { type Row, toFolder, toGuide, toStep } from '../db/rows';
 import { PlainError } from '../errors';
 
@@ -58,6 +59,16 @@ function withHidden(db: Db, guideId: string, rows: Row[]): Pick<GuidePackage, 's
   });
   const gone = [...byStep.values()].flat().map(({ guideId, ...on }) => on);
   return { steps: live, ...(gone.length > 0 && { hidden: gone }) };
+}
+
+/** Whether a picture that the guide shows or has shown holds more than can be seen now. */
+export function hidesAnything({ steps, hidden = [] }: GuidePackage): boolean {
+  const shown = new Set(steps.map((step) => step.imagePath));
+  const earlier = [...hidden, ...steps.flatMap((step) => step.hidden ?? [])];
+  return (
+    steps.some((step) => hiddenAreas(step).length > 0) ||
+    earlier.some((on) => !shown.has(on.picture) && hidesAny(on))
+  );
 }
 
 /** The live and the deleted steps. */

@@ -13,7 +13,15 @@ import { type GuidePackage, type PackageStep, pictureNames } from '@shared/trans
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso, transaction } from '../db/database';
 import { keepFormerSteps } from '../db/formerSteps';
-import { hiddenIn, hiddenOn, keepOn, takeHidden, uncoversAll, uncoversNothing } from '../db/hidden';
+import {
+  hiddenIn,
+  hiddenOn,
+  keepCropped,
+  keepOn,
+  takeHidden,
+  uncoversAll,
+  uncoversNothing,
+} from '../db/hidden';
 import {
   type Hidden,
   hiddenInPackage,
@@ -231,6 +239,7 @@ export class Importer {
         const known = isLater ? [] : underBothIds(hiddenHere, arrival.ids);
         const uncovers = isLater ? uncoversAll : uncoversNothing;
         const keepsMore = insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
+        if (!isLater) keepCropped(this.db, guideId, hiddenHere);
         this.keepGone(p, guideId, into === null ? newStepId : (id) => id);
         const sent = underBothIds(hiddenInPackage({ ...p.pkg, steps }), arrival.ids);
         // Steps that are deleted here, or not known again, may show pictures of others.

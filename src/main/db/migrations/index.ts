@@ -12,6 +12,7 @@ import { searchParts } from './010-search-parts';
 import { syncAccount } from './011-sync-account';
 import { turnedPictures } from './012-turned-pictures';
 import { croppedPictures } from './013-cropped-pictures';
+import { copiedSteps } from './014-copied-steps';
 import type { Migration } from './migration';
 
 export const migrations: Migration[] = [
@@ -28,6 +29,7 @@ export const migrations: Migration[] = [
   syncAccount,
   turnedPictures,
   croppedPictures,
+  copiedSteps,
 ];
 
 /** The newest schema this application understands. */

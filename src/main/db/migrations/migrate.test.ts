@@ -26,8 +26,8 @@ it('upgrades an existing library after the hook has run', () => {
   db.exec("INSERT INTO folders VALUES ('f', 'Old folder', NULL, '', '')");
   const versions: number[][] = [];
   const beforeUpgrade = (from: number, to: number) => versions.push([from, to, currentVersion(db)]);
-  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10, 11, 12, 13]);
-  expect(versions).toEqual([[5, 13, 5]]);
+  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10, 11, 12, 13, 14]);
+  expect(versions).toEqual([[5, 14, 5]]);
   expect(db.prepare('SELECT keep_off_sites FROM folders').pluck().get()).toBe(0);
 });
 
@@ -49,6 +49,53 @@ it('takes what the steps hide for what is hidden on their pictures', () => {
   ]);
 });
 
+it('has guides with copied steps know that the one in which these were captured hides something', () => {
+  const db = openOldLibrary(12);
+  const blurs = JSON.stringify([
+    { kind: 'blur', id: 'b', x: 0, y: 0, width: 9, height: 9, reason: 'manual' },
+  ]);
+  const guide = db.prepare(
+    "INSERT OR IGNORE INTO guides (id, title, created_at, updated_at) VALUES (?, '', '', '')",
+  );
+  const step = db.prepare(
+    "INSERT INTO steps (id, guide_id, order_index, image_path, crop, capture_meta, created_at, updated_at) VALUES (?, ?, 0, ?, ?, ?, ?, '')",
+  );
+  const hidden = db.prepare('INSERT INTO hidden (step_id, picture, guide_id, blurs) VALUES (?, ?, ?, ?)');
+  const captured = '{"window": "Keller"}';
+  const steps: [guideId: string, picture: string, at: number, hides?: 'blur' | 'crop', isPurged?: true][] = [
+    ['arrived before its source', 'a', 2],
+    ['source', 'a', 1],
+    ['source', 'hiding', 1, 'crop'],
+    ['copy', 'a', 2],
+    ['hides nothing from its source', 'a', 2],
+    ['hides nothing from its source', 'hiding', 2],
+    ['made reusable', 'b', 1, undefined, true],
+    ['made reusable', 'c', 1, 'blur', true],
+    ['set', 'b', 2],
+    ['made reusable', 'b', 3],
+    ['open source', 'd', 1],
+    ['hides on its own', 'd', 2],
+    ['hides on its own', 'e', 2, 'blur'],
+  ];
+  for (const [id, [guideId, picture, at, hides, isPurged]] of steps.entries()) {
+    guide.run(guideId);
+    hidden.run(id, picture, guideId, hides === 'blur' ? blurs : '[]');
+    if (!isPurged) step.run(id, guideId, picture, hides === 'crop' ? '{}' : null, captured, at);
+  }
+  guide.run('screenshot');
+  step.run('s', 'screenshot', 'a', null, null, 2);
+  hidden.run('s', 'a', 'screenshot', '[]');
+  migrate(db);
+  const told = db.prepare(
+    'SELECT guide_id, step_id FROM hidden WHERE picture = guide_id AND cropped ORDER BY 1',
+  );
+  expect(told.raw().all()).toEqual([
+    ['arrived before its source', 'source'],
+    ['copy', 'source'],
+    ['set', 'made reusable'],
+  ]);
+});
+
 it('has Chinese and Japanese texts indexed again, and no others', () => {
   const db = openOldLibrary(9);
   db.exec(`
@@ -67,7 +114,7 @@ it('keeps the versions before a migration that fails', () => {
   expect(() => migrate(db)).toThrow('guide_sync already exists');
   expect(currentVersion(db)).toBe(6);
   db.exec('DROP TABLE guide_sync');
-  expect(migrate(db)).toEqual([7, 8, 9, 10, 11, 12, 13]);
+  expect(migrate(db)).toEqual([7, 8, 9, 10, 11, 12, 13, 14]);
 });
 
 it('changes nothing when the hook fails', () => {

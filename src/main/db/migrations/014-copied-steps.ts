@@ -1,0 +1,29 @@
+import type { Migration } from './migration';
+
+/**
+ * Has guides with copied steps know that the guide in which these were captured hides something on other pictures, as
+ * copying notes it by now. Copies share the names of their pictures, and that guide has known them first. Where sync
+ * brought the copy before it, the dates of the steps tell.
+ */
+export const copiedSteps: Migration = {
+  version: 14,
+  name: 'which steps come from a guide that hides something',
+  up: `
+    INSERT OR IGNORE INTO hidden (step_id, picture, guide_id, cropped)
+      WITH origins AS (
+        SELECT picture, guide_id, min(rowid) FROM hidden GROUP BY picture HAVING count(*) > 1
+        UNION
+        SELECT image_path, guide_id, min(created_at) FROM steps GROUP BY image_path HAVING count(*) > 1
+      ),
+      copies AS (
+        SELECT DISTINCT origins.guide_id AS origin, steps.guide_id AS guide
+        FROM origins JOIN hidden USING (picture) JOIN steps ON id = step_id
+        WHERE steps.guide_id <> origins.guide_id AND capture_meta IS NOT NULL
+      )
+      SELECT origin, guide, guide, 1 FROM copies WHERE EXISTS (
+        SELECT 1 FROM hidden WHERE guide_id = origin AND (cropped OR blurs <> '[]') AND picture NOT IN (
+          SELECT image_path FROM steps WHERE guide_id = guide AND image_path IS NOT NULL AND deleted_at IS NULL
+        )
+      );
+  `,
+};
