@@ -240,6 +240,22 @@ it('keeps an approval and links when steps took the place of deleted ones that s
   expect(stepsOnA()).toEqual(steps);
 });
 
+it('leads a choice to no other step on one computer than on the other', async () => {
+  const [ask, next] = ['Done?', 'Go on'].map((title) => a.steps.create(onA, { title }).id);
+  a.steps.update(ask!, { settings: { branches: [{ id: 'yes', label: 'Yes', target: next! }] } });
+  await a.sync.run();
+  await b.sync.run();
+  const leadTo = ({ steps }: TestComputer, id: string) =>
+    steps.list(id).flatMap(({ settings }) => settings.branches.map(({ target }) => steps.get(target)?.title));
+  expect(leadTo(b, onB)).toEqual(['Go on']);
+  // The new step says the same as the deleted one.
+  b.steps.trash([b.steps.list(onB).at(-1)!.id]);
+  b.steps.create(onB, { title: 'Go on' });
+  await b.sync.run();
+  await a.sync.run();
+  expect(leadTo(a, onA)).toEqual([undefined]);
+});
+
 it('brings an approved guide to a new computer with its sign-off, which the first edit there leaves whole', async () => {
   a.approve(onA);
   await a.sync.run();

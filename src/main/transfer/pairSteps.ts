@@ -24,6 +24,8 @@ export function pairSteps(steps: readonly PackageStep[], here: readonly PackageS
   const packed = sanitizePackage({ guide: {}, steps: here }).steps;
   const live = steps.filter((step) => !step.deletedAt);
   const sent = new Set(live.map(({ id }) => id));
+  // What leads to a deleted step must not lead to another one that takes over its id.
+  for (const step of live) relinkStep(step, { get: (id) => void sent.add(id) });
   const isHere = ({ id }: PackageStep) => stored.get(id)?.deletedAt === null && sent.has(id);
   const keys: KeyOf<PackageStep>[] = [
     (step) => (isHere(step) ? step.id : '') + untouched(step),
