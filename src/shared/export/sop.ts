@@ -87,3 +87,34 @@ export function normalizeSop(value: unknown): SopInfo {
 function rows<Row>(saved: unknown, read: (row: JsonObject) => Row): Row[] {
   return objectsIn(saved).slice(0, MAX_ROWS).map(read);
 }
+
+/** Lays what a person changed over what is stored, of which they had read `known`. */
+export function changedSop(stored: SopInfo, changes: Partial<SopInfo>, known = stored): SopInfo {
+  const { revisions, signoff } = changes;
+  const sop = { ...stored, ...changes };
+  if (revisions) sop.revisions = changedRows(revisions, known.revisions, stored.revisions);
+  if (signoff) sop.signoff = changedRows(signoff, known.signoff, stored.signoff);
+  return sop;
+}
+
+/**
+ * Rows that an approval wrote meanwhile stay as they are. Rows that were typed keep their places, as the person may
+ * still be typing there.
+ */
+function changedRows<Row extends object>(typed: Row[], known: Row[], stored: Row[]): Row[] {
+  const written = without(stored, known);
+  const replaced = without(known, stored);
+  const rows = typed.flatMap((row) => (takeOut(replaced, row) ? written.splice(0, 1) : row));
+  return [...rows, ...written];
+}
+
+function without<Row extends object>(rows: Row[], others: Row[]): Row[] {
+  const left = [...others];
+  return rows.filter((row) => !takeOut(left, row));
+}
+
+function takeOut<Row extends object>(rows: Row[], row: Row): boolean {
+  const place = rows.findIndex((other) => JSON.stringify(other) === JSON.stringify(row));
+  if (place >= 0) rows.splice(place, 1);
+  return place >= 0;
+}

@@ -3,7 +3,6 @@ import { Plus, X } from 'lucide-react';
 import { useRef } from 'react';
 import { IconButton } from '@/components/ui/IconButton';
 import { Captioned, Group, Note, Row, TextBox, TextLines } from '../controls';
-import type { SopEdit } from '../studio/guideStore';
 
 const CONTROL_FIELDS = [
   ['docNumber', 'Document number', 'SOP-001'],
@@ -24,7 +23,7 @@ const TEXT_SECTIONS = [
 
 interface InfoPanelProps {
   sop: SopInfo;
-  edit: (edit: SopEdit) => void;
+  edit: (changes: Partial<SopInfo>) => void;
 }
 
 export function InfoPanel({ sop, edit }: InfoPanelProps) {
@@ -38,7 +37,7 @@ export function InfoPanel({ sop, edit }: InfoPanelProps) {
               label={label}
               placeholder={hint}
               value={sop[field]}
-              onChange={(text) => edit(() => ({ [field]: text }))}
+              onChange={(text) => edit({ [field]: text })}
             />
           </Row>
         ))}
@@ -50,7 +49,7 @@ export function InfoPanel({ sop, edit }: InfoPanelProps) {
               label={label}
               placeholder={hint}
               value={sop[field]}
-              onChange={(text) => edit(() => ({ [field]: text }))}
+              onChange={(text) => edit({ [field]: text })}
             />
           </Captioned>
         ))}
@@ -67,7 +66,7 @@ export function InfoPanel({ sop, edit }: InfoPanelProps) {
         ]}
         below={['change', 'What changed']}
         whenEmpty="None yet; the current revision is listed as the initial release."
-        onChange={(change) => edit(({ revisions }) => ({ revisions: change(revisions) }))}
+        onChange={(revisions) => edit({ revisions })}
       />
       <RowList
         title="Approval"
@@ -78,7 +77,7 @@ export function InfoPanel({ sop, edit }: InfoPanelProps) {
           ['role', 'Role'],
           ['name', 'Name'],
         ]}
-        onChange={(change) => edit(({ signoff }) => ({ signoff: change(signoff) }))}
+        onChange={(signoff) => edit({ signoff })}
       />
     </>
   );
@@ -96,7 +95,7 @@ interface RowListProps<Field extends string> {
   line: Cell<Field>[];
   below?: Cell<Field>;
   whenEmpty?: string;
-  onChange: (change: (rows: Record<Field, string>[]) => Record<Field, string>[]) => void;
+  onChange: (rows: Record<Field, string>[]) => void;
 }
 
 function RowList<Field extends string>(props: RowListProps<Field>) {
@@ -106,7 +105,7 @@ function RowList<Field extends string>(props: RowListProps<Field>) {
     <IconButton
       ref={addButton}
       label={`Add ${noun.toLowerCase()}`}
-      onClick={() => onChange((rows) => [...rows, blank])}
+      onClick={() => onChange([...rows, blank])}
     >
       <Plus />
     </IconButton>
@@ -121,9 +120,7 @@ function RowList<Field extends string>(props: RowListProps<Field>) {
             label={`${noun} ${index + 1} ${field}`}
             placeholder={hint}
             value={row[field]}
-            onChange={(text) =>
-              onChange((rows) => rows.map((row, at) => (at === index ? { ...row, [field]: text } : row)))
-            }
+            onChange={(text) => onChange(rows.with(index, { ...row, [field]: text }))}
           />
         );
         return (
@@ -135,7 +132,7 @@ function RowList<Field extends string>(props: RowListProps<Field>) {
                 key={rows.length}
                 label={`Remove ${noun.toLowerCase()} ${index + 1}`}
                 onClick={() => {
-                  onChange((rows) => rows.toSpliced(index, 1));
+                  onChange(rows.toSpliced(index, 1));
                   addButton.current?.focus();
                 }}
               >

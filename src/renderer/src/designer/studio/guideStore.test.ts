@@ -1,4 +1,5 @@
-import { emptySop, type SopInfo } from '@shared/export/sop';
+import { changedSop, emptySop } from '@shared/export/sop';
+import type { GuidePatch } from '@shared/library';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createGuideStore } from './guideStore';
 
@@ -7,16 +8,16 @@ afterEach(() => void vi.useRealTimers());
 
 const sop = { ...emptySop, docNumber: 'SOP-7' };
 
-/** A studio whose guide is stored as in the library: a save replaces only the fields that it names. */
+/** A studio whose guide is stored as in the library. */
 function studio(guide = { settings: { sop } }) {
   const get = vi.fn(async () => guide);
-  const update = vi.fn(async (_id: string, { settings }: { settings: { sop: Partial<SopInfo> } }) => {
-    guide = { settings: { sop: { ...guide.settings.sop, ...settings.sop } } };
+  const update = vi.fn(async (_id: string, { settings, knownSop }: GuidePatch) => {
+    guide = { settings: { sop: changedSop(guide.settings.sop, settings!.sop!, knownSop) } };
     return guide;
   });
   vi.stubGlobal('api', { guides: { get, update }, steps: { list: async () => [] } });
   const now = createGuideStore('guide').getState;
-  const type = (owner: string) => now().editSop(() => ({ owner }));
+  const type = (owner: string) => now().editSop({ owner });
   return { get, update, now, type, stored: () => guide.settings.sop };
 }
 
@@ -42,9 +43,26 @@ test('quick edits are one save of what they changed, and closing sends a waiting
   now().flush();
   type('Ana');
   now().flush();
-  expect(update.mock.calls).toEqual(
-    ['An', 'Ana'].map((owner) => ['guide', { settings: { sop: { owner } } }]),
+  expect(update.mock.calls.map(([id, { settings }]) => [id, settings])).toEqual(
+    ['An', 'Ana'].map((owner) => ['guide', { sop: { owner } }]),
   );
+});
+
+test('a save that failed goes out with the next one, and what is taken back while one is under way is sent', async () => {
+  const { update, now, type, stored } = studio();
+  await now().load();
+  update.mockRejectedValueOnce(new Error('Disk full'));
+  type('A');
+  await vi.runAllTimersAsync();
+  now().editSop({ purpose: 'Tea', signoff: [] });
+  await vi.runAllTimersAsync();
+  expect(stored()).toEqual({ ...sop, owner: 'A', purpose: 'Tea', signoff: [] });
+  now().editSop({ signoff: sop.signoff });
+  now().flush();
+  now().editSop({ signoff: [] });
+  now().flush();
+  await vi.runAllTimersAsync();
+  expect(stored().signoff).toEqual([]);
 });
 
 test('what an approval writes while somebody types stays, and so does what they type', async () => {
@@ -54,7 +72,7 @@ test('what an approval writes while somebody types stays, and so does what they 
       settings: { sop: { approver: name, signoff: [{ role: 'Approved by', name, date: '1 July' }] } },
     });
   const addRole = (role: string) =>
-    now().editSop(({ signoff }) => ({ signoff: [...signoff, { role, name: '', date: '' }] }));
+    now().editSop({ signoff: [...now().sop.signoff, { role, name: '', date: '' }] });
   const rows = () => stored().signoff.map(({ role, name }) => `${role} ${name}`.trim());
   await now().load();
   type('A');

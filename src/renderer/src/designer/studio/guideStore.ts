@@ -7,9 +7,6 @@ import { attempt } from '@/lib/actions';
 /** Shorter than the preview's pause, so that a preview reads what was saved. */
 const SAVE_MS = 400;
 
-/** Takes the document info as it is then: an approval may fill it in between typing and saving. */
-export type SopEdit = (sop: SopInfo) => Partial<SopInfo>;
-
 export interface GuideState {
   status: 'loading' | 'read' | 'failed';
   /** The guide previewed. Once read, null means an empty library. */
@@ -18,41 +15,47 @@ export interface GuideState {
   sop: SopInfo;
   /** Reads the guide, also again once somebody else may have changed it. */
   load(): Promise<void>;
-  editSop(edit: SopEdit): void;
+  editSop(changes: Partial<SopInfo>): void;
   /** Sends a save that is still waiting. */
   flush(): void;
+}
+
+/** The fields of `sop` that differ from those of `other`. */
+function difference(sop: SopInfo, other: SopInfo): Partial<SopInfo> {
+  const fields = Object.entries(sop) as [keyof SopInfo, unknown][];
+  return Object.fromEntries(
+    fields.filter(([field, value]) => JSON.stringify(value) !== JSON.stringify(other[field])),
+  );
 }
 
 /** The studio's guide and its document info. Without `guideId`, the guide changed last, which is only read. */
 export function createGuideStore(guideId: string | undefined) {
   let waiting: ReturnType<typeof setTimeout> | null = null;
-  let stored = emptySop;
-  /** Those that are not known to be saved. */
-  let edits: readonly SopEdit[] = [];
-  const changes = () => {
-    const made: Partial<SopInfo> = {};
-    for (const edit of edits) Object.assign(made, edit({ ...stored, ...made }));
-    return made;
-  };
+  /** What the fields held when they were last read or saved. */
+  let known = emptySop;
+  /** What a save under way was made from. */
+  let sent: SopInfo | null = null;
 
-  return createStore<GuideState>((set, get) => ({
+  const store = createStore<GuideState>((set, get) => ({
     status: 'loading',
     guide: null,
     stepCount: 0,
     sop: emptySop,
 
     async load() {
-      const known = edits;
+      const before = known;
       try {
         const id = guideId ?? (await api.guides.list({ sortBy: 'updatedAt', sortDir: 'desc' }))[0]?.id;
         if (!id) return set({ status: 'read' });
         const [guide, steps] = await Promise.all([api.guides.get(id), api.steps.list(id)]);
         if (!guide) return set({ status: 'failed' });
         // A read that a save overtook is older than what was typed.
-        if (edits !== known) return get().load();
+        if (known !== before) return get().load();
         const stepCount = exportableSteps(steps).filter(({ settings }) => !settings.contentBlock).length;
-        stored = normalizeSop(guide.settings.sop);
-        const sop = { ...stored, ...changes() };
+        const stored = normalizeSop(guide.settings.sop);
+        // What is not saved yet stays as typed until the library has merged it.
+        const sop = { ...stored, ...difference(get().sop, known) };
+        known = { ...stored, ...difference(known, get().sop) };
         // Each new guide has the preview built again.
         if (get().guide && JSON.stringify(sop) === JSON.stringify(get().sop)) return set({ status: 'read' });
         set({ status: 'read', guide, stepCount, sop });
@@ -61,25 +64,38 @@ export function createGuideStore(guideId: string | undefined) {
       }
     },
 
-    editSop(edit) {
+    editSop(changes) {
       // Before the guide is read, a changed table would lose the rows that are stored.
       if (!get().guide) return;
-      edits = [...edits, edit];
-      set({ sop: { ...stored, ...changes() } });
-      if (waiting) clearTimeout(waiting);
-      waiting = setTimeout(get().flush, SAVE_MS);
+      set({ sop: { ...get().sop, ...changes } });
+      saveLater();
     },
 
     flush() {
       if (!waiting || !guideId) return;
       clearTimeout(waiting);
       waiting = null;
-      const sent = edits;
+      const { sop } = get();
+      // A save under way may fail, and what it holds may have been taken back since.
+      const changes = { ...difference(sop, known), ...difference(sop, sent ?? known) };
+      // Its rows would be taken for those of an approval.
+      const knownSop = sent ? undefined : known;
+      sent = sop;
       void attempt(async () => {
-        const saved = await api.guides.update(guideId, { settings: { sop: changes() } });
-        stored = saved.settings.sop;
-        edits = edits.filter((edit) => !sent.includes(edit));
+        try {
+          await api.guides.update(guideId, { settings: { sop: changes }, knownSop });
+          known = { ...known, ...changes };
+        } finally {
+          if (sent === sop) sent = null;
+        }
       });
     },
   }));
+
+  /** One save at a time, unless the page goes. */
+  function saveLater() {
+    if (waiting) clearTimeout(waiting);
+    waiting = setTimeout(() => (sent ? saveLater() : store.getState().flush()), SAVE_MS);
+  }
+  return store;
 }
