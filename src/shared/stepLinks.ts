@@ -1,4 +1,5 @@
 import type { Step } from './records';
+import { exportableSteps, flattenSteps } from './steptree';
 
 /** A link in a guide's texts that leads to one of its steps is this and the step's id. */
 export const STEP_LINK_PREFIX = 'step:';
@@ -20,6 +21,12 @@ export function renumberLinks(html: string, numberOf: (stepId: string) => string
     const number = numberOf(id);
     return number ? start + stepLinkText(number) : link;
   });
+}
+
+/** The same for texts that leave the guide: the numbers are those that readers see. */
+export function numberedForReaders(steps: readonly Step[]): (html: string) => string {
+  const numbers = new Map(flattenSteps(exportableSteps(steps)).map(({ id, number }) => [id, number]));
+  return (html) => renumberLinks(html, (id) => numbers.get(id));
 }
 
 /** The ids of copied steps, by those of their originals. */

@@ -26,6 +26,7 @@ export function SummaryDialog({ guide, onClose }: { guide: Guide; onClose: () =>
   const [state, setState] = useState<State>({ phase: 'idle' });
   const request = useRef<AbortController>(null);
   const working = state.phase === 'working';
+  const [applying, setApplying] = useState(false);
 
   const write = async () => {
     request.current = new AbortController();
@@ -42,10 +43,12 @@ export function SummaryDialog({ guide, onClose }: { guide: Guide; onClose: () =>
   };
 
   const apply = async (suggestion: SummaryAnswer) => {
+    setApplying(true);
     const applied = await attempt(async () => {
       await api.versions.create(guide.id, 'Before AI introduction');
       return applyIntroduction(guide, suggestion);
     });
+    setApplying(false);
     if (!applied) return;
     toast('Updated the guide title and introduction');
     onClose();
@@ -70,7 +73,7 @@ export function SummaryDialog({ guide, onClose }: { guide: Guide; onClose: () =>
           {status?.ready && state.phase === 'ready' && (
             <>
               <Button onClick={write}>Try again</Button>
-              <Button variant="primary" onClick={() => apply(state)}>
+              <Button variant="primary" disabled={applying} onClick={() => apply(state)}>
                 Use this
               </Button>
             </>

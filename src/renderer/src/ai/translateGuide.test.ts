@@ -48,6 +48,16 @@ test.each([
   expect(await titles()).toEqual(['Sign in']);
 });
 
+test('a translation names linked steps by their present numbers', async () => {
+  const [first, second] = await api.steps.list(guideId);
+  const see = (number: number) => `<p>See <a href="step:${first!.id}">step ${number}</a></p>`;
+  await api.steps.update(second!.id, { description: see(5) });
+  answer = (texts) => texts.replaceAll('See', 'Siehe').replaceAll('step 1', 'Schritt 1');
+  const { copy } = await translate();
+  const [, translated] = await api.steps.list(copy.id);
+  expect(translated!.description).toMatch(/Siehe .*Schritt 1</);
+});
+
 test('links keep their steps, titles get no markup, and steps that were left out are counted', async () => {
   const [first, second] = await api.steps.list(guideId);
   const see = (id: string) => `<p>See <a href="step:${id}">step 1</a></p>`;

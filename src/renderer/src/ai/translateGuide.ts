@@ -7,6 +7,7 @@ import {
 import { decodeEntities, richFromTyped, sanitizeStored } from '@shared/export/richtext';
 import type { CopyTexts } from '@shared/library';
 import type { Guide, Step } from '@shared/records';
+import { numberedForReaders } from '@shared/stepLinks';
 import { ask } from './requests';
 
 interface Translating {
@@ -52,7 +53,10 @@ export async function translateGuide(
 
 function segmentsOf(guide: Guide, steps: Step[]): TranslationSegment[] {
   const introduction = guide.description ? [{ id: 'guide:intro', text: guide.description }] : [];
-  return [{ id: 'guide:title', text: guide.title }, ...introduction, ...steps.flatMap(segmentsOfStep)];
+  const all = [{ id: 'guide:title', text: guide.title }, ...introduction, ...steps.flatMap(segmentsOfStep)];
+  // In another language a link no longer follows its step's number.
+  const numbered = numberedForReaders(steps);
+  return all.map(({ id, text }) => ({ id, text: numbered(text) }));
 }
 
 function segmentsOfStep(step: Step): TranslationSegment[] {

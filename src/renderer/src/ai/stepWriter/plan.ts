@@ -2,6 +2,7 @@ import { isAutoTitle } from '@shared/ai/prompts';
 import type { TitleTemplates } from '@shared/capture/preferences';
 import { htmlToText } from '@shared/export/richtext';
 import type { Step } from '@shared/records';
+import { numberedForReaders } from '@shared/stepLinks';
 import { flattenSteps } from '@shared/steptree';
 import type { VideoHints } from '../videoHints';
 
@@ -56,7 +57,8 @@ export function defaultOptions(
 }
 
 export function candidatesOf(steps: Step[]): Candidate[] {
-  const byId = new Map(steps.map((step) => [step.id, step]));
+  const numbered = numberedForReaders(steps);
+  const byId = new Map(steps.map((step) => [step.id, { ...step, description: numbered(step.description) }]));
   return flattenSteps(steps)
     .map(({ id, number }) => ({ step: byId.get(id)!, number }))
     .filter(({ step }) => !step.settings.contentBlock && !step.settings.sharedFrom);

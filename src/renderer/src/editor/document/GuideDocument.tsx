@@ -1,10 +1,12 @@
 import type { Guide } from '@shared/records';
+import { renumberLinks } from '@shared/stepLinks';
 import { type DragEvent, type MouseEvent, useMemo } from 'react';
 import { RichText } from '@/components/richText/RichText';
 import { attempt } from '@/lib/actions';
 import { droppedImages, hasFiles } from '@/lib/droppedImages';
 import { useDropTarget } from '@/lib/useDropTarget';
 import { ApprovalBanner } from '../approval/ApprovalBanner';
+import { numberIn } from '../card/numberIn';
 import { editorActions } from '../commands';
 import type { EditorDialog } from '../editorDialog';
 import { insertPoint } from '../insertionPoint';
@@ -25,6 +27,7 @@ interface GuideDocumentProps {
 /** The guide as its readers will see it, to be written in place. */
 export function GuideDocument({ guide, openDialog }: GuideDocumentProps) {
   const introduction = useSavedText(guide, 'description');
+  const flat = useEditor((state) => state.flat);
   const target = useDropTarget(hasFiles, addDropped);
   return (
     <section aria-label="Guide document" className="guide-document" onMouseDown={clearSelection} {...target}>
@@ -34,6 +37,7 @@ export function GuideDocument({ guide, openDialog }: GuideDocumentProps) {
         {guide.settings.reusable && <ReusableBanner setId={guide.id} />}
         <RichText
           {...introduction}
+          value={renumberLinks(introduction.value, numberIn(flat))}
           text={savedText(guide, 'description')}
           ariaLabel="Guide description"
           placeholder="Add an introduction: what this guide helps someone do…"
