@@ -5,7 +5,7 @@ import { ClickHook } from './hook/clickHook';
 import { isOwnProcess } from './processes';
 import { elementAt } from './programs/element';
 import { findElements } from './programs/findElements';
-import { passwordPlacesIn } from './programs/passwords';
+import { passwordPlacesIn } from './programs/passwordPlaces';
 import { placedTextsIn } from './programs/placedTexts';
 import { boundsOfTexts, textsIn } from './programs/texts';
 import { wakeApplications } from './programs/tree';

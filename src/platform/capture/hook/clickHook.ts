@@ -11,7 +11,7 @@ import {
   shownPasswordsIn,
   type ToldBefore,
   toldPasswords,
-} from '../programs/passwords';
+} from '../programs/passwordPlaces';
 import { webAddressOf } from '../programs/webAddress';
 import { centerOf, difference, holds } from '../rects';
 import { isNewThere, patchAround } from '../screen/controlFace';

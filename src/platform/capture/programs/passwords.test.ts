@@ -1,14 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { DesktopWindow } from '../screen/windows';
 import { describeElement } from './element';
-import {
-  listenForMasks,
-  lookForPasswords,
-  passwordPlacesBefore,
-  passwordPlacesIn,
-  shownPasswordsIn,
-  toldPasswords,
-} from './passwords';
+import { passwordPlacesBefore, passwordPlacesIn, shownPasswordsIn, toldPasswords } from './passwordPlaces';
+import { listenForMasks, lookForPasswords } from './passwords';
 import { RELATION, ROLE, STATE } from './roles';
 import { type Part, play, program, ROOT, ref } from './testProgram';
 import { isPasswordField } from './tree';

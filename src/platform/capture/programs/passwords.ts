@@ -1,19 +1,15 @@
 // Knows the fields for passwords, also once somebody lets them show. To do so, many pages put another field in their place.
-import { covers } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
 import { withoutSecrets } from '../addressSecrets';
 import { matching } from '../matching';
 import { centerOf, holds } from '../rects';
-import { showsDots } from '../screen/dots';
-import { patchOf } from '../screen/patch';
 import type { DesktopWindow } from '../screen/windows';
 import type { NativeElement } from '../types';
-import { within } from '../within';
 import { Budget } from './budget';
-import { ask, askingOnce, listen, processOf, type Ref, read } from './bus';
+import { ask, askingOnce, listen, type Ref, read } from './bus';
 import { busMap } from './busMaps';
 import { extentsOf, isShown } from './extents';
-import { type Frame, frameOf } from './frame';
+import { type Frame, frameOf, windowAround } from './frame';
 import { labelOf } from './label';
 import { type Placement, toProgram, toScreen } from './placement';
 import { smallestAt } from './pointing';
@@ -23,10 +19,7 @@ import { textIn, textRolesIn } from './shownWords';
 import { toolkitOf } from './toolkit';
 import {
   ancestorsOf,
-  applicationOf,
-  childrenOf,
   holderOf,
-  knownPasswordFields,
   nameOf,
   notePasswordField,
   parentOf,
@@ -36,10 +29,10 @@ import {
   watchPasswordFields,
 } from './tree';
 import { visibleControls } from './visibleControls';
-import { addressPlacesIn, pageIn, sentPasswordsIn, webAddressOf } from './webAddress';
+import { addressPlacesIn, webAddressOf } from './webAddress';
 
 /** What is known of a field that hid its text. */
-interface Hidden {
+export interface Hidden {
   ref: Ref;
   name: string;
   /** On the screen. */
@@ -71,8 +64,6 @@ const MOST_KEPT = 20;
 const MISSED_MS = 3000;
 /** By then, a new field whose name is like the old one's has long been found. */
 const LEFT_MS = 30_000;
-/** A program that does not answer for its passwords may still tell its address. */
-const ADDRESS_MS = 200;
 /** Programs call such a field by one of these too, whatever the person's language. */
 const PASSWORD = /(?:password|passwort|passwd|passphrase|pwd|_pass)\W*\d*$/i;
 /** Labels ask for anything with these: "Enter your name" follows "Enter your password" in an assistant. */
@@ -82,8 +73,6 @@ const MASKED = /^[●○•∙⬤*∗]*$/u;
 /** Fewer such signs part texts, or say that somebody is typing. */
 const SHORTEST_MASK = 4;
 const READING_MS = 1000;
-/** A busy browser may show a password for so long before it tells so. */
-const SETTLING_MS = 2000;
 
 let hidden: readonly Hidden[] = [];
 /** Fields that are yet to be remembered. */
@@ -197,6 +186,20 @@ async function noteEntry(field: Hidden): Promise<void> {
   if (field.bars.length === 0) field.bars = await addressPlacesIn(field.window);
 }
 
+/** What is known of the fields of a window. */
+export const hiddenIn = ({ handle }: DesktopWindow) => hidden.filter((one) => one.window.handle === handle);
+
+/** Where a place lies by now that was noted with a field. The window may have moved. */
+export const placeNow = (
+  { window: { bounds: before } }: Hidden,
+  place: PhysicalRect,
+  { bounds }: DesktopWindow,
+) => ({
+  ...place,
+  x: place.x + bounds.x - before.x,
+  y: place.y + bounds.y - before.y,
+});
+
 /** GTK's fields have no names of their own. */
 const calledOf = async (ref: Ref) => (await nameOf(ref)) || labelOf(ref, 'Edit');
 
@@ -236,6 +239,8 @@ async function isReplaced(one: Hidden, ref: Ref, label: string, bounds: Physical
   return !page || !before || sameRef(page, before) || isSamePage(one, await plainAddressOf(page));
 }
 
+const withoutPart = (address: string) => address.split('#')[0];
+
 /** Some pages load anew to let a password show. */
 const isSamePage = (one: Hidden, address = '') =>
   one.address !== undefined && withoutPart(one.address) === withoutPart(address);
@@ -259,132 +264,15 @@ function mayBecome(before: string, after: string): boolean {
   return !before || !after || wordsOf(after).some((word) => words.includes(word));
 }
 
-/** Where passwords can be read in the window, or where they last may have been when it does not answer in time. */
-export async function passwordPlacesIn(window: DesktopWindow, timeoutMs: number): Promise<PhysicalRect[]> {
-  const told = await within(timeoutMs, shownPasswordsIn(window), null).catch(() => null);
-  if (told) return told;
-  const { fields, bars } = await lastPlacesIn(window);
-  return [...fields, ...bars];
-}
-
-/**
- * Where this window had fields for passwords at its present address, as a click may have let them show meanwhile, and
- * the bars in which an address may show one. Leaves out what another field had taken the place of by some time.
- */
-async function lastPlacesIn(
+/** Gets to know what has taken the place of fields in a window, and those of its fields that were only heard of. */
+export async function followFields(
+  known: readonly Ref[],
+  frame: Frame,
   window: DesktopWindow,
-  at = 0,
-): Promise<Record<'fields' | 'bars', PhysicalRect[]>> {
-  const isLeft = ({ isOver, otherAt = Infinity }: Hidden) => isOver || otherAt < at;
-  const known = hidden.filter((one) => one.window.handle === window.handle && !isLeft(one));
-  const own = await matching(known, async (one) => !(await isEmpty(one)));
-  const asked = own.length > 0 ? pageIn(window) : Promise.resolve(null);
-  const told = (await within(ADDRESS_MS, asked, null).catch(() => null))?.address;
-  const address = told && withoutSecrets(told);
-  const isHarmless = told !== undefined && address === told;
-  const isSame = (one: Hidden) =>
-    address && one.address ? one.address === address : one.window.title === window.title;
-  const fields = own.filter(isSame).map((one) => placeNow(one, one.bounds, window));
-  return { fields, bars: isHarmless ? [] : lastBarsIn(window) };
-}
-
-/** Whether it is there and holds nothing that could show. */
-async function isEmpty({ ref }: Hidden): Promise<boolean> {
-  const length = isShown(ref).then((isThere) => (isThere ? read<number>(ref, 'Text.CharacterCount') : null));
-  return (await within(ADDRESS_MS, length, null).catch(() => null)) === 0;
-}
-
-/** Where this window last showed the address of a page with a password. */
-const lastBarsIn = (window: DesktopWindow) =>
-  hidden
-    .filter((one) => one.window.handle === window.handle && one.isEntered)
-    .flatMap((one) => one.bars.map((bar) => placeNow(one, bar, window)));
-
-const placeNow = (
-  { window: { bounds: before } }: Hidden,
-  place: PhysicalRect,
-  { bounds }: DesktopWindow,
-) => ({
-  ...place,
-  x: place.x + bounds.x - before.x,
-  y: place.y + bounds.y - before.y,
-});
-
-/** What each window has answered last. */
-type ToldPasswords = ReadonlyMap<number, { places: PhysicalRect[]; title: string; askedAt: number }>;
-let told: ToldPasswords = new Map();
-
-/** Where passwords could be read at this moment, as far as the windows have told by now. */
-export const toldPasswords = () => told;
-
-/** What is known when an action happens. */
-export interface ToldBefore {
-  at: number;
-  told: ToldPasswords;
-  /** The last press before it that may have let a password show. */
-  pressedAt: Promise<number>;
-}
-
-/**
- * Where passwords could be read when an action happened. `answer` is what the window tells since, if it does, and
- * `isFilled` whether the action's picture shows anything in a field.
- */
-export async function passwordPlacesBefore(
-  { at, told, pressedAt }: ToldBefore,
-  window: DesktopWindow,
-  answer: Promise<PhysicalRect[] | undefined>,
-  isFilled: (field: PhysicalRect) => Promise<boolean>,
-): Promise<PhysicalRect[]> {
-  const { places = [], title, askedAt = 0 } = told.get(window.handle) ?? {};
-  const [now, last, pressed] = await Promise.all([answer, lastPlacesIn(window, at), pressedAt]);
-  // An earlier answer holds while the page is the same.
-  const isAnswered = now !== undefined || (title === window.title && askedAt >= pressed);
-  // What the action did to the window may have come before the present answer.
-  const isSettled = isAnswered && askedAt >= pressed + SETTLING_MS;
-  const fields = isSettled ? [] : await matching(last.fields, isFilled);
-  return [...places, ...(now ?? []), ...fields, ...(isAnswered ? [] : last.bars)];
-}
-
-/** Where a password can be read in the window. Rejects when it does not answer. */
-export async function shownPasswordsIn(window: DesktopWindow): Promise<PhysicalRect[]> {
-  const askedAt = Date.now();
-  const places = await findShownIn(window);
-  told = new Map(told).set(window.handle, { places, title: window.title, askedAt });
-  return places;
-}
-
-async function findShownIn(window: DesktopWindow): Promise<PhysicalRect[]> {
-  const [fields, page] = await Promise.all([revealedIn(window), pageIn(window)]);
-  if (!page) return [...fields, ...lastBarsIn(window)];
-  const sent = await sentPasswordsIn(page);
-  if (sent.length === 0) noteHarmless(window, page.address);
-  return [...fields, ...sent];
-}
-
-const withoutPart = (address: string) => address.split('#')[0];
-
-/** Once the next page has come without the password, no later address has it. */
-function noteHarmless({ handle }: DesktopWindow, address: string): void {
-  const isLeft = (one: Hidden) => one.address && withoutPart(one.address) !== withoutPart(address);
-  for (const one of hidden) if (one.window.handle === handle && isLeft(one)) one.isEntered = false;
-}
-
-/** Where the person has let a field show its password. */
-async function revealedIn(window: DesktopWindow): Promise<PhysicalRect[]> {
-  const isOwn = async ([program]: Ref) => (await processOf(program).catch(() => 0)) === window.pid;
-  const known = await matching(knownPasswordFields(), isOwn);
-  if (known.length === 0) return [];
-  const frame = await frameOf(window);
-  if (!frame) throw new Error('The window does not tell what it shows');
+): Promise<void> {
   await Promise.allSettled(known.map((ref) => rememberHeard(ref, frame, window)));
-  const missed = await matching(
-    hidden,
-    async (one) => one.window.handle === window.handle && (await isGone(one)) && !one.isOver,
-  );
+  const missed = await matching(hiddenIn(window), async (one) => (await isGone(one)) && !one.isOver);
   await Promise.allSettled(missed.map((one) => noteFieldInPlace(frame, window, one)));
-  const fields = await matching(knownPasswordFields(), isOwn);
-  const places = fields.map((ref) => shownPlace(ref, frame, window).catch(() => null));
-  return (await Promise.all(places)).filter((place) => place !== null);
 }
 
 /** Remembers a field as it was when it became known, unless it stands in another window. */
@@ -414,44 +302,18 @@ async function noteFieldInPlace(frame: Frame, window: DesktopWindow, one: Hidden
   one.isOver = isLate;
 }
 
-/** Null for a field that hides its text, or that cannot be seen. */
-async function shownPlace(ref: Ref, frame: Frame, window: DesktopWindow): Promise<PhysicalRect | null> {
-  const [role, { mayMask }, isThere] = await Promise.all([roleOf(ref), toolkitOf(ref), isShown(ref)]);
-  // Firefox can let a field show its letters while it stays one for passwords.
-  const mayHide = role === ROLE.passwordText || masks.has(ref.join(' '));
-  if (!isThere || (mayHide && (await isMasked(ref, role)))) return null;
-  const own = await windowAround(ref);
-  const bounds = toScreen(frame.placement, await extentsOf(ref));
-  const isBeneath = own && !sameRef(own, frame.ref) && covers(window.bounds, bounds);
-  if (!own || isBeneath || bounds.width <= 0) return null;
-  return mayMask && !(await showsItsLetters(ref, bounds)) ? null : bounds;
+/** Once the next page has come without the password, no later address has it. */
+export function noteHarmless(window: DesktopWindow, address: string): void {
+  const isLeft = (one: Hidden) => one.address && withoutPart(one.address) !== withoutPart(address);
+  for (const one of hiddenIn(window)) if (isLeft(one)) one.isEntered = false;
 }
 
-/** Whether what hides a password still does. Its beginning is enough to tell. */
-async function isMasked(ref: Ref, role: number): Promise<boolean> {
+/** Whether this hides a password at the moment. Its beginning is enough to tell. */
+export async function hidesPassword(ref: Ref, role: number): Promise<boolean> {
+  // Firefox can let a field show its letters while it stays one for passwords.
+  if (role !== ROLE.passwordText && !masks.has(ref.join(' '))) return false;
   const length = await read<number>(ref, 'Text.CharacterCount').catch(() => 0);
   const end = Math.min(length, SHORTEST_MASK);
   if (end > 0) return MASKED.test(await ask<string>(ref, 'Text.GetText', 'ii', 0, end));
   return !showsItsName(role) || MASKED.test(await nameOf(ref));
-}
-
-/** Null for a field of a page that is not on the screen: browsers keep those of the way back, and of other tabs. */
-async function windowAround(ref: Ref): Promise<Ref | null> {
-  let below = ref;
-  for await (const above of ancestorsOf(ref)) {
-    if (above[1] === applicationOf(ref)[1]) return below;
-    const isPage = (await roleOf(below)) === ROLE.documentWeb;
-    const isIn = async () => (await childrenOf(above)).some((child) => sameRef(child, below));
-    if (isPage && !(await isIn())) return null;
-    below = above;
-  }
-  return null;
-}
-
-/** Such a program never says whether a field hides its letters, so the screen decides. */
-async function showsItsLetters(ref: Ref, bounds: PhysicalRect): Promise<boolean> {
-  const length = await read<number>(ref, 'Text.CharacterCount');
-  const patch = length > 0 ? await patchOf(bounds) : null;
-  // Equal letters, because those of the password are not to be read: then only round dots count.
-  return patch !== null && !showsDots(patch.pixels, 'x'.repeat(length));
 }

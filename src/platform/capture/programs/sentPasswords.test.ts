@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
 import { expect, it, vi } from 'vitest';
-import { listenForMasks, lookForPasswords, shownPasswordsIn } from './passwords';
+import { shownPasswordsIn } from './passwordPlaces';
+import { listenForMasks, lookForPasswords } from './passwords';
 import { ROLE, rolesOf } from './roles';
 import { type Part, play, program, ref } from './testProgram';
 import { webAddressOf } from './webAddress';
