@@ -75,6 +75,17 @@ it.each([
   expect(await describeElement(ref('next'), placement)).toMatchObject({ label: 'Town', isPassword: false });
 });
 
+it('knows the next question in the place of a password whose field was last seen without its name', async () => {
+  // Its caption would name the field.
+  delete program.parts.Show;
+  await lookForPasswords(window);
+  program.parts.Key!.name = '';
+  await lookForPasswords(window);
+  program.parts.next = { ...program.parts.Key!, name: 'Town', role: ROLE.text };
+  delete program.parts.Key;
+  expect(await describeElement(ref('next'), placement)).toMatchObject({ label: 'Town', isPassword: false });
+});
+
 it('keeps secret a password whose field had no place when it was first looked at', async () => {
   const { bounds } = program.parts.Key!;
   program.parts.Key!.bounds = [-1, -1, 0, 0];

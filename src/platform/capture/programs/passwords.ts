@@ -167,7 +167,7 @@ async function remember(
   const isBefore = (one: Hidden) => one.ref[0] === ref[0] && holds(one.bounds, centerOf(bounds));
   const field: Hidden = {
     ref,
-    name: name || (others.findLast(isBefore)?.name ?? ''),
+    name: name || (hidden.findLast(isBefore)?.name ?? ''),
     bounds,
     window,
     address,
