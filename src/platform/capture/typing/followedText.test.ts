@@ -23,3 +23,16 @@ it('knows that an editor has changed whose paragraphs tell of it', async () => {
   expect(followed.hasChanged).toBe(true);
   expect(typedPart((await followed.complete('hello'))!)).toBe(', hello');
 });
+
+it.each([
+  ['laid out anew', 'Ada', false],
+  ['replaced', 'Eva', true],
+])('knows whether a text has changed that was %s', async (_, after, hasChanged) => {
+  let text = 'Ada';
+  const followed = new FollowedText(async () => ({ text, hasParts: false }));
+  await followed.complete('');
+  text = after;
+  followed.apply({ at: 0, removed: 3, added: [] }, 'x');
+  followed.apply({ at: 0, removed: 0, added: [...after] }, 'x');
+  expect(followed.hasChanged).toBe(hasChanged);
+});

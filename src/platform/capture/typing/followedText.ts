@@ -90,11 +90,22 @@ export class FollowedText {
     if (this.letters && !this.hasParts)
       this.letters = [...this.letters.slice(0, at), ...added, ...this.letters.slice(at + removed)];
     const isReplacing = added.length > 0 && Date.now() - this.changedAt <= REPLACING_MS;
+    // Firefox takes a text out and puts it in again when it lays out its page anew. A person does so with a paste, or with
+    // the key of a single letter.
+    const isPutBack =
+      isReplacing &&
+      added.length > 1 &&
+      typed !== PASTED &&
+      this.beforeClearing !== null &&
+      before.letters.join('') === this.letters?.join('');
     // Typing or pasting over a selected text empties the field too, and so does a program that writes it in capitals.
     if (this.isErasing || isReplacing || added.some((letter) => writes(typed, letter)))
       this.beforeClearing = null;
     else if (this.letters?.length === 0 && before.letters.length > 0) this.beforeClearing = before;
     this.noteChange();
+    if (!isPutBack) return;
+    this.changes = before.changes ?? [];
+    this.hasChanged = this.changes.length > 0;
   }
 
   /** Something within it has changed. */
