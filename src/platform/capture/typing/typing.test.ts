@@ -118,6 +118,11 @@ const happen: Record<string, (what: string, length?: number) => unknown> = {
   silence: (field) => {
     program.beforeAnswer = (path) => (path === field ? new Promise(() => {}) : Promise.resolve());
   },
+  /** It is busy: it answers for this field only after two seconds. */
+  delay: (field) => {
+    const free = new Promise((resolve) => setTimeout(resolve, 2000));
+    program.beforeAnswer = async (path) => path === field && free;
+  },
   /** The program writes more whenever somebody has read what it shows. */
   flood: (letters) => {
     program.beforeAnswer = (_, question) => {
@@ -217,6 +222,11 @@ it.each([
   [
     'a field in a new window of GTK 4, which does not answer for it at first',
     'lose Name, focus Name, wait, reveal Name, type xy, show xy, press tab',
+    ['Name: Adaxy'],
+  ],
+  [
+    'a field of a program that was long busy before it answered for it',
+    'delay Name, focus Name, rest, rest, rest, rest, type xy, show xy, press tab',
     ['Name: Adaxy'],
   ],
   [
