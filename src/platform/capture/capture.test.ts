@@ -337,13 +337,21 @@ async function openFirefox(address: string): Promise<number> {
   return browser;
 }
 
-/** Lets a page tell in its title which of its controls has the keyboard. */
-const TELL_KEYBOARD = `addEventListener('focusin', ({ target }) => {
-  document.title = target.ariaLabel ?? (target.labels?.[0] ?? target).innerText
-})`;
+/** Lets a page show which of its controls has the keyboard, and how many letters were in the last that was typed into. */
+const TELL_KEYBOARD = `const [inUse, typed] = ['p', 'p'].map((tag) => document.body.appendChild(document.createElement(tag)))
+inUse.style.marginTop = '200px'
+addEventListener('focusin', ({ target }) => {
+  inUse.textContent = 'In ' + (target.ariaLabel ?? (target.labels?.[0] ?? target).innerText).trim()
+})
+addEventListener('input', ({ target }) => { typed.textContent = target.value.length + ' letters' })`;
 
-const hasKeyboard = (name: string) =>
-  eventually(async () => expect((await capture.activeWindow())?.title).toContain(name));
+/** Waits until the browser tells so of its page: then it has told of the keyboard and the letters too. */
+const tells = (text: string) =>
+  eventually(async () => {
+    const { handle, bounds } = (await capture.activeWindow())!;
+    const query = { window: handle, point: bounds, timeoutMs: 5000 };
+    expect(await capture.visibleText(query)).toContain(text);
+  });
 
 /** It writes its profile until it is gone. */
 async function closeBrowser(pid: number): Promise<void> {
@@ -516,8 +524,9 @@ it('keeps a web password secret that was let show before it was typed', async ()
     await capture.startClickHook((event) => events.push(event), config);
     await restAndPress(button);
     await clickOn('Password Hide');
-    await hasKeyboard('Password Hide');
+    await tells('In Password Hide');
     await xdotool('sleep', 1, 'type', '--delay', 150, 'hunter2');
+    await tells('7 letters');
     await xdotool('sleep', 0.5, 'key', 'Tab');
     await eventually(() => expect(events).toHaveLength(3));
     expect(events[2]).toMatchObject({ kind: 'type', secret: true });
@@ -544,19 +553,23 @@ it.each([
   const events: HookEvent[] = [];
   const press = async (name: string, type: string) => {
     await restAndPress(await shown(name, type));
-    await hasKeyboard(name);
+    await tells(`In ${name}`);
     await xdotool('sleep', 0.5);
+  };
+  const type = async (text: string, letters: number) => {
+    await xdotool('type', '--delay', 50, text);
+    await tells(`${letters} letters`);
   };
   try {
     await shown('Show', 'CheckBox');
     await capture.startClickHook((event) => events.push(event), config);
     await press('Search', 'Edit');
-    await xdotool('type', '--delay', 50, 'lamp');
+    await type('lamp', 4);
     await press('Search', 'Edit');
-    await xdotool('type', '--delay', 50, 's');
+    await type('s', 5);
     await press('Go', 'Button');
     await press('Key', 'Edit');
-    await xdotool('type', '--delay', 50, 'hunter2');
+    await type('hunter2', 7);
     await press('Show', 'CheckBox');
     const told = () => events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret]);
     await eventually(() =>
@@ -616,17 +629,19 @@ it.each([
       await capture.startClickHook((event) => events.push(event), config);
       await restAndPress(await shown('City', 'ComboBox'));
       await xdotool('sleep', 1, 'key', 'End', 'BackSpace', 'sleep', 0.2, 'type', 't');
+      await tells('2 letters');
       await xdotool('sleep', 0.5, 'key', 'Tab');
       await clickOn('Zip');
-      for (const [field, text, key] of [
-        ['Zip', '1234', 'Tab'],
-        ['Town', 'Rome', 'Tab'],
-        ['Enter your code', 'hunter2', 'Return'],
-        ['Enter your name', 'Bob', 'Tab'],
-      ]) {
-        await hasKeyboard(field!);
-        await xdotool('sleep', 1, 'type', '--delay', 150, text!);
-        await xdotool('sleep', 0.5, 'key', key!);
+      for (const [field, text, letters, key] of [
+        ['Zip', '1234', 3, 'Tab'],
+        ['Town', 'Rome', 4, 'Tab'],
+        ['Enter your code', 'hunter2', 7, 'Return'],
+        ['Enter your name', 'Bob', 3, 'Tab'],
+      ] as const) {
+        await tells(`In ${field}`);
+        await xdotool('sleep', 1, 'type', '--delay', 150, text);
+        await tells(`${letters} letters`);
+        await xdotool('sleep', 0.5, 'key', key);
       }
       const told = () =>
         events.map(({ element, typedText, secret }) => [element?.label, typedText ?? secret]);
