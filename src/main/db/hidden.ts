@@ -104,6 +104,19 @@ export function keepOn(db: Db, on: HiddenOn): void {
     for (const other of otherForms(known, form))
       if (!forms.has(other.picture)) forms.set(other.picture, other);
   }
+  if (hidesAny(on)) tellCopies(db, on);
+}
+
+/** Steps that were copied out of the guide before must not tell it there, unless they show the picture themselves. */
+function tellCopies(db: Db, { guideId, picture }: Omit<Place, 'stepId'>): void {
+  const told = db
+    .prepare(
+      `UPDATE hidden AS others SET cropped = 1 WHERE step_id = ? AND NOT cropped AND NOT EXISTS (
+         SELECT 1 FROM hidden WHERE guide_id = others.guide_id AND picture = ?
+       ) RETURNING guide_id`,
+    )
+    .pluck();
+  for (const copy of told.all(guideId, picture) as string[]) tellCopies(db, { guideId: copy, picture });
 }
 
 /** The picture that this one was turned from, and those that were turned from this one. */
@@ -255,9 +268,9 @@ export function copyHidden(db: Db, stepId: string, copyId: string, guideId: stri
  */
 export function keepOthersHidden(db: Db, from: string, guideId: string, copies: StepCopies): void {
   const isNews = (on: HiddenOn) => hidesAny(on) && !copies.has(on.stepId) && on.stepId !== guideId;
-  if (!hiddenIn(db, from).some(isNews)) return;
   const others = { stepId: from, guideId, picture: guideId, blurs: [], uncovered: [], turned: null };
-  keepOn(db, { ...others, cropped: true });
+  const cropped = hiddenOn(db, from, guideId)?.cropped || hiddenIn(db, from).some(isNews);
+  keepOn(db, { ...others, cropped });
 }
 
 /** An earlier state came back with whole pictures. Once these are gone, the guide must not tell what was cropped away. */

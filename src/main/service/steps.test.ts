@@ -55,17 +55,18 @@ test('a guide and its copy know that a deleted step hides something', async () =
 
 const CROP = { x: 0, y: 0, width: 1, height: 1 };
 
-test('steps that are copied into other guides remember that another one of theirs hid something', async () => {
+test('steps that are copied into other guides know that another one of theirs hides something', async () => {
   const { api, db } = service;
   const [hiding, copied] = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
   const [before, importing, using] = await Promise.all([1, 2, 3].map(() => api.guides.create()));
   await api.steps.importSteps([copied!.id], before!.id, null);
+  const whole = await api.guides.duplicate(guideId);
   await api.steps.setImageEdits(hiding!.id, { annotations: [], crop: CROP });
   await api.steps.importSteps([copied!.id], importing!.id, null);
   const set = await api.shared.create(guideId, [copied!.id], 'Sign in');
   await api.shared.insert(set.id, using!.id, null);
-  const know = [importing!, set, using!, before!].map(({ id }) => api.steps.isAnyHidden(id));
-  expect(await Promise.all(know)).toEqual([true, true, true, false]);
+  const know = [importing!, set, using!, before!, whole].map(({ id }) => api.steps.isAnyHidden(id));
+  expect(await Promise.all(know)).toEqual([true, true, true, true, false]);
 
   const kept = () => db.prepare('SELECT count(*) FROM hidden').pluck().get();
   const rows = kept();

@@ -1,8 +1,8 @@
 import type { Migration } from './migration';
 
 /**
- * Has guides with copied steps know that the guide in which these were captured hides something on other pictures, as
- * copying notes it by now. Copies share the names of their pictures, and that guide has known them first. Where sync
+ * Has guides with copied steps know where these were captured, and whether that guide hides something on other pictures,
+ * as copying notes it by now. Copies share the names of their pictures, and that guide has known them first. Where sync
  * brought the copy before it, the dates of the steps tell.
  */
 export const copiedSteps: Migration = {
@@ -20,10 +20,10 @@ export const copiedSteps: Migration = {
         FROM origins JOIN hidden USING (picture) JOIN steps ON id = step_id
         WHERE steps.guide_id <> origins.guide_id AND capture_meta IS NOT NULL
       )
-      SELECT origin, guide, guide, 1 FROM copies WHERE EXISTS (
+      SELECT origin, guide, guide, EXISTS (
         SELECT 1 FROM hidden WHERE guide_id = origin AND (cropped OR blurs <> '[]') AND picture NOT IN (
           SELECT image_path FROM steps WHERE guide_id = guide AND image_path IS NOT NULL AND deleted_at IS NULL
         )
-      );
+      ) FROM copies;
   `,
 };
