@@ -5,6 +5,7 @@ import type { OcrLine } from '@shared/capture';
 import { listOrEmpty, objectOrNull, parseJson, textOr } from '@shared/json';
 import type { Step } from '@shared/records';
 import { centerOf, covers, growRect, rectContains } from '@shared/rects';
+import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
 import type { StepCopies } from '@shared/stepLinks';
 import type { Db } from './database';
@@ -140,23 +141,32 @@ export function keepTurned(db: Db, place: Place, turned: Turned): void {
   const source = hiddenOn(db, place.stepId, turned.picture);
   const form = { ...place, blurs: [], uncovered: [], turned, ...(source && turnedMarks(source, turned)) };
   const known = hiddenOn(db, place.stepId, place.picture)?.blurs ?? [];
-  keepOn(db, { ...form, blurs: [...form.blurs, ...known.filter((blur) => !isUnder(blur, form.blurs))] });
+  keepOn(db, { ...form, blurs: [...form.blurs, ...notHiddenBy(form.blurs, known)] });
 }
 
-/** Turning a blur there and back may cost a fraction of a pixel. */
+/** Whether any of these hides the same, however well. Turning a blur there and back may cost a fraction of a pixel. */
 export const isUnder = (blur: BlurMark, cover: readonly BlurMark[]) =>
   cover.some((other) => covers(growRect(other, 0.01), blur));
+
+/** Whether any of these hides the same as well: letters can be read through a weaker effect. */
+export const isHiddenBy = (blur: BlurMark, cover: readonly BlurMark[]) =>
+  cover.some((other) => isAsStrong(other, blur) && isUnder(blur, [other]));
+
+/** The same blur may come back from before it was moved or got another effect. */
+export const withFreeId = (blur: BlurMark, marks: readonly Annotation[]): BlurMark =>
+  marks.some((mark) => mark?.id === blur.id) ? { ...blur, id: randomUUID() } : blur;
+
+/** What has to be added to these marks so that they hide all of the known blurs. */
+const notHiddenBy = (marks: readonly Annotation[], known: readonly BlurMark[]): BlurMark[] =>
+  known.filter((blur) => !isHiddenBy(blur, marks.filter(isBlur))).map((blur) => withFreeId(blur, marks));
 
 const byId = (blurs: readonly BlurMark[]) => new Map(blurs.map((blur) => [blur.id, blur]));
 
 /** What is hidden on the picture with these marks, given what was hidden there before. */
 function hiddenWith(marks: Annotation[], before: HiddenOn, uncovers: Uncovers): HiddenOn {
   const given = marks.filter(isBlur);
-  const missing = before.blurs.filter((blur) => !isUnder(blur, given));
-  const kept = missing
-    .filter((blur) => !uncovers(blur))
-    // The same blur may come back from before it was moved.
-    .map((blur) => (marks.some((mark) => mark?.id === blur.id) ? { ...blur, id: randomUUID() } : blur));
+  const missing = before.blurs.filter((blur) => !isHiddenBy(blur, given));
+  const kept = missing.filter((blur) => !uncovers(blur)).map((blur) => withFreeId(blur, marks));
   const uncovered = [...before.uncovered, ...missing.filter(uncovers)];
   return { ...before, blurs: [...given, ...kept], uncovered: [...byId(uncovered).values()] };
 }
@@ -168,9 +178,7 @@ export function marksWithHidden(
   picture: string,
   marks: readonly Annotation[],
 ): Annotation[] {
-  const given = marks.filter(isBlur);
-  const known = hiddenOn(db, stepId, picture)?.blurs ?? [];
-  return [...marks, ...known.filter((blur) => !isUnder(blur, given))];
+  return [...marks, ...notHiddenBy(marks, hiddenOn(db, stepId, picture)?.blurs ?? [])];
 }
 
 /** Adds what is known of a picture elsewhere. */
@@ -308,7 +316,7 @@ export function takeOverHidden(db: Db, copyId: string, stepId: string): void {
     const annotations = shown.get(stepId, picture);
     const hidden = copied.blurs.filter((blur) => !isBare(blur));
     // The set may never have shown this picture with what the copy hid on it.
-    const kept = annotations === undefined ? blurs.filter((blur) => !isUnder(blur, hidden)) : [];
+    const kept = annotations === undefined ? notHiddenBy(hidden, blurs) : [];
     keepOn(db, { ...copied, stepId, blurs: [...hidden, ...kept], uncovered });
     if (!copied.blurs.some(isBare)) continue;
     const marks = listOrEmpty(parseJson(annotations)).filter((mark) => !isBare(mark));

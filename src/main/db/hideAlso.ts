@@ -5,7 +5,7 @@ import type { StepCopies } from '@shared/stepLinks';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { noteFollowed } from '../sync/links';
 import { type Db, transaction } from './database';
-import { type HiddenOn, hiddenIn, hiddenOn, isUnder, keepOn } from './hidden';
+import { type HiddenOn, hiddenIn, hiddenOn, isHiddenBy, isUnder, keepOn, withFreeId } from './hidden';
 import { outdate } from './setStamps';
 import { StepTable } from './stepTable';
 
@@ -30,7 +30,7 @@ export const underBothIds = (hidden: readonly Hidden[], ids: StepCopies): Hidden
 
 /**
  * Finds what another copy of the guide hides on a picture, and this one doesn't: on that of the same step, or else, when
- * the copy doesn't know it, on that of any step.
+ * the copy doesn't know it, on that of any step. What it hides by then keeps its effect there.
  */
 export function missingFrom(elsewhere: readonly Hidden[]) {
   const byPicture = groupBy(elsewhere, ({ picture }) => picture);
@@ -38,9 +38,12 @@ export function missingFrom(elsewhere: readonly Hidden[]) {
     const all = byPicture.get(picture) ?? [];
     const same = all.filter((on) => on.stepId === stepId);
     const theirs = (same.length > 0 ? same : all).flatMap((on) => on.blurs);
+    const decided = same.length > 0 ? uncovered : [...uncovered, ...blurs];
     const missing: Hidden['blurs'] = [];
-    for (const blur of theirs.toSorted((a, b) => b.width * b.height - a.width * a.height))
-      if (!isUnder(blur, [...blurs, ...uncovered, ...missing])) missing.push(blur);
+    for (const blur of theirs.toSorted((a, b) => b.width * b.height - a.width * a.height)) {
+      const here = [...blurs, ...missing];
+      if (!isUnder(blur, decided) && !isHiddenBy(blur, here)) missing.push(withFreeId(blur, here));
+    }
     return missing;
   };
 }

@@ -1,4 +1,6 @@
+import type { BlurMode } from '@shared/annotations';
 import { expect, it } from 'vitest';
+import { undoesBlurs } from './stepSnapshots';
 import { TestGuide, testGuide } from './testSteps';
 
 it('takes back moves and trashing, and keeps what was typed unless texts are included', () => {
@@ -33,4 +35,20 @@ it('trashes steps made since, skips purged ones and leaves other guides alone', 
   expect(guide.outline).toBe('D B');
   expect(steps.listTrash(guide.id).map((step) => step.title)).toEqual(['C']);
   expect(steps.require(other.find('X')).skipped).toBe(true);
+});
+
+it.each(['pixelate', 'solid'] as const)('takes back and repeats a blur’s change to %s', (mode) => {
+  const guide = testGuide('');
+  const { steps } = guide;
+  const other: BlurMode = mode === 'solid' ? 'pixelate' : 'solid';
+  const blur = { kind: 'blur', id: 'b', x: 1, y: 1, width: 9, height: 9, reason: 'manual' } as const;
+  const annotations = [{ ...blur, mode: other }];
+  const { id } = steps.create(guide.id, { imagePath: 'a.png', annotations });
+  const before = steps.snapshot(guide.id);
+  steps.setImageEdits(id, { annotations: [{ ...blur, mode }], crop: null });
+  const after = steps.snapshot(guide.id);
+  for (const states of [before, after, before]) {
+    steps.applySnapshot(guide.id, states, undoesBlurs(['b']));
+    expect(steps.snapshot(guide.id)).toEqual(states);
+  }
 });

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { isBlur } from '@shared/annotations';
+import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import { bounds } from '@shared/annotations/geometry';
 import { type Turn, turnedSize, turnRect, turnStep } from '@shared/annotations/imageTransform';
 import type { ImageRect, Size } from '@shared/geometry';
@@ -103,8 +103,12 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       `${pictures.get(imagePath!)!.source} ${secret}`;
     const blursOf = ({ imagePath, annotations }: Pick<Shown, 'imagePath' | 'annotations'>, secret: number) =>
       annotations.filter(
-        (mark) => isBlur(mark) && covers<ImageRect>(mark, pictures.get(imagePath!)!.secrets[secret]!),
+        (mark): mark is BlurMark =>
+          isBlur(mark) && covers<ImageRect>(mark, pictures.get(imagePath!)!.secrets[secret]!),
       );
+    /** Pixelated letters can be read. */
+    const hidingOf = (step: Pick<Shown, 'imagePath' | 'annotations'>, secret: number) =>
+      blursOf(step, secret).filter(({ mode }) => mode !== 'pixelate');
 
     /** Also learns what the live steps show. */
     function check({ name, facts }: Side, shown: Shown[], when: string): void {
@@ -127,13 +131,15 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         for (const secret of SECRETS) {
           const place = placeOf(step.imagePath, secret);
           const fact = facts.get(step.id)!.get(place) ?? 'bare';
-          const isHidden = blursOf(step, secret).length > 0;
+          const isHidden = hidingOf(step, secret).length > 0;
           if (fact === 'hidden' && !isHidden) faults.push(`secret ${secret} is bare ${said}`);
           if (step.where !== 'live') continue;
           if (fact === 'uncovered' && isHidden) faults.push(`secret ${secret} is covered again ${said}`);
           if (fact === 'bare') facts.get(step.id)!.set(place, isHidden ? 'hidden' : 'bare');
         }
-        const blurs = step.annotations.filter(isBlur).map((blur) => JSON.stringify(bounds(blur)));
+        const blurs = step.annotations
+          .filter(isBlur)
+          .map((blur) => JSON.stringify([bounds(blur), blur.mode]));
         if (new Set(blurs).size < blurs.length) faults.push(`the same blur twice ${said}`);
       }
       expect(faults, `seed ${seed}: ${log.slice(-12).join(' | ')}`).toEqual([]);
@@ -153,8 +159,15 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       function hide({ id, imagePath, annotations, crop }: Step): void {
         const box = growRect(pictures.get(imagePath!)!.secrets[secret]!, pick([0, 2]));
         const blur = { kind: 'blur', id: randomUUID(), reason: 'manual', ...box } as const;
-        if (blursOf({ imagePath, annotations }, secret).length === 0)
-          steps.setImageEdits(id, { annotations: [...annotations, blur], crop });
+        const [weak] = blursOf({ imagePath, annotations }, secret);
+        if (hidingOf({ imagePath, annotations }, secret).length === 0)
+          steps.setImageEdits(id, {
+            annotations:
+              weak && pick([true, false])
+                ? annotations.map((mark) => (mark === weak ? { ...weak, mode: 'blur' } : mark))
+                : [...annotations, blur],
+            crop,
+          });
         facts.get(id)!.set(placeOf(imagePath, secret), 'hidden');
       }
 
@@ -167,6 +180,19 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
 
       const actions: Record<string, () => unknown> = {
         hide: () => shown && hide(shown),
+        pixelate() {
+          if (!shown || blursOf(shown, secret).length > 0) return;
+          const { id, imagePath, annotations, crop } = shown;
+          const area = pictures.get(imagePath!)!.secrets[secret]!;
+          const blur = {
+            kind: 'blur',
+            id: randomUUID(),
+            reason: 'manual',
+            mode: 'pixelate',
+            ...area,
+          } as const;
+          steps.setImageEdits(id, { annotations: [...annotations, blur], crop });
+        },
         'hide in a copy': () => shown && hide(duplicate(shown)),
         'hide and delete'() {
           if (!shown) return;
@@ -174,11 +200,18 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           steps.trash([shown.id]);
         },
         uncover() {
-          const covered = shown ? SECRETS.filter((secret) => blursOf(shown, secret).length > 0) : [];
+          const covered = shown ? SECRETS.filter((secret) => hidingOf(shown, secret).length > 0) : [];
           if (!shown || covered.length === 0) return;
           const secret = pick(covered);
-          const blurs = blursOf(shown, secret);
-          const annotations = shown.annotations.filter((mark) => !blurs.includes(mark));
+          const blurs = hidingOf(shown, secret);
+          const isWeakened = pick([true, false]) && blursOf(shown, secret).length === 1;
+          const annotations = shown.annotations.flatMap((mark): Annotation[] =>
+            !blurs.some((blur) => blur === mark)
+              ? [mark]
+              : isWeakened
+                ? [{ ...mark, mode: 'pixelate' } as BlurMark]
+                : [],
+          );
           steps.setImageEdits(shown.id, { annotations, crop: shown.crop });
           facts.get(shown.id)!.set(placeOf(shown.imagePath, secret), 'uncovered');
         },
@@ -273,9 +306,12 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         [b, a],
       ]) as [Side, Side];
       exchanged.clear();
+      // How well it is hidden is each step's own.
       for (const { computer } of [a, b])
-        for (const { id, imagePath } of computer.steps.list(guide))
-          for (const secret of imagePath ? SECRETS : []) exchanged.add(id + placeOf(imagePath, secret));
+        for (const { id, imagePath, annotations } of computer.steps.list(guide))
+          for (const secret of imagePath ? SECRETS : [])
+            if (blursOf({ imagePath, annotations }, secret).length === 0)
+              exchanged.add(id + placeOf(imagePath, secret));
       await first.computer.sync.run();
       const { pushed, conflicts } = await second.computer.sync.run();
       const choice = conflicts > 0 ? pick(['mine', 'cloud', 'both'] as const) : null;
@@ -322,7 +358,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           .list(guide)
           .map((step) => [
             step.title,
-            ...SECRETS.filter((secret) => step.imagePath && blursOf(step, secret).length > 0),
+            ...SECRETS.filter((secret) => step.imagePath && hidingOf(step, secret).length > 0),
           ]),
       );
       expect(onA, `seed ${seed}: not in step ${log.slice(-12).join(' | ')}`).toEqual(onB);

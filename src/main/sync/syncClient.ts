@@ -1,12 +1,14 @@
 import type { ConflictChoice, SyncResult, SyncRevision, SyncState, SyncStatus } from '@shared/cloud/sync';
 import { textOr, textsIn } from '@shared/json';
 import { pool } from '@shared/pool';
+import type { StepCopies } from '@shared/stepLinks';
 import { Turns } from '@shared/turns';
 import { CloudError, hasCode } from '../cloud/cloudError';
 import { cloudId } from '../cloud/ids';
 import { PARALLEL } from '../cloud/signedLinks';
 import { hiddenIn } from '../db/hidden';
 import { hiddenInPackage, hideAlso, underBothIds } from '../db/hideAlso';
+import { StepTable } from '../db/stepTable';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
 import { stepsFromDb } from '../transfer/guidePackage';
@@ -189,13 +191,20 @@ export class SyncClient {
 
   /** The copy comes to be only together with what replaces the guide. */
   private async keepBoth(link: SyncLink): Promise<void> {
+    const { db } = this.uses;
     let copy = '';
+    let copies: StepCopies = new Map();
     const before = () => {
       copy = this.uses.duplicateGuide(link.guideId);
+      const [steps, copied] = [link.guideId, copy].map((id) => new StepTable(db).treeItems(id));
+      copies = new Map(steps!.map(({ id }, place) => [id, copied![place]!.id]));
     };
     try {
       await this.pull.into(link, { before });
-      hideAlso(this.uses.db, copy, hiddenIn(this.uses.db, link.guideId));
+      const hidden = hiddenIn(db, link.guideId);
+      hideAlso(db, copy, hidden);
+      // Each step also hides it as well as its original does now.
+      hideAlso(db, copy, underBothIds(hidden, copies));
     } catch (error) {
       if (copy && !this.links.guide(copy)) this.uses.files.removeGuide(copy);
       throw error;

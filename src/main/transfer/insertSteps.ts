@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { BlurMark } from '@shared/annotations';
 import type { SharedStepLink } from '@shared/records';
+import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
@@ -101,7 +102,8 @@ function hidesInSet(db: Db, { guideId, original }: SharedStepLink, { imagePath, 
     .filter(({ stepId, picture }) => stepId === original?.id || picture === imagePath)
     .flatMap(({ blurs }) => blurs);
   return (blur: BlurMark) =>
-    !uncovered.has(blur.id) && (inSet.some(({ id }) => id === blur.id) || isUnder(blur, inSet));
+    !uncovered.has(blur.id) &&
+    inSet.some((other) => isAsStrong(other, blur) && (other.id === blur.id || isUnder(blur, [other])));
 }
 
 /**

@@ -13,6 +13,11 @@ const BARE_EDGE = TEXT_PAD + 1;
 /** The weakest first: pixelated words in large print can be read from a distance. */
 const MODES: readonly BlurMode[] = ['pixelate', 'blur', 'solid'];
 
+export function isAsStrong(blur: BlurMark, wanted: BlurMark): boolean {
+  const [strength, needed] = [blur, wanted].map(({ mode = 'blur' }) => MODES.indexOf(mode));
+  return strength! >= needed!;
+}
+
 /** The blurs whose text no other one hides yet. */
 export function missingBlurs(found: readonly BlurMark[], known: readonly BlurMark[]): BlurMark[] {
   const added: BlurMark[] = [];
@@ -31,8 +36,7 @@ function hides(blur: BlurMark, wanted: BlurMark): boolean {
 
 /** A person who asks for a text to be hidden wants no letter left, and none hidden worse than before. */
 function hidesAll(blur: BlurMark, wanted: BlurMark): boolean {
-  const [strength, needed] = [blur, wanted].map(({ mode = 'blur' }) => MODES.indexOf(mode));
-  return strength! >= needed! && covers(growRect(blur, BARE_EDGE), wanted);
+  return isAsStrong(blur, wanted) && covers(growRect(blur, BARE_EDGE), wanted);
 }
 
 /** One reading may lack a letter that the other has found, and LibreOffice tells a cell's letters too narrow. */

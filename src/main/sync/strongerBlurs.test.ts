@@ -1,0 +1,86 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { type BlurMark, isBlur } from '@shared/annotations';
+import { beforeEach, expect, it } from 'vitest';
+import { testCloudService } from '../../../test/support/cloudService/testCloud';
+import { TestComputer } from '../../../test/support/cloudService/testComputer';
+import { picture } from '../service/testService';
+
+const PICTURE = '00000000-0000-4000-8000-000000000001.png';
+const AREA = { x: 1, y: 1, width: 50, height: 9 };
+const WEAK: BlurMark = { kind: 'blur', id: 'weak', reason: 'manual', mode: 'pixelate', ...AREA };
+
+let a: TestComputer;
+let b: TestComputer;
+let guide: string;
+
+const mark = ({ steps }: TestComputer, annotations: readonly BlurMark[]) =>
+  steps.setImageEdits(steps.list(guide)[0]!.id, { annotations: [...annotations], crop: null });
+
+const modesIn = ({ steps }: TestComputer, id = guide) =>
+  steps.list(id)[0]!.annotations.map((blur) => isBlur(blur) && (blur.mode ?? 'blur'));
+
+beforeEach(async () => {
+  const service = await testCloudService();
+  [a, b] = [new TestComputer(service), new TestComputer(service)];
+  guide = a.guides.create({ title: 'Guide' }).id;
+  writeFileSync(join(a.library.files.ensureDir(guide), PICTURE), picture(1));
+  a.steps.create(guide, { title: 'Pictured', imagePath: PICTURE, annotations: [WEAK] });
+  await a.sync.keep([guide]);
+  await b.downloadAll();
+});
+
+async function rest(): Promise<void> {
+  for (const { sync } of [a, b, a, b]) expect(await sync.run()).toMatchObject({ conflicts: 0 });
+  for (const { sync } of [a, b]) expect(await sync.run()).toEqual({ pushed: 0, pulled: 0, conflicts: 0 });
+}
+
+const OVER_IT: BlurMark[] = [WEAK, { ...WEAK, id: 'strong', mode: 'solid' }];
+const IN_ITS_PLACE: BlurMark[] = [{ ...WEAK, mode: 'solid' }];
+
+it.each([
+  ['over it', 'mine', OVER_IT],
+  ['over it', 'both', OVER_IT],
+  ['in its place', 'mine', IN_ITS_PLACE],
+  ['in its place', 'cloud', IN_ITS_PLACE],
+] as const)('a solid cover %s outlasts a conflict (%s) and older versions', async (_, choice, strong) => {
+  const version = a.library.versions.create(guide).id;
+  mark(b, strong);
+  await b.sync.run();
+  a.rename(guide, 'Typed');
+  expect(await a.sync.run()).toMatchObject({ conflicts: 1 });
+  await a.sync.resolve(guide, choice);
+  await rest();
+  for (const side of [a, b])
+    for (const { id } of side.guides.list()) expect(modesIn(side, id)).toContain('solid');
+
+  for (let times = 0; times < 3; times++) {
+    a.library.versions.restore(version);
+    await rest();
+    expect([modesIn(a), modesIn(b)]).toEqual(Array(2).fill(['pixelate', 'solid']));
+  }
+  // Whoever wants it weaker has it so, on both computers.
+  mark(a, [WEAK]);
+  await rest();
+  expect([modesIn(a), modesIn(b)]).toEqual(Array(2).fill(['pixelate']));
+});
+
+it('a set gets the solid cover that another computer without the set laid over a linked step', async () => {
+  a.guides.update(guide, { settings: { reusable: true } });
+  const user = a.guides.create({ title: 'User' }).id;
+  a.shared.insert(guide, user, null);
+  await a.sync.keep([user]);
+  await b.sync.run();
+  b.guides.delete([guide]);
+  await b.downloadAll();
+  const [step] = b.steps.list(user);
+  b.steps.setImageEdits(step!.id, { annotations: [...step!.annotations, OVER_IT[1]!], crop: null });
+  await b.sync.run();
+  await a.sync.run();
+  expect(modesIn(a)).toEqual(['pixelate', 'solid']);
+  a.steps.update(a.steps.list(guide)[0]!.id, { title: 'Typo mended' });
+  a.shared.sync();
+  await a.sync.run();
+  await b.sync.run();
+  expect([modesIn(a, user), modesIn(b, user)]).toEqual(Array(2).fill(['pixelate', 'solid']));
+});
