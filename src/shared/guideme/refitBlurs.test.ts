@@ -38,6 +38,7 @@ const BEFORE = reading(
   [100, 200, 'Status open'],
   [100, 300, 'Later open'],
   [100, 400, '• Otter'],
+  [150, 530, '4'],
 );
 
 test.each([
@@ -78,6 +79,13 @@ test.each([
     reading([300, 400, 'Otter and so on'], [300, 500, 'Status open']),
     [{ id: 'b', x: 295, y: 395 }],
     true,
+  ],
+  [
+    'no letter of a photo elsewhere',
+    [{ ...blur(95, 480, 120), height: 120 }],
+    reading([200, 100, 'Customer Anna Keller'], [200, 200, 'Status open'], [400, 300, 'Room 4']),
+    [{ id: 'b', x: 195, y: 480 }],
+    false,
   ],
   ['no text', [blur(600, 600, 50)], BEFORE, [{ id: 'b', x: 600, y: 600 }], false],
 ] as const)('a blur that was drawn finds %s', (_, blurs, now, expected, sure) => {

@@ -7,6 +7,10 @@ import { readableText } from '../sensitive/readableText';
 import { findTextAreas, findTypedAreas, lineSpans, spanBox, TEXT_PAD } from '../sensitive/textAreas';
 import { movedWords, shiftAround } from './movedWords';
 
+const MAX_SPECK = 2;
+/** Of its blur's area. */
+const SPECK_SHARE = 0.1;
+
 /** The text that recognition found in a screenshot. */
 interface Reading {
   lines: OcrLine[];
@@ -142,7 +146,13 @@ type Found = Pick<HiddenText, 'text' | 'box'>;
 
 function textsUnder(blur: BlurMark, { lines, extraLines = [] }: Reading): Found[] {
   const found = hiddenIn(lines, blur);
-  return found.length > 0 ? found : hiddenIn(extraLines, blur);
+  const texts = found.length > 0 ? found : hiddenIn(extraLines, blur);
+  return texts.filter((text) => !isSpeck(text, blur));
+}
+
+/** Recognition sees single letters in photos, which then stand in sight elsewhere. */
+function isSpeck({ text, box }: Found, { width, height }: BlurMark): boolean {
+  return text.length <= MAX_SPECK && box.width * box.height < SPECK_SHARE * width * height;
 }
 
 /** What the blur hid where it came to be, as if that had moved with it. */
