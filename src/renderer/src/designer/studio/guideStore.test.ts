@@ -97,4 +97,13 @@ test('what an approval writes while somebody types stays, and so does what they 
   now().flush();
   await now().load();
   expect(now().sop).toMatchObject({ approver: 'Bo', owner: 'Ana', docNumber: 'SOP-7' });
+
+  // The page closes while a save is under way.
+  addRole('Tested by');
+  await approve('Cy');
+  now().flush();
+  now().editSop({ signoff: now().sop.signoff.with(1, { role: 'Tried by', name: '', date: '' }) });
+  now().flush();
+  await vi.runAllTimersAsync();
+  expect(rows()).toEqual(['Approved by Cy', 'Tried by']);
 });

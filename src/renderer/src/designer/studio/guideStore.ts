@@ -78,8 +78,7 @@ export function createGuideStore(guideId: string | undefined) {
       const { sop } = get();
       // A save under way may fail, and what it holds may have been taken back since.
       const changes = { ...difference(sop, known), ...difference(sop, sent ?? known) };
-      // Its rows would be taken for those of an approval.
-      const knownSop = sent ? undefined : known;
+      const knownSop = sent ?? known;
       sent = sop;
       void attempt(async () => {
         try {
