@@ -58,3 +58,9 @@ test.each([
   const row = { baseline: { x0: 0, y0: 100, x1: 300, y1: 100 }, rowAttributes: { rowHeight: 25 } };
   expect(withinRow(word, row as Line)).toMatchObject({ y0, y1: expect.closeTo(y1!, -1) });
 });
+
+test('a cell that stands lower than the line that it was read in is covered whole', () => {
+  const word = { text: 'Miriam', bbox: { x0: 0, y0: 440, x1: 44, y1: 453 } };
+  const line = { baseline: { x0: 0, y0: 443, x1: 300, y1: 443 }, rowAttributes: { rowHeight: 17 } };
+  expect(withinRow(word, line as Line)).toEqual(word.bbox);
+});

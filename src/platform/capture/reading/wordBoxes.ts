@@ -3,6 +3,8 @@ import type { RecognizedWord } from '../types';
 
 /** How far letters go below the baseline, in row heights. */
 const DESCENT = 0.3;
+/** No word on the baseline has its top as near to it as this. */
+const LOWEST_TOP = 1 / 3;
 /** In letter widths. */
 const HIGHEST_LETTER = 2.6;
 /** The same. Tesseract's boxes are often too high, but seldom too wide. */
@@ -31,7 +33,10 @@ export function withinRow(
   const { rowHeight } = rowAttributes;
   const height = bbox.y1 - bbox.y0;
   const letter = (bbox.x1 - bbox.x0) / text.length;
-  const y1 = Math.min(bbox.y1, Math.max(baseline.y0, baseline.y1) + DESCENT * rowHeight);
+  const bottom = Math.max(baseline.y0, baseline.y1);
+  // A cell that is centred beside higher ones is read in their first line, but stands lower.
+  const isLower = bbox.y0 > bottom - LOWEST_TOP * rowHeight;
+  const y1 = isLower ? bbox.y1 : Math.min(bbox.y1, bottom + DESCENT * rowHeight);
   if (isBar(text)) return bbox;
   // A large word beside small ones is higher than their row, and so are its letters.
   const isLarge = height <= HIGHEST_LETTER * letter;
