@@ -7,6 +7,7 @@ import { SENSITIVE_KINDS } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { transaction } from '../db/database';
+import { isHiddenBy } from '../db/hidden';
 import type { StepUses } from './steps';
 
 type BlurOperations = Pick<
@@ -33,7 +34,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     const known = new Set(before.map((mark) => mark.id));
     const added = copy.annotations.filter(isBlur).filter((blur) => !known.has(blur.id));
     for (const { id, imagePath, annotations, crop } of added.length > 0 ? steps.list(setId) : []) {
-      const missing = missingBlurs(added, annotations.filter(isBlur));
+      const missing = added.filter((blur) => !isHiddenBy(blur, annotations.filter(isBlur)));
       if (missing.length > 0 && imagePath && files.isSame(imagePath, setId, copy.imagePath, copy.guideId))
         steps.setImageEdits(id, { annotations: [...annotations, ...missing], crop });
     }

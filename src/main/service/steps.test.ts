@@ -247,10 +247,12 @@ test('what is hidden in a copy of reusable steps is hidden in every guide that u
   expect(await api.steps.scan(ids)).toEqual({ scanned: 1, blurred: 1 });
   expect(await api.steps.redactText(ids, 'falcon', {})).toEqual({ steps: 1, blurred: 1 });
   const blur = { kind: 'blur', id: 'b', reason: 'manual', x: 0, y: 90, width: 300, height: 200 } as const;
-  await api.steps.setImageEdits(other!.id, { annotations: [blur], crop: null });
-  expect(await api.steps.copyAnnotations(other!.id, ['b'], ids)).toBe(1);
+  for (const mode of ['pixelate', 'solid'] as const) {
+    await api.steps.setImageEdits(other!.id, { annotations: [{ ...blur, mode }], crop: null });
+    expect(await api.steps.copyAnnotations(other!.id, ['b'], ids)).toBe(1);
+  }
   const { annotations } = await shown(guideId);
-  expect(annotations).toHaveLength(3);
+  expect(annotations).toHaveLength(4);
   await eventually(async () => expect((await shown(elsewhere.id)).annotations).toEqual(annotations));
 
   await api.steps.clearBlurs(ids);
