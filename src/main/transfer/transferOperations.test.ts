@@ -490,6 +490,15 @@ test('steps stay linked only to reusable steps that are here', async () => {
   expect(links).toEqual([set, undefined, undefined]);
 });
 
+test('guides find the reusable steps that are opened with them', async () => {
+  const sharedFrom = { guideId: 'set', insertId: 'i', stamp: 's' };
+  const using = guideFile({ steps: [{ settings: { sharedFrom } }] });
+  const set = guideFile({ guide: { id: 'set', settings: { reusable: true } }, steps: [{}] });
+  const { imported } = await transfer.api.import([using, set], copy);
+  const [first, second] = imported.map(({ guideId }) => guideId);
+  expect(transfer.steps.list(second!)[0]!.settings.sharedFrom?.guideId).toBe(first);
+});
+
 test('guides go into folders like their own, of which only missing ones are made', async () => {
   const folders = new FolderRepo(transfer.db);
   const sales = folders.create('Sales').id;

@@ -70,7 +70,11 @@ export function transferOperations(uses: TransferOperationsUses): ServedApi['tra
 
     async import(paths, options) {
       const errors: ImportPreview['errors'] = [];
-      const result = await importer.import(load(paths, errors), options);
+      const sets: string[] = [];
+      // Guides that use reusable steps find their sets when these come first.
+      if (paths.length > 1)
+        for await (const { file, pkg } of load(paths, [])) if (pkg.guide.settings.reusable) sets.push(file);
+      const result = await importer.import(load([...sets, ...paths], errors), options);
       const unread = errors.map(({ file, message }) => ({ title: file, message }));
       return announced({ ...result, errors: [...unread, ...result.errors] });
     },

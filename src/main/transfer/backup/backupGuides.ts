@@ -41,9 +41,16 @@ async function* readGuides(
     backup ??= openBackup(path);
     return (await backup).read(`${PICTURES}/${name}`);
   };
-  const ids = db.prepare('SELECT id FROM guides ORDER BY updated_at DESC, id').pluck().all() as string[];
-  for (const id of ids) {
+  const guides = db.prepare(
+    `SELECT id, iif(json_valid(settings), settings ->> '$.reusable', 0) AS isSet FROM guides
+     ORDER BY updated_at DESC, id`,
+  );
+  const all = (guides.all() as { id: string; isSet: number }[]).map(({ id, isSet }) => {
     const key = `${path}#${id}`;
+    return { id, key, isFirst: isSet === 1 && chosen(key) };
+  });
+  // Guides that use reusable steps find their sets when these come back first.
+  for (const { id, key } of all.toSorted((a, b) => Number(b.isFirst) - Number(a.isFirst))) {
     yield {
       key,
       source: 'backup',

@@ -94,6 +94,18 @@ test('chosen guides come back with their pictures', async () => {
   expect(events).toEqual(['library']);
 });
 
+test('guides come back linked to the reusable steps that come back with them', async () => {
+  const [set, using] = ['Set', 'Using'].map((title) => guides.create({ title }).id) as [string, string];
+  guides.update(set, { settings: { reusable: true } });
+  const sharedFrom = { guideId: set, insertId: 'i', stamp: 's' };
+  steps.update(steps.create(using, {}).id, { settings: { sharedFrom } });
+  const { path } = await api.create();
+  guides.delete([set, using]);
+  const { imported } = await api.restoreGuides(path, copy);
+  const [first, second] = imported.map(({ guideId }) => guideId);
+  expect(steps.list(second!)[0]!.settings.sharedFrom?.guideId).toBe(first);
+});
+
 test('a screenshot that was backed up before its scan shows no secrets once it is back', async () => {
   const { id } = guides.create({ title: 'Captured' });
   const captured = steps.create(id, { imagePath: storeImage(files, id, picture()) });
