@@ -118,7 +118,13 @@ test('several approvers sign one by one, and again once the content has changed'
     expect(await signed(adler)).toEqual(['Rut', `${adler} signed`, 'Ann signed']);
   const rows = ['Rut', 'adler@example.com signed', 'Ann signed', 'Dr. Bo (team@example.com) signed'];
   expect(await signed('Dr. Bo (team@example.com)')).toEqual(rows);
-  expect(await signed('Cy (team@example.com)')).toEqual([...rows, 'Cy (team@example.com) signed']);
+  rows.push('Cy (team@example.com) signed');
+  expect(await signed('Cy (team@example.com)')).toEqual(rows);
+  // Neither of those who share an address, nor a namesake.
+  for (const other of ['team@example.com', 'Dr. Bo (bo@example.com)']) {
+    rows.push(`${other} signed`);
+    expect(await signed(other)).toEqual(rows);
+  }
 });
 
 test.for(['', 'Ann', 'Cy'])(

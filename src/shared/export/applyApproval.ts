@@ -55,12 +55,22 @@ function revisionsAfter(sop: SopInfo, { revision, date, author, change }: Approv
 /** Whoever decides by e-mail is named with the address, "Ann (ann@example.com)", or by it alone. */
 function isSamePerson(...people: [string, string]): boolean {
   const [one, other] = people.map((person) => {
-    const [name = '', address = ''] = person.toLowerCase().split(/[(<>)]/);
-    return name.includes('@') ? ['', name.trim()] : [name.replace(/\s+/g, ' ').trim(), address.trim()];
+    const [name = '', address = ''] = person
+      .normalize()
+      .toLowerCase()
+      .split(/[(<>)]/);
+    const isAddress = name.includes('@');
+    return {
+      name: isAddress ? '' : name.replace(/\s+/g, ' ').trim(),
+      address: (isAddress ? name : address).trim(),
+    };
   });
-  const [name, address] = one!;
-  // Several people can share a mailbox.
-  return name && other![0] ? name === other![0] : !!address && address === other![1];
+  const areNamed = !!one!.name && !!other!.name;
+  // Several people can share a mailbox, or a name.
+  const isSameAddress = one!.address === other!.address;
+  return areNamed
+    ? one!.name === other!.name && (isSameAddress || !one!.address || !other!.address)
+    : isSameAddress && !!one!.address;
 }
 
 function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts): SignoffRow[] {
@@ -68,9 +78,12 @@ function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts
   // Where several approve, nobody signs in the place of another who is named there. Whoever signed everywhere can
   // have a successor.
   const isOnesOwn =
-    approvers.length === 1 || approvers.every(({ name }) => !name.trim() || isSamePerson(name, approver));
-  const isSigned = ({ role, name }: SignoffRow) =>
-    isApproverRole(role) && (isOnesOwn || !name.trim() || isSamePerson(name, facts.approvedBy));
+    approvers.length === 1 || approvers.every(({ name }) => !name.trim() || name.trim() === approver.trim());
+  const own = approvers.filter(({ name }) => isSamePerson(name, facts.approvedBy));
+  // An address alone does not tell which of its people signs.
+  const isKnown = own.every(({ name }) => isSamePerson(name, own[0]!.name));
+  const isSigned = (row: SignoffRow) =>
+    isApproverRole(row.role) && (isOnesOwn || !row.name.trim() || (isKnown && own.includes(row)));
   const approval = { name: facts.approvedBy, date: facts.date };
   const signed = rows.map((row) => {
     if (isSigned(row)) return { ...row, ...approval };
