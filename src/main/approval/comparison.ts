@@ -4,6 +4,7 @@ import { htmlToText, richFromTyped } from '@shared/export/richtext';
 import type { SopInfo } from '@shared/export/sop';
 import { objectOrNull, textOr } from '@shared/json';
 import type { StepSettings, StepState } from '@shared/records';
+import { flattenSteps } from '@shared/steptree';
 import type { GuideVersionData } from '../db/versions';
 
 /** What a person sees in the picture, and not in its data. */
@@ -37,8 +38,20 @@ export function compareApprovalContent(
   for (const { id, title = '' } of before.steps) {
     if (!kept.has(id)) changes.push({ label: 'Step removed', before: title, after: '' });
   }
-  const titles = [before, after].map(({ steps }) => new Map(steps.map(({ id, title = '' }) => [id, title])));
+  const titles = [before, after].map(({ steps }) => titlesIn(steps));
   return [...changes, ...after.steps.flatMap((step) => compareStep(approved.get(step.id), step, titles))];
+}
+
+/** By the ids of the steps. Equal titles, which captured steps often have, come with the number. */
+function titlesIn(steps: readonly StepState[]): Map<string, string> {
+  const numbers = new Map(flattenSteps(steps).map(({ id, number }) => [id, number]));
+  const isAlone = (title: string) => steps.filter((step) => step.title === title).length === 1;
+  return new Map(
+    steps.map(({ id, title = '' }) => [
+      id,
+      title && isAlone(title) ? title : `${title} (step ${numbers.get(id)})`.trim(),
+    ]),
+  );
 }
 
 function compareStep(
@@ -90,7 +103,9 @@ function wordsOf(
     const head = [BLOCK_STYLES[type].label, title].filter(Boolean).join(': ');
     return `${head}\n${htmlToText(richFromTyped(description))}`.trim();
   });
-  const choices = branches.map(({ label, target }) => `${label} → ${titles.get(target) ?? target}`);
+  const choices = branches.map(
+    ({ label, target }) => `${label} → ${target === 'end' ? target : (titles.get(target) ?? 'deleted step')}`,
+  );
   return [...callouts, ...choices, altText].filter(Boolean).join('\n\n');
 }
 

@@ -291,6 +291,14 @@ test('the comparison shows the words of callouts and choices', async () => {
       after: 'Warning: Hot\nLet it cool\n\nNo paper → end',
     },
   ]);
+
+  const twin = await api.steps.create(id, { title: 'Fill' });
+  await api.steps.update(second, { settings: { textBlocks: [callout], branches: [branch] } });
+  await approve();
+  await api.steps.update(second, { settings: { branches: [{ ...branch, target: twin.id }] } });
+  expect((await api.approval.comparison(id)).changes).toMatchObject([
+    { before: expect.stringContaining('Fill (step 1)'), after: expect.stringContaining('Fill (step 3)') },
+  ]);
 });
 
 test('an approval holds while linked copies show what was approved', async () => {

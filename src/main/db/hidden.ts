@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { createHash } from 'node:crypto';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import { type Turned, turnedBack, turnRect } from '@shared/annotations/imageTransform';
 import type { OcrLine } from '@shared/capture';
@@ -152,9 +152,16 @@ export const isUnder = (blur: BlurMark, cover: readonly BlurMark[]) =>
 export const isHiddenBy = (blur: BlurMark, cover: readonly BlurMark[]) =>
   cover.some((other) => isAsStrong(other, blur) && isUnder(blur, [other]));
 
-/** The same blur may come back from before it was moved or got another effect. */
-export const withFreeId = (blur: BlurMark, marks: readonly Annotation[]): BlurMark =>
-  marks.some((mark) => mark?.id === blur.id) ? { ...blur, id: randomUUID() } : blur;
+/**
+ * The same blur may come back from before it was moved or got another effect. Its new id follows from what it hides, so that
+ * two computers that add it have the same marks.
+ */
+export function withFreeId(blur: BlurMark, marks: readonly Annotation[]): BlurMark {
+  if (!marks.some((mark) => mark?.id === blur.id)) return blur;
+  const { id, x, y, width, height, mode } = blur;
+  const text = JSON.stringify([id, x, y, width, height, mode]);
+  return { ...blur, id: createHash('sha256').update(text).digest('hex').slice(0, 32) };
+}
 
 /** What has to be added to these marks so that they hide all of the known blurs. */
 const notHiddenBy = (marks: readonly Annotation[], known: readonly BlurMark[]): BlurMark[] =>

@@ -65,22 +65,28 @@ it.each([
   expect([modesIn(a), modesIn(b)]).toEqual(Array(2).fill(['pixelate']));
 });
 
-it('a set gets the solid cover that another computer without the set laid over a linked step', async () => {
-  a.guides.update(guide, { settings: { reusable: true } });
-  const user = a.guides.create({ title: 'User' }).id;
-  a.shared.insert(guide, user, null);
-  await a.sync.keep([user]);
-  await b.sync.run();
-  b.guides.delete([guide]);
-  await b.downloadAll();
-  const [step] = b.steps.list(user);
-  b.steps.setImageEdits(step!.id, { annotations: [...step!.annotations, OVER_IT[1]!], crop: null });
-  await b.sync.run();
-  await a.sync.run();
-  expect(modesIn(a)).toEqual(['pixelate', 'solid']);
-  a.steps.update(a.steps.list(guide)[0]!.id, { title: 'Typo mended' });
-  a.shared.sync();
-  await a.sync.run();
-  await b.sync.run();
-  expect([modesIn(a, user), modesIn(b, user)]).toEqual(Array(2).fill(['pixelate', 'solid']));
-});
+it.each([
+  ['over', OVER_IT],
+  ['in the place of', IN_ITS_PLACE],
+])(
+  'a set gets the solid cover that a computer without it laid %s a linked step’s blur',
+  async (_, strong) => {
+    a.guides.update(guide, { settings: { reusable: true } });
+    const user = a.guides.create({ title: 'User' }).id;
+    a.shared.insert(guide, user, null);
+    await a.sync.keep([user]);
+    await b.sync.run();
+    b.guides.delete([guide]);
+    await b.downloadAll();
+    b.steps.setImageEdits(b.steps.list(user)[0]!.id, { annotations: strong, crop: null });
+    await b.sync.run();
+    await a.sync.run();
+    expect(modesIn(a)).toEqual(['pixelate', 'solid']);
+    a.steps.update(a.steps.list(guide)[0]!.id, { title: 'Typo mended' });
+    a.shared.sync();
+    await a.sync.run();
+    await b.sync.run();
+    expect([modesIn(a, user), modesIn(b, user)]).toEqual(Array(2).fill(['pixelate', 'solid']));
+    expect(a.steps.list(user)[0]!.settings.sharedFrom).not.toBeNull();
+  },
+);

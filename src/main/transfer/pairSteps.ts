@@ -3,6 +3,7 @@ import { groupBy } from '@shared/groupBy';
 import { relinkStep } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
+import { isHiddenBy } from '../db/hidden';
 import { type KeyOf, sameSteps } from '../library/sameSteps';
 
 /** A step of a package and the same one here. */
@@ -45,8 +46,13 @@ const untouched = (step: PackageStep) => step.createdAt + contentOf(step);
 
 function changeOf(step: PackageStep, before: PackageStep): KnownStep['change'] {
   if (untouched(step) === untouched(before)) return 'none';
-  const known = new Set(before.annotations.map(({ id }) => id));
-  const annotations = step.annotations.filter((mark) => !isBlur(mark) || known.has(mark.id));
+  const known = new Map(before.annotations.map((mark) => [mark.id, mark]));
+  const annotations = step.annotations.flatMap((mark) => {
+    const earlier = known.get(mark.id);
+    if (!earlier) return isBlur(mark) ? [] : mark;
+    // A blur may have got a stronger effect.
+    return isBlur(mark) && isBlur(earlier) && isHiddenBy(earlier, [mark]) ? earlier : mark;
+  });
   return untouched({ ...step, annotations }) === untouched(before) ? 'blurs added' : 'other';
 }
 

@@ -11,6 +11,7 @@ import { Spinner } from '@/components/ui/Spinner';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
 import { stepImageUrl } from '@/lib/imageAddresses';
+import { changeable } from '../linkedSteps';
 import { compareScreenshots } from './compareScreenshots';
 import { ShotRow } from './ShotRow';
 import './refreshReview.css';
@@ -59,7 +60,7 @@ export function RefreshReview({ guideId, steps, onClose }: RefreshReviewProps) {
 
   async function apply() {
     setBusy(true);
-    const count = await attempt(() => api.refresh.apply(guideId, chosen));
+    const count = await attempt(() => api.refresh.apply(guideId, changeable(chosen)));
     setBusy(false);
     if (count === undefined) return;
     if (count === 0) toast('No screenshots changed');
