@@ -73,12 +73,17 @@ const find = (name: string, type: string) =>
 
 test('a spreadsheet tells its visible cells and goes on answering', async () => {
   const address = 'ada.lovelace@engines.acme.io';
+  const linked = 'charles.babbage@engines.acme.io';
   const sheet = file(
     'people.fods',
     `<?xml version="1.0"?><office:document xmlns:office="${ODF}office:1.0" xmlns:table="${ODF}table:1.0"
-      xmlns:text="${ODF}text:1.0" office:mimetype="application/vnd.oasis.opendocument.spreadsheet">
+      xmlns:text="${ODF}text:1.0" xmlns:xlink="http://www.w3.org/1999/xlink"
+      office:mimetype="application/vnd.oasis.opendocument.spreadsheet">
       <office:body><office:spreadsheet><table:table><table:table-row>
       <table:table-cell office:value-type="string"><text:p>${address}</text:p></table:table-cell>
+      </table:table-row><table:table-row><table:table-cell office:value-type="string"><text:p>
+      <text:a xlink:href="mailto:${linked}">${linked}</text:a></text:p></table:table-cell>
+      <table:table-cell office:value-type="string"><text:p>Beside</text:p></table:table-cell>
       </table:table-row></table:table></office:spreadsheet></office:body></office:document>`,
   );
   const profile = `-env:UserInstallation=file://${desktop.folder}/office`;
@@ -91,6 +96,9 @@ test('a spreadsheet tells its visible cells and goes on answering', async () => 
   // It runs on over the empty cells beside it.
   expect(places).toMatchObject([{ x: expect.closeTo(cell.bounds.x, -1) }]);
   expect(places![0]!.width).toBeGreaterThan(1.5 * cell.bounds.width);
+  // A link, which counts as one letter, ends at the text beside it.
+  const [[link]] = (await boundsOfTexts(window, [linked], false, LIMIT_MS)) as [PhysicalRect[]];
+  expect(link!.width).toBeCloseTo(cell.bounds.width, -1);
 
   // A real click proves that the cell is where the module says.
   await desktop.click(centerOf((await find('B3', 'DataItem')).bounds));

@@ -54,3 +54,10 @@ it('takes the frame of a field for a part of its text in Qt, which leaves it out
   const places = await placesOf(100, 50, { bounds: [100, 50, 400, 22] }, 'Qt');
   expect(places).toEqual([{ x: 100, y: 50, width: 84, height: 22 }]);
 });
+
+it('takes all the room that a link may fill where its letters are told on one another, lying on their side', async () => {
+  const letters = Array.from(TEXT, () => [120, 60, 16, 8]);
+  expect(await placesOf(120, 60, { letters })).toMatchObject([{ x: 120, y: 60, width: 96, height: 16 }]);
+  const narrow = await placesOf(120, 60, { letters, bounds: [100, 60, 70, 17] });
+  expect(narrow).toMatchObject([{ x: 120, y: 60, width: 50, height: 16 }]);
+});

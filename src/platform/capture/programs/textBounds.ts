@@ -36,6 +36,8 @@ const LETTERS_HIGH = 1.5;
 const LONGEST_SPLIT = 200;
 /** In line heights. Two lines of a text are at most half as wide for twice the height. */
 const NARROWEST_LETTER = 0.27;
+/** In line heights, on the average of a text in capitals. */
+const WIDEST_LETTER = 0.6;
 
 /** Where the control shows this part of its text; empty where only OCR can tell. */
 export async function boundsWithin(
@@ -50,13 +52,14 @@ export async function boundsWithin(
     start === null
       ? []
       : await toldPlaces(control, { start: start + part.start, end: start + part.end }, whole);
-  if (told.length > 0) return told.map((place) => toScreen(placement, place));
+  if (told.length > 0) return told.map((place) => ({ ...place, ...toScreen(placement, place) }));
 
   // Where a control shows other words too, or only some of them, OCR finds the place.
   const isPart = text.trim().length > part.end - part.start;
   if (isPart || whole.height > HIGHEST_BLURRED) return [];
   // A text that wraps shares its lines with others.
-  if (role === ROLE.static && !isOneLine(whole, text)) return [];
+  const isOneLine = !text.trim().includes('\n') && hasRoomFor(text.length, whole);
+  if (role === ROLE.static && !isOneLine) return [];
   // A paragraph of a page may tell its text again in its children, which fit it more closely.
   const isRepeated = start !== null && controlTypeOf(role) !== 'Edit' && (await childCountOf(control)) > 0;
   if (isRepeated) return [];
@@ -65,23 +68,40 @@ export async function boundsWithin(
   return [{ ...toScreen(placement, whole), isControl: !isText }];
 }
 
-const isOneLine = ({ width, height }: PhysicalRect, text: string) =>
-  !text.trim().includes('\n') && width >= text.length * height * NARROWEST_LETTER;
+/** In one line. */
+const hasRoomFor = (letters: number, { width, height }: PhysicalRect) =>
+  width >= letters * height * NARROWEST_LETTER;
 
 /** Where the program says that these characters are, line by line; empty where it doesn't know. */
-async function toldPlaces(control: Ref, part: Run, whole: PhysicalRect): Promise<PhysicalRect[]> {
+async function toldPlaces(control: Ref, part: Run, whole: PhysicalRect): Promise<TextPlace[]> {
   for (let look = 0; look < LOOKS; look++) {
     if (look > 0) await setTimeout(LOOK_AGAIN_MS);
     const told = await textExtents(control, part.start, part.end).catch(() => null);
+    const shared = told && (await roomOfShared(control, part, told));
+    const text = shared ?? told;
     // The text of a spreadsheet's cell may run on beyond it.
-    const seen = told && intersect(told, isSheetCell(control) ? await roomFor(told, control) : whole);
+    const seen = text && intersect(text, isSheetCell(control) ? await roomFor(text, control) : whole);
     if (!seen) continue;
+    if (shared) return [{ ...seen, isControl: true }];
     const place = await (await toolkitOf(control)).placeOfText(control, part, seen, whole);
     if (!place) return [];
     const lines = (await mayWrap(control, seen, part.start)) ? await linesOf(control, part) : [];
     return lines.length > 0 ? lines.flatMap((line) => intersect(line, whole) ?? []) : [place];
   }
   return [];
+}
+
+/**
+ * The most room that a text can take whose letters are all told in the place of one, such as a link in a spreadsheet; null
+ * where each has a place of its own.
+ */
+async function roomOfShared(control: Ref, { start, end }: Run, told: PhysicalRect) {
+  if (hasRoomFor(end - start, told)) return null;
+  const letter = await letterExtents(control, start).catch(() => null);
+  if (letter?.width !== told.width) return null;
+  // The letter may be told lying on its side.
+  const height = Math.max(told.width, told.height);
+  return { ...told, width: Math.ceil((end - start) * height * WIDEST_LETTER), height };
 }
 
 async function mayWrap(control: Ref, { height }: PhysicalRect, start: number): Promise<boolean> {
