@@ -43,7 +43,10 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
   const upright = (await file.metadata()).format === 'webp' ? file : file.autoOrient();
   const image = upright.flatten({ background: '#fff' }).greyscale().raw();
   const { data: grey, info } = await image.toBuffer({ resolveWithObject: true });
-  const { width, height } = info;
+  return pictureOf(grey, info.width, info.height);
+}
+
+export async function pictureOf(grey: Buffer, width: number, height: number): Promise<ReadablePicture> {
   const dense = width * height > MOST_ENLARGED;
   const ink = await inkOnly(grey, width, height, SURROUNDINGS, dense ? 2 : 1);
   const longest = dense ? LONGEST_STROKE_DENSE : LONGEST_STROKE;

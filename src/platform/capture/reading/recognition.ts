@@ -8,6 +8,7 @@ import { type BitmapFont, bitmapFonts } from './bitmapFonts';
 import { bitmapLines } from './bitmapText';
 import { furtherReadings } from './furtherReadings';
 import type { KnownValue } from './knownValues';
+import { largePrint } from './largePrint';
 import { withUnderscores } from './lostUnderscores';
 import { apartFrom, passedOver } from './passedOver';
 import { type ReadablePicture, readablePicture } from './readablePicture';
@@ -17,6 +18,8 @@ import { columnsOf, letterStarts, withinRow, withoutCursor } from './wordBoxes';
 const REST_AFTER_MS = 120_000;
 /** Of what holds no letter or number only the sure finds are worth keeping. */
 const SURE = 60;
+/** In pixels. Lower lines are misread in the smaller copy. */
+const LARGE = 44;
 
 /** Reads text in pictures, one at a time. */
 export class Recognition {
@@ -48,19 +51,30 @@ export class Recognition {
   private async read(path: string, thorough: boolean, known: readonly KnownValue[]): Promise<OcrResult> {
     const picture = await readablePicture(path);
     const { width, height } = picture;
-    const [first, second, exact] = await Promise.all([
+    const [first, second, exact, large] = await Promise.all([
       this.linesBy(PSM.AUTO, 'plain', picture),
       thorough ? this.linesBy(PSM.SPARSE_TEXT, 'smooth', picture) : undefined,
       this.exactLines(picture),
+      thorough ? largePrint(picture) : undefined,
     ]);
     const lines = [...apartFrom(first, exact), ...exact];
     if (!second) return { lines, width, height };
+    const further = large ? [...second, ...(await this.largeLines(large))] : second;
     return {
       lines: [...lines, ...passedOver(lines, second)],
-      extraLines: [...second, ...furtherReadings(lines, second, known)],
+      extraLines: [...further, ...furtherReadings(lines, further, known)],
       width,
       height,
     };
+  }
+
+  /** By both readings, as each misses some. */
+  private async largeLines(picture: ReadablePicture): Promise<RecognizedLine[]> {
+    const readings = await Promise.all([
+      this.linesBy(PSM.AUTO, 'plain', picture),
+      this.linesBy(PSM.SPARSE_TEXT, 'smooth', picture),
+    ]);
+    return readings.flat().filter(({ words }) => words.some(({ height }) => height >= LARGE));
   }
 
   private async exactLines(picture: ReadablePicture): Promise<RecognizedLine[]> {
