@@ -1,4 +1,4 @@
-import { isBlur } from '@shared/annotations';
+import { type BlurMark, isBlur } from '@shared/annotations';
 import { groupBy } from '@shared/groupBy';
 import type { Step } from '@shared/records';
 import type { StepCopies } from '@shared/stepLinks';
@@ -38,11 +38,15 @@ export function missingFrom(elsewhere: readonly Hidden[]) {
     const all = byPicture.get(picture) ?? [];
     const same = all.filter((on) => on.stepId === stepId);
     const theirs = (same.length > 0 ? same : all).flatMap((on) => on.blurs);
-    const decided = same.length > 0 ? uncovered : [...uncovered, ...blurs];
+    const bare = new Set(uncovered.map(({ id }) => id));
+    // Somebody may have hidden a text again since. A scan does so with each run.
+    const isBare = (blur: BlurMark) =>
+      blur.reason === 'manual' && same.length > 0 ? bare.has(blur.id) : isUnder(blur, uncovered);
+    const isDecided = (blur: BlurMark) => isBare(blur) || (same.length === 0 && isUnder(blur, blurs));
     const missing: Hidden['blurs'] = [];
     for (const blur of theirs.toSorted((a, b) => b.width * b.height - a.width * a.height)) {
       const here = [...blurs, ...missing];
-      if (!isUnder(blur, decided) && !isHiddenBy(blur, here)) missing.push(withFreeId(blur, here));
+      if (!isDecided(blur) && !isHiddenBy(blur, here)) missing.push(withFreeId(blur, here));
     }
     return missing;
   };

@@ -65,6 +65,19 @@ it.each([
   expect([modesIn(a), modesIn(b)]).toEqual(Array(2).fill(['pixelate']));
 });
 
+it.each(['mine', 'both'] as const)('a text that is hidden again outlasts a conflict (%s)', async (choice) => {
+  mark(a, []);
+  await rest();
+  mark(a, [{ ...WEAK, id: 'again' }]);
+  await a.sync.run();
+  b.rename(guide, 'Typed');
+  expect(await b.sync.run()).toMatchObject({ conflicts: 1 });
+  await b.sync.resolve(guide, choice);
+  await rest();
+  for (const side of [a, b])
+    for (const { id } of side.guides.list()) expect(modesIn(side, id)).toEqual(['pixelate']);
+});
+
 it.each([
   ['over', OVER_IT],
   ['in the place of', IN_ITS_PLACE],
