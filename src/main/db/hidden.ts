@@ -105,20 +105,17 @@ export function keepOn(db: Db, on: HiddenOn): void {
     for (const other of otherForms(known, form))
       if (!forms.has(other.picture)) forms.set(other.picture, other);
   }
-  if (hidesAny(on)) tellCopies(db, on);
+  // Steps that were copied out of the guide must not tell it either, unless theirs knows the picture too.
+  if (hidesAny(on) && !isOrigin(on))
+    db.prepare(
+      `UPDATE hidden AS copied SET cropped = 1 WHERE picture = ? AND NOT cropped AND NOT EXISTS (
+         SELECT 1 FROM hidden WHERE guide_id = copied.guide_id AND picture = ?
+       )`,
+    ).run(on.guideId, on.picture);
 }
 
-/** Steps that were copied out of the guide before must not tell it there, unless they show the picture themselves. */
-function tellCopies(db: Db, { guideId, picture }: Omit<Place, 'stepId'>): void {
-  const told = db
-    .prepare(
-      `UPDATE hidden AS others SET cropped = 1 WHERE step_id = ? AND NOT cropped AND NOT EXISTS (
-         SELECT 1 FROM hidden WHERE guide_id = others.guide_id AND picture = ?
-       ) RETURNING guide_id`,
-    )
-    .pluck();
-  for (const copy of told.all(guideId, picture) as string[]) tellCopies(db, { guideId: copy, picture });
-}
+/** Beside its pictures, a copied step knows the guide that it came from, and whether other steps hide something there. */
+export const isOrigin = ({ picture }: Pick<HiddenOn, 'picture'>): boolean => !picture.includes('.');
 
 /** The picture that this one was turned from, and those that were turned from this one. */
 function otherForms(known: readonly HiddenOn[], on: HiddenOn): HiddenOn[] {
@@ -156,16 +153,30 @@ export const isHiddenBy = (blur: BlurMark, cover: readonly BlurMark[]) =>
  * The same blur may come back from before it was moved or got another effect. Its new id follows from what it hides, so that
  * two computers that add it have the same marks.
  */
-export function withFreeId(blur: BlurMark, marks: readonly Annotation[]): BlurMark {
-  if (!marks.some((mark) => mark?.id === blur.id)) return blur;
-  const { id, x, y, width, height, mode } = blur;
-  const text = JSON.stringify([id, x, y, width, height, mode]);
-  return { ...blur, id: createHash('sha256').update(text).digest('hex').slice(0, 32) };
+export function withFreeIds(blurs: readonly BlurMark[], marks: readonly Annotation[]): BlurMark[] {
+  const given = new Set(marks.map((mark) => mark?.id));
+  const taken = new Set([...given, ...blurs.map(({ id }) => id)]);
+  return blurs.map((blur) => {
+    if (!given.has(blur.id)) return blur;
+    const { x, y, width, height, mode } = blur;
+    let { id } = blur;
+    while (taken.has(id)) {
+      const text = JSON.stringify([id, x, y, width, height, mode]);
+      id = createHash('sha256').update(text).digest('hex').slice(0, 32);
+    }
+    taken.add(id);
+    return { ...blur, id };
+  });
 }
 
 /** What has to be added to these marks so that they hide all of the known blurs. */
-const notHiddenBy = (marks: readonly Annotation[], known: readonly BlurMark[]): BlurMark[] =>
-  known.filter((blur) => !isHiddenBy(blur, marks.filter(isBlur))).map((blur) => withFreeId(blur, marks));
+function notHiddenBy(marks: readonly Annotation[], known: readonly BlurMark[]): BlurMark[] {
+  const given = marks.filter(isBlur);
+  return withFreeIds(
+    known.filter((blur) => !isHiddenBy(blur, given)),
+    marks,
+  );
+}
 
 const byId = (blurs: readonly BlurMark[]) => new Map(blurs.map((blur) => [blur.id, blur]));
 
@@ -173,7 +184,10 @@ const byId = (blurs: readonly BlurMark[]) => new Map(blurs.map((blur) => [blur.i
 function hiddenWith(marks: Annotation[], before: HiddenOn, uncovers: Uncovers): HiddenOn {
   const given = marks.filter(isBlur);
   const missing = before.blurs.filter((blur) => !isHiddenBy(blur, given));
-  const kept = missing.filter((blur) => !uncovers(blur)).map((blur) => withFreeId(blur, marks));
+  const kept = withFreeIds(
+    missing.filter((blur) => !uncovers(blur)),
+    marks,
+  );
   const uncovered = [...before.uncovered, ...missing.filter(uncovers)];
   return { ...before, blurs: [...given, ...kept], uncovered: [...byId(uncovered).values()] };
 }
@@ -278,14 +292,19 @@ export function copyHidden(db: Db, stepId: string, copyId: string, guideId: stri
 }
 
 /**
- * The texts of steps that are copied into another guide must not tell there either what other steps of theirs hide. One
- * row stands for all of these. What a reusable set has from the guide itself is no news to that.
+ * The texts of steps that are copied into another guide must not tell there either what other steps of theirs hide.
  */
 export function keepOthersHidden(db: Db, from: string, guideId: string, copies: StepCopies): void {
-  const isNews = (on: HiddenOn) => hidesAny(on) && !copies.has(on.stepId) && on.stepId !== guideId;
-  const others = { stepId: from, guideId, picture: guideId, blurs: [], uncovered: [], turned: null };
-  const cropped = hiddenOn(db, from, guideId)?.cropped || hiddenIn(db, from).some(isNews);
-  keepOn(db, { ...others, cropped });
+  const isNews = (on: HiddenOn) => hidesAny(on) && !isOrigin(on) && !copies.has(on.stepId);
+  db.prepare(
+    `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, cropped)
+     SELECT value, @from, @guideId, @cropped FROM json_each(@copies)`,
+  ).run({
+    from,
+    guideId,
+    cropped: Number(hiddenIn(db, from).some(isNews)),
+    copies: JSON.stringify([...copies.values()]),
+  });
 }
 
 /** An earlier state came back with whole pictures. Once these are gone, the guide must not tell what was cropped away. */

@@ -5,7 +5,7 @@ import type { StepCopies } from '@shared/stepLinks';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { noteFollowed } from '../sync/links';
 import { type Db, transaction } from './database';
-import { type HiddenOn, hiddenIn, hiddenOn, isHiddenBy, isUnder, keepOn, withFreeId } from './hidden';
+import { type HiddenOn, hiddenIn, hiddenOn, isHiddenBy, isUnder, keepOn, withFreeIds } from './hidden';
 import { outdate } from './setStamps';
 import { StepTable } from './stepTable';
 
@@ -46,7 +46,7 @@ export function missingFrom(elsewhere: readonly Hidden[]) {
     const missing: Hidden['blurs'] = [];
     for (const blur of theirs.toSorted((a, b) => b.width * b.height - a.width * a.height)) {
       const here = [...blurs, ...missing];
-      if (!isDecided(blur) && !isHiddenBy(blur, here)) missing.push(withFreeId(blur, here));
+      if (!isDecided(blur) && !isHiddenBy(blur, here)) missing.push(...withFreeIds([blur], here));
     }
     return missing;
   };

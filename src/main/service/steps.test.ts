@@ -49,8 +49,11 @@ test('a guide and its copy know that a deleted step hides something', async () =
   await api.steps.setImageEdits(step!.id, { annotations: [blur], crop: null });
   await api.steps.trash([step!.id]);
   await api.steps.purge([step!.id]);
+  await api.steps.create(guideId, { title: 'Left' });
   const copy = await api.guides.duplicate(guideId);
-  expect(await Promise.all([guideId, copy.id].map((id) => api.steps.isAnyHidden(id)))).toEqual([true, true]);
+  const [left] = await api.steps.list(copy.id);
+  expect(await api.steps.isAnyHidden(guideId)).toBe(true);
+  expect(await api.steps.isAnyHidden(copy.id, left!.id)).toBe(true);
 });
 
 const CROP = { x: 0, y: 0, width: 1, height: 1 };
@@ -65,8 +68,16 @@ test('steps that are copied into other guides know that another one of theirs hi
   await api.steps.importSteps([copied!.id], importing!.id, null);
   const set = await api.shared.create(guideId, [copied!.id], 'Sign in');
   await api.shared.insert(set.id, using!.id, null);
-  const know = [importing!, set, using!, before!, whole].map(({ id }) => api.steps.isAnyHidden(id));
-  expect(await Promise.all(know)).toEqual([true, true, true, true, false]);
+  const own = await api.steps.create(using!.id, { title: 'Own' });
+  const know = async ({ id }: { id: string }) => api.steps.isAnyHidden(id, (await api.steps.list(id))[0]!.id);
+  expect(await Promise.all([importing!, set, using!, before!, whole].map(know))).toEqual([
+    true,
+    true,
+    true,
+    true,
+    false,
+  ]);
+  expect(await api.steps.isAnyHidden(using!.id, own.id)).toBe(false);
 
   const kept = () => db.prepare('SELECT count(*) FROM hidden').pluck().get();
   const rows = kept();

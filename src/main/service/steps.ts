@@ -8,7 +8,7 @@ import { importStepsWithFiles } from '../library/importSteps';
 import type { PictureIo } from '../library/pictureIo';
 import type { ScanService } from '../scan';
 import type { SettingsStore } from '../settings';
-import { hidesAnything, packageFromDb } from '../transfer/guidePackage';
+import { comesFromHiding, hidesAnything, packageFromDb } from '../transfer/guidePackage';
 import type { Notify } from './changes';
 import { stepBlurOperations } from './stepBlurs';
 import { stepPictureOperations } from './stepPictures';
@@ -35,7 +35,10 @@ export function stepOperations(uses: StepUses): ServedApi['steps'] {
 
     list: (guideId) => steps.list(guideId),
     listTrash: (guideId) => steps.listTrash(guideId),
-    isAnyHidden: (guideId) => hidesAnything(packageFromDb(steps.db, guideId, SHOWN)),
+    isAnyHidden(guideId, stepId) {
+      const guide = packageFromDb(steps.db, guideId, SHOWN);
+      return hidesAnything(guide) || guide.steps.some((step) => step.id === stepId && comesFromHiding(step));
+    },
     create: (guideId, input) => notify(steps.create(guideId, input)),
 
     update(id, patch) {

@@ -81,7 +81,10 @@ export class Puller {
     let { steps } = fetched.file.pkg;
     const lacksCopies = () => {
       const copies = new Set(steps.map(({ settings }) => settings.sharedFrom?.insertId));
-      return here.some(({ settings: { sharedFrom } }) => sharedFrom && !copies.has(sharedFrom.insertId));
+      return here.some(
+        ({ deletedAt, settings: { sharedFrom } }) =>
+          !deletedAt && sharedFrom && !copies.has(sharedFrom.insertId),
+      );
     };
     const linkLike = async (revision: number) => {
       const earlier = await this.packageOf(link.cloudId, revision);

@@ -65,6 +65,20 @@ it.each([
   expect([modesIn(a), modesIn(b)]).toEqual(Array(2).fill(['pixelate']));
 });
 
+it('covers that come back again and again have ids of their own', () => {
+  const version = a.library.versions.create(guide).id;
+  mark(a, IN_ITS_PLACE);
+  for (const times of [1, 2, 3]) {
+    a.library.versions.restore(version);
+    const blurs = a.steps.list(guide)[0]!.annotations.filter(isBlur);
+    expect(new Set(blurs.map(({ id }) => id)).size).toBe(blurs.length);
+    mark(
+      a,
+      blurs.map((blur) => (blur.mode === 'solid' && blur.y === AREA.y ? { ...blur, y: 20 * times } : blur)),
+    );
+  }
+});
+
 it.each(['mine', 'both'] as const)('a text that is hidden again outlasts a conflict (%s)', async (choice) => {
   mark(a, []);
   await rest();

@@ -11,7 +11,7 @@ import type { GuideFiles } from '../library/files';
 import { makeWorkFolder } from '../workFiles';
 import { burnBlurs } from './burnBlurs';
 import { type PictureFiles, packagePictures } from './guideFile';
-import { hidesAnything } from './guidePackage';
+import { comesFromHiding, hidesAnything } from './guidePackage';
 import { burnedName, formsOf } from './sharedPictures';
 
 interface SharedGuide {
@@ -33,7 +33,9 @@ export async function forOthers(whole: GuidePackage, files: GuideFiles): Promise
   const end = () => rm(folder, { recursive: true, force: true });
   const clear = packagePictures(files, { guide, steps });
   const burned = new Map<string, string>();
-  const detailsOf = withoutHiddenDetails(steps, hidesAnything(whole));
+  const [detailsOf, detailsOfCopy] = [hidesAnything(whole), true].map((hidesMore) =>
+    withoutHiddenDetails(steps, hidesMore),
+  );
   const shared = steps.map((step) => {
     const imagePath = step.imagePath && burnedName(step.imagePath, hiddenAreas(step));
     return {
@@ -41,7 +43,7 @@ export async function forOthers(whole: GuidePackage, files: GuideFiles): Promise
       imagePath,
       originalImagePath: null,
       hidden: formsOf(step, imagePath),
-      capture: detailsOf(step),
+      capture: comesFromHiding(step) ? detailsOfCopy!(step) : detailsOf!(step),
       ...shownText(step),
     };
   });

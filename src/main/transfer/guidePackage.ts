@@ -5,7 +5,7 @@ import { listOrEmpty, parseJson } from '@shared/json';
 import type { ImportSource } from '@shared/transfer';
 import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import { type HiddenOn, hiddenIn, hidesAny } from '../db/hidden';
+import { type HiddenOn, hiddenIn, hidesAny, isOrigin } from '../db/hidden';
 import { type Row, toFolder, toGuide, toStep } from '../db/rows';
 import { PlainError } from '../errors';
 
@@ -67,9 +67,13 @@ export function hidesAnything({ steps, hidden = [] }: GuidePackage): boolean {
   const earlier = [...hidden, ...steps.flatMap((step) => step.hidden ?? [])];
   return (
     steps.some((step) => hiddenAreas(step).length > 0) ||
-    earlier.some((on) => !shown.has(on.picture) && hidesAny(on))
+    earlier.some((on) => !isOrigin(on) && !shown.has(on.picture) && hidesAny(on))
   );
 }
+
+/** Whether the step was copied from a guide that hides something on pictures of other steps. */
+export const comesFromHiding = ({ hidden = [] }: Pick<PackageStep, 'hidden'>): boolean =>
+  hidden.some((on) => isOrigin(on) && hidesAny(on));
 
 /** The live and the deleted steps. */
 export function stepsFromDb(db: Db, guideId: string): PackageStep[] {

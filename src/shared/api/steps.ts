@@ -38,8 +38,11 @@ export interface StepsApi {
   scan(ids: string[], everyKind?: boolean): Promise<ScanAnswer>;
   /** How many of the guide's steps still wait for their background scan. */
   queuedScans(guideId: string): Promise<number>;
-  /** Whether a picture that the guide shows or has shown holds more than can be seen now. */
-  isAnyHidden(guideId: string): Promise<boolean>;
+  /**
+   * Whether a picture that the guide shows or has shown holds more than can be seen now, or one of the guide that this step
+   * was copied from.
+   */
+  isAnyHidden(guideId: string, stepId?: string): Promise<boolean>;
   clearBlurs(ids: string[]): Promise<number>;
   /** With `seen`, the ids of all marks that the caller knows of, stored blurs that are not among them stay. */
   setImageEdits(id: string, edits: ImageEdits, seen?: string[]): Promise<Step>;

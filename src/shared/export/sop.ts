@@ -90,10 +90,11 @@ function rows<Row>(saved: unknown, read: (row: JsonObject) => Row): Row[] {
 
 /** Lays what a person changed over what is stored, of which they had read `known`. */
 export function changedSop(stored: SopInfo, changes: Partial<SopInfo>, known = stored): SopInfo {
-  const { revisions, signoff } = changes;
-  const sop = { ...stored, ...changes };
-  if (revisions) sop.revisions = changedRows(revisions, known.revisions, stored.revisions);
-  if (signoff) sop.signoff = changedRows(signoff, known.signoff, stored.signoff);
+  // What is stored was cut to its limits too.
+  const sop = normalizeSop({ ...stored, ...changes });
+  const { revisions, signoff } = normalizeSop(known);
+  if (changes.revisions) sop.revisions = changedRows(sop.revisions, revisions, stored.revisions);
+  if (changes.signoff) sop.signoff = changedRows(sop.signoff, signoff, stored.signoff);
   return sop;
 }
 

@@ -87,7 +87,7 @@ it('has guides with copied steps know that the one in which these were captured 
   hidden.run('s', 'a', 'screenshot', '[]');
   migrate(db);
   const told = db.prepare(
-    'SELECT guide_id, step_id FROM hidden WHERE picture = guide_id AND cropped ORDER BY 1',
+    'SELECT guide_id, picture FROM hidden WHERE picture IN (SELECT id FROM guides) AND cropped ORDER BY 1',
   );
   expect(told.raw().all()).toEqual([
     ['arrived before its source', 'source'],

@@ -14,7 +14,7 @@ export async function writeAltText({ id, guideId }: Step, number: string): Promi
   const step = steps.find((other) => other.id === id);
   const image = step && (await aiScreenshot(step));
   if (!image) throw new Error('This step has no screenshot');
-  const hidesMore = await api.steps.isAnyHidden(guideId);
+  const hidesMore = await api.steps.isAnyHidden(guideId, id);
   const guide = { title: useEditor.getState().guide?.title ?? '', steps, hidesMore };
   const context = stepContext(step, guide, number, null, null, true);
   const prompt = stepWriterPrompt(context, { ...ai, titles: false, descriptions: false, alt: true });

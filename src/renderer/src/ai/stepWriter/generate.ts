@@ -145,7 +145,10 @@ async function writeStep(
   const earlier = image && options.screenBefore && before ? await aiScreenshot(before) : null;
 
   const extras = { narration: hints?.narration[step.id], previousScreen: earlier !== null };
-  const [steps, hidesMore] = await Promise.all([api.steps.list(guide.id), api.steps.isAnyHidden(guide.id)]);
+  const [steps, hidesMore] = await Promise.all([
+    api.steps.list(guide.id),
+    api.steps.isAnyHidden(guide.id, step.id),
+  ]);
   const whole = { title: guide.title, steps, hidesMore };
   const context = stepContext(step, whole, number, before, after, image !== null, extras);
   const wanted = { titles: wantTitle, descriptions: wantDescription, alt: wantAlt && image !== null };
