@@ -96,7 +96,7 @@ async function toldPlaces(control: Ref, part: Run, whole: PhysicalRect): Promise
  * where each has a place of its own.
  */
 async function roomOfShared(control: Ref, { start, end }: Run, told: PhysicalRect) {
-  if (hasRoomFor(end - start, told)) return null;
+  if (end - start === 1 || hasRoomFor(end - start, told)) return null;
   const letter = await letterExtents(control, start).catch(() => null);
   if (letter?.width !== told.width) return null;
   // The letter may be told lying on its side.
