@@ -231,6 +231,7 @@ test('only what a page’s dialog leaves to be read is located', async () => {
      #shade { inset: 0; background: #0008 } #dialog { left: 100px; top: 50px; width: 400px; height: 150px; background: #fff }
      </style><p style="left: 200px; top: 100px">${covered}</p><p style="left: 200px; top: 250px; word-spacing: 40px">${shaded}</p>
      <p style="left: 440px; top: 150px">${cut}</p>
+     <p style="top: 300px; display: flex; gap: 20px"><span>Mail</span><span>tom@engines.acme.io</span><span>private</span></p>
      <div id="shade"><div id="dialog"><p style="left: 110px; top: 54px">Save draft</p></div></div>`,
   );
   const profile = `--user-data-dir=${desktop.folder}/staff`;
@@ -247,6 +248,7 @@ test('only what a page’s dialog leaves to be read is located', async () => {
     const rest = { x: expect.closeTo(edge, -1), width: expect.closeTo(whole!.x + whole!.width - edge, -1) };
     expect(await placesIn(patchOf)).toMatchObject([[], [readable], [rest]]);
   }, PATIENT);
+  expect(await textsIn(window, LIMIT_MS)).toContain('Mail tom@engines.acme.io private');
 });
 
 test('secrets in a terminal’s small print and in its title bar are found', async () => {

@@ -11,6 +11,7 @@ import { Budget } from './budget';
 import { ask, type Ref, read } from './bus';
 import { extentsOf, textOffsetAt } from './extents';
 import { type Frame, frameOf } from './frame';
+import { withSpaces } from './joinedTexts';
 import { mainDocumentOf } from './mainDocument';
 import { toScreen } from './placement';
 import { ROLE, STATE, showsItsName } from './roles';
@@ -40,9 +41,10 @@ let lastReading: (Reading & { window: DesktopWindow; at: number }) | null = null
 
 /** All texts that the window shows, without what stands in password fields. */
 export async function textsIn(window: DesktopWindow, timeoutMs: number): Promise<string[]> {
-  const reading = await readWindow(window, false, new Budget(timeoutMs * FOR_ALL));
+  const budget = new Budget(timeoutMs * FOR_ALL);
+  const reading = await readWindow(window, false, budget);
+  const texts = [window.title, ...(await withSpaces(reading.shown, budget))];
   lastReading = { ...reading, window, at: Date.now() };
-  const texts = [window.title, ...reading.shown.map(({ text }) => text)];
   return [...new Set(texts.flatMap((text) => text.trim() || []))];
 }
 
