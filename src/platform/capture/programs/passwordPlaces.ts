@@ -10,7 +10,15 @@ import { within } from '../within';
 import { processOf, type Ref, read } from './bus';
 import { extentsOf, isShown } from './extents';
 import { type Frame, frameOf, windowAround } from './frame';
-import { followFields, type Hidden, hiddenIn, hidesPassword, noteHarmless, placeNow } from './passwords';
+import {
+  followFields,
+  type Hidden,
+  hiddenIn,
+  hidesPassword,
+  noteHarmless,
+  noteReadable,
+  placeNow,
+} from './passwords';
 import { toScreen } from './placement';
 import { toolkitOf } from './toolkit';
 import { knownPasswordFields, roleOf, sameRef } from './tree';
@@ -122,8 +130,16 @@ async function revealedIn(window: DesktopWindow): Promise<PhysicalRect[]> {
   if (!frame) throw new Error('The window does not tell what it shows');
   await followFields(known, frame, window);
   const fields = await matching(knownPasswordFields(), isOwn);
-  const places = fields.map((ref) => shownPlace(ref, frame, window).catch(() => null));
-  return (await Promise.all(places)).filter((place) => place !== null);
+  const places = fields.map(async (ref) => {
+    const place = await shownPlace(ref, frame, window).catch(() => null);
+    if (place) await noteReadable(ref, place, window).catch(() => {});
+    return place;
+  });
+  const behind = hiddenIn(window).filter((one) => one.goneAt && one.isLeftBehind);
+  return [
+    ...(await Promise.all(places)).filter((place) => place !== null),
+    ...behind.map((one) => placeNow(one, one.bounds, window)),
+  ];
 }
 
 /** Null for a field that hides its text, or that cannot be seen. */

@@ -1,13 +1,27 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { PhysicalRect } from '../../types';
+import { blankPixels } from '../screen/pixels';
 import type { DesktopWindow } from '../screen/windows';
 import { describeElement } from './element';
 import { passwordPlacesBefore, passwordPlacesIn, shownPasswordsIn, toldPasswords } from './passwordPlaces';
 import { listenForMasks, lookForPasswords } from './passwords';
-import { RELATION, ROLE, STATE } from './roles';
+import { RELATION, ROLE, rolesOf, STATE } from './roles';
 import { type Part, play, program, ROOT, ref } from './testProgram';
 import { isPasswordField } from './tree';
 
 vi.mock('./bus', () => import('./testProgram'));
+
+const screen = { letters: 'Pear-Tin-7' };
+
+vi.mock('../screen/patch', async (load) => ({
+  ...(await load<typeof import('../screen/patch')>()),
+  patchOf: async (area: PhysicalRect) => {
+    const pixels = blankPixels(area.width, area.height);
+    for (let at = 0; at < pixels.data.length; at += 4)
+      pixels.data[at + 1] = (screen.letters.charCodeAt((at / 16) % screen.letters.length) * 97) % 256;
+    return { area, pixels };
+  },
+}));
 
 const PAGE: Part = { parent: 'browser', role: ROLE.documentWeb, bounds: [0, 0, 900, 600] };
 const BROWSER: Part = { ...PAGE, parent: ROOT, role: ROLE.window };
@@ -25,6 +39,7 @@ afterEach(() => {
 });
 
 beforeEach(() => {
+  screen.letters = 'Pear-Tin-7';
   const parts = {
     browser: { ...BROWSER, name: 'browser' },
     page: { ...PAGES.page! },
@@ -157,6 +172,31 @@ it.each([
   program.parts.Key!.role = ROLE.text;
   change();
   expect(await shownPasswordsIn(window)).toHaveLength(count);
+});
+
+it.each([
+  ['that leaves it to be read', 'dialog', 'Pear-Tin-7', [1, 1, 1]],
+  ['that covers it', 'dialog', 'Please wait', [0, 0, 1]],
+])('follows a password that can be read behind a dialog %s', async (_, parent, letters, expected) => {
+  await lookForPasswords(window);
+  program.parts.Key!.role = ROLE.text;
+  await shownPasswordsIn(window);
+  const { Key, Show, ...others } = program.parts;
+  const dialog: Part = { parent: 'page', role: rolesOf('Window')[1]!, bounds: [200, 90, 300, 200] };
+  const button: Part = { parent, name: 'Accept', role: ROLE.pushButton, bounds: [300, 250, 60, 20] };
+  program.parts = { ...others, dialog, button };
+  screen.letters = letters;
+  const counts: number[] = [];
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (const _ of ['at once', 'later']) {
+    counts.push((await shownPasswordsIn(window)).length);
+    vi.advanceTimersByTime(5000);
+  }
+  program.parts = { ...others, again: Key! };
+  await lookForPasswords(window);
+  counts.push((await shownPasswordsIn(window)).length);
+  vi.useRealTimers();
+  expect(counts).toEqual(expected);
 });
 
 it('follows a password through all fields that take its place, from the first click into it', async () => {

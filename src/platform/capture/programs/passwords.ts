@@ -3,6 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { withoutSecrets } from '../addressSecrets';
 import { matching } from '../matching';
 import { centerOf, holds } from '../rects';
+import { keepsLetters, type Patch, patchOf } from '../screen/patch';
 import type { DesktopWindow } from '../screen/windows';
 import type { NativeElement } from '../types';
 import { Budget } from './budget';
@@ -13,7 +14,7 @@ import { type Frame, frameOf, windowAround } from './frame';
 import { labelOf } from './label';
 import { type Placement, toProgram, toScreen } from './placement';
 import { smallestAt } from './pointing';
-import { FIELD_ROLES, hasState, ROLE, rolesOf, STATE, showsItsName } from './roles';
+import { FIELD_ROLES, hasState, INTERACTIVE_ROLES, ROLE, rolesOf, STATE, showsItsName } from './roles';
 import { addressOf, noteEntered, noteTyped } from './sentPasswords';
 import { textIn, textRolesIn } from './shownWords';
 import { toolkitOf } from './toolkit';
@@ -29,7 +30,7 @@ import {
   watchPasswordFields,
 } from './tree';
 import { visibleControls } from './visibleControls';
-import { addressPlacesIn, webAddressOf } from './webAddress';
+import { addressPlacesIn, pageIn, webAddressOf } from './webAddress';
 
 /** What is known of a field that hid its text. */
 export interface Hidden {
@@ -50,6 +51,10 @@ export interface Hidden {
   isOver?: boolean;
   /** When a field that asks for something else was first found in its place. */
   otherAt?: number;
+  /** What the screen showed there while the password could be read. */
+  look?: Patch;
+  /** Whether the screen showed that still when the program no longer told of the field. */
+  isLeftBehind?: boolean;
 }
 
 /** What a field tells when it is first known to be one for passwords. It may be gone when its window is asked next. */
@@ -272,7 +277,39 @@ export async function followFields(
 ): Promise<void> {
   await Promise.allSettled(known.map((ref) => rememberHeard(ref, frame, window)));
   const missed = await matching(hiddenIn(window), async (one) => (await isGone(one)) && !one.isOver);
-  await Promise.allSettled(missed.map((one) => noteFieldInPlace(frame, window, one)));
+  const address = missed.some(({ look }) => look) ? await addressBehindDialog(window) : undefined;
+  const follow = async (one: Hidden) => {
+    // It is back once the dialog closes.
+    if (one.look && isSamePage(one, address)) one.goneAt = Date.now();
+    else await noteFieldInPlace(frame, window, one);
+    one.isLeftBehind = !one.isOver && (await isStillSeen(one, window));
+  };
+  await Promise.allSettled(missed.map(follow));
+}
+
+/** The address of a page that tells of nothing but a modal dialog. What lies behind that can still be seen. */
+async function addressBehindDialog(window: DesktopWindow): Promise<string | undefined> {
+  const page = await pageIn(window);
+  const [dialog] = page ? await visibleControls(page.ref, { roles: rolesOf('Window'), limit: 1 }) : [];
+  if (!page || !dialog) return undefined;
+  const roles = [...INTERACTIVE_ROLES, ...rolesOf('Text')];
+  const countIn = async (part: Ref) => (await visibleControls(part, { roles, cells: false })).length;
+  const [all, own] = await Promise.all([countIn(page.ref), countIn(dialog)]);
+  return all === own ? withoutSecrets(page.address) : undefined;
+}
+
+/** Takes note of where the password in a field can be read, and of what that looks like. */
+export async function noteReadable(field: Ref, bounds: PhysicalRect, window: DesktopWindow): Promise<void> {
+  const look = await patchOf(bounds);
+  const one = hidden.find(({ ref }) => sameRef(ref, field));
+  if (!one || !look) return;
+  const bars = one.bars.map((bar) => placeNow(one, bar, window));
+  Object.assign(one, { bounds, bars, window, look });
+}
+
+async function isStillSeen({ look, ...one }: Hidden, window: DesktopWindow): Promise<boolean> {
+  const now = look && (await patchOf(placeNow(one, look.area, window)));
+  return !!now && keepsLetters(look.pixels, now.pixels);
 }
 
 /** Remembers a field as it was when it became known, unless it stands in another window. */
@@ -295,8 +332,10 @@ async function noteFieldInPlace(frame: Frame, window: DesktopWindow, one: Hidden
   const ref = await smallestAt(frame.ref, at, { roles: FIELD_ROLES });
   if (ref) {
     const [label, bounds] = await Promise.all([calledOf(ref), extentsOf(ref)]);
-    if (await isReplaced(one, ref, label, toScreen(frame.placement, bounds))) notePasswordField(ref);
-    else if (!mayBecome(one.name, label)) one.otherAt ??= Date.now();
+    if (await isReplaced(one, ref, label, toScreen(frame.placement, bounds))) {
+      notePasswordField(ref);
+      one.look = undefined;
+    } else if (!mayBecome(one.name, label)) one.otherAt ??= Date.now();
     await rememberHeard(ref, frame, window);
   }
   one.isOver = isLate;

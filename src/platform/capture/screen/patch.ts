@@ -12,6 +12,13 @@ const LOWEST_LINE = 12;
 /** Fewer changed edge pixels are a caret or a focus ring. */
 const FEWEST_CHANGED = 40;
 
+/** Around a field, with its rounded corners. */
+const BORDER = 4;
+/** A part of a field with fewer letters is not worth a look. */
+const FEW_LETTERS = 32;
+/** The share of their edges that letters keep behind a shade. */
+const MOSTLY = 0.75;
+
 /** What a part of the screen shows at some moment. */
 export interface Patch {
   area: PhysicalRect;
@@ -39,6 +46,26 @@ export function differs(before: Patch, now: Patch, area: PhysicalRect): boolean 
     }
   }
   return changed >= FEWEST_CHANGED && changed > 2 * kept;
+}
+
+/** Whether some letters of a field can still be read in its place, maybe behind a shade or beside what covers the rest. */
+export function keepsLetters(before: Pixels, now: Pixels): boolean {
+  const { width, height } = before;
+  if (now.width !== width || now.height !== height) return true;
+  for (let left = BORDER; left < width - BORDER; left += FEW_LETTERS) {
+    let edges = 0;
+    let kept = 0;
+    for (let x = left + 1; x < Math.min(left + FEW_LETTERS, width - BORDER); x++) {
+      for (let y = BORDER; y < height - BORDER; y++) {
+        const was = stepAt(before, x, y);
+        if (Math.abs(was) <= EDGE) continue;
+        edges++;
+        if (stepAt(now, x, y) * Math.sign(was) > FAINT) kept++;
+      }
+    }
+    if (edges >= FEWEST_CHANGED && kept > MOSTLY * edges) return true;
+  }
+  return false;
 }
 
 /** Tells whether parts of an area of the screen show more than a plain colour. The first question grabs the area. */
@@ -91,7 +118,11 @@ function isFaintEdge({ area, pixels: { data } }: Patch, x: number, y: number): b
 }
 
 /** Letters keep their edges when a hover or a press changes their colours. */
-function isEdge({ area, pixels: { data } }: Patch, x: number, y: number): boolean {
-  const green = ((y - area.y) * area.width + x - area.x) * 4 + 1;
-  return Math.abs(data[green]! - data[green - 4]!) > EDGE;
+const isEdge = ({ area, pixels }: Patch, x: number, y: number) =>
+  Math.abs(stepAt(pixels, x - area.x, y - area.y)) > EDGE;
+
+/** How much brighter a pixel is than the one before it. */
+function stepAt({ width, data }: Pixels, x: number, y: number): number {
+  const green = (y * width + x) * 4 + 1;
+  return data[green]! - data[green - 4]!;
 }
