@@ -189,7 +189,9 @@ test('a start that is overtaken, stopped or fails leaves no hook and no window',
 });
 
 test('a refresh frames shots like the old ones, lists what it missed, and applies only the chosen', async () => {
-  const run = setUp(clickOn('Save'), { imagePath: 'old.png' }, {}, clickOn('Gone'));
+  const settings = { sharedFrom: { guideId: 'set', insertId: 'i', stamp: 's' } };
+  const reusable = { ...clickOn('Reusable'), settings };
+  const run = setUp(clickOn('Save'), { imagePath: 'old.png' }, reusable, clickOn('Gone'));
   const { guideMe, guideId, ids, steps, versions, dir } = run;
   await black(800, 600).toFile(join(dir, 'old.png'));
   await guideMe.start(guideId, null, 'refresh');

@@ -95,8 +95,11 @@ export class GuideMeController {
     this.stop();
     const { title } = guides.require(guideId);
     const refreshing = mode === 'refresh';
-    const plan = guideMePlan(steps.list(guideId)).filter(
-      (step) => !refreshing || (step.picture && !step.content),
+    const all = steps.list(guideId);
+    // Reusable steps would lose their new screenshots with the next change of their set.
+    const linked = new Set(all.flatMap(({ id, settings }) => (settings.sharedFrom ? id : [])));
+    const plan = guideMePlan(all).filter(
+      (step) => !refreshing || (step.picture && !step.content && !linked.has(step.id)),
     );
     if (plan.length === 0) throw new PlainError(REFUSALS[mode].empty);
     if (refreshing) {

@@ -14,7 +14,7 @@ export function deviationOf(blur: BlurMark, hidden: HiddenRegions, screenshot: S
  * that cannot be read has no copy and is covered instead.
  */
 export function regionFinder(image: HTMLImageElement | ImageBitmap) {
-  const { width, height } = image;
+  const size = { width: image.width, height: image.height };
   let known = new Map<string, unknown>();
   return (blurs: readonly BlurMark[]): HiddenRegions => {
     const used = new Map<string, unknown>();
@@ -23,14 +23,17 @@ export function regionFinder(image: HTMLImageElement | ImageBitmap) {
       used.set(key, found);
       return found as T;
     }
-    const read = (area: Rect) =>
-      once(`${area.x} ${area.y} ${area.width} ${area.height}`, () => {
-        return drawArea(image, area, area).getImageData(0, 0, area.width, area.height).data;
+    let whole: CanvasRenderingContext2D | undefined;
+    const read = ({ x, y, width, height }: Rect) =>
+      once(`${x} ${y} ${width} ${height}`, () => {
+        // One drawing for all areas: each costs a moment in which the page stands still.
+        whole ??= drawArea(image, { x: 0, y: 0, ...size }, size);
+        return whole.getImageData(x, y, width, height).data;
       });
     const regions = new Map<string, HiddenRegion>();
     for (const blur of blurs.filter(({ mode }) => mode !== 'solid')) {
       try {
-        const letters = lettersUnder(blur, blurs, { width, height, read });
+        const letters = lettersUnder(blur, blurs, { ...size, read });
         const key = JSON.stringify([blur.x, blur.y, blur.width, blur.height, letters]);
         const copy = blur.mode === 'pixelate' ? once(key, () => pixelate(image, blur, letters)) : undefined;
         regions.set(blur.id, { letters, copy });

@@ -63,6 +63,25 @@ test('a save that failed goes out with the next one, and what is taken back whil
   now().flush();
   await vi.runAllTimersAsync();
   expect(stored().signoff).toEqual([]);
+
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const save = update.getMockImplementation()!;
+  update.mockImplementationOnce(async (...given) => {
+    const saved = await save(...given);
+    await answered;
+    return saved;
+  });
+  type('Ann');
+  now().flush();
+  type('A');
+  await now().load();
+  expect(now().sop.owner).toBe('A');
+  answer();
+  await vi.runAllTimersAsync();
+  expect(stored().owner).toBe('A');
 });
 
 test('what an approval writes while somebody types stays, and so does what they type', async () => {

@@ -54,7 +54,7 @@ export function createGuideStore(guideId: string | undefined) {
         const stepCount = exportableSteps(steps).filter(({ settings }) => !settings.contentBlock).length;
         const stored = normalizeSop(guide.settings.sop);
         // What is not saved yet stays as typed until the library has merged it.
-        const sop = { ...stored, ...difference(get().sop, known) };
+        const sop = { ...stored, ...unsaved() };
         known = { ...stored, ...difference(known, get().sop) };
         // Each new guide has the preview built again.
         if (get().guide && JSON.stringify(sop) === JSON.stringify(get().sop)) return set({ status: 'read' });
@@ -76,8 +76,7 @@ export function createGuideStore(guideId: string | undefined) {
       clearTimeout(waiting);
       waiting = null;
       const { sop } = get();
-      // A save under way may fail, and what it holds may have been taken back since.
-      const changes = { ...difference(sop, known), ...difference(sop, sent ?? known) };
+      const changes = unsaved();
       const knownSop = sent ?? known;
       sent = sop;
       void attempt(async () => {
@@ -90,6 +89,12 @@ export function createGuideStore(guideId: string | undefined) {
       });
     },
   }));
+
+  /** A save under way may fail, and what it holds may have been taken back since. */
+  function unsaved(): Partial<SopInfo> {
+    const { sop } = store.getState();
+    return { ...difference(sop, known), ...difference(sop, sent ?? known) };
+  }
 
   /** One save at a time, unless the page goes. */
   function saveLater() {

@@ -38,6 +38,7 @@ export function RefreshReview({ guideId, steps, onClose }: RefreshReviewProps) {
     if (signal.aborted) return;
     if (!pending) return onClose(0);
     setSession(pending);
+    changeable(steps.flatMap((step) => (step.imagePath ? step.id : [])));
     // Somebody has to see first whether the others show what was hidden.
     const sure = pending.shots.filter(({ unsure }) => !unsure).map(({ stepId }) => stepId);
     setChosen(sure);
@@ -60,7 +61,7 @@ export function RefreshReview({ guideId, steps, onClose }: RefreshReviewProps) {
 
   async function apply() {
     setBusy(true);
-    const count = await attempt(() => api.refresh.apply(guideId, changeable(chosen)));
+    const count = await attempt(() => api.refresh.apply(guideId, chosen));
     setBusy(false);
     if (count === undefined) return;
     if (count === 0) toast('No screenshots changed');

@@ -44,9 +44,10 @@ async function frameAfter(video: HTMLVideoElement, act: () => Promise<void>, pat
 }
 
 async function load(video: HTMLVideoElement, address: string): Promise<void> {
-  const open = () => {
+  const open = async () => {
     Object.assign(video, { muted: true, preload: 'auto', src: address });
-    return once(video, 'loadedmetadata');
+    await once(video, 'loadedmetadata');
+    if (!video.videoWidth) throw unplayable();
   };
   await frameAfter(video, open, FIRST_FRAME_WAIT_MS);
   // A file that was written as a stream tells its duration only at its end.
@@ -54,7 +55,7 @@ async function load(video: HTMLVideoElement, address: string): Promise<void> {
     await seek(video, FAR_BEYOND_THE_END);
     await frameAfter(video, () => seek(video, 0), FIRST_FRAME_WAIT_MS);
   }
-  if (!Number.isFinite(video.duration) || video.duration <= 0 || !video.videoWidth) throw unplayable();
+  if (!Number.isFinite(video.duration) || video.duration <= 0) throw unplayable();
 }
 
 function sampler(video: HTMLVideoElement): (time: number) => Promise<FrameSample> {
