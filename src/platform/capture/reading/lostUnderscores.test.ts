@@ -33,6 +33,25 @@ test.each<[string, number, Stroke[], boolean]>([
     ],
     false,
   ],
+  [
+    'the foot of an "L"',
+    92,
+    [
+      [81, 28, 91, 30],
+      [81, 12, 83, 28],
+    ],
+    false,
+  ],
+  ['an underscore with a blank on either side', 98, [[84, 32, 94, 34]], false],
+  [
+    'an underscore under the line of a link',
+    88,
+    [
+      [20, 31, 178, 32],
+      [80, 34, 88, 36],
+    ],
+    true,
+  ],
   ['the line of a link, as wide as an underscore', 92, [[20, 32, 182, 34]], true],
   ['the line of a link, as wide as a blank', 87, [[20, 32, 177, 34]], false],
   ['the line under a whole row', 92, [[0, 32, 200, 34]], false],

@@ -17,7 +17,7 @@ const DARK = 128;
 /** In letter widths. What is longer underlines a text or borders a field. */
 const LENGTH = { least: 0.6, most: 1.7 };
 /** Between an underscore and the letters beside it, in letter widths. */
-const WIDEST_GAP = 0.5;
+const WIDEST_GAP = 0.35;
 /** In letter widths. Most blanks are narrower than an underscore. */
 const WIDEST_BLANK = 0.95;
 /** Where it may lie around the bottom of a word, which may be that of a descender, in word heights. */
@@ -53,12 +53,20 @@ function underscoreBetween(before: RecognizedWord, after: RecognizedWord, pictur
   const top = Math.max(0, Math.min(before.y, after.y));
   const bottom = Math.min(before.y + before.height, after.y + after.height);
   const isDark = (x: number, y: number) => picture.ink[y * picture.width + x]! < DARK;
-  const isUnderscore = ({ x, y, length }: Stroke) => {
+  const area = {
+    // The box of either word may take the underscore in.
+    x: Math.floor(end - most),
+    width: Math.ceil(after.x - end + 2 * most),
+    y: Math.round(bottom - REACH.up * (bottom - top)),
+    height: Math.ceil((REACH.up + REACH.down) * (bottom - top)),
+  };
+  const isUnderscore = ({ x, length }: Stroke) => {
     if (length < least || length > most || x - end > gap || after.x - x - length > gap) return false;
-    // Over the foot of a letter stands the rest of it.
-    const columns = [0.3, 0.5, 0.7].map((part) => Math.round(x + part * length));
-    for (let above = top; above < y - 1; above++)
-      if (columns.some((column) => isDark(column, above))) return false;
+    // Over the foot of a letter stands the rest of it, over that of an "L" only at one end. Over an underscore may
+    // lie the line of a link.
+    const [first, last] = [Math.floor(x + 0.1 * length), Math.floor(x + 0.9 * length)];
+    for (let above = top; above < area.y; above++)
+      for (let column = first; column <= last; column++) if (isDark(column, above)) return false;
     return true;
   };
   // It hides an underscore, and begins where the address does.
@@ -68,13 +76,6 @@ function underscoreBetween(before: RecognizedWord, after: RecognizedWord, pictur
     x <= end &&
     x + length >= after.x &&
     !isDark(Math.max(0, Math.floor(before.x - gap)), y);
-  const area = {
-    // The box of either word may take the underscore in.
-    x: Math.floor(end - most),
-    width: Math.ceil(after.x - end + 2 * most),
-    y: Math.round(bottom - REACH.up * (bottom - top)),
-    height: Math.ceil((REACH.up + REACH.down) * (bottom - top)),
-  };
   for (const stroke of strokesIn(area, picture)) {
     if (isLineOfLink(stroke)) return end;
     if (isUnderscore(stroke)) return stroke.x;
