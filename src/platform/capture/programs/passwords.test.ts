@@ -71,6 +71,26 @@ it.each([
   expect(await describeElement(ref('shown'), placement)).toMatchObject({ controlType: 'Edit', isPassword });
 });
 
+it.each<[what: string, field: Partial<Part>, count: number]>([
+  ['a password', { name: 'Your password' }, 1],
+  ['no empty field', { name: 'Your password', text: '' }, 0],
+  ['no editor', { name: 'passwd', states: [STATE.showing, STATE.multiLine] }, 0],
+  ['no other field', { name: 'Key' }, 0],
+])('covers on the next page, before anybody clicks on it, %s', async (_, field, count) => {
+  await lookForPasswords(window);
+  const { browser } = program.parts;
+  const shown: Part = {
+    parent: 'next',
+    role: ROLE.text,
+    bounds: [100, 130, 200, 20],
+    text: 'Pear-Tin-7',
+    ...field,
+  };
+  program.parts = { [ROOT]: program.parts[ROOT]!, browser: browser!, next: PAGES.next!, shown };
+  await lookForPasswords(window);
+  expect(await shownPasswordsIn(window)).toHaveLength(count);
+});
+
 it.each([
   ['that is tied to it', true],
   ['beside it', false],
@@ -177,9 +197,10 @@ it.each([
 it.each([
   ['that leaves it to be read', 'dialog', 'Pear-Tin-7', [1, 1, 1]],
   ['that covers it', 'dialog', 'Please wait', [0, 0, 1]],
+  ['beside other parts of a page that no longer has it', 'page', 'Welcome, Ada', [0, 0, 1]],
 ])('follows a password that can be read behind a dialog %s', async (_, parent, letters, expected) => {
   await lookForPasswords(window);
-  program.parts.Key!.role = ROLE.text;
+  Object.assign(program.parts.Key!, { role: ROLE.text, text: 'Pear-Tin-7' });
   await shownPasswordsIn(window);
   const { Key, Show, ...others } = program.parts;
   const dialog: Part = { parent: 'page', role: rolesOf('Window')[1]!, bounds: [200, 90, 300, 200] };

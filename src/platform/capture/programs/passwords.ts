@@ -14,7 +14,16 @@ import { type Frame, frameOf, windowAround } from './frame';
 import { labelOf } from './label';
 import { type Placement, toProgram, toScreen } from './placement';
 import { smallestAt } from './pointing';
-import { FIELD_ROLES, hasState, INTERACTIVE_ROLES, ROLE, rolesOf, STATE, showsItsName } from './roles';
+import {
+  controlTypeOf,
+  FIELD_ROLES,
+  hasState,
+  INTERACTIVE_ROLES,
+  ROLE,
+  rolesOf,
+  STATE,
+  showsItsName,
+} from './roles';
 import { addressOf, noteEntered, noteTyped } from './sentPasswords';
 import { textIn, textRolesIn } from './shownWords';
 import { toolkitOf } from './toolkit';
@@ -108,7 +117,21 @@ async function look(window: DesktopWindow): Promise<void> {
     if (field) await noteEntry(field);
   });
   await Promise.allSettled(remembered);
+  if ((await toolkitOf(frame.ref)).hasPages)
+    await budget.map(known, ({ ref, role }) => noteShownField(ref, role, frame));
   await budget.map(known, ({ ref, role }) => noteMask(ref, role));
+}
+
+/** Gets to know a field that shows a password before anybody clicks on it: another page may do so, or one that is back. */
+async function noteShownField(ref: Ref, role: number, { placement }: Frame): Promise<void> {
+  if (role === ROLE.passwordText || controlTypeOf(role) !== 'Edit') return;
+  const label = await nameOf(ref);
+  // More would take too long to ask of all fields.
+  if (!PASSWORD.test(label) && !hidden.some(({ name }) => name && name === label)) return;
+  const [length, bounds] = await Promise.all([read<number>(ref, 'Text.CharacterCount'), extentsOf(ref)]);
+  if (length === 0) return;
+  const shown = { label, automationId: '', controlType: 'Edit', bounds: toScreen(placement, bounds) };
+  await revealsPassword(ref, shown);
 }
 
 const isMask = (text: string) => text.length >= SHORTEST_MASK && MASKED.test(text);
@@ -218,7 +241,12 @@ async function plainAddressOf(page: Ref): Promise<string | undefined> {
 /** Whether this shows a password: it is called so, or has taken the place of what hid one. */
 export async function revealsPassword(
   ref: Ref,
-  { label, automationId, controlType, bounds }: Omit<NativeElement, 'isPassword'>,
+  {
+    label,
+    automationId,
+    controlType,
+    bounds,
+  }: Pick<NativeElement, 'label' | 'automationId' | 'controlType' | 'bounds'>,
 ): Promise<boolean> {
   if (controlType === 'Text') return masks.has((await parentOf(ref)).join(' '));
   if (controlType !== 'Edit') return false;
