@@ -158,6 +158,11 @@ it.each([
     1,
   ],
   [
+    'one that Swing shows, but tells as zeros',
+    () => Object.assign(program.parts.Key!, { role: ROLE.passwordText, text: '\0'.repeat(10) }),
+    1,
+  ],
+  [
     'none of a page that Chromium keeps for the way back',
     () => Object.assign(program.parts.page!, { listedBy: '' }),
     0,

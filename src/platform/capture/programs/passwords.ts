@@ -381,6 +381,10 @@ export async function hidesPassword(ref: Ref, role: number): Promise<boolean> {
   if (role !== ROLE.passwordText && !masks.has(ref.join(' '))) return false;
   const length = await read<number>(ref, 'Text.CharacterCount').catch(() => 0);
   const end = Math.min(length, SHORTEST_MASK);
-  if (end > 0) return MASKED.test(await ask<string>(ref, 'Text.GetText', 'ii', 0, end));
+  if (end > 0) {
+    const beginning = await ask<string>(ref, 'Text.GetText', 'ii', 0, end);
+    // Some programs tell nothing of letters that they show.
+    return beginning !== '' && MASKED.test(beginning);
+  }
   return !showsItsName(role) || MASKED.test(await nameOf(ref));
 }

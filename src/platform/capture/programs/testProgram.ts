@@ -130,7 +130,8 @@ function answersOf(path: string, part: Part, asked: unknown[]): Record<string, (
     'Text.GetRangeExtents': () =>
       (y - x === text?.length && part.textBounds) ||
       (letters && Object.values(unionRects(letters.slice(x, y).map(rectOf))!)),
-    'Text.GetText': () => text?.slice(x, y < 0 ? undefined : y),
+    // The bus ends a text at a zero.
+    'Text.GetText': () => text?.slice(x, y < 0 ? undefined : y).split('\0')[0],
   };
 }
 
