@@ -200,9 +200,9 @@ it.each([
 });
 
 it.each([
-  ['that leaves it to be read', 'dialog', 'Pear-Tin-7', [1, 1, 1]],
-  ['that covers it', 'dialog', 'Please wait', [0, 0, 1]],
-  ['beside other parts of a page that no longer has it', 'page', 'Welcome, Ada', [0, 0, 1]],
+  ['that leaves it to be read', 'dialog', 'Pear-Tin-7', [1, 1, 1, 1]],
+  ['that covers it', 'dialog', 'Please wait', [0, 0, 0, 1]],
+  ['beside other parts of a page that no longer has it', 'page', 'Welcome, Ada', [0, 0, 0, 1]],
 ])('follows a password that can be read behind a dialog %s', async (_, parent, letters, expected) => {
   await lookForPasswords(window);
   Object.assign(program.parts.Key!, { role: ROLE.text, text: 'Pear-Tin-7' });
@@ -214,7 +214,8 @@ it.each([
   screen.letters = letters;
   const counts: number[] = [];
   vi.useFakeTimers({ toFake: ['Date'] });
-  for (const _ of ['at once', 'later']) {
+  for (const parts of [program.parts, program.parts, others]) {
+    program.parts = parts;
     counts.push((await shownPasswordsIn(window)).length);
     vi.advanceTimersByTime(5000);
   }

@@ -64,6 +64,8 @@ export interface Hidden {
   look?: Patch;
   /** Whether the screen showed that still when the program no longer told of the field. */
   isLeftBehind?: boolean;
+  /** Whether a modal dialog kept the program from telling of the field when it was asked last. */
+  isBehindDialog?: boolean;
 }
 
 /** What a field tells when it is first known to be one for passwords. It may be gone when its window is asked next. */
@@ -307,9 +309,11 @@ export async function followFields(
   const missed = await matching(hiddenIn(window), async (one) => (await isGone(one)) && !one.isOver);
   const address = missed.some(({ look }) => look) ? await addressBehindDialog(window) : undefined;
   const follow = async (one: Hidden) => {
-    // It is back once the dialog closes.
-    if (one.look && isSamePage(one, address)) one.goneAt = Date.now();
-    else await noteFieldInPlace(frame, window, one);
+    const isBehindDialog = one.look !== undefined && isSamePage(one, address);
+    // It is back a moment after the dialog closes, and a busy browser is seldom looked through.
+    if (isBehindDialog || one.isBehindDialog) one.goneAt = Date.now();
+    one.isBehindDialog = isBehindDialog;
+    if (!isBehindDialog) await noteFieldInPlace(frame, window, one);
     one.isLeftBehind = !one.isOver && (await isStillSeen(one, window));
   };
   await Promise.allSettled(missed.map(follow));
