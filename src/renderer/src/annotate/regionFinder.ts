@@ -16,6 +16,8 @@ export function deviationOf(blur: BlurMark, hidden: HiddenRegions, screenshot: S
 export function regionFinder(image: HTMLImageElement | ImageBitmap) {
   const size = { width: image.width, height: image.height };
   let known = new Map<string, unknown>();
+  /** One drawing for all areas: each costs a moment in which the page stands still. */
+  let whole: CanvasRenderingContext2D | undefined;
   return (blurs: readonly BlurMark[]): HiddenRegions => {
     const used = new Map<string, unknown>();
     function once<T>(key: string, find: () => T): T {
@@ -23,10 +25,8 @@ export function regionFinder(image: HTMLImageElement | ImageBitmap) {
       used.set(key, found);
       return found as T;
     }
-    let whole: CanvasRenderingContext2D | undefined;
     const read = ({ x, y, width, height }: Rect) =>
       once(`${x} ${y} ${width} ${height}`, () => {
-        // One drawing for all areas: each costs a moment in which the page stands still.
         whole ??= drawArea(image, { x: 0, y: 0, ...size }, size);
         return whole.getImageData(x, y, width, height).data;
       });
