@@ -125,6 +125,13 @@ test('several approvers sign one by one, and again once the content has changed'
     rows.push(`${other} signed`);
     expect(await signed(other)).toEqual(rows);
   }
+  // Each has a row by now.
+  await api.steps.update(second, { title: 'Take the whole dose' });
+  const now = rows.map((row) => row.replace(' signed', ''));
+  for (const other of ['team@example.com', 'Cy (team@example.com)']) {
+    now[now.indexOf(other)] += ' signed';
+    expect(await signed(other)).toEqual(now);
+  }
 });
 
 test.for(['', 'Ann', 'Cy'])(

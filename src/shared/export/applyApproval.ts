@@ -53,24 +53,39 @@ function revisionsAfter(sop: SopInfo, { revision, date, author, change }: Approv
 }
 
 /** Whoever decides by e-mail is named with the address, "Ann (ann@example.com)", or by it alone. */
-function isSamePerson(...people: [string, string]): boolean {
-  const [one, other] = people.map((person) => {
-    const [name = '', address = ''] = person
-      .normalize()
-      .toLowerCase()
-      .split(/[(<>)]/);
-    const isAddress = name.includes('@');
-    return {
-      name: isAddress ? '' : name.replace(/\s+/g, ' ').trim(),
-      address: (isAddress ? name : address).trim(),
-    };
-  });
-  const areNamed = !!one!.name && !!other!.name;
-  // Several people can share a mailbox, or a name.
-  const isSameAddress = one!.address === other!.address;
-  return areNamed
-    ? one!.name === other!.name && (isSameAddress || !one!.address || !other!.address)
-    : isSameAddress && !!one!.address;
+function personOf(text: string) {
+  const [name = '', address = ''] = text
+    .normalize()
+    .toLowerCase()
+    .split(/[(<>)]/);
+  const isAddress = name.includes('@');
+  return {
+    name: isAddress ? '' : name.replace(/\s+/g, ' ').trim(),
+    address: (isAddress ? name : address).trim(),
+  };
+}
+
+/** Several people can share a name. */
+function isNamesake(...people: [string, string]): boolean {
+  const [one, other] = people.map(personOf);
+  const isOther = one!.address && other!.address && one!.address !== other!.address;
+  return one!.name !== '' && one!.name === other!.name && !isOther;
+}
+
+/** Several people can share a mailbox. */
+function isAddressOf(...people: [string, string]): boolean {
+  const [one, other] = people.map(personOf);
+  return one!.address !== '' && one!.address === other!.address && !(one!.name && other!.name);
+}
+
+/** The rows that name the approver: by the very same text, or else by name, or else by address. */
+function rowsOf(approver: string, rows: readonly SignoffRow[]): SignoffRow[] {
+  const isSame = (one: string, other: string) => one.trim() === other.trim();
+  const own = [isSame, isNamesake, isAddressOf]
+    .map((names) => rows.filter(({ name }) => name.trim() && names(name, approver)))
+    .find((found) => found.length > 0);
+  // Where they name several people, nothing tells who of them it is.
+  return own?.every(({ name }) => isSame(name, own[0]!.name) || isNamesake(name, own[0]!.name)) ? own : [];
 }
 
 function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts): SignoffRow[] {
@@ -79,11 +94,9 @@ function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts
   // have a successor.
   const isOnesOwn =
     approvers.length === 1 || approvers.every(({ name }) => !name.trim() || name.trim() === approver.trim());
-  const own = approvers.filter(({ name }) => isSamePerson(name, facts.approvedBy));
-  // An address alone does not tell which of its people signs.
-  const isKnown = own.every(({ name }) => isSamePerson(name, own[0]!.name));
+  const own = rowsOf(facts.approvedBy, approvers);
   const isSigned = (row: SignoffRow) =>
-    isApproverRole(row.role) && (isOnesOwn || !row.name.trim() || (isKnown && own.includes(row)));
+    isApproverRole(row.role) && (isOnesOwn || !row.name.trim() || own.includes(row));
   const approval = { name: facts.approvedBy, date: facts.date };
   const signed = rows.map((row) => {
     if (isSigned(row)) return { ...row, ...approval };

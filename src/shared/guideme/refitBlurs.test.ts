@@ -38,7 +38,7 @@ const BEFORE = reading(
   [100, 200, 'Status open'],
   [100, 300, 'Later open'],
   [100, 400, '• Otter'],
-  [150, 530, '4'],
+  [150, 530, 'TN.'],
 );
 
 test.each([
@@ -81,9 +81,9 @@ test.each([
     true,
   ],
   [
-    'no letter of a photo elsewhere',
+    'no letters of a photo elsewhere',
     [{ ...blur(95, 480, 120), height: 120 }],
-    reading([200, 100, 'Customer Anna Keller'], [200, 200, 'Status open'], [400, 300, 'Room 4']),
+    reading([200, 100, 'Customer Anna Keller'], [200, 200, 'Status open'], [400, 300, 'Room TN.']),
     [{ id: 'b', x: 195, y: 480 }],
     false,
   ],

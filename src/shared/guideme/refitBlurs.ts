@@ -7,9 +7,8 @@ import { readableText } from '../sensitive/readableText';
 import { findTextAreas, findTypedAreas, lineSpans, spanBox, TEXT_PAD } from '../sensitive/textAreas';
 import { movedWords, shiftAround } from './movedWords';
 
-const MAX_SPECK = 2;
-/** Of its blur's area. */
-const SPECK_SHARE = 0.1;
+/** Recognition sees shorter texts in photos, and they stand in sight anywhere. */
+const SHORTEST_SECRET = 4;
 
 /** The text that recognition found in a screenshot. */
 interface Reading {
@@ -115,7 +114,9 @@ function findAgain(hidden: readonly HiddenText[], bare: readonly OcrLine[], line
   for (const text of new Set(hidden.map((each) => each.text))) {
     const same = hidden.filter((each) => each.text === text);
     // What also stood in sight is no secret by itself: the blur hides what stands in this place.
-    const isSecret = findTextAreas(bare, text, { wholeWord: true, onlyPlain: true }).length === 0;
+    const isSecret =
+      lettersOf(text).length >= SHORTEST_SECRET &&
+      findTextAreas(bare, text, { wholeWord: true, onlyPlain: true }).length === 0;
     const isNear = (place: ImageRect) =>
       same.some(({ expected }) => rectsIntersect(growRect(expected, expected.height), place));
     const free = new Set(distinct(placesOf(text, lines)).filter((place) => isSecret || isNear(place)));
@@ -129,6 +130,8 @@ function findAgain(hidden: readonly HiddenText[], bare: readonly OcrLine[], line
   }
   return { homes, others };
 }
+
+const lettersOf = (text: string) => text.match(/[\p{L}\p{N}]/gu) ?? [];
 
 const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
 
@@ -146,13 +149,7 @@ type Found = Pick<HiddenText, 'text' | 'box'>;
 
 function textsUnder(blur: BlurMark, { lines, extraLines = [] }: Reading): Found[] {
   const found = hiddenIn(lines, blur);
-  const texts = found.length > 0 ? found : hiddenIn(extraLines, blur);
-  return texts.filter((text) => !isSpeck(text, blur));
-}
-
-/** Recognition sees single letters in photos, which then stand in sight elsewhere. */
-function isSpeck({ text, box }: Found, { width, height }: BlurMark): boolean {
-  return text.length <= MAX_SPECK && box.width * box.height < SPECK_SHARE * width * height;
+  return found.length > 0 ? found : hiddenIn(extraLines, blur);
 }
 
 /** What the blur hid where it came to be, as if that had moved with it. */
@@ -172,7 +169,7 @@ function hiddenIn(lines: readonly OcrLine[], blur: BlurMark): Found[] {
     const start = text.split('').findIndex(isHidden);
     const end = text.split('').findLastIndex(isHidden) + 1;
     const box = start < 0 ? null : spanBox(spans, start, end);
-    return box && /[\p{L}\p{N}]/u.test(text.slice(start, end)) ? [{ text: text.slice(start, end), box }] : [];
+    return box && lettersOf(text.slice(start, end)).length > 0 ? [{ text: text.slice(start, end), box }] : [];
   });
 }
 
