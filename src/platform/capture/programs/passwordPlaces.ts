@@ -71,8 +71,9 @@ const lastBarsIn = (window: DesktopWindow) =>
     .flatMap((one) => one.bars.map((bar) => placeNow(one, bar, window)));
 
 /** What each window has answered last. */
-type ToldPasswords = ReadonlyMap<number, { places: PhysicalRect[]; title: string; askedAt: number }>;
+type ToldPasswords = ReadonlyMap<number, { places: PhysicalRect[]; window: DesktopWindow; askedAt: number }>;
 let told: ToldPasswords = new Map();
+const NOTHING_TOLD = { places: [], window: null, askedAt: 0 };
 
 /** Where passwords could be read at this moment, as far as the windows have told by now. */
 export const toldPasswords = () => told;
@@ -95,10 +96,11 @@ export async function passwordPlacesBefore(
   answer: Promise<PhysicalRect[] | undefined>,
   isFilled: (field: PhysicalRect) => Promise<boolean>,
 ): Promise<PhysicalRect[]> {
-  const { places = [], title, askedAt = 0 } = told.get(window.handle) ?? {};
+  const known = told.get(window.handle);
+  const { places, window: earlier, askedAt } = known?.window.pid === window.pid ? known : NOTHING_TOLD;
   const [now, last, pressed] = await Promise.all([answer, lastPlacesIn(window, at), pressedAt]);
   // An earlier answer holds while the page is the same.
-  const isAnswered = now !== undefined || (title === window.title && askedAt >= pressed);
+  const isAnswered = now !== undefined || (earlier?.title === window.title && askedAt >= pressed);
   // What the action did to the window may have come before the present answer.
   const isSettled = isAnswered && askedAt >= pressed + SETTLING_MS;
   const fields = isSettled ? [] : await matching(last.fields, isFilled);
@@ -109,7 +111,7 @@ export async function passwordPlacesBefore(
 export async function shownPasswordsIn(window: DesktopWindow): Promise<PhysicalRect[]> {
   const askedAt = Date.now();
   const places = await findShownIn(window);
-  told = new Map(told).set(window.handle, { places, title: window.title, askedAt });
+  told = new Map(told).set(window.handle, { places, window, askedAt });
   return places;
 }
 

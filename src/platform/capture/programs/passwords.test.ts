@@ -249,6 +249,7 @@ it.each([
   ['has moved and does not answer', true, { bounds: { x: 50, y: 0, width: 900, height: 600 } }, [150]],
   ['shows another page and does not answer', true, { title: 'Welcome' }, []],
   ['is another one and does not answer', true, { handle: 0 }, []],
+  ['got the number of a closed one and does not answer', true, { pid: 99 }, []],
   ['tells that the password is hidden', false, {}, []],
 ])('covers the last known place of a password when the window %s', async (_, isBusy, change, expected) => {
   await lookForPasswords(window);

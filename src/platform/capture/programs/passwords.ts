@@ -216,8 +216,9 @@ async function noteEntry(field: Hidden): Promise<void> {
   if (field.bars.length === 0) field.bars = await addressPlacesIn(field.window);
 }
 
-/** What is known of the fields of a window. */
-export const hiddenIn = ({ handle }: DesktopWindow) => hidden.filter((one) => one.window.handle === handle);
+/** What is known of the fields of a window. Another program may get the number of one that was closed. */
+export const hiddenIn = ({ handle, pid }: DesktopWindow) =>
+  hidden.filter((one) => one.window.handle === handle && one.window.pid === pid);
 
 /** Where a place lies by now that was noted with a field. The window may have moved. */
 export const placeNow = (
