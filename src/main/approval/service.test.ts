@@ -1,3 +1,4 @@
+import { noApproval } from '@shared/approval';
 import type { Guide } from '@shared/records';
 import { expect, test } from 'vitest';
 import { GuideRepo } from '../db/guides';
@@ -132,6 +133,24 @@ test('several approvers sign one by one, and again once the content has changed'
     now[now.indexOf(other)] += ' signed';
     expect(await signed(other)).toEqual(now);
   }
+});
+
+test('another computer that has the guide knows whether earlier signatures hold', async () => {
+  const { api, db, id, second, approve, guide } = await testApproval();
+  const signoff = ['Ann', 'Bo'].map((name) => ({ role: 'Approved by', name, date: '' }));
+  await api.guides.update(id, { settings: { sop: { ...(await guide()).settings.sop, signoff } } });
+  const signed = async (by: string) => {
+    await api.settings.update({ general: { userName: by } });
+    const { settings } = await approve();
+    // Sync brings no more of an approval than its history.
+    const approval = { ...noApproval, status: 'draft', history: settings.approval.history } as const;
+    new GuideRepo(db).update(id, { settings: { approval } });
+    return settings.sop.signoff.filter(({ date }) => date).map(({ name }) => name);
+  };
+  expect(await signed('Ann')).toEqual(['Ann']);
+  expect(await signed('Bo')).toEqual(['Ann', 'Bo']);
+  await api.steps.update(second, { title: 'Take half the dose' });
+  expect(await signed('Ann')).toEqual(['Ann']);
 });
 
 test.for(['', 'Ann', 'Cy'])(

@@ -166,6 +166,8 @@ export class ApprovalService {
     // The form offers the text that the row has already: left as it is, it stays the person's own.
     const change = oneLine(input.change) === oneLine(typed) ? '' : input.change;
     const event = { ...this.event('approved', change, identity), revision };
+    const isApproved = ({ action }: ApprovalEvent) => action === 'approved';
+    const last = approval.history.findLast(isApproved)?.fingerprint ?? approval.fingerprint;
     const signed = applyApproval(sop, {
       revision,
       date: input.date,
@@ -173,18 +175,23 @@ export class ApprovalService {
       author: (approval.status === 'review' && approval.requestedBy) || event.by,
       requestDate: input.requestDate || input.date,
       change: change.trim(),
-      isUnchanged: approval.fingerprint !== null && this.isSame(guide, approval.fingerprint),
+      isUnchanged: !!last && this.isSame(guide, last),
     });
     return this.atomically(() => {
       const written = guides.update(guideId, { settings: { sop: signed } });
-      const approved = this.record(written, event, {
-        status: 'approved',
-        approvedBy: event.by,
-        approvedAt: event.at,
-        revision,
-        fingerprint: this.fingerprint(written),
-        approvedContext: sha256(this.context()),
-      });
+      const fingerprint = this.fingerprint(written);
+      const approved = this.record(
+        written,
+        { ...event, fingerprint },
+        {
+          status: 'approved',
+          approvedBy: event.by,
+          approvedAt: event.at,
+          revision,
+          fingerprint,
+          approvedContext: sha256(this.context()),
+        },
+      );
       const version = versions.create(guideId, `Approved: revision ${revision}`);
       return this.save(approved, { approvedVersionId: version.id });
     });

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
-import { wasApproved } from '@shared/approval';
+import { type ApprovalEvent, wasApproved } from '@shared/approval';
 import { returnedSop, withoutSignOff } from '@shared/export/applyApproval';
 import { groupBy } from '@shared/groupBy';
 import { parseJson } from '@shared/json';
@@ -307,8 +307,10 @@ export class Importer {
     if (isSame) {
       if (!wasApproved(sent.approval)) return { published, approval, sop: sent.sop };
       // A sign-off of another library is for that one to vouch for. Its record only tells copies what to leave out.
-      const known = new Set(approval.history.map((event) => JSON.stringify(event)));
-      const elsewhere = sent.approval.history.filter((event) => !known.has(JSON.stringify(event)));
+      // Earlier versions on other computers drop the fingerprint.
+      const keyOf = (event: ApprovalEvent) => JSON.stringify({ ...event, fingerprint: undefined });
+      const known = new Set(approval.history.map(keyOf));
+      const elsewhere = sent.approval.history.filter((event) => !known.has(keyOf(event)));
       const history = [...elsewhere, ...approval.history].toSorted((a, b) => a.at.localeCompare(b.at));
       const status = approval.status === 'none' ? 'draft' : approval.status;
       return { published, approval: { ...approval, status, history }, sop: sent.sop };

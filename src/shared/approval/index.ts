@@ -11,6 +11,8 @@ export interface ApprovalEvent {
   by: string;
   note: string;
   revision: string;
+  /** Of what was approved. Other computers with the guide tell by it whether the signatures still hold. */
+  fingerprint?: string;
 }
 
 /** The e-mailed review in progress. */
@@ -89,9 +91,10 @@ function normalizeHistory(value: unknown): ApprovalEvent[] {
       const action = ACTIONS.find((known) => known === event.action);
       const at = dateOrNull(event.at);
       if (!action || !at) return [];
-      const { by, note, revision } = event;
+      const { by, note, revision, fingerprint } = event;
+      const told = { by: cutText(by, 400), note: cutText(note, 2000), revision: cutText(revision, 40) };
       return [
-        { action, at, by: cutText(by, 400), note: cutText(note, 2000), revision: cutText(revision, 40) },
+        { action, at, ...told, ...(fingerprint !== undefined && { fingerprint: cutText(fingerprint, 128) }) },
       ];
     })
     .slice(-MAX_HISTORY);
