@@ -23,9 +23,13 @@ export function renumberLinks(html: string, numberOf: (stepId: string) => string
   });
 }
 
-/** The same for texts that leave the guide: the numbers are those that readers see. */
+/** The numbers that readers see, by the ids of the steps. */
+export const readersNumbers = (steps: readonly Step[]): ReadonlyMap<string, string> =>
+  new Map(flattenSteps(exportableSteps(steps)).map(({ id, number }) => [id, number]));
+
+/** The same for texts whose links may be lost: later nobody can tell that the numbers were those of the editor. */
 export function numberedForReaders(steps: readonly Step[]): (html: string) => string {
-  const numbers = new Map(flattenSteps(exportableSteps(steps)).map(({ id, number }) => [id, number]));
+  const numbers = readersNumbers(steps);
   return (html) => renumberLinks(html, (id) => numbers.get(id));
 }
 

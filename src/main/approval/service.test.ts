@@ -135,6 +135,18 @@ test('several approvers sign one by one, and again once the content has changed'
   }
 });
 
+test('a signer keeps the address that tells them from others who share the mailbox', async () => {
+  const { api, id, second, approve, guide } = await testApproval();
+  const names = ['Ann (team@example.com)', 'Bo (team@example.com)'];
+  const signoff = names.map((name) => ({ role: 'Approved by', name, date: '' }));
+  await api.guides.update(id, { settings: { sop: { ...(await guide()).settings.sop, signoff } } });
+  await approve();
+  await api.steps.update(second, { title: 'Take half the dose' });
+  await api.settings.update({ general: { userName: 'team@example.com' } });
+  const signed = (await approve()).settings.sop.signoff.map(({ name, date }) => name + (date && ' signed'));
+  expect(signed).toEqual([...names, 'team@example.com signed']);
+});
+
 test('another computer that has the guide knows whether earlier signatures hold', async () => {
   const { api, db, id, second, approve, guide } = await testApproval();
   const signoff = ['Ann', 'Bo'].map((name) => ({ role: 'Approved by', name, date: '' }));

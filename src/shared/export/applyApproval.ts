@@ -78,9 +78,10 @@ function isAddressOf(...people: [string, string]): boolean {
   return one!.address !== '' && one!.address === other!.address && !(one!.name && other!.name);
 }
 
+const isSame = (one: string, other: string) => one.trim() === other.trim();
+
 /** The rows that name the approver: by the very same text, or else by name, or else by address. */
 function rowsOf(approver: string, rows: readonly SignoffRow[]): SignoffRow[] {
-  const isSame = (one: string, other: string) => one.trim() === other.trim();
   const own = [isSame, isNamesake, isAddressOf]
     .map((names) => rows.filter(({ name }) => name.trim() && names(name, approver)))
     .find((found) => found.length > 0);
@@ -93,19 +94,22 @@ function signoffAfter({ signoff: rows, approver }: SopInfo, facts: ApprovalFacts
   // Where several approve, nobody signs in the place of another who is named there. Whoever signed everywhere can
   // have a successor.
   const isOnesOwn =
-    approvers.length === 1 || approvers.every(({ name }) => !name.trim() || name.trim() === approver.trim());
+    approvers.length === 1 ||
+    approvers.every(({ name }) => !name.trim() || isSame(name, approver) || isNamesake(name, approver));
   const own = rowsOf(facts.approvedBy, approvers);
   const isSigned = (row: SignoffRow) =>
     isApproverRole(row.role) && (isOnesOwn || !row.name.trim() || own.includes(row));
-  const approval = { name: facts.approvedBy, date: facts.date };
+  const { approvedBy, date } = facts;
   const signed = rows.map((row) => {
-    if (isSigned(row)) return { ...row, ...approval };
+    // The address in the table tells this approver from others who share the mailbox.
+    const isFuller = isNamesake(row.name, approvedBy) && personOf(row.name).address !== '';
+    if (isSigned(row)) return { ...row, name: isFuller ? row.name : approvedBy, date };
     if (isAuthorRole(row.role) && !row.name.trim()) {
       return { ...row, name: facts.author, date: facts.requestDate };
     }
     return isApproverRole(row.role) && !facts.isUnchanged ? { ...row, date: '' } : row;
   });
-  return rows.some(isSigned) ? signed : [...signed, { role: 'Approved by', ...approval }];
+  return rows.some(isSigned) ? signed : [...signed, { role: 'Approved by', name: approvedBy, date }];
 }
 
 const isApprovedIn =

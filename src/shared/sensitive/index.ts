@@ -218,11 +218,14 @@ const countDigits = (text: string) => text.replace(/\D/g, '').length;
 export function normalizeOcr(text: string): string {
   return text
     .replace(DASHES, '-')
-    .replace(/[\dOQDISBol@|](?:[\dOQDISBol@|.-]*[\dOQDISBol@|])?/g, (run) => {
+    .replace(/[\dOQDISBol@|](?:[\dOQDISBol@|.-]*[\dOQDISBol@|])?/g, (run, start: number) => {
       const digits = countDigits(run);
       const lookalikes = run.replace(/[\d.-]/g, '').length;
       if (digits < 3 || digits < lookalikes) return run;
-      return run.replace(/[^\d.-]/g, (char) => DIGIT_LOOKALIKES[char]!);
+      return run.replace(/[^\d.-]/g, (char, at: number) => {
+        DOMAIN.lastIndex = start + at + 1;
+        return char === '@' && DOMAIN.test(text) ? char : DIGIT_LOOKALIKES[char]!;
+      });
     })
     .replace(/(?<!\w)[\dIl|](?: ?[\dIl|]){12,22}(?!\w)/g, (run) =>
       countDigits(run) < 2 ? run : run.replace(/[Il|]/g, '1'),

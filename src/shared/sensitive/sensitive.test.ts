@@ -63,5 +63,6 @@ describe('normalizeOcr', () => {
     ['S5S—45—6789', '555-45-6789'],
     ['4lll llll llll ll11', '4111 1111 1111 1111'],
     ['Bold Silo 12', 'Bold Silo 12'],
+    ['anna.1987@mail.example, 41@2', 'anna.1987@mail.example, 4102'],
   ])('%s', (text, repaired) => expect(normalizeOcr(text)).toBe(repaired));
 });

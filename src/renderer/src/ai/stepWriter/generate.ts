@@ -4,6 +4,7 @@ import type { AiPreferences } from '@shared/ai/types';
 import { htmlToText } from '@shared/export/richtext';
 import type { Guide } from '@shared/records';
 import { runPool } from '@shared/runPool';
+import { readersNumbers } from '@shared/stepLinks';
 import { waitForScans } from '@/export/waitForScans';
 import { errorMessage } from '@/lib/errorMessage';
 import { useSettings } from '@/stores/settings';
@@ -150,7 +151,8 @@ async function writeStep(
     api.steps.isAnyHidden(guide.id, step.id),
   ]);
   const whole = { title: guide.title, steps, hidesMore };
-  const context = stepContext(step, whole, number, before, after, image !== null, extras);
+  const readersNumber = readersNumbers(steps).get(step.id) ?? number;
+  const context = stepContext(step, whole, readersNumber, before, after, image !== null, extras);
   const wanted = { titles: wantTitle, descriptions: wantDescription, alt: wantAlt && image !== null };
   const prompt = stepWriterPrompt(context, { ...ai, ...wanted });
   const images = [earlier, image].filter((each) => each !== null);

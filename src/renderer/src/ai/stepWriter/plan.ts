@@ -2,7 +2,7 @@ import { isAutoTitle } from '@shared/ai/prompts';
 import type { TitleTemplates } from '@shared/capture/preferences';
 import { htmlToText } from '@shared/export/richtext';
 import type { Step } from '@shared/records';
-import { renumberLinks } from '@shared/stepLinks';
+import { numberedForReaders } from '@shared/stepLinks';
 import { flattenSteps } from '@shared/steptree';
 import type { VideoHints } from '../videoHints';
 
@@ -57,15 +57,10 @@ export function defaultOptions(
 }
 
 export function candidatesOf(steps: Step[]): Candidate[] {
-  const outline = flattenSteps(steps);
-  const numbers = new Map(outline.map(({ id, number }) => [id, number]));
-  const byId = new Map(steps.map((step) => [step.id, step]));
-  return outline
-    .map(({ id, number }) => {
-      const step = byId.get(id)!;
-      const description = renumberLinks(step.description, (to) => numbers.get(to));
-      return { step: { ...step, description }, number };
-    })
+  const numbered = numberedForReaders(steps);
+  const byId = new Map(steps.map((step) => [step.id, { ...step, description: numbered(step.description) }]));
+  return flattenSteps(steps)
+    .map(({ id, number }) => ({ step: byId.get(id)!, number }))
     .filter(({ step }) => !step.settings.contentBlock && !step.settings.sharedFrom);
 }
 
