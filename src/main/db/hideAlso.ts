@@ -58,10 +58,16 @@ export const hidesMore = (here: readonly Hidden[], there: readonly Hidden[]): bo
 };
 
 /**
- * Hides in a guide, and in the sets of its linked steps, what another copy of it hides, but for what was uncovered here.
- * Answers whether the guide shows less now.
+ * Hides in a guide, and in the sets of its linked steps, what another copy of it hides, but for what was uncovered here. Of
+ * the `outdated` marks the copy knew that too, and hides them again. Answers whether the guide shows less now.
  */
-export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[], inSets = true): boolean {
+export function hideAlso(
+  db: Db,
+  guideId: string,
+  elsewhere: readonly Hidden[],
+  inSets = true,
+  outdated?: ReadonlySet<string>,
+): boolean {
   const steps = new StepTable(db);
   const missing = missingFrom(elsewhere);
   return transaction(db, () => {
@@ -71,7 +77,10 @@ export function hideAlso(db: Db, guideId: string, elsewhere: readonly Hidden[], 
     );
     for (const place of [...hiddenIn(db, guideId), ...earlier]) {
       const on = hiddenOn(db, place.stepId, place.picture) ?? place;
-      const added = missing(on, on.uncovered);
+      const added = missing(
+        on,
+        on.uncovered.filter(({ id }) => !outdated?.has(id)),
+      );
       if (added.length > 0) keepOn(db, { ...on, blurs: [...on.blurs, ...added] });
     }
     const changed = all.filter(({ id }) => steps.showHidden(id));

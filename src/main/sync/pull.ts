@@ -155,6 +155,19 @@ export class Puller {
     return guideId;
   }
 
+  /** The ids of what had been uncovered by the last revision that the guide here was in step with. */
+  async uncoveredBefore({ cloudId, revision }: SyncLink): Promise<ReadonlySet<string>> {
+    try {
+      const { steps, hidden = [] } = await this.packageOf(cloudId, revision);
+      const all = [...hidden, ...steps.flatMap((step) => step.hidden ?? [])];
+      return new Set(all.flatMap(({ uncovered }) => uncovered.map(({ id }) => id)));
+    } catch (error) {
+      // The service keeps only the newest revisions.
+      if (error instanceof CloudError && error.status === 404) return new Set();
+      throw error;
+    }
+  }
+
   /** What was uploaded as this revision, or as the newest one. */
   packageOf(cloudId: string, revision?: number): Promise<GuidePackage> {
     return inWorkFolder(async (tmp) => (await this.fetchGuide(cloudId, revision, tmp)).file.pkg);

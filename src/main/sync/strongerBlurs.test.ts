@@ -79,10 +79,16 @@ it('covers that come back again and again have ids of their own', () => {
   }
 });
 
-it.each(['mine', 'both'] as const)('a text that is hidden again outlasts a conflict (%s)', async (choice) => {
+it.each([
+  ['mine', 'again'],
+  ['both', 'again'],
+  ['mine', WEAK.id],
+  ['both', WEAK.id],
+] as const)('a text that is hidden again outlasts a conflict (%s, %s)', async (choice, id) => {
   mark(a, []);
   await rest();
-  mark(a, [{ ...WEAK, id: 'again' }]);
+  // An undo brings the same blur back.
+  mark(a, [{ ...WEAK, id }]);
   await a.sync.run();
   b.rename(guide, 'Typed');
   expect(await b.sync.run()).toMatchObject({ conflicts: 1 });

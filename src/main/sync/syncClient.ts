@@ -181,7 +181,8 @@ export class SyncClient {
         const pkg = await this.pull.packageOf(link.cloudId);
         const known = pairSteps(pkg.steps, stepsFromDb(this.uses.db, guideId));
         const ids = new Map([...known].map(([id, { here }]) => [id, here.id]));
-        hideAlso(this.uses.db, guideId, underBothIds(hiddenInPackage(pkg), ids));
+        const hidden = underBothIds(hiddenInPackage(pkg), ids);
+        hideAlso(this.uses.db, guideId, hidden, true, await this.pull.uncoveredBefore(link));
         return this.push(link, inCloud.revision);
       }
       if (choice === 'both') return this.keepBoth(link);
@@ -200,11 +201,12 @@ export class SyncClient {
       copies = new Map(steps!.map(({ id }, place) => [id, copied![place]!.id]));
     };
     try {
+      const outdated = await this.pull.uncoveredBefore(link);
       await this.pull.into(link, { before });
       const hidden = hiddenIn(db, link.guideId);
-      hideAlso(db, copy, hidden);
+      hideAlso(db, copy, hidden, true, outdated);
       // Each step also hides it as well as its original does now.
-      hideAlso(db, copy, underBothIds(hidden, copies));
+      hideAlso(db, copy, underBothIds(hidden, copies), true, outdated);
     } catch (error) {
       if (copy && !this.links.guide(copy)) this.uses.files.removeGuide(copy);
       throw error;

@@ -39,6 +39,7 @@ const BEFORE = reading(
   [100, 300, 'Later open'],
   [100, 400, '• Otter'],
   [150, 530, 'TN.'],
+  [100, 600, 'Code: K7Q'],
 );
 
 test.each([
@@ -86,6 +87,13 @@ test.each([
     reading([200, 100, 'Customer Anna Keller'], [200, 200, 'Status open'], [400, 300, 'Room TN.']),
     [{ id: 'b', x: 195, y: 480 }],
     false,
+  ],
+  [
+    'a short code in another row',
+    [blur(155, 595, 40)],
+    reading([100, 100, 'Customer Anna Keller'], [100, 400, 'Code: K7Q']),
+    [{ id: 'b', x: 155, y: 395 }],
+    true,
   ],
   ['no text', [blur(600, 600, 50)], BEFORE, [{ id: 'b', x: 600, y: 600 }], false],
 ] as const)('a blur that was drawn finds %s', (_, blurs, now, expected, sure) => {

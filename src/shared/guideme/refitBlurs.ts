@@ -7,8 +7,8 @@ import { readableText } from '../sensitive/readableText';
 import { findTextAreas, findTypedAreas, lineSpans, spanBox, TEXT_PAD } from '../sensitive/textAreas';
 import { movedWords, shiftAround } from './movedWords';
 
-/** Recognition sees shorter texts in photos, and they stand in sight anywhere. */
-const SHORTEST_SECRET = 4;
+/** In letters. */
+const MOST_NOISE = 3;
 
 /** The text that recognition found in a screenshot. */
 interface Reading {
@@ -42,6 +42,8 @@ interface HiddenText {
   box: ImageRect;
   /** Where it is now if it has moved with what surrounds it. */
   expected: ImageRect;
+  /** Recognition sees short words in photos too, and they stand in sight anywhere. */
+  isSure: boolean;
 }
 
 /**
@@ -62,7 +64,8 @@ export function refitBlurs(
     const since = origins.some(isOn) ? origins.findIndex(isOn) : origins.length;
     const first = origins[since] ? textsSince(blur, origins[since]) : last;
     const texts = [...last, ...first.filter((text) => !isIn(last, text))].map((each) => {
-      return { ...each, expected: moved(each.box, around) };
+      const isSure = lettersOf(each.text).length > MOST_NOISE || blur.height < 2 * each.box.height;
+      return { ...each, expected: moved(each.box, around), isSure };
     });
     const isGone = first.length > 0 && !first.some((text) => isIn(last, text));
     return { blur, around, texts, first, since, isGone };
@@ -115,7 +118,7 @@ function findAgain(hidden: readonly HiddenText[], bare: readonly OcrLine[], line
     const same = hidden.filter((each) => each.text === text);
     // What also stood in sight is no secret by itself: the blur hides what stands in this place.
     const isSecret =
-      lettersOf(text).length >= SHORTEST_SECRET &&
+      same.some(({ isSure }) => isSure) &&
       findTextAreas(bare, text, { wholeWord: true, onlyPlain: true }).length === 0;
     const isNear = (place: ImageRect) =>
       same.some(({ expected }) => rectsIntersect(growRect(expected, expected.height), place));
