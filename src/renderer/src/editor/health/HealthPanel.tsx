@@ -6,6 +6,7 @@ import { Button } from '@/components/ui/Button';
 import { Modal } from '@/components/ui/Modal';
 import { useSettings } from '@/stores/settings';
 import { editorActions } from '../commands';
+import { changeable } from '../linkedSteps';
 import { revealStep } from '../revealStep';
 import { useEditor } from '../store';
 import { IssueRow } from './IssueRow';
@@ -36,8 +37,10 @@ export function HealthPanel({ guide, onClose, onWriteSteps, onWriteIntro }: Heal
       case 'blur':
         // The check looks for every kind, whatever the settings say.
         return editorActions.scan(stepIds, true);
-      case 'write-steps':
-        return onWriteSteps(stepIds, id === 'step-long' ? stepIds : []);
+      case 'write-steps': {
+        const own = changeable(stepIds);
+        return own.length > 0 && onWriteSteps(own, id === 'step-long' ? own : []);
+      }
       case 'write-intro':
         return onWriteIntro();
       case 'open':
