@@ -3,13 +3,19 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { objectOrNull, objectsIn } from '@shared/json';
 import { pool } from '@shared/pool';
-import type { GuidePackage, PackageGuide, PackageStep } from '@shared/transfer/package/guidePackage';
+import type {
+  GuidePackage,
+  HiddenPicture,
+  PackageGuide,
+  PackageStep,
+} from '@shared/transfer/package/guidePackage';
 import type { CloudTransport } from '../cloud';
 import { CloudError, unreadable } from '../cloud/cloudError';
 import { decryptFile } from '../cloud/container';
 import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
+import { hiddenIn } from '../db/hidden';
 import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, stepsFromDb } from '../transfer/guidePackage';
 import type { Importer } from '../transfer/importer';
@@ -156,14 +162,15 @@ export class Puller {
   }
 
   /** The ids of what had been uncovered by the last revision that the guide here was in step with. */
-  async uncoveredBefore({ cloudId, revision }: SyncLink): Promise<ReadonlySet<string>> {
+  async uncoveredBefore({ guideId, cloudId, revision }: SyncLink): Promise<ReadonlySet<string>> {
+    const idsIn = (all: readonly HiddenPicture[]) =>
+      new Set(all.flatMap(({ uncovered }) => uncovered.map(({ id }) => id)));
     try {
       const { steps, hidden = [] } = await this.packageOf(cloudId, revision);
-      const all = [...hidden, ...steps.flatMap((step) => step.hidden ?? [])];
-      return new Set(all.flatMap(({ uncovered }) => uncovered.map(({ id }) => id)));
+      return idsIn([...hidden, ...steps.flatMap((step) => step.hidden ?? [])]);
     } catch (error) {
-      // The service keeps only the newest revisions.
-      if (error instanceof CloudError && error.status === 404) return new Set();
+      // The service keeps only the newest revisions. Any of it may have been uncovered by then.
+      if (error instanceof CloudError && error.status === 404) return idsIn(hiddenIn(this.db, guideId));
       throw error;
     }
   }

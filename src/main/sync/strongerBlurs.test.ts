@@ -80,23 +80,32 @@ it('covers that come back again and again have ids of their own', () => {
 });
 
 it.each([
-  ['mine', 'again'],
-  ['both', 'again'],
-  ['mine', WEAK.id],
-  ['both', WEAK.id],
-] as const)('a text that is hidden again outlasts a conflict (%s, %s)', async (choice, id) => {
-  mark(a, []);
-  await rest();
-  // An undo brings the same blur back.
-  mark(a, [{ ...WEAK, id }]);
-  await a.sync.run();
-  b.rename(guide, 'Typed');
-  expect(await b.sync.run()).toMatchObject({ conflicts: 1 });
-  await b.sync.resolve(guide, choice);
-  await rest();
-  for (const side of [a, b])
-    for (const { id } of side.guides.list()) expect(modesIn(side, id)).toEqual(['pixelate']);
-});
+  ['mine', 'again', 1],
+  ['both', 'again', 1],
+  ['mine', WEAK.id, 1],
+  ['both', WEAK.id, 1],
+  // More than the service keeps.
+  ['mine', WEAK.id, 11],
+  ['both', WEAK.id, 11],
+] as const)(
+  'a text that is hidden again outlasts a conflict (%s, %s, %i revisions)',
+  async (choice, id, revisions) => {
+    mark(a, []);
+    await rest();
+    // An undo brings the same blur back.
+    mark(a, [{ ...WEAK, id }]);
+    for (let revision = 1; revision <= revisions; revision++) {
+      a.rename(guide, `Typed ${revision}`);
+      await a.sync.run();
+    }
+    b.rename(guide, 'Typed');
+    expect(await b.sync.run()).toMatchObject({ conflicts: 1 });
+    await b.sync.resolve(guide, choice);
+    await rest();
+    for (const side of [a, b])
+      for (const { id } of side.guides.list()) expect(modesIn(side, id)).toEqual(['pixelate']);
+  },
+);
 
 it.each([
   ['over', OVER_IT],
