@@ -90,6 +90,26 @@ test('an approved guide shows what a replacement changed, until its version is r
   await button('Approval: Approved 1.0').waitFor();
 });
 
+test('a double click does not approve what changed under the form', async () => {
+  const id = await openGuide('Changed meanwhile');
+  await press('Approval: No approval');
+  await press('Approve now…');
+  const approve = button('Approve revision 1.0');
+  await expect.poll(() => approve.isEnabled()).toBe(true);
+  await page.evaluate((id) => api.guides.update(id, { description: '<p>Unseen</p>' }), id);
+  const { x, y } = (await approve.boundingBox())!;
+  for (const moved of [10, 16]) {
+    await page.mouse.click(x + moved, y + 10);
+    await page.waitForTimeout(150);
+  }
+  await see('The guide changed after this form was opened.');
+  const status = () => page.evaluate(async (id) => (await api.guides.get(id))!.settings.approval.status, id);
+  await expect.poll(() => approve.isEnabled()).toBe(true);
+  expect(await status()).not.toBe('approved');
+  await approve.click();
+  await expect.poll(status).toBe('approved');
+});
+
 test('whoever approves is offered the text of that revision, else the note of the request', async () => {
   const id = await openGuide('Filter');
   await page.evaluate(async (id) => {

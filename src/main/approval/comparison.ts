@@ -47,10 +47,11 @@ function titlesIn(steps: readonly StepState[]): Map<string, string> {
   const numbers = new Map(flattenSteps(steps).map(({ id, number }) => [id, number]));
   const isAlone = (title: string) => steps.filter((step) => step.title === title).length === 1;
   return new Map(
-    steps.map(({ id, title = '' }) => [
-      id,
-      title && isAlone(title) ? title : `${title} (step ${numbers.get(id)})`.trim(),
-    ]),
+    steps.map(({ id, title = '' }) => {
+      const number = numbers.get(id);
+      const isClear = !number || (title && isAlone(title));
+      return [id, isClear ? title || 'Untitled step' : `${title} (step ${number})`.trim()];
+    }),
   );
 }
 

@@ -1,5 +1,4 @@
 import type { SummaryAnswer } from '@shared/ai/prompts';
-import { htmlToText } from '@shared/export/richtext';
 import type { Guide } from '@shared/records';
 import { Sparkles } from 'lucide-react';
 import { useRef, useState } from 'react';
@@ -31,10 +30,7 @@ export function SummaryDialog({ guide, onClose }: { guide: Guide; onClose: () =>
   const write = async () => {
     request.current = new AbortController();
     setState({ phase: 'working' });
-    const steps = useEditor.getState().flat.map(({ id, number }) => {
-      const { title = '', description = '' } = stepById(id) ?? {};
-      return { number, title, description: htmlToText(description) };
-    });
+    const steps = useEditor.getState().flat.flatMap(({ id }) => stepById(id) ?? []);
     try {
       setState({ phase: 'ready', ...(await writeIntroduction(guide, steps, request.current.signal)) });
     } catch (error) {

@@ -7,9 +7,12 @@ import {
 } from '@shared/ai/prompts';
 import { htmlToText } from '@shared/export/richtext';
 import { cutText } from '@shared/json';
-import type { Guide } from '@shared/records';
+import type { Guide, Step } from '@shared/records';
+import { numberedForReaders, readersNumbers } from '@shared/stepLinks';
 import { useSettings } from '@/stores/settings';
 import { ask } from './requests';
+
+type StepText = SummaryInput['steps'][number];
 
 const DESCRIPTION_CHARACTERS = 300;
 
@@ -22,15 +25,23 @@ const introOf = ({ description }: Guide) =>
     .replace(/\n+(?=• )/g, '\n')
     .replace(/^• /gm, '- ');
 
+/** `written` are texts that the steps don't have yet, as plain text. */
 export async function writeIntroduction(
   guide: Guide,
-  all: SummaryInput['steps'],
+  all: readonly Step[],
   signal: AbortSignal,
+  written?: ReadonlyMap<string, Pick<StepText, 'title' | 'description'>>,
 ): Promise<SummaryAnswer> {
-  const steps = all.map((step) => ({
-    ...step,
-    description: cutText(step.description, DESCRIPTION_CHARACTERS),
-  }));
+  // The introduction may name steps, so it goes by what readers will see.
+  const whole = await api.steps.list(guide.id);
+  const numbers = readersNumbers(whole);
+  const numbered = numberedForReaders(whole);
+  const steps = all.flatMap(({ id, title, description }): StepText[] => {
+    const number = numbers.get(id);
+    if (number === undefined) return [];
+    const texts = written?.get(id) ?? { title, description: htmlToText(numbered(description)) };
+    return [{ number, title: texts.title, description: cutText(texts.description, DESCRIPTION_CHARACTERS) }];
+  });
   const prompt = summaryPrompt({ title: guide.title, steps }, useSettings.getState().settings.ai);
   const answer = parseSummaryAnswer(await ask({ feature: 'ai.summary', ...prompt, maxTokens: 800 }, signal));
   return { title: answer.title || guide.title, intro: answer.intro || introOf(guide) };

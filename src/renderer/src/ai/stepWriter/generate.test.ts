@@ -1,5 +1,5 @@
 import type { AiRequest } from '@shared/ai/types';
-import type { StepInput } from '@shared/library';
+import type { StepInput, StepPatch } from '@shared/library';
 import { defaultSettings } from '@shared/settings';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { realCore } from '../../../../../test/support/realCore';
@@ -19,12 +19,15 @@ beforeEach(() => {
   useSettings.setState({ settings: { ...defaultSettings, ai } });
 });
 
-async function improve(steps: number, more: StepInput[] = []): Promise<Review> {
+async function improve(steps: number, more: (StepInput & StepPatch)[] = []): Promise<Review> {
   const { id } = await api.guides.create({ title: 'Orders' });
   const guide = await api.guides.update(id, { description: '<p>See <b>this</b></p>' });
   for (let made = 0; made < steps; made++)
     await api.steps.create(guide.id, { title: 'Open', description: '<p>It <b>opens</b></p>' });
-  for (const step of more) await api.steps.create(guide.id, step);
+  for (const { skipped = false, ...input } of more) {
+    const step = await api.steps.create(guide.id, input);
+    if (skipped) await api.steps.update(step.id, { skipped });
+  }
   const candidates = candidatesOf(await api.steps.list(guide.id));
   const options = { ...defaultOptions('improve', []), introduction: true };
   let review = noReview;
@@ -41,6 +44,13 @@ test('a text that the answer lacks stays as it is', async () => {
   const { rows, intro } = await improve(1);
   expect(rows).toMatchObject([{ state: 'done', title: 'Start', description: 'It opens' }]);
   expect(intro).toMatchObject({ title: 'Orders', intro: 'See this' });
+});
+
+test('the introduction is written from the steps that readers see, with their numbers', async () => {
+  complete.mockResolvedValue('{}');
+  await improve(0, [{ title: 'Old way', skipped: true }, { title: 'Sign in' }, { title: 'Order' }]);
+  const { text } = complete.mock.calls.map(([request]) => request).at(-1)!;
+  expect(text).toContain('Steps:\n1. Sign in\n2. Order');
 });
 
 test('an address that may tell what a reusable step hides is not sent', async () => {

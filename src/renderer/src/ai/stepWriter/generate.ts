@@ -1,7 +1,6 @@
 import { parseStepAnswer, type SummaryAnswer, stepContext, stepWriterPrompt } from '@shared/ai/prompts';
 import { isRefusal } from '@shared/ai/refusals';
 import type { AiPreferences } from '@shared/ai/types';
-import { htmlToText } from '@shared/export/richtext';
 import type { Guide } from '@shared/records';
 import { runPool } from '@shared/runPool';
 import { readersNumbers } from '@shared/stepLinks';
@@ -118,11 +117,8 @@ export async function generate(run: Generation): Promise<void> {
     }));
   } else if (options.introduction) {
     show({ stage: 'Writing the introduction' });
-    const steps = candidates.map(({ step, number }) => {
-      const { title = step.title, description = htmlToText(step.description) } = written.get(step.id) ?? {};
-      return { number, title, description };
-    });
-    await writeIntroduction(guide, steps, signal).then(
+    const steps = candidates.map(({ step }) => step);
+    await writeIntroduction(guide, steps, signal, written).then(
       (intro) => show({ intro: { ...intro, include: true } }),
       (error) =>
         show({

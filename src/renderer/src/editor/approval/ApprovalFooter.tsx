@@ -30,12 +30,7 @@ export function ApprovalFooter({ form, onClose }: { form: ApprovalForm; onClose:
       ) : (
         <Button onClick={() => set({ mode: null })}>Back</Button>
       )}
-      <Button
-        variant="primary"
-        disabled={busy || blocked}
-        // The second half of a double click would confirm what the first was warned of.
-        onClick={({ detail }) => detail < 2 && run(success, action)}
-      >
+      <Button variant="primary" disabled={busy || blocked} onClick={() => run(success, action)}>
         {busy && <Spinner />}
         {label}
       </Button>

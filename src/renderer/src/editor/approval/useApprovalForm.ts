@@ -5,6 +5,9 @@ import { useCallback, useEffect, useState } from 'react';
 import { toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
 
+/** How long a refusal stands before it can be answered. */
+const WARNING_MS = 1000;
+
 type ApprovalMode = 'request' | 'approve' | 'changes';
 
 interface Fields {
@@ -45,8 +48,11 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
   async function run(success: string, action: (guideId: string) => Promise<Guide>): Promise<void> {
     setBusy(true);
     const saved = await attempt(() => action(guide.id));
-    // Whoever is told that the guide changed has seen it by the next try.
-    if (!saved && fields.mode === 'approve') await look();
+    if (!saved && fields.mode === 'approve') {
+      // Whoever is told that the guide changed has seen it by the next try, but not by the rest of a double click.
+      await look();
+      await new Promise((resolve) => setTimeout(resolve, WARNING_MS));
+    }
     setBusy(false);
     if (!saved) return;
     toast(success);
