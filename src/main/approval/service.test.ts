@@ -147,23 +147,29 @@ test('a signer keeps the address that tells them from others who share the mailb
   expect(signed).toEqual([...names, 'team@example.com signed']);
 });
 
-test('another computer that has the guide knows whether earlier signatures hold', async () => {
-  const { api, db, id, second, approve, guide } = await testApproval();
-  const signoff = ['Ann', 'Bo'].map((name) => ({ role: 'Approved by', name, date: '' }));
-  await api.guides.update(id, { settings: { sop: { ...(await guide()).settings.sop, signoff } } });
-  const signed = async (by: string) => {
-    await api.settings.update({ general: { userName: by } });
-    const { settings } = await approve();
-    // Sync brings no more of an approval than its history.
-    const approval = { ...noApproval, status: 'draft', history: settings.approval.history } as const;
-    new GuideRepo(db).update(id, { settings: { approval } });
-    return settings.sop.signoff.filter(({ date }) => date).map(({ name }) => name);
-  };
-  expect(await signed('Ann')).toEqual(['Ann']);
-  expect(await signed('Bo')).toEqual(['Ann', 'Bo']);
-  await api.steps.update(second, { title: 'Take half the dose' });
-  expect(await signed('Ann')).toEqual(['Ann']);
-});
+test.for(['has', 'lacks'])(
+  'another computer that %s its reusable steps knows whether earlier signatures hold',
+  async (computer) => {
+    const { api, db, id, second, approve, guide } = await testApproval();
+    await api.shared.create(id, [second], 'Printing');
+    const signoff = ['Ann', 'Bo'].map((name) => ({ role: 'Approved by', name, date: '' }));
+    await api.guides.update(id, { settings: { sop: { ...(await guide()).settings.sop, signoff } } });
+    const signed = async (by: string) => {
+      await api.settings.update({ general: { userName: by } });
+      const { settings } = await approve();
+      // Sync brings no more of an approval than its history.
+      const approval = { ...noApproval, status: 'draft', history: settings.approval.history } as const;
+      new GuideRepo(db).update(id, { settings: { approval } });
+      return settings.sop.signoff.filter(({ date }) => date).map(({ name }) => name);
+    };
+    expect(await signed('Ann')).toEqual(['Ann']);
+    const step = (await api.steps.list(id))[1]!;
+    if (computer === 'lacks') await api.shared.unlink(id, step.settings.sharedFrom!.insertId);
+    expect(await signed('Bo')).toEqual(['Ann', 'Bo']);
+    await api.steps.update(step.id, { title: 'Take half the dose' });
+    expect(await signed('Ann')).toEqual(['Ann']);
+  },
+);
 
 test.for(['', 'Ann', 'Cy'])(
   'a copy has what was typed, such as the author “%s”, and no sign-off',

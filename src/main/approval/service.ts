@@ -114,16 +114,16 @@ export class ApprovalService {
 
   /**
    * The fingerprints with the links to reusable steps that the guide had when it was approved: no reader sees whether a
-   * step is linked. Earlier versions also covered the stamps of the links.
+   * step is linked. Those in the history are without links, and earlier versions also covered the links' stamps.
    */
   private asApproved(guide: Guide): string[] {
     const steps = this.contentOf(guide.id);
     const approved = this.approvedCopy(guide)?.steps ?? [];
     const links = new Map(approved.map(({ id, settings }) => [id, settings?.sharedFrom ?? null]));
     if (![...links.values()].some(Boolean) && !steps.some(({ settings }) => settings.sharedFrom)) return [];
-    return [{ stamp: '' }, {}].map((stamp) =>
+    return [null, { stamp: '' }, {}].map((stamp) =>
       contentFingerprint(guide, steps, this.context(), ({ id }) => {
-        const link = links.get(id);
+        const link = stamp && links.get(id);
         return link ? { ...link, ...stamp } : null;
       }),
     );
@@ -179,7 +179,8 @@ export class ApprovalService {
     });
     return this.atomically(() => {
       const written = guides.update(guideId, { settings: { sop: signed } });
-      const fingerprint = this.fingerprint(written);
+      // Other computers may lack the reusable steps that the guide links to, or know them by other ids.
+      const fingerprint = contentFingerprint(written, this.contentOf(guideId), this.context(), () => null);
       const approved = this.record(
         written,
         { ...event, fingerprint },
@@ -188,7 +189,7 @@ export class ApprovalService {
           approvedBy: event.by,
           approvedAt: event.at,
           revision,
-          fingerprint,
+          fingerprint: this.fingerprint(written),
           approvedContext: sha256(this.context()),
         },
       );
