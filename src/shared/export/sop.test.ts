@@ -315,6 +315,15 @@ describe('changedSop', () => {
     expect(changedSop(stored, { revisions }, known)).toEqual({ ...stored, revisions: merged });
   });
 
+  it.each([0, 1])('leaves an approval as it was around what was typed in row %i meanwhile', (place) => {
+    const signoff = [signer('Prepared by'), signer('Approved by'), signer('Reviewed by', 'Eve')];
+    const known = { ...emptySop, signoff };
+    const stored = approve(known);
+    const typed = signer(signoff[place]!.role, 'T');
+    const merged = changedSop(stored, { signoff: signoff.with(place, typed) }, known).signoff;
+    expect(merged).toEqual(stored.signoff.toSpliced(place, 0, typed));
+  });
+
   it('loses neither what an approval wrote nor what was typed meanwhile', () => {
     for (let seed = 1; seed < 300; seed += 1) {
       const pick = picker(seed);

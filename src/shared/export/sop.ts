@@ -99,14 +99,15 @@ export function changedSop(stored: SopInfo, changes: Partial<SopInfo>, known = s
 }
 
 /**
- * Rows that an approval wrote meanwhile stay as they are. Rows that were typed keep their places, as the person may
- * still be typing there.
+ * Rows that were typed keep their places, as the person may still be typing there. Around them stand the others in the
+ * order in which an approval left them, so that it holds once the typed rows are gone.
  */
 function changedRows<Row extends object>(typed: Row[], known: Row[], stored: Row[]): Row[] {
-  const written = without(stored, known);
-  const replaced = without(known, stored);
-  const rows = typed.flatMap((row) => (takeOut(replaced, row) ? written.splice(0, 1) : row));
-  return [...rows, ...written];
+  if (JSON.stringify(stored) === JSON.stringify(known)) return typed;
+  const others = without(stored, without(known, typed));
+  const read = [...known];
+  const rows = typed.flatMap((row) => (takeOut(read, row) ? others.splice(0, 1) : row));
+  return [...rows, ...others];
 }
 
 function without<Row extends object>(rows: Row[], others: Row[]): Row[] {
