@@ -154,6 +154,7 @@ export function createServices(options: ServicesOptions) {
     pickedFiles: run.pickedFiles,
     scan,
     changed: libraryChanged,
+    restored: () => void sync.tick(),
     settingsChanged,
     io: transferIo,
   });

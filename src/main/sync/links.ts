@@ -70,6 +70,14 @@ export class SyncLinks {
       | undefined;
   }
 
+  /** When the oldest of the guides was made. */
+  firstCreated(guideIds: readonly string[]): string {
+    const first = this.db.prepare(
+      'SELECT min(created_at) FROM guides WHERE id IN (SELECT value FROM json_each(?))',
+    );
+    return (first.pluck().get(JSON.stringify(guideIds)) as string | null) ?? '';
+  }
+
   changeTime(guideId: string): string {
     const guide = this.guide(guideId);
     if (!guide) throw new PlainError('This guide no longer exists');
@@ -137,6 +145,22 @@ export function noteFollowed(db: Db, guideId: string, before: string, after: str
   db.prepare(
     'UPDATE guide_sync SET local_updated_at = ? WHERE guide_id = ? AND local_updated_at IN (?, ?)',
   ).run(FOLLOWED + after, guideId, before, FOLLOWED + before);
+}
+
+/**
+ * Links a guide that comes back from a backup as it was linked there. Whatever it and its cloud copy differ in is a
+ * conflict, for the person to settle.
+ */
+export function relinkFrom(backup: Db, library: Db, guideId: string): void {
+  const link = backup.prepare('SELECT * FROM guide_sync WHERE guide_id = ?').get(guideId);
+  if (!link) return;
+  // Another guide may have the cloud guide by now.
+  library
+    .prepare(
+      `INSERT OR IGNORE INTO guide_sync (guide_id, cloud_id, revision, local_updated_at, synced_at, account)
+       VALUES (@guide_id, @cloud_id, @revision - 1, '', @synced_at, @account)`,
+    )
+    .run(link);
 }
 
 /** Revisions by the ids of cloud guides. */

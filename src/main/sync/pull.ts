@@ -127,16 +127,32 @@ export class Puller {
     return inWorkFolder(async (tmp) => {
       const fetched = await this.fetchGuide(cloudId, undefined, tmp);
       const source = fetched.file.pkg.guide;
-      const guideId = this.linkAgain(cloudId, fetched) ?? (await this.add(cloudId, fetched, tmp));
+      const isFree = (id: string) => !this.links.get(id);
+      const guideId = this.linkAgain(cloudId, fetched, isFree) ?? (await this.add(cloudId, fetched, tmp));
       this.changed();
       return { guideId, source };
     });
   }
 
-  /** Whatever the guide here and its cloud copy differ in is a conflict, for the person to settle. */
-  private linkAgain(cloudId: string, { file, newest }: FetchedGuide): string | null {
+  /** Links the guide that a cloud guide was made of if it is among these, and then takes it out of them. */
+  linkOneOf(guideIds: Set<string>, cloudId: string): Promise<void> {
+    return inWorkFolder(async (tmp) => {
+      const fetched = await this.fetchGuide(cloudId, undefined, tmp);
+      this.linkAgain(cloudId, fetched, (id) => guideIds.delete(id));
+    });
+  }
+
+  /**
+   * Links the guide here that a cloud guide was made of. Whatever the two differ in is a conflict, for the person to
+   * settle.
+   */
+  private linkAgain(
+    cloudId: string,
+    { file, newest }: FetchedGuide,
+    isMeant: (guideId: string) => boolean,
+  ): string | null {
     const { id } = file.pkg.guide;
-    if (!this.links.guide(id) || this.links.get(id)) return null;
+    if (!this.links.guide(id) || !isMeant(id)) return null;
     if (this.importer.isSame(file.pkg, id))
       this.links.saveLink(id, cloudId, newest, this.links.changeTime(id));
     else this.links.saveLink(id, cloudId, newest - 1, '');

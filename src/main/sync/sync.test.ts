@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Annotation } from '@shared/annotations';
 import { emptySop } from '@shared/export/sop';
 import type { Step } from '@shared/records';
@@ -10,8 +10,13 @@ import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloud, testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
 import { Reply } from '../../../test/support/standInServer';
+import { testFolder } from '../db/testLibrary';
 import { picture } from '../service/testService';
+import { writeBackup } from '../transfer/backup/backupFile';
+import { backupGuides } from '../transfer/backup/backupGuides';
+import { backupWork } from '../transfer/backup/backupWork';
 import { packageFromDb } from '../transfer/guidePackage';
+import { Importer } from '../transfer/importer';
 import { TestTransfer } from '../transfer/testTransfer';
 
 const LIST = 'GET /api/v1/sync/guides';
@@ -39,6 +44,18 @@ beforeEach(async () => {
   await a.sync.keep([onA]);
   [onB] = (await b.downloadAll()) as [string];
 });
+
+async function backUp({ library }: TestComputer): Promise<string> {
+  const dataDir = dirname(library.pictures);
+  const path = join(testFolder(), 'a.dovra-backup');
+  await writeBackup(path, { dataDir, userData: dataDir, version: '1' }, { createdAt: '', auto: false });
+  return path;
+}
+
+function restoreGuides({ library: { db, files, versions } }: TestComputer, backup: string) {
+  const guides = backupGuides(backup, backupWork);
+  return new Importer(db, files, versions).import(guides, { folderId: null, conflict: 'copy' });
+}
 
 async function editOnA(title = 'From A') {
   a.rename(onA, title);
@@ -912,6 +929,43 @@ it.each([
   expect([await b.sync.download(id!), b.titles()]).toEqual([onB, ['Printer']]);
   expect((await b.sync.status()).guides).toMatchObject([{ guideId: onB, state }]);
   expect(await b.sync.run()).toEqual({ ...NOTHING, conflicts: Number(state === 'conflict') });
+});
+
+describe('a guide that the cloud has already', () => {
+  it.each(['synced', 'conflict'])('is linked again when it is kept once more (%s)', async (state) => {
+    const other = a.guides.create({ title: 'Printer' }).id;
+    await a.sync.stop(onA, false);
+    if (state === 'conflict') a.rename(onA, 'Older');
+    expect([await a.sync.keep([onA]), service.guides.size]).toEqual([NOTHING, 1]);
+    expect((await a.sync.status()).guides).toMatchObject([{ guideId: onA, state }]);
+    expect(await a.sync.run()).toEqual({ ...NOTHING, conflicts: Number(state === 'conflict') });
+    // A copy is another guide.
+    expect(await a.sync.keep([onA, other])).toEqual({ ...NOTHING, pushed: 1 });
+  });
+
+  it('is not sent a second time while the cloud’s one cannot be read', async () => {
+    await a.sync.stop(onA, false);
+    const other = a.guides.create({ title: 'Other' }).id;
+    service.fault('GET /storage/*', 'drop');
+    await expect(a.sync.keep([onA, other])).rejects.toThrow('Printer: Couldn’t reach Dovra Cloud');
+    await a.sync.keep([onA, other]);
+    expect([service.guides.size, (await a.sync.status()).cloudOnly]).toEqual([2, []]);
+  });
+
+  it.each(['synced', 'conflict'])('is linked again when it comes back from a backup (%s)', async (state) => {
+    const backup = await backUp(a);
+    a.guides.delete([onA]);
+    if (state === 'conflict') b.rename(onB, 'From B');
+    await b.sync.run();
+    const { imported } = await restoreGuides(a, backup);
+    expect([imported, a.titles()]).toMatchObject([[{ guideId: onA }], ['Printer']]);
+    expect(await a.sync.run()).toEqual({ ...NOTHING, conflicts: Number(state === 'conflict') });
+    expect(await a.sync.status()).toMatchObject({ guides: [{ guideId: onA, state }], cloudOnly: [] });
+    // Beside the guide itself, it comes back as a copy.
+    await restoreGuides(a, backup);
+    expect((await a.sync.status()).guides).toMatchObject([{ guideId: onA, state }]);
+    expect(await a.sync.keep(a.guides.list().map(({ id }) => id))).toEqual({ ...NOTHING, pushed: 1 });
+  });
 });
 
 it('makes one copy when both sides of a conflict are kept, however often that is tried', async () => {

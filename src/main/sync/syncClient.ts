@@ -126,10 +126,17 @@ export class SyncClient {
   keep(guideIds: string[]): Promise<SyncResult> {
     return this.queued(async () => {
       let pushed = 0;
+      let search: Promise<ReadonlyMap<string, unknown>> | undefined;
       const problems: string[] = [];
-      for (const guideId of textsIn(guideIds)) {
+      const wanted = textsIn(guideIds);
+      for (const guideId of wanted) {
         try {
           if (await this.isKept(guideId)) continue;
+          search ??= this.linkAgain(wanted);
+          const unread = await search;
+          if (await this.isKept(guideId)) continue;
+          const { title = '' } = this.links.guide(guideId) ?? {};
+          if (unread.has(title)) throw unread.get(title);
           await push(this.uses, this.links, guideId);
           pushed += 1;
         } catch (error) {
@@ -312,6 +319,25 @@ export class SyncClient {
     if (!link) return false;
     const isKnown = link.revision > 0 && link.account === this.uses.transport.account();
     return isKnown || (await this.refresh()).guides.has(link.cloudId);
+  }
+
+  /**
+   * Links those of the guides that the cloud has already, such as after a backup was restored from before they were kept
+   * there. Answers why cloud guides could not be read, by their titles.
+   */
+  private async linkAgain(guideIds: readonly string[]): Promise<ReadonlyMap<string, unknown>> {
+    const list = await this.refresh();
+    const isLinked = (id: string) => list.guides.has(this.links.get(id)?.cloudId ?? '');
+    const wanted = new Set(guideIds.filter((id) => !isLinked(id)));
+    const since = Date.parse(this.links.firstCreated([...wanted]));
+    const { cloudOnly } = describe(list, this.links.all());
+    const unread = new Map<string, unknown>();
+    await pool(cloudOnly, PARALLEL, async ({ id, title, updatedAt }) => {
+      // What last changed before any of them was made came from another guide.
+      if (wanted.size === 0 || Date.parse(updatedAt) < since) return;
+      await this.pull.linkOneOf(wanted, id).catch((error) => unread.set(title, error));
+    });
+    return unread;
   }
 
   /** Finds the revision of an upload whose answer was lost: it would pass for one of another computer. */

@@ -18,6 +18,8 @@ export interface LoadedPackage {
   file: string;
   /** Sanitised. */
   pkg: GuidePackage;
+  /** Links a guide that comes back from a backup to its cloud guide again. */
+  relink?(db: Db): void;
   /** The picture that the package calls so; null when the source has none. */
   image(name: string): Promise<Uint8Array | null>;
 }

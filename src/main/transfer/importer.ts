@@ -68,7 +68,10 @@ type OwnRecords = Pick<GuideSettings, 'published' | 'approval' | 'sop'>;
 interface PlaceOptions extends Pick<ImportOptions, 'folderId' | 'conflict'> {
   /** The guides that others of the same import became: a guide and its copy share their source. */
   taken?: string[];
-  /** Whether what is new keeps its id where that is free, so that all computers with the guide know it by one. */
+  /**
+   * Whether what is new keeps its id where that is free, so that all computers with the guide know it by one. What
+   * comes back from a backup always does.
+   */
   sameIds?: boolean;
   /** Runs at the end of the transaction that brings the guide in, which may hide more here than in the package. */
   arrived?: (guideId: string, hidesMore: boolean) => void;
@@ -78,7 +81,7 @@ interface Arriving extends Pick<PlaceOptions, 'arrived'> {
   into: string | null;
   folderId: string | null;
   newStepId: (id: string) => string;
-  isSynced: boolean;
+  isOwn: boolean;
 }
 
 /** What tells a guide here that came from a package, or is the one that the package was made of. */
@@ -190,12 +193,15 @@ export class Importer {
   ): Promise<Imported> {
     const free = () => this.knownGuides().filter(({ id }) => !taken.includes(id));
     const into = target?.into ?? (conflict === 'replace' ? this.existing(p, free()) : null);
+    // Beside the guide that is here, what a backup brings is a copy.
+    const isBack = p.source === 'backup' && (into !== null || this.isFree('guides', p.pkg.guide.id));
+    const isOwn = sameIds || isBack;
     const newId = (table: 'guides' | 'steps') => (id: string) =>
-      sameIds && this.isFree(table, id) ? id : randomUUID();
+      isOwn && this.isFree(table, id) ? id : randomUUID();
     const guideId = into ?? newId('guides')(p.pkg.guide.id);
     const finish = this.files.noteUnfinished(guideId);
     try {
-      const arriving = { into, folderId, newStepId: newId('steps'), arrived, isSynced: sameIds };
+      const arriving = { into, folderId, newStepId: newId('steps'), arrived, isOwn };
       const lost = await this.bringIn(p, guideId, arriving, target);
       const { guide, steps } = p.pkg;
       return { guideId, replaced: into !== null, lostPictures: placesOf(lost, guide.title, steps) };
@@ -208,7 +214,7 @@ export class Importer {
   private async bringIn(
     p: LoadedPackage,
     guideId: string,
-    { into, folderId, newStepId, arrived, isSynced }: Arriving,
+    { into, folderId, newStepId, arrived, isOwn }: Arriving,
     target?: ImportTarget,
   ): Promise<string[]> {
     const isReturned = into !== null && !target && p.source === 'dovra';
@@ -225,7 +231,7 @@ export class Importer {
         const { steps } = pictures;
         const arrival = arrivalOf(steps, into ? stepsFromDb(this.db, into) : [], newStepId);
         const time = nowIso();
-        const records = this.ownRecords(into, p, isSynced);
+        const records = this.ownRecords(into, p, isOwn);
         const content = contentOf(p, arrival.ids, target ? syncedTime(p, time) : time, records);
         if (into) this.replaceContent(into, content, steps, arrival);
         else this.insertGuide(guideId, p, content, folderId);
@@ -253,6 +259,7 @@ export class Importer {
           if (differs) new StepTable(this.db).touchGuides([guideId]);
           hideInCopies(this.db, guideId);
         }
+        if (into === null && isOwn) p.relink?.(this.db);
         arrived?.(guideId, differs);
       });
       return pictures.lost;
@@ -298,13 +305,11 @@ export class Importer {
    * What no package tells: the pages that the guide here was published to, which the next time has to update,
    * and its approval. Only sync and backups bring a sign-off: they hold the person's own guides.
    */
-  private ownRecords(id: string | null, { pkg, source }: LoadedPackage, isSynced: boolean): OwnRecords {
+  private ownRecords(id: string | null, { pkg }: LoadedPackage, isOwn: boolean): OwnRecords {
     const settings = this.db.prepare('SELECT settings FROM guides WHERE id = ?').pluck().get(id);
     const { published, approval, sop } = guideSettings(parseJson(settings));
     const sent = pkg.guide.settings;
-    // Beside the guide that is here, what a backup brings is a copy.
-    const isSame = isSynced || (source === 'backup' && (id !== null || this.isFree('guides', pkg.guide.id)));
-    if (isSame) {
+    if (isOwn) {
       if (!wasApproved(sent.approval)) return { published, approval, sop: sent.sop };
       // A sign-off of another library is for that one to vouch for. Its record only tells copies what to leave out.
       // Earlier versions on other computers drop the fingerprint.

@@ -30,6 +30,8 @@ export interface TransferUses {
   scan: Pick<ScanService, 'takeOver' | 'scanned'>;
   /** Tells pages that guides came in. */
   changed: () => void;
+  /** Lets sync compare guides that came back from a backup with their cloud copies. */
+  restored: () => void;
   settingsChanged: (next: AppSettings) => void;
   io: TransferIo;
 }

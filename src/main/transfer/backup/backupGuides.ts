@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { DB_FILE, type Db, openDatabase } from '../../db/database';
+import { relinkFrom } from '../../sync/links';
 import { makeWorkFolder } from '../../workFiles';
 import { type LoadedPackage, OUTLINE, packageFromDb } from '../guidePackage';
 import type { Archive } from '../zip/archive';
@@ -56,6 +57,7 @@ async function* readGuides(
       source: 'backup',
       file: path,
       pkg: sanitizePackage(packageFromDb(db, id, chosen(key) ? '*' : OUTLINE)),
+      relink: (library) => relinkFrom(db, library, id),
       image: (name) => picture(`${id}/${name}`),
     };
     // Many guides take long, and others wait for the core too.

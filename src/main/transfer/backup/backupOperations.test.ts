@@ -63,6 +63,7 @@ beforeEach(() => {
     pickedFiles: picked,
     scan,
     changed: () => events.push('library'),
+    restored: () => events.push('restored'),
     settingsChanged: (next) => events.push(next.backup.folder),
     io: {
       chooseFolder: async () => folder,
@@ -91,7 +92,7 @@ test('chosen guides come back with their pictures', async () => {
   const [step] = steps.list(imported[0]!.guideId);
   expect(step).toMatchObject({ title: 'Look', imagePath: expect.any(String) });
   expect(guides.list()).toHaveLength(2);
-  expect(events).toEqual(['library']);
+  expect(events).toEqual(['library', 'restored']);
 });
 
 test('guides come back linked to the reusable steps that come back with them', async () => {

@@ -17,6 +17,7 @@ type BackupOperationsUses = Pick<
   | 'pickedFiles'
   | 'scan'
   | 'changed'
+  | 'restored'
   | 'settingsChanged'
   | 'io'
 >;
@@ -60,7 +61,10 @@ export function backupOperations(uses: BackupOperationsUses): ServedApi['backups
       const owed = await scansOwedIn(backup);
       const result = await importer.import(backups.open(backup, chosen), options);
       scan.takeOver(owed);
-      if (result.imported.length > 0) changed();
+      if (result.imported.length > 0) {
+        changed();
+        uses.restored();
+      }
       return result;
     },
 
