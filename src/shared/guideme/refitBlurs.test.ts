@@ -103,6 +103,23 @@ test.each([
   expect(refitted.sure).toBe(sure);
 });
 
+test.each([
+  ['as it was', ['Anna 7.50', 'Lena 7.50', 'Omar 9.20', 'Ines 4.80'], ['Anna 7.50'], true],
+  ['sorted', ['Omar 9.20', 'Lena 7.50', 'Ines 4.80', 'Anna 7.50'], ['Anna 7.50'], true],
+  ['turned around', ['Lena 7.50', 'Anna 7.50', 'Omar 9.20', 'Ines 4.80'], ['Lena 7.50', 'Anna 7.50'], true],
+  ['with other names', ['Omar 9.20', 'Lena 7.50', 'Ines 4.80', 'Olaf 7.50'], ['Olaf 7.50'], false],
+])('an amount that also stands in sight is hidden in a list %s', (_, rows, hidden, sure) => {
+  const list = (texts: string[]) =>
+    reading(...texts.map((text, at) => [100, 100 + 40 * at, text] as [number, number, string]));
+  const before = list(['Anna 7.50', 'Lena 7.50', 'Omar 9.20', 'Ines 4.80']);
+  const now = list(rows);
+  const refitted = refitBlurs([blur(145, 95, 50)], { before, now }, PICTURE, { x: 0, y: 0 });
+  const isHidden = ({ words }: OcrLine) =>
+    refitted.blurs.some((mark) => covers(growRect(mark, 2), words[1]!));
+  expect(now.lines.filter(isHidden).map(({ text }) => text)).toEqual(hidden);
+  expect(refitted.sure).toBe(sure);
+});
+
 test.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
   'hidden text stays hidden through many refreshes, and its blurs do not multiply (seed %i)',
   (seed) => {

@@ -36,12 +36,14 @@ interface RefitBlurs {
   sure: boolean;
 }
 
+/** Where a text may be now: it moved with what surrounds it, or, in a list that was sorted, with a word beside it. */
+type Expected = ImageRect[];
+
 /** A text under a blur, in one line. */
 interface HiddenText {
   text: string;
   box: ImageRect;
-  /** Where it is now if it has moved with what surrounds it. */
-  expected: ImageRect;
+  expected: Expected;
   /** Recognition sees short words in photos too, and they stand in sight anywhere. */
   isSure: boolean;
 }
@@ -57,15 +59,18 @@ export function refitBlurs(
   shift: Point,
 ): RefitBlurs {
   const words = movedWords(before.lines, now.lines);
+  const withWordsBeside = (box: ImageRect): Expected =>
+    words.filter(({ from }) => isBeside(box, from)).map(({ by }) => moved(box, by));
+  const lines = linesOf(now);
   const all = blurs.map((blur) => {
     const around = shiftAround(blur, words) ?? shift;
-    const last = textsUnder(blur, before);
+    const last = textsUnder(blur, before, lines);
     const isOn = (origin: Origin) => origin.blurs.some(({ id }) => id === blur.id);
     const since = origins.some(isOn) ? origins.findIndex(isOn) : origins.length;
-    const first = origins[since] ? textsSince(blur, origins[since]) : last;
+    const first = origins[since] ? textsSince(blur, origins[since], lines) : last;
     const texts = [...last, ...first.filter((text) => !isIn(last, text))].map((each) => {
       const isSure = lettersOf(each.text).length > MOST_NOISE || blur.height < 2 * each.box.height;
-      return { ...each, expected: moved(each.box, around), isSure };
+      return { ...each, expected: [moved(each.box, around), ...withWordsBeside(each.box)], isSure };
     });
     const isGone = first.length > 0 && !first.some((text) => isIn(last, text));
     return { blur, around, texts, first, since, isGone };
@@ -75,9 +80,18 @@ export function refitBlurs(
     ({ first, since, isGone }) =>
       !isGone || !all.some((other) => other.since < since && first.every((text) => isIn(other.first, text))),
   );
-  const bare = [{ ...before, blurs }, ...origins].flatMap((each) => readableText(each.lines, each.blurs));
+  const [bare, ...bareEarlier] = [{ ...before, blurs }, ...origins].map((each) =>
+    readableText(linesOf(each), each.blurs),
+  );
+  const inSight = (text: string): Expected[] => [
+    ...findPlain(bare!, text).map((box) => {
+      const expected = withWordsBeside(box);
+      return expected.length > 0 ? expected : [moved(box, shiftAround(box, words) ?? shift)];
+    }),
+    ...findPlain(bareEarlier.flat(), text).map(() => []),
+  ];
   const texts = hidden.flatMap((each) => each.texts);
-  const { homes, others } = findAgain(texts, bare, [...now.lines, ...(now.extraLines ?? [])]);
+  const { homes, others } = findAgain(texts, inSight, lines);
 
   const kept: typeof hidden = [];
   for (const each of hidden) {
@@ -109,22 +123,32 @@ const isIn = (texts: readonly Found[], { text }: Found) => texts.some((each) => 
 
 const keyOf = ({ text, box }: Found) => `${box.x} ${box.y} ${text}`;
 
-/** Gives each hidden text its place in the new lines, the nearest first, and tells where else it stands there. */
-function findAgain(hidden: readonly HiddenText[], bare: readonly OcrLine[], lines: readonly OcrLine[]) {
+/** Gives each hidden text its place in the new lines, the nearest first, and tells where else it may stand there. */
+function findAgain(
+  hidden: readonly HiddenText[],
+  inSight: (text: string) => Expected[],
+  lines: readonly OcrLine[],
+) {
   /** By the texts and their places in the old screenshot. */
   const homes = new Map<string, ImageRect>();
   const others = new Map<string, ImageRect[]>();
   for (const text of new Set(hidden.map((each) => each.text))) {
     const same = hidden.filter((each) => each.text === text);
-    // What also stood in sight is no secret by itself: the blur hides what stands in this place.
-    const isSecret =
-      same.some(({ isSure }) => isSure) &&
-      findTextAreas(bare, text, { wholeWord: true, onlyPlain: true }).length === 0;
-    const isNear = (place: ImageRect) =>
-      same.some(({ expected }) => rectsIntersect(growRect(expected, expected.height), place));
-    const free = new Set(distinct(placesOf(text, lines)).filter((place) => isSecret || isNear(place)));
+    const places = distinct(placesOf(text, lines));
+    const seen = inSight(text);
+    const wasSeen = (place: ImageRect) => seen.some((expected) => isAt(expected, place));
+    const isTold = ({ expected }: HiddenText) =>
+      places.some((place) => isNear(expected, place) && !wasSeen(place));
+    // What also stood in sight is no secret by itself: the blur hides what stands in this place, if that can be told.
+    const isSecret = same.some(({ isSure }) => isSure) && (seen.length === 0 || !same.every(isTold));
+    const mayBeHidden = (place: ImageRect) =>
+      same.some(({ expected }) => isAt(expected, place)) ||
+      (!wasSeen(place) && (isSecret || same.some(({ expected }) => isNear(expected, place))));
+    const free = new Set(places.filter(mayBeHidden));
     const pairs = same.flatMap((each) =>
-      [...free].map((place) => ({ key: keyOf(each), place, distance: distance(each.expected, place) })),
+      [...free]
+        .filter((place) => seen.length === 0 || isNear(each.expected, place))
+        .map((place) => ({ key: keyOf(each), place, distance: distance(each.expected, place) })),
     );
     for (const { key, place } of pairs.sort((a, b) => a.distance - b.distance)) {
       if (!homes.has(key) && free.delete(place)) homes.set(key, place);
@@ -134,9 +158,28 @@ function findAgain(hidden: readonly HiddenText[], bare: readonly OcrLine[], line
   return { homes, others };
 }
 
+const linesOf = ({ lines, extraLines = [] }: Reading) => [...lines, ...extraLines];
+
+const findPlain = (lines: readonly OcrLine[], text: string) =>
+  findTextAreas(lines, text, { wholeWord: true, onlyPlain: true });
+
+/** In the same row, or right above. */
+function isBeside(box: ImageRect, word: Point): boolean {
+  const { x, y } = centerOf(box);
+  const isLabel = Math.abs(word.x - x) < 2 * box.width && word.y < y && word.y > y - 1.5 * box.height;
+  return (Math.abs(word.y - y) < box.height / 2 || isLabel) && !rectContains(box, word);
+}
+
+const isAt = (expected: Expected, place: ImageRect) =>
+  expected.some((each) => rectContains(each, centerOf(place)));
+
+const isNear = (expected: Expected, place: ImageRect) =>
+  expected.some((each) => rectsIntersect(growRect(each, each.height), place));
+
 const lettersOf = (text: string) => text.match(/[\p{L}\p{N}]/gu) ?? [];
 
-const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
+const distance = (expected: Expected, { x, y }: Point) =>
+  Math.min(...expected.map((each) => Math.hypot(each.x - x, each.y - y)));
 
 function moved<P extends Point>(place: P, by: Point): P {
   return { ...place, x: place.x + by.x, y: place.y + by.y };
@@ -150,16 +193,18 @@ function hides(blur: BlurMark, other: BlurMark): boolean {
 
 type Found = Pick<HiddenText, 'text' | 'box'>;
 
-function textsUnder(blur: BlurMark, { lines, extraLines = [] }: Reading): Found[] {
-  const found = hiddenIn(lines, blur);
-  return found.length > 0 ? found : hiddenIn(extraLines, blur);
+/** Of several readings, the first that is found again. */
+function textsUnder(blur: BlurMark, { lines, extraLines = [] }: Reading, now: readonly OcrLine[]): Found[] {
+  const readings = [lines, extraLines].map((each) => hiddenIn(each, blur)).filter((each) => each.length > 0);
+  const isThere = ({ text }: Found) => placesOf(text, now).length > 0;
+  return readings.find((texts) => texts.every(isThere)) ?? readings[0] ?? [];
 }
 
 /** What the blur hid where it came to be, as if that had moved with it. */
-function textsSince(blur: BlurMark, { blurs, ...reading }: Origin): Found[] {
+function textsSince(blur: BlurMark, { blurs, ...reading }: Origin, now: readonly OcrLine[]): Found[] {
   const first = blurs.find(({ id }) => id === blur.id);
   const by = first && { x: blur.x - first.x, y: blur.y - first.y };
-  return by ? textsUnder(first, reading).map(({ text, box }) => ({ text, box: moved(box, by) })) : [];
+  return by ? textsUnder(first, reading, now).map(({ text, box }) => ({ text, box: moved(box, by) })) : [];
 }
 
 function hiddenIn(lines: readonly OcrLine[], blur: BlurMark): Found[] {
