@@ -176,6 +176,24 @@ describe('the hook', () => {
     await capture.stopClickHook(true);
   });
 
+  it('covers a password where a key has just pressed a button that may let it show', async () => {
+    const fields = ['--field=Pin:H', 'hunter2', '--field=Show:CHK', 'FALSE', '--field=Street', ''];
+    const login = await openProgram('yad', '--form', '--title=Login', '--width=300', ...fields);
+    try {
+      const pin = await shown('Pin', 'Edit');
+      const street = centerOf(await shown('Street', 'Edit'));
+      await watch({ preCapture: false });
+      await restAndPress(pin);
+      await xdotool('sleep', 0.5, 'key', 'Tab', 'sleep', 0.5);
+      await xdotool('key', 'space', 'mousemove', ...street, 'click', 1);
+      await arrived(2);
+      expect(events.map(({ passwords }) => passwords)).toEqual([[], [pin.bounds]]);
+    } finally {
+      await capture.stopClickHook(true);
+      process.kill(login);
+    }
+  });
+
   it('tells what was typed into a number field before the press on its own button', async () => {
     const order = await openProgram(
       'yad',

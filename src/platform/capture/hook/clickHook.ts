@@ -74,7 +74,7 @@ export class ClickHook {
   /** What was clicked since the last entry. */
   private clicked: Promise<HookEvent | null> | null = null;
   private releasedAt = 0;
-  /** Of the last press that may have let a password show: one into a text field only moves the caret. */
+  /** Of the last press, also by a key, that may have let a password show: one into a text field only moves the caret. */
   private pressedAt = Promise.resolve(-Infinity);
   private unwatchInput = () => {};
   private unwatchWindows = () => {};
@@ -178,9 +178,10 @@ export class ClickHook {
   }
 
   private keyDown(event: InputEvent): void {
-    if (!this.wantsTyping()) return;
-    const endKey = this.typing.key(event);
+    const isFollowed = this.wantsTyping();
+    const endKey = isFollowed ? this.typing.key(event) : null;
     if (endKey) this.endTyping(endKey);
+    if (!isFollowed || this.typing.mayHavePressed) this.pressedAt = Promise.resolve(Date.now());
   }
 
   private wantsTyping(): boolean {
