@@ -110,12 +110,13 @@ function changedRows<Row extends object>(typed: Row[], known: Row[], stored: Row
   return [...rows, ...others];
 }
 
-function without<Row extends object>(rows: Row[], others: Row[]): Row[] {
+/** Takes out one row for each equal one of `others`. */
+export function without<Row extends object>(rows: Row[], others: object[]): Row[] {
   const left = [...others];
   return rows.filter((row) => !takeOut(left, row));
 }
 
-function takeOut<Row extends object>(rows: Row[], row: Row): boolean {
+function takeOut(rows: object[], row: object): boolean {
   const place = rows.findIndex((other) => JSON.stringify(other) === JSON.stringify(row));
   if (place >= 0) rows.splice(place, 1);
   return place >= 0;

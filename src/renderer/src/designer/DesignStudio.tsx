@@ -122,15 +122,15 @@ export function DesignStudio(props: DesignStudioProps) {
 /** Loads the guide and follows its changes, and sends a waiting save when the studio or the page goes. */
 function useGuide(guideId: string | undefined): GuideState {
   const info = useStore(useMemo(() => createGuideStore(guideId), [guideId]));
-  const { load, flush } = info;
+  const { load, close } = info;
   useApiEvent('library-changed', () => guideId && void load());
   useEffect(() => {
     void load();
-    const forget = sendOnPageExit(flush);
+    const forget = sendOnPageExit(close);
     return () => {
       forget();
-      flush();
+      close();
     };
-  }, [load, flush]);
+  }, [load, close]);
   return info;
 }

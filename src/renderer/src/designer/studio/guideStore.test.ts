@@ -126,3 +126,22 @@ test('what an approval writes while somebody types stays, and so does what they 
   await vi.runAllTimersAsync();
   expect(rows()).toEqual(['Approved by Cy', 'Tried by']);
 });
+
+test('typing that is undone leaves no row beside the one that an approval filled meanwhile', async () => {
+  const { update, now, stored } = studio();
+  const approver = sop.signoff[1]!;
+  const type = (name: string) => now().editSop({ signoff: now().sop.signoff.with(1, { ...approver, name }) });
+  await now().load();
+  type('B');
+  const signoff = sop.signoff.with(1, { ...approver, name: 'Ann', date: '1 July' });
+  await update('guide', { settings: { sop: { signoff } } });
+  await now().load();
+  await vi.runAllTimersAsync();
+  await now().load();
+  expect(stored().signoff).toEqual([signoff[0], { ...approver, name: 'B' }, signoff[1]]);
+  type('');
+  await vi.runAllTimersAsync();
+  now().close();
+  await vi.runAllTimersAsync();
+  expect(stored().signoff).toEqual(signoff);
+});

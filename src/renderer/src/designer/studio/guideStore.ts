@@ -1,4 +1,4 @@
-import { emptySop, normalizeSop, type SopInfo } from '@shared/export/sop';
+import { emptySop, normalizeSop, type SopInfo, without } from '@shared/export/sop';
 import type { Guide } from '@shared/records';
 import { exportableSteps } from '@shared/steptree';
 import { createStore } from 'zustand';
@@ -18,7 +18,11 @@ export interface GuideState {
   editSop(changes: Partial<SopInfo>): void;
   /** Sends a save that is still waiting. */
   flush(): void;
+  /** Also takes out rows that are left over from undone typing. */
+  close(): void;
 }
+
+const rowsOf = ({ revisions, signoff }: SopInfo): object[] => [...revisions, ...signoff];
 
 /** The fields of `sop` that differ from those of `other`. */
 function difference(sop: SopInfo, other: SopInfo): Partial<SopInfo> {
@@ -35,6 +39,8 @@ export function createGuideStore(guideId: string | undefined) {
   let known = emptySop;
   /** What a save under way was made from. */
   let sent: SopInfo | null = null;
+  /** Rows that an approval filled while somebody typed there. Undoing that brings them back beside the signed ones. */
+  let filled: object[] = [];
 
   const store = createStore<GuideState>((set, get) => ({
     status: 'loading',
@@ -53,6 +59,8 @@ export function createGuideStore(guideId: string | undefined) {
         if (known !== before) return get().load();
         const stepCount = exportableSteps(steps).filter(({ settings }) => !settings.contentBlock).length;
         const stored = normalizeSop(guide.settings.sop);
+        const typedOver = without(rowsOf(known), rowsOf(get().sop));
+        if (!sent) filled = [...filled, ...without(typedOver, rowsOf(stored))];
         // What is not saved yet stays as typed until the library has merged it.
         const sop = { ...stored, ...unsaved() };
         known = { ...stored, ...difference(known, get().sop) };
@@ -87,6 +95,14 @@ export function createGuideStore(guideId: string | undefined) {
           if (sent === sop) sent = null;
         }
       });
+    },
+
+    close() {
+      const { sop, editSop, flush } = get();
+      // Earlier, the person may still be typing there.
+      if (without(filled, rowsOf(sop)).length < filled.length)
+        editSop({ revisions: without(sop.revisions, filled), signoff: without(sop.signoff, filled) });
+      flush();
     },
   }));
 
