@@ -1,6 +1,7 @@
 import { type BlurMark, isBlur } from '@shared/annotations';
 import { groupBy } from '@shared/groupBy';
 import type { Step } from '@shared/records';
+import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import type { StepCopies } from '@shared/stepLinks';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { noteFollowed } from '../sync/links';
@@ -57,6 +58,16 @@ export const hidesMore = (here: readonly Hidden[], there: readonly Hidden[]): bo
   return there.some((on) => missing(on).length > 0);
 };
 
+/** The ids of what a guide hides now, and did not hide as well `before`. */
+export function hiddenSince(before: readonly Hidden[], now: readonly Hidden[]): ReadonlySet<string> {
+  const byStep = groupBy(before, ({ stepId }) => stepId);
+  const added = now.flatMap(({ stepId, blurs }) => {
+    const known = (byStep.get(stepId) ?? []).flatMap((on) => on.blurs);
+    return blurs.filter((blur) => !known.some((other) => other.id === blur.id && isAsStrong(other, blur)));
+  });
+  return new Set(added.map(({ id }) => id));
+}
+
 /**
  * Hides in a guide, and in the sets of its linked steps, what another copy of it hides, but for what was uncovered here. Of
  * the `outdated` marks the copy knew that too, and hides them again. Answers whether the guide shows less now.
@@ -90,7 +101,7 @@ export function hideAlso(
     );
     const showsLess = changed.some(({ deletedAt }) => deletedAt === null);
     if (showsLess) steps.touchGuides([guideId]);
-    if (inSets) hideInSets(db, all);
+    if (inSets) hideInSets(db, all, outdated);
     return showsLess;
   });
 }
@@ -110,15 +121,15 @@ export function hideInGoneSteps(db: Db, guideId: string): void {
 
 type LinkedStep = Pick<Step, 'id' | 'imagePath' | 'deletedAt' | 'settings'>;
 
-/** Sets hide what their linked copies hide, and so do all other copies. */
-export function hideInSets(db: Db, steps: readonly LinkedStep[]): void {
+/** Sets hide what their linked copies hide, and so do all other copies. For `outdated` marks see `hideAlso`. */
+export function hideInSets(db: Db, steps: readonly LinkedStep[], outdated?: ReadonlySet<string>): void {
   const hidden = steps.flatMap(({ id, imagePath, deletedAt, settings: { sharedFrom: link } }) => {
     const on = link && imagePath && !deletedAt ? hiddenOn(db, id, imagePath) : null;
     return on ? { ...on, stepId: link!.original?.id ?? '', setId: link!.guideId } : [];
   });
   // A set has no linked steps itself, unless it comes from a damaged file.
   for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId))
-    if (hideAlso(db, setId, inSet, false)) hideInCopies(db, setId);
+    if (hideAlso(db, setId, inSet, false, outdated)) hideInCopies(db, setId);
 }
 
 /** Linked copies follow their set with the next edit only, which is too late for what it hides. */

@@ -1,8 +1,10 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { type BlurMark, isBlur } from '@shared/annotations';
 import { turnStep } from '@shared/annotations/imageTransform';
 import type { Step } from '@shared/records';
 import { beforeEach, expect, it } from 'vitest';
+import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
 import { picker } from '../../../test/support/cloudService/unsteady';
@@ -12,6 +14,7 @@ const PICTURE = '00000000-0000-4000-8000-000000000001.png';
 const TURNED = '00000000-0000-4000-8000-000000000002.png';
 const BLUR = { kind: 'blur', id: 'drawn', x: 1, y: 1, width: 5, height: 5, reason: 'manual' } as const;
 
+let service: CloudStandIn;
 let a: TestComputer;
 let b: TestComputer;
 /** A reusable set, a guide that uses it, and one that does so on the first computer only. */
@@ -20,7 +23,7 @@ let guide: string;
 let local: string;
 
 beforeEach(async () => {
-  const service = await testCloudService();
+  service = await testCloudService();
   [a, b] = [new TestComputer(service), new TestComputer(service)];
   [set, guide, local] = ['Set', 'Guide', 'Local'].map((title) => a.guides.create({ title }).id) as [
     string,
@@ -40,13 +43,13 @@ beforeEach(async () => {
   await rest();
 });
 
-/** Both follow their sets now and then, and sync until nothing is left to do. Answers whether a conflict was settled. */
-async function rest(pick = picker(1)): Promise<boolean> {
+/** They follow their sets now and then, and sync until nothing is left to do. Answers whether a conflict was settled. */
+async function rest(pick = picker(1), computers = [b, a]): Promise<boolean> {
   let isSettled = false;
   for (let isQuiet = false, rounds = 0; !isQuiet; rounds++) {
     expect(rounds).toBeLessThan(8);
     isQuiet = true;
-    for (const { sync, shared } of [b, a]) {
+    for (const { sync, shared } of computers) {
       const { pushed, pulled, conflicts } = await sync.run();
       for (const { guideId, state } of conflicts > 0 ? (await sync.status()).guides : [])
         if (state === 'conflict') await sync.resolve(guideId, pick(['mine', 'cloud', 'both']));
@@ -141,63 +144,106 @@ it('asks nobody to settle a conflict of a set again that another computer settle
 const { SEEDS = 3, SEED = 1 } = process.env;
 
 it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place))(
-  'shows the same in a set and its linked copies on both computers, and nothing that was hidden (seed %i)',
+  'shows the same in a set and its linked copies on all computers, and nothing that was hidden (seed %i)',
   { timeout: 60_000 },
   async (seed) => {
     const pick = picker(seed);
     const log: string[] = [];
-    const hidden = new Set<string>();
-    const uncovered = new Set<string>();
-    /** A conflict may bring back what somebody had uncovered: to the set, and not to all of its copies. */
-    const open = new Set<string>();
-    const marksIn = ({ steps }: TestComputer, id: string) =>
-      steps
-        .list(id)
-        .flatMap(({ annotations }) => annotations.map((blur) => blur.id))
-        .filter((blur) => !open.has(blur))
-        .sort();
+    /** Has the guide without its set. */
+    const c = new TestComputer(service);
+    for (const { id, title } of (await c.sync.status()).cloudOnly)
+      if (title === 'Guide') await c.sync.download(id);
+    /** What the blurs hide, by their places. */
+    const hidden = new Set<number>();
+    const uncovered = new Set<number>();
+    /**
+     * May show or not: two computers disagreed. A conflict may bring back what somebody had uncovered, to the set, and not to
+     * all of its copies.
+     */
+    const open = new Set<number>();
+    /** Who hid or uncovered each place since all were in step. */
+    const touched = new Map<number, TestComputer>();
+    const pictured = ({ steps }: TestComputer, id: string) =>
+      steps.list(id).find(({ title }) => title === 'Pictured')!;
+    const blursOf = ({ annotations }: Step) => annotations.filter(isBlur);
+    /** Pixelated letters can be read. */
+    const hiddenBy = (step: Step) => [
+      ...new Set(blursOf(step).flatMap(({ x, mode }) => (mode === 'pixelate' ? [] : x))),
+    ];
+    const placesIn = (computer: TestComputer, id: string) =>
+      hiddenBy(pictured(computer, id)).sort((one, other) => one - other);
 
     function work(computer: TestComputer, count: number): void {
       const { steps, guides, shared } = computer;
-      const [pictured, other] = steps.list(set) as [Step, Step];
-      const { annotations } = pictured;
+      const step = pictured(computer, computer === c ? guide : set);
+      const other = steps.list(step.guideId).find(({ id }) => id !== step.id)!;
+      const blurs = blursOf(step);
+      const place = (x: number, from: Set<number>, to: Set<number>) => {
+        from.delete(x);
+        to.add(x);
+        if ((touched.get(x) ?? computer) !== computer) open.add(x);
+        touched.set(x, computer);
+      };
+      const change = (annotations: BlurMark[]) => steps.setImageEdits(step.id, { crop: null, annotations });
       const actions = {
         hide() {
-          const blur = { ...BLUR, id: `${count}`, x: 10 * count };
-          steps.setImageEdits(pictured.id, { crop: null, annotations: [...annotations, blur] });
-          hidden.add(blur.id);
+          change([...blurs, { ...BLUR, id: `${count}`, x: 10 * count }]);
+          place(10 * count, uncovered, hidden);
+        },
+        /** With the same blur, as an undo does. */
+        'hide again'() {
+          const x = pick([...uncovered].filter((x) => !hiddenBy(step).includes(x)));
+          if (x === undefined) return;
+          change([...blurs.filter((blur) => blur.x !== x), { ...BLUR, id: `${x / 10}`, x }]);
+          place(x, uncovered, hidden);
         },
         uncover() {
-          const bare = pick(annotations);
-          steps.setImageEdits(pictured.id, {
-            crop: null,
-            annotations: annotations.filter((mark) => mark !== bare),
-          });
-          if (bare && hidden.delete(bare.id)) uncovered.add(bare.id);
+          const x = pick(hiddenBy(step));
+          if (x === undefined || computer === c) return;
+          const weaker = pick([[], [{ ...BLUR, id: `${x / 10}`, x, mode: 'pixelate' as const }]]);
+          change([...blurs.filter((blur) => blur.x !== x), ...weaker]);
+          place(x, hidden, uncovered);
         },
-        'change the set': () => steps.update(other.id, { title: `${count}` }),
+        'change the set': () => computer !== c && steps.update(other.id, { title: `${count}` }),
         'change the guide': () => guides.update(guide, { title: `${count}` }),
         follow: () => shared.sync(),
       };
       const name = pick(Object.keys(actions) as (keyof typeof actions)[]);
-      log.push(`${computer === a ? 'a' : 'b'} ${name} ${count}`);
+      log.push(`${'abc'[[a, b, c].indexOf(computer)]} ${name} ${count}`);
       actions[name]();
     }
 
     for (let count = 1; count <= 40; count++) {
-      work(pick([a, b]), count);
-      if (pick([0, 0, 1])) await pick([a, b]).sync.run();
+      work(pick([a, b, c]), count);
+      if (pick([0, 0, 1])) await pick([a, b, c]).sync.run();
       if (count % 8 > 0) continue;
-      if (await rest(pick)) for (const blur of uncovered) open.add(blur);
-      const shown = [
-        marksIn(a, set),
-        marksIn(b, set),
-        marksIn(a, guide),
-        marksIn(b, guide),
-        marksIn(a, local),
+      if (await rest(pick, [c, b, a])) for (const place of uncovered) open.add(place);
+      log.push('rest');
+      const all = [
+        placesIn(a, set),
+        placesIn(b, set),
+        placesIn(a, guide),
+        placesIn(b, guide),
+        placesIn(c, guide),
+        placesIn(a, local),
       ];
-      expect(shown, log.join(', ')).toEqual(Array(5).fill(shown[0]));
-      expect(shown[0], log.join(', ')).toEqual(expect.arrayContaining([...hidden]));
+      const shown = all.map((places) => places.filter((place) => !open.has(place)));
+      expect(shown, log.join(', ')).toEqual(Array(6).fill(shown[0]));
+      expect(shown[0], log.join(', ')).toEqual(
+        expect.arrayContaining([...hidden].filter((place) => !open.has(place))),
+      );
+      touched.clear();
+      for (const place of open) {
+        const count = all.filter((places) => places.includes(place)).length;
+        if (count > 0 && count < all.length) continue;
+        open.delete(place);
+        for (const [known, isSo] of [
+          [hidden, count > 0],
+          [uncovered, count === 0],
+        ] as const)
+          if (isSo) known.add(place);
+          else known.delete(place);
+      }
     }
   },
 );

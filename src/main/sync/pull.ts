@@ -3,12 +3,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { objectOrNull, objectsIn } from '@shared/json';
 import { pool } from '@shared/pool';
-import type {
-  GuidePackage,
-  HiddenPicture,
-  PackageGuide,
-  PackageStep,
-} from '@shared/transfer/package/guidePackage';
+import type { GuidePackage, HiddenPicture, PackageGuide } from '@shared/transfer/package/guidePackage';
 import type { CloudTransport } from '../cloud';
 import { CloudError, unreadable } from '../cloud/cloudError';
 import { decryptFile } from '../cloud/container';
@@ -16,6 +11,7 @@ import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
 import { hiddenIn } from '../db/hidden';
+import { hiddenInPackage, hiddenSince } from '../db/hideAlso';
 import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, stepsFromDb } from '../transfer/guidePackage';
 import type { Importer } from '../transfer/importer';
@@ -59,7 +55,7 @@ export class Puller {
       check?.();
       const fetched = await this.fetchGuide(cloudId, restore, tmp);
       const loaded = await this.fetchPictures(fetched, tmp);
-      if (!restore) loaded.pkg.steps = await this.keepLinks(link, fetched);
+      const hiddenAgain = restore ? undefined : await this.keepLinks(link, fetched);
       const label = restore ? 'Before restoring from the cloud' : 'Before cloud update';
       // Checked inside the replacing transaction: the person can still edit while pictures are written.
       await this.importer.replaceGuide(loaded, guideId, label, {
@@ -71,6 +67,7 @@ export class Puller {
         },
         // Nothing was changed here since it was last in step.
         isLater: check !== undefined,
+        hiddenAgain,
         arrived: (_, hidesMore) => {
           const differs = restore !== undefined || hidesMore;
           const changedAt = differs ? '' : this.links.changeTime(guideId);
@@ -81,12 +78,17 @@ export class Puller {
     });
   }
 
-  /** A computer that lacks a reusable set sends its linked copies as ordinary steps. */
-  private async keepLinks(link: SyncLink, fetched: FetchedGuide): Promise<PackageStep[]> {
+  /**
+   * A computer that lacks a reusable set sends its linked copies as ordinary steps. Answers what it hid there, which the
+   * set is to hide too.
+   */
+  private async keepLinks(link: SyncLink, fetched: FetchedGuide) {
+    const { pkg } = fetched.file;
     const here = stepsFromDb(this.db, link.guideId);
-    let { steps } = fetched.file.pkg;
+    const hidden = hiddenInPackage(pkg);
+    let hiddenAgain: ReadonlySet<string> | undefined;
     const lacksCopies = () => {
-      const copies = new Set(steps.map(({ settings }) => settings.sharedFrom?.insertId));
+      const copies = new Set(pkg.steps.map(({ settings }) => settings.sharedFrom?.insertId));
       return here.some(
         ({ deletedAt, settings: { sharedFrom } }) =>
           !deletedAt && sharedFrom && !copies.has(sharedFrom.insertId),
@@ -94,7 +96,8 @@ export class Puller {
     };
     const linkLike = async (revision: number) => {
       const earlier = await this.packageOf(link.cloudId, revision);
-      steps = linkedLike(this.db, earlier.steps, here, steps);
+      pkg.steps = linkedLike(this.db, earlier.steps, here, pkg.steps);
+      hiddenAgain = hiddenSince(hiddenInPackage(earlier), hidden);
     };
     try {
       if (lacksCopies()) await linkLike(link.revision);
@@ -105,7 +108,7 @@ export class Puller {
       // The service keeps only the newest revisions.
       if (!(error instanceof CloudError && error.status === 404)) throw error;
     }
-    return steps;
+    return hiddenAgain;
   }
 
   /** The last revision that both the guide here and the newest revision were made of. */

@@ -108,11 +108,13 @@ it.each([
 );
 
 it.each([
-  ['over', OVER_IT],
-  ['in the place of', IN_ITS_PLACE],
+  ['over', OVER_IT, false],
+  ['in the place of', IN_ITS_PLACE, false],
+  ['again in the place of', IN_ITS_PLACE, true],
 ])(
   'a set gets the solid cover that a computer without it laid %s a linked step’s blur',
-  async (_, strong) => {
+  async (_, strong, wasWeakened) => {
+    if (wasWeakened) for (const blurs of [strong, [WEAK]]) mark(a, blurs);
     a.guides.update(guide, { settings: { reusable: true } });
     const user = a.guides.create({ title: 'User' }).id;
     a.shared.insert(guide, user, null);

@@ -52,6 +52,8 @@ interface ImportTarget {
   check?: () => void;
   /** Whether the package was made of what is here: a blur that it lacks was then removed on purpose. */
   isLater?: boolean;
+  /** What sets hide again, as it was hidden in their linked copies after these had followed them. */
+  hiddenAgain?: ReadonlySet<string>;
 }
 
 interface Imported {
@@ -249,10 +251,12 @@ export class Importer {
         this.keepGone(p, guideId, into === null ? newStepId : (id) => id);
         const sent = underBothIds(hiddenInPackage({ ...p.pkg, steps }), arrival.ids);
         // Steps that are deleted here, or not known again, may show pictures of others.
-        const showsLess = [sent, known].map((elsewhere) => hideAlso(this.db, guideId, elsewhere));
+        const showsLess = [sent, known].map((elsewhere) =>
+          hideAlso(this.db, guideId, elsewhere, true, target?.hiddenAgain),
+        );
         hideInGoneSteps(this.db, guideId);
         // What was hidden where nothing is known of the sets comes unlinked.
-        hideInSets(this.db, arrival.replaced);
+        hideInSets(this.db, arrival.replaced, target?.hiddenAgain);
         const differs = keepsMore || showsLess.includes(true) || hidesMore(known, sent);
         if (p.pkg.guide.settings.reusable) {
           // Copies that followed what was sent are out of date.
