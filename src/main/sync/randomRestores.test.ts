@@ -11,11 +11,14 @@ import { openForeign } from '../db/check';
 import { DB_FILE, type Db } from '../db/database';
 import { testFolder, testLibrary } from '../db/testLibrary';
 import { writeBackup } from '../transfer/backup/backupFile';
+import { backupGuides } from '../transfer/backup/backupGuides';
+import { backupWork } from '../transfer/backup/backupWork';
 import {
   applyPendingRestore,
   finishInterruptedRestore,
   requestRestore,
 } from '../transfer/backup/fullRestore';
+import { Importer } from '../transfer/importer';
 import { TestTransfer } from '../transfer/testTransfer';
 
 /** All titles of steps in a library, also those of deleted steps and in versions. */
@@ -37,6 +40,8 @@ class Installation {
   readonly backups = new Map<string, string[]>();
   /** By guide, what the person took back here. Only a decision may bring it here again. */
   readonly takenBack = new Map<string, Set<string>>();
+  /** Guides that were deleted since the last restore: nothing tells it which revisions of them were here. */
+  readonly deleted = new Set<string>();
   /** What the person can undo and redo, with the guide. */
   readonly changes: Record<'undo' | 'redo', Change[]> = { undo: [], redo: [] };
   computer: TestComputer;
@@ -124,6 +129,25 @@ class Installation {
     this.changes.redo = [];
   }
 
+  /** Has the person delete a guide, with all that only it had, and bring it back from a backup. */
+  async bringBack(path: string, guideId: string): Promise<void> {
+    const { db, files, versions, guides } = this.computer.library;
+    const before = new Set(titlesIn(db));
+    guides.delete([guideId]);
+    this.deleted.add(guideId);
+    const left = new Set(titlesIn(db));
+    this.edits.splice(0, Infinity, ...this.edits.filter((title) => left.has(title) || !before.has(title)));
+    for (const kind of ['undo', 'redo'] as const)
+      this.changes[kind] = this.changes[kind].filter((change) => change.guideId !== guideId);
+    const backup = backupGuides(path, backupWork, (key) => key.endsWith(guideId));
+    const { imported } = await new Importer(db, files, versions).import(backup, {
+      folderId: null,
+      conflict: 'copy',
+      keys: [`${path}#${guideId}`],
+    });
+    expect(imported).toMatchObject([{ guideId }]);
+  }
+
   /** What is still somewhere on this computer. */
   kept(): string[] {
     const replaced = readdirSync(this.userData).filter((name) => name.startsWith('data-before-restore'));
@@ -153,8 +177,9 @@ it.each([1, 2])(
     expect((await b.computer.downloadAll()).sort()).toEqual([set, ...ids].sort());
     for (const side of sides) await side.backUp();
 
+    let count = 0;
     function newTitle(side: Installation): string {
-      const title = `Edit ${a.edits.length + b.edits.length}`;
+      const title = `Edit ${count++}`;
       side.edits.push(title);
       return title;
     }
@@ -265,7 +290,12 @@ it.each([1, 2])(
         () => workWithSet(side, id),
         () => side.backUp(),
         () => side.backups.size > 2 && side.deleteBackup(backup),
-        () => side.takeBack(ids, () => side.restore(backup, pick([true, false]))),
+        async () => {
+          await side.takeBack(ids, () => side.restore(backup, pick([true, false])));
+          for (const id of side.deleted) side.takenBack.delete(id);
+          side.deleted.clear();
+        },
+        () => side.takeBack([id], () => side.bringBack(backup, id)),
       ])();
       for (const side of sides)
         for (const [id, titles] of side.takenBack)
