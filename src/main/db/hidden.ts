@@ -8,6 +8,7 @@ import { centerOf, covers, growRect, rectContains } from '@shared/rects';
 import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
 import type { StepCopies } from '@shared/stepLinks';
+import { noteUnsent } from '../sync/links';
 import type { Db } from './database';
 import type { Row } from './rows';
 import type { StepFields } from './stepColumns';
@@ -105,13 +106,26 @@ export function keepOn(db: Db, on: HiddenOn): void {
     for (const other of otherForms(known, form))
       if (!forms.has(other.picture)) forms.set(other.picture, other);
   }
-  // Steps that were copied out of the guide must not tell it either, unless theirs knows the picture too.
-  if (hidesAny(on) && !isOrigin(on))
-    db.prepare(
-      `UPDATE hidden AS copied SET cropped = 1 WHERE picture = ? AND NOT cropped AND NOT EXISTS (
-         SELECT 1 FROM hidden WHERE guide_id = copied.guide_id AND picture = ?
-       )`,
-    ).run(on.guideId, on.picture);
+  // A step that came back to its guide by way of another one has nothing new.
+  if (hidesAny(on) && on.picture !== on.guideId) hideInCopied(db, on);
+}
+
+/**
+ * Steps that were copied out of the guide must not tell either what it hides, unless the picture shows beside them. Nor
+ * must they tell what it has learned of the guide that its own steps came from.
+ */
+function hideInCopied(db: Db, on: HiddenOn): void {
+  const { guideId, picture } = on;
+  const copied = db.prepare(
+    `UPDATE hidden AS copied SET cropped = 1 WHERE picture = @from AND NOT cropped
+       AND (guide_id = @guideId OR step_id IN (SELECT step_id FROM hidden WHERE picture = @guideId))
+       AND NOT EXISTS (
+         SELECT 1 FROM steps WHERE guide_id = copied.guide_id AND image_path = @picture AND deleted_at IS NULL
+       )
+     RETURNING guide_id`,
+  );
+  const from = isOrigin(on) ? picture : guideId;
+  for (const id of new Set(copied.pluck().all({ from, guideId, picture }) as string[])) noteUnsent(db, id);
 }
 
 /** Beside its pictures, a copied step knows the guide that it came from, and whether other steps hide something there. */

@@ -6,12 +6,21 @@ import type { StepCopies } from '@shared/stepLinks';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { noteFollowed } from '../sync/links';
 import { type Db, transaction } from './database';
-import { type HiddenOn, hiddenIn, hiddenOn, isHiddenBy, isUnder, keepOn, withFreeIds } from './hidden';
+import {
+  type HiddenOn,
+  hiddenIn,
+  hiddenOn,
+  isHiddenBy,
+  isOrigin,
+  isUnder,
+  keepOn,
+  withFreeIds,
+} from './hidden';
 import { outdate } from './setStamps';
 import { StepTable } from './stepTable';
 
 /** On one picture of a step. */
-export type Hidden = Pick<HiddenOn, 'stepId' | 'picture' | 'blurs'>;
+export type Hidden = Pick<HiddenOn, 'stepId' | 'picture' | 'blurs' | 'cropped'>;
 
 /** On all pictures that the steps of a package have shown. */
 export function hiddenInPackage({ steps, hidden: gone = [] }: GuidePackage): Hidden[] {
@@ -81,18 +90,22 @@ export function hideAlso(
 ): boolean {
   const steps = new StepTable(db);
   const missing = missingFrom(elsewhere);
+  const keyOf = ({ stepId, picture }: Hidden) => `${stepId} ${picture}`;
+  const keptBack = new Set(elsewhere.filter((on) => isOrigin(on) && on.cropped).map(keyOf));
   return transaction(db, () => {
     const all = steps.listAll(guideId);
     const earlier = all.flatMap(({ id: stepId, originalImagePath: picture }) =>
       picture === null ? [] : { stepId, guideId, picture, blurs: [], uncovered: [], turned: null },
     );
     for (const place of [...hiddenIn(db, guideId), ...earlier]) {
-      const on = hiddenOn(db, place.stepId, place.picture) ?? place;
+      const on: HiddenOn = hiddenOn(db, place.stepId, place.picture) ?? place;
       const added = missing(
         on,
         on.uncovered.filter(({ id }) => !outdated?.has(id)),
       );
-      if (added.length > 0) keepOn(db, { ...on, blurs: [...on.blurs, ...added] });
+      const isKeptBack = !on.cropped && keptBack.has(keyOf(on));
+      if (added.length > 0 || isKeptBack)
+        keepOn(db, { ...on, blurs: [...on.blurs, ...added], cropped: on.cropped || isKeptBack });
     }
     const changed = all.filter(({ id }) => steps.showHidden(id));
     outdate(

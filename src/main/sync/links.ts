@@ -163,6 +163,15 @@ export function relinkFrom(backup: Db, library: Db, guideId: string): void {
     .run(link);
 }
 
+/**
+ * Has the next sync send a guide that was in step: its steps keep more back from others now, which nobody here can see.
+ * A newer revision may still replace it.
+ */
+export function noteUnsent(db: Db, guideId: string): void {
+  const time = db.prepare('SELECT updated_at FROM guides WHERE id = ?').pluck().get(guideId) as string;
+  noteFollowed(db, guideId, time, time);
+}
+
 /** Revisions by the ids of cloud guides. */
 export type CloudRevisions = Record<string, number>;
 

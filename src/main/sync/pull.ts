@@ -11,12 +11,13 @@ import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
 import { hiddenIn } from '../db/hidden';
-import { hiddenInPackage, hiddenSince } from '../db/hideAlso';
+import { hiddenInPackage, hiddenSince, hideAlso } from '../db/hideAlso';
 import { readGuideFile } from '../transfer/guideFile';
-import { type LoadedPackage, stepsFromDb } from '../transfer/guidePackage';
-import type { Importer } from '../transfer/importer';
+import { type LoadedPackage, packageFromDb, stepsFromDb } from '../transfer/guidePackage';
+import { type Importer, showTheSame } from '../transfer/importer';
 import { linkedLike } from '../transfer/linksHere';
 import { assertAbout, guidePath, revisionOf } from './answers';
+import { noteKeptBack } from './keptBack';
 import type { SyncLink, SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
 
@@ -72,6 +73,7 @@ export class Puller {
           const differs = restore !== undefined || hidesMore;
           const changedAt = differs ? '' : this.links.changeTime(guideId);
           this.links.saveLink(guideId, cloudId, fetched.newest, changedAt);
+          noteKeptBack(this.db, guideId, loaded.pkg);
         },
       });
       this.changed();
@@ -156,17 +158,39 @@ export class Puller {
   ): string | null {
     const { id } = file.pkg.guide;
     if (!this.links.guide(id) || !isMeant(id)) return null;
-    if (this.importer.isSame(file.pkg, id))
-      this.links.saveLink(id, cloudId, newest, this.links.changeTime(id));
+    if (this.importer.isSame(file.pkg, id)) this.putInStep(id, cloudId, newest, file.pkg);
     else this.links.saveLink(id, cloudId, newest - 1, '');
     return id;
   }
 
   /** Puts a guide in step that shows just what this revision does. Answers whether it does. */
   async settle({ guideId, cloudId }: SyncLink, revision: number): Promise<boolean> {
-    const isSame = this.importer.isSame(await this.packageOf(cloudId, revision), guideId);
-    if (isSame) this.links.saveLink(guideId, cloudId, revision, this.links.changeTime(guideId));
+    const pkg = await this.packageOf(cloudId, revision);
+    const isSame = this.importer.isSame(pkg, guideId);
+    if (isSame) this.putInStep(guideId, cloudId, revision, pkg);
     return isSame;
+  }
+
+  /** Though both show the same, only one of them may know that copied steps have to keep details back. */
+  private putInStep(guideId: string, cloudId: string, revision: number, pkg: GuidePackage): void {
+    hideAlso(this.db, guideId, hiddenInPackage(pkg));
+    this.links.saveLink(guideId, cloudId, revision, this.links.changeTime(guideId));
+    noteKeptBack(this.db, guideId, pkg);
+  }
+
+  /** Whether this revision shows just what the one does that the guide here was made of. */
+  async isUnedited(link: SyncLink, newest: number): Promise<boolean> {
+    const { guideId, cloudId, revision, localUpdatedAt } = link;
+    // What a backup brought back was made of an earlier one, and may lack pictures.
+    if (!localUpdatedAt || this.importer.lacksPictures(packageFromDb(this.db, guideId), guideId))
+      return false;
+    try {
+      return showTheSame(await this.packageOf(cloudId, revision), await this.packageOf(cloudId, newest));
+    } catch (error) {
+      // The service keeps only the newest revisions.
+      if (error instanceof CloudError && error.status === 404) return false;
+      throw error;
+    }
   }
 
   private async add(cloudId: string, fetched: FetchedGuide, tmp: string): Promise<string> {

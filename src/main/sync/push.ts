@@ -15,6 +15,7 @@ import type { GuideFiles } from '../library/files';
 import { writeGuideFile } from '../transfer/guideFile';
 import { packageFromDb } from '../transfer/guidePackage';
 import { assertAbout, GUIDES, guidePath, revisionOf } from './answers';
+import { noteKeptBack } from './keptBack';
 import type { SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
 
@@ -110,5 +111,6 @@ export async function push(
     assertAbout(id, guide);
     // The change time of what was packed: an edit made since then leaves the guide changed here.
     links.saveLink(guideId, id, revisionOf(guide), updatedAt);
+    noteKeptBack(uses.db, guideId, pkg);
   });
 }

@@ -13,6 +13,7 @@ import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
 import { picker } from '../../../test/support/cloudService/unsteady';
 import { picture } from '../service/testService';
+import { comesFromHiding, packageFromDb } from '../transfer/guidePackage';
 
 interface Picture {
   /** The picture that this one was turned from, maybe in several turns, or its own name. */
@@ -44,6 +45,9 @@ interface Side {
   name: string;
   computer: TestComputer;
   facts: Facts;
+  /** A guide that only this computer has, and whether it hides something by now. */
+  local: string;
+  isHiding: boolean;
 }
 
 interface Shown extends Pick<Step, 'id' | 'title' | 'imagePath' | 'annotations'> {
@@ -51,18 +55,23 @@ interface Shown extends Pick<Step, 'id' | 'title' | 'imagePath' | 'annotations'>
   where: 'live' | 'in the trash' | 'in a version';
 }
 
-/** All that a computer shows of its guides. */
-function shownOn({ guides, steps, library: { versions } }: TestComputer): Shown[] {
-  return guides.list().flatMap((guide): Shown[] => [
-    ...steps.list(guide.id).map((step) => ({ ...step, where: 'live' as const })),
-    ...steps.listTrash(guide.id).map((step) => ({ ...step, where: 'in the trash' as const })),
-    ...versions
-      .list(guide.id)
-      .flatMap(({ id }) => versions.get(id)!.steps)
-      .flatMap(({ picture, ...step }) =>
-        picture ? { ...step, ...picture, where: 'in a version' as const } : [],
-      ),
-  ]);
+/** All that a computer shows of its synced guides. */
+function shownOn({ local, computer: { guides, steps, library } }: Side): Shown[] {
+  const { versions } = library;
+  return guides.list().flatMap((guide): Shown[] =>
+    guide.id === local
+      ? []
+      : [
+          ...steps.list(guide.id).map((step) => ({ ...step, where: 'live' as const })),
+          ...steps.listTrash(guide.id).map((step) => ({ ...step, where: 'in the trash' as const })),
+          ...versions
+            .list(guide.id)
+            .flatMap(({ id }) => versions.get(id)!.steps)
+            .flatMap(({ picture, ...step }) =>
+              picture ? { ...step, ...picture, where: 'in a version' as const } : [],
+            ),
+        ],
+  );
 }
 
 /** Titles begin with a name. */
@@ -83,9 +92,11 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
   async (seed) => {
     const pick = picker(seed);
     const service = await testCloudService();
-    const [a, b] = ['a', 'b'].map(
-      (name): Side => ({ name, computer: new TestComputer(service), facts: new Map() }),
-    ) as [Side, Side];
+    const [a, b] = ['a', 'b'].map((name): Side => {
+      const computer = new TestComputer(service);
+      const local = computer.guides.create({ title: 'Local' }).id;
+      return { name, computer, facts: new Map(), local, isHiding: false };
+    }) as [Side, Side];
     const guide = a.computer.guides.create({ title: 'Guide' }).id;
     const pictures = new Map<string, Picture>();
     const log: string[] = [];
@@ -240,6 +251,13 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         duplicate: () => some && duplicate(some),
         move: () => some && steps.move([some.id], { kind: 'end' }),
         rename: () => some && steps.update(some.id, { title: `${nameOf(some)} ${count}` }),
+        'copy a step out of another guide': () =>
+          steps.importSteps([steps.list(side.local)[0]!.id], guide, null),
+        'hide in the other guide'() {
+          const crop = { x: 0, y: 0, width: 5, height: 5 };
+          steps.setImageEdits(steps.list(side.local)[1]!.id, { annotations: [], crop });
+          side.isHiding = true;
+        },
         trash: () => some && steps.trash([some.id]),
         'take out of the trash': () => gone && steps.restore([gone.id]),
         purge: () => gone && steps.purge([gone.id]),
@@ -254,7 +272,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       const name = pick([...Object.keys(actions), 'hide', 'uncover']);
       log.push(`${side.name} ${name}`);
       actions[name]!();
-      check(side, shownOn(side.computer), 'at once');
+      check(side, shownOn(side), 'at once');
     }
 
     /** Steps with the pictures that they show while the guide is exchanged. */
@@ -330,7 +348,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         [b, ...known.toReversed()],
       ] as [Side, Facts, Facts][]) {
         // The live steps last, as versions have them too.
-        const shown = shownOn(side.computer).toReversed();
+        const shown = shownOn(side).toReversed();
         for (const step of shown) {
           const known = mine.get(liveAgain(step, shown)?.id ?? '');
           if (known && !mine.has(step.id)) mine.set(step.id, new Map(known));
@@ -348,7 +366,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         check(side, shown, when);
         forgetUncovered(side);
         const { guides, steps } = side.computer;
-        for (const { id } of guides.list().filter(({ id }) => id !== guide)) {
+        for (const { id } of guides.list().filter(({ id }) => id !== guide && id !== side.local)) {
           for (const step of steps.list(id)) side.facts.delete(step.id);
           guides.delete([id]);
         }
@@ -362,12 +380,23 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           ]),
       );
       expect(onA, `seed ${seed}: not in step ${log.slice(-12).join(' | ')}`).toEqual(onB);
+      const telling = [a, b].map(({ computer }) =>
+        packageFromDb(computer.library.db, guide)
+          .steps.filter((step) => !comesFromHiding(step))
+          .map(nameOf),
+      );
+      expect(telling[0], `seed ${seed}: details after ${log.slice(-12).join(' | ')}`).toEqual(telling[1]);
+      for (const { name, isHiding } of [a, b]) if (isHiding) expect(telling[0]).not.toContain(name);
     }
 
+    for (const { name, computer, local } of [a, b]) {
+      computer.steps.create(local, { title: name });
+      computer.steps.create(local, { title: 'Record', imagePath: `${randomUUID()}.png` });
+    }
     for (const title of ['One', 'Two']) a.computer.steps.create(guide, { title, imagePath: addPicture(a) });
     await a.computer.sync.keep([guide]);
     await b.computer.downloadAll();
-    for (const side of [a, b]) check(side, shownOn(side.computer), 'at first');
+    for (const side of [a, b]) check(side, shownOn(side), 'at first');
     for (let round = 0; round < 12; round += 1) {
       for (const side of [a, b])
         for (let left = pick([0, 1, 2, 3]); left > 0; left -= 1) {

@@ -184,17 +184,22 @@ export class SyncClient {
           'This guide was removed from Dovra Cloud on another computer. It stays here, no longer synced.',
         );
       if (choice === 'mine') {
-        // Whoever keeps this copy has not uncovered what the other one hides.
-        const pkg = await this.pull.packageOf(link.cloudId);
-        const known = pairSteps(pkg.steps, stepsFromDb(this.uses.db, guideId));
-        const ids = new Map([...known].map(([id, { here }]) => [id, here.id]));
-        const hidden = underBothIds(hiddenInPackage(pkg), ids);
-        hideAlso(this.uses.db, guideId, hidden, true, await this.pull.uncoveredBefore(link));
+        await this.hideAsInCloud(link);
         return this.push(link, inCloud.revision);
       }
       if (choice === 'both') return this.keepBoth(link);
       return this.pull.into(link);
     });
+  }
+
+  /** Whoever keeps this copy has not uncovered what the other one hides. */
+  private async hideAsInCloud(link: SyncLink): Promise<void> {
+    const { db } = this.uses;
+    const pkg = await this.pull.packageOf(link.cloudId);
+    const known = pairSteps(pkg.steps, stepsFromDb(db, link.guideId));
+    const ids = new Map([...known].map(([id, { here }]) => [id, here.id]));
+    const hidden = underBothIds(hiddenInPackage(pkg), ids);
+    hideAlso(db, link.guideId, hidden, true, await this.pull.uncoveredBefore(link));
   }
 
   /** The copy comes to be only together with what replaces the guide. */
@@ -259,11 +264,12 @@ export class SyncClient {
     for (const link of this.links.all().toSorted((a, b) => b.isReusable - a.isReusable)) {
       const inCloud = list.guides.get(link.cloudId);
       if (!inCloud) continue;
-      const state = stateOf(link, inCloud.revision);
+      let state = stateOf(link, inCloud.revision);
       try {
-        if (state === 'conflict' && !(await this.isSettled(link, inCloud.revision))) result.conflicts += 1;
+        if (state === 'conflict') state = await this.settle(link, inCloud.revision);
+        if (state === 'conflict') result.conflicts += 1;
         if (state === 'local') {
-          await this.push(link, link.revision);
+          await this.push(link, Math.max(link.revision, inCloud.revision));
           result.pushed += 1;
         }
         if (state === 'cloud') {
@@ -278,14 +284,24 @@ export class SyncClient {
     return result;
   }
 
-  /** There is nothing to choose when the same was done here and on another computer. */
-  private async isSettled(link: SyncLink, revision: number): Promise<boolean> {
+  /**
+   * Answers what is left of a conflict. There is nothing to choose when the same was done here and on another computer, or
+   * when that edited nothing and only keeps more back.
+   */
+  private async settle(link: SyncLink, revision: number): Promise<SyncState> {
     const sides = `${revision} ${link.updatedAt}`;
-    if (this.differed.get(link.guideId) === sides) return false;
-    // Without an answer it stays a conflict until the next pass.
-    const isSame = await this.pull.settle(link, revision).catch(() => null);
-    if (isSame === false) this.differed.set(link.guideId, sides);
-    return isSame ?? false;
+    if (this.differed.get(link.guideId) === sides) return 'conflict';
+    try {
+      if (await this.pull.settle(link, revision)) return 'synced';
+      if (await this.pull.isUnedited(link, revision)) {
+        await this.hideAsInCloud(link);
+        return 'local';
+      }
+      this.differed.set(link.guideId, sides);
+    } catch {
+      // Without an answer it stays a conflict until the next pass.
+    }
+    return 'conflict';
   }
 
   /** Unsaved input counts as an edit too: once saved, it would overwrite what the pull brought. */

@@ -117,11 +117,14 @@ export class Importer {
   /** Whether a guide here shows just what the package does, and neither hides more on earlier pictures. */
   isSame(pkg: GuidePackage, guideId: string): boolean {
     const here = sanitizePackage(packageFromDb(this.db, guideId));
-    if (!isDeepStrictEqual(shownBy(here), shownBy(pkg))) return false;
-    const isLost = (picture: string) => !existsSync(this.files.pathFor(guideId, picture));
-    if ([...pictureNames(pkg.steps)].some(isLost)) return false;
+    if (!showTheSame(here, pkg)) return false;
+    if (this.lacksPictures(here, guideId)) return false;
     const [known, sent] = [here, pkg].map(hiddenInPackage) as [Hidden[], Hidden[]];
     return !hidesMore(known, sent) && !hidesMore(sent, known);
+  }
+
+  lacksPictures({ steps }: GuidePackage, guideId: string): boolean {
+    return [...pictureNames(steps)].some((picture) => !existsSync(this.files.pathFor(guideId, picture)));
   }
 
   /** The newest change first. */
@@ -367,6 +370,9 @@ export class Importer {
     });
   }
 }
+
+export const showTheSame = (a: GuidePackage, b: GuidePackage): boolean =>
+  isDeepStrictEqual(shownBy(a), shownBy(b));
 
 /** What a person made of a guide, without what differs between computers. */
 function shownBy({ guide, steps }: GuidePackage) {
