@@ -11,6 +11,7 @@ import { boundsOfTexts, textsIn } from './programs/texts';
 import { wakeApplications } from './programs/tree';
 import { KnownValues } from './reading/knownValues';
 import type { Recognition } from './reading/recognition';
+import { LocatedTexts } from './screen/locatedTexts';
 import { listMonitors, monitorAt } from './screen/monitors';
 import type { Pictures } from './screen/pictures';
 import { activeWindow, toNativeWindow, windowAt, windowBehind, windowByHandle } from './screen/windows';
@@ -36,6 +37,7 @@ export class DesktopCapture implements Required<NativeModule> {
   private readonly hidden = new Set<number>();
   private readonly typedFields = new TypedFields();
   private readonly knownValues = new KnownValues();
+  private readonly locatedTexts = new LocatedTexts();
   /** The texts of the window that was read last, until their values are located. */
   private lastShown: string[] = [];
   private hook: ClickHook | null = null;
@@ -117,6 +119,7 @@ export class DesktopCapture implements Required<NativeModule> {
       await this.endHook(true);
       await this.prepare();
       this.typedFields.clear();
+      this.locatedTexts.clear();
       const hook = new ClickHook(config, callback, this.pictures, this.typedFields);
       await hook.start();
       this.hook = hook;
@@ -149,7 +152,8 @@ export class DesktopCapture implements Required<NativeModule> {
     const asked = await windowByHandle(await connectX11(), window);
     const shown = asked ? await within(timeoutMs, textsIn(asked, timeoutMs), []) : [];
     this.lastShown = shown;
-    return shown;
+    // What it does not tell any more, or not in time, may stand in the picture all the same.
+    return [...shown, ...this.locatedTexts.textsOf(window)];
   }
 
   async placedTexts(handle: number, controlType: string, timeoutMs: number) {
@@ -173,10 +177,16 @@ export class DesktopCapture implements Required<NativeModule> {
       : windowByHandle(connection, query.window));
     const pictured = (area: PhysicalRect) => this.pictures.call('takenPatch', point, area);
     const search = window && boundsOfTexts(window, texts, !allControls, timeoutMs, pictured);
-    const found = search && (await within(timeoutMs, search, null));
-    const now: PhysicalRect[][] = found ?? texts.map(() => []);
-    if (eventId === undefined) return now;
-    return now.map((places, index) => [...this.typedFields.placesOf(eventId, texts[index]!), ...places]);
+    const found = (search && (await within(timeoutMs, search, null))) ?? [];
+    const handle = query.window ?? window?.handle ?? 0;
+    const all = texts.map(async (text, index) => {
+      const now = found[index] ?? [];
+      const typed = eventId === undefined ? [] : this.typedFields.placesOf(eventId, text);
+      return [...typed, ...(await this.locatedTexts.placesIn(handle, text, now, pictured)), ...now];
+    });
+    const places = await Promise.all(all);
+    void this.locatedTexts.note(handle, texts, found, pictured).catch(() => {});
+    return places;
   }
 
   recognizeText(path: string, thorough: boolean) {

@@ -35,6 +35,17 @@ export async function patchOf(wanted: PhysicalRect): Promise<Patch | null> {
 
 /** Whether two patches show different things in an area that both hold. */
 export function differs(before: Patch, now: Patch, area: PhysicalRect): boolean {
+  const { changed, kept } = compareEdges(before, now, area);
+  return changed >= FEWEST_CHANGED && changed > 2 * kept;
+}
+
+/** Whether two patches of the same area show the same letters. */
+export function showsSame(before: Patch, now: Patch): boolean {
+  const { changed, kept } = compareEdges(before, now, before.area);
+  return kept > 2 * changed;
+}
+
+function compareEdges(before: Patch, now: Patch, area: PhysicalRect) {
   let changed = 0;
   let kept = 0;
   for (let y = area.y; y < area.y + area.height; y++) {
@@ -45,7 +56,7 @@ export function differs(before: Patch, now: Patch, area: PhysicalRect): boolean 
       else if (was) kept++;
     }
   }
-  return changed >= FEWEST_CHANGED && changed > 2 * kept;
+  return { changed, kept };
 }
 
 /** Whether some letters of a field can still be read in its place, maybe behind a shade or beside what covers the rest. */

@@ -1,0 +1,33 @@
+import sharp from 'sharp';
+import { expect, it } from 'vitest';
+import type { PhysicalRect } from '../../types';
+import { LocatedTexts } from './locatedTexts';
+import type { Pictured } from './pictured';
+
+const WIDE = { x: 10, y: 10, width: 130, height: 20 };
+const NARROW = { ...WIDE, width: 60 };
+const ADDRESS = 'ada@oak.example';
+
+/** A picture with this text in the wide place. */
+const picture =
+  (text: string): Pictured =>
+  async (area: PhysicalRect) => {
+    const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="40"><rect width="200" height="40" fill="#fff"/>
+      <text x="12" y="25" font-family="sans-serif" font-size="14">${text}</text></svg>`;
+    const { x: left, y: top, width, height } = area;
+    const part = sharp(Buffer.from(drawing)).extract({ left, top, width, height }).ensureAlpha().raw();
+    return { area, pixels: { width, height, data: await part.toBuffer() } };
+  };
+
+it.each([
+  ['that a drag has moved since', ADDRESS, 1, [NARROW], [WIDE]],
+  ['whose program does not answer', ADDRESS, 1, [], [WIDE]],
+  ['only once where it has not moved', ADDRESS, 1, [WIDE], []],
+  ['not where the picture shows another one', 'Northern Road', 1, [], []],
+  ['not where the picture shows nothing', '', 1, [], []],
+  ['not in another window', ADDRESS, 2, [], []],
+])('finds a text again %s', async (_, shown, window, found, expected) => {
+  const texts = new LocatedTexts();
+  await texts.note(1, [ADDRESS], [[WIDE]], picture(ADDRESS));
+  expect(await texts.placesIn(window, ADDRESS, found, picture(shown))).toEqual(expected);
+});
