@@ -4,9 +4,13 @@ import type { Rect, Size } from '@shared/geometry';
 /** Hides a region that has no copy, and backs those that have. */
 export const COVER = '#94a3b8';
 
-/** An area of a picture, scaled to a canvas of its own. */
-export function drawArea(source: CanvasImageSource, from: Rect, to: Size): CanvasRenderingContext2D {
-  const canvas = document.createElement('canvas');
+/** An area of a picture, scaled to fill a canvas. */
+export function drawArea(
+  source: CanvasImageSource,
+  from: Rect,
+  to: Size,
+  canvas = document.createElement('canvas'),
+): CanvasRenderingContext2D {
   canvas.width = to.width;
   canvas.height = to.height;
   const context = canvas.getContext('2d', { willReadFrequently: true });

@@ -13,11 +13,11 @@ export function deviationOf(blur: BlurMark, hidden: HiddenRegions, screenshot: S
  * Answers what finds the hidden regions of a picture. Between two calls it remembers what it read. A region to pixelate
  * that cannot be read has no copy and is covered instead.
  */
-export function regionFinder(image: HTMLImageElement | ImageBitmap) {
+export function regionFinder(image: ImageBitmap) {
   const size = { width: image.width, height: image.height };
   let known = new Map<string, unknown>();
-  /** One drawing for all areas: each costs a moment in which the page stands still. */
-  let whole: CanvasRenderingContext2D | undefined;
+  /** The same for all areas: many new ones, or one of the picture's size, would make the page stand still. */
+  const canvas = document.createElement('canvas');
   return (blurs: readonly BlurMark[]): HiddenRegions => {
     const used = new Map<string, unknown>();
     function once<T>(key: string, find: () => T): T {
@@ -25,10 +25,10 @@ export function regionFinder(image: HTMLImageElement | ImageBitmap) {
       used.set(key, found);
       return found as T;
     }
-    const read = ({ x, y, width, height }: Rect) =>
-      once(`${x} ${y} ${width} ${height}`, () => {
-        whole ??= drawArea(image, { x: 0, y: 0, ...size }, size);
-        return whole.getImageData(x, y, width, height).data;
+    const read = (area: Rect) =>
+      once(`${area.x} ${area.y} ${area.width} ${area.height}`, () => {
+        const { width, height } = area;
+        return drawArea(image, area, area, canvas).getImageData(0, 0, width, height).data;
       });
     const regions = new Map<string, HiddenRegion>();
     for (const blur of blurs.filter(({ mode }) => mode !== 'solid')) {

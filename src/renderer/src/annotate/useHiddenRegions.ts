@@ -10,6 +10,9 @@ const none: HiddenRegions = new Map();
 const needsPixels = (blur: BlurMark, blurs: readonly BlurMark[]) =>
   blur.mode === 'pixelate' || blurs.some((other) => other !== blur && areNear(blur, other));
 
+/** Unlike an image element, it is decoded away from the page's thread. */
+const readBitmap = async (address: string) => createImageBitmap(await (await fetch(address)).blob());
+
 /** The hidden regions of a drawing on screen. */
 export function useHiddenRegions(imageUrl: string, blurs: readonly BlurMark[], skip: boolean): HiddenRegions {
   const [read, setRead] = useState<{ imageUrl: string; find: ReturnType<typeof regionFinder> }>();
@@ -17,12 +20,13 @@ export function useHiddenRegions(imageUrl: string, blurs: readonly BlurMark[], s
 
   useEffect(() => {
     if (!isNeeded) return;
-    const image = new Image();
-    image.crossOrigin = 'anonymous';
-    image.onload = () => setRead({ imageUrl, find: regionFinder(image) });
-    image.src = imageUrl;
+    let isShown = true;
+    readBitmap(imageUrl).then(
+      (bitmap) => isShown && setRead({ imageUrl, find: regionFinder(bitmap) }),
+      (error) => console.warn('[renderer] Could not read a screenshot with blurs', error),
+    );
     return () => {
-      image.onload = null;
+      isShown = false;
     };
   }, [imageUrl, isNeeded]);
 
