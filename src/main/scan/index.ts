@@ -4,6 +4,7 @@ import type { OcrLine } from '@shared/capture';
 import { enabledKinds } from '@shared/capture/preferences';
 import type { Size } from '@shared/geometry';
 import type { Step } from '@shared/records';
+import { covers, growRect, unionRects } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { HIDDEN, joinLines } from '@shared/sensitive/readableText';
@@ -37,6 +38,9 @@ interface ScanServiceOptions {
 
 /** Separate queues, so that blurring never waits behind plain OCR. */
 type Queue = 'scan' | 'reading';
+
+/** In pixels: how far two readings' boxes of a text usually differ. */
+const BOX_ERROR = 3;
 
 /** Caps the OCR backlog that is resumed at start-up. */
 const MOST_RESUMED = 200;
@@ -290,11 +294,18 @@ export class ScanService {
   }
 }
 
+/** Whether both readings found the same. One may have taken a word's place for higher, with that of its neighbours. */
+function isAlike(one: OcrLine, other: OcrLine): boolean {
+  if (one.text !== other.text) return false;
+  const [box, otherBox] = [unionRects(one.words), unionRects(other.words)];
+  if (!box || !otherBox) return true;
+  return covers(growRect(box, BOX_ERROR), otherBox) && covers(growRect(otherBox, BOX_ERROR), box);
+}
+
 function wordsOf({ lines, extraLines = [] }: Recognition): OcrLine[] {
   // A bullet in the picture must not pass for a masked letter.
   const unmasked = (text: string) => text.replaceAll(HIDDEN, '·');
-  const known = new Set(lines.map(({ text }) => text));
-  const further = extraLines.filter(({ text }) => !known.has(text));
+  const further = extraLines.filter((line) => !lines.some((known) => isAlike(line, known)));
   return [...lines, ...further.map((line) => ({ ...line, further: true }))].map((line) => ({
     ...line,
     text: unmasked(line.text),

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { OcrLine } from '../capture';
+import { centerOf, rectContains } from '../rects';
 import { readableText } from './readableText';
 import { findSensitiveAreas, findTextAreas, findTypedAreas, lineSpans, spanBox } from './textAreas';
 
@@ -93,6 +94,29 @@ describe('findTextAreas', () => {
     ['Ada', 'A+da'],
   ])('does not take “%s” for a part of “%s”', (query, text) => {
     expect(boxes([line(text)], query)).toEqual([]);
+  });
+
+  const at = (x: number, y: number, text: string): OcrLine => {
+    const { words } = line(text, y);
+    const moved = words.map((word) => ({ ...word, x: word.x - 40 + x, letters: undefined }));
+    return { text, words: moved };
+  };
+  const table = (...rows: [string, string, string][]) =>
+    rows.flatMap((row, y) => row.map((text, x) => at(x * 200, y * 22, text)));
+
+  it.each<[string, OcrLine[], string[]]>([
+    ['in its cell', table(['Toner', 'for Piet', 'Line'], ['black', 'Berg, Oslo', '11']), ['Piet', 'Berg']],
+    ['over three lines', table(['', 'Piet', ''], ['', 'van', ''], ['', 'Berg', '']), ['Piet', 'van', 'Berg']],
+    ['in another column', table(['', 'Piet', ''], ['', '', 'Berg']), []],
+    ['two rows further down', table(['', 'Piet', ''], ['', '1', ''], ['', 'Berg', '']), []],
+    ['behind another word', table(['', 'Piet', ''], ['', 'or Berg', '']), []],
+  ])('finds words that are wrapped: %s', (_, lines, found) => {
+    const query = found.length > 2 ? 'Piet van Berg' : 'Piet Berg';
+    const words = lines.flatMap((each) => each.words);
+    const hidden = boxes(lines, query).map(
+      (area) => words.find((word) => rectContains(area, centerOf(word)))!.text,
+    );
+    expect(hidden.map((text) => text.replace(',', ''))).toEqual(found);
   });
 
   it('takes whole words only when asked', () => {

@@ -1,6 +1,6 @@
 import type { OcrLine, OcrWord } from '../capture';
 import type { ImageRect, Size } from '../geometry';
-import { centerOf, rectContains, roundRect, unionRects } from '../rects';
+import { centerOf, isNextLine, rectContains, roundRect, unionRects } from '../rects';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
 import { letterEdges } from './letterEdges';
 import { inBothCases, usualReadings } from './usualReadings';
@@ -137,14 +137,35 @@ function misread(word: string): string {
   return `(?:${anywhere}|${asWholeWord(`(?:${whole.join('|')})`)})`;
 }
 
+interface QueryPattern {
+  whole: RegExp;
+  /** Some of its first words, at the end of a line. Never found for a single word. */
+  start: RegExp;
+}
+
 /** The query as it stands, then as it may have been misread. */
-function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindTextOptions): RegExp[] {
+function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindTextOptions): QueryPattern[] {
   const words = query.trim().split(/\s+/).filter(Boolean);
   if (words.length === 0) return [];
   const joint = onlyPlain ? '\\s+' : JOINT;
-  const source = words.map(onlyPlain ? literal : inAddresses).join(joint);
-  const exact = new RegExp(wholeWord ? asWholeWord(source) : source, matchCase ? 'gu' : 'giu');
-  return wholeWord || matchCase ? [exact] : [exact, new RegExp(words.map(misread).join(joint), 'gu')];
+  const patternOf = (parts: readonly string[], flags: string): QueryPattern => {
+    const ready = (source: string) => (wholeWord ? asWholeWord(source) : source);
+    const start = parts.slice(0, -1).reduceRight((rest, part) => `${part}(?:${joint}${rest})?`, '(?!)');
+    return {
+      whole: new RegExp(ready(parts.join(joint)), `g${flags}`),
+      start: new RegExp(`${ready(start)}$`, flags),
+    };
+  };
+  const exact = patternOf(words.map(onlyPlain ? literal : inAddresses), matchCase ? 'u' : 'iu');
+  return wholeWord || matchCase ? [exact] : [exact, patternOf(words.map(misread), 'u')];
+}
+
+/** What may be the next line. Small print may have two within reach. */
+function linesBelow(line: readonly OcrWord[], lines: readonly OcrLine[]): (readonly OcrWord[])[] {
+  // In a slanting line the last word may stand higher than the first.
+  const below = lines.map(({ words }) => words).filter((words) => words !== line && isNextLine(line, words));
+  const bottom = Math.min(...below.map(([first]) => first!.y + first!.height));
+  return below.filter(([first]) => first!.y < bottom);
 }
 
 export function findTextAreas(
@@ -155,18 +176,31 @@ export function findTextAreas(
 ): ImageRect[] {
   const patterns = queryPatterns(query, options);
   const found: ImageRect[] = [];
-  for (const line of lines) {
-    const { text, spans } = lineSpans(line);
-    for (const [at, pattern] of patterns.entries()) {
-      for (const { index, 0: match } of text.matchAll(pattern)) {
-        // A lone “ß” may be read as nothing.
-        const box = match ? spanBox(spans, index, index + match.length, { image }) : null;
-        // Other readings and the second pattern find the same text again.
-        const mayBeKnown = line.further || at > 0;
-        if (box && !(mayBeKnown && found.some((other) => rectContains(other, centerOf(box)))))
-          found.push(box);
-      }
+  const isKnown = (box: ImageRect) => found.some((other) => rectContains(other, centerOf(box)));
+  // Those that hold the start of the text are looked through again together with the next one.
+  const runs: (readonly OcrWord[])[][] = lines.map(({ words }) => [words]);
+  for (const [place, run] of runs.entries()) {
+    const { text, spans } = lineSpans({ text: '', words: run.flat() });
+    /** One in each line; none for a text that is not in all of them. */
+    const boxesOf = ({ index, 0: match }: RegExpExecArray) => {
+      const boxes = run.flatMap((words) => {
+        const own = spans.filter(({ word }) => words.includes(word));
+        return spanBox(own, index, index + match.length, { image }) ?? [];
+      });
+      // A lone “ß” may be read as nothing.
+      return match && boxes.length === run.length ? boxes : [];
+    };
+    for (const [at, { whole }] of patterns.entries()) {
+      // Other readings and the second pattern find the same text again.
+      const mayBeKnown = (lines[place]?.further ?? place >= lines.length) || at > 0;
+      for (const match of text.matchAll(whole))
+        found.push(...boxesOf(match).filter((box) => !(mayBeKnown && isKnown(box))));
     }
+    const goesOn = patterns.some(({ start }) => {
+      const match = start.exec(text);
+      return match && boxesOf(match).length > 0;
+    });
+    if (goesOn) runs.push(...linesBelow(run.at(-1)!, lines).map((next) => [...run, next]));
   }
   return found;
 }

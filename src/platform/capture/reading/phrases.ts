@@ -1,3 +1,4 @@
+import { isNextLine } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
 import type { RecognizedLine, RecognizedWord } from '../types';
 
@@ -76,10 +77,4 @@ export function lineOf({ letters }: Phrase, { start, end, text }: Repaired): Rec
   return { text, words: [{ text, x, y, width, height }] };
 }
 
-/** Whether `below` may be the next line of the same paragraph. */
-export function goesOnIn(phrase: Phrase, below: Phrase): boolean {
-  const [first, last, next] = [phrase.letters[0]!, phrase.letters.at(-1)!, below.letters[0]!];
-  const height = Math.max(first.height, last.height, next.height);
-  const drop = next.y + next.height / 2 - last.y - last.height / 2;
-  return drop > 0.6 * height && drop < 2.4 * height && Math.abs(next.x - first.x) <= 3 * height;
-}
+export const goesOnIn = (phrase: Phrase, below: Phrase) => isNextLine(phrase.letters, below.letters);
