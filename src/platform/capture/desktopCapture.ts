@@ -185,7 +185,7 @@ export class DesktopCapture implements Required<NativeModule> {
       return [...typed, ...(await this.locatedTexts.placesIn(handle, text, now, pictured)), ...now];
     });
     const places = await Promise.all(all);
-    void this.locatedTexts.note(handle, texts, found, pictured).catch(() => {});
+    await this.locatedTexts.note(handle, texts, found, pictured);
     return places;
   }
 

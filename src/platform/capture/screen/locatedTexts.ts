@@ -1,7 +1,7 @@
 import { covers } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
 import { matching } from '../matching';
-import { type Patch, patchOf, showsSame } from './patch';
+import { type Patch, showsSame } from './patch';
 import type { Pictured } from './pictured';
 
 const MOST_KEPT = 200;
@@ -25,7 +25,7 @@ export class LocatedTexts {
     return this.located.flatMap((one) => (one.window === window ? one.text : []));
   }
 
-  /** Takes the place of what was known of these texts, where they have been found. */
+  /** Takes the place of what was known of these texts, where they have been found in a picture. */
   async note(
     window: number,
     texts: readonly string[],
@@ -34,7 +34,7 @@ export class LocatedTexts {
   ): Promise<void> {
     const places = texts.flatMap((text, index) => (found[index] ?? []).map((place) => ({ text, place })));
     const looks = places.map(async ({ text, place }) => {
-      return { window, text, look: (await pictured(place)) ?? (await patchOf(place)) };
+      return { window, text, look: await pictured(place) };
     });
     const seen = (await Promise.all(looks)).filter((one): one is Located => one.look !== null);
     const isOver = (one: Located) => one.window === window && seen.some(({ text }) => text === one.text);
