@@ -218,7 +218,7 @@ test('a rewrite that ends leaves the focus where the person writes by now', asyn
   let finish = () => {};
   provider.answer = () =>
     new Promise((resolve) => {
-      finish = () => resolve('<p>word</p>');
+      finish = () => resolve('<p>w&ouml;rd &amp; &lt;b&gt;</p>');
     });
   await card.locator('.ProseMirror').click();
   await press('AI writing tools');
@@ -228,10 +228,10 @@ test('a rewrite that ends leaves the focus where the person writes by now', asyn
   await page.keyboard.press('End');
   await page.keyboard.type(' the');
   finish();
-  await expect.poll(async () => (await stored())[0]!.description).toBe('<p>word</p>');
+  await expect.poll(async () => (await stored())[0]!.description).toBe('<p>wörd &amp; &lt;b&gt;</p>');
   await page.keyboard.type(' text');
   await expect.poll(async () => (await stored())[0]!.title).toBe('Edit the text');
-  expect((await stored())[0]!.description).toBe('<p>word</p>');
+  expect((await stored())[0]!.description).toBe('<p>wörd &amp; &lt;b&gt;</p>');
 });
 
 test('a selection is rewritten in its paragraph, and dictation sends what the microphone heard', async () => {

@@ -1,4 +1,5 @@
 import type { AiImage, AiRequest } from '@shared/ai/types';
+import { ENTITIES } from '@shared/export/richtext';
 import type { Step } from '@shared/records';
 import { useEditor } from '@/editor/store';
 import { toDataUri } from '@/export/images';
@@ -19,10 +20,19 @@ export async function ask(
     const answer = await api.ai.complete({ ...(guideInstructions && { guideInstructions }), ...request, id });
     // The answer may have been on its way already.
     signal?.throwIfAborted();
-    return answer;
+    return decodeNames(answer);
   } finally {
     signal?.removeEventListener('abort', cancel);
   }
+}
+
+/** Models write letters as names, such as "&eacute;", of which stored texts know only those of HTML's own signs. */
+function decodeNames(answer: string): string {
+  return answer.replace(/&([a-z][a-z\d]*);/gi, (reference, name) =>
+    ENTITIES.has(name.toLowerCase())
+      ? reference
+      : new DOMParser().parseFromString(reference, 'text/html').documentElement.textContent,
+  );
 }
 
 /** The screenshot as a model gets it: cropped, reduced, and with its blurs burned in. */
