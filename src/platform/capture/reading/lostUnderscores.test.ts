@@ -10,18 +10,19 @@ function word(text: string, x: number): RecognizedWord {
   return { text, letters, x, y: 10, width: text.length * 10, height: 20 };
 }
 
-/** Black from one corner to the other. */
-type Stroke = [left: number, top: number, right: number, bottom: number];
+/** From one corner to the other, black unless told. */
+type Stroke = [left: number, top: number, right: number, bottom: number, shade?: number];
 
 function read(words: RecognizedWord[], strokes: Stroke[]) {
   const ink = Buffer.alloc(WIDTH * HEIGHT, 255);
-  for (const [left, top, right, bottom] of strokes)
-    for (let y = top; y < bottom; y++) ink.fill(0, y * WIDTH + left, y * WIDTH + right);
+  for (const [left, top, right, bottom, shade = 0] of strokes)
+    for (let y = top; y < bottom; y++) ink.fill(shade, y * WIDTH + left, y * WIDTH + right);
   return withUnderscores({ text: '', words }, { ink, width: WIDTH, height: HEIGHT });
 }
 
 test.each<[string, number, Stroke[], boolean]>([
   ['an underscore', 92, [[81, 32, 91, 34]], true],
+  ['an underscore thinner than a pixel', 92, [[81, 32, 91, 33, 131]], true],
   ['nothing', 92, [], false],
   ['a dash', 92, [[81, 20, 91, 22]], false],
   [

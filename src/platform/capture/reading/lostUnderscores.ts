@@ -14,6 +14,8 @@ interface Stroke {
 }
 
 const DARK = 128;
+/** In small print an underscore is thinner than a pixel, and half as dark as the letters. */
+const PALE = 160;
 /** In letter widths. What is longer underlines a text or borders a field. */
 const LENGTH = { least: 0.6, most: 1.7 };
 /** Between an underscore and the letters beside it, in letter widths. */
@@ -76,20 +78,22 @@ function underscoreBetween(before: RecognizedWord, after: RecognizedWord, pictur
     x <= end &&
     x + length >= after.x &&
     !isDark(Math.max(0, Math.floor(before.x - gap)), y);
-  for (const stroke of strokesIn(area, picture)) {
-    if (isLineOfLink(stroke)) return end;
-    if (isUnderscore(stroke)) return stroke.x;
+  for (const shade of [DARK, PALE]) {
+    for (const stroke of strokesIn(area, picture, shade)) {
+      if (isLineOfLink(stroke)) return end;
+      if (isUnderscore(stroke)) return stroke.x;
+    }
   }
   return undefined;
 }
 
-/** The ink in each row of an area. It may go on to the right of it. */
-function* strokesIn(area: PhysicalRect, { ink, width, height }: Ink): Generator<Stroke> {
+/** The ink in each row of an area, up to a shade. It may go on to the right of it. */
+function* strokesIn(area: PhysicalRect, { ink, width, height }: Ink, shade: number): Generator<Stroke> {
   const right = Math.min(width, area.x + area.width);
   for (let y = Math.max(0, area.y); y < Math.min(height, area.y + area.height); y++) {
     for (let x = Math.max(0, area.x); x < right; x++) {
       const start = x;
-      while (x < width && ink[y * width + x]! < DARK) x++;
+      while (x < width && ink[y * width + x]! < shade) x++;
       if (x > start) yield { x: start, y, length: x - start };
     }
   }
