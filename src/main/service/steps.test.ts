@@ -89,6 +89,23 @@ test('steps that are copied into other guides know that another one of theirs hi
   expect(await api.steps.isAnyHidden(guideId)).toBe(false);
 });
 
+test.each(['before', 'after'])(
+  'a copy whose picture was deleted %s the original one was cropped does not tell what that hides',
+  async (when) => {
+    const { api } = service;
+    const [hiding] = await api.steps.addImages(guideId, [picture(1), picture(2)], null);
+    const copy = await api.guides.duplicate(guideId);
+    const [shown, left] = await api.steps.list(copy.id);
+    const crop = () => api.steps.setCrop([hiding!.id], CROP);
+    if (when === 'after') await crop();
+    expect(await api.steps.isAnyHidden(copy.id, left!.id)).toBe(false);
+    await api.steps.trash([shown!.id]);
+    await api.steps.purge([shown!.id]);
+    if (when === 'before') await crop();
+    expect(await api.steps.isAnyHidden(copy.id, left!.id)).toBe(true);
+  },
+);
+
 test('a guide remembers a crop on a picture that it no longer shows, and none that was removed', async () => {
   const { api } = service;
   const [step] = await api.steps.addImages(guideId, [picture(1)], null);

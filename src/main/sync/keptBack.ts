@@ -1,7 +1,8 @@
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import { hiddenIn, hidesAny, isOrigin } from '../db/hidden';
+import { hidesAny, isOrigin } from '../db/hidden';
 import { hiddenInPackage } from '../db/hideAlso';
+import { packageFromDb } from '../transfer/guidePackage';
 import { noteUnsent } from './links';
 
 /**
@@ -9,11 +10,8 @@ import { noteUnsent } from './links';
  * before their origin hid something, or on a computer that lacks that.
  */
 export function noteKeptBack(db: Db, guideId: string, revision: GuidePackage): void {
-  const known = new Set(
-    hiddenInPackage(revision)
-      .filter(hidesAny)
-      .map(({ picture }) => picture),
-  );
-  const isNews = hiddenIn(db, guideId).some((on) => isOrigin(on) && hidesAny(on) && !known.has(on.picture));
-  if (isNews) noteUnsent(db, guideId);
+  const hidingIn = (pkg: GuidePackage) => hiddenInPackage(pkg).filter((on) => isOrigin(on) && hidesAny(on));
+  const known = new Set(hidingIn(revision).map(({ picture }) => picture));
+  const here = hidingIn(packageFromDb(db, guideId, 'id, image_path'));
+  if (here.some(({ picture }) => !known.has(picture))) noteUnsent(db, guideId);
 }

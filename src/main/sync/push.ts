@@ -111,6 +111,6 @@ export async function push(
     assertAbout(id, guide);
     // The change time of what was packed: an edit made since then leaves the guide changed here.
     links.saveLink(guideId, id, revisionOf(guide), updatedAt);
-    noteKeptBack(uses.db, guideId, pkg);
+    if (links.guide(guideId)) noteKeptBack(uses.db, guideId, pkg);
   });
 }

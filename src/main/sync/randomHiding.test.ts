@@ -253,11 +253,6 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         rename: () => some && steps.update(some.id, { title: `${nameOf(some)} ${count}` }),
         'copy a step out of another guide': () =>
           steps.importSteps([steps.list(side.local)[0]!.id], guide, null),
-        'hide in the other guide'() {
-          const crop = { x: 0, y: 0, width: 5, height: 5 };
-          steps.setImageEdits(steps.list(side.local)[1]!.id, { annotations: [], crop });
-          side.isHiding = true;
-        },
         trash: () => some && steps.trash([some.id]),
         'take out of the trash': () => gone && steps.restore([gone.id]),
         purge: () => gone && steps.purge([gone.id]),
@@ -273,6 +268,14 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       log.push(`${side.name} ${name}`);
       actions[name]!();
       check(side, shownOn(side), 'at once');
+    }
+
+    function hideElsewhere(side: Side): void {
+      const { steps } = side.computer;
+      const crop = { x: 0, y: 0, width: 5, height: 5 };
+      steps.setImageEdits(steps.list(side.local)[1]!.id, { annotations: [], crop });
+      side.isHiding = true;
+      log.push(`${side.name} hides in another guide`);
     }
 
     /** Steps with the pictures that they show while the guide is exchanged. */
@@ -393,17 +396,22 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       computer.steps.create(local, { title: name });
       computer.steps.create(local, { title: 'Record', imagePath: `${randomUUID()}.png` });
     }
+    a.computer.steps.importSteps([a.computer.steps.list(a.local)[0]!.id], guide, null);
     for (const title of ['One', 'Two']) a.computer.steps.create(guide, { title, imagePath: addPicture(a) });
     await a.computer.sync.keep([guide]);
     await b.computer.downloadAll();
     for (const side of [a, b]) check(side, shownOn(side), 'at first');
     for (let round = 0; round < 12; round += 1) {
-      for (const side of [a, b])
-        for (let left = pick([0, 1, 2, 3]); left > 0; left -= 1) {
+      for (const side of [a, b]) {
+        const count = pick([0, 1, 2, 3]);
+        // Nothing else has the guide sent then.
+        if (count === 0) hideElsewhere(side);
+        for (let left = count; left > 0; left -= 1) {
           // Steps and guides are told apart by their times.
           await setTimeout(2);
           work(side);
         }
+      }
       await syncAll();
     }
   },

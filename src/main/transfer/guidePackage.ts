@@ -48,7 +48,12 @@ function withHidden(db: Db, guideId: string, rows: Row[]): Pick<GuidePackage, 's
   const steps = rows.map(toPackageStep);
   // Earlier libraries did not keep it.
   const isKept = db.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'hidden'").get();
-  const byStep = groupBy(isKept ? hiddenIn(db, guideId) : [], ({ stepId }) => stepId);
+  const known = isKept ? hiddenIn(db, guideId) : [];
+  const hiding = hidingOrigins(db, known, steps);
+  const byStep = groupBy(
+    known.map((on) => (hiding.has(on.picture) ? { ...on, cropped: true } : on)),
+    ({ stepId }) => stepId,
+  );
   const live = steps.map((step) => {
     const isOnStep = ({ picture }: HiddenOn) => [step.imagePath, step.originalImagePath].includes(picture);
     const hidden = (byStep.get(step.id) ?? [])
@@ -61,6 +66,17 @@ function withHidden(db: Db, guideId: string, rows: Row[]): Pick<GuidePackage, 's
   });
   const gone = [...byStep.values()].flat().map(({ guideId, ...on }) => on);
   return { steps: live, ...(gone.length > 0 && { hidden: gone }) };
+}
+
+/**
+ * The guides that copied steps came from and that hide something which these steps do not show. A copy may have lost the
+ * picture only after that was hidden, and so has noted nothing.
+ */
+function hidingOrigins(db: Db, known: readonly HiddenOn[], steps: readonly PackageStep[]): Set<string> {
+  const shown = new Set(steps.map(({ imagePath }) => imagePath));
+  const isHiding = (on: HiddenOn) => !isOrigin(on) && hidesAny(on) && !shown.has(on.picture);
+  const origins = new Set(known.filter(isOrigin).map(({ picture }) => picture));
+  return new Set([...origins].filter((origin) => hiddenIn(db, origin).some(isHiding)));
 }
 
 /** Whether a picture that the guide shows or has shown holds more than can be seen now. */
