@@ -3,7 +3,7 @@ import { textOr } from '@shared/json';
 import type { Step } from '@shared/records';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { Db } from './database';
-import { copyHidden, takeOverHidden } from './hidden';
+import { copyHidden, forgetUncovered, takeOverHidden } from './hidden';
 import { type Row, stepSettings } from './rows';
 
 /** What a copy takes over as stored. Only the word boxes tell which part of the text is under a blur. */
@@ -73,7 +73,7 @@ export function takeOver(db: Db, replaced: ReadonlyMap<string, Pick<Step, 'id' |
     rename(copy, id);
     if (id !== copy) takeOverHidden(db, copy, id);
     // Only what is uncovered in the copy itself stays so when its set hides it again.
-    else db.prepare("UPDATE hidden SET uncovered = '[]' WHERE step_id = ?").run(id);
+    else forgetUncovered(db, [id]);
   }
   retargetLinks(db, new Map([...replaced].map(([copy, { id }]) => [copy, id])));
 }

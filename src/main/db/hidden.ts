@@ -341,12 +341,22 @@ export function renameHidden(db: Db, stepId: string, picture: string, name: stri
   ).run(name, stepId, picture);
 }
 
+/** For copies of reusable steps that show no more than these: they are to hide again whatever their set does. */
+export function forgetUncovered(db: Db, stepIds: readonly string[]): void {
+  db.prepare("UPDATE hidden SET uncovered = '[]' WHERE step_id IN (SELECT value FROM json_each(?))").run(
+    JSON.stringify(stepIds),
+  );
+}
+
 /** A new copy of a reusable step takes the place of an older one, where somebody may have uncovered something. */
 export function takeOverHidden(db: Db, copyId: string, stepId: string): void {
   const pictures = db.prepare('SELECT picture FROM hidden WHERE step_id = ?').pluck().all(copyId) as string[];
   for (const picture of pictures) {
     const copied = hiddenOn(db, copyId, picture)!;
-    const { blurs = [], uncovered = [] } = hiddenOn(db, stepId, picture) ?? {};
+    const { blurs = [], uncovered: bare = [] } = hiddenOn(db, stepId, picture) ?? {};
+    // What the set uncovered too is to be hidden when the set hides it again.
+    const inSet = byId(copied.blurs);
+    const uncovered = bare.filter(({ id }) => inSet.has(id));
     const known = byId(uncovered);
     // By a scan it may be with a smaller blur.
     const isHiddenAgain = (mark: BlurMark) => blurs.some((blur) => rectContains(blur, centerOf(mark)));

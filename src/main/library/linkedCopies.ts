@@ -5,6 +5,7 @@ import { relinkStep } from '@shared/stepLinks';
 import { childrenOf, placementsFrom, type TreeItem } from '@shared/steptree';
 import { takeOver } from '../db/copyStepRows';
 import { type Db, transaction } from '../db/database';
+import { forgetUncovered } from '../db/hidden';
 import { setStamps } from '../db/setStamps';
 import { stepContentReader } from '../db/stepContent';
 import type { StepRepo } from '../db/steps';
@@ -101,6 +102,7 @@ export class LinkedCopies {
   private relink(steps: readonly Step[], setId: string, known: KnownSteps): void {
     const links = new Map([...known].map(([{ settings }, copy]) => [copy, settings.sharedFrom]));
     const stamp = setStamps(this.db).get(setId)!;
+    forgetUncovered(this.db, idsOf([...known.values()]));
     for (const step of steps) this.setLink(step, links.get(step) ?? { ...step.settings.sharedFrom!, stamp });
   }
 

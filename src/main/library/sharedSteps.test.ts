@@ -338,3 +338,25 @@ test('only a set can be inserted, and only into a guide', () => {
   guide.steps.importSteps(guide.ids('A'), set.id, null);
   expect([titles(set.id), linked(set.id)]).toEqual([['A'], []]);
 });
+
+test('what a linked step uncovers stays so until its set uncovers it too and hides it again', () => {
+  const set = shared.create(guide.id, guide.ids('B'), 'Set').id;
+  const original = guide.steps.list(set)[0]!.id;
+  picture(set, original);
+  const blur = { kind: 'blur', id: 'name', x: 1, y: 1, width: 50, height: 9, reason: 'manual' } as const;
+  const mark = (id: string, annotations: (typeof blur)[]) => {
+    guide.steps.setImageEdits(id, { annotations, crop: null });
+    shared.sync();
+    return linked(guide.id)[0]!.annotations;
+  };
+  expect(mark(original, [blur])).toEqual([blur]);
+  const hidden = guide.steps.snapshot(set);
+  expect(mark(linked(guide.id)[0]!.id, [])).toEqual([]);
+  guide.steps.update(original, { title: 'Typed' });
+  shared.sync();
+  expect(linked(guide.id)[0]).toMatchObject({ title: 'Typed', annotations: [] });
+  mark(original, []);
+  guide.steps.applySnapshot(set, hidden);
+  shared.sync();
+  expect(linked(guide.id)[0]!.annotations).toEqual([blur]);
+});

@@ -161,6 +161,8 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
      * all of its copies.
      */
     const open = new Set<number>();
+    /** Uncovered in the local copy only, which may follow its set or not. */
+    const own = new Set<number>();
     /** Who hid or uncovered each place since all were in step. */
     const touched = new Map<number, TestComputer>();
     const pictured = ({ steps }: TestComputer, id: string) =>
@@ -170,8 +172,8 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
     const hiddenBy = (step: Step) => [
       ...new Set(blursOf(step).flatMap(({ x, mode }) => (mode === 'pixelate' ? [] : x))),
     ];
-    const placesIn = (computer: TestComputer, id: string) =>
-      hiddenBy(pictured(computer, id)).sort((one, other) => one - other);
+    const byPlace = (one: number, other: number) => one - other;
+    const placesIn = (computer: TestComputer, id: string) => hiddenBy(pictured(computer, id)).sort(byPlace);
 
     function work(computer: TestComputer, count: number): void {
       const { steps, guides, shared } = computer;
@@ -204,6 +206,14 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
           change([...blurs.filter((blur) => blur.x !== x), ...weaker]);
           place(x, hidden, uncovered);
         },
+        'uncover in a copy'() {
+          const copy = pictured(a, local);
+          const x = pick(hiddenBy(copy));
+          if (x === undefined) return;
+          const annotations = copy.annotations.filter((blur) => !isBlur(blur) || blur.x !== x);
+          a.steps.setImageEdits(copy.id, { crop: null, annotations });
+          own.add(x);
+        },
         'change the set': () => computer !== c && steps.update(other.id, { title: `${count}` }),
         'change the guide': () => guides.update(guide, { title: `${count}` }),
         follow: () => shared.sync(),
@@ -219,13 +229,17 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
       if (count % 8 > 0) continue;
       if (await rest(pick, [c, b, a])) for (const place of uncovered) open.add(place);
       log.push('rest');
+      const inSet = placesIn(a, set);
+      const inCopy = placesIn(a, local);
       const all = [
-        placesIn(a, set),
+        inSet,
         placesIn(b, set),
         placesIn(a, guide),
         placesIn(b, guide),
         placesIn(c, guide),
-        placesIn(a, local),
+        [...inCopy.filter((place) => !own.has(place)), ...inSet.filter((place) => own.has(place))].sort(
+          byPlace,
+        ),
       ];
       const shown = all.map((places) => places.filter((place) => !open.has(place)));
       expect(shown, log.join(', ')).toEqual(Array(6).fill(shown[0]));
@@ -244,6 +258,8 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
           if (isSo) known.add(place);
           else known.delete(place);
       }
+      const left = new Set(blursOf(pictured(a, set)).map(({ x }) => x));
+      for (const place of own) if (!left.has(place)) own.delete(place);
     }
   },
 );

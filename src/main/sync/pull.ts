@@ -98,8 +98,17 @@ export class Puller {
     };
     const linkLike = async (revision: number) => {
       const earlier = await this.packageOf(link.cloudId, revision);
-      pkg.steps = linkedLike(this.db, earlier.steps, here, pkg.steps);
-      hiddenAgain = hiddenSince(hiddenInPackage(earlier), hidden);
+      const hiddenBefore = hiddenInPackage(earlier);
+      hiddenAgain = hiddenSince(hiddenBefore, hidden);
+      // It also names what the set had uncovered, which is no choice for the linked copy.
+      const ids = new Set(hiddenBefore.flatMap(({ blurs }) => blurs.map(({ id }) => id)));
+      pkg.steps = linkedLike(this.db, earlier.steps, here, pkg.steps).map((step) => ({
+        ...step,
+        hidden: step.hidden?.map((on) => ({
+          ...on,
+          uncovered: on.uncovered.filter(({ id }) => ids.has(id)),
+        })),
+      }));
     };
     try {
       if (lacksCopies()) await linkLike(link.revision);

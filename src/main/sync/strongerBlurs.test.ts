@@ -134,3 +134,26 @@ it.each([
     expect(a.steps.list(user)[0]!.settings.sharedFrom).not.toBeNull();
   },
 );
+
+it('steps stay linked when a computer without their set restores an older version and wins the conflict', async () => {
+  a.guides.update(guide, { settings: { reusable: true } });
+  const user = a.guides.create({ title: 'User' }).id;
+  a.shared.insert(guide, user, null);
+  await a.sync.keep([user]);
+  await a.sync.stop(guide, true);
+  b.guides.delete([guide]);
+  await b.downloadAll();
+  const version = b.library.versions.create(user).id;
+  mark(a, IN_ITS_PLACE);
+  a.shared.sync();
+  await a.sync.run();
+  await b.sync.run();
+  b.library.versions.restore(version);
+  a.rename(user, 'Typed');
+  await a.sync.run();
+  expect(await b.sync.run()).toMatchObject({ conflicts: 1 });
+  await b.sync.resolve(user, 'mine');
+  await a.sync.run();
+  expect(a.steps.list(user)[0]!.settings.sharedFrom).not.toBeNull();
+  expect(modesIn(a, user)).toContain('solid');
+});

@@ -46,15 +46,17 @@ const untouched = (step: PackageStep) => step.createdAt + contentOf(step);
 
 function changeOf(step: PackageStep, before: PackageStep): KnownStep['change'] {
   if (untouched(step) === untouched(before)) return 'none';
-  const known = new Map(before.annotations.map((mark) => [mark.id, mark]));
-  const annotations = step.annotations.flatMap((mark) => {
-    const earlier = known.get(mark.id);
-    if (!earlier) return isBlur(mark) ? [] : mark;
-    // A blur may have got a stronger effect.
-    return isBlur(mark) && isBlur(earlier) && isHiddenBy(earlier, [mark]) ? earlier : mark;
-  });
-  return untouched({ ...step, annotations }) === untouched(before) ? 'blurs added' : 'other';
+  const blurs = step.annotations.filter(isBlur);
+  const hidesAll = before.annotations.every((mark) => !isBlur(mark) || isHiddenBy(mark, blurs));
+  return hidesAll && untouched(withoutBlurs(step)) === untouched(withoutBlurs(before))
+    ? 'blurs added'
+    : 'other';
 }
+
+const withoutBlurs = (step: PackageStep): PackageStep => ({
+  ...step,
+  annotations: step.annotations.filter((mark) => !isBlur(mark)),
+});
 
 /** Tells the steps that came here from a file or with an earlier version, and so have other ids. */
 export function likeness(
