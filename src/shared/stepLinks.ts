@@ -13,13 +13,13 @@ export function linkedStep(address: string): string | null {
 export const stepLinkText = (number: string) => `step ${number}`;
 
 /** A link that says only a step's number, however it is formatted, and maybe a full stop. */
-const NUMBERED_LINK = /(<a href="step:([^"]+)">(?:<\w+>)*)step \d+(?:\.\d+)*(?=(?:\.|<\/\w+>)*<\/a>)/g;
+const NUMBERED_LINK = /(<a href="step:([^"]+)">(?:<\w+>)*[Ss]tep )\d+(?:\.\d+)*(?=(?:\.|<\/\w+>)*<\/a>)/g;
 
 /** Rich text whose links name the steps that they lead to by their present numbers. */
 export function renumberLinks(html: string, numberOf: (stepId: string) => string | undefined): string {
   return html.replace(NUMBERED_LINK, (link, start, id) => {
     const number = numberOf(id);
-    return number ? start + stepLinkText(number) : link;
+    return number ? start + number : link;
   });
 }
 

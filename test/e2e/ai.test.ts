@@ -234,6 +234,25 @@ test('a rewrite that ends leaves the focus where the person writes by now', asyn
   expect((await stored())[0]!.description).toBe('<p>wörd &amp; &lt;b&gt;</p>');
 });
 
+test('a rewrite gets the numbers that readers see, and the editor shows its own', async () => {
+  await open({ title: 'Old way' }, { title: 'Print' });
+  const [old, print] = await stored();
+  await page.evaluate(
+    async ([old, print]) => {
+      await api.steps.update(old, { skipped: true });
+      await api.steps.update(print, { description: `<p>Repeat <a href="step:${print}">step 2</a></p>` });
+    },
+    [old!.id, print!.id] as const,
+  );
+  const field = page.getByRole('article', { name: 'Step 2' }).locator('.ProseMirror');
+  provider.answer = ({ text }) => text.replace('Repeat', 'Do again:');
+  await field.getByText('Repeat').click();
+  await press('AI writing tools');
+  await page.getByRole('menuitem', { name: 'Simplify' }).click();
+  await expect.poll(() => field.textContent()).toBe('Do again: step 2');
+  expect(provider.asked[0]!.text).toContain('>step 1</a>');
+});
+
 test('a selection is rewritten in its paragraph, and dictation sends what the microphone heard', async () => {
   await open({ title: 'Edit', description: '<p>Keep this wrod</p>' });
   const description = async () => (await stored())[0]!.description;

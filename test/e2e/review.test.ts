@@ -103,11 +103,11 @@ test('a double click does not approve what changed under the form', async () => 
     await page.waitForTimeout(150);
   }
   await see('The guide changed after this form was opened.');
-  const status = () => page.evaluate(async (id) => (await api.guides.get(id))!.settings.approval.status, id);
-  await expect.poll(() => approve.isEnabled()).toBe(true);
-  expect(await status()).not.toBe('approved');
+  await button('Approval: No approval').waitFor();
+  if ((await page.getByRole('dialog').count()) === 0) await press('Approval: No approval');
+  await press('Approve now…');
   await approve.click();
-  await expect.poll(status).toBe('approved');
+  await button('Approval: Approved 1.0').waitFor();
 });
 
 test('whoever approves is offered the text of that revision, else the note of the request', async () => {

@@ -62,6 +62,7 @@ it('leads links and choices only to steps that are in the document', () => {
 });
 
 it.each([
+  ['Step 3', 'Step 2'],
   ['step 3', 'step 2'],
   ['step 3.1.', 'step 2.'],
   ['<strong><em>step 3</em></strong>', 'step 2'],

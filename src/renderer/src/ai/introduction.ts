@@ -20,8 +20,8 @@ export const INTRO_NOTE =
   'Lines starting with “- ” become a bulleted list. This replaces the current title and introduction.';
 
 /** The introduction as it can be edited. */
-const introOf = ({ description }: Guide) =>
-  htmlToText(description)
+const introOf = ({ description }: Guide, steps: readonly Step[]) =>
+  htmlToText(numberedForReaders(steps)(description))
     .replace(/\n+(?=• )/g, '\n')
     .replace(/^• /gm, '- ');
 
@@ -44,13 +44,14 @@ export async function writeIntroduction(
   });
   const prompt = summaryPrompt({ title: guide.title, steps }, useSettings.getState().settings.ai);
   const answer = parseSummaryAnswer(await ask({ feature: 'ai.summary', ...prompt, maxTokens: 800 }, signal));
-  return { title: answer.title || guide.title, intro: answer.intro || introOf(guide) };
+  return { title: answer.title || guide.title, intro: answer.intro || introOf(guide, whole) };
 }
 
-export function applyIntroduction(guide: Guide, { title, intro }: SummaryAnswer): Promise<Guide> {
+export async function applyIntroduction(guide: Guide, { title, intro }: SummaryAnswer): Promise<Guide> {
+  const present = introOf(guide, await api.steps.list(guide.id));
   return api.guides.update(guide.id, {
     title: title.trim() || guide.title,
     // Plain text would cost an unchanged introduction its formatting.
-    ...(intro !== introOf(guide) && { description: introToHtml(intro) }),
+    ...(intro !== present && { description: introToHtml(intro) }),
   });
 }

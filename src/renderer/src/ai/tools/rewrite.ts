@@ -1,8 +1,11 @@
 import { parseRewriteAnswer, type RewriteAction, rewritePrompt } from '@shared/ai/prompts';
+import { numberedForReaders, renumberLinks } from '@shared/stepLinks';
 import { type Editor, getHTMLFromFragment } from '@tiptap/core';
 import { DOMParser as RichTextParser } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
 import { toast } from '@/components/dialogs';
+import { numberIn } from '@/editor/card/numberIn';
+import { useEditor } from '@/editor/store';
 import { ask } from '../requests';
 import { answerInText } from './answerInText';
 
@@ -15,7 +18,9 @@ export async function rewrite(editor: Editor, action: RewriteAction): Promise<vo
   const html = whole
     ? editor.getHTML()
     : getHTMLFromFragment(doc.slice(range.from, range.to).content, schema);
-  const request = ask({ feature: 'ai.rewrite', ...rewritePrompt(html, action), maxTokens: 2000 }).then(read);
+  // The answer may name a step in plain words, whose number nobody corrects for the readers.
+  const prompt = rewritePrompt(numberedForReaders(useEditor.getState().steps)(html), action);
+  const request = ask({ feature: 'ai.rewrite', ...prompt, maxTokens: 2000 }).then(read);
 
   await answerInText(
     editor,
@@ -38,7 +43,8 @@ export async function rewrite(editor: Editor, action: RewriteAction): Promise<vo
 }
 
 function read(answer: string): HTMLElement {
-  const { body } = new DOMParser().parseFromString(parseRewriteAnswer(answer), 'text/html');
+  const html = renumberLinks(parseRewriteAnswer(answer), numberIn(useEditor.getState().flat));
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
   if (!body.textContent?.trim()) throw new Error('The AI returned an empty answer');
   return body;
 }

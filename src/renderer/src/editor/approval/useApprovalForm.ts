@@ -5,9 +5,6 @@ import { useCallback, useEffect, useState } from 'react';
 import { toast } from '@/components/dialogs';
 import { attempt } from '@/lib/actions';
 
-/** How long a refusal stands before it can be answered. */
-const WARNING_MS = 1000;
-
 type ApprovalMode = 'request' | 'approve' | 'changes';
 
 interface Fields {
@@ -44,6 +41,8 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
   const offered = state === 'review' ? (typed || (lastRequest?.note ?? '')).replace(/\s+/g, ' ') : '';
   const shown = { ...fields, change: fields.change ?? offered };
 
+  const set = (changes: Partial<Fields>) => setFields((now) => ({ ...now, ...changes }));
+
   /** Closes the dialog when the action succeeds. */
   async function run(success: string, action: (guideId: string) => Promise<Guide>): Promise<void> {
     setBusy(true);
@@ -51,7 +50,7 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
     if (!saved && fields.mode === 'approve') {
       // Whoever is told that the guide changed has seen it by the next try, but not by the rest of a double click.
       await look();
-      await new Promise((resolve) => setTimeout(resolve, WARNING_MS));
+      set({ mode: null });
     }
     setBusy(false);
     if (!saved) return;
@@ -59,7 +58,6 @@ export function useApprovalForm(guide: Guide, onClose: () => void) {
     onClose();
   }
 
-  const set = (changes: Partial<Fields>) => setFields((now) => ({ ...now, ...changes }));
   /** The props of a text control bound to this field. */
   const bind = (name: 'reviewer' | 'note' | 'revision' | 'change') => ({
     value: shown[name],
