@@ -341,7 +341,7 @@ export function renameHidden(db: Db, stepId: string, picture: string, name: stri
   ).run(name, stepId, picture);
 }
 
-/** For copies of reusable steps that show no more than these: they are to hide again whatever their set does. */
+/** Linked steps that look like their set hide what it hides from now on, whatever was uncovered in them before. */
 export function forgetUncovered(db: Db, stepIds: readonly string[]): void {
   db.prepare("UPDATE hidden SET uncovered = '[]' WHERE step_id IN (SELECT value FROM json_each(?))").run(
     JSON.stringify(stepIds),

@@ -106,7 +106,7 @@ export class Puller {
         ...step,
         hidden: step.hidden?.map((on) => ({
           ...on,
-          uncovered: on.uncovered.filter(({ id }) => ids.has(id)),
+          uncovered: on.uncovered.filter(({ id }) => !step.settings.sharedFrom || ids.has(id)),
         })),
       }));
     };
