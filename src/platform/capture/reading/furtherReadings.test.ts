@@ -199,6 +199,7 @@ test.each([
   ],
   ['the host of an address', 'see corp.initech.com', 'hr@corp.initech.com', null],
   ['the name in an address', 'all accounts', 'accounts@initech.com', null],
+  ['a name like the beginning of an address', 'Emily Clark', 'emily@clark-paper.example', null],
   ['a longer word that begins like it', 'Inbox (3) - announcements', 'anna@initech.com', null],
 ])('a value that its program told, and %s', (_, read, value, covered) => {
   const found = furtherReadings([line(read)], [], [{ value, lead: 'Inbox (3) - ' }]);

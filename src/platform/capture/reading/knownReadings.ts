@@ -95,13 +95,24 @@ function wrappedIn(reading: Reading, next: Reading | undefined, value: Wanted): 
 function misreadIn(reading: Reading, value: Wanted): RecognizedLine[] {
   const { text, lead } = value;
   const match = align(reading.text, text);
+  const isAddress = hasSign(reading, match, text);
   const shortest = text.includes('@') ? Math.max(SHORTEST, text.indexOf('@') + 2) : SHORTEST_START;
-  if (isWhole(text, match) || isCutOff(match, shortest)) return [lineAt(reading, match, value)];
+  if (isAddress && (isWhole(text, match) || isCutOff(match, shortest)))
+    return [lineAt(reading, match, value)];
   if (lead.length < LEAD / 2) return [];
   const led = align(reading.text, lead + text);
   const to = led.to - lead.length;
   if (to < FIRST_LETTERS || !isCutOff(led, lead.length + FIRST_LETTERS) || goesOn(reading, led)) return [];
   return [lineAt(reading, { start: Math.max(led.start, led.end - to), end: led.end, from: 0, to }, value)];
+}
+
+/**
+ * Whether something stands in place of an address's "@", if only blanks before the whole rest. Otherwise it would be a name
+ * that the address is made of.
+ */
+function hasSign({ text }: Reading, { start, end, from, to }: Alignment, value: string): boolean {
+  const isRead = text.slice(start, end).includes('@') || end - start >= to - from;
+  return isRead || !value.includes('@') || to === value.length;
 }
 
 function isWhole(value: string, { from, to, score }: Alignment): boolean {
