@@ -14,6 +14,7 @@ import {
   isOrigin,
   isUnder,
   keepOn,
+  onStep,
   withFreeIds,
 } from './hidden';
 import { outdate } from './setStamps';
@@ -145,23 +146,26 @@ export function hideInSets(db: Db, steps: readonly LinkedStep[], outdated?: Read
     if (hideAlso(db, setId, inSet, false, outdated)) hideInCopies(db, setId);
 }
 
-/** Linked copies follow their set with the next edit only, which is too late for what it hides. */
+/** Has the linked copies of a set hide what it hides. */
 export function hideInCopies(db: Db, setId: string): void {
-  const inSet = groupBy(hiddenIn(db, setId), ({ stepId }) => stepId);
-  const copies = db
-    .prepare(
-      `SELECT id, guide_id AS guideId, settings ->> '$.sharedFrom.original.id' AS original FROM steps
-       WHERE iif(json_valid(settings), settings ->> '$.sharedFrom.guideId', NULL) = ?`,
-    )
-    .all(setId) as { id: string; guideId: string; original: string | null }[];
+  const guides = db.prepare(
+    `SELECT DISTINCT guide_id FROM steps
+     WHERE iif(json_valid(settings), settings ->> '$.sharedFrom.guideId', NULL) = ?`,
+  );
+  for (const guideId of guides.pluck().all(setId) as string[]) hideAsInSets(db, guideId);
+}
+
+/** Linked copies in a guide follow their sets with the next edit only, which is too late for what these hide. */
+export function hideAsInSets(db: Db, guideId: string): void {
+  const hidden = new StepTable(db).listAll(guideId).flatMap(({ id: stepId, settings: { sharedFrom } }) =>
+    onStep(db, sharedFrom?.original?.id ?? '')
+      .filter((on) => on.guideId === sharedFrom?.guideId)
+      .map((on) => ({ ...on, stepId })),
+  );
+  if (hidden.length === 0) return;
   const changeTime = db.prepare('SELECT updated_at FROM guides WHERE id = ?').pluck();
-  for (const [guideId, linked] of groupBy(copies, (copy) => copy.guideId)) {
-    const hidden = linked.flatMap(({ id: stepId, original }) =>
-      (inSet.get(original ?? '') ?? []).map((on) => ({ ...on, stepId })),
-    );
-    const before = changeTime.get(guideId) as string;
-    // The guide's own steps may show the same pictures.
-    if (hideAlso(db, guideId, [...hidden, ...hiddenIn(db, guideId)], false))
-      noteFollowed(db, guideId, before, changeTime.get(guideId) as string);
-  }
+  const before = changeTime.get(guideId) as string;
+  // The guide's own steps may show the same pictures.
+  if (hideAlso(db, guideId, [...hidden, ...hiddenIn(db, guideId)], false))
+    noteFollowed(db, guideId, before, changeTime.get(guideId) as string);
 }

@@ -60,7 +60,7 @@ async function rest(pick = picker(1), computers = [b, a]): Promise<boolean> {
   return isSettled;
 }
 
-const mark = (computer: TestComputer, blurs: (typeof BLUR)[]) => {
+const mark = (computer: TestComputer, blurs: BlurMark[]) => {
   const { id } = computer.steps.list(set)[0]!;
   computer.steps.setImageEdits(id, { crop: null, annotations: blurs });
 };
@@ -82,6 +82,23 @@ it('hides at once in all linked copies what a set hides that arrives, until it i
     await rest();
     expect(shown()).toEqual(Array(5).fill(blurs.length));
   }
+});
+
+it('hides in a guide that is brought here what its set hides here, but for what was uncovered in the guide', async () => {
+  const other = { ...BLUR, id: 'other', x: 20 };
+  mark(a, [other]);
+  a.shared.sync();
+  const { id } = a.steps.list(guide).find(({ title }) => title === 'Pictured')!;
+  a.steps.setImageEdits(id, { crop: null, annotations: [] });
+  await rest();
+  b.guides.delete([guide]);
+  mark(b, [other, BLUR]);
+  await b.downloadAll();
+  const shownBy = ({ steps }: TestComputer) => steps.require(id).annotations.map((mark) => mark.id);
+  expect(shownBy(b)).toEqual([BLUR.id]);
+  await b.sync.run();
+  await a.sync.run();
+  expect(shownBy(a)).toEqual([BLUR.id]);
 });
 
 it('keeps in a guide what its set hides when another computer edited the guide meanwhile', async () => {

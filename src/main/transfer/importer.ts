@@ -26,6 +26,7 @@ import {
   type Hidden,
   hiddenInPackage,
   hideAlso,
+  hideAsInSets,
   hideInCopies,
   hideInGoneSteps,
   hideInSets,
@@ -268,6 +269,8 @@ export class Importer {
         }
         if (into === null && isOwn) p.relink?.(this.db);
         arrived?.(guideId, differs);
+        // It may come from before they hid something.
+        hideAsInSets(this.db, guideId);
       });
       return pictures.lost;
     } catch (error) {
