@@ -120,6 +120,20 @@ test.each([
   expect(refitted.sure).toBe(sure);
 });
 
+const FILES = ['Contact Anna Keller', 'anna_keller.pdf', 'Mail to example/anna-keller'];
+
+test.each([
+  ['as they were', FILES, [0]],
+  ['with a new one', [...FILES, 'Copy', 'anna-keller.png'], [0, 4]],
+  ['but for one that the name replaces', ['Contact Omar Haddad', 'Anna Keller', FILES[2]!], [1]],
+])('files and addresses that hold a hidden name stay in sight %s', (_, rows, hidden) => {
+  const list = (texts: string[]) =>
+    reading(...texts.map((text, at) => [100, 100 + 100 * at, text] as [number, number, string]));
+  const uses = { before: list(FILES), now: list(rows) };
+  const { blurs } = refitBlurs([blur(175, 95, 120)], uses, PICTURE, { x: 0, y: 0 });
+  expect(blurs.map(({ y }) => Math.floor(y / 95) - 1).toSorted()).toEqual(hidden);
+});
+
 test.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
   'hidden text stays hidden through many refreshes, and its blurs do not multiply (seed %i)',
   (seed) => {

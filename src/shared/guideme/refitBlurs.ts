@@ -39,6 +39,11 @@ interface RefitBlurs {
 /** Where a text may be now: it moved with what surrounds it, or, in a list that was sorted, with a word beside it. */
 type Expected = ImageRect[];
 
+type FindText = (text: string, lines: readonly OcrLine[]) => ImageRect[];
+
+/** Where a text that stood in sight may be now. */
+type InSight = (text: string, find: FindText) => Expected[];
+
 /** A text under a blur, in one line. */
 interface HiddenText {
   text: string;
@@ -83,12 +88,12 @@ export function refitBlurs(
   const [bare, ...bareEarlier] = [{ ...before, blurs }, ...origins].map((each) =>
     readableText(linesOf(each), each.blurs),
   );
-  const inSight = (text: string): Expected[] => [
-    ...findPlain(bare!, text).map((box) => {
+  const inSight: InSight = (text, find) => [
+    ...find(text, bare!).map((box) => {
       const expected = withWordsBeside(box);
       return expected.length > 0 ? expected : [moved(box, shiftAround(box, words) ?? shift)];
     }),
-    ...findPlain(bareEarlier.flat(), text).map(() => []),
+    ...find(text, bareEarlier.flat()).map(() => []),
   ];
   const texts = hidden.flatMap((each) => each.texts);
   const { homes, others } = findAgain(texts, inSight, lines);
@@ -124,19 +129,19 @@ const isIn = (texts: readonly Found[], { text }: Found) => texts.some((each) => 
 const keyOf = ({ text, box }: Found) => `${box.x} ${box.y} ${text}`;
 
 /** Gives each hidden text its place in the new lines, the nearest first, and tells where else it may stand there. */
-function findAgain(
-  hidden: readonly HiddenText[],
-  inSight: (text: string) => Expected[],
-  lines: readonly OcrLine[],
-) {
+function findAgain(hidden: readonly HiddenText[], inSight: InSight, lines: readonly OcrLine[]) {
   /** By the texts and their places in the old screenshot. */
   const homes = new Map<string, ImageRect>();
   const others = new Map<string, ImageRect[]>();
   for (const text of new Set(hidden.map((each) => each.text))) {
     const same = hidden.filter((each) => each.text === text);
     const places = distinct(placesOf(text, lines));
-    const seen = inSight(text);
-    const wasSeen = (place: ImageRect) => seen.some((expected) => isAt(expected, place));
+    const seen = inSight(text, findPlain);
+    const seenInNames = inSight(text, placesOf);
+    const plain = findPlain(text, lines);
+    // A file name that stood in sight does not uncover the plain text that takes its place.
+    const wasSeen = (place: ImageRect) =>
+      (isAt(plain, place) ? seen : seenInNames).some((expected) => isAt(expected, place));
     const isTold = ({ expected }: HiddenText) =>
       places.some((place) => isNear(expected, place) && !wasSeen(place));
     // What also stood in sight is no secret by itself: the blur hides what stands in this place, if that can be told.
@@ -160,8 +165,8 @@ function findAgain(
 
 const linesOf = ({ lines, extraLines = [] }: Reading) => [...lines, ...extraLines];
 
-const findPlain = (lines: readonly OcrLine[], text: string) =>
-  findTextAreas(lines, text, { wholeWord: true, onlyPlain: true });
+/** Not as addresses and file names write it. */
+const findPlain: FindText = (text, lines) => findTextAreas(lines, text, { wholeWord: true, onlyPlain: true });
 
 /** In the same row, or right above. */
 function isBeside(box: ImageRect, word: Point): boolean {
