@@ -111,7 +111,7 @@ function changedRows<Row extends object>(typed: Row[], known: Row[], stored: Row
 }
 
 /** Takes out one row for each equal one of `others`. */
-export function without<Row extends object>(rows: Row[], others: object[]): Row[] {
+function without<Row extends object>(rows: Row[], others: object[]): Row[] {
   const left = [...others];
   return rows.filter((row) => !takeOut(left, row));
 }

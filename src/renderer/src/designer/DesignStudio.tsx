@@ -122,15 +122,15 @@ export function DesignStudio(props: DesignStudioProps) {
 /** Loads the guide and follows its changes, and sends a waiting save when the studio or the page goes. */
 function useGuide(guideId: string | undefined): GuideState {
   const info = useStore(useMemo(() => createGuideStore(guideId), [guideId]));
-  const { load, close } = info;
+  const { load, flush } = info;
   useApiEvent('library-changed', () => guideId && void load());
   useEffect(() => {
     void load();
-    const forget = sendOnPageExit(close);
+    const forget = sendOnPageExit(flush);
     return () => {
       forget();
-      close();
+      flush();
     };
-  }, [load, close]);
+  }, [load, flush]);
   return info;
 }

@@ -1,4 +1,15 @@
-export { Check, Color, Num, optionsOf, Segmented, Select, Slider, TextBox, TextLines } from './inputs';
+export {
+  Check,
+  Color,
+  type FocusListeners,
+  Num,
+  optionsOf,
+  Segmented,
+  Select,
+  Slider,
+  TextBox,
+  TextLines,
+} from './inputs';
 export { LookEditor } from './LookEditor';
 export { Captioned, Group, Note, Row } from './layout';
 export { PictureButton } from './PictureButton';

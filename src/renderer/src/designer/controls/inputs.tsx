@@ -1,4 +1,4 @@
-import type { RefObject } from 'react';
+import type { DOMAttributes, RefObject } from 'react';
 import { Choice } from '@/components/ui/Choice';
 import { inputClass } from '@/components/ui/inputClass';
 import { NumberInput } from '@/components/ui/NumberInput';
@@ -15,6 +15,12 @@ export interface ControlProps<T> {
   label: string;
   value: T;
   onChange: (value: T) => void;
+}
+
+export type FocusListeners = Pick<DOMAttributes<Element>, 'onFocus' | 'onBlur'>;
+
+interface TextBoxProps extends ControlProps<string>, FocusListeners {
+  placeholder?: string;
 }
 
 interface Range {
@@ -40,7 +46,7 @@ export function Check(props: { label: string; checked: boolean; onChange: (check
   );
 }
 
-export function TextBox({ label, onChange, ...rest }: ControlProps<string> & { placeholder?: string }) {
+export function TextBox({ label, onChange, ...rest }: TextBoxProps) {
   return (
     <input
       type="text"
@@ -52,8 +58,7 @@ export function TextBox({ label, onChange, ...rest }: ControlProps<string> & { p
   );
 }
 
-interface TextLinesProps extends ControlProps<string> {
-  placeholder?: string;
+interface TextLinesProps extends TextBoxProps {
   ref?: RefObject<HTMLTextAreaElement | null>;
 }
 

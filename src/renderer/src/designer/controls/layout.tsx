@@ -1,10 +1,17 @@
 import type { ReactNode } from 'react';
 import { tooltip } from '@/components/ui/tooltip';
+import type { FocusListeners } from './inputs';
 import './controls.css';
 
-export function Group({ title, aside, children }: { title: string; aside?: ReactNode; children: ReactNode }) {
+interface GroupProps extends FocusListeners {
+  title: string;
+  aside?: ReactNode;
+  children: ReactNode;
+}
+
+export function Group({ title, aside, children, ...listeners }: GroupProps) {
   return (
-    <section className="designer-group">
+    <section className="designer-group" {...listeners}>
       <header>
         <h3>{title}</h3>
         {aside}

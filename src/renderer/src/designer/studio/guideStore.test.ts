@@ -132,6 +132,7 @@ test('typing that is undone leaves no row beside the one that an approval filled
   const approver = sop.signoff[1]!;
   const type = (name: string) => now().editSop({ signoff: now().sop.signoff.with(1, { ...approver, name }) });
   await now().load();
+  now().focus('signoff');
   type('B');
   const signoff = sop.signoff.with(1, { ...approver, name: 'Ann', date: '1 July' });
   await update('guide', { settings: { sop: { signoff } } });
@@ -141,7 +142,7 @@ test('typing that is undone leaves no row beside the one that an approval filled
   expect(stored().signoff).toEqual([signoff[0], { ...approver, name: 'B' }, signoff[1]]);
   type('');
   await vi.runAllTimersAsync();
-  now().close();
+  now().flush();
   await vi.runAllTimersAsync();
   expect(stored().signoff).toEqual(signoff);
 });

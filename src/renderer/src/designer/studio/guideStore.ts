@@ -1,4 +1,4 @@
-import { emptySop, normalizeSop, type SopInfo, without } from '@shared/export/sop';
+import { changedSop, emptySop, normalizeSop, type SopInfo } from '@shared/export/sop';
 import type { Guide } from '@shared/records';
 import { exportableSteps } from '@shared/steptree';
 import { createStore } from 'zustand';
@@ -6,6 +6,8 @@ import { attempt } from '@/lib/actions';
 
 /** Shorter than the preview's pause, so that a preview reads what was saved. */
 const SAVE_MS = 400;
+
+type Field = keyof SopInfo;
 
 export interface GuideState {
   status: 'loading' | 'read' | 'failed';
@@ -15,18 +17,16 @@ export interface GuideState {
   sop: SopInfo;
   /** Reads the guide, also again once somebody else may have changed it. */
   load(): Promise<void>;
+  /** Names the field that has the focus. It shows what others write there once the focus has left it. */
+  focus(field: Field | null): void;
   editSop(changes: Partial<SopInfo>): void;
-  /** Sends a save that is still waiting. */
+  /** Saves now what is not saved yet. */
   flush(): void;
-  /** Also takes out rows that are left over from undone typing. */
-  close(): void;
 }
-
-const rowsOf = ({ revisions, signoff }: SopInfo): object[] => [...revisions, ...signoff];
 
 /** The fields of `sop` that differ from those of `other`. */
 function difference(sop: SopInfo, other: SopInfo): Partial<SopInfo> {
-  const fields = Object.entries(sop) as [keyof SopInfo, unknown][];
+  const fields = Object.entries(sop) as [Field, unknown][];
   return Object.fromEntries(
     fields.filter(([field, value]) => JSON.stringify(value) !== JSON.stringify(other[field])),
   );
@@ -34,13 +34,27 @@ function difference(sop: SopInfo, other: SopInfo): Partial<SopInfo> {
 
 /** The studio's guide and its document info. Without `guideId`, the guide changed last, which is only read. */
 export function createGuideStore(guideId: string | undefined) {
-  let waiting: ReturnType<typeof setTimeout> | null = null;
-  /** What the fields held when they were last read or saved. */
-  let known = emptySop;
-  /** What a save under way was made from. */
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  let focused: Field | null = null;
+  /** What was on the page before the person typed. */
+  let shown = emptySop;
+  /** What others have made of `shown` since. */
+  let theirs = emptySop;
+  /** What was on the page at the last save. */
+  let saved = emptySop;
+  /** The same of a save under way. */
   let sent: SopInfo | null = null;
-  /** Rows that an approval filled while somebody typed there. Undoing that brings them back beside the signed ones. */
-  let filled: object[] = [];
+
+  /** What the library holds once the page is saved as `sop`. */
+  const merged = (sop: SopInfo) => changedSop(theirs, difference(sop, shown), shown);
+
+  /** Notes what others wrote into the library since it was saved from `page`. */
+  function noteNews(stored: SopInfo, page: SopInfo) {
+    const news = difference(stored, merged(page));
+    const fields = Object.keys(news) as Field[];
+    shown = { ...shown, ...Object.fromEntries(fields.map((field) => [field, page[field]])) };
+    theirs = { ...theirs, ...news };
+  }
 
   const store = createStore<GuideState>((set, get) => ({
     status: 'loading',
@@ -49,27 +63,32 @@ export function createGuideStore(guideId: string | undefined) {
     sop: emptySop,
 
     async load() {
-      const before = known;
+      const before = saved;
       try {
         const id = guideId ?? (await api.guides.list({ sortBy: 'updatedAt', sortDir: 'desc' }))[0]?.id;
         if (!id) return set({ status: 'read' });
         const [guide, steps] = await Promise.all([api.guides.get(id), api.steps.list(id)]);
         if (!guide) return set({ status: 'failed' });
-        // A read that a save overtook is older than what was typed.
-        if (known !== before) return get().load();
+        // The end of a save reads again.
+        if (sent) return;
+        if (saved !== before) return get().load();
         const stepCount = exportableSteps(steps).filter(({ settings }) => !settings.contentBlock).length;
         const stored = normalizeSop(guide.settings.sop);
-        const typedOver = without(rowsOf(known), rowsOf(get().sop));
-        if (!sent) filled = [...filled, ...without(typedOver, rowsOf(stored))];
-        // What is not saved yet stays as typed until the library has merged it.
-        const sop = { ...stored, ...unsaved() };
-        known = { ...stored, ...difference(known, get().sop) };
+        noteNews(stored, saved);
+        const keep = (from: SopInfo, sop = stored) => (focused ? { ...sop, [focused]: from[focused] } : sop);
+        const sop = keep(get().sop, merged(get().sop));
+        [shown, theirs, saved] = [keep(shown), keep(theirs), keep(saved)];
         // Each new guide has the preview built again.
         if (get().guide && JSON.stringify(sop) === JSON.stringify(get().sop)) return set({ status: 'read' });
         set({ status: 'read', guide, stepCount, sop });
       } catch {
         set({ status: 'failed' });
       }
+    },
+
+    focus(field) {
+      focused = field;
+      if (!field) void get().load();
     },
 
     editSop(changes) {
@@ -80,41 +99,36 @@ export function createGuideStore(guideId: string | undefined) {
     },
 
     flush() {
-      if (!waiting || !guideId) return;
       clearTimeout(waiting);
-      waiting = null;
       const { sop } = get();
-      const changes = unsaved();
-      const knownSop = sent ?? known;
+      if (!guideId || sop === sent) return;
+      const before = sent ?? saved;
+      const knownSop = merged(before);
+      // A save under way may fail, and what it holds may have been taken back since.
+      const changes = { ...difference(merged(sop), merged(saved)), ...difference(merged(sop), knownSop) };
+      if (Object.keys(changes).length === 0) return;
       sent = sop;
       void attempt(async () => {
         try {
-          await api.guides.update(guideId, { settings: { sop: changes }, knownSop });
-          known = { ...known, ...changes };
+          // Read just before the save, the guide tells what that is merged with.
+          const [guide] = await Promise.all([
+            api.guides.get(guideId),
+            api.guides.update(guideId, { settings: { sop: changes }, knownSop }),
+          ]);
+          if (saved !== before) return;
+          noteNews(normalizeSop(guide?.settings.sop), before);
+          saved = sop;
         } finally {
           if (sent === sop) sent = null;
+          void get().load();
         }
       });
     },
-
-    close() {
-      const { sop, editSop, flush } = get();
-      // Earlier, the person may still be typing there.
-      if (without(filled, rowsOf(sop)).length < filled.length)
-        editSop({ revisions: without(sop.revisions, filled), signoff: without(sop.signoff, filled) });
-      flush();
-    },
   }));
-
-  /** A save under way may fail, and what it holds may have been taken back since. */
-  function unsaved(): Partial<SopInfo> {
-    const { sop } = store.getState();
-    return { ...difference(sop, known), ...difference(sop, sent ?? known) };
-  }
 
   /** One save at a time, unless the page goes. */
   function saveLater() {
-    if (waiting) clearTimeout(waiting);
+    clearTimeout(waiting);
     waiting = setTimeout(() => (sent ? saveLater() : store.getState().flush()), SAVE_MS);
   }
   return store;
