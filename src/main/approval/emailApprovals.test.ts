@@ -60,6 +60,19 @@ test('an approval counts only for the reviewed content, under the reviewer’s n
   expect((await report({ notificationPending: false })).approval.lastRemoteId).toBeUndefined();
 });
 
+test('content that equals the approved revision is approved once a review of other content is decided', async () => {
+  const { api, first, send, report, state, approve } = await emailing();
+  await approve();
+  await api.steps.update(first, { title: 'Other' });
+  await send();
+  await api.steps.update(first, { title: 'Open' });
+  expect(await state()).toBe('review');
+  await report({ status: 'approved', ...DECISION });
+  expect(await state()).toBe('approved');
+  await api.steps.update(first, { title: 'Other' });
+  expect((await report({})).approval.revision).toBe('2.0');
+});
+
 test.for<[object, string]>([
   [{ status: 'changes-requested', ...DECISION }, 'changes-requested'],
   [{ status: 'withdrawn' }, 'withdrawn'],

@@ -132,8 +132,9 @@ export class ApprovalService {
   /** Content that equals the approved revision is approved, whatever became of a later request. */
   decorate<G extends Guide>(guide: G): G {
     const { approval } = guide.settings;
-    const { status, fingerprint } = approval;
-    if (!fingerprint || (status !== 'approved' && status !== 'draft')) return guide;
+    const { status, fingerprint, remote } = approval;
+    const isWaiting = status === 'review' && remote?.status !== 'approved';
+    if (!fingerprint || status === 'none' || isWaiting) return guide;
     const approvalChanged = !this.isSame(guide, fingerprint);
     if (status === 'approved') return { ...guide, approvalChanged };
     if (approvalChanged) return guide;
