@@ -89,6 +89,7 @@ export class SyncLinks {
    * changed to another one during the transfer.
    */
   saveLink(guideId: string, cloudId: string, revision: number, localUpdatedAt: string): void {
+    this.db.prepare('DELETE FROM guide_sync WHERE cloud_id = ? AND guide_id IS NULL').run(cloudId);
     this.db
       .prepare(
         `INSERT INTO guide_sync (guide_id, cloud_id, revision, local_updated_at, synced_at, account)
@@ -123,8 +124,9 @@ export class SyncLinks {
     this.saveLink(guideId, cloudId, revision, SENT + updatedAt);
   }
 
+  /** The row stays without its guide, whose deletion would take it along: no backup is to link the two again. */
   remove(guideId: string): void {
-    this.db.prepare('DELETE FROM guide_sync WHERE guide_id = ?').run(guideId);
+    this.db.prepare('UPDATE guide_sync SET guide_id = NULL WHERE guide_id = ?').run(guideId);
   }
 }
 
@@ -154,7 +156,7 @@ export function noteFollowed(db: Db, guideId: string, before: string, after: str
 export function relinkFrom(backup: Db, library: Db, guideId: string): void {
   const link = backup.prepare('SELECT * FROM guide_sync WHERE guide_id = ?').get(guideId);
   if (!link) return;
-  // Another guide may have the cloud guide by now.
+  // Another guide may have the cloud guide by now, or none is to have it since the person stopped that.
   library
     .prepare(
       `INSERT OR IGNORE INTO guide_sync (guide_id, cloud_id, revision, local_updated_at, synced_at, account)

@@ -966,6 +966,19 @@ describe('a guide that the cloud has already', () => {
     expect((await a.sync.status()).guides).toMatchObject([{ guideId: onA, state }]);
     expect(await a.sync.keep(a.guides.list().map(({ id }) => id))).toEqual({ ...NOTHING, pushed: 1 });
   });
+
+  it('is linked to a guide from a backup only if that was still kept when it was deleted', async () => {
+    const backup = await backUp(a);
+    const linkedAgain = async () => {
+      a.guides.delete([onA]);
+      await restoreGuides(a, backup);
+      return (await a.sync.status()).guides.map(({ guideId }) => guideId);
+    };
+    await a.sync.stop(onA, false);
+    expect(await linkedAgain()).toEqual([]);
+    expect([await a.sync.keep([onA]), service.guides.size]).toEqual([NOTHING, 1]);
+    expect(await linkedAgain()).toEqual([onA]);
+  });
 });
 
 it('makes one copy when both sides of a conflict are kept, however often that is tried', async () => {
