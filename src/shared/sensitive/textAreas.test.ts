@@ -185,6 +185,11 @@ describe('a word with a misread letter', () => {
     const further = [line('Wilhelmina Baker'), line('Baker', 40)].map((one) => ({ ...one, further: true }));
     expect(boxes([line('Withelmina Baker'), ...further], 'Baker')).toEqual([box(11, 16), box(0, 5, 40)]);
   });
+
+  it('is covered whole where one reading took it for higher', () => {
+    const further = { ...line('Baker', 19), further: true };
+    expect(boxes([line('Baker'), further], 'Baker')).toEqual([box(0, 5), box(0, 5, 19)]);
+  });
 });
 
 it('finds sensitive values through misread characters', () => {

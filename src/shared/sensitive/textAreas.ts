@@ -1,6 +1,6 @@
 import type { OcrLine, OcrWord } from '../capture';
 import type { ImageRect, Size } from '../geometry';
-import { centerOf, isNextLine, rectContains, roundRect, unionRects } from '../rects';
+import { covers, growRect, isNextLine, roundRect, unionRects } from '../rects';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
 import { letterEdges } from './letterEdges';
 import { inBothCases, usualReadings } from './usualReadings';
@@ -176,7 +176,8 @@ export function findTextAreas(
 ): ImageRect[] {
   const patterns = queryPatterns(query, options);
   const found: ImageRect[] = [];
-  const isKnown = (box: ImageRect) => found.some((other) => rectContains(other, centerOf(box)));
+  // A reading may have taken a word's place for higher or lower.
+  const isKnown = (box: ImageRect) => found.some((other) => covers(growRect(other, box.height / 5), box));
   // Those that hold the start of the text are looked through again together with the next one.
   const runs: (readonly OcrWord[])[][] = lines.map(({ words }) => [words]);
   for (const [place, run] of runs.entries()) {
