@@ -3,6 +3,8 @@ import { type BlurMark, isBlur } from '@shared/annotations';
 import type { OcrLine } from '@shared/capture';
 import { enabledKinds } from '@shared/capture/preferences';
 import type { Size } from '@shared/geometry';
+import { refitBlurs } from '@shared/guideme/refitBlurs';
+import { isDrawnBlur } from '@shared/guideme/refitStep';
 import type { Step } from '@shared/records';
 import { covers, growRect, unionRects } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
@@ -12,7 +14,7 @@ import { findSensitiveAreas, findTypedAreas, type TypedSensitiveValue } from '@s
 import type { AppSettings } from '@shared/settings';
 import { Turns } from '@shared/turns';
 import { transaction } from '../db/database';
-import { type HiddenOn, hiddenWherever, keepOn, watchHiddenText } from '../db/hidden';
+import { type HiddenOn, hiddenWherever, keepOn, onStep, watchHiddenText } from '../db/hidden';
 import { replaceIndexedSteps } from '../db/searchIndex';
 import type { StepRepo } from '../db/steps';
 import { friendlyMessage, PlainError } from '../errors';
@@ -86,6 +88,44 @@ export class ScanService {
     const picture = this.options.steps.get(stepId)?.imagePath;
     const redact = this.options.settings().capture.redact.enabled || dropped.length > 0;
     if (picture) this.queue(picture, redact, { dropped });
+  }
+
+  /**
+   * Looks later in a retaken screenshot for what is hidden in an earlier one by now, and was not yet when it was
+   * retaken.
+   */
+  hideRetaken(stepId: string, earlier: string): void {
+    const { steps } = this.options;
+    const picture = steps.get(stepId)?.imagePath;
+    if (!picture) return;
+    const known = onStep(steps.db, stepId);
+    const uncovered = new Set(known.flatMap((on) => on.uncovered.map(({ id }) => id)));
+    const drawnOn = (name: string) =>
+      (known.find((on) => on.picture === name)?.blurs ?? [])
+        .filter(isDrawnBlur)
+        .filter(({ id }) => !uncovered.has(id));
+    const hidden = drawnOn(earlier);
+    const refitted = new Set(drawnOn(picture).map(({ id }) => id));
+    if (hidden.every(({ id }) => refitted.has(id))) return;
+    this.inTurn(picture, async () => {
+      const found = await this.findAgain(hidden, earlier, picture);
+      const late = found.filter(({ id }) => !refitted.has(id));
+      this.hide(picture, (on) => missingBlurs(late, [...on.blurs, ...on.uncovered]));
+      this.options.changed();
+    });
+  }
+
+  /** Where the text of these blurs is now. What cannot be read is hidden in its old place. */
+  private async findAgain(blurs: BlurMark[], earlier: string, picture: string): Promise<BlurMark[]> {
+    try {
+      const [before, now] = await Promise.all(
+        [earlier, picture].map((name) => this.recognize(this.holders(name)[0]!.guideId, name, true)),
+      );
+      return refitBlurs(blurs, { before: before!, now: now! }, now!, { x: 0, y: 0 }).blurs;
+    } catch (error) {
+      console.error('[scan] The text of a retaken screenshot could not be read', error);
+      return blurs;
+    }
   }
 
   private queue(picture: string, wanted: boolean, hints: ScanHints = {}): void {

@@ -185,6 +185,7 @@ export function createServices(options: ServicesOptions) {
     version,
     computer,
     scanned: (guideId) => scan.scanned(guideId),
+    hideRetaken: (stepId, earlier) => scan.hideRetaken(stepId, earlier),
     autoEnabled: () => settings.get().backup.cloudSync,
     takingPictures(id) {
       const { mode, guideId } = guideMe.current();

@@ -2,6 +2,7 @@ import type { ConflictChoice, SyncResult, SyncRevision, SyncState, SyncStatus } 
 import { textOr, textsIn } from '@shared/json';
 import { pool } from '@shared/pool';
 import type { StepCopies } from '@shared/stepLinks';
+import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import { Turns } from '@shared/turns';
 import { CloudError, hasCode } from '../cloud/cloudError';
 import { cloudId } from '../cloud/ids';
@@ -27,6 +28,8 @@ export interface SyncUses extends PushUses {
   autoEnabled: () => boolean;
   /** Whether screenshots are being taken for the guide: what takes them knows its steps by their ids. */
   takingPictures: (guideId: string) => boolean;
+  /** Hides in the step's retaken screenshot what is hidden in an earlier one. */
+  hideRetaken: (stepId: string, earlier: string) => void;
   changed: () => void;
 }
 
@@ -188,7 +191,9 @@ export class SyncClient {
         return this.push(link, inCloud.revision);
       }
       if (choice === 'both') return this.keepBoth(link);
-      return this.pull.into(link);
+      const mine = stepsFromDb(this.uses.db, guideId);
+      await this.pull.into(link);
+      this.hideRetaken(mine);
     });
   }
 
@@ -200,6 +205,18 @@ export class SyncClient {
     const ids = new Map([...known].map(([id, { here }]) => [id, here.id]));
     const hidden = underBothIds(hiddenInPackage(pkg), ids);
     hideAlso(db, link.guideId, hidden, true, await this.pull.uncoveredBefore(link));
+    this.hideRetaken(pkg.steps, ids);
+  }
+
+  /** Two copies of a guide met: what one hides is looked for in the screenshots that the other one had retaken. */
+  private hideRetaken(others: readonly PackageStep[], ids: StepCopies = new Map()): void {
+    const steps = new StepTable(this.uses.db);
+    for (const { id, imagePath, originalImagePath } of others) {
+      const step = steps.get(ids.get(id) ?? id);
+      // A picture that replaced the original one shows something else.
+      const isReplaced = originalImagePath !== null || step?.originalImagePath !== null;
+      if (imagePath && !isReplaced && step.imagePath !== imagePath) this.uses.hideRetaken(step.id, imagePath);
+    }
   }
 
   /** The copy comes to be only together with what replaces the guide. */
@@ -214,11 +231,14 @@ export class SyncClient {
     };
     try {
       const outdated = await this.pull.uncoveredBefore(link);
+      const mine = stepsFromDb(db, link.guideId);
       await this.pull.into(link, { before });
       const hidden = hiddenIn(db, link.guideId);
       hideAlso(db, copy, hidden, true, outdated);
       // Each step also hides it as well as its original does now.
       hideAlso(db, copy, underBothIds(hidden, copies), true, outdated);
+      this.hideRetaken(mine);
+      this.hideRetaken(stepsFromDb(db, link.guideId), copies);
     } catch (error) {
       if (copy && !this.links.guide(copy)) this.uses.files.removeGuide(copy);
       throw error;
