@@ -21,6 +21,12 @@ export function SaveRecovery() {
   }, []);
 
   useWindowEvent('pagehide', leavePage);
+  // What a page sends while it is taken down can get lost. This question comes before, and the page may stay.
+  useWindowEvent('beforeunload', () => {
+    const field = document.activeElement as HTMLElement | null;
+    leavePage();
+    field?.focus();
+  });
 
   return checked && failed.length > 0 && <Banner failed={failed} />;
 }
