@@ -341,11 +341,14 @@ export function renameHidden(db: Db, stepId: string, picture: string, name: stri
   ).run(name, stepId, picture);
 }
 
-/** Linked steps that look like their set hide what it hides from now on, whatever was uncovered in them before. */
-export function forgetUncovered(db: Db, stepIds: readonly string[]): void {
-  db.prepare("UPDATE hidden SET uncovered = '[]' WHERE step_id IN (SELECT value FROM json_each(?))").run(
-    JSON.stringify(stepIds),
-  );
+/**
+ * Linked steps hide what their set hides from now on, whatever was uncovered in them before. Only what it hides now, which
+ * `inSet` tells, stays uncovered.
+ */
+export function forgetUncovered(db: Db, stepIds: readonly string[], inSet = uncoversNothing): void {
+  const write = db.prepare('UPDATE hidden SET uncovered = ? WHERE step_id = ? AND picture = ?');
+  for (const { stepId, picture, uncovered } of stepIds.flatMap((id) => onStep(db, id)))
+    if (uncovered.length > 0) write.run(JSON.stringify(uncovered.filter(inSet)), stepId, picture);
 }
 
 /** A new copy of a reusable step takes the place of an older one, where somebody may have uncovered something. */

@@ -71,8 +71,10 @@ export const hidesMore = (here: readonly Hidden[], there: readonly Hidden[]): bo
 /** The ids of what a guide hides now, and did not hide as well `before`. */
 export function hiddenSince(before: readonly Hidden[], now: readonly Hidden[]): ReadonlySet<string> {
   const byStep = groupBy(before, ({ stepId }) => stepId);
-  const added = now.flatMap(({ stepId, blurs }) => {
-    const known = (byStep.get(stepId) ?? []).flatMap((on) => on.blurs);
+  const added = now.flatMap(({ stepId, picture, blurs }) => {
+    const all = byStep.get(stepId) ?? [];
+    const same = all.filter((on) => on.picture === picture);
+    const known = (same.length > 0 ? same : all).flatMap((on) => on.blurs);
     return blurs.filter((blur) => !known.some((other) => other.id === blur.id && isAsStrong(other, blur)));
   });
   return new Set(added.map(({ id }) => id));

@@ -157,6 +157,49 @@ it('asks nobody to settle a conflict of a set again that another computer settle
   expect(shown()).toEqual(Array(5).fill(1));
 });
 
+it('hides in all linked copies what a version of their set brings back after another computer uncovered it', async () => {
+  mark(a, [BLUR]);
+  const version = a.library.versions.create(set).id;
+  a.shared.sync();
+  await rest();
+  mark(b, []);
+  b.shared.sync();
+  await rest();
+  expect(shown()).toEqual(Array(5).fill(0));
+  a.library.versions.restore(version);
+  a.shared.sync();
+  await rest();
+  expect(shown()).toEqual(Array(5).fill(1));
+});
+
+/** A computer that has the guide without its set. */
+async function withoutSet(): Promise<TestComputer> {
+  const c = new TestComputer(service);
+  for (const { id, title } of (await c.sync.status()).cloudOnly)
+    if (title === 'Guide') await c.sync.download(id);
+  return c;
+}
+
+it.each(['mine', 'cloud', 'both'] as const)(
+  'a set hides again what a computer without it hid again, also after a conflict (%s)',
+  async (choice) => {
+    const c = await withoutSet();
+    for (const blurs of [[BLUR], []]) {
+      mark(a, blurs);
+      a.shared.sync();
+      await rest(undefined, [a, b, c]);
+    }
+    const { id } = c.steps.list(guide).find(({ title }) => title === 'Pictured')!;
+    c.steps.setImageEdits(id, { crop: null, annotations: [BLUR] });
+    await c.sync.run();
+    a.guides.setTags([guide], { add: ['Office'] });
+    expect(await a.sync.run()).toMatchObject({ conflicts: 1 });
+    await a.sync.resolve(guide, choice);
+    await rest(undefined, [a, b, c]);
+    expect(shown()).toEqual(Array(5).fill(1));
+  },
+);
+
 /** More of them, or others, can be tried with these variables. */
 const { SEEDS = 3, SEED = 1 } = process.env;
 
@@ -166,10 +209,7 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
   async (seed) => {
     const pick = picker(seed);
     const log: string[] = [];
-    /** Has the guide without its set. */
-    const c = new TestComputer(service);
-    for (const { id, title } of (await c.sync.status()).cloudOnly)
-      if (title === 'Guide') await c.sync.download(id);
+    const c = await withoutSet();
     /** What the blurs hide, by their places. */
     const hidden = new Set<number>();
     const uncovered = new Set<number>();

@@ -3,14 +3,13 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { objectOrNull, objectsIn } from '@shared/json';
 import { pool } from '@shared/pool';
-import type { GuidePackage, HiddenPicture, PackageGuide } from '@shared/transfer/package/guidePackage';
+import type { GuidePackage, PackageGuide } from '@shared/transfer/package/guidePackage';
 import type { CloudTransport } from '../cloud';
 import { CloudError, unreadable } from '../cloud/cloudError';
 import { decryptFile } from '../cloud/container';
 import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
-import { hiddenIn } from '../db/hidden';
 import { hiddenInPackage, hiddenSince, hideAlso } from '../db/hideAlso';
 import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from '../transfer/guidePackage';
@@ -213,16 +212,14 @@ export class Puller {
     return guideId;
   }
 
-  /** The ids of what had been uncovered by the last revision that the guide here was in step with. */
-  async uncoveredBefore({ guideId, cloudId, revision }: SyncLink): Promise<ReadonlySet<string>> {
-    const idsIn = (all: readonly HiddenPicture[]) =>
-      new Set(all.flatMap(({ uncovered }) => uncovered.map(({ id }) => id)));
+  /** The ids of what this newer copy of the guide hides and the last revision that it was in step with here did not. */
+  async hiddenAgain({ cloudId, revision }: SyncLink, newer: GuidePackage): Promise<ReadonlySet<string>> {
+    const now = hiddenInPackage(newer);
     try {
-      const { steps, hidden = [] } = await this.packageOf(cloudId, revision);
-      return idsIn([...hidden, ...steps.flatMap((step) => step.hidden ?? [])]);
+      return hiddenSince(hiddenInPackage(await this.packageOf(cloudId, revision)), now);
     } catch (error) {
       // The service keeps only the newest revisions. Any of it may have been uncovered by then.
-      if (error instanceof CloudError && error.status === 404) return idsIn(hiddenIn(this.db, guideId));
+      if (error instanceof CloudError && error.status === 404) return hiddenSince([], now);
       throw error;
     }
   }

@@ -204,7 +204,7 @@ export class SyncClient {
     const known = pairSteps(pkg.steps, stepsFromDb(db, link.guideId));
     const ids = new Map([...known].map(([id, { here }]) => [id, here.id]));
     const hidden = underBothIds(hiddenInPackage(pkg), ids);
-    hideAlso(db, link.guideId, hidden, true, await this.pull.uncoveredBefore(link));
+    hideAlso(db, link.guideId, hidden, true, await this.pull.hiddenAgain(link, pkg));
     this.hideRetaken(pkg.steps, ids);
   }
 
@@ -230,7 +230,7 @@ export class SyncClient {
       copies = new Map(steps!.map(({ id }, place) => [id, copied![place]!.id]));
     };
     try {
-      const outdated = await this.pull.uncoveredBefore(link);
+      const outdated = await this.pull.hiddenAgain(link, await this.pull.packageOf(link.cloudId));
       const mine = stepsFromDb(db, link.guideId);
       await this.pull.into(link, { before });
       const hidden = hiddenIn(db, link.guideId);

@@ -5,7 +5,7 @@ import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import { hiddenIn, isUnder, takeHidden, type Uncovers, withHidden } from '../db/hidden';
+import { forgetUncovered, hiddenIn, isUnder, takeHidden, type Uncovers, withHidden } from '../db/hidden';
 import { insertRow } from '../db/insertRow';
 import { outdate } from '../db/setStamps';
 import { toColumns } from '../db/stepColumns';
@@ -77,8 +77,13 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
     for (const on of step.hidden ?? []) takeHidden(db, { ...on, stepId: id, guideId }, uncovers);
     // It may have been unlinked before it could follow.
     const set = sharedFrom ?? known.get(step.id)?.here.settings.sharedFrom;
-    const hides = set ? hidesInSet(db, set, step) : () => false;
-    const stored = withHidden(db, { id, guideId }, fields, (blur) => uncovers(blur) && !hides(blur));
+    const inSet = set ? hiddenInSet(db, set, step) : () => false;
+    const bare = new Set(step.hidden?.flatMap((on) => on.uncovered.map((blur) => blur.id)));
+    // What the set hides and this lacks had not followed the set yet, unless somebody uncovered it in the copy itself.
+    const isBare = (blur: BlurMark) => uncovers(blur) && (bare.has(blur.id) || !inSet(blur));
+    const stored = withHidden(db, { id, guideId }, fields, isBare);
+    // What the set had uncovered was not uncovered in the copy itself.
+    if (sharedFrom) forgetUncovered(db, [id], inSet);
     if (set && stored.annotations!.length > step.annotations.length) hidingMore.push(id);
     insertRow(db, 'steps', {
       ...toColumns(stored),
@@ -92,17 +97,12 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
   return hidingMore.length > 0;
 }
 
-/**
- * Whether a reusable set hides what this linked step lacks: then that had not followed the set yet, unless somebody
- * uncovered it in the copy itself. The set may know the picture only as it was before it was turned.
- */
-function hidesInSet(db: Db, { guideId, original }: SharedStepLink, { imagePath, hidden = [] }: PackageStep) {
-  const uncovered = new Set(hidden.flatMap((on) => on.uncovered.map(({ id }) => id)));
+/** What a reusable set hides in this linked step. The set may know the picture only as it was before it was turned. */
+function hiddenInSet(db: Db, { guideId, original }: SharedStepLink, { imagePath }: PackageStep) {
   const inSet = hiddenIn(db, guideId)
     .filter(({ stepId, picture }) => stepId === original?.id || picture === imagePath)
     .flatMap(({ blurs }) => blurs);
   return (blur: BlurMark) =>
-    !uncovered.has(blur.id) &&
     inSet.some((other) => isAsStrong(other, blur) && (other.id === blur.id || isUnder(blur, [other])));
 }
 
