@@ -111,6 +111,7 @@ async function typeDuringApprovals(pick: Pick) {
     add() {
       if (place < 0) return;
       const row = { ...BLANK[table], [CELL[table]]: newWord() };
+      changed.add(table);
       now().editSop({ [table]: [...now().sop[table], row] });
     },
     remove() {
