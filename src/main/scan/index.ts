@@ -96,8 +96,9 @@ export class ScanService {
    */
   hideRetaken(stepId: string, earlier: string): void {
     const { steps } = this.options;
-    const picture = steps.get(stepId)?.imagePath;
-    if (!picture) return;
+    const { imagePath: picture, originalImagePath } = steps.get(stepId) ?? {};
+    // A picture that replaced the original one shows something else.
+    if (!picture || originalImagePath) return;
     const known = onStep(steps.db, stepId);
     const uncovered = new Set(known.flatMap((on) => on.uncovered.map(({ id }) => id)));
     const drawnOn = (name: string) =>
@@ -107,10 +108,13 @@ export class ScanService {
     const hidden = drawnOn(earlier);
     const refitted = new Set(drawnOn(picture).map(({ id }) => id));
     if (hidden.every(({ id }) => refitted.has(id))) return;
+    // Until then the earlier one counts as not scanned, so that the next start goes on with it.
+    this.pending.add(earlier, this.owesBlurs(earlier));
     this.inTurn(picture, async () => {
       const found = await this.findAgain(hidden, earlier, picture);
       const late = found.filter(({ id }) => !refitted.has(id));
       this.hide(picture, (on) => missingBlurs(late, [...on.blurs, ...on.uncovered]));
+      this.pending.remove([earlier]);
       this.options.changed();
     });
   }
@@ -182,8 +186,11 @@ export class ScanService {
   /** Goes on with what was still queued when the application ended: it may show secrets. */
   resume(): void {
     this.resumed = true;
-    for (const picture of this.pending.pictures)
-      if (!this.queued.includes(picture)) this.queue(picture, this.pending.redacts(picture));
+    for (const picture of this.pending.pictures) {
+      if (this.queued.includes(picture)) continue;
+      for (const { stepId } of this.holders(picture)) this.hideRetaken(stepId, picture);
+      this.queue(picture, this.pending.redacts(picture));
+    }
     for (const id of this.options.steps.partlyRead(MOST_RESUMED)) this.later('reading', () => this.words(id));
   }
 

@@ -314,3 +314,18 @@ test('a retaken screenshot gets its automatic blurs again with blurring off, or 
   expect(blurs(redone)).toMatchObject([{ reason: 'email', x: 47 }]);
   expect(blurs(failed)).toEqual([dropped]);
 });
+
+test('what was hidden in an earlier screenshot is looked for after the next start when quitting cut it off', async () => {
+  const id = addStep([{ ...OVER_CARD, reason: 'manual', x: 47, width: 116 }]);
+  const earlier = steps.require(id).imagePath!;
+  steps.refreshImage(id, 'retaken.png', { annotations: [], crop: null, click: null, capture: null });
+  // Hidden on another computer meanwhile.
+  recognize.mockReset().mockReturnValue(new Promise(() => {}));
+  scan.hideRetaken(id, earlier);
+  recognize.mockImplementation(async (path) => ({
+    ...IMAGE,
+    lines: [line('Name Anna Keller', path.endsWith('retaken.png') ? 300 : 0)],
+  }));
+  expect(start().queuedIn(guideId)).toBe(1);
+  await eventually(() => expect(blurs(id)).toMatchObject([{ id: 'b', x: 47, y: 300 }]));
+});

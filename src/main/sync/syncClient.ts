@@ -210,13 +210,8 @@ export class SyncClient {
 
   /** Two copies of a guide met: what one hides is looked for in the screenshots that the other one had retaken. */
   private hideRetaken(others: readonly PackageStep[], ids: StepCopies = new Map()): void {
-    const steps = new StepTable(this.uses.db);
-    for (const { id, imagePath, originalImagePath } of others) {
-      const step = steps.get(ids.get(id) ?? id);
-      // A picture that replaced the original one shows something else.
-      const isReplaced = originalImagePath !== null || step?.originalImagePath !== null;
-      if (imagePath && !isReplaced && step.imagePath !== imagePath) this.uses.hideRetaken(step.id, imagePath);
-    }
+    for (const { id, imagePath, originalImagePath } of others)
+      if (imagePath && !originalImagePath) this.uses.hideRetaken(ids.get(id) ?? id, imagePath);
   }
 
   /** The copy comes to be only together with what replaces the guide. */
