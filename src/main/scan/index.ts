@@ -112,8 +112,11 @@ export class ScanService {
     this.pending.add(earlier, this.owesBlurs(earlier));
     this.inTurn(picture, async () => {
       const found = await this.findAgain(hidden, earlier, picture);
-      const late = found.filter(({ id }) => !refitted.has(id));
-      this.hide(picture, (on) => missingBlurs(late, [...on.blurs, ...on.uncovered]));
+      this.hide(picture, ({ blurs, uncovered }) => {
+        const known = [...blurs, ...uncovered];
+        const late = found.filter(({ id }) => !known.some((blur) => blur.id === id));
+        return missingBlurs(late, known);
+      });
       this.pending.remove([earlier]);
       this.options.changed();
     });

@@ -15,6 +15,7 @@ import { line, picture } from '../service/testService';
 const TEXTS: Record<string, string[]> = {
   'old.png': ['Member', 'Clara Dietz', 'Archive'],
   'new.png': ['Notice', 'Member', 'Clara Dietz', 'Archive'],
+  'other.png': ['Notice', 'Rules', 'Member', 'Clara Dietz'],
 };
 const drawn = { kind: 'blur', id: 'drawn', x: 0, y: 98, width: 112, height: 24, reason: 'manual' } as const;
 
@@ -44,6 +45,7 @@ const unedited = { annotations: [], crop: null, click: null, capture: null };
 /** What happens to the step's screenshot on the first computer. */
 const CHANGES: Record<string, (steps: StepRepo, id: string) => unknown> = {
   retaken: (steps, id) => steps.refreshImage(id, 'new.png', unedited),
+  'retaken on both': (steps, id) => steps.refreshImage(id, 'new.png', unedited),
   replaced: (steps, id) => steps.setImage(id, 'new.png'),
   turned(steps, id) {
     const turned = { picture: 'old.png', turn: 'flip-vertical', size: { width: 400, height: 500 } } as const;
@@ -62,6 +64,8 @@ it.each([
   ['retaken', 'both, where it was hidden', [200]],
   ['retaken and uncovered', 'mine', [200]],
   ['retaken and uncovered', 'cloud', [200]],
+  ['retaken on both', 'mine', [200]],
+  ['retaken on both', 'cloud', [200]],
   ['turned', 'mine', [400]],
   ['turned', 'cloud', [400]],
   ['replaced', 'mine', []],
@@ -82,6 +86,8 @@ it.each([
 
     CHANGES[change]!(a.steps, id);
     b.steps.setImageEdits(id, { annotations: [...b.steps.require(id).annotations, drawn], crop: null });
+    if (change.includes('both'))
+      b.steps.refreshImage(id, 'other.png', { ...unedited, annotations: [{ ...drawn, y: 298 }] });
     const [choice, onB = how === 'cloud'] = how.split(', ') as [ConflictChoice, string?];
     const [first, last] = onB ? [a, b] : [b, a];
     await first.sync.run();

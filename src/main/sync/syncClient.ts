@@ -1,3 +1,4 @@
+import { isBlur } from '@shared/annotations';
 import type { ConflictChoice, SyncResult, SyncRevision, SyncState, SyncStatus } from '@shared/cloud/sync';
 import { textOr, textsIn } from '@shared/json';
 import { pool } from '@shared/pool';
@@ -7,7 +8,7 @@ import { Turns } from '@shared/turns';
 import { CloudError, hasCode } from '../cloud/cloudError';
 import { cloudId } from '../cloud/ids';
 import { PARALLEL } from '../cloud/signedLinks';
-import { hiddenIn } from '../db/hidden';
+import { hiddenIn, hiddenOn, originsOf } from '../db/hidden';
 import { hiddenInPackage, hideAlso, underBothIds } from '../db/hideAlso';
 import { StepTable } from '../db/stepTable';
 import type { VersionRepo } from '../db/versions';
@@ -210,8 +211,15 @@ export class SyncClient {
 
   /** Two copies of a guide met: what one hides is looked for in the screenshots that the other one had retaken. */
   private hideRetaken(others: readonly PackageStep[], ids: StepCopies = new Map()): void {
-    for (const { id, imagePath, originalImagePath } of others)
-      if (imagePath && !originalImagePath) this.uses.hideRetaken(ids.get(id) ?? id, imagePath);
+    const { db, hideRetaken } = this.uses;
+    for (const { id, imagePath, originalImagePath, annotations } of others) {
+      if (!imagePath || originalImagePath) continue;
+      const here = ids.get(id) ?? id;
+      // When both retook it, only the pictures before are known here.
+      const isKnown = hiddenOn(db, here, imagePath) !== null;
+      const earlier = isKnown ? [] : originsOf(db, here, annotations.filter(isBlur));
+      for (const picture of [imagePath, ...earlier.map((on) => on.picture)]) hideRetaken(here, picture);
+    }
   }
 
   /** The copy comes to be only together with what replaces the guide. */
