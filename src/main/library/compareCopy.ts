@@ -23,7 +23,7 @@ export interface WantedStep extends StepContent {
  */
 export function wantedIn(set: readonly StepContent[], link: SharedStepLink): WantedStep[] {
   const steps = new Map(set.map((step) => [step.id, step]));
-  const idIn = (id: string) => idFrom(`${link.insertId} ${id}`);
+  const idIn = (id: string) => idInCopy(link, id);
   return flattenSteps(set).map(({ id, parentId }, orderIndex) => {
     const step = steps.get(id)!;
     const original = { id, parentId, orderIndex };
@@ -37,9 +37,9 @@ export function wantedIn(set: readonly StepContent[], link: SharedStepLink): Wan
   });
 }
 
-/** Always the same for a text. */
-function idFrom(text: string): string {
-  const digits = hash('sha256', text).slice(0, 32);
+/** The id that a copy has for a step of its set, unless an earlier version made it. */
+export function idInCopy({ insertId }: SharedStepLink, id: string): string {
+  const digits = hash('sha256', `${insertId} ${id}`).slice(0, 32);
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
 }
 

@@ -14,7 +14,7 @@ import { hiddenInPackage, hiddenSince, hideAlso } from '../db/hideAlso';
 import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from '../transfer/guidePackage';
 import { type Importer, showTheSame } from '../transfer/importer';
-import { linkedLike } from '../transfer/linksHere';
+import { goneWithSets, linkedLike } from '../transfer/linksHere';
 import { assertAbout, guidePath, revisionOf } from './answers';
 import { noteKeptBack } from './keptBack';
 import type { SyncLink, SyncLinks } from './links';
@@ -95,6 +95,9 @@ export class Puller {
           !deletedAt && sharedFrom && !copies.has(sharedFrom.insertId),
       );
     };
+    const gone = goneWithSets(this.db, here);
+    /** Whether steps come back as ordinary ones that their set deleted. */
+    const bringsBack = () => pkg.steps.some(({ id, settings }) => !settings.sharedFrom && gone.has(id));
     const linkLike = async (revision: number) => {
       const earlier = await this.packageOf(link.cloudId, revision);
       const hiddenBefore = hiddenInPackage(earlier);
@@ -112,7 +115,7 @@ export class Puller {
     try {
       if (lacksCopies()) await linkLike(link.revision);
       // Whoever settled a conflict with their own copy has not seen what this guide followed since.
-      const base = lacksCopies() ? await this.commonBase(link, fetched) : link.revision;
+      const base = lacksCopies() || bringsBack() ? await this.commonBase(link, fetched) : link.revision;
       if (base < link.revision) await linkLike(base);
     } catch (error) {
       // The service keeps only the newest revisions.

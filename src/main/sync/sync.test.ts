@@ -436,6 +436,39 @@ describe('linked copies of reusable steps', () => {
     },
   );
 
+  it.each([
+    [false, 'Two', ['From B', 'New', 'Three']],
+    [true, 'Two', ['From B', 'New', 'Three']],
+    [false, 'Own', ['From B', 'New', 'Own', 'Three']],
+    [true, 'Own', ['From B', 'New', 'Own', 'Three']],
+  ])(
+    'lose what their set deleted unless another computer, which lacks it, edited just that (conflict: %s, %s)',
+    async (isConflict, title, expected) => {
+      a.steps.create(set, { title: 'Three' });
+      a.shared.sync();
+      await a.sync.run();
+      await b.sync.run();
+      // From here on, the revision before has no links.
+      b.rename(onB, 'From B');
+      await b.sync.run();
+      await a.sync.run();
+      a.steps.trash([a.steps.list(set)[1]!.id]);
+      a.steps.update(a.steps.list(set)[0]!.id, { title: 'New' });
+      a.shared.sync();
+      if (isConflict) await a.sync.run();
+      const [own, , two] = b.steps.list(onB);
+      b.steps.update(own!.id, { title: 'From B' });
+      if (title !== 'Two') b.steps.update(two!.id, { title });
+      expect(await b.sync.run()).toMatchObject({ conflicts: Number(isConflict) });
+      if (isConflict) await b.sync.resolve(onB, 'mine');
+      await a.sync.run();
+      a.shared.sync();
+      await a.sync.run();
+      await b.sync.run();
+      expect([titlesOn(a, onA), titlesOn(b, onB)]).toEqual([expected, expected]);
+    },
+  );
+
   it('have their set hide what is hidden on another computer, which only has their guide', async () => {
     const made = a.shared.create(onA, [a.steps.list(onA)[0]!.id], 'Pictured').id;
     await a.sync.run();

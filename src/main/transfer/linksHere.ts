@@ -3,6 +3,7 @@ import type { SharedStepLink } from '@shared/records';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
 import { edition, setStamps } from '../db/setStamps';
+import { idInCopy } from '../library/compareCopy';
 import { type KnownStep, type KnownSteps, pairSteps } from './pairSteps';
 
 /**
@@ -22,19 +23,31 @@ export function linksHere(db: Db, replaced: readonly PackageStep[], known: Known
   };
 }
 
-/** Finds the link that a step had `before`, unless its copy was edited since: the set would take that back. */
-function formerLinks(db: Db, before: readonly PackageStep[], known: KnownSteps) {
+/**
+ * Finds the link that a step had `before`, unless its copy was edited since: the set would take that back. An edit of a
+ * step that is gone from the set only keeps that step.
+ */
+function formerLinks(
+  db: Db,
+  before: readonly PackageStep[],
+  known: KnownSteps,
+  gone: ReadonlyMap<string, SharedStepLink> = new Map(),
+) {
   const inSet = db.prepare('SELECT 1 FROM steps WHERE guide_id = ? AND image_path = ?');
   // Sets hide what their copies hide, but only on pictures of the same name.
   const isUntouched = ({ change, here }: KnownStep) =>
     change === 'none' ||
     (change === 'blurs added' && !!inSet.get(here.settings.sharedFrom?.guideId ?? null, here.imagePath));
   const untouched = new Set([...known.values()].filter(isUntouched).map(({ here }) => here.id));
-  const edited = before.filter(({ id, deletedAt }) => !deletedAt && !untouched.has(id));
-  const editedCopies = new Set(edited.map(({ settings }) => settings.sharedFrom?.insertId));
+  const edited = new Set(
+    before
+      .filter(({ id, deletedAt }) => !deletedAt && !untouched.has(id))
+      .map(({ id, settings }) => (gone.has(id) ? id : settings.sharedFrom?.insertId)),
+  );
   return ({ id }: PackageStep): SharedStepLink | null => {
-    const link = known.get(id)?.here.settings.sharedFrom;
-    return link && !editedCopies.has(link.insertId) ? link : null;
+    const former = known.get(id)?.here;
+    const link = former?.settings.sharedFrom;
+    return link && !edited.has(link.insertId) && !edited.has(former.id) ? link : null;
   };
 }
 
@@ -49,13 +62,30 @@ export function linkedLike(
   steps: readonly PackageStep[],
 ): PackageStep[] {
   const known = pairSteps(earlier, here);
+  const gone = goneWithSets(db, here);
   const before = withLinks(earlier, ({ id, orderIndex }) => {
-    const link = known.get(id)?.here.settings.sharedFrom;
+    const same = known.get(id);
+    const link = same ? same.here.settings.sharedFrom : gone.get(id);
     if (!link) return null;
     const { guideId, insertId, original } = link;
     return { guideId, insertId, stamp: 'outdated', original: original && { ...original, orderIndex } };
   });
-  return withLinks(steps, formerLinks(db, before, pairSteps(steps, before)));
+  return withLinks(steps, formerLinks(db, before, pairSteps(steps, before), gone));
+}
+
+/** The links of steps that left their linked copies `here` because their sets deleted them, by the ids that they had. */
+export function goneWithSets(db: Db, here: readonly PackageStep[]): Map<string, SharedStepLink> {
+  // What was deleted there is still in its trash.
+  const inSet = db.prepare('SELECT id FROM steps WHERE guide_id = ?').pluck();
+  const links = here.flatMap(({ deletedAt, settings }) => (!deletedAt && settings.sharedFrom) || []);
+  const copies = new Map(links.map((link) => [link.insertId, link]));
+  const gone = new Map<string, SharedStepLink>();
+  for (const link of copies.values()) {
+    for (const id of inSet.all(link.guideId) as string[])
+      gone.set(idInCopy(link, id), { ...link, original: { id, parentId: null, orderIndex: 0 } });
+  }
+  for (const { id } of here) gone.delete(id);
+  return gone;
 }
 
 const withLinks = (steps: readonly PackageStep[], linkOf: (step: PackageStep) => SharedStepLink | null) =>
