@@ -331,11 +331,13 @@ describe('the hook', () => {
   });
 });
 
-function openBrowser(address: string, width = 500, mode = '--app='): Promise<number> {
+/** With a scale of 2, as on a dense screen, its window takes as much of the screen. */
+function openBrowser(address: string, width = 500, mode = '--app=', scale = 1): Promise<number> {
   const options = ['--no-sandbox', '--test-type', '--no-first-run', '--password-store=basic'];
   const place = [
-    `--window-position=${Math.min(900, 1590 - width)},20`,
-    `--window-size=${width},940`,
+    `--window-position=${Math.min(900, 1590 - width) / scale},${20 / scale}`,
+    `--window-size=${width / scale},${940 / scale}`,
+    `--force-device-scale-factor=${scale}`,
     `--user-data-dir=${folder}/browser`,
   ];
   return openProgram('/usr/bin/chromium', ...options, ...place, mode + address);
@@ -549,6 +551,31 @@ it('keeps a web password secret that was let show before it was typed', async ()
     await eventually(() => expect(events).toHaveLength(3));
     expect(events[2]).toMatchObject({ kind: 'type', secret: true });
     expect(JSON.stringify(events)).not.toContain('hunter2');
+  } finally {
+    await capture.stopClickHook(true);
+    await closeBrowser(browser);
+  }
+});
+
+it('names what is clicked in a browser on a dense screen, and covers the password that its page lets show', async () => {
+  const page = join(folder, 'dense.html');
+  await writeFile(
+    page,
+    `<!doctype html><p><label>Key <input type="password" id="key" value="hunter2"></label>
+    <p><button onclick="key.type = 'text'">Show</button> <button>Next</button><script>${TELL_KEYBOARD}</script>`,
+  );
+  const browser = await openBrowser(`file://${page}`, 800, '--app=', 2);
+  const events: HookEvent[] = [];
+  try {
+    const key = await shown('Key', 'Edit');
+    await capture.startClickHook((event) => events.push(event), { ...config, captureTyping: false });
+    for (const name of ['Show', 'Next']) {
+      await restAndPress(await shown(name, 'Button'));
+      await tells(`In ${name}`);
+    }
+    await eventually(() => expect(events).toHaveLength(2));
+    expect(events.map(({ element }) => element?.label)).toEqual(['Show', 'Next']);
+    expect(events[1]!.passwords).toContainEqual(key.bounds);
   } finally {
     await capture.stopClickHook(true);
     await closeBrowser(browser);

@@ -1,6 +1,7 @@
 // What toolkits tell wrongly or differently, put right: where controls are, whether they show, and their relations.
 import type { PhysicalPoint, PhysicalRect } from '../../types';
 import { ask, askAll, type Ref } from './bus';
+import { toScreen } from './placement';
 import { RELATION, rolesOf } from './roles';
 import { toolkitOf } from './toolkit';
 import { UNMOVED } from './toolkits/base';
@@ -34,11 +35,15 @@ export async function drawnExtentsOf(ref: Ref): Promise<PhysicalRect> {
 
 /** For the many children of one control, such as cells: spares two calls for each. */
 export async function extentsWithin(parent: Ref, ref: Ref): Promise<PhysicalRect> {
-  const { space } = await toolkitOf(ref);
-  const [told, shift] = await Promise.all([toldExtents(ref, space), shiftOf(parent)]);
+  const toolkit = await toolkitOf(ref);
+  const [told, shift, scale] = await Promise.all([
+    toldExtents(ref, toolkit.space),
+    shiftOf(parent),
+    toolkit.scaleOf(parent).catch(() => 1),
+  ]);
   // GTK 4 tells any numbers for the size of a page that has never been opened.
   const isSize = told.width >= 0 && told.width <= WIDEST;
-  return moved(isSize ? told : { ...told, width: 0, height: 0 }, shift);
+  return toScreen({ ...shift, scale }, isSize ? told : { ...told, width: 0, height: 0 });
 }
 
 export async function childAt(ref: Ref, point: PhysicalPoint): Promise<Ref> {
@@ -62,16 +67,10 @@ async function placeInText(ref: Ref, question: string, types: string, ...part: n
     askAll<[number, number, number, number]>(ref, question, types, ...part, space),
     shiftOf(ref),
   ]);
-  return moved({ x, y, width, height }, shift);
+  return toScreen({ ...shift, scale: 1 }, { x, y, width, height });
 }
 
 const shiftOf = async (ref: Ref) => (await toolkitOf(ref)).shiftOf(ref).catch(() => UNMOVED);
-
-const moved = (rect: PhysicalRect, { x, y }: PhysicalPoint): PhysicalRect => ({
-  ...rect,
-  x: rect.x + x,
-  y: rect.y + y,
-});
 
 async function asTold(ref: Ref, { x, y }: PhysicalPoint): Promise<[number, number]> {
   const shift = await shiftOf(ref);

@@ -14,12 +14,13 @@ import {
   childOf,
   descriptionOf,
   holderOf,
+  matchesIn,
   nameOf,
   nextOf,
   roleOf,
   sameRef,
 } from './tree';
-import { matchesIn, placedControls, visibleControls } from './visibleControls';
+import { placedControls, visibleControls } from './visibleControls';
 import { isSymbol, nameInTooltip, tidy } from './words';
 
 /** The first ones may be empty. */

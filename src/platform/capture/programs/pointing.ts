@@ -25,6 +25,7 @@ import {
   isNothing,
   isWithin,
   lastFocus,
+  matchesIn,
   nameOf,
   nextOf,
   parentOf,
@@ -32,7 +33,7 @@ import {
   sameRef,
   statesOf,
 } from './tree';
-import { matchesIn, type PlacedControl, placedControls, type Wanted } from './visibleControls';
+import { type PlacedControl, placedControls, type Wanted } from './visibleControls';
 
 /** How far above a text or a picture the control may be on which it is drawn. */
 const CONTROL_ABOVE = 6;

@@ -3,7 +3,7 @@ import type { PhysicalRect } from '../../types';
 import { matching } from '../matching';
 import { ask, processOf, REGISTRY, type Ref, read } from './bus';
 import { busMap } from './busMaps';
-import { ROLE, type States } from './roles';
+import { bits, ROLE, type States } from './roles';
 
 const ROOT = '/org/a11y/atspi/accessible/root';
 const DESKTOP: Ref = [REGISTRY, ROOT];
@@ -65,6 +65,24 @@ export async function nextOf(ref: Ref): Promise<Ref | null> {
 /** Only where the children are known to be few. */
 export const childrenOf = async (ref: Ref) =>
   (await ask<Ref[]>(ref, 'Accessible.GetChildren')).filter((child) => !isNothing(child));
+
+const MATCH_ALL = 1;
+const MATCH_ANY = 2;
+const DOCUMENT_ORDER = 1;
+
+/** Only for pages, and for a small branch or a low limit. */
+export function matchesIn(
+  ref: Ref,
+  {
+    states = [],
+    roles = [],
+    limit,
+  }: { states?: readonly number[]; roles?: readonly number[]; limit: number },
+): Promise<Ref[]> {
+  const rule = [bits(states, 2), MATCH_ALL, {}, MATCH_ALL, bits(roles, 5), MATCH_ANY, [], MATCH_ALL, false];
+  const request = [rule, DOCUMENT_ORDER, limit, true];
+  return ask<Ref[]>(ref, 'Collection.GetMatches', '(aiia{ss}iaiiasib)uib', ...request);
+}
 
 /** What got the keyboard last in each program. */
 export const lastFocus = busMap<Ref>();

@@ -3,13 +3,13 @@ import type { PhysicalRect } from '../../types';
 import { intersect } from '../rects';
 import { within } from '../within';
 import { Budget } from './budget';
-import { ask, askingOnce, type Ref } from './bus';
+import { askingOnce, type Ref } from './bus';
 import { extentsOf } from './extents';
-import { bits, CELL_ROLES, hasState, ROLE, rolesOf, STATE, type States } from './roles';
+import { CELL_ROLES, hasState, ROLE, rolesOf, STATE, type States } from './roles';
 import { isSheetCell } from './sheet';
 import { type Cells, shownChildren } from './shownChildren';
 import { toolkitOf } from './toolkit';
-import { roleOf, statesOf } from './tree';
+import { matchesIn, roleOf, statesOf } from './tree';
 
 export interface Wanted {
   /** Any of these; all kinds when left out. */
@@ -39,9 +39,6 @@ const SMALL_BRANCH = 300;
 const LEAVES = ['ScrollBar', 'Separator'].flatMap(rolesOf);
 /** Closed ones are told without a height, and their entries lie over other controls. */
 const CLOSED_WITHOUT_HEIGHT: readonly number[] = [ROLE.menuBar, ROLE.list];
-const MATCH_ALL = 1;
-const MATCH_ANY = 2;
-const DOCUMENT_ORDER = 1;
 
 /** The controls within a window or a control that are on the screen just now, in reading order. */
 export const visibleControls = (root: Ref, wanted: Wanted = {}): Promise<Ref[]> =>
@@ -137,14 +134,4 @@ async function searchIfSmall(ref: Ref, { roles = [], states = [] }: Wanted, budg
   const all = await find([], []).catch(() => null);
   if (!all || all.length >= SMALL_BRANCH) return null;
   return all.length === 0 ? all : find([STATE.showing, ...states], roles);
-}
-
-/** Only for pages, and for a small branch or a low limit. */
-export function matchesIn(
-  ref: Ref,
-  { states = [], roles = [], limit }: Pick<Wanted, 'states' | 'roles'> & { limit: number },
-): Promise<Ref[]> {
-  const rule = [bits(states, 2), MATCH_ALL, {}, MATCH_ALL, bits(roles, 5), MATCH_ANY, [], MATCH_ALL, false];
-  const request = [rule, DOCUMENT_ORDER, limit, true];
-  return ask<Ref[]>(ref, 'Collection.GetMatches', '(aiia{ss}iaiiasib)uib', ...request);
 }

@@ -6,8 +6,7 @@ import type { Ref } from './bus';
 import { drawnExtentsOf, extentsOf, HIGHEST_INPUT, ROOM_BESIDE, relatedTo } from './extents';
 import { BOX_TYPES, controlTypeOf, INTERACTIVE_ROLES, rolesOf, STATE } from './roles';
 import { toolkitOf } from './toolkit';
-import { ancestorsOf, nextOf, roleOf } from './tree';
-import { matchesIn } from './visibleControls';
+import { ancestorsOf, matchesIn, nextOf, roleOf } from './tree';
 
 const HIGHEST_FIELD = 3;
 const NARROWEST_ICON = 12;

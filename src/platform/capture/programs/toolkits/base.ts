@@ -16,6 +16,8 @@ export interface Toolkit {
   space: number;
   /** How far from its told place a control really stands. */
   shiftOf(ref: Ref): Promise<PhysicalPoint>;
+  /** By how much to multiply the told place of a control; a point that is asked about stays as it is. */
+  scaleOf(ref: Ref): Promise<number>;
   /** How the program's coordinates lie on the screen, from what it tells of a window and where that stands. */
   placementOf(told: PhysicalRect, window: PhysicalRect): Placement;
   /** Whether a part with these states is on the screen. */
@@ -67,6 +69,7 @@ export const UNMOVED: PhysicalPoint = { x: 0, y: 0 };
 export const base: Toolkit = {
   space: SPACE.screen,
   shiftOf: async () => UNMOVED,
+  scaleOf: async () => 1,
   placementOf: (told, window) => placementOf(told, window),
   isShown: (_, states) => hasState(states, STATE.showing) && !hasState(states, STATE.defunct),
   hasPages: false,
