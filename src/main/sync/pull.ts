@@ -217,7 +217,8 @@ export class Puller {
 
   /** The ids of what this newer copy of the guide hides and the last revision that it was in step with here did not. */
   async hiddenAgain({ cloudId, revision }: SyncLink, newer: GuidePackage): Promise<ReadonlySet<string>> {
-    const now = hiddenInPackage(newer);
+    // What steps show that are gone there follows the others by itself.
+    const now = hiddenInPackage({ ...newer, hidden: [] });
     try {
       return hiddenSince(hiddenInPackage(await this.packageOf(cloudId, revision)), now);
     } catch (error) {

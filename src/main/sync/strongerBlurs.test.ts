@@ -157,3 +157,18 @@ it('steps stay linked when a computer without their set restores an older versio
   expect(a.steps.list(user)[0]!.settings.sharedFrom).not.toBeNull();
   expect(modesIn(a, user)).toContain('solid');
 });
+
+it('a blur that was moved and then removed stays removed when this copy wins, whatever deleted duplicates hide', async () => {
+  const duplicate = a.steps.duplicate([a.steps.list(guide)[0]!.id])[0]!;
+  a.steps.trash([duplicate]);
+  await rest();
+  mark(a, [{ ...WEAK, x: 9 }]);
+  await rest();
+  mark(a, []);
+  b.rename(guide, 'Typed');
+  await b.sync.run();
+  expect(await a.sync.run()).toMatchObject({ conflicts: 1 });
+  await a.sync.resolve(guide, 'mine');
+  await rest();
+  expect([modesIn(a), modesIn(b)]).toEqual([[], []]);
+});
