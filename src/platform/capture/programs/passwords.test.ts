@@ -43,7 +43,13 @@ beforeEach(() => {
   const parts = {
     browser: { ...BROWSER, name: 'browser' },
     page: { ...PAGES.page! },
-    Key: { parent: 'page', name: 'Key', role: ROLE.passwordText, bounds: [100, 100, 200, 20] },
+    Key: {
+      parent: 'page',
+      name: 'Key',
+      role: ROLE.passwordText,
+      bounds: [100, 100, 200, 20],
+      attributes: { id: 'key' },
+    },
     Show: { parent: 'page', name: 'Show', role: ROLE.pushButton, bounds: [310, 100, 20, 20] },
   };
   window = play({ toolkit: 'Chromium', parts, window: { title: 'browser' } });
@@ -144,6 +150,12 @@ it.each([
   expect(await describeElement(ref('later'), placement)).toMatchObject({ isPassword });
 });
 
+const showMoved = (change: Partial<Part>) => () => {
+  const { Key, ...others } = program.parts;
+  const shown = { ...Key!, text: 'Pear-Tin-7', bounds: [100, 160, 200, 20], ...change };
+  program.parts = { ...others, shown };
+};
+
 it.each([
   ['one in the window', () => {}, 1],
   ['none while the field is empty', () => Object.assign(program.parts.Key!, { role: ROLE.passwordText }), 0],
@@ -175,6 +187,9 @@ it.each([
     },
     1,
   ],
+  ['one on a page that has moved', showMoved({}), 1],
+  ['one with another label on a page that has moved', showMoved({ name: 'Hide key' }), 1],
+  ['no next question on a page that has moved', showMoved({ name: 'Town' }), 0],
   [
     'one that the page shows once it has loaded anew',
     () => {
@@ -197,6 +212,23 @@ it.each([
   program.parts.Key!.role = ROLE.text;
   change();
   expect(await shownPasswordsIn(window)).toHaveLength(count);
+});
+
+it('still looks for a password that a busy program did not tell of at first', async () => {
+  await lookForPasswords(window);
+  const { Key, ...others } = program.parts;
+  program.parts = others;
+  vi.useFakeTimers({ toFake: ['Date'] });
+  await shownPasswordsIn(window);
+  vi.advanceTimersByTime(5000);
+  program.beforeAnswer = async (_, question) =>
+    question === 'Collection.GetMatches' && vi.advanceTimersByTime(600);
+  await shownPasswordsIn(window);
+  program.beforeAnswer = async () => {};
+  program.parts = { ...others, shown: { ...Key!, name: 'Hide key', role: ROLE.text } };
+  const places = await shownPasswordsIn(window);
+  vi.useRealTimers();
+  expect(places).toHaveLength(1);
 });
 
 it.each([

@@ -13,7 +13,7 @@ import { extentsOf, isShown } from './extents';
 import { type Frame, frameOf, windowAround } from './frame';
 import { labelOf } from './label';
 import { type Placement, toProgram, toScreen } from './placement';
-import { smallestAt } from './pointing';
+import { smallestOf } from './pointing';
 import {
   controlTypeOf,
   FIELD_ROLES,
@@ -29,6 +29,7 @@ import { textIn, textRolesIn } from './shownWords';
 import { toolkitOf } from './toolkit';
 import {
   ancestorsOf,
+  attributesOf,
   holderOf,
   nameOf,
   notePasswordField,
@@ -38,13 +39,15 @@ import {
   statesOf,
   watchPasswordFields,
 } from './tree';
-import { visibleControls } from './visibleControls';
+import { PLACING_MS, type PlacedControl, placedControls, visibleControls } from './visibleControls';
 import { addressPlacesIn, pageIn, webAddressOf } from './webAddress';
 
 /** What is known of a field that hid its text. */
 export interface Hidden {
   ref: Ref;
   name: string;
+  /** What its page calls it, where that is told. */
+  id: string;
   /** On the screen. */
   bounds: PhysicalRect;
   window: DesktopWindow;
@@ -70,7 +73,7 @@ export interface Hidden {
 
 /** What a field tells when it is first known to be one for passwords. It may be gone when its window is asked next. */
 interface Sighting {
-  about: Promise<[name: string, told: PhysicalRect]>;
+  about: Promise<[name: string, told: PhysicalRect, id: string]>;
   page: Promise<Ref | null>;
   address: Promise<string | undefined>;
 }
@@ -125,15 +128,19 @@ async function look(window: DesktopWindow): Promise<void> {
 }
 
 /** Gets to know a field that shows a password before anybody clicks on it: another page may do so, or one that is back. */
-async function noteShownField(ref: Ref, role: number, { placement }: Frame): Promise<void> {
-  if (role === ROLE.passwordText || controlTypeOf(role) !== 'Edit') return;
+async function noteShownField(ref: Ref, role: number, { placement }: Frame): Promise<boolean> {
+  if (role === ROLE.passwordText || controlTypeOf(role) !== 'Edit') return false;
   const label = await nameOf(ref);
   // More would take too long to ask of all fields.
-  if (!PASSWORD.test(label) && !hidden.some(({ name }) => name && name === label)) return;
+  const isMissed = ({ id, name, goneAt, isOver }: Hidden) =>
+    id && goneAt && !isOver && mayBecome(name, label);
+  const automationId = hidden.some(isMissed) ? await idOf(ref) : '';
+  const isKnown = ({ name, id }: Hidden) => (name && name === label) || (id && id === automationId);
+  if (!PASSWORD.test(label) && !hidden.some(isKnown)) return false;
   const [length, bounds] = await Promise.all([read<number>(ref, 'Text.CharacterCount'), extentsOf(ref)]);
-  if (length === 0) return;
-  const shown = { label, automationId: '', controlType: 'Edit', bounds: toScreen(placement, bounds) };
-  await revealsPassword(ref, shown);
+  if (length === 0) return false;
+  const shown = { label, automationId, controlType: 'Edit', bounds: toScreen(placement, bounds) };
+  return revealsPassword(ref, shown);
 }
 
 const isMask = (text: string) => text.length >= SHORTEST_MASK && MASKED.test(text);
@@ -169,7 +176,7 @@ async function noteMask(ref: Ref, role: number): Promise<void> {
 function sight(ref: Ref): Sighting {
   const page = pageAround(ref).catch(() => null);
   const address = page.then((one) => (one ? plainAddressOf(one) : undefined)).catch(() => undefined);
-  const about = Promise.all([calledOf(ref), extentsOf(ref)]);
+  const about = Promise.all([calledOf(ref), extentsOf(ref), idOf(ref)]);
   about.catch(() => {});
   return { about, page, address };
 }
@@ -185,7 +192,7 @@ async function remember(
   notePasswordField(ref);
   const known = await about;
   // Firefox tells the place of a new field a moment after the field itself.
-  const [name, told] = known[1].width > 0 ? known : await sight(ref).about;
+  const [name, told, id] = known[1].width > 0 ? known : await sight(ref).about;
   if (told.width <= 0) return null;
   heard.delete(ref.join(' '));
   const others = hidden.filter((one) => !sameRef(one.ref, ref));
@@ -198,6 +205,7 @@ async function remember(
   const field: Hidden = {
     ref,
     name: name || (hidden.findLast(isBefore)?.name ?? ''),
+    id,
     bounds,
     window,
     address,
@@ -234,6 +242,8 @@ export const placeNow = (
 /** GTK's fields have no names of their own. */
 const calledOf = async (ref: Ref) => (await nameOf(ref)) || labelOf(ref, 'Edit');
 
+const idOf = async (ref: Ref) => (await attributesOf(ref)).id ?? '';
+
 const pageAround = (ref: Ref) => holderOf(ref, [ROLE.documentWeb]);
 
 async function plainAddressOf(page: Ref): Promise<string | undefined> {
@@ -258,17 +268,24 @@ export async function revealsPassword(
   // An editor is named after its file, such as "passwd".
   const isOne =
     (isCalled && !hasState(await statesOf(ref), STATE.multiLine)) ||
-    (await matching(hidden, (one) => isReplaced(one, ref, name, bounds))).length > 0;
+    (await matching(hidden, (one) => isReplaced(one, ref, name, bounds, automationId))).length > 0;
   if (isOne) notePasswordField(ref);
   return isOne;
 }
 
-async function isReplaced(one: Hidden, ref: Ref, label: string, bounds: PhysicalRect): Promise<boolean> {
+async function isReplaced(
+  one: Hidden,
+  ref: Ref,
+  label: string,
+  bounds: PhysicalRect,
+  id = '',
+): Promise<boolean> {
   if (one.ref[0] !== ref[0] || sameRef(one.ref, ref) || !(await isGone(one))) return false;
   const isSame = one.name !== '' && one.name === label;
   const isRecent = Date.now() - one.goneAt! <= (one.name && label ? LEFT_MS : MISSED_MS);
-  const isInPlace = holds(one.bounds, centerOf(bounds)) && isRecent;
-  if (!isSame && !(isInPlace && mayBecome(one.name, label))) return false;
+  // A page may have moved, but calls its fields the same.
+  const isInPlace = holds(one.bounds, centerOf(bounds)) || (id !== '' && id === one.id);
+  if (!isSame && !(isInPlace && isRecent && mayBecome(one.name, label))) return false;
   // One that has gone itself by now has told no label.
   if (!(await isShown(ref).catch(() => false))) return false;
   const [page, before] = await Promise.all([pageAround(ref), one.page]);
@@ -308,13 +325,28 @@ export async function followFields(
 ): Promise<void> {
   await Promise.allSettled(known.map((ref) => rememberHeard(ref, frame, window)));
   const missed = await matching(hiddenIn(window), async (one) => (await isGone(one)) && !one.isOver);
+  if (missed.length === 0) return;
+  const askedAt = Date.now();
+  const fields = await placedControls(frame.ref, { roles: FIELD_ROLES });
+  const isWhole = Date.now() - askedAt < PLACING_MS;
+  // What lets a password show may move the page as well.
+  const shown = await new Budget(READING_MS).map(fields, async ({ control }) => {
+    const isOne = await noteShownField(control, await roleOf(control), frame);
+    if (isOne) await rememberHeard(control, frame, window);
+    return isOne;
+  });
+  // A busy program that told of no such field may still have one.
+  const longestMs = isWhole || shown.includes(true) ? MISSED_MS : LEFT_MS;
   const address = missed.some(({ look }) => look) ? await addressBehindDialog(window) : undefined;
   const follow = async (one: Hidden) => {
     const isBehindDialog = one.look !== undefined && isSamePage(one, address);
     // It is back a moment after the dialog closes, and a busy browser is seldom looked through.
     if (isBehindDialog || one.isBehindDialog) one.goneAt = Date.now();
     one.isBehindDialog = isBehindDialog;
-    if (!isBehindDialog) await noteFieldInPlace(frame, window, one);
+    if (!isBehindDialog) {
+      await noteFieldInPlace(fields, frame, window, one);
+      one.isOver = askedAt - one.goneAt! > longestMs;
+    }
     one.isLeftBehind = !one.isOver && (await isStillSeen(one, window));
   };
   await Promise.allSettled(missed.map(follow));
@@ -359,10 +391,14 @@ export async function rememberHeard(ref: Ref, frame: Frame, window: DesktopWindo
 }
 
 /** Gets to know the readable field that has taken the place of one for passwords. */
-async function noteFieldInPlace(frame: Frame, window: DesktopWindow, one: Hidden): Promise<void> {
-  const isLate = Date.now() - one.goneAt! > MISSED_MS;
+async function noteFieldInPlace(
+  fields: readonly PlacedControl[],
+  frame: Frame,
+  window: DesktopWindow,
+  one: Hidden,
+): Promise<void> {
   const at = toProgram(frame.placement, centerOf(one.bounds));
-  const ref = await smallestAt(frame.ref, at, { roles: FIELD_ROLES });
+  const ref = smallestOf(fields, at);
   if (ref) {
     const [label, bounds] = await Promise.all([calledOf(ref), extentsOf(ref)]);
     if (await isReplaced(one, ref, label, toScreen(frame.placement, bounds))) {
@@ -371,7 +407,6 @@ async function noteFieldInPlace(frame: Frame, window: DesktopWindow, one: Hidden
     } else if (!mayBecome(one.name, label)) one.otherAt ??= Date.now();
     await rememberHeard(ref, frame, window);
   }
-  one.isOver = isLate;
 }
 
 /** Once the next page has come without the password, no later address has it. */

@@ -182,15 +182,16 @@ export async function closedDropDownOf(entry: Ref): Promise<Ref | null> {
 }
 
 /** For programs that cannot tell what is at a point. */
-export async function smallestAt(
+export const smallestAt = async (
   root: Ref,
   at: PhysicalPoint,
   wanted: Wanted,
   padding = 0,
-): Promise<Ref | null> {
-  const controls = await placedControls(root, wanted);
+): Promise<Ref | null> => smallestOf(await placedControls(root, wanted), at, padding);
+
+export function smallestOf(controls: readonly PlacedControl[], at: PhysicalPoint, padding = 0): Ref | null {
   const area = ({ bounds }: PlacedControl) => bounds.width * bounds.height;
-  const sorted = controls.sort((one, other) => area(one) - area(other));
+  const sorted = controls.toSorted((one, other) => area(one) - area(other));
   const at0 = (reach: number) => sorted.find(({ bounds }) => holds(growRect(bounds, reach), at))?.control;
   return at0(0) ?? at0(padding / 2) ?? at0(padding) ?? null;
 }

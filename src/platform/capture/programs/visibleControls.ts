@@ -33,7 +33,8 @@ export interface PlacedControl {
 }
 
 const TIMEOUT_MS = 1000;
-const PLACING_MS = 400;
+/** A search that ends sooner has told of all controls. */
+export const PLACING_MS = 400;
 /** A browser searches a branch of fewer nodes by itself within a few milliseconds. */
 const SMALL_BRANCH = 300;
 const LEAVES = ['ScrollBar', 'Separator'].flatMap(rolesOf);
