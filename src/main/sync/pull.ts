@@ -185,6 +185,10 @@ export class Puller {
   /** Though both show the same, only one of them may know that copied steps have to keep details back. */
   private putInStep(guideId: string, cloudId: string, revision: number, pkg: GuidePackage): void {
     hideAlso(this.db, guideId, hiddenInPackage(pkg));
+    // By the change time of their set, linked copies tell whether they are up to date. With two times, two computers
+    // would go on sending each other the guides with these copies.
+    if (pkg.guide.settings.reusable)
+      this.db.prepare('UPDATE guides SET updated_at = ? WHERE id = ?').run(pkg.guide.updatedAt, guideId);
     this.links.saveLink(guideId, cloudId, revision, this.links.changeTime(guideId));
     noteKeptBack(this.db, guideId, pkg);
   }
