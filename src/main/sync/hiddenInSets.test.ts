@@ -200,6 +200,34 @@ it.each(['mine', 'cloud', 'both'] as const)(
   },
 );
 
+it.each([
+  ['hid something in them and took that back', 1, [1, 1, 0, 0, 1]],
+  // More than the service keeps.
+  ['sent 11 revisions since the set hid something', 11, [1, 1, 1, 1, 1]],
+] as const)(
+  'linked copies follow their set after a computer without it %s',
+  async (_, revisions, expected) => {
+    const c = await withoutSet();
+    const { id } = c.steps.list(guide).find(({ title }) => title === 'Pictured')!;
+    if (revisions === 1) {
+      c.steps.setImageEdits(id, { crop: null, annotations: [BLUR] });
+      await rest(undefined, [c, a, b]);
+      c.steps.setImageEdits(id, { crop: null, annotations: [] });
+    } else mark(a, [BLUR]);
+    a.shared.sync();
+    for (let revision = 1; revision <= revisions; revision++) {
+      c.rename(guide, `Typed ${revision}`);
+      await c.sync.run();
+    }
+    await rest(undefined, [a, b, c]);
+    a.steps.update(a.steps.list(set)[1]!.id, { title: 'New' });
+    a.shared.sync();
+    await rest(undefined, [a, b, c]);
+    for (const { steps } of [a, b, c]) expect(steps.list(guide).map(({ title }) => title)).toContain('New');
+    expect(shown()).toEqual(expected);
+  },
+);
+
 /** More of them, or others, can be tried with these variables. */
 const { SEEDS = 3, SEED = 1 } = process.env;
 

@@ -34,10 +34,11 @@ function formerLinks(
   gone: ReadonlyMap<string, SharedStepLink> = new Map(),
 ) {
   const inSet = db.prepare('SELECT 1 FROM steps WHERE guide_id = ? AND image_path = ?');
-  // Sets hide what their copies hide, but only on pictures of the same name.
+  // Sets hide what their copies hide, and leave bare what these uncover, but only on pictures of the same name.
   const isUntouched = ({ change, here }: KnownStep) =>
     change === 'none' ||
-    (change === 'blurs added' && !!inSet.get(here.settings.sharedFrom?.guideId ?? null, here.imagePath));
+    (change === 'blurs added or removed' &&
+      !!inSet.get(here.settings.sharedFrom?.guideId ?? null, here.imagePath));
   const untouched = new Set([...known.values()].filter(isUntouched).map(({ here }) => here.id));
   const edited = new Set(
     before
