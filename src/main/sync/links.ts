@@ -70,14 +70,6 @@ export class SyncLinks {
       | undefined;
   }
 
-  /** When the oldest of the guides was made. */
-  firstCreated(guideIds: readonly string[]): string {
-    const first = this.db.prepare(
-      'SELECT min(created_at) FROM guides WHERE id IN (SELECT value FROM json_each(?))',
-    );
-    return (first.pluck().get(JSON.stringify(guideIds)) as string | null) ?? '';
-  }
-
   changeTime(guideId: string): string {
     const guide = this.guide(guideId);
     if (!guide) throw new PlainError('This guide no longer exists');

@@ -10,6 +10,7 @@ const PICTURE = '00000000-0000-4000-8000-000000000001.png';
 const AREA = { x: 1, y: 1, width: 50, height: 9 };
 const WEAK: BlurMark = { kind: 'blur', id: 'weak', reason: 'manual', mode: 'pixelate', ...AREA };
 
+let service: Awaited<ReturnType<typeof testCloudService>>;
 let a: TestComputer;
 let b: TestComputer;
 let guide: string;
@@ -21,7 +22,7 @@ const modesIn = ({ steps }: TestComputer, id = guide) =>
   steps.list(id)[0]!.annotations.map((blur) => isBlur(blur) && (blur.mode ?? 'blur'));
 
 beforeEach(async () => {
-  const service = await testCloudService();
+  service = await testCloudService();
   [a, b] = [new TestComputer(service), new TestComputer(service)];
   guide = a.guides.create({ title: 'Guide' }).id;
   writeFileSync(join(a.library.files.ensureDir(guide), PICTURE), picture(1));
@@ -158,17 +159,21 @@ it('steps stay linked when a computer without their set restores an older versio
   expect(modesIn(a, user)).toContain('solid');
 });
 
-it('a blur that was moved and then removed stays removed when this copy wins, whatever deleted duplicates hide', async () => {
+it('a removed blur stays removed when this copy wins, whatever deleted duplicates hide', async () => {
   const duplicate = a.steps.duplicate([a.steps.list(guide)[0]!.id])[0]!;
   a.steps.trash([duplicate]);
+  await a.sync.run();
+  b = new TestComputer(service);
+  await b.downloadAll();
   await rest();
-  mark(a, [{ ...WEAK, x: 9 }]);
-  await rest();
-  mark(a, []);
+  for (const blurs of [[WEAK, { ...WEAK, id: 'later', y: 20 }], [WEAK]]) {
+    await rest();
+    mark(a, blurs);
+  }
   b.rename(guide, 'Typed');
   await b.sync.run();
   expect(await a.sync.run()).toMatchObject({ conflicts: 1 });
   await a.sync.resolve(guide, 'mine');
   await rest();
-  expect([modesIn(a), modesIn(b)]).toEqual([[], []]);
+  expect([modesIn(a), modesIn(b)]).toEqual([['pixelate'], ['pixelate']]);
 });

@@ -968,7 +968,7 @@ describe('a guide that the cloud has already', () => {
   it.each(['synced', 'conflict'])('is linked again when it is kept once more (%s)', async (state) => {
     const other = a.guides.create({ title: 'Printer' }).id;
     await a.sync.stop(onA, false);
-    if (state === 'conflict') a.rename(onA, 'Older');
+    if (state === 'conflict') a.steps.create(onA, { title: 'Older' });
     expect([await a.sync.keep([onA]), service.guides.size]).toEqual([NOTHING, 1]);
     expect((await a.sync.status()).guides).toMatchObject([{ guideId: onA, state }]);
     expect(await a.sync.run()).toEqual({ ...NOTHING, conflicts: Number(state === 'conflict') });

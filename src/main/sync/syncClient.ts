@@ -362,20 +362,20 @@ export class SyncClient {
 
   /**
    * Links those of the guides that the cloud has already, such as after a backup was restored from before they were kept
-   * there. Answers why cloud guides could not be read, by their titles.
+   * there. Only cloud guides of the same title are read, as reading all takes long. Answers why some could not be, by their
+   * titles.
    */
   private async linkAgain(guideIds: readonly string[]): Promise<ReadonlyMap<string, unknown>> {
     const list = await this.refresh();
     const isLinked = (id: string) => list.guides.has(this.links.get(id)?.cloudId ?? '');
     const wanted = new Set(guideIds.filter((id) => !isLinked(id)));
-    const since = Date.parse(this.links.firstCreated([...wanted]));
+    const titles = new Set([...wanted].map((id) => this.links.guide(id)?.title));
     const { cloudOnly } = describe(list, this.links.all());
     const unread = new Map<string, unknown>();
-    await pool(cloudOnly, PARALLEL, async ({ id, title, updatedAt }) => {
-      // What last changed before any of them was made came from another guide.
-      if (wanted.size === 0 || Date.parse(updatedAt) < since) return;
-      await this.pull.linkOneOf(wanted, id).catch((error) => unread.set(title, error));
-    });
+    const alike = cloudOnly.filter(({ title }) => titles.has(title));
+    await pool(alike, PARALLEL, ({ id, title }) =>
+      this.pull.linkOneOf(wanted, id).catch((error) => void unread.set(title, error)),
+    );
     return unread;
   }
 

@@ -119,6 +119,14 @@ describe('findTextAreas', () => {
     expect(hidden.map((text) => text.replace(',', ''))).toEqual(found);
   });
 
+  it('finds a long text that is wrapped', () => {
+    const text =
+      'the prices rose by twelve percent in two years while all deliveries came late in every second month';
+    const half = text.indexOf(' in two');
+    const lines = [line(text.slice(0, half)), line(text.slice(half + 1), 28)];
+    expect(boxes(lines, text)).toEqual([box(0, half), box(0, text.length - half - 1, 28)]);
+  });
+
   it('takes whole words only when asked', () => {
     const lines = [line('cat, cats _cat_ (c.t)')];
     expect(boxes(lines, 'cat')).toHaveLength(3);

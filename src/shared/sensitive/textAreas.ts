@@ -139,8 +139,8 @@ function misread(word: string): string {
 
 interface QueryPattern {
   whole: RegExp;
-  /** Some of its first words, at the end of a line. Never found for a single word. */
-  start: RegExp;
+  /** All but its last words, at the end of a line. The last of them alone is looked for first, as that is much faster. */
+  starts: { last: RegExp; all: RegExp }[];
 }
 
 /** The query as it stands, then as it may have been misread. */
@@ -150,10 +150,12 @@ function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindT
   const joint = onlyPlain ? '\\s+' : JOINT;
   const patternOf = (parts: readonly string[], flags: string): QueryPattern => {
     const ready = (source: string) => (wholeWord ? asWholeWord(source) : source);
-    const start = parts.slice(0, -1).reduceRight((rest, part) => `${part}(?:${joint}${rest})?`, '(?!)');
     return {
       whole: new RegExp(ready(parts.join(joint)), `g${flags}`),
-      start: new RegExp(`${ready(start)}$`, flags),
+      starts: parts.slice(0, -1).map((part, at) => ({
+        last: new RegExp(`${part}$`, flags),
+        all: new RegExp(`${ready(parts.slice(0, at + 1).join(joint))}$`, flags),
+      })),
     };
   };
   const exact = patternOf(words.map(onlyPlain ? literal : inAddresses), matchCase ? 'u' : 'iu');
@@ -197,8 +199,9 @@ export function findTextAreas(
       for (const match of text.matchAll(whole))
         found.push(...boxesOf(match).filter((box) => !(mayBeKnown && isKnown(box))));
     }
-    const goesOn = patterns.some(({ start }) => {
-      const match = start.exec(text);
+    const starts = patterns.flatMap((pattern) => pattern.starts);
+    const goesOn = starts.some(({ last, all }) => {
+      const match = last.test(text) && all.exec(text);
       return match && boxesOf(match).length > 0;
     });
     if (goesOn) runs.push(...linesBelow(run.at(-1)!, lines).map((next) => [...run, next]));
