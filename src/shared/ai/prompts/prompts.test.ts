@@ -15,6 +15,7 @@ import {
 test.each([
   ['Sure! {"title": " Click  }\\" here.", "alt": 3} Anything else?', 'Click }" here'],
   ['{"title": "No"}\n```JSON\n{"title": "Yes"}\n```', 'Yes'],
+  ['{"title": "Save &amp; &quot;Close&quot;"}', 'Save & "Close"'],
 ])('the title is found in %j', (answer, title) => {
   expect(parseStepAnswer(answer)).toEqual({ title, description: '', alt: '' });
 });
@@ -95,7 +96,7 @@ test('answers become safe rich text', () => {
   expect(introToHtml('A <b>\n- one\n• two\n\n-three\n* four')).toBe(
     '<p>A &lt;b&gt;</p><ul><li><p>one</p></li><li><p>two</p></li></ul><p>-three</p><ul><li><p>four</p></li></ul>',
   );
-  expect(parseRewriteAnswer('A\nB\n\n1 < 2')).toBe('<p>A<br>B</p><p>1 &lt; 2</p>');
+  expect(parseRewriteAnswer('A\nB\n\n1 < 2 &amp; 3')).toBe('<p>A<br>B</p><p>1 &lt; 2 &amp; 3</p>');
   expect(
     parseRewriteAnswer('```html\n<script>x()</script><a href="https://a.example" onclick="x()">A</a>\n```'),
   ).toBe('<a href="https://a.example" target="_blank" rel="noopener">A</a>');

@@ -1,4 +1,4 @@
-import { sanitizeStored } from '../../export/richtext';
+import { decodeEntities, sanitizeStored } from '../../export/richtext';
 import { type AiPrompt, lines } from './prompt';
 import { textToHtml } from './text';
 
@@ -52,5 +52,5 @@ export function parseRewriteAnswer(answer: string): string {
     .replace(/^```(?:html)?\s*/i, '')
     .replace(/```\s*$/, '')
     .trim();
-  return /<[a-z].*>/is.test(text) ? sanitizeStored(text) : textToHtml(text);
+  return /<[a-z].*>/is.test(text) ? sanitizeStored(text) : textToHtml(decodeEntities(text));
 }

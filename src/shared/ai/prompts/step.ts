@@ -4,7 +4,7 @@ import { htmlToText } from '../../export/richtext';
 import type { Step } from '../../records';
 import { extractJson } from './extractJson';
 import { type AiPrompt, lines, styleLine, type WritingStyle } from './prompt';
-import { clean, cut } from './text';
+import { clean, plain } from './text';
 
 /** The facts about one step, as plain text. */
 interface StepContext {
@@ -121,7 +121,7 @@ export function parseStepAnswer(answer: string): StepAnswer {
   const json = extractJson(answer);
   const title = clean(json.title, 120).replace(/\.$/, '');
   if (!title) throw new Error('The AI answer had no title');
-  return { title, description: cut(json.description, 1200), alt: clean(json.alt, 300) };
+  return { title, description: plain(json.description, 1200), alt: clean(json.alt, 300) };
 }
 
 export function parseAltAnswer(answer: string): string {

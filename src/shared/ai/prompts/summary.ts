@@ -1,7 +1,7 @@
 import { escapeHtml } from '../../export/richtext';
 import { extractJson } from './extractJson';
 import { type AiPrompt, lines, styleLine, type WritingStyle } from './prompt';
-import { clean, cut } from './text';
+import { clean, plain } from './text';
 
 export interface SummaryInput {
   title: string;
@@ -33,7 +33,7 @@ export function summaryPrompt({ title, steps }: SummaryInput, style: WritingStyl
 
 export function parseSummaryAnswer(answer: string): SummaryAnswer {
   const json = extractJson(answer);
-  return { title: clean(json.title, 120), intro: cut(json.intro, 4000) };
+  return { title: clean(json.title, 120), intro: plain(json.intro, 4000) };
 }
 
 /** Lines become paragraphs, and runs of "- " lines bulleted lists. */
