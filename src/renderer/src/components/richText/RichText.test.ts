@@ -214,3 +214,22 @@ test('the cursor stays where it is when a link in the text is renumbered', async
   await leave();
   expect(await commits()).toEqual([text(10).replace('it.', 'it. twice')]);
 });
+
+test('undo brings a word back between its blanks after a link got another number', async () => {
+  const shown = (words: string, number: number) =>
+    show(`<ul>\n<li><p>${words}</p></li>\n</ul>\n<p><a href="step:a">step ${number}</a></p>`);
+  await shown('Go right back', 2);
+  await field()
+    .getByText('Go right back')
+    .evaluate(({ firstChild: text }) => {
+      getSelection()!.setBaseAndExtent(text!, 'Go '.length, text!, 'Go right'.length);
+      document.dispatchEvent(new Event('selectionchange'));
+    });
+  await press('Delete');
+  await leave();
+  await shown('Go  back', 3);
+  expect(await field().locator('li, p').allTextContents()).toEqual(['Go  back', 'Go  back', 'step 3']);
+  await field().getByText('Go').click();
+  await press('Control+z');
+  expect(await field().locator('p').allTextContents()).toEqual(['Go right back', 'step 3']);
+});

@@ -42,7 +42,9 @@ class RichDraft {
       .setMeta('preventAutolink', true)
       .setMeta('preventUpdate', true)
       .command(({ tr }) => {
-        replaceChanged(tr, createDocument(text, this.editor.schema));
+        // Typing leaves double blanks, which undo would miss.
+        const next = createDocument(text, this.editor.schema, { preserveWhitespace: true });
+        replaceChanged(tr, next);
         return true;
       })
       .run();
