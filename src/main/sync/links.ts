@@ -169,10 +169,20 @@ export function noteUnsent(db: Db, guideId: string): void {
 /** Revisions by the ids of cloud guides. */
 export type CloudRevisions = Record<string, number>;
 
-/** The revisions that a library has, counting those that its last uploads may have become. */
-export function cloudRevisions(db: Db): CloudRevisions {
+/** What a library knows of cloud guides. */
+export interface CloudKnowledge {
+  /** Those that it has, counting what its last uploads may have become. */
+  revisions: CloudRevisions;
+  /** The ids of those that are no longer synced here. */
+  stopped: string[];
+}
+
+export function cloudKnowledge(db: Db): CloudKnowledge {
   const links = db.prepare('SELECT cloud_id, revision + (local_updated_at LIKE ?) FROM guide_sync').raw();
-  return Object.fromEntries(links.all(`${SENT}%`) as [string, number][]);
+  return {
+    revisions: Object.fromEntries(links.all(`${SENT}%`) as [string, number][]),
+    stopped: db.prepare('SELECT cloud_id FROM guide_sync WHERE guide_id IS NULL').pluck().all() as string[],
+  };
 }
 
 /**
@@ -184,6 +194,17 @@ export function markTakenBack(restored: Db, seen: CloudRevisions): void {
     "UPDATE guide_sync SET local_updated_at = '' WHERE cloud_id = ? AND revision < ?",
   );
   for (const link of Object.entries(seen)) mark.run(link);
+}
+
+/** Ends links of a restored library that had ended before: the next edit would go to the cloud without a word. */
+export function stopAgain(restored: Db, stopped: readonly string[]): void {
+  restored
+    .prepare(
+      `INSERT INTO guide_sync (cloud_id, revision, local_updated_at, synced_at)
+       SELECT value, 0, '', '' FROM json_each(?) WHERE true
+       ON CONFLICT (cloud_id) DO UPDATE SET guide_id = NULL`,
+    )
+    .run(JSON.stringify(stopped));
 }
 
 /** Puts guides that lack pictures behind the cloud, which may have them: their next upload would take them out there. */

@@ -6,7 +6,7 @@ import { GuideRepo } from '../../db/guides';
 import { LATEST_SCHEMA, migrate } from '../../db/migrations';
 import { testFolder } from '../../db/testLibrary';
 import { PENDING_SCANS, readOwedScans } from '../../scan/pendingScans';
-import type { SyncLink } from '../../sync/links';
+import { type SyncLink, SyncLinks } from '../../sync/links';
 import { writeArchive } from '../zip/writeArchive';
 import { writeBackup } from './backupFile';
 import { applyPendingRestore, finishInterruptedRestore, requestRestore } from './fullRestore';
@@ -167,17 +167,45 @@ test('a synced guide that goes back behind its cloud copy counts as changed here
     return links;
   };
   expect(
-    await links(synced('edited since', 2) + synced('as it was', 3) + synced('unlinked since', 3)),
+    await links(synced('edited since', 2) + synced('as it was', 3) + synced('deleted since', 3)),
   ).toEqual([
     ['edited since', ''],
     ['as it was', 'then'],
-    ['unlinked since', 'then'],
+    ['deleted since', 'then'],
   ]);
   // Older than the library that was replaced first, and newer than the one that is replaced now.
   expect(await links(synced('edited since', 4) + synced('sending', 6))).toEqual([
     ['edited since', ''],
     ['sending', ''],
   ]);
+});
+
+test('a guide whose sync was stopped stays so after restores, unless it was kept again', async () => {
+  const synced = (id: string) => `
+    INSERT INTO guides (id, title, created_at, updated_at) VALUES ('${id}', '', '', '');
+    INSERT INTO guide_sync VALUES ('${id}', 'cloud ${id}', 3, 'then', '', '');`;
+  const all = ['stopped', 'kept again', 'stopped later'].map(synced).join('');
+  const inLibrary = <T>(work: (links: SyncLinks) => T): T => {
+    const db = openDatabase(join(dataDir, DB_FILE));
+    const result = work(new SyncLinks(db, () => ''));
+    db.close();
+    return result;
+  };
+  const linkedAfter = async (sql: string) => {
+    await backUp('Theirs', sql);
+    expect(await restore()).toBeNull();
+    return inLibrary((links) => links.all().map(({ guideId }) => guideId));
+  };
+  await linkedAfter(all);
+  inLibrary((links) => {
+    for (const id of ['stopped', 'kept again']) links.remove(id);
+    links.saveLink('kept again', 'cloud kept again', 3, 'then');
+  });
+  expect(await linkedAfter(all)).toEqual(['kept again', 'stopped later']);
+  inLibrary((links) => links.remove('stopped later'));
+  // Also where a backup in between knows nothing of them.
+  expect(await linkedAfter('')).toEqual([]);
+  expect(await linkedAfter(all)).toEqual(['kept again']);
 });
 
 test('a restore that was cut off between its two moves is finished by the next start', async () => {

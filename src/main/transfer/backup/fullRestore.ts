@@ -7,12 +7,12 @@ import { replaceFile } from '../../atomic';
 import { DB_FILE, openDatabase } from '../../db/database';
 import { uniquePath } from '../../export/names';
 import { owedScans, PENDING_SCANS } from '../../scan/pendingScans';
-import { type CloudRevisions, markIncomplete, markTakenBack } from '../../sync/links';
+import { type CloudKnowledge, markIncomplete, markTakenBack, stopAgain } from '../../sync/links';
 import { stepsFromDb } from '../guidePackage';
 import { type Archive, unlessDamaged } from '../zip/archive';
 import { openBackup, writeLibraryFile } from './backupFile';
 import { PICTURES } from './libraryCopy';
-import { contentOf, isInItsBackup, revisionsSeen, writeRestoreNote } from './restoreNote';
+import { contentOf, isInItsBackup, seenOfCloud, writeRestoreNote } from './restoreNote';
 
 const REQUEST = 'pending-restore.json';
 /** Where a backup is unpacked and checked before anything else changes. */
@@ -44,7 +44,7 @@ export async function applyPendingRestore(userData: string, dataDir: string): Pr
   const staging = join(userData, STAGING);
   try {
     const damaged = await stage(backup, staging);
-    const lostPictures = prepareStaged(staging, { backup, damaged, seen: revisionsSeen(dataDir) });
+    const lostPictures = prepareStaged(staging, { backup, damaged, seen: seenOfCloud(dataDir) });
     replaceLibrary(userData, dataDir);
     return { failure: null, lostPictures };
   } catch (error) {
@@ -108,16 +108,17 @@ async function writeOtherFiles(backup: Archive, staging: string): Promise<GuideP
 interface Staged {
   backup: string;
   damaged: GuidePictures;
-  seen: CloudRevisions;
+  seen: CloudKnowledge;
 }
 
 /** Holds sync back and leaves a note for the next restore. Answers where pictures are missing. */
 function prepareStaged(staging: string, { backup, damaged, seen }: Staged): string[] {
   const db = openDatabase(join(staging, DB_FILE));
   try {
-    markTakenBack(db, seen);
+    markTakenBack(db, seen.revisions);
+    stopAgain(db, seen.stopped);
     markIncomplete(db, [...damaged.keys()]);
-    writeRestoreNote(staging, { backup, content: contentOf(db), revisions: seen });
+    writeRestoreNote(staging, { backup, content: contentOf(db), revisions: seen.revisions });
     const titleOf = db.prepare('SELECT title FROM guides WHERE id = ?').pluck();
     return [...damaged].flatMap(([id, pictures]) => {
       const title = titleOf.get(id);

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { numberOr, objectOrNull, parseJson, textOr } from '@shared/json';
 import { checkLibraryFile, openForeign } from '../../db/check';
 import { DB_FILE, type Db } from '../../db/database';
-import { type CloudRevisions, cloudRevisions } from '../../sync/links';
+import { type CloudKnowledge, type CloudRevisions, cloudKnowledge } from '../../sync/links';
 
 /** Lies beside a restored library and tells the next restore about it. */
 const NOTE = 'restored.json';
@@ -53,12 +53,13 @@ export function isInItsBackup(dataDir: string): boolean {
  * Of each cloud guide, the newest revision that ever came to this computer. None for a damaged library: whoever lost
  * work wants what is newer in the cloud.
  */
-export function revisionsSeen(dataDir: string): CloudRevisions {
-  const now = inspect(dataDir, cloudRevisions);
-  if (!now) return {};
+export function seenOfCloud(dataDir: string): CloudKnowledge {
+  const now = inspect(dataDir, cloudKnowledge);
+  if (!now) return { revisions: {}, stopped: [] };
   const { revisions } = readRestoreNote(dataDir);
-  for (const [id, revision] of Object.entries(now)) revisions[id] = Math.max(revision, revisions[id] ?? 0);
-  return revisions;
+  for (const [id, revision] of Object.entries(now.revisions))
+    revisions[id] = Math.max(revision, revisions[id] ?? 0);
+  return { ...now, revisions };
 }
 
 /** Null for a library that is missing or damaged. */
