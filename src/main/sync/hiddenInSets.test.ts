@@ -201,14 +201,20 @@ it.each(['mine', 'cloud', 'both'] as const)(
 );
 
 it.each([
-  ['hid something in them and took that back', 1, [1, 1, 0, 0, 1]],
+  ['hid something in them and took that back', 1, [], [1, 1, 0, 0, 1]],
   // More than the service keeps.
-  ['sent 11 revisions since the set hid something', 11, [1, 1, 1, 1, 1]],
+  ['sent 11 revisions since the set hid something', 11, [], [1, 1, 1, 1, 1]],
+  ['sent 11 revisions since the set hid something again', 11, [[BLUR], []], [1, 1, 1, 1, 1]],
 ] as const)(
   'linked copies follow their set after a computer without it %s',
-  async (_, revisions, expected) => {
+  async (_, revisions, before, expected) => {
     const c = await withoutSet();
     const { id } = c.steps.list(guide).find(({ title }) => title === 'Pictured')!;
+    for (const blurs of before) {
+      mark(a, [...blurs]);
+      a.shared.sync();
+      await rest(undefined, [a, b, c]);
+    }
     if (revisions === 1) {
       c.steps.setImageEdits(id, { crop: null, annotations: [BLUR] });
       await rest(undefined, [c, a, b]);
@@ -260,7 +266,7 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
     const byPlace = (one: number, other: number) => one - other;
     const placesIn = (computer: TestComputer, id: string) => hiddenBy(pictured(computer, id)).sort(byPlace);
 
-    function work(computer: TestComputer, count: number): void {
+    async function work(computer: TestComputer, count: number): Promise<void> {
       const { steps, guides, shared } = computer;
       const step = pictured(computer, computer === c ? guide : set);
       const other = steps.list(step.guideId).find(({ id }) => id !== step.id)!;
@@ -302,14 +308,21 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
         'change the set': () => computer !== c && steps.update(other.id, { title: `${count}` }),
         'change the guide': () => guides.update(guide, { title: `${count}` }),
         follow: () => shared.sync(),
+        /** More revisions than the service keeps. */
+        async 'change the guide often'() {
+          for (let left = computer === c ? 11 : 0; left > 0; left--) {
+            guides.update(guide, { title: `${count} ${left}` });
+            await computer.sync.run();
+          }
+        },
       };
       const name = pick(Object.keys(actions) as (keyof typeof actions)[]);
       log.push(`${'abc'[[a, b, c].indexOf(computer)]} ${name} ${count}`);
-      actions[name]();
+      await actions[name]();
     }
 
     for (let count = 1; count <= 40; count++) {
-      work(pick([a, b, c]), count);
+      await work(pick([a, b, c]), count);
       if (pick([0, 0, 1])) await pick([a, b, c]).sync.run();
       if (count % 8 > 0) continue;
       if (await rest(pick, [c, b, a])) for (const place of uncovered) open.add(place);

@@ -1,5 +1,8 @@
 import type { SyncState } from '@shared/cloud/sync';
+import { parseJson } from '@shared/json';
 import type { Guide } from '@shared/records';
+import type { GuidePackage } from '@shared/transfer/package/guidePackage';
+import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
 import { type Db, nowIso } from '../db/database';
 import { PlainError } from '../errors';
 
@@ -78,9 +81,15 @@ export class SyncLinks {
 
   /**
    * Does nothing for a guide that was deleted meanwhile. A cloud guide stays in its account: the person may have
-   * changed to another one during the transfer.
+   * changed to another one during the transfer. `common` is what the revision holds, where that is known.
    */
-  saveLink(guideId: string, cloudId: string, revision: number, localUpdatedAt: string): void {
+  saveLink(
+    guideId: string,
+    cloudId: string,
+    revision: number,
+    localUpdatedAt: string,
+    common?: GuidePackage,
+  ): void {
     this.db.prepare('DELETE FROM guide_sync WHERE cloud_id = ? AND guide_id IS NULL').run(cloudId);
     this.db
       .prepare(
@@ -91,6 +100,29 @@ export class SyncLinks {
              account = iif(cloud_id = @cloudId, account, @account)`,
       )
       .run({ guideId, cloudId, revision, localUpdatedAt, now: nowIso(), account: this.account() });
+    if (common) this.saveCommon({ guideId, cloudId, revision }, common);
+  }
+
+  private saveCommon(link: Pick<SyncLink, 'guideId' | 'cloudId' | 'revision'>, common: GuidePackage): void {
+    const steps = common.steps.map((step) => ({ ...step, ocrText: null, ocrWords: null }));
+    this.db
+      .prepare(
+        `INSERT OR REPLACE INTO common_revisions (guide_id, cloud_id, revision, content)
+         SELECT id, @cloudId, @revision, @content FROM guides WHERE id = @guideId`,
+      )
+      .run({ ...link, content: JSON.stringify({ ...common, steps }) });
+  }
+
+  /** What the revision holds that the guide was last in step with, without the text in its pictures. */
+  common(link: SyncLink): GuidePackage | null {
+    const content = this.db
+      .prepare(
+        `SELECT content FROM common_revisions
+         WHERE guide_id = @guideId AND cloud_id = @cloudId AND revision = @revision`,
+      )
+      .pluck()
+      .get(link);
+    return content === undefined ? null : sanitizePackage(parseJson(content));
   }
 
   /**
@@ -119,6 +151,7 @@ export class SyncLinks {
   /** The row stays without its guide, whose deletion would take it along: no backup is to link the two again. */
   remove(guideId: string): void {
     this.db.prepare('UPDATE guide_sync SET guide_id = NULL WHERE guide_id = ?').run(guideId);
+    this.db.prepare('DELETE FROM common_revisions WHERE guide_id = ?').run(guideId);
   }
 }
 

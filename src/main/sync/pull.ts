@@ -38,6 +38,9 @@ interface FetchedGuide {
   blobs: unknown;
 }
 
+/** The service keeps only the newest revisions. */
+const isGone = (error: unknown) => error instanceof CloudError && error.status === 404;
+
 /** Brings cloud guides into the library. */
 export class Puller {
   constructor(
@@ -71,7 +74,8 @@ export class Puller {
         arrived: (_, hidesMore) => {
           const differs = restore !== undefined || hidesMore;
           const changedAt = differs ? '' : this.links.changeTime(guideId);
-          this.links.saveLink(guideId, cloudId, fetched.newest, changedAt);
+          const common = restore ? undefined : loaded.pkg;
+          this.links.saveLink(guideId, cloudId, fetched.newest, changedAt, common);
           noteKeptBack(this.db, guideId, loaded.pkg);
         },
       });
@@ -83,56 +87,61 @@ export class Puller {
    * A computer that lacks a reusable set sends its linked copies as ordinary steps. Answers what it hid there, which the
    * set is to hide too.
    */
-  private async keepLinks(link: SyncLink, fetched: FetchedGuide) {
+  private async keepLinks(link: SyncLink, fetched: FetchedGuide): Promise<ReadonlySet<string> | undefined> {
     const { pkg } = fetched.file;
     const here = stepsFromDb(this.db, link.guideId);
-    const hidden = hiddenInPackage(pkg);
-    let hiddenAgain: ReadonlySet<string> | undefined;
-    const lacksCopies = () => {
-      const copies = new Set(pkg.steps.map(({ settings }) => settings.sharedFrom?.insertId));
-      return here.some(
-        ({ deletedAt, settings: { sharedFrom } }) =>
-          !deletedAt && sharedFrom && !copies.has(sharedFrom.insertId),
-      );
-    };
+    const copies = new Set(pkg.steps.map(({ settings }) => settings.sharedFrom?.insertId));
+    const linked = here.filter(({ deletedAt, settings }) => !deletedAt && settings.sharedFrom);
     const gone = goneWithSets(this.db, here);
-    /** Whether steps come back as ordinary ones that their set deleted. */
-    const bringsBack = () => pkg.steps.some(({ id, settings }) => !settings.sharedFrom && gone.has(id));
-    const linkLike = async (revision: number) => {
-      const earlier = await this.packageOf(link.cloudId, revision);
-      const hiddenBefore = hiddenInPackage(earlier);
-      hiddenAgain = hiddenSince(hiddenBefore, hidden);
-      // It also names what the set had uncovered, which is no choice for the linked copy.
-      const ids = new Set(hiddenBefore.flatMap(({ blurs }) => blurs.map(({ id }) => id)));
-      pkg.steps = linkedLike(this.db, earlier.steps, here, pkg.steps).map((step) => ({
-        ...step,
-        hidden: step.hidden?.map((on) => ({
-          ...on,
-          uncovered: on.uncovered.filter(({ id }) => !step.settings.sharedFrom || ids.has(id)),
-        })),
-      }));
-    };
-    try {
-      if (lacksCopies()) await linkLike(link.revision);
-      // Whoever settled a conflict with their own copy has not seen what this guide followed since.
-      const base = lacksCopies() || bringsBack() ? await this.commonBase(link, fetched) : link.revision;
-      if (base < link.revision) await linkLike(base);
-    } catch (error) {
-      // The service keeps only the newest revisions.
-      if (!(error instanceof CloudError && error.status === 404)) throw error;
-    }
+    const isLinked = linked.every(({ settings }) => copies.has(settings.sharedFrom!.insertId));
+    if (isLinked && !pkg.steps.some(({ id, settings }) => !settings.sharedFrom && gone.has(id))) return;
+
+    // Whoever settled a conflict with their own copy has not seen what this guide followed since.
+    const common = await this.commonRevision(link, fetched);
+    const hiddenBefore = common ? hiddenInPackage(common) : [];
+    const hiddenAgain = hiddenSince(hiddenBefore, hiddenInPackage(pkg));
+    // It also names what the set had uncovered, which is no choice for the linked copy.
+    const known = new Set(hiddenBefore.flatMap(({ blurs }) => blurs.map(({ id }) => id)));
+    const ids = new Set(linked.map(({ id }) => id));
+    pkg.steps = linkedLike(this.db, common?.steps ?? here, here, pkg.steps).map((step) => ({
+      ...step,
+      hidden: step.hidden?.map((on) => ({
+        ...on,
+        uncovered: on.uncovered.filter(
+          ({ id }) => known.has(id) || !(step.settings.sharedFrom || ids.has(step.id)),
+        ),
+      })),
+    }));
     return hiddenAgain;
   }
 
-  /** The last revision that both the guide here and the newest revision were made of. */
-  private async commonBase({ cloudId, revision }: SyncLink, { file, newest }: FetchedGuide): Promise<number> {
+  /** The last revision that both the guide here and the newest revision were made of, if anybody still has it. */
+  private async commonRevision(link: SyncLink, { file, newest }: FetchedGuide): Promise<GuidePackage | null> {
+    const { cloudId, revision } = link;
     let [older, newer] = [revision, newest];
-    while (older < newer) {
-      const { basedOn } = newer === newest ? file.pkg : await this.packageOf(cloudId, newer);
-      const base = Math.min(basedOn || newer, newer - 1);
-      [older, newer] = [Math.min(older, base), Math.max(older, base)];
+    try {
+      while (older < newer) {
+        const { basedOn } = newer === newest ? file.pkg : await this.packageOf(cloudId, newer);
+        const base = Math.min(basedOn || newer, newer - 1);
+        [older, newer] = [Math.min(older, base), Math.max(older, base)];
+      }
+      if (older < revision) return await this.packageOf(cloudId, older);
+    } catch (error) {
+      if (!isGone(error)) throw error;
     }
-    return older;
+    return this.lastInStep(link);
+  }
+
+  /** The revision that the guide here was last in step with. */
+  private async lastInStep(link: SyncLink): Promise<GuidePackage | null> {
+    const common = this.links.common(link);
+    if (common) return common;
+    try {
+      return await this.packageOf(link.cloudId, link.revision);
+    } catch (error) {
+      if (isGone(error)) return null;
+      throw error;
+    }
   }
 
   /**
@@ -189,23 +198,18 @@ export class Puller {
     // would go on sending each other the guides with these copies.
     if (pkg.guide.settings.reusable)
       this.db.prepare('UPDATE guides SET updated_at = ? WHERE id = ?').run(pkg.guide.updatedAt, guideId);
-    this.links.saveLink(guideId, cloudId, revision, this.links.changeTime(guideId));
+    this.links.saveLink(guideId, cloudId, revision, this.links.changeTime(guideId), pkg);
     noteKeptBack(this.db, guideId, pkg);
   }
 
   /** Whether this revision shows just what the one does that the guide here was made of. */
   async isUnedited(link: SyncLink, newest: number): Promise<boolean> {
-    const { guideId, cloudId, revision, localUpdatedAt } = link;
+    const { guideId, cloudId, localUpdatedAt } = link;
     // What a backup brought back was made of an earlier one, and may lack pictures.
     if (!localUpdatedAt || this.importer.lacksPictures(packageFromDb(this.db, guideId), guideId))
       return false;
-    try {
-      return showTheSame(await this.packageOf(cloudId, revision), await this.packageOf(cloudId, newest));
-    } catch (error) {
-      // The service keeps only the newest revisions.
-      if (error instanceof CloudError && error.status === 404) return false;
-      throw error;
-    }
+    const common = await this.lastInStep(link);
+    return common !== null && showTheSame(common, await this.packageOf(cloudId, newest));
   }
 
   private async add(cloudId: string, fetched: FetchedGuide, tmp: string): Promise<string> {
@@ -214,22 +218,17 @@ export class Puller {
       folderId: 'keep',
       conflict: 'copy',
       sameIds: true,
-      arrived: (id) => this.links.saveLink(id, cloudId, fetched.newest, this.links.changeTime(id)),
+      arrived: (id) =>
+        this.links.saveLink(id, cloudId, fetched.newest, this.links.changeTime(id), loaded.pkg),
     });
     return guideId;
   }
 
   /** The ids of what this newer copy of the guide hides and the last revision that it was in step with here did not. */
-  async hiddenAgain({ cloudId, revision }: SyncLink, newer: GuidePackage): Promise<ReadonlySet<string>> {
-    // What steps show that are gone there follows the others by itself.
-    const now = hiddenInPackage({ ...newer, hidden: [] });
-    try {
-      return hiddenSince(hiddenInPackage(await this.packageOf(cloudId, revision)), now);
-    } catch (error) {
-      // The service keeps only the newest revisions. Any of it may have been uncovered by then.
-      if (error instanceof CloudError && error.status === 404) return hiddenSince([], now);
-      throw error;
-    }
+  async hiddenAgain(link: SyncLink, newer: GuidePackage): Promise<ReadonlySet<string>> {
+    const common = await this.lastInStep(link);
+    // Without it, any of this may have been uncovered by then. What steps show that are gone there follows the others.
+    return hiddenSince(common ? hiddenInPackage(common) : [], hiddenInPackage({ ...newer, hidden: [] }));
   }
 
   /** What was uploaded as this revision, or as the newest one. */

@@ -110,7 +110,7 @@ export async function push(
     });
     assertAbout(id, guide);
     // The change time of what was packed: an edit made since then leaves the guide changed here.
-    links.saveLink(guideId, id, revisionOf(guide), updatedAt);
+    links.saveLink(guideId, id, revisionOf(guide), updatedAt, pkg);
     if (links.guide(guideId)) noteKeptBack(uses.db, guideId, pkg);
   });
 }

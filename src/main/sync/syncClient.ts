@@ -386,9 +386,9 @@ export class SyncClient {
     if (!sent) return;
     for (const { revision } of await this.revisions(link)) {
       if (revision <= link.revision) continue;
-      const { guide } = await this.pull.packageOf(cloudId, revision);
-      if (guide.updatedAt !== sent) continue;
-      this.links.saveLink(guideId, cloudId, revision, sent);
+      const pkg = await this.pull.packageOf(cloudId, revision);
+      if (pkg.guide.updatedAt !== sent) continue;
+      this.links.saveLink(guideId, cloudId, revision, sent, pkg);
       return;
     }
     this.links.saveLink(guideId, cloudId, link.revision, '');

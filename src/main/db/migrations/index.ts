@@ -13,6 +13,7 @@ import { syncAccount } from './011-sync-account';
 import { turnedPictures } from './012-turned-pictures';
 import { croppedPictures } from './013-cropped-pictures';
 import { copiedSteps } from './014-copied-steps';
+import { commonRevisions } from './015-common-revisions';
 import type { Migration } from './migration';
 
 export const migrations: Migration[] = [
@@ -30,6 +31,7 @@ export const migrations: Migration[] = [
   turnedPictures,
   croppedPictures,
   copiedSteps,
+  commonRevisions,
 ];
 
 /** The newest schema this application understands. */
