@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import { inkOnly } from './inkOnly';
+import { eraseWaves } from './wavyLines';
 
 /** Above this a screen is dense enough for its letters to be read as they are. */
 const MOST_ENLARGED = 4_200_000;
@@ -41,9 +42,14 @@ export async function readablePicture(path: string): Promise<ReadablePicture> {
   const file = sharp(path);
   // The engine ignores the camera's note of the way up in WebP, and boxes must lie where pages show the text.
   const upright = (await file.metadata()).format === 'webp' ? file : file.autoOrient();
-  const image = upright.flatten({ background: '#fff' }).greyscale().raw();
-  const { data: grey, info } = await image.toBuffer({ resolveWithObject: true });
-  return pictureOf(grey, info.width, info.height);
+  const image = upright.flatten({ background: '#fff' });
+  const [rgb, { data: grey, info }] = await Promise.all([
+    image.clone().toColourspace('srgb').raw().toBuffer(),
+    image.clone().greyscale().raw().toBuffer({ resolveWithObject: true }),
+  ]);
+  const picture = await pictureOf(grey, info.width, info.height);
+  eraseWaves(picture.ink, { ...picture, rgb });
+  return picture;
 }
 
 export async function pictureOf(grey: Buffer, width: number, height: number): Promise<ReadablePicture> {
