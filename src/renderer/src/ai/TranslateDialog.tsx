@@ -87,11 +87,15 @@ export function TranslateDialog({ guideId, onClose }: { guideId: string; onClose
   function body() {
     if (!status?.ready) return <AiNotReady onNavigate={onClose} />;
     if (state.phase === 'done') {
-      const { copy, missing, steps } = state;
+      const { copy, missing, steps, lacksIntroduction } = state;
+      const left = [
+        lacksIntroduction && 'the introduction',
+        missing > 0 && `${missing} of ${plural(steps, 'step')}`,
+      ].filter(Boolean);
       return (
         <p role="status">
           Created “{copy.title}”.
-          {missing > 0 && ` Not translated, or only in part: ${missing} of ${plural(steps, 'step')}.`}
+          {left.length > 0 && ` Not translated, or only in part: ${left.join(' and ')}.`}
         </p>
       );
     }

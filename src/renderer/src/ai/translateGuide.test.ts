@@ -62,6 +62,7 @@ test('links keep their steps, titles get no markup, and steps that were left out
   const [first, second] = await api.steps.list(guideId);
   const see = (id: string) => `<p>See <a href="step:${id}">step 1</a></p>`;
   await api.steps.update(second!.id, { description: see(first!.id) });
+  await api.guides.update(guideId, { description: '<p>Start here</p>' });
   answer = () =>
     JSON.stringify([
       { id: `${first!.id}:title`, text: ' ' },
@@ -69,7 +70,7 @@ test('links keep their steps, titles get no markup, and steps that were left out
       { id: `${second!.id}:desc`, text: see(first!.id).replace('See', 'Siehe') },
     ]);
   const { copy, ...count } = await translate();
-  expect(count).toEqual({ missing: 1, steps: 2 });
+  expect(count).toEqual({ missing: 1, steps: 2, lacksIntroduction: true });
   const copies = await api.steps.list(copy.id);
   expect(copies.map(({ title }) => title)).toEqual(['Open', 'Press "A & B"']);
   expect(copies[1]!.description).toBe(see(copies[0]!.id).replace('See', 'Siehe'));

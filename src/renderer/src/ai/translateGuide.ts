@@ -21,6 +21,8 @@ export interface Translation {
   /** How many steps the answers left out, in full or in part. */
   missing: number;
   steps: number;
+  /** Whether the introduction is as it was. */
+  lacksIntroduction: boolean;
 }
 
 /** Makes a translated copy. It comes into the library only when all of it is there. */
@@ -48,7 +50,8 @@ export async function translateGuide(
   const texts = textsOf(guide, steps, (id, source) => translations.get(id) ?? source);
   const copy = await api.guides.duplicate(guideId, { ...texts, title: `${texts.title} (${target})` });
   const missing = steps.filter((step) => segmentsOfStep(step).some(({ id }) => !translations.has(id)));
-  return { copy, missing: missing.length, steps: steps.length };
+  const lacksIntroduction = guide.description !== '' && !translations.has('guide:intro');
+  return { copy, missing: missing.length, steps: steps.length, lacksIntroduction };
 }
 
 function segmentsOf(guide: Guide, steps: Step[]): TranslationSegment[] {

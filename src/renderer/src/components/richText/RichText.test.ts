@@ -47,6 +47,18 @@ test.each([
   expect(await commits()).toEqual([]);
 });
 
+test('a text is as it was stored once what was typed is taken back', async () => {
+  const stored = '<p>Press &quot;Save&quot;, <em><strong>now</strong></em></p>';
+  await show(stored);
+  await field().focus();
+  await press('End', 'x');
+  // A longer one than the pause that saves.
+  await opened.page.waitForFunction(() => texts.commits.length > 0);
+  await press('Backspace');
+  await leave();
+  expect(await commits()).toEqual([expect.stringContaining('x'), stored]);
+});
+
 test('all that the toolbar and the keys write is plain rich text', async () => {
   await show('');
   await field().focus();

@@ -1,47 +1,96 @@
-import type { Node } from '@tiptap/pm/model';
+import { Fragment, type Node } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
 
-/** Replaces only what differs, so that the cursor stays where it is, and undo finds what it takes back. */
+/** Replaces only what differs, so that every place in the text stays where it is, and undo finds what it takes back. */
 export function replaceChanged(tr: Transaction, next: Node): void {
-  const changed = changedTexts(tr.doc, next, -1);
-  if (!changed) replaceBetween(tr, next);
-  for (const { start, text, next } of changed?.toReversed() ?? []) {
-    const shorter = Math.min(text.length, next.text!.length);
-    let same = 0;
-    while (same < shorter && text[same] === next.text![same]) same++;
-    let rest = 0;
-    while (rest < shorter - same && text.at(-1 - rest) === next.text!.at(-1 - rest)) rest++;
-    const between = next.text!.length - rest;
-    tr.replaceWith(start + same, start + text.length - rest, between > same ? next.cut(same, between) : []);
+  for (const { from, to, content } of changesIn(tr.doc, next, 0).toReversed())
+    tr.replaceWith(from, to, content);
+}
+
+interface Change {
+  from: number;
+  to: number;
+  content: Fragment;
+}
+
+/** In the order of the text. `at` is the place right before the node's content. */
+function changesIn(node: Node, next: Node, at: number): Change[] {
+  const [old, now] = [partsOf(node), partsOf(next)];
+  const changes: Change[] = [];
+  let [from, first, nextFirst] = [at, 0, 0];
+  for (const [index, nextIndex] of [...pairs(old, now), [old.length, now.length] as const]) {
+    const gone = Fragment.from(old.slice(first, index));
+    const come = Fragment.from(now.slice(nextFirst, nextIndex));
+    if (gone.size > 0 || come.size > 0) changes.push(...replacing(gone, come, from, node.inlineContent));
+    from += gone.size;
+    const part = old[index];
+    if (part && !part.isLeaf) changes.push(...changesIn(part, now[nextIndex]!, from + 1));
+    from += part?.nodeSize ?? 0;
+    [first, nextFirst] = [index + 1, nextIndex + 1];
   }
+  return changes;
 }
 
-interface ChangedText {
-  start: number;
-  text: string;
-  next: Node;
-}
-
-/** Null when more than the words of some texts differs. `at` is the place right before the node. */
-function changedTexts(node: Node, next: Node, at: number): ChangedText[] | null {
-  if (!node.sameMarkup(next) || node.childCount !== next.childCount) return null;
-  if (node.isText) return node.text === next.text ? [] : [{ start: at, text: node.text!, next }];
-  const changed: ChangedText[] = [];
-  let place = at + 1;
-  for (const [index, child] of node.children.entries()) {
-    const inside = changedTexts(child, next.child(index), place);
-    if (!inside) return null;
-    changed.push(...inside);
-    place += child.nodeSize;
-  }
-  return changed;
-}
-
-function replaceBetween(tr: Transaction, next: Node): void {
-  const start = tr.doc.content.findDiffStart(next.content);
-  const end = tr.doc.content.findDiffEnd(next.content);
-  if (start === null || !end) return;
+function replacing(gone: Fragment, come: Fragment, at: number, isInline: boolean): Change[] {
+  if (!isInline) return [{ from: at, to: at + gone.size, content: come }];
+  const start = gone.findDiffStart(come);
+  const end = gone.findDiffEnd(come);
+  if (start === null || !end) return [];
   // Where text is repeated, the two searches can run past each other.
   const overlap = Math.max(0, start - Math.min(end.a, end.b));
-  tr.replace(start, end.a + overlap, next.slice(start, end.b + overlap));
+  return [{ from: at + start, to: at + end.a + overlap, content: come.cut(start, end.b + overlap) }];
+}
+
+/** The children of a node, and of a line its single words. */
+function partsOf(node: Node): Node[] {
+  return node.children.flatMap((child) => {
+    if (!child.isText) return child;
+    let end = 0;
+    return child.text!.split(/(?<=\s)(?=\S)/).map((word) => {
+      end += word.length;
+      return child.cut(end - word.length, end);
+    });
+  });
+}
+
+/** The places of parts that are the same ones on both sides, in their order: as many and as much alike as can be. */
+function pairs(old: readonly Node[], now: readonly Node[]): (readonly [number, number])[] {
+  const shorter = Math.min(old.length, now.length);
+  let same = 0;
+  while (same < shorter && old[same]!.eq(now[same]!)) same++;
+  let rest = 0;
+  while (rest < shorter - same && old.at(-1 - rest)!.eq(now.at(-1 - rest)!)) rest++;
+  const [height, width] = [old.length - same - rest, now.length - same - rest];
+
+  const alike = old
+    .slice(same, same + height)
+    .map((part) => now.slice(same, same + width).map((next) => likeness(part, next)));
+  const best = Array.from({ length: height + 1 }, () => new Array<number>(width + 1).fill(0));
+  for (let row = height - 1; row >= 0; row--)
+    for (let column = width - 1; column >= 0; column--) {
+      const both = alike[row]![column]!;
+      const paired = both && both + best[row + 1]![column + 1]!;
+      best[row]![column] = Math.max(paired, best[row + 1]![column]!, best[row]![column + 1]!);
+    }
+  const found: [number, number][] = [];
+  for (let row = 0, column = 0; row < height && column < width; ) {
+    const most = best[row]![column]!;
+    if (most === best[row + 1]![column]) row++;
+    else if (most === best[row]![column + 1]) column++;
+    else found.push([same + row++, same + column++]);
+  }
+  const at = (start: [number, number], count: number) =>
+    Array.from({ length: count }, (_, index) => [start[0] + index, start[1] + index] as const);
+  return [...at([0, 0], same), ...found, ...at([old.length - rest, now.length - rest], rest)];
+}
+
+const wordsIn = (node: Node) => node.textBetween(0, node.content.size, ' ').split(/\s+/).filter(Boolean);
+
+/** 0 when one can't have become the other. */
+function likeness(part: Node, next: Node): number {
+  if (!part.sameMarkup(next)) return 0;
+  const isEqual = Number(part.eq(next));
+  if (part.isLeaf) return isEqual;
+  const words = new Set(wordsIn(next));
+  return isEqual + wordsIn(part).filter((word) => words.has(word)).length;
 }

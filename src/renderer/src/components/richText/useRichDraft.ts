@@ -1,4 +1,5 @@
 import { createDocument } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
 import type { Editor } from '@tiptap/react';
 import { useLayoutEffect, useState } from 'react';
 import { Draft, type SaveText } from '@/lib/draft';
@@ -10,6 +11,8 @@ class RichDraft {
   private readonly draft: Draft;
   /** What the document holds, in the form it was given. */
   private shown: string;
+  /** Imports and AI write some texts in another form than the editor: undone to it, a text is the same again. */
+  private given: { text: string; doc: Node };
 
   constructor(
     private readonly editor: Editor,
@@ -17,6 +20,7 @@ class RichDraft {
     onCommit: SaveText,
   ) {
     this.shown = value;
+    this.given = { text: value, doc: editor.state.doc };
     this.draft = new Draft(value, onCommit, (text) => this.show(text), { savesBlank: true });
   }
 
@@ -24,7 +28,9 @@ class RichDraft {
   leave = () => this.draft.leave();
 
   typed(): void {
-    this.shown = isEmpty(this.editor.state.doc) ? '' : this.editor.getHTML();
+    const { doc } = this.editor.state;
+    const written = () => (isEmpty(doc) ? '' : this.editor.getHTML());
+    this.shown = doc.eq(this.given.doc) ? this.given.text : written();
     this.draft.type(this.shown);
   }
 
@@ -48,6 +54,7 @@ class RichDraft {
         return true;
       })
       .run();
+    this.given = { text, doc: this.editor.state.doc };
   }
 }
 
