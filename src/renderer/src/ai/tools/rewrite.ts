@@ -4,6 +4,7 @@ import { type Editor, getHTMLFromFragment } from '@tiptap/core';
 import { DOMParser as RichTextParser } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
 import { toast } from '@/components/dialogs';
+import { replaceChanged } from '@/components/richText/replaceChanged';
 import { numberIn } from '@/editor/card/numberIn';
 import { useEditor } from '@/editor/store';
 import { ask } from '../requests';
@@ -32,7 +33,7 @@ export async function rewrite(editor: Editor, action: RewriteAction): Promise<vo
       const { selection } = tr;
       const isWhole = from === Selection.atStart(tr.doc).from && to === Selection.atEnd(tr.doc).to;
       // An open slice joins the paragraph around a selection instead of splitting it.
-      if (whole && isWhole) tr.replaceWith(0, tr.doc.content.size, parser.parse(body).content);
+      if (whole && isWhole) replaceChanged(tr, parser.parse(body));
       else tr.replaceRange(from, to, parser.parseSlice(body));
       // Left selected, the new text would be lost to the next key.
       if (selection.from < to && selection.to > from)

@@ -48,15 +48,31 @@ test.each([
 });
 
 test('a text is as it was stored once what was typed is taken back', async () => {
+  const typeAndSave = async () => {
+    await field().focus();
+    await press('End', 'x');
+    await opened.page.waitForFunction(() => texts.commits.length > 0);
+  };
   const stored = '<p>Press &quot;Save&quot;, <em><strong>now</strong></em></p>';
   await show(stored);
-  await field().focus();
-  await press('End', 'x');
-  // A longer one than the pause that saves.
-  await opened.page.waitForFunction(() => texts.commits.length > 0);
+  await typeAndSave();
   await press('Backspace');
   await leave();
-  expect(await commits()).toEqual([expect.stringContaining('x'), stored]);
+  expect((await commits()).at(-1)).toBe(stored);
+
+  // Also later, in a field that has come anew.
+  const typed = '<p>Press Save and wait </p>';
+  await show(null);
+  await opened.page.evaluate(() => texts.commits.splice(0));
+  await show(typed);
+  await typeAndSave();
+  const [longer] = await commits();
+  await show(null);
+  await show(longer!);
+  await field().focus();
+  await press('End', 'Backspace');
+  await leave();
+  expect((await commits()).at(-1)).toBe(typed);
 });
 
 test('all that the toolbar and the keys write is plain rich text', async () => {

@@ -65,7 +65,14 @@ export function RichText({
     }),
     [ariaLabel, placeholder],
   );
-  const editor = useEditor({ extensions, content, editorProps, onUpdate: () => draft.typed() });
+  const editor = useEditor({
+    extensions,
+    content,
+    // A text that is typed on and taken back is the stored one, with the blanks at its lines' ends.
+    parseOptions: { preserveWhitespace: true },
+    editorProps,
+    onUpdate: () => draft.typed(),
+  });
   const draft = useRichDraft(editor, value, onCommit);
   useOpenField(editor, text);
 

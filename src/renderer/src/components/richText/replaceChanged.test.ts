@@ -36,52 +36,60 @@ test('undo brings back what stood between two numbers that changed since', () =>
 });
 
 test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
-  'each place stays in its word while others change around it (seed %i)',
+  'each place stays in its word, and undo takes back only its own, while others change the text (seed %i)',
   (seed) => {
     let random = seed * 7919;
     const below = (limit: number) => {
       random = (random * 48_271) % 2_147_483_647;
       return random % limit;
     };
-    const bold = schema.marks.bold!.create();
-    const line = (words: [string, boolean][]) =>
-      schema.node(
-        'paragraph',
-        null,
-        words.map(([word, isBold]) => schema.text(`${word} `, isBold ? [bold] : [])),
+    type Word = { text: string; isBold: boolean };
+    const line = (words: Word[]) => {
+      const texts = words.map(({ text, isBold }) =>
+        schema.text(`${text} `, isBold ? [schema.marks.bold!.create()] : []),
       );
-    const inDoc = (lines: [string, boolean][][]) => {
-      const list = schema.node(
-        'bulletList',
-        null,
-        lines.slice(2).map((words) => schema.node('listItem', null, [line(words)])),
-      );
-      return schema.node('doc', null, [...lines.slice(0, 2).map(line), list]);
+      return schema.node('paragraph', null, texts);
+    };
+    const inDoc = ([first, second, ...others]: Word[][]) => {
+      const items = others.map((words) => schema.node('listItem', null, [line(words)]));
+      return schema.node('doc', null, [line(first!), line(second!), schema.node('bulletList', null, items)]);
     };
     let count = 0;
-    const word = (): [string, boolean] => [`w${count++}`, below(5) === 0];
+    const word = () => ({ text: `w${count++}`, isBold: below(5) === 0 });
     const lines = Array.from({ length: 3 + below(3) }, () => Array.from({ length: 3 + below(4) }, word));
-    const before = inDoc(lines);
 
+    const old = (words: Word[]) =>
+      words.map((each, at) => (at % 3 ? { ...each, text: `old-${each.text}` } : each));
+    let state = EditorState.create({ doc: inDoc(lines.map(old)), plugins: [history()] });
+    const change = (next: Node, addToHistory: boolean) => {
+      const tr = state.tr.setMeta('addToHistory', addToHistory);
+      replaceChanged(tr, next);
+      state = state.apply(tr);
+      expect(state.doc.eq(next)).toBe(true);
+      return tr.mapping;
+    };
+    change(inDoc(lines), true);
+
+    const before = state.doc;
     const changed = structuredClone(lines);
     const touched = new Set<string>();
+    const added: Word[][] = [];
     for (let edits = 1 + below(4); edits > 0; edits--) {
       const words = changed[below(changed.length)]!;
       const at = below(words.length);
       const kind = below(4);
       if (kind === 0) words.splice(at, 0, word());
-      else if (kind === 1) changed.splice(2 + below(changed.length - 1), 0, [word(), word()]);
-      else {
-        touched.add(words[at]![0]);
-        words[at] = kind === 2 ? word() : [words[at]![0], !words[at]![1]];
+      else if (kind === 1) {
+        added.push([word(), word()]);
+        changed.splice(2 + below(changed.length - 1), 0, added.at(-1)!);
+      } else {
+        touched.add(words[at]!.text);
+        words[at] = kind === 2 ? word() : { ...words[at]!, isBold: !words[at]!.isBold };
       }
     }
-    const after = inDoc(changed);
-    const { tr } = EditorState.create({ doc: before });
-    replaceChanged(tr, after);
-    expect(tr.doc.eq(after)).toBe(true);
+    const mapping = change(inDoc(changed), false);
 
-    const placeOf = (doc: Node, wanted: string) => {
+    const placeIn = (doc: Node, wanted: string) => {
       let place = -1;
       doc.descendants((node, at) => {
         const found = node.isText ? ` ${node.text}`.indexOf(` ${wanted} `) : -1;
@@ -89,8 +97,19 @@ test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
       });
       return place;
     };
-    const kept = lines.flatMap((words) => words.map(([name]) => name)).filter((name) => !touched.has(name));
-    const places = (doc: Node) => kept.map((name) => placeOf(doc, name) + 1);
-    expect(places(before).map((place) => tr.mapping.map(place))).toEqual(places(after));
+    const kept = lines.flat().flatMap(({ text }) => (touched.has(text) ? [] : text));
+    const inside = (doc: Node) => kept.map((text) => placeIn(doc, text) + 1);
+    expect(inside(before).map((place) => mapping.map(place))).toEqual(inside(state.doc));
+
+    undo(state, (tr) => {
+      state = state.apply(tr);
+    });
+    const texts = added.flat().map(({ text }) => text);
+    expect(texts.filter((text) => placeIn(state.doc, text) < 0)).toEqual([]);
+    // What others replaced since is theirs, with the words that were rewritten together with it.
+    const untouched = lines.filter((words) => words.every(({ text }) => !touched.has(text)));
+    const rewritten = untouched.flatMap((words) => words.filter((_, at) => at % 3));
+    const left = rewritten.filter(({ text }) => placeIn(state.doc, text) >= 0);
+    expect(left).toEqual([]);
   },
 );

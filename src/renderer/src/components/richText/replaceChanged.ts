@@ -19,26 +19,16 @@ function changesIn(node: Node, next: Node, at: number): Change[] {
   const changes: Change[] = [];
   let [from, first, nextFirst] = [at, 0, 0];
   for (const [index, nextIndex] of [...pairs(old, now), [old.length, now.length] as const]) {
-    const gone = Fragment.from(old.slice(first, index));
-    const come = Fragment.from(now.slice(nextFirst, nextIndex));
-    if (gone.size > 0 || come.size > 0) changes.push(...replacing(gone, come, from, node.inlineContent));
-    from += gone.size;
+    const to = old.slice(first, index).reduce((place, part) => place + part.nodeSize, from);
+    const content = Fragment.from(now.slice(nextFirst, nextIndex));
+    if (to > from || content.size > 0) changes.push({ from, to, content });
+    from = to;
     const part = old[index];
     if (part && !part.isLeaf) changes.push(...changesIn(part, now[nextIndex]!, from + 1));
     from += part?.nodeSize ?? 0;
     [first, nextFirst] = [index + 1, nextIndex + 1];
   }
   return changes;
-}
-
-function replacing(gone: Fragment, come: Fragment, at: number, isInline: boolean): Change[] {
-  if (!isInline) return [{ from: at, to: at + gone.size, content: come }];
-  const start = gone.findDiffStart(come);
-  const end = gone.findDiffEnd(come);
-  if (start === null || !end) return [];
-  // Where text is repeated, the two searches can run past each other.
-  const overlap = Math.max(0, start - Math.min(end.a, end.b));
-  return [{ from: at + start, to: at + end.a + overlap, content: come.cut(start, end.b + overlap) }];
 }
 
 /** The children of a node, and of a line its single words. */
