@@ -35,6 +35,20 @@ test('undo brings back what stood between two numbers that changed since', () =>
   expect(state.doc.eq(steps('10', ' or, if it is late, ', '11'))).toBe(true);
 });
 
+test('undo keeps its place in a text without blanks', () => {
+  const line = (words: string) => schema.node('doc', null, [schema.node('paragraph', null, [text(words)])]);
+  let state = EditorState.create({ doc: line('先关闭红色阀门然后离开'), plugins: [history()] });
+  const apply = (tr: Transaction) => {
+    state = state.apply(tr);
+  };
+  apply(state.tr.delete(4, 6));
+  const changed = state.tr.setMeta('addToHistory', false);
+  replaceChanged(changed, line('请关闭阀门然后回家'));
+  apply(changed);
+  undo(state, apply);
+  expect(state.doc.textContent).toBe('请关闭红色阀门然后回家');
+});
+
 test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
   'each place stays in its word, and undo takes back only its own, while others change the text (seed %i)',
   (seed) => {

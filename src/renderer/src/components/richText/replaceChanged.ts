@@ -31,12 +31,15 @@ function changesIn(node: Node, next: Node, at: number): Change[] {
   return changes;
 }
 
+/** Some scripts have no blanks between words: there each letter counts as one. */
+const WORD_END = /(?<=\s)(?=\S)|(?<=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}])/u;
+
 /** The children of a node, and of a line its single words. */
 function partsOf(node: Node): Node[] {
   return node.children.flatMap((child) => {
     if (!child.isText) return child;
     let end = 0;
-    return child.text!.split(/(?<=\s)(?=\S)/).map((word) => {
+    return child.text!.split(WORD_END).map((word) => {
       end += word.length;
       return child.cut(end - word.length, end);
     });
@@ -74,7 +77,7 @@ function pairs(old: readonly Node[], now: readonly Node[]): (readonly [number, n
   return [...at([0, 0], same), ...found, ...at([old.length - rest, now.length - rest], rest)];
 }
 
-const wordsIn = (node: Node) => node.textBetween(0, node.content.size, ' ').split(/\s+/).filter(Boolean);
+const wordsIn = (node: Node) => node.textBetween(0, node.content.size, ' ').split(WORD_END);
 
 /** 0 when one can't have become the other. */
 function likeness(part: Node, next: Node): number {
