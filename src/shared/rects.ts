@@ -88,11 +88,18 @@ export function heldInside(r: Rect, area: Size): Rect {
   return { x, y, width: r.width, height: r.height };
 }
 
+/** Whether the word or letter `next` may stand in the line below these. */
+export function isBelow(line: readonly Rect[], next: Rect): boolean {
+  const [first, last] = [line[0], line.at(-1)];
+  if (!first || !last) return false;
+  const height = Math.max(first.height, last.height, next.height);
+  const drop = next.y + next.height / 2 - last.y - last.height / 2;
+  return drop > 0.6 * height && drop < 2.4 * height;
+}
+
 /** Whether the words or letters `below` may be the next line of the same paragraph, or of the same cell in a table. */
 export function isNextLine(line: readonly Rect[], [next]: readonly Rect[]): boolean {
   const [first, last] = [line[0], line.at(-1)];
-  if (!first || !last || !next) return false;
-  const height = Math.max(first.height, last.height, next.height);
-  const drop = next.y + next.height / 2 - last.y - last.height / 2;
-  return drop > 0.6 * height && drop < 2.4 * height && Math.abs(next.x - first.x) <= 3 * height;
+  if (!first || !last || !next || !isBelow(line, next)) return false;
+  return Math.abs(next.x - first.x) <= 3 * Math.max(first.height, last.height, next.height);
 }

@@ -110,8 +110,16 @@ describe('findTextAreas', () => {
     ['in another column', table(['', 'Piet', ''], ['', '', 'Berg']), []],
     ['two rows further down', table(['', 'Piet', ''], ['', '1', ''], ['', 'Berg', '']), []],
     ['behind another word', table(['', 'Piet', ''], ['', 'or Berg', '']), []],
+    [
+      'within a word',
+      table(['', 'Piet B', 'by'], ['', 'er', 'car'], ['', 'g, Oslo', '']),
+      ['Piet', 'er', 'g'],
+    ],
+    ['within a longer word', table(['', 'Piet Be', ''], ['', 'rgo', '']), []],
+    ['in cells read as one line', [at(0, 0, '7 Piet paid'), at(0, 22, '8 Berg 11')], ['Piet', 'Berg']],
+    ['in lines without cells', [at(0, 0, 'ask Piet now'), at(0, 22, 'the Bergmann')], []],
   ])('finds words that are wrapped: %s', (_, lines, found) => {
-    const query = found.length > 2 ? 'Piet van Berg' : 'Piet Berg';
+    const query = found.includes('van') ? 'Piet van Berg' : 'Piet Berg';
     const words = lines.flatMap((each) => each.words);
     const hidden = boxes(lines, query).map(
       (area) => words.find((word) => rectContains(area, centerOf(word)))!.text,
@@ -125,6 +133,8 @@ describe('findTextAreas', () => {
     const half = text.indexOf(' in two');
     const lines = [line(text.slice(0, half)), line(text.slice(half + 1), 28)];
     expect(boxes(lines, text)).toEqual([box(0, half), box(0, text.length - half - 1, 28)]);
+    // Trying each of the many ways to misread it would take hours.
+    expect(boxes([line(text.replace('month', 'week'))], text)).toEqual([]);
   });
 
   it('takes whole words only when asked', () => {

@@ -1,9 +1,10 @@
 import type { OcrLine, OcrWord } from '../capture';
 import type { ImageRect, Size } from '../geometry';
-import { covers, growRect, isNextLine, roundRect, unionRects } from '../rects';
+import { covers, growRect, roundRect, unionRects } from '../rects';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
 import { letterEdges } from './letterEdges';
 import { inBothCases, usualReadings } from './usualReadings';
+import { type Run, startOf, withWord, wordsBelow } from './wrappedText';
 
 /** Where texts stand on a screenshot, worked out from the words that text recognition found. */
 
@@ -20,7 +21,7 @@ export interface TypedSensitiveValue {
 }
 
 /** A word and its place in the line's joined text; `end` is exclusive. */
-interface WordSpan {
+export interface WordSpan {
   word: OcrWord;
   start: number;
   end: number;
@@ -137,37 +138,48 @@ function misread(word: string): string {
   return `(?:${anywhere}|${asWholeWord(`(?:${whole.join('|')})`)})`;
 }
 
+/** A word before others. Where those don't match, it isn't tried in other ways, which would take hours for many words. */
+const beforeOthers = (word: string, at: number) =>
+  `(?=(?<word${at}>${word}(?![\\p{L}\\p{N}])))\\k<word${at}>`;
+
 interface QueryPattern {
   whole: RegExp;
-  /** All but its last words, at the end of a line. The last of them alone is looked for first, as that is much faster. */
-  starts: { last: RegExp; all: RegExp }[];
+  /** For texts with a broken word: the end of one line and the start of the next often make up a part of another. */
+  alone: RegExp;
+  words: {
+    complete: RegExp;
+    /** Its first letters. What follows decides whether those after the very first were right. */
+    cut: RegExp;
+  }[];
 }
 
 /** The query as it stands, then as it may have been misread. */
 function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindTextOptions): QueryPattern[] {
   const words = query.trim().split(/\s+/).filter(Boolean);
   if (words.length === 0) return [];
-  const joint = onlyPlain ? '\\s+' : JOINT;
-  const patternOf = (parts: readonly string[], flags: string): QueryPattern => {
-    const ready = (source: string) => (wholeWord ? asWholeWord(source) : source);
+  type Read = (text: string) => string;
+  const patternOf = (readWord: Read, readLetter: Read, flags: string): QueryPattern => {
+    const parts = words.map(readWord);
+    const whole = [...parts.slice(0, -1).map(beforeOthers), parts.at(-1)].join(onlyPlain ? '\\s+' : JOINT);
+    const alone = new RegExp(asWholeWord(whole), `g${flags}`);
     return {
-      whole: new RegExp(ready(parts.join(joint)), `g${flags}`),
-      starts: parts.slice(0, -1).map((part, at) => ({
-        last: new RegExp(`${part}$`, flags),
-        all: new RegExp(`${ready(parts.slice(0, at + 1).join(joint))}$`, flags),
-      })),
+      whole: wholeWord ? alone : new RegExp(whole, `g${flags}`),
+      alone,
+      words: words.map((word, at) => {
+        const letters = Array.from(word).map(readLetter);
+        return {
+          complete: new RegExp(`${parts[at]}$`, flags),
+          cut: new RegExp(
+            `(?<![\\p{L}\\p{N}])(?!${letters.join('')}$)${letters[0]}\\S{0,${letters.length - 1}}$`,
+            flags,
+          ),
+        };
+      }),
     };
   };
-  const exact = patternOf(words.map(onlyPlain ? literal : inAddresses), matchCase ? 'u' : 'iu');
-  return wholeWord || matchCase ? [exact] : [exact, patternOf(words.map(misread), 'u')];
-}
-
-/** What may be the next line. Small print may have two within reach. */
-function linesBelow(line: readonly OcrWord[], lines: readonly OcrLine[]): (readonly OcrWord[])[] {
-  // In a slanting line the last word may stand higher than the first.
-  const below = lines.map(({ words }) => words).filter((words) => words !== line && isNextLine(line, words));
-  const bottom = Math.min(...below.map(([first]) => first!.y + first!.height));
-  return below.filter(([first]) => first!.y < bottom);
+  const asWritten = onlyPlain ? literal : inAddresses;
+  const exact = patternOf(asWritten, asWritten, matchCase ? 'u' : 'iu');
+  return wholeWord || matchCase ? [exact] : [exact, patternOf(misread, asUsuallyRead, 'u')];
 }
 
 export function findTextAreas(
@@ -180,32 +192,39 @@ export function findTextAreas(
   const found: ImageRect[] = [];
   // A reading may have taken a word's place for higher or lower.
   const isKnown = (box: ImageRect) => found.some((other) => covers(growRect(other, box.height / 5), box));
-  // Those that hold the start of the text are looked through again together with the next one.
-  const runs: (readonly OcrWord[])[][] = lines.map(({ words }) => [words]);
-  for (const [place, run] of runs.entries()) {
-    const { text, spans } = lineSpans({ text: '', words: run.flat() });
-    /** One in each line; none for a text that is not in all of them. */
-    const boxesOf = ({ index, 0: match }: RegExpExecArray) => {
-      const boxes = run.flatMap((words) => {
-        const own = spans.filter(({ word }) => words.includes(word));
-        return spanBox(own, index, index + match.length, { image }) ?? [];
-      });
-      // A lone “ß” may be read as nothing.
-      return match && boxes.length === run.length ? boxes : [];
-    };
+  /** One in each row; none for a text that is not in all of them. */
+  const boxesOf = (rows: readonly (readonly WordSpan[])[], { index, 0: match }: RegExpExecArray) => {
+    const boxes = rows.flatMap((spans) => spanBox(spans, index, index + match.length, { image }) ?? []);
+    // A lone “ß” may be read as nothing.
+    return match && boxes.length === rows.length ? boxes : [];
+  };
+  for (const line of lines) {
+    const { text, spans } = lineSpans(line);
     for (const [at, { whole }] of patterns.entries()) {
       // Other readings and the second pattern find the same text again.
-      const mayBeKnown = (lines[place]?.further ?? place >= lines.length) || at > 0;
+      const mayBeKnown = line.further || at > 0;
       for (const match of text.matchAll(whole))
-        found.push(...boxesOf(match).filter((box) => !(mayBeKnown && isKnown(box))));
+        found.push(...boxesOf([spans], match).filter((box) => !(mayBeKnown && isKnown(box))));
     }
-    const starts = patterns.flatMap((pattern) => pattern.starts);
-    const goesOn = starts.some(({ last, all }) => {
-      const match = last.test(text) && all.exec(text);
-      return match && boxesOf(match).length > 0;
-    });
-    if (goesOn) runs.push(...linesBelow(run.at(-1)!, lines).map((next) => [...run, next]));
   }
+  const wrapped = patterns.at(-1);
+  const follow = (run: Run): void => {
+    const { text, rows, at, last, line, next } = run;
+    const { whole, alone, words } = wrapped!;
+    const isLast = at === words.length - 1;
+    if (isLast && rows.length > 1)
+      for (const match of text.matchAll(run.isBroken ? alone : whole))
+        found.push(...boxesOf(rows, match).filter((box) => !isKnown(box)));
+    const isComplete = !isLast && words[at]!.complete.test(last);
+    const isCut = words[at]!.cut.test(last);
+    if (isComplete && line[next]) follow(withWord(run, ' ', line, next));
+    if (isComplete || isCut)
+      for (const [below, first] of wordsBelow(run, lines)) {
+        if (isComplete) follow(withWord(run, ' ', below, first));
+        if (isCut) follow(withWord(run, '', below, first));
+      }
+  };
+  if (wrapped) for (const { words } of lines) for (const first of words.keys()) follow(startOf(words, first));
   return found;
 }
 

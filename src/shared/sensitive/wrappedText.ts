@@ -1,0 +1,78 @@
+// Text that goes on in the next line, in a paragraph or a cell.
+import type { OcrLine, OcrWord } from '../capture';
+import type { ImageRect } from '../geometry';
+import { isBelow, isNextLine, unionRects } from '../rects';
+import type { WordSpan } from './textAreas';
+
+/** Words in one line or several that the query may begin with. */
+export interface Run {
+  text: string;
+  /** One for each line. */
+  rows: WordSpan[][];
+  isBroken: boolean;
+  /** Which word of the query comes last, and what of it has been read. */
+  at: number;
+  last: string;
+  /** The last line, and which of its words comes next. */
+  line: readonly OcrWord[];
+  next: number;
+}
+
+/** In line heights. */
+const ALIGNED = 1 / 3;
+
+/** Whether one may stand above the other in a cell: at its left, at its right or in its middle. */
+function isAligned(one: ImageRect, other: ImageRect): boolean {
+  const [left, right] = [other.x - one.x, other.x + other.width - one.x - one.width];
+  const most = ALIGNED * Math.max(one.height, other.height);
+  return [left, right, (left + right) / 2].some((shift) => Math.abs(shift) <= most);
+}
+
+/** Whether the next cell may begin where this word does: none in the line crosses that place. */
+const partsAt = (line: readonly OcrWord[], { x, height }: OcrWord) =>
+  line.every((word) => word.x >= x - ALIGNED * height || word.x + word.width <= x + ALIGNED * height);
+
+/** Where the text may go on in the next line. Narrow cells are often read as one line with those beside them. */
+export function wordsBelow(
+  { rows, line, next }: Run,
+  lines: readonly OcrLine[],
+): [readonly OcrWord[], number][] {
+  const own = rows.at(-1)!.map(({ word }) => word);
+  const box = unionRects(own)!;
+  const beside = line[next];
+  const below = lines.flatMap(({ words }) =>
+    [...words.keys()]
+      .filter((at) => {
+        const isNext = !beside && at === 0 && isNextLine(line, words);
+        const isInCell = isBelow(own, words[at]!) && isAligned(box, words[at]!);
+        return words !== line && (isNext || (isInCell && (!beside || partsAt(words, beside))));
+      })
+      .map((at): [readonly OcrWord[], number] => [words, at]),
+  );
+  // Small print may have two lines within reach.
+  const bottom = Math.min(...below.map(([words, at]) => words[at]!.y + words[at]!.height));
+  return below.filter(([words, at]) => words[at]!.y < bottom);
+}
+
+export function startOf(line: readonly OcrWord[], first: number): Run {
+  const word = line[first]!;
+  const { text } = word;
+  const rows = [[{ word, start: 0, end: text.length }]];
+  return { text, rows, isBroken: false, at: 0, last: text, line, next: first + 1 };
+}
+
+/** The run and one more word, in its last line or in another. */
+export function withWord(run: Run, blank: '' | ' ', line: readonly OcrWord[], which: number): Run {
+  const word = line[which]!;
+  const text = run.text + blank + word.text;
+  const span = { word, start: text.length - word.text.length, end: text.length };
+  return {
+    text,
+    rows: line === run.line ? [...run.rows.slice(0, -1), [...run.rows.at(-1)!, span]] : [...run.rows, [span]],
+    isBroken: run.isBroken || !blank,
+    at: run.at + blank.length,
+    last: blank ? word.text : run.last + word.text,
+    line,
+    next: which + 1,
+  };
+}
