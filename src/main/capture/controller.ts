@@ -156,6 +156,7 @@ export class CaptureController {
       settings: () => settings.get(),
       compatGrab,
       onStepCaptured: (step, typed) => scan.enqueue(step.id, settings.get().capture.redact.enabled, typed),
+      onEnd: (stepIds, typed) => settings.get().capture.redact.enabled && scan.lookAgain(stepIds, typed),
       ui: {
         enter: (state) => this.enterCapture(state),
         update: (state) => this.onState(state),

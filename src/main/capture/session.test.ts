@@ -94,6 +94,7 @@ const testUi = () => ({
   barCovers: vi.fn(() => false),
 });
 
+const onEnd = vi.fn<SessionUses['onEnd']>();
 let guideId: string;
 let folder: string;
 let steps: StepRepo;
@@ -120,6 +121,7 @@ beforeEach(() => {
     settings: () => settings,
     compatGrab: async (_area, path) => writeFileSync(path, 'compat'),
     onStepCaptured() {},
+    onEnd,
   });
 });
 
@@ -297,6 +299,15 @@ test('a failed screenshot is told until the next step', async () => {
   session.undoLast();
   expect(session.current).toMatchObject({ count: 0, lastStep: null });
   expect(steps.list(guideId)).toEqual([]);
+});
+
+test('the end of a capture tells all its steps, undone ones too', async () => {
+  await session.start(guideId, SCREEN);
+  for (const _ of [1, 2]) await session.captureNow();
+  const [first, second] = steps.list(guideId);
+  session.undoLast();
+  await session.finish();
+  expect(onEnd).toHaveBeenLastCalledWith([first!.id, second!.id], []);
 });
 
 test('the button on the control bar takes the monitor of the program in use', async () => {

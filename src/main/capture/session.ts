@@ -33,6 +33,8 @@ export interface SessionUses {
   compatGrab: (area: PhysicalRect, path: string) => Promise<void>;
   /** `typed` is all the sensitive text that was typed so far. */
   onStepCaptured: (step: Step, typed: TypedSensitiveValue[]) => void;
+  /** `stepIds` are those of all steps, also of undone ones, which may be restored. */
+  onEnd: (stepIds: string[], typed: TypedSensitiveValue[]) => void;
   ui: CaptureUi;
 }
 
@@ -53,6 +55,7 @@ export class CaptureSession {
   private queue: Promise<void> = Promise.resolve();
   /** Steps of this capture that were not undone. */
   private captured: Step[] = [];
+  private stepIds: string[] = [];
   /** Each capture has its own. */
   private describer: StepDescriber;
   private finishing: Promise<void> | null = null;
@@ -79,6 +82,7 @@ export class CaptureSession {
     this.generation++;
     this.resumed = false;
     this.captured = [];
+    this.stepIds = [];
     const describer = new StepDescriber(this.uses.native);
     this.describer = describer;
     this.state = { ...idleCaptureState, status: 'capturing', guideId, area, region };
@@ -139,6 +143,7 @@ export class CaptureSession {
     await setTimeout(LAST_EVENTS_MS);
     await this.queue;
     this.generation++;
+    this.uses.onEnd(this.stepIds, this.typed);
     this.state = idleCaptureState;
     this.uses.ui.exit(guideId);
     this.emit();
@@ -287,11 +292,13 @@ export class CaptureSession {
 
   private record(step: Step): void {
     this.captured.push(step);
+    this.stepIds.push(step.id);
     this.emit({ count: this.captured.length, lastStep: step, error: null });
-    this.uses.onStepCaptured(
-      step,
-      this.describer.typedSensitive.map(({ text, kind }) => ({ text, kind })),
-    );
+    this.uses.onStepCaptured(step, this.typed);
+  }
+
+  private get typed(): TypedSensitiveValue[] {
+    return this.describer.typedSensitive.map(({ text, kind }) => ({ text, kind }));
   }
 }
 

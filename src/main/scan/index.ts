@@ -30,6 +30,8 @@ export interface Recognition extends Size {
 
 interface ScanServiceOptions {
   recognize: (path: string, thorough: boolean) => Promise<Recognition>;
+  /** Null when no sensitive values became known since the picture was read. */
+  recognizeAgain?: (path: string) => Promise<Recognition | null>;
   steps: StepRepo;
   files: GuideFiles;
   /** Where the queue is kept between runs. */
@@ -81,6 +83,20 @@ export class ScanService {
   enqueue(stepId: string, redact: boolean, typed: readonly TypedSensitiveValue[] = []): void {
     const picture = this.options.steps.get(stepId)?.imagePath;
     if (picture) this.queue(picture, redact, { typed });
+  }
+
+  /** Looks later in pictures of a capture for what became known only after they were read. */
+  lookAgain(stepIds: readonly string[], typed: readonly TypedSensitiveValue[]): void {
+    const { steps, files, recognizeAgain, changed } = this.options;
+    for (const { imagePath: picture, guideId } of stepIds.flatMap((id) => steps.get(id) ?? [])) {
+      if (!picture) continue;
+      this.inTurn(picture, async () => {
+        const read = await recognizeAgain?.(files.pathFor(guideId, picture));
+        if (!read) return;
+        this.applyReading(picture, read, true, { typed });
+        changed();
+      });
+    }
   }
 
   /** Scans a retaken screenshot later, which lost these automatic blurs of the earlier one. */
@@ -201,31 +217,35 @@ export class ScanService {
     return hiddenWherever(this.options.steps.db, picture);
   }
 
-  private async scanPicture(
-    picture: string,
-    redact: boolean,
-    { typed, dropped = [] }: ScanHints,
-  ): Promise<void> {
-    const { settings, changed } = this.options;
+  private async scanPicture(picture: string, redact: boolean, hints: ScanHints): Promise<void> {
     const [holder] = this.holders(picture);
     if (!holder) return this.pending.remove([picture]);
     try {
-      const read = await this.recognize(holder.guideId, picture, redact);
-      const lost = Object.fromEntries(dropped.map(({ reason }) => [reason, true]));
-      const kinds = enabledKinds({ ...settings().capture.redact.kinds, ...lost });
-      const found = redact ? findBlurs(read, kinds, typed) : [];
-      this.hide(
-        picture,
-        ({ blurs, uncovered }) => missingBlurs(found, [...blurs, ...uncovered]),
-        wordsOf(read),
-      );
+      this.applyReading(picture, await this.recognize(holder.guideId, picture, redact), redact, hints);
       this.pending.remove([picture]);
     } catch (error) {
+      const { dropped = [] } = hints;
       if (dropped.length > 0) this.hide(picture, () => [...dropped]);
       throw error;
     } finally {
-      changed();
+      this.options.changed();
     }
+  }
+
+  private applyReading(
+    picture: string,
+    read: Recognition,
+    redact: boolean,
+    { typed, dropped = [] }: ScanHints,
+  ): void {
+    const lost = Object.fromEntries(dropped.map(({ reason }) => [reason, true]));
+    const kinds = enabledKinds({ ...this.options.settings().capture.redact.kinds, ...lost });
+    const found = redact ? findBlurs(read, kinds, typed) : [];
+    this.hide(
+      picture,
+      ({ blurs, uncovered }) => missingBlurs(found, [...blurs, ...uncovered]),
+      wordsOf(read),
+    );
   }
 
   /** Adds blurs in every step with the picture. */

@@ -23,6 +23,7 @@ let guideId: string;
 let scan: ScanService;
 let start: (settings?: AppSettings) => ScanService;
 const recognize = vi.fn(async (_path: string, _thorough: boolean) => read(''));
+const recognizeAgain = vi.fn(async (_path: string): Promise<Recognition | null> => null);
 const changed = vi.fn();
 
 beforeEach(() => {
@@ -32,6 +33,7 @@ beforeEach(() => {
   start = (settings = defaultSettings) =>
     new ScanService({
       recognize,
+      recognizeAgain,
       steps,
       files: new GuideFiles(join(dataDir, 'guides')),
       pendingFile: join(dataDir, 'pending-scans.json'),
@@ -68,6 +70,20 @@ test('a value is blurred once, however often it is found', async () => {
   });
   expect(await scan.scan(addStep([drawn(0.9)]), true)).toBe(0);
   expect(await scan.scan(addStep([drawn(0.8)]), true)).toBe(1);
+});
+
+test('what a capture learns is hidden in its earlier pictures too, but not what was uncovered there', async () => {
+  recognize.mockResolvedValue(read('ada@example.com bob@exam'));
+  const [first, second] = [addStep(), addStep()];
+  for (const id of [first, second]) scan.enqueue(id, true);
+  await scan.scanned(guideId);
+  steps.setAnnotations(first, []);
+
+  const again = { ...read('ada@example.com bob@exam'), extraLines: [line('bob@example.com', 100)] };
+  recognizeAgain.mockResolvedValueOnce(again);
+  scan.lookAgain([first, second], []);
+  await scan.scanned(guideId);
+  expect([first, second].map((id) => blurs(id).map(({ y }) => y))).toEqual([[97], [0]]);
 });
 
 test('text to hide is looked for as thoroughly beside blurs and in a copy as in a capture', async () => {

@@ -70,6 +70,7 @@ export function createServices(options: ServicesOptions) {
 
   const scan = new ScanService({
     recognize: (path, thorough) => requireNative().recognizeText(path, thorough),
+    recognizeAgain: async (path) => (await requireNative().recognizeAgain?.(path)) ?? null,
     steps,
     files,
     pendingFile: join(dataDir, PENDING_SCANS),

@@ -789,6 +789,20 @@ it('reads the text of a picture, dark or light', async () => {
   expect(Math.abs(card.y + card.height - 120)).toBeLessThan(5);
 });
 
+it('finds in a picture what became known after it was read', async () => {
+  const path = join(folder, 'cut.png');
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="80"><rect width="600" height="80" fill="#fff"/>
+    <text x="20" y="35" font-family="sans-serif" font-size="14">jonas.feldt@hillsi</text></svg>`;
+  await sharp(Buffer.from(drawing)).png().toFile(path);
+  await capture.recognizeText(path, true);
+  expect(await capture.recognizeAgain(path)).toBeNull();
+
+  const address = 'jonas.feldt@hillside.example';
+  await capture.findTextBounds({ point: { x: 0, y: 0 }, texts: [], others: [address], timeoutMs: 100 });
+  const again = await capture.recognizeAgain(path);
+  expect(again?.extraLines?.map(({ text }) => text)).toContain(address);
+});
+
 it('speaks with the voices of the computer', async () => {
   const voices = await capture.listVoices();
   const german = voices.find((voice) => voice.language === 'de')!;

@@ -192,4 +192,8 @@ export class DesktopCapture implements Required<NativeModule> {
   recognizeText(path: string, thorough: boolean) {
     return this.recognition.call('recognize', path, thorough, this.knownValues.all);
   }
+
+  recognizeAgain(path: string) {
+    return this.recognition.call('readAgain', path, this.knownValues.all);
+  }
 }

@@ -53,6 +53,7 @@ export class ThreadClient {
     shownPasswords: (...args) => this.calls.call('shownPasswords', ...args),
     findTextBounds: (...args) => this.calls.call('findTextBounds', ...args),
     recognizeText: (...args) => this.calls.call('recognizeText', ...args),
+    recognizeAgain: (...args) => this.calls.call('recognizeAgain', ...args),
     listVoices: () => this.calls.call('listVoices'),
     synthesizeSpeech: (...args) => this.calls.call('synthesizeSpeech', ...args),
   };

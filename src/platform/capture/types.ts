@@ -187,6 +187,8 @@ export interface NativeModule {
   /** Where a window shows passwords that can be read: whoever types one may let its field show it. */
   shownPasswords?(window: number, timeoutMs: number): Promise<PhysicalRect[]>;
   recognizeText(path: string, thorough: boolean): Promise<OcrResult>;
+  /** For a picture that was read lately, without new OCR; null unless sensitive values became known since. */
+  recognizeAgain?(path: string): Promise<OcrResult | null>;
   listVoices(): Promise<NativeVoice[]>;
   /** WAV bytes. An empty voice id is the default voice, rate 1 the normal speed. */
   synthesizeSpeech(text: string, voiceId: string, rate: number): Promise<Uint8Array>;

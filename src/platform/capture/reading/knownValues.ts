@@ -1,6 +1,6 @@
+import { Recent } from './recent';
+
 const MOST_KEPT = 300;
-/** Scans run behind the capture. */
-const KEPT_MS = 15 * 60_000;
 /** How much is kept of what stands before a value. */
 export const LEAD = 12;
 
@@ -10,24 +10,19 @@ export interface KnownValue {
   lead: string;
 }
 
-/** The sensitive values that were looked for lately. Only in memory. */
+/** The sensitive values that were looked for lately. */
 export class KnownValues {
-  private readonly values = new Map<string, KnownValue>();
-  private expiry: NodeJS.Timeout | undefined;
+  private readonly values = new Recent<KnownValue>(MOST_KEPT);
 
   /** `shown` are texts in which they may stand. */
   note(values: readonly string[], shown: readonly string[]): void {
     for (const value of values) {
       const text = shown.find((one) => one.indexOf(value) > 0) ?? '';
-      this.values.delete(value);
       this.values.set(value, { value, lead: text.slice(0, text.indexOf(value)).slice(-LEAD) });
     }
-    for (const oldest of this.values.keys()) if (this.values.size > MOST_KEPT) this.values.delete(oldest);
-    clearTimeout(this.expiry);
-    this.expiry = setTimeout(() => this.values.clear(), KEPT_MS).unref();
   }
 
   get all(): KnownValue[] {
-    return [...this.values.values()];
+    return this.values.all;
   }
 }

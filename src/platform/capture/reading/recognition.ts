@@ -12,6 +12,7 @@ import { largePrint } from './largePrint';
 import { withUnderscores } from './lostUnderscores';
 import { apartFrom, passedOver } from './passedOver';
 import { type ReadablePicture, readablePicture } from './readablePicture';
+import { Recent } from './recent';
 import { columnsOf, letterStarts, withinRow, withoutCursor } from './wordBoxes';
 
 /** The reader holds much memory, and most people take their screenshots in one go. */
@@ -21,6 +22,16 @@ const SURE = 60;
 /** In pixels. Lower lines are misread in the smaller copy. */
 const LARGE = 44;
 
+/** More than most captures have pictures. */
+const MOST_KEPT = 200;
+
+/** What the OCR engine read in a picture. */
+interface Reading {
+  /** The values that were looked for in it. */
+  known: readonly KnownValue[];
+  resultWith(known: readonly KnownValue[]): OcrResult;
+}
+
 /** Reads text in pictures, one at a time. */
 export class Recognition {
   /** One for each reading, so that a picture's readings run side by side. */
@@ -28,6 +39,7 @@ export class Recognition {
   private readonly turns = new Turns();
   private fonts: Promise<BitmapFont[]> | undefined;
   private rest: NodeJS.Timeout | undefined;
+  private readonly readings = new Recent<Reading>(MOST_KEPT);
 
   /** `known` are sensitive values that may stand in the picture. */
   recognize(path: string, thorough: boolean, known: readonly KnownValue[] = []): Promise<OcrResult> {
@@ -39,6 +51,14 @@ export class Recognition {
         this.rest = setTimeout(() => this.close(), REST_AFTER_MS).unref();
       }
     });
+  }
+
+  /** The kept reading with the values that became known since; null where there are none. */
+  readAgain(path: string, known: readonly KnownValue[]): OcrResult | null {
+    const reading = this.readings.get(path);
+    const before = new Set(reading?.known.map(({ value }) => value));
+    if (!reading || known.every(({ value }) => before.has(value))) return null;
+    return reading.resultWith(known);
   }
 
   async close(): Promise<void> {
@@ -60,12 +80,14 @@ export class Recognition {
     const lines = [...apartFrom(first, exact), ...exact];
     if (!second) return { lines, width, height };
     const further = large ? [...second, ...(await this.largeLines(large))] : second;
-    return {
+    const resultWith: Reading['resultWith'] = (values) => ({
       lines: [...lines, ...passedOver(lines, second)],
-      extraLines: [...further, ...furtherReadings(lines, further, known)],
+      extraLines: [...further, ...furtherReadings(lines, further, values)],
       width,
       height,
-    };
+    });
+    this.readings.set(path, { known, resultWith });
+    return resultWith(known);
   }
 
   /** By both readings, as each misses some. */
