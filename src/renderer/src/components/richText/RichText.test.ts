@@ -243,9 +243,22 @@ test('the cursor stays where it is when a link in the text is renumbered', async
   expect(await commits()).toEqual([text(10).replace('it.', 'it. twice')]);
 });
 
+test('line feeds in a stored text never show', async () => {
+  const stored = (number: number) =>
+    `<ul>\n<li>\n<p>Do it<br>\n  as in\n<a href="step:a">step ${number}</a></p></li></ul>`;
+  await show(stored(4));
+  await show(stored(5));
+  await field().focus();
+  await press('Control+End', '!');
+  await leave();
+  expect((await commits()).at(-1)).toBe(
+    '<ul><li><p>Do it<br>as in <a href="step:a">step 5</a>!</p></li></ul>',
+  );
+});
+
 test('undo brings a word back between its blanks after a link got another number', async () => {
   const shown = (words: string, number: number) =>
-    show(`<ul>\n<li><p>${words}</p></li>\n</ul>\n<p><a href="step:a">step ${number}</a></p>`);
+    show(`<ul><li><p>${words}</p></li></ul><p><a href="step:a">step ${number}</a></p>`);
   await shown('Go right back', 2);
   await field()
     .getByText('Go right back')

@@ -4,7 +4,7 @@ import { type FocusEvent, type MouseEvent, useMemo, useState } from 'react';
 import type { SaveText } from '@/lib/draft';
 import { hasFiles } from '@/lib/droppedImages';
 import type { SavedText } from '@/stores/unsavedEdits';
-import { extensions } from './extensions';
+import { extensions, parseOptions } from './extensions';
 import { useOpenField } from './openFields';
 import { adaptPasted } from './pastedHtml';
 import type { StepLinkTarget } from './StepLinkMenu';
@@ -68,8 +68,7 @@ export function RichText({
   const editor = useEditor({
     extensions,
     content,
-    // A text that is typed on and taken back is the stored one, with the blanks at its lines' ends.
-    parseOptions: { preserveWhitespace: true },
+    parseOptions: parseOptions(content),
     editorProps,
     onUpdate: () => draft.typed(),
   });

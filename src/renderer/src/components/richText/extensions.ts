@@ -2,7 +2,7 @@ import { linkedStep } from '@shared/stepLinks';
 import { Extension, wrappingInputRule } from '@tiptap/core';
 import { isAllowedUri, Link } from '@tiptap/extension-link';
 import { OrderedList } from '@tiptap/extension-list';
-import type { Node } from '@tiptap/pm/model';
+import type { Node, ParseOptions } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 import { StarterKit } from '@tiptap/starter-kit';
 import { Literals } from './Literals';
@@ -65,3 +65,9 @@ export const extensions = [
   Literals,
   EmptyMark,
 ];
+
+/**
+ * Blanks that were typed stay: undo would miss them, and a text could not be typed back to the stored one. The editor writes
+ * no line feeds: in a text that has some they stand for nothing, as do the blanks around them.
+ */
+export const parseOptions = (html: string): ParseOptions => ({ preserveWhitespace: !html.includes('\n') });

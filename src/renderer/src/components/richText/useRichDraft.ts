@@ -3,7 +3,7 @@ import type { Node } from '@tiptap/pm/model';
 import type { Editor } from '@tiptap/react';
 import { useLayoutEffect, useState } from 'react';
 import { Draft, type SaveText } from '@/lib/draft';
-import { isEmpty } from './extensions';
+import { isEmpty, parseOptions } from './extensions';
 import { replaceChanged } from './replaceChanged';
 
 /** The rules of self-saving fields for a formatted text. Until the person types, it stands as stored. */
@@ -48,9 +48,7 @@ class RichDraft {
       .setMeta('preventAutolink', true)
       .setMeta('preventUpdate', true)
       .command(({ tr }) => {
-        // Typing leaves double blanks, which undo would miss.
-        const next = createDocument(text, this.editor.schema, { preserveWhitespace: true });
-        replaceChanged(tr, next);
+        replaceChanged(tr, createDocument(text, this.editor.schema, parseOptions(text)));
         return true;
       })
       .run();
