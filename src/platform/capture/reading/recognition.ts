@@ -13,7 +13,7 @@ import { withUnderscores } from './lostUnderscores';
 import { apartFrom, passedOver } from './passedOver';
 import { type ReadablePicture, readablePicture } from './readablePicture';
 import { Recent } from './recent';
-import { columnsOf, letterStarts, withinRow, withoutCursor } from './wordBoxes';
+import { columnsOf, letterStarts, withinRow, withoutCursor, withoutLineAbove } from './wordBoxes';
 
 /** The reader holds much memory, and most people take their screenshots in one go. */
 const REST_AFTER_MS = 120_000;
@@ -77,7 +77,8 @@ export class Recognition {
       this.exactLines(picture),
       thorough ? largePrint(picture) : undefined,
     ]);
-    const lines = [...apartFrom(first, exact), ...exact];
+    const again = second?.flatMap(({ words }) => words) ?? [];
+    const lines = [...apartFrom(first, exact).map((line) => withoutLineAbove(line, again)), ...exact];
     if (!second) return { lines, width, height };
     const further = large ? [...second, ...(await this.largeLines(large))] : second;
     const resultWith: Reading['resultWith'] = (values) => ({

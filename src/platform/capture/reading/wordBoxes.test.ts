@@ -1,6 +1,6 @@
 import type { Line, Word } from 'tesseract.js';
 import { expect, test } from 'vitest';
-import { columnsOf, letterStarts, withinRow, withoutCursor } from './wordBoxes';
+import { columnsOf, letterStarts, withinRow, withoutCursor, withoutLineAbove } from './wordBoxes';
 
 test.each([
   ['[192.168.13.89', '[192.168.13.89 (Allowed IP)', '192.168.13.89'],
@@ -63,4 +63,15 @@ test('a cell that stands lower than the line that it was read in is covered whol
   const word = { text: 'Miriam', bbox: { x0: 0, y0: 440, x1: 44, y1: 453 } };
   const line = { baseline: { x0: 0, y0: 443, x1: 300, y1: 443 }, rowAttributes: { rowHeight: 17 } };
   expect(withinRow(word, line as Line)).toEqual(word.bbox);
+});
+
+test.each([
+  ['begins where another reading saw it begin', { y: 112, height: 14 }, { y: 112, height: 14 }],
+  ['keeps its lower end', { y: 112, height: 8 }, { y: 112, height: 13 }],
+  ['keeps its box where the other one is hardly lower', { y: 102, height: 14 }, { y: 100, height: 25 }],
+  ['keeps its box where the same word stands below it', { y: 126, height: 14 }, { y: 100, height: 25 }],
+])('a word %s', (_, other, expected) => {
+  const word = { text: 'ada@quill.io', x: 31, y: 100, width: 90, height: 25 };
+  const { words } = withoutLineAbove({ text: word.text, words: [word] }, [{ ...word, ...other }]);
+  expect(words).toEqual([{ ...word, ...expected }]);
 });

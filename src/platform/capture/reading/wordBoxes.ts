@@ -1,5 +1,5 @@
 import type { Bbox, Line, Word } from 'tesseract.js';
-import type { RecognizedWord } from '../types';
+import type { RecognizedLine, RecognizedWord } from '../types';
 
 /** How far letters go below the baseline, in row heights. */
 const DESCENT = 0.3;
@@ -45,6 +45,32 @@ export function withinRow(
     y0: isLarge ? bbox.y0 : Math.max(bbox.y0, Math.min(baseline.y0, baseline.y1) - rowHeight),
     y1,
   };
+}
+
+/** In heights of the lower box. */
+const HIGHER_TOP = 0.3;
+/** In pixels: how far two readings' boxes of a word usually differ. */
+const BOX_ERROR = 3;
+
+/**
+ * Beside cells of two lines, a word's box may reach up into the line above. It begins where another reading of the
+ * picture saw the same word begin.
+ */
+export function withoutLineAbove(line: RecognizedLine, others: readonly RecognizedWord[]): RecognizedLine {
+  const words = line.words.map((word) => {
+    const bottom = word.y + word.height;
+    const lower = others.find(
+      ({ text, x, y, width, height }) =>
+        text === word.text &&
+        Math.abs(x - word.x) <= BOX_ERROR &&
+        Math.abs(x + width - word.x - word.width) <= BOX_ERROR &&
+        y - word.y > HIGHER_TOP * height &&
+        y < bottom,
+    );
+    if (!lower || !/[\p{L}\p{N}]/u.test(word.text)) return word;
+    return { ...word, y: lower.y, height: Math.max(bottom, lower.y + lower.height) - lower.y };
+  });
+  return { ...line, words };
 }
 
 /** Where a word's letters begin; undefined where their boxes overlap, as that of a sign often takes in the letter before. */
