@@ -150,7 +150,6 @@ async function syncPass(): Promise<string> {
     async scanned() {},
     autoEnabled: () => true,
     takingPictures: () => false,
-    hideRetaken() {},
     changed() {},
   });
   await api.keep(Array.from({ length: GUIDES }, (_, index) => guides.create({ title: `Guide ${index}` }).id));

@@ -8,6 +8,7 @@ import { centerOf, covers, growRect, rectContains } from '@shared/rects';
 import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
 import type { StepCopies } from '@shared/stepLinks';
+import type { Retaken } from '@shared/transfer/package/guidePackage';
 import { noteUnsent } from '../sync/links';
 import type { Db } from './database';
 import type { Row } from './rows';
@@ -40,6 +41,7 @@ export interface HiddenOn extends Place {
   turned: Turned | null;
   /** Whether the step shows only a part of the picture. */
   cropped?: boolean;
+  retaken?: Retaken | null;
 }
 
 export const hidesAny = ({ blurs, cropped }: Pick<HiddenOn, 'blurs' | 'cropped'>): boolean =>
@@ -85,6 +87,7 @@ function toHidden(row: Row): HiddenOn {
     uncovered: marks(row.uncovered),
     turned: objectOrNull(parseJson(row.turned)) as Turned | null,
     cropped: row.cropped === 1,
+    retaken: objectOrNull(parseJson(row.retaken)) as Retaken | null,
   };
 }
 
@@ -92,17 +95,19 @@ function toHidden(row: Row): HiddenOn {
 export function keepOn(db: Db, on: HiddenOn): void {
   const known = onStep(db, on.stepId);
   const write = db.prepare(
-    `INSERT INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned, cropped) VALUES (?, ?, ?, ?, ?, ?, ?)
+    `INSERT INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned, cropped, retaken)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET
        guide_id = excluded.guide_id, blurs = excluded.blurs, uncovered = excluded.uncovered, turned = excluded.turned,
-       cropped = excluded.cropped`,
+       cropped = excluded.cropped, retaken = excluded.retaken`,
   );
   const forms = new Map([[on.picture, on]]);
   // Their own forms are added while the loop runs.
   for (const form of forms.values()) {
-    const { stepId, picture, guideId, turned, cropped } = form;
+    const { stepId, picture, guideId, cropped } = form;
     const marks = [form.blurs, form.uncovered].map((blurs) => JSON.stringify(blurs));
-    write.run(stepId, picture, guideId, ...marks, turned && JSON.stringify(turned), Number(cropped ?? false));
+    const [turned, retaken] = [form.turned, form.retaken].map((from) => (from ? JSON.stringify(from) : null));
+    write.run(stepId, picture, guideId, ...marks, turned, Number(cropped ?? false), retaken);
     for (const other of otherForms(known, form))
       if (!forms.has(other.picture)) forms.set(other.picture, other);
   }
@@ -216,6 +221,11 @@ export function marksWithHidden(
   return [...marks, ...notHiddenBy(marks, hiddenOn(db, stepId, picture)?.blurs ?? [])];
 }
 
+export const withKnown = ({ picture, known }: Retaken, blurs: readonly BlurMark[]): Retaken => ({
+  picture,
+  known: [...new Map([...known, ...blurs].map((blur) => [`${blur.id} ${blur.mode}`, blur])).values()],
+});
+
 /** Adds what is known of a picture elsewhere. */
 export function takeHidden(db: Db, on: HiddenOn, uncovers = uncoversNothing): void {
   if (on.turned && !hiddenOn(db, on.stepId, on.picture)?.turned) keepTurned(db, on, on.turned);
@@ -223,7 +233,8 @@ export function takeHidden(db: Db, on: HiddenOn, uncovers = uncoversNothing): vo
   const isBare = (blur: BlurMark) => uncovers(blur) && on.uncovered.some(({ id }) => id === blur.id);
   const uncovered = [...byId([...before.uncovered, ...on.uncovered]).values()];
   const cropped = before.cropped || on.cropped;
-  keepOn(db, hiddenWith(on.blurs, { ...before, uncovered, cropped }, isBare));
+  const retaken = on.retaken ? withKnown(on.retaken, before.retaken?.known ?? []) : before.retaken;
+  keepOn(db, hiddenWith(on.blurs, { ...before, uncovered, cropped, retaken }, isBare));
 }
 
 type Shown = Pick<Step, 'imagePath' | 'annotations' | 'crop' | 'ocrText'>;
@@ -300,8 +311,8 @@ export function storedWords(db: Db, stepId: string): OcrLine[] | null {
 /** A copy starts with what is hidden in its original, on every picture. */
 export function copyHidden(db: Db, stepId: string, copyId: string, guideId: string): void {
   db.prepare(
-    `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned, cropped)
-     SELECT ?, picture, ?, blurs, uncovered, turned, cropped FROM hidden WHERE step_id = ? ORDER BY rowid`,
+    `INSERT OR REPLACE INTO hidden (step_id, picture, guide_id, blurs, uncovered, turned, cropped, retaken)
+     SELECT ?, picture, ?, blurs, uncovered, turned, cropped, retaken FROM hidden WHERE step_id = ? ORDER BY rowid`,
   ).run(copyId, guideId, stepId);
 }
 
@@ -336,9 +347,10 @@ export function renameHidden(db: Db, stepId: string, picture: string, name: stri
     stepId,
     picture,
   );
-  db.prepare(
-    `UPDATE hidden SET turned = json_set(turned, '$.picture', ?) WHERE step_id = ? AND turned ->> '$.picture' = ?`,
-  ).run(name, stepId, picture);
+  for (const from of ['turned', 'retaken'])
+    db.prepare(
+      `UPDATE hidden SET ${from} = json_set(${from}, '$.picture', ?) WHERE step_id = ? AND ${from} ->> '$.picture' = ?`,
+    ).run(name, stepId, picture);
 }
 
 /**

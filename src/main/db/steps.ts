@@ -18,6 +18,7 @@ import {
 import { type Clock, type Db, transaction } from './database';
 import { hideInFormerSteps } from './formerSteps';
 import { keepTurned, storedWords, type Uncovers, uncoversAll } from './hidden';
+import { keepRetaken } from './retaken';
 import type { StepFields } from './stepColumns';
 import { duplicateSteps, importSteps, type StepImportResult } from './stepCopies';
 import { applySnapshot, takeSnapshot, undoesBlurs } from './stepSnapshots';
@@ -174,7 +175,9 @@ export class StepRepo extends StepTable {
   refreshImage(id: string, file: string, edits: RefitEdits, turned?: Turned): Step {
     const step = this.require(id);
     return transaction(this.db, () => {
-      if (turned) keepTurned(this.db, { stepId: id, guideId: step.guideId, picture: file }, turned);
+      const place = { stepId: id, guideId: step.guideId, picture: file };
+      if (turned) keepTurned(this.db, place, turned);
+      else if (step.imagePath) keepRetaken(this.db, place, step.imagePath, edits);
       return this.change(step, {
         imagePath: file,
         originalImagePath: null,

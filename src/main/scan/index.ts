@@ -1,20 +1,28 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import type { OcrLine } from '@shared/capture';
 import { enabledKinds } from '@shared/capture/preferences';
 import type { Size } from '@shared/geometry';
 import { refitBlurs } from '@shared/guideme/refitBlurs';
-import { isDrawnBlur } from '@shared/guideme/refitStep';
 import type { Step } from '@shared/records';
 import { covers, growRect, unionRects } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
-import { missingBlurs } from '@shared/sensitive/missingBlurs';
+import { isAsStrong, missingBlurs } from '@shared/sensitive/missingBlurs';
 import { HIDDEN, joinLines } from '@shared/sensitive/readableText';
 import { findSensitiveAreas, findTypedAreas, type TypedSensitiveValue } from '@shared/sensitive/textAreas';
 import type { AppSettings } from '@shared/settings';
 import { Turns } from '@shared/turns';
 import { transaction } from '../db/database';
-import { type HiddenOn, hiddenWherever, keepOn, onStep, watchHiddenText } from '../db/hidden';
+import {
+  type HiddenOn,
+  hiddenWherever,
+  keepOn,
+  type Place,
+  watchHiddenText,
+  withFreeIds,
+} from '../db/hidden';
+import { formsOf, type Late, lateOn, noteKnown, watchRetaken } from '../db/retaken';
 import { replaceIndexedSteps } from '../db/searchIndex';
 import type { StepRepo } from '../db/steps';
 import { friendlyMessage, PlainError } from '../errors';
@@ -67,16 +75,20 @@ export class ScanService {
   private readonly turns = new Turns<Queue>();
   /** The pictures whose queued scan has not ended, once for each scan. */
   private readonly queued: string[] = [];
-  /** Each resolves when its scan in `queued` has ended, or failed. */
+  /** Of the steps in whose retaken pictures something is yet to be looked for, what they show. */
+  private readonly searched: string[] = [];
+  /** Each resolves when its scan in one of these has ended, or failed. */
   private readonly ends: Promise<void>[] = [];
   private readonly pending: PendingScans;
   private readonly takeHiddenText: () => string[];
+  private readonly takeLate: () => Late[];
   private resumed = false;
   private changedText: NodeJS.Immediate | undefined;
 
   constructor(private readonly options: ScanServiceOptions) {
     this.pending = new PendingScans(options.pendingFile);
     this.takeHiddenText = watchHiddenText(options.steps.db);
+    this.takeLate = watchRetaken(options.steps.db);
   }
 
   /** Scans the step's picture later, behind those already queued. */
@@ -106,43 +118,51 @@ export class ScanService {
     if (picture) this.queue(picture, redact, { dropped });
   }
 
-  /**
-   * Looks later in a retaken screenshot for what is hidden in an earlier one by now, and was not yet when it was
-   * retaken.
-   */
-  hideRetaken(stepId: string, earlier: string): void {
+  /** Looks later in retaken screenshots for what was hidden on others of the same since. */
+  private hideInRetaken(): void {
     const { steps } = this.options;
-    const { imagePath: picture, originalImagePath } = steps.get(stepId) ?? {};
-    // A picture that replaced the original one shows something else.
-    if (!picture || originalImagePath) return;
-    const known = onStep(steps.db, stepId);
-    const uncovered = new Set(known.flatMap((on) => on.uncovered.map(({ id }) => id)));
-    const drawnOn = (name: string) =>
-      (known.find((on) => on.picture === name)?.blurs ?? [])
-        .filter(isDrawnBlur)
-        .filter(({ id }) => !uncovered.has(id));
-    const hidden = drawnOn(earlier);
-    const refitted = new Set(drawnOn(picture).map(({ id }) => id));
-    if (hidden.every(({ id }) => refitted.has(id))) return;
-    // Until then the earlier one counts as not scanned, so that the next start goes on with it.
-    this.pending.add(earlier, this.owesBlurs(earlier));
-    this.inTurn(picture, async () => {
-      const found = await this.findAgain(hidden, earlier, picture);
-      this.hide(picture, ({ blurs, uncovered }) => {
-        const known = [...blurs, ...uncovered];
-        const late = found.filter(({ id }) => !known.some((blur) => blur.id === id));
-        return missingBlurs(late, known);
-      });
-      this.pending.remove([earlier]);
-      this.options.changed();
+    for (const late of this.takeLate()) {
+      // Another computer has those that are missing here, and looks for it there.
+      if (!this.readable(late) || !this.readable({ ...late, picture: late.other })) continue;
+      const shown = steps.get(late.stepId)?.imagePath ?? late.picture;
+      this.inTurn(shown, () => this.hideLate(late), this.searched);
+    }
+  }
+
+  /** The picture, or else a turned form of it, if its file is here. */
+  private readable({ stepId, picture }: Place): HiddenOn | undefined {
+    const { steps, files } = this.options;
+    const isHere = (on: HiddenOn) => existsSync(files.pathFor(on.guideId, on.picture));
+    return formsOf(steps.db, stepId, picture).find(isHere);
+  }
+
+  private async hideLate({ blurs: late, other, ...place }: Late): Promise<void> {
+    const { steps, changed } = this.options;
+    const { picture } = place;
+    const isIn = (marks: readonly BlurMark[]) => (blur: BlurMark) => marks.some(({ id }) => id === blur.id);
+    const isLate = (stepId: string) =>
+      lateOn(steps.db, stepId).some(
+        (each) => each.picture === picture && each.other === other && late.every(isIn(each.blurs)),
+      );
+    const before = this.readable({ ...place, picture: other });
+    const now = this.readable(place);
+    if (!before || !now || !isLate(place.stepId)) return;
+    const found = await this.findAgain(before.blurs.filter(isIn(late)), before, now);
+    const lacking = this.holders(now.picture).filter(({ stepId }) => isLate(stepId));
+    this.hide(now.picture, ({ stepId, blurs, uncovered }) => {
+      const isMissing = (blur: BlurMark) =>
+        missingBlurs([blur], [...blurs.filter((known) => isAsStrong(known, blur)), ...uncovered]).length > 0;
+      return lacking.some((on) => on.stepId === stepId) ? withFreeIds(found.filter(isMissing), blurs) : [];
     });
+    for (const { stepId } of lacking) noteKnown(steps.db, { ...place, stepId }, [...late, ...found]);
+    changed();
   }
 
   /** Where the text of these blurs is now. What cannot be read is hidden in its old place. */
-  private async findAgain(blurs: BlurMark[], earlier: string, picture: string): Promise<BlurMark[]> {
+  private async findAgain(blurs: BlurMark[], earlier: Place, later: Place): Promise<BlurMark[]> {
     try {
       const [before, now] = await Promise.all(
-        [earlier, picture].map((name) => this.recognize(this.holders(name)[0]!.guideId, name, true)),
+        [earlier, later].map(({ guideId, picture }) => this.recognize(guideId, picture, true)),
       );
       return refitBlurs(blurs, { before: before!, now: now! }, now!, { x: 0, y: 0 }).blurs;
     } catch (error) {
@@ -169,10 +189,10 @@ export class ScanService {
     });
   }
 
-  private inTurn(picture: string, scan: () => Promise<unknown>): void {
-    this.queued.push(picture);
+  private inTurn(picture: string, scan: () => Promise<unknown>, queued = this.queued): void {
+    queued.push(picture);
     const leave = () => {
-      this.queued.shift();
+      queued.shift();
       this.ends.shift();
     };
     this.ends.push(this.later('scan', () => scan().finally(leave)));
@@ -187,7 +207,8 @@ export class ScanService {
   queuedIn(guideId: string): number {
     // Scans that quitting cut off count too, even before the start-up timer has resumed them.
     if (!this.resumed) this.resume();
-    return this.options.steps.showing(guideId, this.queued);
+    this.hideInRetaken();
+    return this.options.steps.showing(guideId, [...this.queued, ...this.searched]);
   }
 
   /** Resolves once `queuedIn` is 0, for what the core itself sends out. */
@@ -205,11 +226,9 @@ export class ScanService {
   /** Goes on with what was still queued when the application ended: it may show secrets. */
   resume(): void {
     this.resumed = true;
-    for (const picture of this.pending.pictures) {
-      if (this.queued.includes(picture)) continue;
-      for (const { stepId } of this.holders(picture)) this.hideRetaken(stepId, picture);
-      this.queue(picture, this.pending.redacts(picture));
-    }
+    for (const picture of this.pending.pictures)
+      if (!this.queued.includes(picture)) this.queue(picture, this.pending.redacts(picture));
+    this.hideInRetaken();
     for (const id of this.options.steps.partlyRead(MOST_RESUMED)) this.later('reading', () => this.words(id));
   }
 
@@ -254,6 +273,7 @@ export class ScanService {
     transaction(steps.db, () => {
       for (const on of this.holders(picture)) {
         const added = blursFor(on);
+        if (added.length === 0 && !words) continue;
         const step = steps.get(on.stepId);
         if (step?.imagePath === picture) {
           this.store(step, words, added);
@@ -333,6 +353,7 @@ export class ScanService {
       this.changedText = undefined;
       const { steps } = this.options;
       if (!steps.db.open) return;
+      this.hideInRetaken();
       const ids = this.takeHiddenText();
       try {
         // The index is in every backup too. Its failure must cost no blur.

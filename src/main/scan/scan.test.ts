@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type BlurMark, isBlur } from '@shared/annotations';
 import { joinLines } from '@shared/sensitive/readableText';
@@ -8,6 +8,7 @@ import { allWords } from '@shared/words';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../../../test/support/eventually';
 import { GuideRepo } from '../db/guides';
+import { hiddenOn, keepOn } from '../db/hidden';
 import { SearchIndex } from '../db/search';
 import { StepRepo } from '../db/steps';
 import { testLibrary } from '../db/testLibrary';
@@ -20,6 +21,7 @@ const read = (text: string): Recognition => ({ ...IMAGE, lines: [line(text)] });
 
 let steps: StepRepo;
 let guideId: string;
+let files: GuideFiles;
 let scan: ScanService;
 let start: (settings?: AppSettings) => ScanService;
 const recognize = vi.fn(async (_path: string, _thorough: boolean) => read(''));
@@ -30,12 +32,13 @@ beforeEach(() => {
   const { db, dataDir } = testLibrary();
   guideId = new GuideRepo(db).create({ title: 'Orders' }).id;
   steps = new StepRepo(db);
+  files = new GuideFiles(join(dataDir, 'guides'));
   start = (settings = defaultSettings) =>
     new ScanService({
       recognize,
       recognizeAgain,
       steps,
-      files: new GuideFiles(join(dataDir, 'guides')),
+      files,
       pendingFile: join(dataDir, 'pending-scans.json'),
       settings: () => settings,
       changed,
@@ -332,12 +335,16 @@ test('a retaken screenshot gets its automatic blurs again with blurring off, or 
 });
 
 test('what was hidden in an earlier screenshot is looked for after the next start when quitting cut it off', async () => {
-  const id = addStep([{ ...OVER_CARD, reason: 'manual', x: 47, width: 116 }]);
-  const earlier = steps.require(id).imagePath!;
+  const id = addStep();
+  const earlier = steps.require(id);
+  const folder = files.ensureDir(guideId);
+  for (const name of [earlier.imagePath!, 'retaken.png']) writeFileSync(join(folder, name), '');
   steps.refreshImage(id, 'retaken.png', { annotations: [], crop: null, click: null, capture: null });
-  // Hidden on another computer meanwhile.
   recognize.mockReset().mockReturnValue(new Promise(() => {}));
-  scan.hideRetaken(id, earlier);
+  // Hidden on another computer meanwhile.
+  const blur: BlurMark = { ...OVER_CARD, reason: 'manual', x: 47, width: 116 };
+  keepOn(steps.db, { ...hiddenOn(steps.db, id, earlier.imagePath!)!, blurs: [blur] });
+  expect(scan.queuedIn(guideId)).toBe(1);
   recognize.mockImplementation(async (path) => ({
     ...IMAGE,
     lines: [line('Name Anna Keller', path.endsWith('retaken.png') ? 300 : 0)],

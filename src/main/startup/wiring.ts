@@ -141,6 +141,11 @@ export function createServices(options: ServicesOptions) {
   const keyStore = (file: string) => new KeyStore(join(userData, file), secureCipher);
   const secrets = keyStore('publish-keys.json');
 
+  const guidesArrived = () => {
+    libraryChanged();
+    scan.followText();
+  };
+
   const transfer = createTransferApi({
     db,
     files,
@@ -154,7 +159,7 @@ export function createServices(options: ServicesOptions) {
     notionAddress: env.VANTORELLE_NOTION_API || NOTION_API,
     pickedFiles: run.pickedFiles,
     scan,
-    changed: libraryChanged,
+    changed: guidesArrived,
     restored: () => void sync.tick(),
     settingsChanged,
     io: transferIo,
@@ -186,13 +191,12 @@ export function createServices(options: ServicesOptions) {
     version,
     computer,
     scanned: (guideId) => scan.scanned(guideId),
-    hideRetaken: (stepId, earlier) => scan.hideRetaken(stepId, earlier),
     autoEnabled: () => settings.get().backup.cloudSync,
     takingPictures(id) {
       const { mode, guideId } = guideMe.current();
       return capture.state.guideId === id || (mode === 'refresh' && guideId === id);
     },
-    changed: libraryChanged,
+    changed: guidesArrived,
   });
 
   const api = createService({

@@ -1,23 +1,28 @@
 import { randomUUID } from 'node:crypto';
-import { writeFileSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import { bounds } from '@shared/annotations/geometry';
 import { type Turn, turnedSize, turnRect, turnStep } from '@shared/annotations/imageTransform';
 import type { ImageRect, Size } from '@shared/geometry';
+import { refitStep } from '@shared/guideme/refitStep';
 import type { Step } from '@shared/records';
 import { covers, growRect } from '@shared/rects';
 import { expect, test } from 'vitest';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
+import { withScans } from '../../../test/support/cloudService/testScans';
 import { picker } from '../../../test/support/cloudService/unsteady';
+import type { Recognition } from '../scan';
 import { picture } from '../service/testService';
 import { comesFromHiding, packageFromDb } from '../transfer/guidePackage';
 
 interface Picture {
   /** The picture that this one was turned from, maybe in several turns, or its own name. */
   source: string;
+  /** The sources that this one was retaken from. */
+  earlier: string[];
   size: Size;
   /** Where it shows each secret. */
   secrets: ImageRect[];
@@ -25,7 +30,10 @@ interface Picture {
 
 const SECRETS = [0, 1, 2];
 
+const SECRET_TEXTS = ['Marion', 'Petrov', 'Quince'];
+
 const FRESH = {
+  earlier: [],
   size: { width: 100, height: 60 },
   secrets: SECRETS.map((secret) => ({ x: 10 + 5 * secret, y: 10 + 15 * secret, width: 30, height: 5 })),
 };
@@ -99,6 +107,19 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
     }) as [Side, Side];
     const guide = a.computer.guides.create({ title: 'Guide' }).id;
     const pictures = new Map<string, Picture>();
+    function read(file: string): Recognition {
+      const { size, secrets } = pictures.get(file)!;
+      const lines = secrets.map((box, secret) => {
+        const text = SECRET_TEXTS[secret]!;
+        return { text, words: [{ text, ...box }] };
+      });
+      return { ...size, lines };
+    }
+    for (const { computer } of [a, b]) withScans(computer, read);
+    /** Steps with the pictures that they have shown on either computer. */
+    const seen = new Set<string>();
+    /** Where somebody hid a secret, rather than a search for it. */
+    const drawnOn = new Set<string>();
     const log: string[] = [];
     let count = 0;
 
@@ -138,6 +159,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           if (fact === 'hidden' && (known.get(place) ?? 'bare') === 'bare') known.set(place, fact);
       }
       for (const step of shown.filter(({ imagePath }) => imagePath)) {
+        seen.add(step.id + pictures.get(step.imagePath!)!.source);
         const said = `${step.where} on ${name} ${when}: step ${step.title}`;
         for (const secret of SECRETS) {
           const place = placeOf(step.imagePath, secret);
@@ -171,7 +193,8 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         const box = growRect(pictures.get(imagePath!)!.secrets[secret]!, pick([0, 2]));
         const blur = { kind: 'blur', id: randomUUID(), reason: 'manual', ...box } as const;
         const [weak] = blursOf({ imagePath, annotations }, secret);
-        if (hidingOf({ imagePath, annotations }, secret).length === 0)
+        if (hidingOf({ imagePath, annotations }, secret).length === 0) {
+          drawnOn.add(placeOf(imagePath, secret));
           steps.setImageEdits(id, {
             annotations:
               weak && pick([true, false])
@@ -179,6 +202,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
                 : [...annotations, blur],
             crop,
           });
+        }
         facts.get(id)!.set(placeOf(imagePath, secret), 'hidden');
       }
 
@@ -229,9 +253,10 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
         turn() {
           if (!shown) return;
           const turn = pick(TURNS);
-          const { source, size, secrets } = pictures.get(shown.imagePath!)!;
+          const { source, earlier, size, secrets } = pictures.get(shown.imagePath!)!;
           const file = addPicture(side, {
             source,
+            earlier,
             size: turnedSize(turn, size),
             secrets: secrets.map((box) => turnRect(turn, box, size)),
           });
@@ -240,6 +265,24 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
             turn,
             size,
           });
+        },
+        retake() {
+          if (!shown) return;
+          const { source, earlier } = pictures.get(shown.imagePath!)!;
+          const rows = pick([
+            [0, 1, 2],
+            [1, 2, 0],
+            [2, 1, 0],
+          ]);
+          const secrets = SECRETS.map((secret) => FRESH.secrets[rows[secret]!]!);
+          const file = addPicture(side);
+          pictures.set(file, { ...FRESH, source: file, earlier: [...earlier, source], secrets });
+          const shot = { ...FRESH.size, click: null, element: null };
+          const readings = { before: read(shown.imagePath!), now: read(file) };
+          steps.refreshImage(shown.id, file, refitStep(shown, shot, readings));
+          const known = facts.get(shown.id)!;
+          for (const secret of SECRETS)
+            known.set(`${file} ${secret}`, known.get(`${source} ${secret}`) ?? 'bare');
         },
         'new step': () => steps.create(guide, { title: `${count}`, imagePath: addPicture(side) }),
         'replace the picture': () => some && steps.setImage(some.id, addPicture(side)),
@@ -321,6 +364,29 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       return new Map([...places].map((place) => [place, merge(place)]));
     }
 
+    /** Whether this one was retaken from the other, or beside it, so that it shows the same. */
+    const isRetakenOf = (file: string, other: string) => {
+      const [{ earlier }, { earlier: others }] = [pictures.get(file)!, pictures.get(other)!];
+      return [other, ...others].some((name) => earlier.includes(name)) && !others.includes(file);
+    };
+
+    /** What somebody hid on a screenshot is hidden on retaken ones too, where both are. */
+    function hideInRetaken({ facts, computer: { library } }: Side): void {
+      const here = [...pictures.keys()].filter(
+        (file) => pictures.get(file)!.source === file && existsSync(library.files.pathFor(guide, file)),
+      );
+      const pairs = here.flatMap((file) =>
+        here.filter((other) => isRetakenOf(file, other)).map((other) => [file, other] as const),
+      );
+      for (const [id, known] of facts)
+        for (const [file, other] of pairs.filter(([, other]) => seen.has(id + other)))
+          for (const secret of SECRETS) {
+            const [place, source] = [`${file} ${secret}`, `${other} ${secret}`];
+            if (drawnOn.has(source) && known.get(source) === 'hidden' && known.get(place) === 'bare')
+              known.set(place, 'hidden');
+          }
+    }
+
     async function syncAll(): Promise<void> {
       const [first, second] = pick([
         [a, b],
@@ -333,6 +399,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
           for (const secret of imagePath ? SECRETS : [])
             if (blursOf({ imagePath, annotations }, secret).length === 0)
               exchanged.add(id + placeOf(imagePath, secret));
+      for (const { computer } of [a, b]) await computer.scanned();
       await first.computer.sync.run();
       const { pushed, conflicts } = await second.computer.sync.run();
       const choice = conflicts > 0 ? pick(['mine', 'cloud', 'both'] as const) : null;
@@ -341,7 +408,11 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
       if (choice) await second.computer.sync.resolve(guide, choice);
       for (let passes = 0, isQuiet = false; !isQuiet; passes += 1) {
         expect(passes, `never quiet ${when}`).toBeLessThan(5);
-        const results = [await first.computer.sync.run(), await second.computer.sync.run()];
+        const results = [];
+        for (const { computer } of [first, second]) {
+          results.push(await computer.sync.run());
+          await computer.scanned();
+        }
         isQuiet = results.every((result) => result.pushed + result.pulled + result.conflicts === 0);
       }
       const author = choice ? null : pushed > 0 ? second.facts : first.facts;
@@ -366,6 +437,7 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
             return [step.id, inStep(step, idThere, mine, theirs, author)] as const;
           }),
         ]);
+        hideInRetaken(side);
         check(side, shown, when);
         forgetUncovered(side);
         const { guides, steps } = side.computer;

@@ -1,14 +1,13 @@
 import { writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
-import { isBlur } from '@shared/annotations';
+import { join } from 'node:path';
+import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ConflictChoice } from '@shared/cloud/sync';
-import { defaultSettings } from '@shared/settings';
 import { expect, it } from 'vitest';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
+import { withScans } from '../../../test/support/cloudService/testScans';
 import type { StepRepo } from '../db/steps';
-import { testFolder } from '../db/testLibrary';
-import { ScanService } from '../scan';
+import type { Recognition } from '../scan';
 import { line, picture } from '../service/testService';
 
 /** What each picture shows, from its left edge and with ten pixels a letter. */
@@ -19,26 +18,32 @@ const TEXTS: Record<string, string[]> = {
 };
 const drawn = { kind: 'blur', id: 'drawn', x: 0, y: 98, width: 112, height: 24, reason: 'manual' } as const;
 
-function withScans(computer: TestComputer): TestComputer {
-  const { steps, library } = computer;
-  const scan = new ScanService({
-    recognize: async (path) => ({
-      width: 400,
-      height: 500,
-      lines: TEXTS[basename(path)]!.map((text, at) => line(text, 100 * at)),
-    }),
-    steps,
-    files: library.files,
-    pendingFile: join(testFolder(), 'pending.json'),
-    settings: () => defaultSettings,
-    changed() {},
-  });
-  computer.hideRetaken = (id, earlier) => scan.hideRetaken(id, earlier);
-  computer.scanned = async () => {
-    for (const { id } of computer.guides.list()) await scan.scanned(id);
-  };
-  return computer;
+const read = (name: string): Recognition => ({
+  width: 400,
+  height: 500,
+  lines: TEXTS[name]!.map((text, at) => line(text, 100 * at)),
+});
+
+function addPicture({ library }: TestComputer, guideId: string, name: string): void {
+  const bytes = picture(Object.keys(TEXTS).indexOf(name));
+  writeFileSync(join(library.files.ensureDir(guideId), name), bytes);
 }
+
+/** Two computers with a guide whose step shows a screenshot. */
+async function synced(annotations: BlurMark[] = []) {
+  const service = await testCloudService();
+  const [a, b] = [new TestComputer(service), new TestComputer(service)];
+  for (const computer of [a, b]) withScans(computer, read);
+  const { id: guideId } = a.guides.create({ title: 'Members' });
+  for (const name of Object.keys(TEXTS)) addPicture(a, guideId, name);
+  const { id } = a.steps.create(guideId, { imagePath: 'old.png', annotations });
+  await a.sync.keep([guideId]);
+  await b.downloadAll();
+  return { a, b, guideId, id };
+}
+
+const rowsOf = (annotations: Annotation[]) =>
+  annotations.filter(isBlur).map(({ y }) => Math.round(y / 100) * 100);
 
 const unedited = { annotations: [], crop: null, click: null, capture: null };
 
@@ -72,22 +77,15 @@ it.each([
 ])(
   'a screenshot was %s while its text was hidden elsewhere: settled with %s',
   async (change, how, hidden) => {
-    const service = await testCloudService();
-    const [a, b] = [new TestComputer(service), new TestComputer(service)];
-    const computers = [a, b].map(withScans);
-    const { id: guideId } = a.guides.create({ title: 'Members' });
-    const folder = a.library.files.ensureDir(guideId);
-    for (const [at, name] of Object.keys(TEXTS).entries()) writeFileSync(join(folder, name), picture(at));
     const title = { ...drawn, id: 'title', y: -2 };
-    const isUncovered = change.includes('uncovered');
-    const { id } = a.steps.create(guideId, { imagePath: 'old.png', annotations: isUncovered ? [title] : [] });
-    await a.sync.keep([guideId]);
-    await b.downloadAll();
+    const { a, b, guideId, id } = await synced(change.includes('uncovered') ? [title] : []);
 
     CHANGES[change]!(a.steps, id);
     b.steps.setImageEdits(id, { annotations: [...b.steps.require(id).annotations, drawn], crop: null });
-    if (change.includes('both'))
+    if (change.includes('both')) {
+      addPicture(b, guideId, 'other.png');
       b.steps.refreshImage(id, 'other.png', { ...unedited, annotations: [{ ...drawn, y: 298 }] });
+    }
     const [choice, onB = how === 'cloud'] = how.split(', ') as [ConflictChoice, string?];
     const [first, last] = onB ? [a, b] : [b, a];
     await first.sync.run();
@@ -97,15 +95,72 @@ it.each([
     await last.sync.run();
     await first.sync.run();
 
-    const shown = computers.flatMap(({ guides, steps }) =>
+    const shown = [a, b].flatMap(({ guides, steps }) =>
       guides
         .list()
         .flatMap((guide) => steps.list(guide.id).filter(({ imagePath }) => imagePath === 'new.png')),
     );
-    const rows = shown.map(({ annotations }) =>
-      annotations.filter(isBlur).map(({ y }) => Math.round(y / 100) * 100),
-    );
+    const rows = shown.map(({ annotations }) => rowsOf(annotations));
     expect(rows.length).toBeGreaterThan(0);
     expect(rows).toEqual(rows.map(() => hidden));
   },
 );
+
+/** How the first computer comes to show another picture than the one it retook, and how that returns. */
+const RETURNS: Record<string, (a: TestComputer, guideId: string, id: string) => () => void> = {
+  replaced({ steps }, _, id) {
+    steps.setImage(id, 'other.png');
+    return () => steps.restoreOriginalImage(id);
+  },
+  'retaken again'({ steps, library }, guideId, id) {
+    const version = library.versions.create(guideId);
+    steps.refreshImage(id, 'other.png', unedited);
+    return () => library.versions.restore(version.id);
+  },
+  deleted({ steps }, _, id) {
+    steps.trash([id]);
+    return () => steps.restore([id]);
+  },
+};
+
+it.each(
+  Object.keys(RETURNS).flatMap((change) => (['mine', 'cloud'] as const).map((how) => [change, how] as const)),
+)(
+  'a retaken screenshot that was %s returns with what was hidden elsewhere: settled with %s',
+  async (change, how) => {
+    const { a, b, guideId, id } = await synced();
+    a.steps.refreshImage(id, 'new.png', unedited);
+    const bringBack = RETURNS[change]!(a, guideId, id);
+    b.steps.setImageEdits(id, { annotations: [drawn], crop: null });
+    const [first, last] = how === 'cloud' ? [a, b] : [b, a];
+    await first.sync.run();
+    expect(await last.sync.run()).toMatchObject({ conflicts: 1 });
+    await last.sync.resolve(guideId, how);
+    for (const { sync, scanned } of [last, first, last]) {
+      await scanned();
+      await sync.run();
+    }
+    await a.scanned();
+    bringBack();
+    await a.sync.run();
+    await b.sync.run();
+    for (const { steps } of [a, b])
+      expect(steps.list(guideId)).toMatchObject([{ imagePath: 'new.png', annotations: [{ y: 198 }] }]);
+  },
+);
+
+it('what was hidden only in a screenshot that lost to another one is hidden in that', async () => {
+  const { a, b, guideId, id } = await synced();
+  a.steps.refreshImage(id, 'new.png', unedited);
+  addPicture(b, guideId, 'other.png');
+  b.steps.refreshImage(id, 'other.png', unedited);
+  b.steps.setImageEdits(id, { annotations: [{ ...drawn, y: 298 }], crop: null });
+  await b.sync.run();
+  await a.sync.run();
+  await a.sync.resolve(guideId, 'mine');
+  for (const { sync, scanned } of [b, b, a]) {
+    await sync.run();
+    await scanned();
+  }
+  for (const { steps } of [a, b]) expect(rowsOf(steps.require(id).annotations)).toEqual([200]);
+});

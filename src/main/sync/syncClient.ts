@@ -1,14 +1,12 @@
-import { isBlur } from '@shared/annotations';
 import type { ConflictChoice, SyncResult, SyncRevision, SyncState, SyncStatus } from '@shared/cloud/sync';
 import { textOr, textsIn } from '@shared/json';
 import { pool } from '@shared/pool';
 import type { StepCopies } from '@shared/stepLinks';
-import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import { Turns } from '@shared/turns';
 import { CloudError, hasCode } from '../cloud/cloudError';
 import { cloudId } from '../cloud/ids';
 import { PARALLEL } from '../cloud/signedLinks';
-import { hiddenIn, hiddenOn, originsOf } from '../db/hidden';
+import { hiddenIn } from '../db/hidden';
 import { hiddenInPackage, hideAlso, underBothIds } from '../db/hideAlso';
 import { StepTable } from '../db/stepTable';
 import type { VersionRepo } from '../db/versions';
@@ -29,8 +27,6 @@ export interface SyncUses extends PushUses {
   autoEnabled: () => boolean;
   /** Whether screenshots are being taken for the guide: what takes them knows its steps by their ids. */
   takingPictures: (guideId: string) => boolean;
-  /** Hides in the step's retaken screenshot what is hidden in an earlier one. */
-  hideRetaken: (stepId: string, earlier: string) => void;
   changed: () => void;
 }
 
@@ -192,9 +188,7 @@ export class SyncClient {
         return this.push(link, inCloud.revision);
       }
       if (choice === 'both') return this.keepBoth(link);
-      const mine = stepsFromDb(this.uses.db, guideId);
-      await this.pull.into(link);
-      this.hideRetaken(mine);
+      return this.pull.into(link);
     });
   }
 
@@ -206,20 +200,6 @@ export class SyncClient {
     const ids = new Map([...known].map(([id, { here }]) => [id, here.id]));
     const hidden = underBothIds(hiddenInPackage(pkg), ids);
     hideAlso(db, link.guideId, hidden, true, await this.pull.hiddenAgain(link, pkg));
-    this.hideRetaken(pkg.steps, ids);
-  }
-
-  /** Two copies of a guide met: what one hides is looked for in the screenshots that the other one had retaken. */
-  private hideRetaken(others: readonly PackageStep[], ids: StepCopies = new Map()): void {
-    const { db, hideRetaken } = this.uses;
-    for (const { id, imagePath, originalImagePath, annotations } of others) {
-      if (!imagePath || originalImagePath) continue;
-      const here = ids.get(id) ?? id;
-      // When both retook it, only the pictures before are known here.
-      const isKnown = hiddenOn(db, here, imagePath) !== null;
-      const earlier = isKnown ? [] : originsOf(db, here, annotations.filter(isBlur));
-      for (const picture of [imagePath, ...earlier.map((on) => on.picture)]) hideRetaken(here, picture);
-    }
   }
 
   /** The copy comes to be only together with what replaces the guide. */
@@ -234,14 +214,12 @@ export class SyncClient {
     };
     try {
       const outdated = await this.pull.hiddenAgain(link, await this.pull.packageOf(link.cloudId));
-      const mine = stepsFromDb(db, link.guideId);
       await this.pull.into(link, { before });
       const hidden = hiddenIn(db, link.guideId);
       hideAlso(db, copy, hidden, true, outdated);
       // Each step also hides it as well as its original does now.
       hideAlso(db, copy, underBothIds(hidden, copies), true, outdated);
-      this.hideRetaken(mine);
-      this.hideRetaken(stepsFromDb(db, link.guideId), copies);
+      this.uses.changed();
     } catch (error) {
       if (copy && !this.links.guide(copy)) this.uses.files.removeGuide(copy);
       throw error;

@@ -57,7 +57,7 @@ function withHidden(db: Db, guideId: string, rows: Row[]): Pick<GuidePackage, 's
   const live = steps.map((step) => {
     const isOnStep = ({ picture }: HiddenOn) => [step.imagePath, step.originalImagePath].includes(picture);
     const hidden = (byStep.get(step.id) ?? [])
-      .filter((on) => on.picture !== step.imagePath || on.uncovered.length > 0 || on.turned)
+      .filter((on) => on.picture !== step.imagePath || on.uncovered.length > 0 || on.turned || on.retaken)
       // Earlier versions read only the first two.
       .toSorted((a, b) => Number(isOnStep(b)) - Number(isOnStep(a)))
       .map(({ guideId, stepId, ...on }) => on);

@@ -24,7 +24,6 @@ export class TestComputer {
   tick!: Sync['tick'];
   learnAccount!: Sync['learnAccount'];
   scanned = async () => {};
-  hideRetaken = (_stepId: string, _earlier: string) => {};
 
   constructor(
     private readonly service: CloudStandIn,
@@ -60,7 +59,6 @@ export class TestComputer {
       scanned: () => this.scanned(),
       autoEnabled: () => this.auto,
       takingPictures: () => false,
-      hideRetaken: (stepId, earlier) => this.hideRetaken(stepId, earlier),
       changed() {},
     });
     this.sync = api;

@@ -14,6 +14,7 @@ import { turnedPictures } from './012-turned-pictures';
 import { croppedPictures } from './013-cropped-pictures';
 import { copiedSteps } from './014-copied-steps';
 import { commonRevisions } from './015-common-revisions';
+import { retakenPictures } from './016-retaken-pictures';
 import type { Migration } from './migration';
 
 export const migrations: Migration[] = [
@@ -32,6 +33,7 @@ export const migrations: Migration[] = [
   croppedPictures,
   copiedSteps,
   commonRevisions,
+  retakenPictures,
 ];
 
 /** The newest schema this application understands. */

@@ -16,6 +16,15 @@ export interface HiddenPicture {
   /** Null when it is no turned picture. */
   turned: Turned | null;
   cropped?: boolean;
+  retaken?: Retaken | null;
+}
+
+/** How a screenshot came to be in place of an earlier one. */
+export interface Retaken {
+  /** The earlier one. */
+  picture: string;
+  /** All blurs that have been looked for in it, as they were elsewhere. */
+  known: BlurMark[];
 }
 
 export interface PackageStep extends Omit<Step, 'guideId'> {

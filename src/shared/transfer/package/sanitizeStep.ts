@@ -14,7 +14,7 @@ import {
 } from '../../json';
 import type { Branch, Callout, SharedStepLink, StepSettings, StepStatus } from '../../records';
 import { HIDDEN, joinLines, readableText } from '../../sensitive/readableText';
-import type { HiddenPicture, PackageStep } from './guidePackage';
+import type { HiddenPicture, PackageStep, Retaken } from './guidePackage';
 import { LIMITS } from './limits';
 import { sanitizeAnnotations } from './sanitizeAnnotations';
 import { boundedOr, clampedOr, pointOrNull, rectOrNull, timeOr } from './values';
@@ -55,8 +55,9 @@ export function sanitizeStep(step: JsonObject, place: number, now: string): Pack
   };
 }
 
+const blursIn = (marks: unknown) => sanitizeAnnotations(marks).filter(isBlur);
+
 export function hiddenPicture(given: JsonObject): HiddenPicture[] {
-  const blursIn = (marks: unknown) => sanitizeAnnotations(marks).filter(isBlur);
   const picture = imageName(given.picture);
   if (picture === null) return [];
   const { blurs, uncovered, turned, cropped } = given;
@@ -67,6 +68,7 @@ export function hiddenPicture(given: JsonObject): HiddenPicture[] {
       uncovered: blursIn(uncovered),
       turned: turnedFrom(objectOrNull(turned)),
       cropped: cropped === true,
+      retaken: retakenFrom(objectOrNull(given.retaken)),
     },
   ];
 }
@@ -76,6 +78,11 @@ function turnedFrom(given: JsonObject | null): Turned | null {
   const turn = TURNS.find((turn) => turn === given?.turn);
   const size = rectOrNull({ x: 0, y: 0, ...objectOrNull(given?.size) });
   return picture && turn && size ? { picture, turn, size: { width: size.width, height: size.height } } : null;
+}
+
+function retakenFrom(given: JsonObject | null): Retaken | null {
+  const picture = imageName(given?.picture);
+  return picture === null ? null : { picture, known: blursIn(given?.known) };
 }
 
 /** Files of earlier versions hold the text under blurs too. */
