@@ -12,6 +12,7 @@ import { isAsStrong, missingBlurs } from '@shared/sensitive/missingBlurs';
 import { HIDDEN, joinLines } from '@shared/sensitive/readableText';
 import { findSensitiveAreas, findTypedAreas, type TypedSensitiveValue } from '@shared/sensitive/textAreas';
 import type { AppSettings } from '@shared/settings';
+import { isPlainName } from '@shared/transfer/package/guidePackage';
 import { Turns } from '@shared/turns';
 import { transaction } from '../db/database';
 import {
@@ -132,7 +133,9 @@ export class ScanService {
   /** The picture, or else a turned form of it, if its file is here. */
   private readable({ stepId, picture }: Place): HiddenOn | undefined {
     const { steps, files } = this.options;
-    const isHere = (on: HiddenOn) => existsSync(files.pathFor(on.guideId, on.picture));
+    // An imported guide may name anything.
+    const isHere = ({ guideId, picture }: HiddenOn) =>
+      isPlainName(picture) && existsSync(files.pathFor(guideId, picture));
     return formsOf(steps.db, stepId, picture).find(isHere);
   }
 
