@@ -35,18 +35,35 @@ test('undo brings back what stood between two numbers that changed since', () =>
   expect(state.doc.eq(steps('10', ' or, if it is late, ', '11'))).toBe(true);
 });
 
-test('undo keeps its place in a text without blanks', () => {
+test.each([
+  ['先关闭阀门然后离开', 3, '红色', '请关闭阀门然后回家', '请关闭阀门然后回家'],
+  [
+    'Close the cover.',
+    16,
+    ' Be quick.',
+    'Close the cover. Be quick. Wear gloves.',
+    'Close the cover. Wear gloves.',
+  ],
+  [
+    'Close the cover.',
+    15,
+    ' and lid',
+    'Shut the cover and lid. Wear gloves.',
+    'Shut the cover. Wear gloves.',
+  ],
+  ['Go slowly.', 9, ' and gently', 'Go slowly and gently!', 'Go slowly!'],
+])('undo takes back what was typed and no more: %s', (before, at, typed, next, undone) => {
   const line = (words: string) => schema.node('doc', null, [schema.node('paragraph', null, [text(words)])]);
-  let state = EditorState.create({ doc: line('先关闭红色阀门然后离开'), plugins: [history()] });
+  let state = EditorState.create({ doc: line(before), plugins: [history()] });
   const apply = (tr: Transaction) => {
     state = state.apply(tr);
   };
-  apply(state.tr.delete(4, 6));
+  apply(state.tr.insertText(typed, at + 1));
   const changed = state.tr.setMeta('addToHistory', false);
-  replaceChanged(changed, line('请关闭阀门然后回家'));
+  replaceChanged(changed, line(next));
   apply(changed);
   undo(state, apply);
-  expect(state.doc.textContent).toBe('请关闭红色阀门然后回家');
+  expect(state.doc.textContent).toBe(undone);
 });
 
 test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
@@ -59,9 +76,10 @@ test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
     };
     type Word = { text: string; isBold: boolean };
     const line = (words: Word[]) => {
-      const texts = words.map(({ text, isBold }) =>
-        schema.text(`${text} `, isBold ? [schema.marks.bold!.create()] : []),
+      const texts = words.map(({ text, isBold }, at) =>
+        schema.text(`${at ? ' ' : ''}${text}`, isBold ? [schema.marks.bold!.create()] : []),
       );
+      texts.push(schema.text('.'));
       return schema.node('paragraph', null, texts);
     };
     const inDoc = ([first, second, ...others]: Word[][]) => {
@@ -73,7 +91,7 @@ test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
     const lines = Array.from({ length: 3 + below(3) }, () => Array.from({ length: 3 + below(4) }, word));
 
     const old = (words: Word[]) =>
-      words.map((each, at) => (at % 3 ? { ...each, text: `old-${each.text}` } : each));
+      words.map((each, at) => (at % 3 ? { ...each, text: `old${each.text}` } : each));
     let state = EditorState.create({ doc: inDoc(lines.map(old)), plugins: [history()] });
     const change = (next: Node, addToHistory: boolean) => {
       const tr = state.tr.setMeta('addToHistory', addToHistory);
@@ -106,7 +124,7 @@ test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
     const placeIn = (doc: Node, wanted: string) => {
       let place = -1;
       doc.descendants((node, at) => {
-        const found = node.isText ? ` ${node.text}`.indexOf(` ${wanted} `) : -1;
+        const found = node.isText ? node.text!.search(new RegExp(`\\b${wanted}\\b`)) : -1;
         if (found >= 0) place = at + found;
       });
       return place;

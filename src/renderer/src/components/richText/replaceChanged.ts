@@ -32,19 +32,22 @@ function changesIn(node: Node, next: Node, at: number): Change[] {
 }
 
 /** Some scripts have no blanks between words: there each letter counts as one. */
-const WORD_END = /(?<=\s)(?=\S)|(?<=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}])/u;
+const WORDS =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]|[\p{L}\p{M}\p{N}]+|\s+|./gsu;
 
-/** The children of a node, and of a line its single words. */
+/** The children of a node, and of a line its single words, blanks and signs. */
 function partsOf(node: Node): Node[] {
   return node.children.flatMap((child) => {
     if (!child.isText) return child;
     let end = 0;
-    return child.text!.split(WORD_END).map((word) => {
+    return child.text!.match(WORDS)!.map((word) => {
       end += word.length;
       return child.cut(end - word.length, end);
     });
   });
 }
+
+const MOST_COMPARED = 250_000;
 
 /** The places of parts that are the same ones on both sides, in their order: as many and as much alike as can be. */
 function pairs(old: readonly Node[], now: readonly Node[]): (readonly [number, number])[] {
@@ -53,7 +56,9 @@ function pairs(old: readonly Node[], now: readonly Node[]): (readonly [number, n
   while (same < shorter && old[same]!.eq(now[same]!)) same++;
   let rest = 0;
   while (rest < shorter - same && old.at(-1 - rest)!.eq(now.at(-1 - rest)!)) rest++;
-  const [height, width] = [old.length - same - rest, now.length - same - rest];
+  const lengths = [old.length - same - rest, now.length - same - rest] as const;
+  // What lies between counts as changed when comparing it would take long.
+  const [height, width] = lengths[0] * lengths[1] > MOST_COMPARED ? [0, 0] : lengths;
 
   const alike = old
     .slice(same, same + height)
@@ -68,22 +73,35 @@ function pairs(old: readonly Node[], now: readonly Node[]): (readonly [number, n
   const found: [number, number][] = [];
   for (let row = 0, column = 0; row < height && column < width; ) {
     const most = best[row]![column]!;
-    if (most === best[row + 1]![column]) row++;
-    else if (most === best[row]![column + 1]) column++;
-    else found.push([same + row++, same + column++]);
+    const both = alike[row]![column]!;
+    // Where words are repeated, the first one is the same: what is added to a text mostly follows it.
+    if (both && most === both + best[row + 1]![column + 1]!) found.push([same + row++, same + column++]);
+    else if (most === best[row + 1]![column]) row++;
+    else column++;
   }
   const at = (start: [number, number], count: number) =>
     Array.from({ length: count }, (_, index) => [start[0] + index, start[1] + index] as const);
   return [...at([0, 0], same), ...found, ...at([old.length - rest, now.length - rest], rest)];
 }
 
-const wordsIn = (node: Node) => node.textBetween(0, node.content.size, ' ').split(WORD_END);
+const isWord = (text: string) => /[\p{L}\p{N}]/u.test(text);
 
-/** 0 when one can't have become the other. */
+/** Of the lines and lists that were compared: a node never changes. */
+const known = new WeakMap<Node, ReadonlySet<string>>();
+
+function wordsIn(node: Node): ReadonlySet<string> {
+  const text = () => node.textBetween(0, node.content.size, ' ');
+  const words = known.get(node) ?? new Set(text().match(WORDS)?.filter(isWord));
+  known.set(node, words);
+  return words;
+}
+
+/** 0 when one can't have become the other. A word outweighs the blanks and signs around it. */
 function likeness(part: Node, next: Node): number {
   if (!part.sameMarkup(next)) return 0;
   const isEqual = Number(part.eq(next));
-  if (part.isLeaf) return isEqual;
-  const words = new Set(wordsIn(next));
-  return isEqual + wordsIn(part).filter((word) => words.has(word)).length;
+  if (part.isLeaf) return part.text && isWord(part.text) ? 5 * isEqual : isEqual;
+  let shared = 0;
+  for (const word of wordsIn(part)) shared += Number(wordsIn(next).has(word));
+  return isEqual + shared;
 }
