@@ -5,7 +5,7 @@ import {
   type SummaryInput,
   summaryPrompt,
 } from '@shared/ai/prompts';
-import { htmlToText } from '@shared/export/richtext';
+import { htmlToText, sanitizeStored } from '@shared/export/richtext';
 import { cutText } from '@shared/json';
 import type { Guide, Step } from '@shared/records';
 import { numberedForReaders, readersNumbers } from '@shared/stepLinks';
@@ -52,6 +52,6 @@ export async function applyIntroduction(guide: Guide, { title, intro }: SummaryA
   return api.guides.update(guide.id, {
     title: title.trim() || guide.title,
     // Plain text would cost an unchanged introduction its formatting.
-    ...(intro !== present && { description: introToHtml(intro) }),
+    ...(intro !== present && { description: sanitizeStored(introToHtml(intro)) }),
   });
 }

@@ -1,6 +1,7 @@
 import type { ImportedImage } from '@shared/docimport/document';
 import type { DraftNote, ImportDraft } from '@shared/docimport/draft';
 import { type ClickMarkers, clickStep } from '@shared/docimport/video/clickSteps';
+import { sanitizeStored } from '@shared/export/richtext';
 import type { Callout, Guide } from '@shared/records';
 
 const newId = () => crypto.randomUUID();
@@ -28,7 +29,7 @@ export function createGuideFromDraft(
     if (!depth && !section) top = index;
     return {
       title,
-      description: html,
+      description: sanitizeStored(html),
       parent,
       picture: picture ? used.indexOf(picture) : null,
       settings: { ...(section && { contentBlock: true }), textBlocks: notes.map(toCallout) },
@@ -36,5 +37,11 @@ export function createGuideFromDraft(
     };
   });
   const pictures = used.map(({ bytes }) => bytes);
-  return api.guides.createWhole({ title, folderId, description: introHtml, pictures, steps: content });
+  return api.guides.createWhole({
+    title,
+    folderId,
+    description: sanitizeStored(introHtml),
+    pictures,
+    steps: content,
+  });
 }

@@ -99,7 +99,7 @@ test('answers become safe rich text', () => {
   expect(parseRewriteAnswer('A\nB\n\n1 < 2 &amp; 3')).toBe('<p>A<br>B</p><p>1 &lt; 2 &amp; 3</p>');
   expect(
     parseRewriteAnswer('```html\n<script>x()</script><a href="https://a.example" onclick="x()">A</a>\n```'),
-  ).toBe('<a href="https://a.example" target="_blank" rel="noopener">A</a>');
+  ).toBe('<a href="https://a.example">A</a>');
 });
 
 test('a translation that loses a placeholder, or was not asked for, is not taken', () => {

@@ -29,7 +29,14 @@ it('takes step links only from the resolver, and only when they are safe', () =>
   expect(sanitizeHtml(html, (href) => addresses[href])).toBe('<a href="#step-1">a</a><a>b</a><a>c</a>');
 });
 
-it('leaves step links in a text that is stored', () => {
-  const html = '<a href="step:1" onclick=x>a</a><a href="javascript:x">b</a>';
-  expect(sanitizeStored(html)).toBe('<a href="step:1">a</a><a>b</a>');
+it.each([
+  ['<a href="step:1" onclick=x>a</a><a href="javascript:x">b</a>', '<a href="step:1">a</a><a>b</a>'],
+  ['<a href="https://x.org">&quot;a&quot; &amp; b</a>', '<a href="https://x.org">"a" &amp; b</a>'],
+  [
+    '<p><strong>Never </strong><strong>touch</strong> <i><b>hot</b></i><em> pans</em></p>',
+    '<p><strong>Never touch</strong> <strong><em>hot</em></strong><em> pans</em></p>',
+  ],
+])('gives %s the form that the editor writes', (html, stored) => {
+  expect(sanitizeStored(html)).toBe(stored);
+  expect(sanitizeStored(stored)).toBe(stored);
 });

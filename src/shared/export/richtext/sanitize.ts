@@ -3,29 +3,46 @@ import { ALLOWED, type LinkResolver, linkTarget, wholeElements } from './allowed
 import { escapeHtml } from './entities';
 import { tokenize, VOID } from './tokens';
 
+interface Writing {
+  text: (text: string) => string;
+  link: (attrs: Record<string, string>) => string;
+}
+
 /** HTML that is safe to show: allowed elements without attributes, links only to safe addresses. */
 export function sanitizeHtml(html: string, resolve?: LinkResolver): string {
-  return sanitize(html, (attrs) => linkTarget(attrs, resolve));
+  const link = (attrs: Record<string, string>) => {
+    const href = linkTarget(attrs, resolve);
+    return linkTag(href, href?.startsWith('#') ? '' : ' target="_blank" rel="noopener"');
+  };
+  return sanitize(html, { text: escapeHtml, link });
 }
 
-/** The same for a text that is stored, in which links also lead to steps. */
+/**
+ * The same for a text that is to be stored, in which links also lead to steps. It gets the form that the text editor writes:
+ * who types a letter there and takes it back has changed nothing.
+ */
 export function sanitizeStored(html: string): string {
-  return sanitize(html, (attrs) => (linkedStep(attrs.href ?? '') ? attrs.href! : linkTarget(attrs)));
+  const text = (text: string) => escapeHtml(text).replaceAll('&quot;', '"').replaceAll('\u00a0', '&nbsp;');
+  const link = (attrs: Record<string, string>) =>
+    linkTag(linkedStep(attrs.href ?? '') ? attrs.href! : linkTarget(attrs));
+  return sanitize(html, { text, link })
+    .replace(/<(\/?)b>/g, '<$1strong>')
+    .replace(/<(\/?)i>/g, '<$1em>')
+    .replace(/<em><strong>([^<]*)<\/strong><\/em>/g, '<strong><em>$1</em></strong>')
+    .replaceAll('</strong><strong>', '')
+    .replaceAll('</em><em>', '');
 }
 
-function sanitize(html: string, target: (attrs: Record<string, string>) => string | null): string {
+function sanitize(html: string, writing: Writing): string {
   return wholeElements(tokenize(html))
     .map((token) => {
-      if (token.kind === 'text') return escapeHtml(token.text);
+      if (token.kind === 'text') return writing.text(token.text);
       if (!ALLOWED.has(token.tag)) return '';
       if (token.kind === 'close') return VOID.has(token.tag) ? '' : `</${token.tag}>`;
-      return token.tag === 'a' ? linkTag(target(token.attrs)) : `<${token.tag}>`;
+      return token.tag === 'a' ? writing.link(token.attrs) : `<${token.tag}>`;
     })
     .join('');
 }
 
-function linkTag(href: string | null): string {
-  if (!href) return '<a>';
-  const newWindow = href.startsWith('#') || linkedStep(href) ? '' : ' target="_blank" rel="noopener"';
-  return `<a href="${escapeHtml(href)}"${newWindow}>`;
-}
+const linkTag = (href: string | null, attributes = '') =>
+  href ? `<a href="${escapeHtml(href)}"${attributes}>` : '<a>';

@@ -1,5 +1,5 @@
 import { textToHtml } from '@shared/ai/prompts';
-import { htmlToText } from '@shared/export/richtext';
+import { htmlToText, sanitizeStored } from '@shared/export/richtext';
 import type { Guide } from '@shared/records';
 import { toast } from '@/components/dialogs';
 import { useEditor } from '@/editor/store';
@@ -30,7 +30,7 @@ export async function applySuggestions(
         // Plain text would cost an unchanged description its formatting.
         ...(row.wantDescription &&
           row.description !== htmlToText(row.step.description) && {
-            description: textToHtml(row.description),
+            description: sanitizeStored(textToHtml(row.description)),
           }),
         ...(row.wantAlt && { settings: { altText: row.alt.trim() } }),
       });

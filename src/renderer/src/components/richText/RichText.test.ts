@@ -1,3 +1,4 @@
+import { sanitizeStored } from '@shared/export/richtext';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type BrowserPage, openBrowserPage } from '../../../../../test/support/browserPage';
 import type { Texts } from '../../../../../test/support/texts/page';
@@ -241,6 +242,19 @@ test('the cursor stays where it is when a link in the text is renumbered', async
   await opened.page.keyboard.type(' twice');
   await leave();
   expect(await commits()).toEqual([text(10).replace('it.', 'it. twice')]);
+});
+
+test.each([
+  '<p>Press &quot;Save&quot; &amp; wait&nbsp;5 s: <a href="https://x.org/?a=1&amp;b=2" target="_blank">here</a> is more</p>',
+  '<p><strong>Never </strong><strong>touch</strong> <em><strong>hot</strong></em> pans<br>or <b>cold</b> ones</p>',
+  "<ul><li><p>It's &lt;1&gt;</p></li></ul><ol><li><p><em>a</em><strong><em>b</em></strong></p></li></ol><p>end</p>",
+])('a text from elsewhere is stored as the editor writes it: %s', async (html) => {
+  const stored = sanitizeStored(html);
+  await show(stored);
+  await field().focus();
+  await press('Control+End', '!');
+  await leave();
+  expect((await commits()).at(-1)).toBe(stored.replace(/<\/p>$/, '!</p>'));
 });
 
 test('line feeds in a stored text never show', async () => {
