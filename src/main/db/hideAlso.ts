@@ -4,7 +4,7 @@ import type { Step } from '@shared/records';
 import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import type { StepCopies } from '@shared/stepLinks';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
-import { noteFollowed } from '../sync/links';
+import { following } from '../sync/links';
 import { type Db, transaction } from './database';
 import {
   type HiddenOn,
@@ -15,6 +15,7 @@ import {
   isUnder,
   keepOn,
   onStep,
+  type Uncovers,
   withFreeIds,
 } from './hidden';
 import { outdate } from './setStamps';
@@ -22,6 +23,8 @@ import { StepTable } from './stepTable';
 
 /** On one picture of a step. */
 export type Hidden = Pick<HiddenOn, 'stepId' | 'picture' | 'blurs' | 'cropped'>;
+
+const placeOf = ({ stepId, picture }: Pick<Hidden, 'stepId' | 'picture'>) => `${stepId} ${picture}`;
 
 /** On all pictures that the steps of a package have shown. */
 export function hiddenInPackage({ steps, hidden: gone = [] }: GuidePackage): Hidden[] {
@@ -80,6 +83,18 @@ export function hiddenSince(before: readonly Hidden[], now: readonly Hidden[]): 
   return new Set(added.map(({ id }) => id));
 }
 
+/** Tells of what is hidden here whether two guides that were made of the same one hid it `before`, and `now` that does not. */
+export function uncoveredSince(before: readonly Hidden[], now: readonly Hidden[]) {
+  const [past, present] = [before, now].map((all) => groupBy(all, placeOf));
+  return (on: Pick<Hidden, 'stepId' | 'picture'>): Uncovers => {
+    const [hid, hides] = [past, present].map((all) => all!.get(placeOf(on))?.flatMap(({ blurs }) => blurs));
+    return (blur) =>
+      hides !== undefined &&
+      !isHiddenBy(blur, hides) &&
+      (hid ?? []).some((other) => other.id === blur.id && isAsStrong(other, blur));
+  };
+}
+
 /**
  * Hides in a guide, and in the sets of its linked steps, what another copy of it hides, but for what was uncovered here. Of
  * the `outdated` marks the copy knew that too, and hides them again. Answers whether the guide shows less now.
@@ -93,8 +108,7 @@ export function hideAlso(
 ): boolean {
   const steps = new StepTable(db);
   const missing = missingFrom(elsewhere);
-  const keyOf = ({ stepId, picture }: Hidden) => `${stepId} ${picture}`;
-  const keptBack = new Set(elsewhere.filter((on) => isOrigin(on) && on.cropped).map(keyOf));
+  const keptBack = new Set(elsewhere.filter((on) => isOrigin(on) && on.cropped).map(placeOf));
   return transaction(db, () => {
     const all = steps.listAll(guideId);
     const earlier = all.flatMap(({ id: stepId, originalImagePath: picture }) =>
@@ -106,7 +120,7 @@ export function hideAlso(
         on,
         on.uncovered.filter(({ id }) => !outdated?.has(id)),
       );
-      const isKeptBack = !on.cropped && keptBack.has(keyOf(on));
+      const isKeptBack = !on.cropped && keptBack.has(placeOf(on));
       if (added.length > 0 || isKeptBack)
         keepOn(db, { ...on, blurs: [...on.blurs, ...added], cropped: on.cropped || isKeptBack });
     }
@@ -145,7 +159,7 @@ export function hideInSets(db: Db, steps: readonly LinkedStep[], outdated?: Read
   });
   // A set has no linked steps itself, unless it comes from a damaged file.
   for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId))
-    if (hideAlso(db, setId, inSet, false, outdated)) hideInCopies(db, setId);
+    if (following(db, setId, () => hideAlso(db, setId, inSet, false, outdated))) hideInCopies(db, setId);
 }
 
 /** Has the linked copies of a set hide what it hides. */
@@ -165,9 +179,6 @@ export function hideAsInSets(db: Db, guideId: string): void {
       .map((on) => ({ ...on, stepId })),
   );
   if (hidden.length === 0) return;
-  const changeTime = db.prepare('SELECT updated_at FROM guides WHERE id = ?').pluck();
-  const before = changeTime.get(guideId) as string;
   // The guide's own steps may show the same pictures.
-  if (hideAlso(db, guideId, [...hidden, ...hiddenIn(db, guideId)], false))
-    noteFollowed(db, guideId, before, changeTime.get(guideId) as string);
+  following(db, guideId, () => hideAlso(db, guideId, [...hidden, ...hiddenIn(db, guideId)], false));
 }

@@ -10,7 +10,7 @@ import { setStamps } from '../db/setStamps';
 import { stepContentReader } from '../db/stepContent';
 import type { StepRepo } from '../db/steps';
 import type { UnusedFile } from '../db/stepTrash';
-import { noteFollowed } from '../sync/links';
+import { following } from '../sync/links';
 import { COPY_KEYS, isOf, orderBefore, showTheSame, type WantedStep, wantedIn } from './compareCopy';
 import { removeUnusedFiles } from './deletedFiles';
 import type { GuideFiles } from './files';
@@ -149,14 +149,7 @@ export class LinkedCopies {
   }
 
   private following<T>(guideId: string, change: () => T): T {
-    const changeTime = this.db.prepare('SELECT updated_at FROM guides WHERE id = ?').pluck();
-    const time = () => changeTime.get(guideId) as string;
-    return transaction(this.db, () => {
-      const before = time();
-      const result = change();
-      noteFollowed(this.db, guideId, before, time());
-      return result;
-    });
+    return transaction(this.db, () => following(this.db, guideId, change));
   }
 
   /** What the person nested under these steps stays, and takes their place. */

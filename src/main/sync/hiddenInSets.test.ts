@@ -43,7 +43,7 @@ beforeEach(async () => {
   await rest();
 });
 
-/** They follow their sets now and then, and sync until nothing is left to do. Answers whether a conflict was settled. */
+/** They follow their sets now and then, and sync until nothing is left to do. Answers whether a conflict of the set was settled. */
 async function rest(pick = picker(1), computers = [b, a]): Promise<boolean> {
   let isSettled = false;
   for (let isQuiet = false, rounds = 0; !isQuiet; rounds++) {
@@ -51,10 +51,12 @@ async function rest(pick = picker(1), computers = [b, a]): Promise<boolean> {
     isQuiet = true;
     for (const { sync, shared } of computers) {
       const { pushed, pulled, conflicts } = await sync.run();
-      for (const { guideId, state } of conflicts > 0 ? (await sync.status()).guides : [])
-        if (state === 'conflict') await sync.resolve(guideId, pick(['mine', 'cloud', 'both']));
+      for (const { guideId, state } of conflicts > 0 ? (await sync.status()).guides : []) {
+        if (state !== 'conflict') continue;
+        await sync.resolve(guideId, pick(['mine', 'cloud', 'both']));
+        isSettled ||= guideId === set;
+      }
       if (shared.sync() + pushed + pulled + conflicts > 0) isQuiet = false;
-      isSettled ||= conflicts > 0;
     }
   }
   return isSettled;
@@ -200,6 +202,38 @@ it.each(['mine', 'cloud', 'both'] as const)(
   },
 );
 
+it.each(['mine', 'cloud', 'both'] as const)(
+  'leaves in sight what a set uncovered after a conflict on a computer without it (%s)',
+  async (choice) => {
+    const c = await withoutSet();
+    mark(a, [BLUR]);
+    a.shared.sync();
+    await rest(undefined, [a, b, c]);
+    mark(a, []);
+    a.shared.sync();
+    await a.sync.run();
+    c.steps.update(c.steps.list(guide).find(({ title }) => title === 'Own')!.id, { description: '<p>x</p>' });
+    expect(await c.sync.run()).toMatchObject({ conflicts: 1 });
+    await c.sync.resolve(guide, choice);
+    await rest(undefined, [a, b, c]);
+    expect(shown()).toEqual(Array(5).fill(0));
+  },
+);
+
+it('asks nobody about what two computers hide in their set because a linked copy does', async () => {
+  const c = await withoutSet();
+  a.steps.update(a.steps.list(set)[1]!.id, { title: 'New' });
+  const { id } = c.steps.list(guide).find(({ title }) => title === 'Pictured')!;
+  c.steps.setImageEdits(id, { crop: null, annotations: [BLUR] });
+  for (const { sync, shared } of [c, b, a, b, a, b]) {
+    expect(await sync.run()).toMatchObject({ conflicts: 0 });
+    shared.sync();
+  }
+  await rest();
+  expect(shown()).toEqual(Array(5).fill(1));
+  for (const { steps } of [a, b]) expect(steps.list(set)[1]!.title).toBe('New');
+});
+
 it.each([
   ['hid something in them and took that back', 1, [], [1, 1, 0, 0, 1]],
   // More than the service keeps.
@@ -266,7 +300,7 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
     const byPlace = (one: number, other: number) => one - other;
     const placesIn = (computer: TestComputer, id: string) => hiddenBy(pictured(computer, id)).sort(byPlace);
 
-    async function work(computer: TestComputer, count: number): Promise<void> {
+    function work(computer: TestComputer, count: number): void {
       const { steps, guides, shared } = computer;
       const step = pictured(computer, computer === c ? guide : set);
       const other = steps.list(step.guideId).find(({ id }) => id !== step.id)!;
@@ -308,21 +342,18 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
         'change the set': () => computer !== c && steps.update(other.id, { title: `${count}` }),
         'change the guide': () => guides.update(guide, { title: `${count}` }),
         follow: () => shared.sync(),
-        /** More revisions than the service keeps. */
-        async 'change the guide often'() {
-          for (let left = computer === c ? 11 : 0; left > 0; left--) {
-            guides.update(guide, { title: `${count} ${left}` });
-            await computer.sync.run();
-          }
+        /** The service keeps only the newest ones. */
+        'drop old revisions'() {
+          for (const { revisions } of service.guides.values()) revisions.splice(1);
         },
       };
       const name = pick(Object.keys(actions) as (keyof typeof actions)[]);
       log.push(`${'abc'[[a, b, c].indexOf(computer)]} ${name} ${count}`);
-      await actions[name]();
+      actions[name]();
     }
 
     for (let count = 1; count <= 40; count++) {
-      await work(pick([a, b, c]), count);
+      work(pick([a, b, c]), count);
       if (pick([0, 0, 1])) await pick([a, b, c]).sync.run();
       if (count % 8 > 0) continue;
       if (await rest(pick, [c, b, a])) for (const place of uncovered) open.add(place);

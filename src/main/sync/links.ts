@@ -25,7 +25,7 @@ export interface SyncLink {
 export function stateOf(link: SyncLink, cloudRevision: number): SyncState {
   // Any difference counts: after the clock was set back, a newer edit has an earlier time.
   const here = link.updatedAt !== link.localUpdatedAt;
-  const isEdited = here && link.localUpdatedAt !== FOLLOWED + link.updatedAt;
+  const isEdited = here && !hasFollowed(link);
   if (cloudRevision > link.revision) return isEdited ? 'conflict' : 'cloud';
   return here ? 'local' : 'synced';
 }
@@ -38,8 +38,12 @@ const SELECT = `
 
 const SENT = 'sent ';
 
-/** Before the change time of a guide that was in step until its linked copies followed their set. */
+/** Before the change time of a guide that was in step until linked copies followed their set, or it their hiding. */
 const FOLLOWED = 'followed ';
+
+/** Whether the guide changed only as it does on every computer. */
+export const hasFollowed = ({ localUpdatedAt, updatedAt }: SyncLink): boolean =>
+  localUpdatedAt === FOLLOWED + updatedAt;
 
 /** The change time of the guide in an upload whose end is not known. */
 export function sentTime({ localUpdatedAt }: SyncLink): string | null {
@@ -164,14 +168,20 @@ export function keepInStep(db: Db, before: Guide, after: Guide): void {
   );
 }
 
-/**
- * Lets a newer revision replace what only the linked copies of a guide changed by following their set: they do so on
- * every computer.
- */
-export function noteFollowed(db: Db, guideId: string, before: string, after: string): void {
+/** Lets a newer revision replace what changed only as it does on every computer. */
+function noteFollowed(db: Db, guideId: string, before: string, after: string): void {
   db.prepare(
     'UPDATE guide_sync SET local_updated_at = ? WHERE guide_id = ? AND local_updated_at IN (?, ?)',
   ).run(FOLLOWED + after, guideId, before, FOLLOWED + before);
+}
+
+/** Makes a change that every computer makes by itself. It answers false when nothing was to be changed. */
+export function following<T>(db: Db, guideId: string, change: () => T): T {
+  const changeTime = db.prepare('SELECT updated_at FROM guides WHERE id = ?').pluck();
+  const before = changeTime.get(guideId) as string;
+  const result = change();
+  if (result !== false) noteFollowed(db, guideId, before, changeTime.get(guideId) as string);
+  return result;
 }
 
 /**

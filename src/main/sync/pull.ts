@@ -10,14 +10,15 @@ import { decryptFile } from '../cloud/container';
 import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
-import { hiddenInPackage, hiddenSince, hideAlso } from '../db/hideAlso';
+import { hiddenInPackage, hiddenSince, hideAlso, hidesMore, uncoveredSince } from '../db/hideAlso';
 import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from '../transfer/guidePackage';
 import { type Importer, showTheSame } from '../transfer/importer';
 import { goneWithSets, linkedLike } from '../transfer/linksHere';
+import { withoutBlurs } from '../transfer/pairSteps';
 import { assertAbout, guidePath, revisionOf } from './answers';
 import { noteKeptBack } from './keptBack';
-import type { SyncLink, SyncLinks } from './links';
+import { hasFollowed, type SyncLink, type SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
 
 interface PullOptions {
@@ -59,6 +60,9 @@ export class Puller {
       const fetched = await this.fetchGuide(cloudId, restore, tmp);
       const loaded = await this.fetchPictures(fetched, tmp);
       const hiddenAgain = restore ? undefined : await this.keepLinks(link, fetched);
+      // A set may have hidden more since by itself. Guides tell by their sets what that is.
+      const hidesMoreHere = link.isReusable && hasFollowed(this.links.get(guideId) ?? link);
+      const isInStep = check !== undefined && !hidesMoreHere;
       const label = restore ? 'Before restoring from the cloud' : 'Before cloud update';
       // Checked inside the replacing transaction: the person can still edit while pictures are written.
       await this.importer.replaceGuide(loaded, guideId, label, {
@@ -70,6 +74,7 @@ export class Puller {
         },
         // Nothing was changed here since it was last in step.
         isLater: check !== undefined,
+        uncovers: restore || isInStep ? undefined : await this.uncovers(link, loaded.pkg),
         hiddenAgain,
         arrived: (_, hidesMore) => {
           const differs = restore !== undefined || hidesMore;
@@ -202,14 +207,22 @@ export class Puller {
     noteKeptBack(this.db, guideId, pkg);
   }
 
-  /** Whether this revision shows just what the one does that the guide here was made of. */
+  /**
+   * Whether this revision shows just what the one does that the guide here was made of. A set may also hide more: every
+   * computer does so that gets a linked copy where something was hidden.
+   */
   async isUnedited(link: SyncLink, newest: number): Promise<boolean> {
     const { guideId, cloudId, localUpdatedAt } = link;
     // What a backup brought back was made of an earlier one, and may lack pictures.
     if (!localUpdatedAt || this.importer.lacksPictures(packageFromDb(this.db, guideId), guideId))
       return false;
     const common = await this.lastInStep(link);
-    return common !== null && showTheSame(common, await this.packageOf(cloudId, newest));
+    const newer = await this.packageOf(cloudId, newest);
+    if (!common) return false;
+    if (!link.isReusable) return showTheSame(common, newer);
+    const plain = (pkg: GuidePackage) => ({ ...pkg, steps: pkg.steps.map(withoutBlurs) });
+    const isBare = hidesMore(hiddenInPackage(common), hiddenInPackage(newer));
+    return !isBare && showTheSame(plain(common), plain(newer));
   }
 
   private async add(cloudId: string, fetched: FetchedGuide, tmp: string): Promise<string> {
@@ -222,6 +235,11 @@ export class Puller {
         this.links.saveLink(id, cloudId, fetched.newest, this.links.changeTime(id), loaded.pkg),
     });
     return guideId;
+  }
+
+  private async uncovers(link: SyncLink, newer: GuidePackage) {
+    const common = await this.lastInStep(link);
+    return uncoveredSince(common ? hiddenInPackage(common) : [], hiddenInPackage(newer));
   }
 
   /** The ids of what this newer copy of the guide hides and the last revision that it was in step with here did not. */

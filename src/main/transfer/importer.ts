@@ -42,7 +42,7 @@ import type { GuideFiles } from '../library/files';
 import { carryPictures } from './carryPictures';
 import { ensureFolders } from './ensureFolders';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from './guidePackage';
-import { type Arrival, arrivalOf, insertSteps } from './insertSteps';
+import { type Arrival, arrivalOf, insertSteps, type UncoversOn } from './insertSteps';
 import { withWhatStayed } from './sharedPictures';
 
 /** The guide that a package replaces, and the name of the version that is saved of it first. */
@@ -53,6 +53,8 @@ interface ImportTarget {
   check?: () => void;
   /** Whether the package was made of what is here: a blur that it lacks was then removed on purpose. */
   isLater?: boolean;
+  /** What the package lacks on purpose, where more may have been hidden here since. */
+  uncovers?: UncoversOn;
   /** What sets hide again, as it was hidden in their linked copies after these had followed them. */
   hiddenAgain?: ReadonlySet<string>;
 }
@@ -248,8 +250,12 @@ export class Importer {
         const ids = [guideId, p.pkg.guide.id, origin.replace(/^dovra:/, ''), ...others.map(({ id }) => id)];
         const here = new Set(ids);
         const hiddenHere = [...here].flatMap((id) => hiddenIn(this.db, id));
-        const known = isLater ? [] : underBothIds(hiddenHere, arrival.ids);
-        const uncovers = isLater ? uncoversAll : uncoversNothing;
+        const uncovers = target?.uncovers ?? (() => (isLater ? uncoversAll : uncoversNothing));
+        const kept = hiddenHere.map((on) => {
+          const isBare = uncovers(on);
+          return { ...on, blurs: on.blurs.filter((blur) => !isBare(blur)) };
+        });
+        const known = isLater ? [] : underBothIds(kept, arrival.ids);
         const keepsMore = insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
         if (!isLater) keepCropped(this.db, guideId, hiddenHere);
         this.keepGone(p, guideId, into === null ? newStepId : (id) => id);

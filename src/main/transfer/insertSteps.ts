@@ -5,7 +5,15 @@ import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import { relinkStep, type StepCopies } from '@shared/stepLinks';
 import type { PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import { forgetUncovered, hiddenIn, isUnder, takeHidden, type Uncovers, withHidden } from '../db/hidden';
+import {
+  forgetUncovered,
+  hiddenIn,
+  isUnder,
+  type Place,
+  takeHidden,
+  type Uncovers,
+  withHidden,
+} from '../db/hidden';
 import { insertRow } from '../db/insertRow';
 import { outdate } from '../db/setStamps';
 import { toColumns } from '../db/stepColumns';
@@ -46,15 +54,17 @@ export function arrivalOf(
   return { ids, replaced, known, revived };
 }
 
+/** Whether a blur that is here on the picture of a step, and not in the package, was removed where that was made. */
+export type UncoversOn = (on: Pick<Place, 'stepId' | 'picture'>) => Uncovers;
+
 interface StepContext extends Arrival {
   guideId: string;
   time: string;
-  /** Whether a blur that is here and not in the package was removed where that was made. */
-  uncovers: Uncovers;
+  uncovers: UncoversOn;
 }
 
 /**
- * Adds the steps of a package to a guide without live ones. Answers whether linked ones keep blurs that the package lacks.
+ * Adds the steps of a package to a guide without live ones. Answers whether they keep blurs that the package lacks.
  * Needs a transaction.
  */
 export function insertSteps(db: Db, steps: readonly PackageStep[], context: StepContext): boolean {
@@ -74,17 +84,19 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
       settings: { ...settings, sharedFrom },
     };
     const id = ids.get(step.id)!;
-    for (const on of step.hidden ?? []) takeHidden(db, { ...on, stepId: id, guideId }, uncovers);
+    for (const on of step.hidden ?? [])
+      takeHidden(db, { ...on, stepId: id, guideId }, uncovers({ ...on, stepId: id }));
     // It may have been unlinked before it could follow.
     const set = sharedFrom ?? known.get(step.id)?.here.settings.sharedFrom;
     const inSet = set ? hiddenInSet(db, set, step) : () => false;
     const bare = new Set(step.hidden?.flatMap((on) => on.uncovered.map((blur) => blur.id)));
     // What the set hides and this lacks had not followed the set yet, unless somebody uncovered it in the copy itself.
-    const isBare = (blur: BlurMark) => uncovers(blur) && (bare.has(blur.id) || !inSet(blur));
+    const isRemoved = uncovers({ stepId: id, picture: step.imagePath ?? '' });
+    const isBare = (blur: BlurMark) => isRemoved(blur) && (bare.has(blur.id) || !inSet(blur));
     const stored = withHidden(db, { id, guideId }, fields, isBare);
     // What the set had uncovered was not uncovered in the copy itself.
     if (sharedFrom) forgetUncovered(db, [id], inSet);
-    if (set && stored.annotations!.length > step.annotations.length) hidingMore.push(id);
+    if (stored.annotations!.length > step.annotations.length) hidingMore.push(id);
     insertRow(db, 'steps', {
       ...toColumns(stored),
       id,

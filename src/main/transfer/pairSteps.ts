@@ -56,7 +56,7 @@ function changeOf(step: PackageStep, before: PackageStep): KnownStep['change'] {
     : 'other';
 }
 
-const withoutBlurs = (step: PackageStep): PackageStep => ({
+export const withoutBlurs = (step: PackageStep): PackageStep => ({
   ...step,
   annotations: step.annotations.filter((mark) => !isBlur(mark)),
 });
