@@ -137,6 +137,14 @@ describe('findTextAreas', () => {
     expect(boxes([line(text.replace('month', 'week'))], text)).toEqual([]);
   });
 
+  it('ends in a column of values that begin alike and were read twice', () => {
+    const rows = Array.from({ length: 40 }, (_, row) => [
+      line(`192.168.1.${row}`, 10 + 22 * row),
+      { ...line(`192.168.1.${row}.`, 11 + 22 * row), further: true },
+    ]);
+    expect(boxes(rows.flat(), '192.168.1.248')).toEqual([]);
+  });
+
   it('takes whole words only when asked', () => {
     const lines = [line('cat, cats _cat_ (c.t)')];
     expect(boxes(lines, 'cat')).toHaveLength(3);

@@ -216,7 +216,7 @@ export function findTextAreas(
       for (const match of text.matchAll(run.isBroken ? alone : whole))
         found.push(...boxesOf(rows, match).filter((box) => !isKnown(box)));
     const isComplete = !isLast && words[at]!.complete.test(last);
-    const isCut = words[at]!.cut.test(last);
+    const isCut = (words[at]!.cut.exec(last)?.index ?? last.length) < run.first;
     if (isComplete && line[next]) follow(withWord(run, ' ', line, next));
     if (isComplete || isCut)
       for (const [below, first] of wordsBelow(run, lines)) {

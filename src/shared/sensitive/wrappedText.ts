@@ -13,6 +13,8 @@ export interface Run {
   /** Which word of the query comes last, and what of it has been read. */
   at: number;
   last: string;
+  /** How long the first part of `last` is: the query's word begins there, as another run begins with the next part. */
+  first: number;
   /** The last line, and which of its words comes next. */
   line: readonly OcrWord[];
   next: number;
@@ -58,7 +60,7 @@ export function startOf(line: readonly OcrWord[], first: number): Run {
   const word = line[first]!;
   const { text } = word;
   const rows = [[{ word, start: 0, end: text.length }]];
-  return { text, rows, isBroken: false, at: 0, last: text, line, next: first + 1 };
+  return { text, rows, isBroken: false, at: 0, last: text, first: text.length, line, next: first + 1 };
 }
 
 /** The run and one more word, in its last line or in another. */
@@ -72,6 +74,7 @@ export function withWord(run: Run, blank: '' | ' ', line: readonly OcrWord[], wh
     isBroken: run.isBroken || !blank,
     at: run.at + blank.length,
     last: blank ? word.text : run.last + word.text,
+    first: blank ? word.text.length : run.first,
     line,
     next: which + 1,
   };
