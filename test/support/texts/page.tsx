@@ -34,7 +34,7 @@ const texts = {
   followed: [] as string[],
 
   /** Shows the text, or gives it a new value; without one it goes away. */
-  show(value: string | null) {
+  show(value: string | null, stored?: string) {
     const page = (
       <LucideProvider size={16} strokeWidth={1.75}>
         <div style={{ padding: 48 }}>
@@ -42,6 +42,7 @@ const texts = {
             <RichText
               text={description}
               value={value}
+              stored={stored}
               onCommit={(html) => texts.commits.push(html)}
               placeholder="Add details (optional)…"
               ariaLabel="Step 2 description"

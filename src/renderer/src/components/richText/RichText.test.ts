@@ -21,7 +21,8 @@ beforeEach(() =>
   }),
 );
 
-const show = (value: string | null) => opened.page.evaluate((html) => texts.show(html), value);
+const show = (value: string | null, stored?: string) =>
+  opened.page.evaluate((html) => texts.show(...html), [value, stored] as const);
 const commits = () => opened.page.evaluate(() => texts.commits);
 const field = () => opened.page.getByRole('textbox', { name: 'Step 2 description' });
 const leave = () => opened.page.getByRole('button', { name: 'Elsewhere' }).focus();
@@ -60,6 +61,18 @@ test('a text is as it was stored once what was typed is taken back', async () =>
   await press('Backspace');
   await leave();
   expect((await commits()).at(-1)).toBe(stored);
+
+  // The step that it names has another number by now.
+  const named = (number: number) => `<p><a href="step:a">step ${number}</a></p>`;
+  await show(named(5), named(4));
+  await field().focus();
+  await press('End', 'x');
+  await leave();
+  await show(named(5).replace('</p>', 'x</p>'));
+  await field().focus();
+  await press('End', 'Backspace');
+  await leave();
+  expect((await commits()).at(-1)).toBe(named(4));
 
   // Also later, in a field that has come anew.
   const typed = '<p>Press Save and wait </p>';

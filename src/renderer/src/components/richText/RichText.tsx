@@ -17,6 +17,8 @@ interface RichTextProps {
   text: SavedText;
   /** Rich text; empty when there is none. */
   value: string;
+  /** The value as it is stored, where the steps that it names may have older numbers. */
+  stored?: string;
   onCommit: SaveText;
   /** Shown while the text is empty. */
   placeholder?: string;
@@ -40,6 +42,7 @@ const leaveFiles = (_: unknown, { dataTransfer }: DragEvent) =>
 export function RichText({
   text,
   value,
+  stored = value,
   onCommit,
   placeholder = '',
   ariaLabel,
@@ -72,7 +75,7 @@ export function RichText({
     editorProps,
     onUpdate: () => draft.typed(),
   });
-  const draft = useRichDraft(editor, value, onCommit);
+  const draft = useRichDraft(editor, value, stored, onCommit);
   useOpenField(editor, text);
 
   /** A text being edited takes the click for its cursor, unless Ctrl is held. */

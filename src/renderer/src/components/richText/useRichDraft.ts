@@ -11,16 +11,17 @@ class RichDraft {
   private readonly draft: Draft;
   /** What the document holds, in the form it was given. */
   private shown: string;
-  /** Imports and AI write some texts in another form than the editor: undone to it, a text is the same again. */
-  private given: { text: string; doc: Node };
+  /** What the field was given last, and how that is stored: once typing is taken back, the text is the same again. */
+  private given: { text: string; stored: string; doc: Node };
 
   constructor(
     private readonly editor: Editor,
     value: string,
+    private stored: string,
     onCommit: SaveText,
   ) {
     this.shown = value;
-    this.given = { text: value, doc: editor.state.doc };
+    this.given = { text: value, stored, doc: editor.state.doc };
     this.draft = new Draft(value, onCommit, (text) => this.show(text), { savesBlank: true });
   }
 
@@ -34,8 +35,9 @@ class RichDraft {
     this.draft.type(this.shown);
   }
 
-  take(value: string, onCommit: SaveText): void {
-    this.draft.onCommit = onCommit;
+  take(value: string, stored: string, onCommit: SaveText): void {
+    this.stored = stored;
+    this.draft.onCommit = (text) => onCommit(text === this.given.text ? this.given.stored : text);
     this.draft.take(value);
   }
 
@@ -52,13 +54,13 @@ class RichDraft {
         return true;
       })
       .run();
-    this.given = { text, doc: this.editor.state.doc };
+    this.given = { text, stored: this.stored, doc: this.editor.state.doc };
   }
 }
 
-export function useRichDraft(editor: Editor, value: string, onCommit: SaveText): RichDraft {
-  const [draft] = useState(() => new RichDraft(editor, value, onCommit));
-  useLayoutEffect(() => draft.take(value, onCommit));
+export function useRichDraft(editor: Editor, value: string, stored: string, onCommit: SaveText): RichDraft {
+  const [draft] = useState(() => new RichDraft(editor, value, stored, onCommit));
+  useLayoutEffect(() => draft.take(value, stored, onCommit));
   useLayoutEffect(() => () => draft.leave(), [draft]);
   return draft;
 }

@@ -73,6 +73,7 @@ export function EditableStepCard({ step, item, stepLinks }: StepCardProps) {
           {...description}
           text={savedText(step, 'description')}
           value={renumberLinks(description.value, numberIn(stepLinks))}
+          stored={description.value}
           ariaLabel={`${label} description`}
           placeholder={contentBlock ? 'Write text for this section…' : 'Add details (optional)…'}
           stepLinks={others}

@@ -38,6 +38,7 @@ export function GuideDocument({ guide, openDialog }: GuideDocumentProps) {
         <RichText
           {...introduction}
           value={renumberLinks(introduction.value, numberIn(flat))}
+          stored={introduction.value}
           text={savedText(guide, 'description')}
           ariaLabel="Guide description"
           placeholder="Add an introduction: what this guide helps someone do…"
