@@ -34,7 +34,7 @@ export async function passwordPlacesIn(window: DesktopWindow, timeoutMs: number)
   const told = await within(timeoutMs, shownPasswordsIn(window), null).catch(() => null);
   if (told) return told;
   const { fields, bars } = await lastPlacesIn(window);
-  return [...fields, ...bars];
+  return [...fields.map(({ place }) => place), ...bars];
 }
 
 /**
@@ -44,7 +44,7 @@ export async function passwordPlacesIn(window: DesktopWindow, timeoutMs: number)
 async function lastPlacesIn(
   window: DesktopWindow,
   at = 0,
-): Promise<Record<'fields' | 'bars', PhysicalRect[]>> {
+): Promise<{ fields: { place: PhysicalRect; isEntered: boolean }[]; bars: PhysicalRect[] }> {
   const isLeft = ({ isOver, otherAt = Infinity }: Hidden) => isOver || otherAt < at;
   const known = hiddenIn(window).filter((one) => !isLeft(one));
   const own = await matching(known, async (one) => !(await isEmpty(one)));
@@ -54,7 +54,10 @@ async function lastPlacesIn(
   const isHarmless = told !== undefined && address === told;
   const isSame = (one: Hidden) =>
     address && one.address ? one.address === address : one.window.title === window.title;
-  const fields = own.filter(isSame).map((one) => placeNow(one, one.bounds, window));
+  const fields = own.filter(isSame).map((one) => ({
+    place: placeNow(one, one.bounds, window),
+    isEntered: one.isEntered,
+  }));
   return { fields, bars: isHarmless ? [] : lastBarsIn(window) };
 }
 
@@ -103,7 +106,9 @@ export async function passwordPlacesBefore(
   const isAnswered = now !== undefined || (earlier?.title === window.title && askedAt >= pressed);
   // What the action did to the window may have come before the present answer.
   const isSettled = isAnswered && askedAt >= pressed + SETTLING_MS;
-  const fields = isSettled ? [] : await matching(last.fields, isFilled);
+  // A field that nobody wrote in has nothing to show: by now, something else may stand there.
+  const entered = last.fields.filter(({ isEntered }) => isEntered || !isAnswered).map(({ place }) => place);
+  const fields = isSettled ? [] : await matching(entered, isFilled);
   return [...places, ...(now ?? []), ...fields, ...(isAnswered ? [] : last.bars)];
 }
 

@@ -312,6 +312,18 @@ it.each<[what: string, ms: number, change: Partial<Part>, count: number, isFille
   },
 );
 
+it.each([
+  ['●●●●●●', 1],
+  ['', 0],
+])('covers the place of a field that went right after a press when it held "%s"', async (text, count) => {
+  program.parts.Key!.text = text;
+  await lookForPasswords(window);
+  delete program.parts.Key;
+  const before = { at: Date.now() + 1, told: toldPasswords(), pressedAt: Promise.resolve(Date.now() - 500) };
+  const places = passwordPlacesBefore(before, window, shownPasswordsIn(window), async () => true);
+  expect(await places).toHaveLength(count);
+});
+
 it('covers no last known place once something else has stood there for a while', async () => {
   await lookForPasswords(window);
   program.parts.Town = { ...program.parts.Key!, name: 'Town', role: ROLE.text };

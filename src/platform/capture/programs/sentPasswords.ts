@@ -29,8 +29,8 @@ export async function addressOf(page: Ref): Promise<string | undefined> {
 export async function noteEntered(field: Ref): Promise<boolean> {
   const page = await holderOf(field, [ROLE.documentWeb]);
   const address = page && (await addressOf(page));
-  if (!address) return false;
   const [attributes, length] = await Promise.all([attributesOf(field), lengthOf(field)]);
+  if (!address) return length > 0;
   const name = attributes['html-input-name'];
   if (name) noteSecretName(address, name);
   else entered.set(field.join(' '), { page: new URL(address), length, others: await textsBeside(page) });
