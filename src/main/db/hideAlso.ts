@@ -1,7 +1,6 @@
 import { type BlurMark, isBlur } from '@shared/annotations';
 import { groupBy } from '@shared/groupBy';
 import type { Step } from '@shared/records';
-import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import type { StepCopies } from '@shared/stepLinks';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { following } from '../sync/links';
@@ -71,6 +70,13 @@ export const hidesMore = (here: readonly Hidden[], there: readonly Hidden[]): bo
   return there.some((on) => missing(on).length > 0);
 };
 
+/** Whether the same blur hid all of this there. Since, it may have been moved, enlarged or made stronger. */
+const wasHidden = (blur: BlurMark, before: readonly BlurMark[]) =>
+  isHiddenBy(
+    blur,
+    before.filter(({ id }) => id === blur.id),
+  );
+
 /** The ids of what a guide hides now, and did not hide as well `before`. */
 export function hiddenSince(before: readonly Hidden[], now: readonly Hidden[]): ReadonlySet<string> {
   const byStep = groupBy(before, ({ stepId }) => stepId);
@@ -78,7 +84,7 @@ export function hiddenSince(before: readonly Hidden[], now: readonly Hidden[]): 
     const all = byStep.get(stepId) ?? [];
     const same = all.filter((on) => on.picture === picture);
     const known = (same.length > 0 ? same : all).flatMap((on) => on.blurs);
-    return blurs.filter((blur) => !known.some((other) => other.id === blur.id && isAsStrong(other, blur)));
+    return blurs.filter((blur) => !wasHidden(blur, known));
   });
   return new Set(added.map(({ id }) => id));
 }
@@ -88,10 +94,7 @@ export function uncoveredSince(before: readonly Hidden[], now: readonly Hidden[]
   const [past, present] = [before, now].map((all) => groupBy(all, placeOf));
   return (on: Pick<Hidden, 'stepId' | 'picture'>): Uncovers => {
     const [hid, hides] = [past, present].map((all) => all!.get(placeOf(on))?.flatMap(({ blurs }) => blurs));
-    return (blur) =>
-      hides !== undefined &&
-      !isHiddenBy(blur, hides) &&
-      (hid ?? []).some((other) => other.id === blur.id && isAsStrong(other, blur));
+    return (blur) => hides !== undefined && !isHiddenBy(blur, hides) && wasHidden(blur, hid ?? []);
   };
 }
 

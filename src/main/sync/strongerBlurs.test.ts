@@ -66,6 +66,29 @@ it.each([
   expect([modesIn(a), modesIn(b)]).toEqual(Array(2).fill(['pixelate']));
 });
 
+it.each([
+  ['enlarged', { height: 40 }],
+  ['moved', { y: 30 }],
+])('what a blur hides that was %s outlasts a conflict, whichever side wins', async (_, change) => {
+  const wider = { ...WEAK, ...change };
+  for (const choice of ['cloud', 'mine', 'both'] as const)
+    for (const other of [[WEAK], []]) {
+      for (const side of [a, b]) mark(side, [WEAK]);
+      await a.sync.run();
+      if ((await b.sync.run()).conflicts > 0) await b.sync.resolve(guide, 'cloud');
+      await rest();
+      mark(a, [wider]);
+      mark(b, other);
+      b.rename(guide, `Typed ${choice} ${other.length}`);
+      await b.sync.run();
+      expect(await a.sync.run()).toMatchObject({ conflicts: 1 });
+      await a.sync.resolve(guide, choice);
+      await rest();
+      for (const { steps } of [a, b])
+        expect(steps.list(guide)[0]!.annotations).toContainEqual(expect.objectContaining(change));
+    }
+});
+
 it('covers that come back again and again have ids of their own', () => {
   const version = a.library.versions.create(guide).id;
   mark(a, IN_ITS_PLACE);
