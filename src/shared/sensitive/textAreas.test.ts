@@ -137,12 +137,15 @@ describe('findTextAreas', () => {
     expect(boxes([line(text.replace('month', 'week'))], text)).toEqual([]);
   });
 
-  it('ends in a column of values that begin alike and were read twice', () => {
+  it.each([
+    ['192.168.1.', '192.168.1.248'],
+    ['2', '2f2b8c1e-7a4d-4e0f-9b1c-2d5e6f7a8b9c'],
+  ])('ends in a column of values that were read twice and begin with %s', (start, query) => {
     const rows = Array.from({ length: 40 }, (_, row) => [
-      line(`192.168.1.${row}`, 10 + 22 * row),
-      { ...line(`192.168.1.${row}.`, 11 + 22 * row), further: true },
+      line(`${start}${row}`, 10 + 22 * row),
+      { ...line(`${start}${row}.`, 11 + 22 * row), further: true },
     ]);
-    expect(boxes(rows.flat(), '192.168.1.248')).toEqual([]);
+    expect(boxes(rows.flat(), query)).toEqual([]);
   });
 
   it('takes whole words only when asked', () => {

@@ -4,7 +4,7 @@ import { covers, growRect, roundRect, unionRects } from '../rects';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
 import { letterEdges } from './letterEdges';
 import { inBothCases, usualReadings } from './usualReadings';
-import { type Run, startOf, withWord, wordsBelow } from './wrappedText';
+import { type CutWord, endsInWord, type Run, startOf, withWord, wordsBelow } from './wrappedText';
 
 /** Where texts stand on a screenshot, worked out from the words that text recognition found. */
 
@@ -148,8 +148,7 @@ interface QueryPattern {
   alone: RegExp;
   words: {
     complete: RegExp;
-    /** Its first letters. What follows decides whether those after the very first were right. */
-    cut: RegExp;
+    cut: CutWord;
   }[];
 }
 
@@ -158,7 +157,7 @@ function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindT
   const words = query.trim().split(/\s+/).filter(Boolean);
   if (words.length === 0) return [];
   type Read = (text: string) => string;
-  const patternOf = (readWord: Read, readLetter: Read, flags: string): QueryPattern => {
+  const patternOf = (readWord: Read, readLetter: Read, flags: string, spare = 0): QueryPattern => {
     const parts = words.map(readWord);
     const whole = [...parts.slice(0, -1).map(beforeOthers), parts.at(-1)].join(onlyPlain ? '\\s+' : JOINT);
     const alone = new RegExp(asWholeWord(whole), `g${flags}`);
@@ -166,20 +165,20 @@ function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindT
       whole: wholeWord ? alone : new RegExp(whole, `g${flags}`),
       alone,
       words: words.map((word, at) => {
-        const letters = Array.from(word).map(readLetter);
+        const letters = Array.from(word);
         return {
           complete: new RegExp(`${parts[at]}$`, flags),
-          cut: new RegExp(
-            `(?<![\\p{L}\\p{N}])(?!${letters.join('')}$)${letters[0]}\\S{0,${letters.length - 1}}$`,
-            flags,
-          ),
+          cut: {
+            letters: letters.map((letter) => new RegExp(readLetter(letter), `y${flags}`)),
+            spare: letters.filter(isLetter).length < FEWEST_LETTERS ? 0 : spare,
+          },
         };
       }),
     };
   };
   const asWritten = onlyPlain ? literal : inAddresses;
   const exact = patternOf(asWritten, asWritten, matchCase ? 'u' : 'iu');
-  return wholeWord || matchCase ? [exact] : [exact, patternOf(misread, asUsuallyRead, 'u')];
+  return wholeWord || matchCase ? [exact] : [exact, patternOf(misread, asUsuallyRead, 'u', 1)];
 }
 
 export function findTextAreas(
@@ -216,7 +215,7 @@ export function findTextAreas(
       for (const match of text.matchAll(run.isBroken ? alone : whole))
         found.push(...boxesOf(rows, match).filter((box) => !isKnown(box)));
     const isComplete = !isLast && words[at]!.complete.test(last);
-    const isCut = (words[at]!.cut.exec(last)?.index ?? last.length) < run.first;
+    const isCut = endsInWord(last, run.first, words[at]!.cut);
     if (isComplete && line[next]) follow(withWord(run, ' ', line, next));
     if (isComplete || isCut)
       for (const [below, first] of wordsBelow(run, lines)) {

@@ -20,6 +20,41 @@ export interface Run {
   next: number;
 }
 
+/** A word that a line's end may break. */
+export interface CutWord {
+  /** Each as it may have been read. */
+  letters: RegExp[];
+  /** How many more may be misread as any other, as two, or as none. */
+  spare: number;
+}
+
+/** Whether the text ends within the word, which begins before this place. */
+export function endsInWord(text: string, before: number, word: CutWord): boolean {
+  for (let start = 0; start < before; start++)
+    if (!/[\p{L}\p{N}]/u.test(text[start - 1] ?? '') && isBeginning(text, start, word)) return true;
+  return false;
+}
+
+/** Whether the rest of the text is the beginning of the word, and not all of it. */
+function isBeginning(text: string, start: number, { letters, spare }: CutWord): boolean {
+  /** How many letters were misread up to each place that can have been reached. */
+  let reached = new Map([[start, 0]]);
+  let isCut = false;
+  for (const [which, letter] of letters.entries()) {
+    isCut ||= which > 0 && reached.has(text.length);
+    const next = new Map<number, number>();
+    const reach = (at: number, misread: number) => next.set(at, Math.min(misread, next.get(at) ?? misread));
+    for (const [at, misread] of reached) {
+      letter.lastIndex = at;
+      if (letter.test(text)) reach(letter.lastIndex, misread);
+      if (which > 0 && misread < spare)
+        for (const end of [at, at + 1, at + 2]) if (end <= text.length) reach(end, misread + 1);
+    }
+    reached = next;
+  }
+  return isCut && reached.get(text.length) !== 0;
+}
+
 /** In line heights. */
 const ALIGNED = 1 / 3;
 
