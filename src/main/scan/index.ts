@@ -78,6 +78,8 @@ export class ScanService {
   private readonly queued: string[] = [];
   /** Of the steps in whose retaken pictures something is yet to be looked for, what they show. */
   private readonly searched: string[] = [];
+  /** What is looked at once more after a capture, which takes moments. */
+  private readonly again: string[] = [];
   /** Each resolves when its scan in one of these has ended, or failed. */
   private readonly ends: Promise<void>[] = [];
   private readonly pending: PendingScans;
@@ -103,12 +105,16 @@ export class ScanService {
     const { steps, files, recognizeAgain, changed } = this.options;
     for (const { imagePath: picture, guideId } of stepIds.flatMap((id) => steps.get(id) ?? [])) {
       if (!picture) continue;
-      this.inTurn(picture, async () => {
-        const read = await recognizeAgain?.(files.pathFor(guideId, picture));
-        if (!read) return;
-        this.applyReading(picture, read, true, { typed });
-        changed();
-      });
+      this.inTurn(
+        picture,
+        async () => {
+          const read = await recognizeAgain?.(files.pathFor(guideId, picture));
+          if (!read) return;
+          this.applyReading(picture, read, true, { typed });
+          changed();
+        },
+        this.again,
+      );
     }
   }
 
@@ -211,7 +217,10 @@ export class ScanService {
     // Scans that quitting cut off count too, even before the start-up timer has resumed them.
     if (!this.resumed) this.resume();
     this.hideInRetaken();
-    return this.options.steps.showing(guideId, [...this.queued, ...this.searched]);
+    const { steps } = this.options;
+    // Whoever waits sees the number go down with each picture that was read.
+    const left = steps.showing(guideId, [...this.queued, ...this.searched]);
+    return left || Math.min(1, steps.showing(guideId, this.again));
   }
 
   /** Resolves once `queuedIn` is 0, for what the core itself sends out. */

@@ -85,6 +85,7 @@ test('what a capture learns is hidden in its earlier pictures too, but not what 
   const again = { ...read('ada@example.com bob@exam'), extraLines: [line('bob@example.com', 100)] };
   recognizeAgain.mockResolvedValueOnce(again);
   scan.lookAgain([first, second], []);
+  expect(scan.queuedIn(guideId)).toBe(1);
   await scan.scanned(guideId);
   expect([first, second].map((id) => blurs(id).map(({ y }) => y))).toEqual([[97], [0]]);
 });
