@@ -148,6 +148,10 @@ describe('findTextAreas', () => {
     expect(boxes(rows.flat(), query)).toEqual([]);
   });
 
+  it.each(['1.384,45€', '1.384,45 ¢'])('finds an amount that was read as %s', (read) => {
+    expect(boxes([line(read)], '1.384,45 €')).toEqual([box(0, read.length)]);
+  });
+
   it('takes whole words only when asked', () => {
     const lines = [line('cat, cats _cat_ (c.t)')];
     expect(boxes(lines, 'cat')).toHaveLength(3);

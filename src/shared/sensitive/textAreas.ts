@@ -104,6 +104,9 @@ const inAddresses = (word: string) =>
 /** Words with fewer letters to go by would be taken for others. */
 const FEWEST_LETTERS = 5;
 
+/** Recognition loses the blank between an amount and its sign. */
+const isSign = (word: string) => !/[\p{L}\p{N}]/u.test(word);
+
 const isLetter = (char: string) => /\p{L}/u.test(char);
 /** The longest first, to leave nothing of the text out. */
 const anyOf = (texts: readonly string[]) =>
@@ -159,17 +162,25 @@ function queryPatterns(query: string, { wholeWord, matchCase, onlyPlain }: FindT
   type Read = (text: string) => string;
   const patternOf = (readWord: Read, readLetter: Read, flags: string, spare = 0): QueryPattern => {
     const parts = words.map(readWord);
-    const whole = [...parts.slice(0, -1).map(beforeOthers), parts.at(-1)].join(onlyPlain ? '\\s+' : JOINT);
+    const joint = onlyPlain ? '\\s+' : JOINT;
+    const whole = parts.reduceRight(
+      (after, part, at) =>
+        beforeOthers(part, at) +
+        (isSign(words[at]!) || isSign(words[at + 1]!) ? `(?:${joint})?` : joint) +
+        after,
+    );
     const alone = new RegExp(asWholeWord(whole), `g${flags}`);
     return {
       whole: wholeWord ? alone : new RegExp(whole, `g${flags}`),
       alone,
       words: words.map((word, at) => {
         const letters = Array.from(word);
+        // The ends of two lines make up many a short word. Others beside it tell whether it is meant.
+        const cut = words.length === 1 && letters.length <= FEWEST_LETTERS ? [] : letters;
         return {
           complete: new RegExp(`${parts[at]}$`, flags),
           cut: {
-            letters: letters.map((letter) => new RegExp(readLetter(letter), `y${flags}`)),
+            letters: cut.map((letter) => new RegExp(readLetter(letter), `y${flags}`)),
             spare: letters.filter(isLetter).length < FEWEST_LETTERS ? 0 : spare,
           },
         };

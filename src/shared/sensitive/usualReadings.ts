@@ -17,6 +17,8 @@ const READINGS: Record<string, string> = {
   u: 'i ii iu ui ti li l G',
 };
 
+const SIGNS: Record<string, string> = { '€': '¢ £ C 6 e E' };
+
 /** What Unicode does not take apart into a plain letter and its mark. */
 const PLAIN: Record<string, string> = {
   ...{ ß: 'ss', æ: 'ae', œ: 'oe', '’': "'" },
@@ -27,6 +29,7 @@ export const inBothCases = (text: string) => [...new Set([text, text.toLowerCase
 
 /** What else than itself a letter is often read as: nothing for most. */
 export function usualReadings(letter: string): string[] {
+  if (SIGNS[letter]) return SIGNS[letter].split(' ');
   const small = letter.toLowerCase();
   const plain = PLAIN[small] ?? small.normalize('NFD')[0]!;
   return plain === small ? [] : [...inBothCases(plain), ...(READINGS[plain]?.split(' ') ?? [])];
