@@ -1,5 +1,5 @@
+import { deflateRawSync, inflateRawSync } from 'node:zlib';
 import type { SyncState } from '@shared/cloud/sync';
-import { parseJson } from '@shared/json';
 import type { Guide } from '@shared/records';
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import { sanitizePackage } from '@shared/transfer/package/sanitizePackage';
@@ -114,7 +114,8 @@ export class SyncLinks {
         `INSERT OR REPLACE INTO common_revisions (guide_id, cloud_id, revision, content)
          SELECT id, @cloudId, @revision, @content FROM guides WHERE id = @guideId`,
       )
-      .run({ ...link, content: JSON.stringify({ ...common, steps }) });
+      // Of thousands of guides it would make the library and its backups several times as large.
+      .run({ ...link, content: deflateRawSync(JSON.stringify({ ...common, steps })) });
   }
 
   /** What the revision holds that the guide was last in step with, without the text in its pictures. */
@@ -126,7 +127,12 @@ export class SyncLinks {
       )
       .pluck()
       .get(link);
-    return content === undefined ? null : sanitizePackage(parseJson(content));
+    try {
+      return sanitizePackage(JSON.parse(inflateRawSync(content as Buffer).toString()));
+    } catch {
+      // There is none, or the library is damaged: the service may still have it.
+      return null;
+    }
   }
 
   /**

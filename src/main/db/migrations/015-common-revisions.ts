@@ -9,7 +9,7 @@ export const commonRevisions: Migration = {
       guide_id TEXT PRIMARY KEY REFERENCES guides(id) ON DELETE CASCADE,
       cloud_id TEXT NOT NULL,
       revision INTEGER NOT NULL,
-      content TEXT NOT NULL
+      content BLOB NOT NULL
     );
   `,
 };
