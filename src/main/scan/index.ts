@@ -8,7 +8,7 @@ import { refitBlurs } from '@shared/guideme/refitBlurs';
 import type { Step } from '@shared/records';
 import { covers, growRect, unionRects } from '@shared/rects';
 import type { SensitiveKind } from '@shared/sensitive';
-import { isAsStrong, missingBlurs } from '@shared/sensitive/missingBlurs';
+import { isAsStrong, missingBlurs, withoutUncovered } from '@shared/sensitive/missingBlurs';
 import { HIDDEN, joinLines } from '@shared/sensitive/readableText';
 import { findSensitiveAreas, findTypedAreas, type TypedSensitiveValue } from '@shared/sensitive/textAreas';
 import type { AppSettings } from '@shared/settings';
@@ -274,7 +274,7 @@ export class ScanService {
     const found = redact ? findBlurs(read, kinds, typed) : [];
     this.hide(
       picture,
-      ({ blurs, uncovered }) => missingBlurs(found, [...blurs, ...uncovered]),
+      ({ blurs, uncovered }) => missingBlurs(withoutUncovered(found, uncovered), [...blurs, ...uncovered]),
       wordsOf(read),
     );
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BlurMark, BlurMode } from '../annotations';
-import { missingBlurs } from './missingBlurs';
+import { missingBlurs, withoutUncovered } from './missingBlurs';
 
 /** The letters stand three pixels inside: from 103 to 197, and from 103 to 157. */
 const TEXT = { x: 100, y: 100, width: 100, height: 60 };
@@ -23,4 +23,13 @@ test.each([
 ] as const)('a text to hide under a blur over %s', (_, known, mode, isHidden) => {
   const wanted = blur({}, mode);
   expect(missingBlurs([wanted], [known])).toEqual(isHidden ? [] : [wanted]);
+});
+
+test.each([
+  ['the end of the cell before it', { x: 70, width: 130 }, true],
+  ['a value in the next row', { y: 150 }, false],
+  ['another value as long', { x: 100, width: 210 }, false],
+])('an uncovered value that is read anew with %s', (_, box, isSame) => {
+  const [found, uncovered] = [blur(box), blur({})].map((mark) => ({ ...mark, reason: 'email' }) as const);
+  expect(withoutUncovered([found!], [uncovered!])).toEqual(isSame ? [] : [found]);
 });

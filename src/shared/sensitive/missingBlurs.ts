@@ -7,6 +7,8 @@ import { TEXT_PAD } from './textAreas';
 const COVERED = 0.85;
 /** Of a text's height: two rows never share as much. */
 const SAME_ROW = 2 / 3;
+/** Of a value's length. */
+const SAME_VALUE = 2 / 3;
 /** How far a text's area may stand out of a blur: its padding, and the faint edge of a letter. */
 const BARE_EDGE = TEXT_PAD + 1;
 
@@ -25,13 +27,28 @@ export function missingBlurs(found: readonly BlurMark[], known: readonly BlurMar
   return added;
 }
 
+/** Without the values that somebody uncovered. A reading may take a part of the next cell for the beginning or end of one. */
+export const withoutUncovered = (found: readonly BlurMark[], uncovered: readonly BlurMark[]): BlurMark[] =>
+  found.filter(
+    (blur) =>
+      !uncovered.some(
+        (other) => other.reason === blur.reason && sharedLength(other, blur) > SAME_VALUE * blur.width,
+      ),
+  );
+
 function hides(blur: BlurMark, wanted: BlurMark): boolean {
   if (wanted.reason === 'manual') return sameRect(blur, wanted) || hidesAll(blur, wanted);
   if (blur.reason !== wanted.reason) return coveredShare(wanted, blur) > COVERED;
-  // The same value found by other means. OCR's box of a word takes in what touches it, such as the wave under a typo.
-  const text = { ...wanted, y: wanted.y + TEXT_PAD, height: wanted.height - 2 * TEXT_PAD };
-  const shared = intersect(text, blur);
-  return shared !== null && isAsLong(blur, wanted) && shared.height > SAME_ROW * text.height;
+  // The same value found by other means.
+  return isAsLong(blur, wanted) && sharedLength(blur, wanted) > 0;
+}
+
+/** How much of a found text another one takes up in its row. */
+function sharedLength(other: ImageRect, found: ImageRect): number {
+  // OCR's box of a word takes in what touches it, such as the wave under a typo.
+  const text = { ...found, y: found.y + TEXT_PAD, height: found.height - 2 * TEXT_PAD };
+  const shared = intersect(text, other);
+  return shared && shared.height > SAME_ROW * text.height ? shared.width : 0;
 }
 
 /** A person who asks for a text to be hidden wants no letter left, and none hidden worse than before. */
