@@ -4,7 +4,7 @@ import { covers, growRect, roundRect, unionRects } from '../rects';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
 import { letterEdges } from './letterEdges';
 import { inBothCases, usualReadings } from './usualReadings';
-import { type CutWord, endsInWord, type Run, startOf, withWord, wordsBelow } from './wrappedText';
+import { type CutWord, endsInWord, linesNear, type Run, startOf, withWord, wordsBelow } from './wrappedText';
 
 /** Where texts stand on a screenshot, worked out from the words that text recognition found. */
 
@@ -218,6 +218,7 @@ export function findTextAreas(
     }
   }
   const wrapped = patterns.at(-1);
+  const near = linesNear(lines);
   const follow = (run: Run): void => {
     const { text, rows, at, last, line, next } = run;
     const { whole, alone, words } = wrapped!;
@@ -229,7 +230,7 @@ export function findTextAreas(
     const isCut = endsInWord(last, run.first, words[at]!.cut);
     if (isComplete && line[next]) follow(withWord(run, ' ', line, next));
     if (isComplete || isCut)
-      for (const [below, first] of wordsBelow(run, lines)) {
+      for (const [below, first] of wordsBelow(run, near(line))) {
         if (isComplete) follow(withWord(run, ' ', below, first));
         if (isCut) follow(withWord(run, '', below, first));
       }

@@ -69,22 +69,46 @@ function isAligned(one: ImageRect, other: ImageRect): boolean {
 const partsAt = (line: readonly OcrWord[], { x, height }: OcrWord) =>
   line.every((word) => word.x >= x - ALIGNED * height || word.x + word.width <= x + ALIGNED * height);
 
+type Line = readonly OcrWord[];
+
+/** In line heights: more than there ever is between two lines of a text. */
+const FAR = 3;
+
+/** Finds the lines in which the text of one may go on: looking through all for each word would take long. */
+export function linesNear(lines: readonly OcrLine[]): (line: Line) => readonly Line[] {
+  const all = lines.map(({ words }) => ({
+    words,
+    top: Math.min(...words.map(({ y }) => y)),
+    bottom: Math.max(...words.map(({ y, height }) => y + height)),
+    height: Math.max(...words.map(({ height }) => height)),
+  }));
+  const search = (line: Line) => {
+    const own = all.find(({ words }) => words === line)!;
+    const isNear = ({ top, bottom, height }: typeof own) =>
+      bottom > own.top && top < own.bottom + FAR * Math.max(height, own.height);
+    return all.filter(isNear).map(({ words }) => words);
+  };
+  const known = new Map<Line, readonly Line[]>();
+  return (line) => {
+    const near = known.get(line) ?? search(line);
+    known.set(line, near);
+    return near;
+  };
+}
+
 /** Where the text may go on in the next line. Narrow cells are often read as one line with those beside them. */
-export function wordsBelow(
-  { rows, line, next }: Run,
-  lines: readonly OcrLine[],
-): [readonly OcrWord[], number][] {
+export function wordsBelow({ rows, line, next }: Run, lines: readonly Line[]): [Line, number][] {
   const own = rows.at(-1)!.map(({ word }) => word);
   const box = unionRects(own)!;
   const beside = line[next];
-  const below = lines.flatMap(({ words }) =>
+  const below = lines.flatMap((words) =>
     [...words.keys()]
       .filter((at) => {
         const isNext = !beside && at === 0 && isNextLine(line, words);
         const isInCell = isBelow(own, words[at]!) && isAligned(box, words[at]!);
         return words !== line && (isNext || (isInCell && (!beside || partsAt(words, beside))));
       })
-      .map((at): [readonly OcrWord[], number] => [words, at]),
+      .map((at): [Line, number] => [words, at]),
   );
   // Small print may have two lines within reach.
   const bottom = Math.min(...below.map(([words, at]) => words[at]!.y + words[at]!.height));
