@@ -51,6 +51,13 @@ test.each([
     'Shut the cover and lid. Wear gloves.',
     'Shut the cover. Wear gloves.',
   ],
+  [
+    'Close the cover.',
+    16,
+    ' Be quick.',
+    'Close the cover. Wear gloves. Be quick.',
+    'Close the cover. Wear gloves.',
+  ],
   ['Go slowly.', 9, ' and gently', 'Go slowly and gently!', 'Go slowly!'],
 ])('undo takes back what was typed and no more: %s', (before, at, typed, next, undone) => {
   const line = (words: string) => schema.node('doc', null, [schema.node('paragraph', null, [text(words)])]);

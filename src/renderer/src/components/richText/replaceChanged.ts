@@ -20,8 +20,11 @@ function changesIn(node: Node, next: Node, at: number): Change[] {
   let [from, first, nextFirst] = [at, 0, 0];
   for (const [index, nextIndex] of [...pairs(old, now), [old.length, now.length] as const]) {
     const to = old.slice(first, index).reduce((place, part) => place + part.nodeSize, from);
-    const content = Fragment.from(now.slice(nextFirst, nextIndex));
-    if (to > from || content.size > 0) changes.push({ from, to, content });
+    // Sentences mostly come with the blank before them: another one behind that is a part of the next.
+    const blank = to === from && isBlank(old[first - 1]) && now[nextIndex - 1]?.eq(old[first - 1]!) ? 1 : 0;
+    const content = Fragment.from(now.slice(nextFirst - blank, nextIndex - blank));
+    const start = from - (blank && old[first - 1]!.nodeSize);
+    if (to > from || content.size > 0) changes.push({ from: start, to: to - from + start, content });
     from = to;
     const part = old[index];
     if (part && !part.isLeaf) changes.push(...changesIn(part, now[nextIndex]!, from + 1));
@@ -83,6 +86,8 @@ function pairs(old: readonly Node[], now: readonly Node[]): (readonly [number, n
     Array.from({ length: count }, (_, index) => [start[0] + index, start[1] + index] as const);
   return [...at([0, 0], same), ...found, ...at([old.length - rest, now.length - rest], rest)];
 }
+
+const isBlank = (part: Node | undefined) => part?.text?.trim() === '';
 
 const isWord = (text: string) => /[\p{L}\p{N}]/u.test(text);
 
