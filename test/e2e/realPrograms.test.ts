@@ -247,6 +247,20 @@ test('only what a page’s dialog leaves to be read is located', async () => {
     const edge = own!.x + 300;
     const rest = { x: expect.closeTo(edge, -1), width: expect.closeTo(whole!.x + whole!.width - edge, -1) };
     expect(await placesIn(patchOf)).toMatchObject([[], [readable], [rest]]);
+
+    // A menu over the end of a text has closed since the picture was taken.
+    const find = (picture?: Pictured) =>
+      boundsOfTexts(window, ['tom@engines.acme.io'], false, LIMIT_MS, picture);
+    const [[{ x: start }]] = (await find()) as [[PhysicalRect]];
+    const underMenu: Pictured = async (area) => {
+      const patch = await patchOf(area);
+      patch?.pixels.data.forEach((_, at, data) => {
+        const [x, y] = [area.x + (Math.floor(at / 4) % area.width) - start, Math.floor(at / 4 / area.width)];
+        if (x >= 80) data[at] = x === 80 || (x % 4 === 0 && y > 5) ? 0 : 255;
+      });
+      return patch;
+    };
+    expect(await find(underMenu)).toMatchObject([[{ x: start, width: expect.closeTo(80, -1) }]]);
   }, PATIENT);
   expect(await textsIn(window, LIMIT_MS)).toContain('Mail tom@engines.acme.io private');
 });

@@ -10,10 +10,11 @@ const ADDRESS = 'ada@oak.example';
 
 /** A picture with this text in the wide place. */
 const picture =
-  (text: string): Pictured =>
+  (text: string, menu = 200): Pictured =>
   async (area: PhysicalRect) => {
     const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="40"><rect width="200" height="40" fill="#fff"/>
-      <text x="12" y="25" font-family="sans-serif" font-size="14">${text}</text></svg>`;
+      <text x="12" y="25" font-family="sans-serif" font-size="14">${text}</text>
+      <rect x="${menu}" width="200" height="40" fill="#ddd"/><text x="${menu + 9}" y="22" font-size="12">Copy all</text></svg>`;
     const { x: left, y: top, width, height } = area;
     const part = sharp(Buffer.from(drawing)).extract({ left, top, width, height }).ensureAlpha().raw();
     return { area, pixels: { width, height, data: await part.toBuffer() } };
@@ -30,4 +31,13 @@ it.each([
   const texts = new LocatedTexts();
   await texts.note(1, [ADDRESS], [[WIDE]], picture(ADDRESS));
   expect(await texts.placesIn(window, ADDRESS, found, picture(shown))).toEqual(expected);
+});
+
+it('finds what a menu leaves of a text, and the whole text once the menu is closed', async () => {
+  const texts = new LocatedTexts();
+  await texts.note(1, [ADDRESS], [[WIDE]], picture(ADDRESS));
+  const [beside] = await texts.placesIn(1, ADDRESS, [], picture(ADDRESS, 60));
+  expect(beside).toEqual({ ...WIDE, width: expect.closeTo(50, -1) });
+  await texts.note(1, [ADDRESS], [[beside!]], picture(ADDRESS, 60));
+  expect(await texts.placesIn(1, ADDRESS, [], picture(ADDRESS))).toContainEqual(WIDE);
 });

@@ -1,7 +1,6 @@
 import { covers } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
-import { matching } from '../matching';
-import { type Patch, showsSame } from './patch';
+import { keptPart, type Patch } from './patch';
 import type { Pictured } from './pictured';
 
 const MOST_KEPT = 200;
@@ -38,20 +37,25 @@ export class LocatedTexts {
     });
     const seen = (await Promise.all(looks)).filter((one): one is Located => one.look !== null);
     const isOver = (one: Located) => one.window === window && seen.some(({ text }) => text === one.text);
-    this.located = [...this.located.filter((one) => !isOver(one)), ...seen].slice(-MOST_KEPT);
+    // A menu may cover the rest of a text just now.
+    const hasPart = ({ text, look: { area } }: Located) =>
+      seen.some(
+        (one) => one.text === text && one.look.area.width < area.width && covers(area, one.look.area),
+      );
+    this.located = [...this.located.filter((one) => !isOver(one) || hasPart(one)), ...seen].slice(-MOST_KEPT);
   }
 
-  /** The places beside those found now where a picture still shows a text. */
+  /** The places beside those found now where a picture still shows a text, or a part of it. */
   async placesIn(window: number, text: string, found: readonly PhysicalRect[], pictured: Pictured) {
+    const isNew = (area: PhysicalRect) => !found.some((place) => covers(place, area));
     const others = this.located.filter(
-      (one) =>
-        one.window === window && one.text === text && !found.some((place) => covers(place, one.look.area)),
+      (one) => one.window === window && one.text === text && isNew(one.look.area),
     );
-    const still = await matching(others, async ({ look }) => {
+    const still = others.map(async ({ look }) => {
       const shown = await pictured(look.area);
-      return shown !== null && showsSame(look, shown);
+      return shown && keptPart(look, shown);
     });
-    return still.map(({ look }) => look.area);
+    return (await Promise.all(still)).filter((part): part is PhysicalRect => part !== null && isNew(part));
   }
 
   clear(): void {

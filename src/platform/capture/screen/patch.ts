@@ -39,10 +39,28 @@ export function differs(before: Patch, now: Patch, area: PhysicalRect): boolean 
   return changed >= FEWEST_CHANGED && changed > 2 * kept;
 }
 
-/** Whether two patches of the same area show the same letters. */
-export function showsSame(before: Patch, now: Patch): boolean {
-  const { changed, kept } = compareEdges(before, now, before.area);
-  return kept > 2 * changed;
+/**
+ * The part of a patch's area where a later one still shows the same letters: all of it, or what a menu leaves of it. Null
+ * where none can be read.
+ */
+export function keptPart(before: Patch, now: Patch): PhysicalRect | null {
+  const { area } = before;
+  let part: PhysicalRect | null = null;
+  let most = FEWEST_CHANGED;
+  let start = area.x;
+  let alike = 0;
+  for (let x = area.x + 1; x < area.x + area.width; x++) {
+    const { changed, kept } = compareEdges(before, now, { ...area, x: x - 1, width: 2 });
+    alike += kept - changed;
+    if (alike < 0) {
+      start = x + 1;
+      alike = 0;
+    } else if (alike >= most) {
+      part = { ...area, x: start, width: x + 1 - start };
+      most = alike;
+    }
+  }
+  return part;
 }
 
 function compareEdges(before: Patch, now: Patch, area: PhysicalRect) {
@@ -110,17 +128,40 @@ export function inkRuns(
 ): PhysicalRect[] {
   const runs: PhysicalRect[] = [];
   for (let column = x + 1; column < x + width; column++) {
-    let inked = 0;
-    for (let row = y; row < y + height; row++) {
-      const isOther = () => without.some((area) => holds(area, { x: column, y: row }));
-      if (isFaintEdge(patch, column, row) && !isOther()) inked++;
-    }
-    if (inked === 0 || (inked === height && height >= LOWEST_LINE)) continue;
+    const inked = inkedRows(patch, column, y, height, without);
+    if (inked === 0 || isBorder(inked, height)) continue;
     const last = runs.at(-1);
     if (last && column - last.x - last.width <= gap) last.width = column + 1 - last.x;
     else runs.push({ x: column - 1, y, width: 2, height });
   }
   return runs;
+}
+
+/** The parts of a line of text between the borders that run through it, such as that of a menu over its end. */
+export function betweenBorders(patch: Patch, { x, y, width, height }: PhysicalRect): PhysicalRect[] {
+  const parts = [{ x, y, width, height }];
+  for (let column = x + 1; column < x + width; column++) {
+    if (!isBorder(inkedRows(patch, column, y, height), height)) continue;
+    parts.at(-1)!.width = column - parts.at(-1)!.x;
+    parts.push({ x: column, y, width: x + width - column, height });
+  }
+  return parts;
+}
+
+const isBorder = (inked: number, height: number) => inked === height && height >= LOWEST_LINE;
+
+function inkedRows(
+  patch: Patch,
+  x: number,
+  top: number,
+  height: number,
+  without: readonly PhysicalRect[] = [],
+): number {
+  let inked = 0;
+  for (let y = top; y < top + height; y++) {
+    if (isFaintEdge(patch, x, y) && !without.some((area) => holds(area, { x, y }))) inked++;
+  }
+  return inked;
 }
 
 function isFaintEdge({ area, pixels: { data } }: Patch, x: number, y: number): boolean {

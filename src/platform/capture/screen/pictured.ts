@@ -2,8 +2,9 @@
 import { unionRects } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
 import { connectX11 } from '../../x11/connection';
+import { matching } from '../matching';
 import { centerOf } from '../rects';
-import { differs, inkRuns, type Patch, patchOf } from './patch';
+import { betweenBorders, differs, inkRuns, type Patch, patchOf } from './patch';
 import { type DesktopWindow, windowAt } from './windows';
 import { topLevelAt, topLevelOf } from './windowTree';
 
@@ -35,27 +36,35 @@ export async function placeInPicture(
 ): Promise<PhysicalRect | null> {
   const [before, now] = await Promise.all([pictured(sought.place).catch(() => null), patchOf(sought.place)]);
   if (!before || !now) return sought.place;
-  const seen = await uncovered(before, sought);
-  if (!seen) return null;
-  if (!differs(before, now, seen)) return (await isBehindOther(window, seen)) ? null : seen;
-  // A menu or a dialog may have opened over the text.
-  const there = await windowAt(await connectX11(), centerOf(seen));
-  return there?.handle !== window.handle || there.popup !== undefined ? seen : null;
+  /** Whether the window itself shows something else there by now. */
+  const isGone = async (part: PhysicalRect) => {
+    if (!differs(before, now, part)) return false;
+    // A menu or a dialog may have opened over the text.
+    const there = await windowAt(await connectX11(), centerOf(part));
+    return there?.handle === window.handle && there.popup === undefined;
+  };
+  const parts = await uncovered(before, sought);
+  const seen = unionRects(await matching(parts, async (part) => !(await isGone(part))));
+  if (!seen || (await isGone(seen))) return null;
+  return !differs(before, now, seen) && (await isBehindOther(window, seen)) ? null : seen;
 }
 
-/** Pages draw dialogs over their own texts. One shows by a gap, and what else stands there is its own. */
-async function uncovered(before: Patch, { place, text, others }: SoughtText): Promise<PhysicalRect | null> {
+/**
+ * Pages draw dialogs over their own texts. One shows by a gap, and what else stands there is its own. Only a later look
+ * tells the parts that a menu shows.
+ */
+async function uncovered(before: Patch, { place, text, others }: SoughtText): Promise<PhysicalRect[]> {
   const letter = text === null ? 0 : Math.max(place.height * NARROWEST_LETTER, place.width / text.length);
   const words = text?.trim().split(/\s+/).length ?? 1;
   const seen = inkRuns(before, place, (words > 1 ? WIDE_GAP : GAP) * letter);
   const whole = unionRects(seen);
-  if (!whole) return null;
+  if (!whole) return [];
   // A line is stretched at all its spaces.
   const isWhole = whole.width > place.width - WIDE_GAP * letter && [1, words].includes(seen.length);
-  if (text === null || isWhole) return place;
+  if (text === null || isWhole) return betweenBorders(before, place);
   // Borders and icons are narrow.
   const runs = inkRuns(before, place, GAP * letter, await others());
-  return unionRects(runs.filter(({ width }) => width > WIDE_GAP * letter));
+  return runs.filter(({ width }) => width > WIDE_GAP * letter);
 }
 
 /** A menu is no other window: it may show the text itself. */
