@@ -23,6 +23,7 @@ import {
   watchHiddenText,
   withFreeIds,
 } from '../db/hidden';
+import { hideInCopies } from '../db/hideAlso';
 import { formsOf, type Late, lateOn, noteKnown, watchRetaken } from '../db/retaken';
 import { replaceIndexedSteps } from '../db/searchIndex';
 import type { StepRepo } from '../db/steps';
@@ -164,6 +165,7 @@ export class ScanService {
       return lacking.some((on) => on.stepId === stepId) ? withFreeIds(found.filter(isMissing), blurs) : [];
     });
     for (const { stepId } of lacking) noteKnown(steps.db, { ...place, stepId }, [...late, ...found]);
+    for (const guideId of new Set(lacking.map((on) => on.guideId))) hideInCopies(steps.db, guideId);
     changed();
   }
 

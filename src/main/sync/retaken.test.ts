@@ -21,7 +21,8 @@ const drawn = { kind: 'blur', id: 'drawn', x: 0, y: 98, width: 112, height: 24, 
 const read = (name: string): Recognition => ({
   width: 400,
   height: 500,
-  lines: TEXTS[name]!.map((text, at) => line(text, 100 * at)),
+  // Sets have the old one under another name.
+  lines: (TEXTS[name] ?? TEXTS['old.png']!).map((text, at) => line(text, 100 * at)),
 });
 
 function addPicture({ library }: TestComputer, guideId: string, name: string): void {
@@ -105,6 +106,29 @@ it.each([
     expect(rows).toEqual(rows.map(() => hidden));
   },
 );
+
+it('what is found in a retaken screenshot of a set is hidden in the linked steps too', async () => {
+  const { a, b, guideId, id } = await synced();
+  // Others get a name of their own in each guide.
+  const name = '00000000-0000-4000-8000-000000000001.png';
+  TEXTS[name] = TEXTS['new.png']!;
+  const { id: set } = a.shared.create(guideId, [id], 'Set');
+  const { id: user } = a.guides.create({ title: 'User' });
+  a.shared.insert(set, user, null);
+  await a.sync.keep([set]);
+  await b.downloadAll();
+  const [inSet] = a.steps.list(set);
+  addPicture(a, set, name);
+  a.steps.refreshImage(inSet!.id, name, unedited);
+  a.shared.sync();
+  b.steps.setImageEdits(b.steps.list(set)[0]!.id, { annotations: [drawn], crop: null });
+  await b.sync.run();
+  await a.sync.run();
+  await a.sync.resolve(set, 'mine');
+  await a.scanned();
+  const shown = [set, user].map((guide) => rowsOf(a.steps.list(guide)[0]!.annotations));
+  expect(shown).toEqual([[200], [200]]);
+});
 
 /** How the first computer comes to show another picture than the one it retook, and how that returns. */
 const RETURNS: Record<string, (a: TestComputer, guideId: string, id: string) => () => void> = {
