@@ -234,6 +234,59 @@ it('asks nobody about what two computers hide in their set because a linked copy
   for (const { steps } of [a, b]) expect(steps.list(set)[1]!.title).toBe('New');
 });
 
+it.each([1, 2])(
+  'asks nobody about a guide that only hides what its set does while another computer edits it (after %i passes)',
+  async (passes) => {
+    const other = a.guides.create({ title: 'Guide' }).id;
+    a.steps.create(other, { title: 'Own' });
+    a.shared.insert(set, other, null);
+    await a.sync.keep([other]);
+    await b.downloadAll();
+    const c = await withoutSet();
+    const step = (title: string, { steps }: TestComputer, id: string) =>
+      steps.list(id).find((step) => step.title === title)!;
+    const type = (description: string) => c.steps.update(step('Own', c, other).id, { description });
+    const syncAll = async (computers: TestComputer[]) => {
+      for (const { sync, shared } of computers) {
+        expect(await sync.run()).toMatchObject({ conflicts: 0 });
+        shared.sync();
+      }
+    };
+    c.steps.setImageEdits(step('Pictured', c, guide).id, { crop: null, annotations: [BLUR] });
+    type('<p>One</p>');
+    await syncAll([c, ...Array(passes).fill([a, b]).flat()]);
+    // It takes the copies out of their set, whose blurs they keep.
+    c.steps.update(step('Other', c, other).id, { description: '<p>Here</p>' });
+    for (const text of ['<p>Two</p>', '<p>Three</p>']) {
+      type(text);
+      await syncAll([c, a, b]);
+      for (const computer of [a, b]) {
+        expect(blursIn(computer, other)).toBe(1);
+        expect(step('Own', computer, other).description).toBe(text);
+      }
+    }
+    await syncAll([a, b, c, a, b, c]);
+    expect([...shown(), blursIn(a, other), blursIn(b, other), blursIn(c, other)]).toEqual(Array(8).fill(1));
+  },
+);
+
+it('leaves in sight what a set hid for a moment while a computer without it edited a linked guide', async () => {
+  const c = await withoutSet();
+  mark(a, [BLUR]);
+  a.shared.sync();
+  mark(a, []);
+  // The copies there have yet to follow.
+  await a.sync.run();
+  await b.sync.run();
+  b.shared.sync();
+  c.steps.update(c.steps.list(guide).find(({ title }) => title === 'Own')!.id, { description: '<p>x</p>' });
+  expect(await c.sync.run()).toMatchObject({ pushed: 1, conflicts: 0 });
+  await rest(undefined, [b, c, a]);
+  expect(shown()).toEqual(Array(5).fill(0));
+  for (const { steps } of [a, b])
+    expect(steps.list(guide).map(({ description }) => description)).toContain('<p>x</p>');
+});
+
 it.each([
   ['hid something in them and took that back', 1, [], [1, 1, 0, 0, 1]],
   // More than the service keeps.

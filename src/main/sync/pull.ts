@@ -3,22 +3,24 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { objectOrNull, objectsIn } from '@shared/json';
 import { pool } from '@shared/pool';
-import type { GuidePackage, PackageGuide } from '@shared/transfer/package/guidePackage';
+import type { GuidePackage, PackageGuide, PackageStep } from '@shared/transfer/package/guidePackage';
 import type { CloudTransport } from '../cloud';
 import { CloudError, unreadable } from '../cloud/cloudError';
 import { decryptFile } from '../cloud/container';
 import { openPicture } from '../cloud/sealedPictures';
 import { PARALLEL } from '../cloud/signedLinks';
 import type { Db } from '../db/database';
+import { uncoversAll } from '../db/hidden';
 import { hiddenInPackage, hiddenSince, hideAlso, hidesMore, uncoveredSince } from '../db/hideAlso';
 import { readGuideFile } from '../transfer/guideFile';
 import { type LoadedPackage, packageFromDb, stepsFromDb } from '../transfer/guidePackage';
 import { type Importer, showTheSame } from '../transfer/importer';
+import type { UncoversOn } from '../transfer/insertSteps';
 import { goneWithSets, linkedLike } from '../transfer/linksHere';
 import { withoutBlurs } from '../transfer/pairSteps';
 import { assertAbout, guidePath, revisionOf } from './answers';
 import { noteKeptBack } from './keptBack';
-import { hasFollowed, type SyncLink, type SyncLinks } from './links';
+import { hasFollowed, noteUnsent, type SyncLink, type SyncLinks } from './links';
 import { inWorkFolder } from './workFolder';
 
 interface PullOptions {
@@ -60,9 +62,8 @@ export class Puller {
       const fetched = await this.fetchGuide(cloudId, restore, tmp);
       const loaded = await this.fetchPictures(fetched, tmp);
       const hiddenAgain = restore ? undefined : await this.keepLinks(link, fetched);
-      // A set may have hidden more since by itself. Guides tell by their sets what that is.
-      const hidesMoreHere = link.isReusable && hasFollowed(this.links.get(guideId) ?? link);
-      const isInStep = check !== undefined && !hidesMoreHere;
+      // A guide that followed its sets or linked copies may hide more than was ever sent.
+      const isInStep = check !== undefined && !hasFollowed(this.links.get(guideId) ?? link);
       const label = restore ? 'Before restoring from the cloud' : 'Before cloud update';
       // Checked inside the replacing transaction: the person can still edit while pictures are written.
       await this.importer.replaceGuide(loaded, guideId, label, {
@@ -77,10 +78,10 @@ export class Puller {
         uncovers: restore || isInStep ? undefined : await this.uncovers(link, loaded.pkg),
         hiddenAgain,
         arrived: (_, hidesMore) => {
-          const differs = restore !== undefined || hidesMore;
-          const changedAt = differs ? '' : this.links.changeTime(guideId);
+          const changedAt = restore ? '' : this.links.changeTime(guideId);
           const common = restore ? undefined : loaded.pkg;
           this.links.saveLink(guideId, cloudId, fetched.newest, changedAt, common);
+          if (hidesMore) noteUnsent(this.db, guideId);
           noteKeptBack(this.db, guideId, loaded.pkg);
         },
       });
@@ -208,8 +209,8 @@ export class Puller {
   }
 
   /**
-   * Whether this revision shows just what the one does that the guide here was made of. A set may also hide more: every
-   * computer does so that gets a linked copy where something was hidden.
+   * Whether this revision shows just what the one does that the guide here was made of. Sets and linked copies may also
+   * hide more: they do so by themselves where the other does.
    */
   async isUnedited(link: SyncLink, newest: number): Promise<boolean> {
     const { guideId, cloudId, localUpdatedAt } = link;
@@ -219,8 +220,13 @@ export class Puller {
     const common = await this.lastInStep(link);
     const newer = await this.packageOf(cloudId, newest);
     if (!common) return false;
-    if (!link.isReusable) return showTheSame(common, newer);
-    const plain = (pkg: GuidePackage) => ({ ...pkg, steps: pkg.steps.map(withoutBlurs) });
+    if (showTheSame(common, newer)) return true;
+    const linked = new Set(newer.steps.flatMap(({ id, settings }) => (settings.sharedFrom ? id : [])));
+    const follows = ({ id }: PackageStep) => link.isReusable || linked.has(id);
+    const plain = ({ steps, ...pkg }: GuidePackage) => ({
+      ...pkg,
+      steps: steps.map((step) => (follows(step) ? withoutBlurs(step) : step)),
+    });
     const isBare = hidesMore(hiddenInPackage(common), hiddenInPackage(newer));
     return !isBare && showTheSame(plain(common), plain(newer));
   }
@@ -237,9 +243,15 @@ export class Puller {
     return guideId;
   }
 
-  private async uncovers(link: SyncLink, newer: GuidePackage) {
+  /** What this newer copy of the guide lacks on purpose, and not because more was hidden here since. */
+  private async uncovers(link: SyncLink, newer: GuidePackage): Promise<UncoversOn> {
     const common = await this.lastInStep(link);
-    return uncoveredSince(common ? hiddenInPackage(common) : [], hiddenInPackage(newer));
+    const since = uncoveredSince(common ? hiddenInPackage(common) : [], hiddenInPackage(newer));
+    if (!hasFollowed(this.links.get(link.guideId) ?? link)) return since;
+    // Linked copies tell by their sets what was hidden in them since.
+    const here = stepsFromDb(this.db, link.guideId);
+    const linked = new Set(here.flatMap(({ id, settings }) => (settings.sharedFrom ? id : [])));
+    return (on) => (linked.has(on.stepId) ? uncoversAll : since(on));
   }
 
   /** The ids of what this newer copy of the guide hides and the last revision that it was in step with here did not. */

@@ -296,6 +296,10 @@ export class SyncClient {
       if (await this.pull.settle(link, revision)) return 'synced';
       if (await this.pull.isUnedited(link, revision)) {
         await this.hideAsInCloud(link);
+        // Now it has all of that revision: what this hides must not pass for hidden by the person here.
+        const { guideId, cloudId, localUpdatedAt } = link;
+        const common = await this.pull.packageOf(cloudId, revision);
+        this.links.saveLink(guideId, cloudId, revision, localUpdatedAt, common);
         return 'local';
       }
       this.differed.set(link.guideId, sides);

@@ -255,7 +255,7 @@ export class Importer {
           const isBare = uncovers(on);
           return { ...on, blurs: on.blurs.filter((blur) => !isBare(blur)) };
         });
-        const known = isLater ? [] : underBothIds(kept, arrival.ids);
+        const known = isLater && !target?.uncovers ? [] : underBothIds(kept, arrival.ids);
         const keepsMore = insertSteps(this.db, steps, { ...arrival, guideId, time, uncovers });
         if (!isLater) keepCropped(this.db, guideId, hiddenHere);
         this.keepGone(p, guideId, into === null ? newStepId : (id) => id);
