@@ -36,6 +36,10 @@ it.each([
     '<p><strong>Never </strong><strong>touch</strong> <i><b>hot</b></i><em> pans</em></p>',
     '<p><strong>Never touch</strong> <strong><em>hot</em></strong><em> pans</em></p>',
   ],
+  [
+    '<p>One\n two<br>\n  three\n</p>\n<ul>\n<li>a</li></ul>',
+    '<p>One two<br>three</p><ul><li><p>a</p></li></ul>',
+  ],
 ])('gives %s the form that the editor writes', (html, stored) => {
   expect(sanitizeStored(html)).toBe(stored);
   expect(sanitizeStored(stored)).toBe(stored);

@@ -25,12 +25,22 @@ export function sanitizeStored(html: string): string {
   const text = (text: string) => escapeHtml(text).replaceAll('&quot;', '"').replaceAll('\u00a0', '&nbsp;');
   const link = (attrs: Record<string, string>) =>
     linkTag(linkedStep(attrs.href ?? '') ? attrs.href! : linkTarget(attrs));
-  return sanitize(html, { text, link })
+  return withoutLineFeeds(sanitize(html, { text, link }))
+    .replace(/<li>(?!<p>)(.*?)(?=<(?:\/li|ul|ol)>)/g, '<li><p>$1</p>')
     .replace(/<(\/?)b>/g, '<$1strong>')
     .replace(/<(\/?)i>/g, '<$1em>')
     .replace(/<em><strong>([^<]*)<\/strong><\/em>/g, '<strong><em>$1</em></strong>')
     .replaceAll('</strong><strong>', '')
     .replaceAll('</em><em>', '');
+}
+
+/** They stand for a blank between words, and for nothing beside the ends of lines. */
+function withoutLineFeeds(html: string): string {
+  if (html.includes('<pre>')) return html;
+  return html
+    .replace(/\s*\n\s*/g, ' ')
+    .replace(/(<br>|<\/?(?:p|li|ul|ol)>) /g, '$1')
+    .replace(/ (?=<\/?(?:p|li|ul|ol)>)/g, '');
 }
 
 function sanitize(html: string, writing: Writing): string {
