@@ -321,6 +321,26 @@ it.each([
   },
 );
 
+it('is sent back by no computer after a set got back a step that hides something', async () => {
+  const c = await withoutSet();
+  mark(b, [BLUR]);
+  const [{ id }, other] = b.steps.list(set) as [Step, Step];
+  for (const edit of [
+    () => b.steps.trash([id]),
+    () => b.steps.restore([id]),
+    () => b.steps.update(other.id, { title: 'New' }),
+  ]) {
+    edit();
+    b.shared.sync();
+    await b.sync.run();
+    for (const { sync, shared } of [c, a, c, a]) {
+      expect(await sync.run()).toMatchObject({ pushed: 0 });
+      shared.sync();
+    }
+  }
+  expect(shown()).toEqual(Array(5).fill(1));
+});
+
 /** More of them, or others, can be tried with these variables. */
 const { SEEDS = 3, SEED = 1 } = process.env;
 

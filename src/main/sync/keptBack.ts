@@ -1,8 +1,8 @@
 import type { GuidePackage } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
-import { hidesAny, isOrigin } from '../db/hidden';
+import { hiddenIn, hidesAny, isOrigin } from '../db/hidden';
 import { hiddenInPackage } from '../db/hideAlso';
-import { packageFromDb } from '../transfer/guidePackage';
+import { hidingOrigins, packageFromDb } from '../transfer/guidePackage';
 import { noteUnsent } from './links';
 
 /**
@@ -11,7 +11,11 @@ import { noteUnsent } from './links';
  */
 export function noteKeptBack(db: Db, guideId: string, revision: GuidePackage): void {
   const hidingIn = (pkg: GuidePackage) => hiddenInPackage(pkg).filter((on) => isOrigin(on) && hidesAny(on));
-  const known = new Set(hidingIn(revision).map(({ picture }) => picture));
-  const here = hidingIn(packageFromDb(db, guideId, 'id, image_path'));
-  if (here.some(({ picture }) => !known.has(picture))) noteUnsent(db, guideId);
+  const told = new Set(hidingIn(revision).map(({ picture }) => picture));
+  const here = packageFromDb(db, guideId, 'id, image_path');
+  // Whoever sends linked steps has their set. Only the set itself knows better, not what was noted of it here earlier.
+  const sets = new Set(revision.steps.map(({ settings }) => settings.sharedFrom?.guideId));
+  const hiding = hidingOrigins(db, hiddenIn(db, guideId), here.steps);
+  const isNews = (origin: string) => !told.has(origin) && (!sets.has(origin) || hiding.has(origin));
+  if (hidingIn(here).some(({ picture }) => isNews(picture))) noteUnsent(db, guideId);
 }

@@ -72,7 +72,11 @@ function withHidden(db: Db, guideId: string, rows: Row[]): Pick<GuidePackage, 's
  * The guides that copied steps came from and that hide something which these steps do not show. A copy may have lost the
  * picture only after that was hidden, and so has noted nothing.
  */
-function hidingOrigins(db: Db, known: readonly HiddenOn[], steps: readonly PackageStep[]): Set<string> {
+export function hidingOrigins(
+  db: Db,
+  known: readonly HiddenOn[],
+  steps: readonly PackageStep[],
+): Set<string> {
   const shown = new Set(steps.map(({ imagePath }) => imagePath));
   const isHiding = (on: HiddenOn) => !isOrigin(on) && hidesAny(on) && !shown.has(on.picture);
   const origins = new Set(known.filter(isOrigin).map(({ picture }) => picture));
