@@ -341,6 +341,24 @@ it('is sent back by no computer after a set got back a step that hides something
   expect(shown()).toEqual(Array(5).fill(1));
 });
 
+it('linked copies stay linked when their set changed before a computer without it sent their guide', async () => {
+  const c = await withoutSet();
+  b.steps.update(b.steps.list(set)[1]!.id, { title: 'Changed' });
+  b.steps.create(set, { title: 'Added' });
+  b.shared.sync();
+  await b.sync.run();
+  await c.sync.run();
+  for (const title of ['Typed', 'Typed again']) {
+    c.rename(guide, title);
+    await c.sync.run();
+  }
+  await a.sync.run();
+  mark(a, [BLUR]);
+  a.shared.sync();
+  expect(a.steps.list(guide).map(({ title }) => title)).toEqual(['Own', 'Pictured', 'Changed', 'Added']);
+  expect(blursIn(a, guide)).toBe(1);
+});
+
 /** More of them, or others, can be tried with these variables. */
 const { SEEDS = 3, SEED = 1 } = process.env;
 

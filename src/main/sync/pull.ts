@@ -96,20 +96,24 @@ export class Puller {
   private async keepLinks(link: SyncLink, fetched: FetchedGuide): Promise<ReadonlySet<string> | undefined> {
     const { pkg } = fetched.file;
     const here = stepsFromDb(this.db, link.guideId);
-    const copies = new Set(pkg.steps.map(({ settings }) => settings.sharedFrom?.insertId));
     const linked = here.filter(({ deletedAt, settings }) => !deletedAt && settings.sharedFrom);
     const gone = goneWithSets(this.db, here);
-    const isLinked = linked.every(({ settings }) => copies.has(settings.sharedFrom!.insertId));
-    if (isLinked && !pkg.steps.some(({ id, settings }) => !settings.sharedFrom && gone.has(id))) return;
+    const isLinked = ({ steps }: GuidePackage) => {
+      const copies = new Set(steps.map(({ settings }) => settings.sharedFrom?.insertId));
+      return linked.every(({ settings }) => copies.has(settings.sharedFrom!.insertId));
+    };
+    if (isLinked(pkg) && !pkg.steps.some(({ id, settings }) => !settings.sharedFrom && gone.has(id))) return;
 
     // Whoever settled a conflict with their own copy has not seen what this guide followed since.
-    const common = await this.commonRevision(link, fetched);
+    const { common, later } = await this.commonRevision(link, fetched, isLinked);
     const hiddenBefore = common ? hiddenInPackage(common) : [];
     const hiddenAgain = hiddenSince(hiddenBefore, hiddenInPackage(pkg));
     // It also names what the set had uncovered, which is no choice for the linked copy.
     const known = new Set(hiddenBefore.flatMap(({ blurs }) => blurs.map(({ id }) => id)));
     const ids = new Set(linked.map(({ id }) => id));
-    pkg.steps = linkedLike(this.db, common?.steps ?? here, here, pkg.steps).map((step) => ({
+    // The sets may have changed since the common revision, and the copies there with them.
+    const earlier = (later ?? common)?.steps ?? here;
+    pkg.steps = linkedLike(this.db, earlier, here, pkg.steps).map((step) => ({
       ...step,
       hidden: step.hidden?.map((on) => ({
         ...on,
@@ -121,21 +125,30 @@ export class Puller {
     return hiddenAgain;
   }
 
-  /** The last revision that both the guide here and the newest revision were made of, if anybody still has it. */
-  private async commonRevision(link: SyncLink, { file, newest }: FetchedGuide): Promise<GuidePackage | null> {
+  /**
+   * The last revision that both the guide here and the newest revision were made of, if anybody still has it, and the last
+   * `later` one that the newest was made of and that still has its links.
+   */
+  private async commonRevision(
+    link: SyncLink,
+    { file, newest }: FetchedGuide,
+    isLinked: (pkg: GuidePackage) => boolean,
+  ): Promise<Record<'common' | 'later', GuidePackage | null>> {
     const { cloudId, revision } = link;
     let [older, newer] = [revision, newest];
+    let later: GuidePackage | null = null;
     try {
       while (older < newer) {
-        const { basedOn } = newer === newest ? file.pkg : await this.packageOf(cloudId, newer);
-        const base = Math.min(basedOn || newer, newer - 1);
+        const pkg = newer === newest ? file.pkg : await this.packageOf(cloudId, newer);
+        if (newer > revision && newer < newest && isLinked(pkg)) later ??= pkg;
+        const base = Math.min(pkg.basedOn || newer, newer - 1);
         [older, newer] = [Math.min(older, base), Math.max(older, base)];
       }
-      if (older < revision) return await this.packageOf(cloudId, older);
+      if (older < revision) return { common: await this.packageOf(cloudId, older), later };
     } catch (error) {
       if (!isGone(error)) throw error;
     }
-    return this.lastInStep(link);
+    return { common: await this.lastInStep(link), later };
   }
 
   /** The revision that the guide here was last in step with. */
