@@ -23,6 +23,13 @@ export function renumberLinks(html: string, numberOf: (stepId: string) => string
   });
 }
 
+/** Rich text whose links name steps by the same numbers as this one does, which may be older. */
+export function numberedLike(html: string, other: string): string {
+  const numbers = new Map<string, string>();
+  for (const [link, start, id] of other.matchAll(NUMBERED_LINK)) numbers.set(id!, link.slice(start!.length));
+  return renumberLinks(html, (id) => numbers.get(id));
+}
+
 /** The numbers that readers see, by the ids of the steps. */
 export const readersNumbers = (steps: readonly Step[]): ReadonlyMap<string, string> =>
   new Map(flattenSteps(exportableSteps(steps)).map(({ id, number }) => [id, number]));

@@ -62,13 +62,15 @@ test('a text is as it was stored once what was typed is taken back', async () =>
   await leave();
   expect((await commits()).at(-1)).toBe(stored);
 
-  // The step that it names has another number by now.
-  const named = (number: number) => `<p><a href="step:a">step ${number}</a></p>`;
+  // The step that it names has another number by now. The field may be left in between.
+  const named = (number: number, more = '') => `<p><a href="step:a">step ${number}</a>${more}</p>`;
   await show(named(5), named(4));
   await field().focus();
-  await press('End', 'x');
+  await press('End', '!');
   await leave();
-  await show(named(5).replace('</p>', 'x</p>'));
+  expect((await commits()).at(-1)).toBe(named(4, '!'));
+  await show(null);
+  await show(named(5, '!'), named(4, '!'));
   await field().focus();
   await press('End', 'Backspace');
   await leave();

@@ -1,3 +1,4 @@
+import { numberedLike } from '@shared/stepLinks';
 import { createDocument } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import type { Editor } from '@tiptap/react';
@@ -37,7 +38,8 @@ class RichDraft {
 
   take(value: string, stored: string, onCommit: SaveText): void {
     this.stored = stored;
-    this.draft.onCommit = (text) => onCommit(text === this.given.text ? this.given.stored : text);
+    this.draft.onCommit = (text) =>
+      onCommit(text === this.given.text ? this.given.stored : numberedLike(text, this.given.stored));
     this.draft.take(value);
   }
 
