@@ -52,7 +52,8 @@ class RichDraft {
       .setMeta('preventAutolink', true)
       .setMeta('preventUpdate', true)
       .command(({ tr }) => {
-        replaceChanged(tr, createDocument(text, this.editor.schema, parseOptions(text)));
+        const next = createDocument(text, this.editor.schema, parseOptions(text));
+        replaceChanged(tr, next, this.given.doc);
         return true;
       })
       .run();
