@@ -51,13 +51,6 @@ test.each([
     'Shut the cover and lid. Wear gloves.',
     'Shut the cover. Wear gloves.',
   ],
-  [
-    'Close the cover.',
-    16,
-    ' Be quick.',
-    'Close the cover. Wear gloves. Be quick.',
-    'Close the cover. Wear gloves.',
-  ],
   ['Go slowly.', 9, ' and gently', 'Go slowly and gently!', 'Go slowly!'],
 ])('undo takes back what was typed and no more: %s', (before, at, typed, next, undone) => {
   const line = (words: string) => schema.node('doc', null, [schema.node('paragraph', null, [text(words)])]);
@@ -71,37 +64,6 @@ test.each([
   apply(changed);
   undo(state, apply);
   expect(state.doc.textContent).toBe(undone);
-});
-
-test.each([
-  ['a paragraph', (words: string[]) => words.map((word) => schema.node('paragraph', null, [text(word)])), 1],
-  [
-    'an item of a list',
-    (words: string[]) => {
-      const items = words.map((word) =>
-        schema.node('listItem', null, [schema.node('paragraph', null, [text(word)])]),
-      );
-      return [schema.node('bulletList', null, items)];
-    },
-    3,
-  ],
-])('undo of %s leaves the one that came in before it', (_, lines, depth) => {
-  const doc = (...words: string[]) => schema.node('doc', null, lines(words));
-  const given = doc('Close it');
-  let state = EditorState.create({ doc: given, plugins: [history()] });
-  const apply = (tr: Transaction) => {
-    state = state.apply(tr);
-  };
-  const end = state.doc.content.size - depth;
-  apply(state.tr.split(end, depth === 1 ? 1 : 2));
-  apply(state.tr.insertText('Be quick', state.doc.content.size - depth));
-  expect(state.doc.eq(doc('Close it', 'Be quick'))).toBe(true);
-  const changed = state.tr.setMeta('addToHistory', false);
-  replaceChanged(changed, doc('Close it', 'Wear gloves', 'Be quick'), given);
-  apply(changed);
-  expect(state.doc.eq(doc('Close it', 'Wear gloves', 'Be quick'))).toBe(true);
-  undo(state, apply);
-  expect(state.doc.eq(doc('Close it', 'Wear gloves'))).toBe(true);
 });
 
 test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
@@ -130,11 +92,10 @@ test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
 
     const old = (words: Word[]) =>
       words.map((each, at) => (at % 3 ? { ...each, text: `old${each.text}` } : each));
-    const given = inDoc(lines.map(old));
-    let state = EditorState.create({ doc: given, plugins: [history()] });
+    let state = EditorState.create({ doc: inDoc(lines.map(old)), plugins: [history()] });
     const change = (next: Node, addToHistory: boolean) => {
       const tr = state.tr.setMeta('addToHistory', addToHistory);
-      replaceChanged(tr, next, given);
+      replaceChanged(tr, next);
       state = state.apply(tr);
       expect(state.doc.eq(next)).toBe(true);
       return tr.mapping;

@@ -1,43 +1,17 @@
-import { Fragment, type Node, Slice } from '@tiptap/pm/model';
+import { Fragment, type Node } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
 
-/**
- * Replaces only what differs, so that every place in the text stays where it is, and undo finds what it takes back. What
- * comes in before a line that is not in `given` belongs to the line before that: undo may take back the break between them.
- */
-export function replaceChanged(tr: Transaction, next: Node, given = tr.doc): void {
-  const known = new Set<string>();
-  given.descendants((node) => void (node.isTextblock && known.add(node.textContent)));
-  const isNew = (part: Node | undefined) => part !== undefined && !known.has(part.textContent);
-  for (const { from, to, content, after, before } of changesIn(tr.doc, next, 0).toReversed()) {
-    const depth = from === to && isNew(before) ? openDepth(after, content.lastChild) : 0;
-    if (depth > 0) {
-      const slice = new Slice(content.addToStart(emptied(after!)), depth, depth);
-      tr.replace(from - depth, from - depth, slice);
-    } else tr.replaceWith(from, to, content);
-  }
+/** Replaces only what differs, so that every place in the text stays where it is, and undo finds what it takes back. */
+export function replaceChanged(tr: Transaction, next: Node): void {
+  for (const { from, to, content } of changesIn(tr.doc, next, 0).toReversed())
+    tr.replaceWith(from, to, content);
 }
 
 interface Change {
   from: number;
   to: number;
   content: Fragment;
-  /** The lines, lists or items around it. */
-  after?: Node;
-  before?: Node;
 }
-
-/** How deep the last lines lie in both; 0 when they are of different kinds. */
-function openDepth(one: Node | null | undefined, other: Node | null): number {
-  if (!one || !other || !one.sameMarkup(other)) return 0;
-  if (one.isTextblock) return 1;
-  const depth = openDepth(one.lastChild, other.lastChild);
-  return depth && depth + 1;
-}
-
-/** The node with nothing but its last line, without text. */
-const emptied = (node: Node): Node =>
-  node.copy(node.isTextblock ? Fragment.empty : Fragment.from(emptied(node.lastChild!)));
 
 /** In the order of the text. `at` is the place right before the node's content. */
 function changesIn(node: Node, next: Node, at: number): Change[] {
@@ -46,14 +20,8 @@ function changesIn(node: Node, next: Node, at: number): Change[] {
   let [from, first, nextFirst] = [at, 0, 0];
   for (const [index, nextIndex] of [...pairs(old, now), [old.length, now.length] as const]) {
     const to = old.slice(first, index).reduce((place, part) => place + part.nodeSize, from);
-    // Sentences mostly come with the blank before them: another one behind that is a part of the next.
-    const blank = to === from && isBlank(old[first - 1]) && now[nextIndex - 1]?.eq(old[first - 1]!) ? 1 : 0;
-    const content = Fragment.from(now.slice(nextFirst - blank, nextIndex - blank));
-    const start = from - (blank && old[first - 1]!.nodeSize);
-    if (to > from || content.size > 0) {
-      const around = node.inlineContent ? {} : { after: old[first - 1], before: old[index] };
-      changes.push({ from: start, to: to - from + start, content, ...around });
-    }
+    const content = Fragment.from(now.slice(nextFirst, nextIndex));
+    if (to > from || content.size > 0) changes.push({ from, to, content });
     from = to;
     const part = old[index];
     if (part && !part.isLeaf) changes.push(...changesIn(part, now[nextIndex]!, from + 1));
@@ -115,8 +83,6 @@ function pairs(old: readonly Node[], now: readonly Node[]): (readonly [number, n
     Array.from({ length: count }, (_, index) => [start[0] + index, start[1] + index] as const);
   return [...at([0, 0], same), ...found, ...at([old.length - rest, now.length - rest], rest)];
 }
-
-const isBlank = (part: Node | undefined) => part?.text?.trim() === '';
 
 const isWord = (text: string) => /[\p{L}\p{N}]/u.test(text);
 

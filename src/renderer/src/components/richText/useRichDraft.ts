@@ -52,8 +52,7 @@ class RichDraft {
       .setMeta('preventAutolink', true)
       .setMeta('preventUpdate', true)
       .command(({ tr }) => {
-        const next = createDocument(text, this.editor.schema, parseOptions(text));
-        replaceChanged(tr, next, this.given.doc);
+        replaceChanged(tr, createDocument(text, this.editor.schema, parseOptions(text)));
         return true;
       })
       .run();
