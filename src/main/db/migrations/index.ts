@@ -15,6 +15,7 @@ import { croppedPictures } from './013-cropped-pictures';
 import { copiedSteps } from './014-copied-steps';
 import { commonRevisions } from './015-common-revisions';
 import { retakenPictures } from './016-retaken-pictures';
+import { linkedUncovered } from './017-linked-uncovered';
 import type { Migration } from './migration';
 
 export const migrations: Migration[] = [
@@ -34,6 +35,7 @@ export const migrations: Migration[] = [
   copiedSteps,
   commonRevisions,
   retakenPictures,
+  linkedUncovered,
 ];
 
 /** The newest schema this application understands. */

@@ -26,8 +26,8 @@ it('upgrades an existing library after the hook has run', () => {
   db.exec("INSERT INTO folders VALUES ('f', 'Old folder', NULL, '', '')");
   const versions: number[][] = [];
   const beforeUpgrade = (from: number, to: number) => versions.push([from, to, currentVersion(db)]);
-  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16]);
-  expect(versions).toEqual([[5, 16, 5]]);
+  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17]);
+  expect(versions).toEqual([[5, 17, 5]]);
   expect(db.prepare('SELECT keep_off_sites FROM folders').pluck().get()).toBe(0);
 });
 
@@ -96,6 +96,41 @@ it('has guides with copied steps know that the one in which these were captured 
   ]);
 });
 
+it('forgets that linked steps uncovered what their set did, and only that', () => {
+  const db = openOldLibrary(16);
+  const blurs = (...ids: string[]) => JSON.stringify(ids.map((id) => ({ kind: 'blur', id, x: 0 })));
+  const link = (guideId: string) => JSON.stringify({ sharedFrom: { guideId, original: { id: 'original' } } });
+  const guide = db.prepare("INSERT INTO guides (id, title, created_at, updated_at) VALUES (?, '', '', '')");
+  const step = db.prepare(
+    "INSERT INTO steps (id, guide_id, order_index, settings, created_at, updated_at) VALUES (?, 'user', 0, ?, '', '')",
+  );
+  const hidden = db.prepare('INSERT INTO hidden VALUES (?, ?, ?, ?, ?, NULL, 0, NULL)');
+  for (const id of ['set', 'user']) guide.run(id);
+  hidden.run('original', 'a.png', 'set', blurs('hidden'), blurs('bare'));
+  hidden.run('original', 'damaged.png', 'set', '[{"id"', '[]');
+  const bare = blurs('bare', 'hidden');
+  const steps: [id: string, settings: string, picture: string, uncovered: string, left: string][] = [
+    ['linked', link('set'), 'a.png', bare, blurs('hidden')],
+    ['shows another picture', link('set'), 'b.png', bare, bare],
+    ['set is gone', link('gone'), 'a.png', bare, bare],
+    ['ordinary', '{"sharedFrom": null}', 'a.png', bare, bare],
+    ['settings are damaged', '{"sharedFrom"', 'a.png', bare, bare],
+    ['marks are damaged', link('set'), 'a.png', '[{"id"', '[]'],
+    ['marks are no blurs', link('set'), 'a.png', '["hidden", 5, null]', '[]'],
+    ['set is damaged', link('set'), 'damaged.png', bare, '[]'],
+  ];
+  for (const [id, settings, picture, uncovered] of steps) {
+    step.run(id, settings);
+    hidden.run(id, picture, 'user', '[]', uncovered);
+  }
+  migrate(db);
+  const left = db.prepare("SELECT step_id, uncovered FROM hidden WHERE guide_id = 'user' ORDER BY rowid");
+  expect(left.raw().all()).toEqual(steps.map(([id, , , , uncovered]) => [id, uncovered]));
+  expect(db.prepare("SELECT uncovered FROM hidden WHERE picture = 'a.png'").pluck().get()).toBe(
+    blurs('bare'),
+  );
+});
+
 it('has Chinese and Japanese texts indexed again, and no others', () => {
   const db = openOldLibrary(9);
   db.exec(`
@@ -114,7 +149,7 @@ it('keeps the versions before a migration that fails', () => {
   expect(() => migrate(db)).toThrow('guide_sync already exists');
   expect(currentVersion(db)).toBe(6);
   db.exec('DROP TABLE guide_sync');
-  expect(migrate(db)).toEqual([7, 8, 9, 10, 11, 12, 13, 14, 15, 16]);
+  expect(migrate(db)).toEqual([7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17]);
 });
 
 it('changes nothing when the hook fails', () => {
