@@ -259,6 +259,20 @@ test('the cursor stays where it is when a link in the text is renumbered', async
   expect(await commits()).toEqual([text(10).replace('it.', 'it. twice')]);
 });
 
+test('words from elsewhere come in behind the cursor, and undo leaves them', async () => {
+  await show('<p>Close it.</p>');
+  await field().focus();
+  await press('End');
+  await opened.page.keyboard.type(' Be quick.');
+  await opened.page.waitForFunction(() => texts.commits.at(-1)?.includes('quick.'));
+  await show('<p>Close it. Be quick.</p>');
+  await show('<p>Close it. Wear gloves. Be quick. Then leave.</p>');
+  await opened.page.keyboard.type('!');
+  expect(await field().textContent()).toBe('Close it. Wear gloves. Be quick.! Then leave.');
+  await press('Control+z', 'Control+z');
+  expect(await field().textContent()).toBe('Close it. Wear gloves. Then leave.');
+});
+
 test.each([
   '<p>Press &quot;Save&quot; &amp; wait&nbsp;5 s: <a href="https://x.org/?a=1&amp;b=2" target="_blank">here</a> is more</p>',
   '<p><strong>Never </strong><strong>touch</strong> <em><strong>hot</strong></em> pans<br>or <b>cold</b> ones</p>',

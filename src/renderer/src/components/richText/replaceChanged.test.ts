@@ -5,6 +5,7 @@ import { EditorState, type Transaction } from '@tiptap/pm/state';
 import { expect, test } from 'vitest';
 import { extensions } from './extensions';
 import { replaceChanged } from './replaceChanged';
+import { takeIn } from './takeIn';
 
 const schema = getSchema(extensions);
 const text = (words: string, href?: string) =>
@@ -95,7 +96,8 @@ test.each(Array.from({ length: 300 }, (_, at) => at + 1))(
     let state = EditorState.create({ doc: inDoc(lines.map(old)), plugins: [history()] });
     const change = (next: Node, addToHistory: boolean) => {
       const tr = state.tr.setMeta('addToHistory', addToHistory);
-      replaceChanged(tr, next);
+      if (addToHistory) replaceChanged(tr, next);
+      else takeIn(tr, next, state);
       state = state.apply(tr);
       expect(state.doc.eq(next)).toBe(true);
       return tr.mapping;

@@ -1,16 +1,33 @@
-import { Fragment, type Node } from '@tiptap/pm/model';
+import type { Node } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
+import { Mapping, ReplaceStep } from '@tiptap/pm/transform';
+import { besideUndone } from './besideUndone';
 
-/** Replaces only what differs, so that every place in the text stays where it is, and undo finds what it takes back. */
-export function replaceChanged(tr: Transaction, next: Node): void {
-  for (const { from, to, content } of changesIn(tr.doc, next, 0).toReversed())
-    tr.replaceWith(from, to, content);
+/**
+ * Replaces only what differs, so that every place in the text stays where it is, and undo finds what it takes back.
+ * `undone` tells what undo would delete: what comes in is put beside that.
+ */
+export function replaceChanged(tr: Transaction, next: Node, undone = new Mapping()): void {
+  const { doc } = tr;
+  const changes = changesIn(doc, next, 0);
+  let [end, nextEnd] = [doc.content.size, next.content.size];
+  for (const [index, { from, to, size }] of [...changes.entries()].toReversed()) {
+    const nextAt = nextEnd - (end - to) - size;
+    const start = changes[index - 1]?.to ?? 0;
+    const insertion = { doc, at: from, next, nextAt, size, start, end };
+    const [first, last] = from === to ? besideUndone(insertion, undone) : [from, from];
+    [end, nextEnd] = [first, nextAt + first - from];
+    const slice = next.slice(nextEnd, nextAt + size + last - from);
+    if (from < to) tr.step(new ReplaceStep(from, to, slice));
+    else tr.step(new ReplaceStep(first, first, slice)).delete(first + slice.size, last + slice.size);
+  }
 }
 
 interface Change {
   from: number;
   to: number;
-  content: Fragment;
+  /** Of what comes in instead. */
+  size: number;
 }
 
 /** In the order of the text. `at` is the place right before the node's content. */
@@ -20,8 +37,8 @@ function changesIn(node: Node, next: Node, at: number): Change[] {
   let [from, first, nextFirst] = [at, 0, 0];
   for (const [index, nextIndex] of [...pairs(old, now), [old.length, now.length] as const]) {
     const to = old.slice(first, index).reduce((place, part) => place + part.nodeSize, from);
-    const content = Fragment.from(now.slice(nextFirst, nextIndex));
-    if (to > from || content.size > 0) changes.push({ from, to, content });
+    const size = now.slice(nextFirst, nextIndex).reduce((sum, part) => sum + part.nodeSize, 0);
+    if (to > from || size > 0) changes.push({ from, to, size });
     from = to;
     const part = old[index];
     if (part && !part.isLeaf) changes.push(...changesIn(part, now[nextIndex]!, from + 1));

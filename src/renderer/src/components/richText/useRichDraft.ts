@@ -5,7 +5,7 @@ import type { Editor } from '@tiptap/react';
 import { useLayoutEffect, useState } from 'react';
 import { Draft, type SaveText } from '@/lib/draft';
 import { isEmpty, parseOptions } from './extensions';
-import { replaceChanged } from './replaceChanged';
+import { takeIn } from './takeIn';
 
 /** The rules of self-saving fields for a formatted text. Until the person types, it stands as stored. */
 class RichDraft {
@@ -52,7 +52,7 @@ class RichDraft {
       .setMeta('preventAutolink', true)
       .setMeta('preventUpdate', true)
       .command(({ tr }) => {
-        replaceChanged(tr, createDocument(text, this.editor.schema, parseOptions(text)));
+        takeIn(tr, createDocument(text, this.editor.schema, parseOptions(text)), this.editor.state);
         return true;
       })
       .run();
