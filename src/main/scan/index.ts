@@ -17,6 +17,7 @@ import { Turns } from '@shared/turns';
 import { transaction } from '../db/database';
 import {
   type HiddenOn,
+  hiddenOn,
   hiddenWherever,
   keepOn,
   type Place,
@@ -24,7 +25,7 @@ import {
   withFreeIds,
 } from '../db/hidden';
 import { hideInCopies } from '../db/hideAlso';
-import { formsOf, type Late, lateOn, noteKnown, watchRetaken } from '../db/retaken';
+import { formsOf, type Late, lateOn, marksOn, noteKnown, watchRetaken } from '../db/retaken';
 import { replaceIndexedSteps } from '../db/searchIndex';
 import type { StepRepo } from '../db/steps';
 import { friendlyMessage, PlainError } from '../errors';
@@ -164,7 +165,12 @@ export class ScanService {
         missingBlurs([blur], [...blurs.filter((known) => isAsStrong(known, blur)), ...uncovered]).length > 0;
       return lacking.some((on) => on.stepId === stepId) ? withFreeIds(found.filter(isMissing), blurs) : [];
     });
-    for (const { stepId } of lacking) noteKnown(steps.db, { ...place, stepId }, [...late, ...found]);
+    for (const { stepId, blurs } of lacking) {
+      // What this added is nothing that others lack.
+      const added = hiddenOn(steps.db, stepId, picture)!.blurs.filter((blur) => !isIn(blurs)(blur));
+      const known = [...marksOn(other, late), ...marksOn(picture, added)];
+      noteKnown(steps.db, { ...place, stepId }, known);
+    }
     for (const guideId of new Set(lacking.map((on) => on.guideId))) hideInCopies(steps.db, guideId);
     changed();
   }

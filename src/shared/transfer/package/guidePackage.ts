@@ -23,8 +23,14 @@ export interface HiddenPicture {
 export interface Retaken {
   /** The earlier one. */
   picture: string;
-  /** All blurs that have been looked for in it, as they were elsewhere. */
-  known: BlurMark[];
+  /** All blurs that need not be looked for in this one. */
+  known: KnownBlur[];
+}
+
+/** As it was `on` another screenshot, or on this one. */
+export interface KnownBlur extends BlurMark {
+  /** Earlier versions did not keep it. */
+  on?: string;
 }
 
 export interface PackageStep extends Omit<Step, 'guideId'> {
