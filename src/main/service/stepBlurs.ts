@@ -40,6 +40,22 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     }
   }
 
+  /** Then the copies made in the meantime: those of a reusable set take the place of the steps it was made of. */
+  function* withNewCopies(ids: readonly string[]): Generator<string> {
+    const wanted = ids.flatMap((id) => steps.get(id) ?? []);
+    const guideIds = new Set(wanted.map(({ guideId }) => guideId));
+    const pictures = new Set(wanted.flatMap(({ imagePath }) => imagePath ?? []));
+    const known = new Set<string>();
+    const unknown = () => [...guideIds].flatMap((id) => steps.list(id)).filter(({ id }) => !known.has(id));
+    for (const { id } of unknown()) known.add(id);
+    yield* ids;
+    for (let copies = unknown(); copies.length > 0; copies = unknown())
+      for (const { id, imagePath } of copies) {
+        known.add(id);
+        if (imagePath && pictures.has(imagePath)) yield id;
+      }
+  }
+
   return {
     async scan(ids, everyKind) {
       const kinds = everyKind ? SENSITIVE_KINDS.map(({ kind }) => kind) : undefined;
@@ -74,7 +90,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       const answer = { steps: 0, blurred: 0 };
       let changed = false;
       try {
-        for (const id of ids) {
+        for (const id of withNewCopies(ids)) {
           if (!steps.get(id)?.imagePath) continue;
           const areas = findTextAreas(await scan.realWords(id), query, options);
           // Read after the wait, so that marks made meanwhile stay.
