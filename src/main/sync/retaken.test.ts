@@ -190,14 +190,17 @@ it.each([
   'what a blur covers since it was %s on the earlier screenshot is hidden in the retaken one',
   async (_, place) => {
     const { a, b, guideId, id } = await synced([drawn]);
+    const { versions } = a.library;
+    const before = versions.create(guideId).id;
     a.steps.refreshImage(id, 'new.png', { ...unedited, annotations: [{ ...drawn, y: 198 }] });
-    b.steps.setImageEdits(id, { annotations: [{ ...drawn, ...place }], crop: null });
-    await b.sync.run();
-    await a.sync.run();
-    await a.sync.resolve(guideId, 'mine');
-    for (const { sync, scanned } of [a, b, a, b]) {
-      await scanned();
+    const after = versions.create(guideId).id;
+    versions.restore(before);
+    a.steps.setImageEdits(id, { annotations: [{ ...drawn, ...place }], crop: null });
+    await a.scanned();
+    versions.restore(after);
+    for (const { sync, scanned } of [a, b, a]) {
       await sync.run();
+      await scanned();
     }
     for (const { steps, library } of [a, b]) {
       expect(textsUnder(steps.require(id))).toEqual(['Clara Dietz', 'Archive']);
