@@ -82,8 +82,8 @@ export class ScanService {
   private readonly searched: string[] = [];
   /** What is looked at once more after a capture, which takes moments. */
   private readonly again: string[] = [];
-  /** Each resolves when its scan in one of these has ended, or failed. */
-  private readonly ends: Promise<void>[] = [];
+  /** Each resolves when a picture leaves one of these. */
+  private readonly ends = new Set<Promise<void>>();
   private readonly pending: PendingScans;
   private readonly takeHiddenText: () => string[];
   private readonly takeLate: () => Late[];
@@ -207,12 +207,22 @@ export class ScanService {
   }
 
   private inTurn(picture: string, scan: () => Promise<unknown>, queued = this.queued): void {
+    const leave = this.expectBlurs(picture, queued);
+    void this.later('scan', () => scan().finally(leave));
+  }
+
+  /** Counts the picture among those that may still get blurs, until the returned function is called. */
+  expectBlurs(picture: string, queued = this.searched): () => void {
     queued.push(picture);
-    const leave = () => {
-      queued.shift();
-      this.ends.shift();
+    let resolve = () => {};
+    const end = new Promise<void>((resolveEnd) => {
+      resolve = resolveEnd;
+    });
+    this.ends.add(end);
+    return () => {
+      if (this.ends.delete(end)) queued.splice(queued.indexOf(picture), 1);
+      resolve();
     };
-    this.ends.push(this.later('scan', () => scan().finally(leave)));
   }
 
   /** Whether the scan that blurs this picture has yet to finish. */
@@ -234,7 +244,7 @@ export class ScanService {
   /** Resolves once `queuedIn` is 0, for what the core itself sends out. */
   async scanned(guideId: string): Promise<void> {
     // Not for the whole queue, in which other guides may have hundreds.
-    while (this.queuedIn(guideId) > 0) await this.ends[0];
+    while (this.queuedIn(guideId) > 0) await Promise.race(this.ends);
   }
 
   /** Scans what a backup held unscanned, once guides came back from it. */

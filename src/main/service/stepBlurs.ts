@@ -40,20 +40,32 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     }
   }
 
-  /** Then the copies made in the meantime: those of a reusable set take the place of the steps it was made of. */
-  function* withNewCopies(ids: readonly string[]): Generator<string> {
-    const wanted = ids.flatMap((id) => steps.get(id) ?? []);
+  /**
+   * Goes through these steps, then through their copies made in the meantime: those of a reusable set take the place of the
+   * steps it was made of. Until it has passed a picture, that may not leave the application.
+   */
+  function* searched(ids: readonly string[]): Generator<string> {
+    const wanted = ids.flatMap((id) => steps.get(id) ?? []).filter(({ imagePath }) => imagePath);
     const guideIds = new Set(wanted.map(({ guideId }) => guideId));
-    const pictures = new Set(wanted.flatMap(({ imagePath }) => imagePath ?? []));
-    const known = new Set<string>();
-    const unknown = () => [...guideIds].flatMap((id) => steps.list(id)).filter(({ id }) => !known.has(id));
-    for (const { id } of unknown()) known.add(id);
-    yield* ids;
-    for (let copies = unknown(); copies.length > 0; copies = unknown())
-      for (const { id, imagePath } of copies) {
-        known.add(id);
-        if (imagePath && pictures.has(imagePath)) yield id;
+    const pictures = new Set(wanted.map(({ imagePath }) => imagePath));
+    const inGuides = () => [...guideIds].flatMap((id) => steps.list(id));
+    const known = new Set(inGuides().map(({ id }) => id));
+    const newCopies = () => {
+      const added = inGuides().filter(({ id }) => !known.has(id));
+      for (const { id } of added) known.add(id);
+      return added.filter(({ imagePath }) => pictures.has(imagePath));
+    };
+    for (let found = wanted; found.length > 0; found = newCopies()) {
+      const passes = found.map(({ imagePath }) => scan.expectBlurs(imagePath!));
+      try {
+        for (const [at, { id }] of found.entries()) {
+          yield id;
+          passes[at]!();
+        }
+      } finally {
+        for (const pass of passes) pass();
       }
+    }
   }
 
   return {
@@ -90,8 +102,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       const answer = { steps: 0, blurred: 0 };
       let changed = false;
       try {
-        for (const id of withNewCopies(ids)) {
-          if (!steps.get(id)?.imagePath) continue;
+        for (const id of searched(ids)) {
           const areas = findTextAreas(await scan.realWords(id), query, options);
           // Read after the wait, so that marks made meanwhile stay.
           const step = steps.get(id);
