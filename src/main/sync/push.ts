@@ -14,7 +14,6 @@ import type { Db } from '../db/database';
 import type { GuideFiles } from '../library/files';
 import { writeGuideFile } from '../transfer/guideFile';
 import { packageFromDb } from '../transfer/guidePackage';
-import { linkedBefore } from '../transfer/linksHere';
 import { assertAbout, GUIDES, guidePath, revisionOf } from './answers';
 import { noteKeptBack } from './keptBack';
 import type { SyncLinks } from './links';
@@ -78,10 +77,7 @@ export async function push(
   const { transport, version } = uses;
   await uses.scanned(guideId);
   const pkg = packageFromDb(uses.db, guideId);
-  const link = links.get(guideId);
-  if (base) pkg.basedOn = link?.revision;
-  const common = link && links.common(link);
-  if (common) pkg.linked = linkedBefore(common, pkg.steps);
+  if (base) pkg.basedOn = links.get(guideId)?.revision;
   const { title, updatedAt } = pkg.guide;
   const steps = pkg.steps.filter((step) => !step.settings.contentBlock).length;
 

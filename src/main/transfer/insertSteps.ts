@@ -110,11 +110,7 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
 }
 
 /** What a reusable set hides in this linked step. The set may know the picture only as it was before it was turned. */
-export function hiddenInSet(
-  db: Db,
-  { guideId, original }: SharedStepLink,
-  { imagePath }: Pick<PackageStep, 'imagePath'>,
-) {
+function hiddenInSet(db: Db, { guideId, original }: SharedStepLink, { imagePath }: PackageStep) {
   const inSet = hiddenIn(db, guideId)
     .filter(({ stepId, picture }) => stepId === original?.id || picture === imagePath)
     .flatMap(({ blurs }) => blurs);

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { OcrLine } from '../capture';
-import { centerOf, rectContains } from '../rects';
+import type { ImageRect } from '../geometry';
+import { centerOf, covers, rectContains } from '../rects';
 import { readableText } from './readableText';
 import { findSensitiveAreas, findTextAreas, findTypedAreas, lineSpans, spanBox } from './textAreas';
 
@@ -117,6 +118,7 @@ describe('findTextAreas', () => {
     ],
     ['within a longer word', table(['', 'Piet Be', ''], ['', 'rgo', '']), []],
     ['in cells read as one line', [at(0, 0, '7 Piet paid'), at(0, 22, '8 Berg 11')], ['Piet', 'Berg']],
+    ['into the next cell', [at(0, 0, 'Pi by'), at(0, 22, 'et Berg')], []],
     ['in lines without cells', [at(0, 0, 'ask Piet now'), at(0, 22, 'the Bergmann')], []],
   ])('finds words that are wrapped: %s', (_, lines, found) => {
     const query = found.includes('van') ? 'Piet van Berg' : 'Piet Berg';
@@ -147,6 +149,49 @@ describe('findTextAreas', () => {
     ]);
     expect(boxes(rows.flat(), query)).toEqual([]);
   });
+
+  it('finds a row of a table whose values are all equal', () => {
+    const row = Array(31).fill('8').join(' ');
+    const rows = Array.from({ length: 10 }, (_, at) => line(row, 10 + 24 * at));
+    expect(boxes(rows, row)).toEqual(rows.map((_, at) => box(0, row.length, 10 + 24 * at)));
+  });
+
+  it('finds a text over many lines that were read twice', () => {
+    const rows = Array.from({ length: 25 }, (_, at) => line(`item${at} costs`, 10 + 20 * at));
+    // The second reading took them for lower than the first.
+    const further = rows.map(({ text }, at) => ({ ...line(text, 15 + 20 * at), further: true }));
+    const areas = boxes([...rows, ...further], rows.map(({ text }) => text).join(' '));
+    const words = [...rows, ...further].flatMap((each) => each.words);
+    const isHidden = (word: ImageRect) => areas.some((area) => covers(area, word));
+    expect(words.filter((word) => !isHidden(word))).toEqual([]);
+  });
+
+  const { SEEDS = 20, SEED = 1 } = process.env;
+
+  it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place))(
+    'finds a text wherever its cell breaks it, among cells with the same words (seed %i)',
+    (seed) => {
+      let random = seed * 7919;
+      const pick = <T>(choices: readonly T[]): T => {
+        random = (random * 48_271) % 2_147_483_647;
+        return choices[random % choices.length]!;
+      };
+      const someWords = () =>
+        Array.from({ length: pick([1, 2, 3]) }, () => pick(['8', 'yes', '0,00', 'Berg']));
+      const cells = Array.from({ length: 20 }, () => [0, 1, 2, 3, 4, 5].map(() => someWords().join(' ')));
+      const height = pick([2, 3, 4, 5]);
+      const [top, column] = [pick([0, 5, 10, 15]), pick([0, 1, 2, 3, 4, 5])];
+      const text = cells.slice(top, top + height).map((row) => row[column]!);
+      const rows = cells.map((row, y) => row.map((cell, x) => at(x * 200, y * 22, cell)));
+      const isOneLine = pick([true, false]);
+      const lines = isOneLine
+        ? rows.map((row) => ({ text: '', words: row.flatMap(({ words }) => words) }))
+        : rows.flat();
+      const areas = boxes(lines, text.join(' '));
+      const placed = rows.slice(top, top + height).flatMap((row) => row[column]!.words);
+      expect(placed.filter((word) => !areas.some((area) => covers(area, word)))).toEqual([]);
+    },
+  );
 
   it.each(['1.384,45€', '1.384,45 ¢'])('finds an amount that was read as %s', (read) => {
     expect(boxes([line(read)], '1.384,45 €')).toEqual([box(0, read.length)]);

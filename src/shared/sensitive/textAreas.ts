@@ -4,7 +4,7 @@ import { covers, growRect, roundRect, unionRects } from '../rects';
 import { detectSensitive, normalizeOcr, type SensitiveKind } from '.';
 import { letterEdges } from './letterEdges';
 import { inBothCases, usualReadings } from './usualReadings';
-import { type CutWord, endsInWord, linesNear, type Run, startOf, withWord, wordsBelow } from './wrappedText';
+import { type CutWord, findWrapped } from './wrappedText';
 
 /** Where texts stand on a screenshot, worked out from the words that text recognition found. */
 
@@ -145,7 +145,7 @@ function misread(word: string): string {
 const beforeOthers = (word: string, at: number) =>
   `(?=(?<word${at}>${word}(?![\\p{L}\\p{N}])))\\k<word${at}>`;
 
-interface QueryPattern {
+export interface QueryPattern {
   whole: RegExp;
   /** For texts with a broken word: the end of one line and the start of the next often make up a part of another. */
   alone: RegExp;
@@ -218,24 +218,12 @@ export function findTextAreas(
     }
   }
   const wrapped = patterns.at(-1);
-  const near = linesNear(lines);
-  const follow = (run: Run): void => {
-    const { text, rows, at, last, line, next } = run;
-    const { whole, alone, words } = wrapped!;
-    const isLast = at === words.length - 1;
-    if (isLast && rows.length > 1)
-      for (const match of text.matchAll(run.isBroken ? alone : whole))
-        found.push(...boxesOf(rows, match).filter((box) => !isKnown(box)));
-    const isComplete = !isLast && words[at]!.complete.test(last);
-    const isCut = endsInWord(last, run.first, words[at]!.cut);
-    if (isComplete && line[next]) follow(withWord(run, ' ', line, next));
-    if (isComplete || isCut)
-      for (const [below, first] of wordsBelow(run, near(line))) {
-        if (isComplete) follow(withWord(run, ' ', below, first));
-        if (isCut) follow(withWord(run, '', below, first));
-      }
-  };
-  if (wrapped) for (const { words } of lines) for (const first of words.keys()) follow(startOf(words, first));
+  if (wrapped)
+    findWrapped(lines, wrapped, (rows, match) => {
+      const boxes = boxesOf(rows, match);
+      found.push(...boxes.filter((box) => !isKnown(box)));
+      return boxes.length > 0;
+    });
   return found;
 }
 

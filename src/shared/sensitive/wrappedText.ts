@@ -2,10 +2,10 @@
 import type { OcrLine, OcrWord } from '../capture';
 import type { ImageRect } from '../geometry';
 import { isBelow, isNextLine, unionRects } from '../rects';
-import type { WordSpan } from './textAreas';
+import type { QueryPattern, WordSpan } from './textAreas';
 
 /** Words in one line or several that the query may begin with. */
-export interface Run {
+interface Run {
   text: string;
   /** One for each line. */
   rows: WordSpan[][];
@@ -18,6 +18,8 @@ export interface Run {
   /** The last line, and which of its words comes next. */
   line: readonly OcrWord[];
   next: number;
+  /** Where the next cell begins: the text doesn't go on there. */
+  end: number;
 }
 
 /** A word that a line's end may break. */
@@ -29,7 +31,7 @@ export interface CutWord {
 }
 
 /** Whether the text ends within the word, which begins before this place. */
-export function endsInWord(text: string, before: number, word: CutWord): boolean {
+function endsInWord(text: string, before: number, word: CutWord): boolean {
   for (let start = 0; start < before; start++)
     if (!/[\p{L}\p{N}]/u.test(text[start - 1] ?? '') && isBeginning(text, start, word)) return true;
   return false;
@@ -75,7 +77,7 @@ type Line = readonly OcrWord[];
 const FAR = 3;
 
 /** Finds the lines in which the text of one may go on: looking through all for each word would take long. */
-export function linesNear(lines: readonly OcrLine[]): (line: Line) => readonly Line[] {
+function linesNear(lines: readonly OcrLine[]): (line: Line) => readonly Line[] {
   const all = lines.map(({ words }) => ({
     words,
     top: Math.min(...words.map(({ y }) => y)),
@@ -97,7 +99,7 @@ export function linesNear(lines: readonly OcrLine[]): (line: Line) => readonly L
 }
 
 /** Where the text may go on in the next line. Narrow cells are often read as one line with those beside them. */
-export function wordsBelow({ rows, line, next }: Run, lines: readonly Line[]): [Line, number][] {
+function wordsBelow({ rows, line, next }: Run, lines: readonly Line[]): [Line, number][] {
   const own = rows.at(-1)!.map(({ word }) => word);
   const box = unionRects(own)!;
   const beside = line[next];
@@ -115,15 +117,25 @@ export function wordsBelow({ rows, line, next }: Run, lines: readonly Line[]): [
   return below.filter(([words, at]) => words[at]!.y < bottom);
 }
 
-export function startOf(line: readonly OcrWord[], first: number): Run {
+function startOf(line: readonly OcrWord[], first: number): Run {
   const word = line[first]!;
   const { text } = word;
   const rows = [[{ word, start: 0, end: text.length }]];
-  return { text, rows, isBroken: false, at: 0, last: text, first: text.length, line, next: first + 1 };
+  return {
+    text,
+    rows,
+    isBroken: false,
+    at: 0,
+    last: text,
+    first: text.length,
+    line,
+    next: first + 1,
+    end: Infinity,
+  };
 }
 
 /** The run and one more word, in its last line or in another. */
-export function withWord(run: Run, blank: '' | ' ', line: readonly OcrWord[], which: number): Run {
+function withWord(run: Run, blank: '' | ' ', line: readonly OcrWord[], which: number): Run {
   const word = line[which]!;
   const text = run.text + blank + word.text;
   const span = { word, start: text.length - word.text.length, end: text.length };
@@ -136,5 +148,55 @@ export function withWord(run: Run, blank: '' | ' ', line: readonly OcrWord[], wh
     first: blank ? word.text.length : run.first,
     line,
     next: which + 1,
+    end: line === run.line ? run.end : Math.min(run.end, run.line[run.next]?.x ?? Infinity),
   };
+}
+
+/** In one picture. Usually there are some hundreds; a long text in a table of equal values would take millions. */
+const MOST_STEPS = 10_000;
+
+/** Reports the rows of each text that goes on in another line. `report` tells whether the text is in all of them. */
+export function findWrapped(
+  lines: readonly OcrLine[],
+  { whole, alone, words }: QueryPattern,
+  report: (rows: Run['rows'], match: RegExpExecArray) => boolean,
+): void {
+  const near = linesNear(lines);
+  const numbers = new Map<Line, number>(lines.map(({ words }, at) => [words, at]));
+  /** What was found from a word on, by its place and the text up to there. */
+  const known = new Map<string, RegExpExecArray | undefined>();
+
+  /** Equal values and further readings lead to a word in many ways. After the first, only the rows before it are new. */
+  function goOn(run: Run): RegExpExecArray | undefined {
+    const { text, rows, isBroken, first, line, next, end } = run;
+    const key = [numbers.get(line), next, rows.at(-1)!.length, isBroken, first, end, text].join(' ');
+    const match = known.get(key);
+    if (match) report(rows.slice(0, -1), match);
+    if (known.has(key)) return match;
+    known.set(key, undefined);
+    const found = follow(run);
+    known.set(key, found);
+    return found;
+  }
+
+  function follow(run: Run): RegExpExecArray | undefined {
+    if (known.size > MOST_STEPS) return;
+    const { text, rows, at, last, line, next } = run;
+    const isLast = at === words.length - 1;
+    const matches = isLast && rows.length > 1 ? [...text.matchAll(run.isBroken ? alone : whole)] : [];
+    const found: (RegExpExecArray | undefined)[] = matches.filter((match) => report(rows, match));
+    const isComplete = !isLast && words[at]!.complete.test(last);
+    const isCut = endsInWord(last, run.first, words[at]!.cut);
+    const beside = line[next];
+    const isInCell = beside && beside.x < run.end - ALIGNED * beside.height;
+    if (isComplete && isInCell) found.push(goOn(withWord(run, ' ', line, next)));
+    if (isComplete || isCut)
+      for (const [below, first] of wordsBelow(run, near(line))) {
+        if (isComplete) found.push(goOn(withWord(run, ' ', below, first)));
+        if (isCut) found.push(goOn(withWord(run, '', below, first)));
+      }
+    return found.find(Boolean);
+  }
+
+  for (const { words } of lines) for (const first of words.keys()) follow(startOf(words, first));
 }
