@@ -79,11 +79,11 @@ export class App {
   }
 
   /** A second debugger that joins while a window is made can keep its page from loading. */
-  private async connect(): Promise<Browser> {
+  private async connect(wanted = MAIN_PAGE): Promise<Browser> {
     // The browser chose the port itself. The path is its own, should another one have the port by now.
     const [port, path] = readFileSync(join(this.userData, BROWSER_PORT), 'utf8').split('\n');
     const pages = (await (await fetch(`http://127.0.0.1:${port}/json`)).json()) as { url: string }[];
-    if (!pages.some(({ url }) => MAIN_PAGE.test(url))) throw new Error('The main window has no page yet');
+    if (!pages.some(({ url }) => wanted.test(url))) throw new Error(`The browser has no page ${wanted}`);
     const browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`);
     // It would else let a page go whose window is asked to close, and that is for the core to say.
     for (const context of browser.contexts()) context.on('dialog', () => {});
@@ -114,9 +114,15 @@ export class App {
       .find((open) => open.url().endsWith(`/overlay/${name}`));
   }
 
-  /** The test's debugger may hear of a page later than the core does. */
-  openedOverlay(name: string): Promise<Page> {
-    return eventually(() => this.overlay(name) ?? Promise.reject(new Error(`No overlay “${name}” is open`)));
+  /** The test's debugger may hear of a page later than the core does, or never: then another one joins. */
+  async openedOverlay(name: string): Promise<Page> {
+    const find = () => this.overlay(name) ?? Promise.reject(new Error(`No overlay “${name}” is open`));
+    try {
+      return await eventually(find);
+    } catch {
+      this.browser = await this.connect(new RegExp(`/overlay/${name}$`));
+      return find();
+    }
   }
 
   /** The region picker, once it has the screen and the keyboard: it is drawn before its window shows. */

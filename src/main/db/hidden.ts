@@ -8,7 +8,7 @@ import { centerOf, covers, growRect, rectContains } from '@shared/rects';
 import { isAsStrong } from '@shared/sensitive/missingBlurs';
 import { HIDDEN, joinLines, readableText } from '@shared/sensitive/readableText';
 import type { StepCopies } from '@shared/stepLinks';
-import type { Retaken } from '@shared/transfer/package/guidePackage';
+import type { KnownBlur, Retaken } from '@shared/transfer/package/guidePackage';
 import { noteUnsent } from '../sync/links';
 import type { Db } from './database';
 import type { Row } from './rows';
@@ -221,9 +221,12 @@ export function marksWithHidden(
   return [...marks, ...notHiddenBy(marks, hiddenOn(db, stepId, picture)?.blurs ?? [])];
 }
 
-export const withKnown = ({ picture, known }: Retaken, blurs: readonly BlurMark[]): Retaken => ({
+/** Keeps the last place of each, as a blur may be moved any number of times. */
+export const withKnown = ({ picture, known }: Retaken, blurs: readonly KnownBlur[]): Retaken => ({
   picture,
-  known: [...new Map([...known, ...blurs].map((blur) => [`${blur.id} ${blur.mode}`, blur])).values()],
+  known: [
+    ...new Map([...known, ...blurs].map((blur) => [`${blur.on} ${blur.id} ${blur.mode}`, blur])).values(),
+  ],
 });
 
 /** Adds what is known of a picture elsewhere. */
@@ -347,10 +350,11 @@ export function renameHidden(db: Db, stepId: string, picture: string, name: stri
     stepId,
     picture,
   );
-  for (const from of ['turned', 'retaken'])
-    db.prepare(
-      `UPDATE hidden SET ${from} = json_set(${from}, '$.picture', ?) WHERE step_id = ? AND ${from} ->> '$.picture' = ?`,
-    ).run(name, stepId, picture);
+  // They name it in several places.
+  db.prepare(
+    `UPDATE hidden SET turned = replace(turned, @picture, @name), retaken = replace(retaken, @picture, @name)
+     WHERE step_id = @stepId`,
+  ).run({ stepId, picture: JSON.stringify(picture), name: JSON.stringify(name) });
 }
 
 /**

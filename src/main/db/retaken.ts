@@ -2,8 +2,9 @@ import { type BlurMark, isBlur } from '@shared/annotations';
 import { isDrawnBlur } from '@shared/guideme/refitStep';
 import type { RefitEdits } from '@shared/library';
 import { isAsStrong } from '@shared/sensitive/missingBlurs';
+import type { KnownBlur } from '@shared/transfer/package/guidePackage';
 import type { Db } from './database';
-import { type HiddenOn, hiddenOn, keepOn, onStep, type Place, withKnown } from './hidden';
+import { type HiddenOn, hiddenOn, isUnder, keepOn, onStep, type Place, withKnown } from './hidden';
 
 /**
  * A retaken screenshot shows the same as the one before, in other places. What somebody hides on one of them is to be
@@ -16,17 +17,19 @@ export interface Late extends Place {
   blurs: BlurMark[];
 }
 
-const knownOn = ({ blurs, uncovered, retaken }: HiddenOn) => [
-  ...blurs,
-  ...uncovered,
+export const marksOn = (picture: string, blurs: readonly BlurMark[]): KnownBlur[] =>
+  blurs.map((blur) => ({ ...blur, on: picture }));
+
+const knownOn = ({ picture, blurs, uncovered, retaken }: HiddenOn) => [
   ...(retaken?.known ?? []),
+  ...marksOn(picture, [...uncovered, ...blurs]),
 ];
 
 /** The step is to show a new screenshot in place of this one, with edits that were made to fit. */
 export function keepRetaken(db: Db, place: Place, earlier: string, { annotations }: RefitEdits): void {
   if (hiddenOn(db, place.stepId, place.picture)) return;
   const before = hiddenOn(db, place.stepId, sourceOf(onStep(db, place.stepId), earlier));
-  const known = annotations.filter(isBlur);
+  const known = marksOn(place.picture, annotations.filter(isBlur));
   const retaken = withKnown({ picture: earlier, known }, before ? knownOn(before) : []);
   keepOn(db, { ...place, blurs: [], uncovered: [], turned: null, retaken });
 }
@@ -69,16 +72,20 @@ export function lateOn(db: Db, stepId: string): Late[] {
     };
     return (on.retaken ? sources.filter(isLate) : []).flatMap(({ picture: other, blurs, retaken }) => {
       const all = [...known, ...(retaken?.known ?? [])];
-      // It may have got a stronger effect since.
-      const isKnown = (blur: BlurMark) => all.some((one) => one.id === blur.id && isAsStrong(one, blur));
+      // It may have got a stronger effect since, or another place.
+      const isKnown = (blur: BlurMark) => {
+        const same = all.filter((one) => one.id === blur.id && isAsStrong(one, blur));
+        const there = same.filter(({ on }) => on === other);
+        return there.length > 0 ? isUnder(blur, there) : same.length > 0;
+      };
       const late = blurs.filter(isDrawnBlur).filter((blur) => !isKnown(blur));
       return late.length > 0 ? { stepId, guideId, picture, other, blurs: late } : [];
     });
   });
 }
 
-/** These blurs were looked for in the picture. */
-export function noteKnown(db: Db, { stepId, picture }: Place, blurs: readonly BlurMark[]): void {
+/** These blurs need not be looked for in the picture again. */
+export function noteKnown(db: Db, { stepId, picture }: Place, blurs: readonly KnownBlur[]): void {
   const retaken = hiddenOn(db, stepId, picture)?.retaken;
   if (!retaken) return;
   db.prepare('UPDATE hidden SET retaken = ? WHERE step_id = ? AND picture = ?').run(

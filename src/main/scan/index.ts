@@ -17,6 +17,7 @@ import { Turns } from '@shared/turns';
 import { transaction } from '../db/database';
 import {
   type HiddenOn,
+  hiddenOn,
   hiddenWherever,
   keepOn,
   type Place,
@@ -24,7 +25,7 @@ import {
   withFreeIds,
 } from '../db/hidden';
 import { hideInCopies } from '../db/hideAlso';
-import { formsOf, type Late, lateOn, noteKnown, watchRetaken } from '../db/retaken';
+import { formsOf, type Late, lateOn, marksOn, noteKnown, watchRetaken } from '../db/retaken';
 import { replaceIndexedSteps } from '../db/searchIndex';
 import type { StepRepo } from '../db/steps';
 import { friendlyMessage, PlainError } from '../errors';
@@ -81,8 +82,8 @@ export class ScanService {
   private readonly searched: string[] = [];
   /** What is looked at once more after a capture, which takes moments. */
   private readonly again: string[] = [];
-  /** Each resolves when its scan in one of these has ended, or failed. */
-  private readonly ends: Promise<void>[] = [];
+  /** Each resolves when a picture leaves one of these. */
+  private readonly ends = new Set<Promise<void>>();
   private readonly pending: PendingScans;
   private readonly takeHiddenText: () => string[];
   private readonly takeLate: () => Late[];
@@ -164,7 +165,12 @@ export class ScanService {
         missingBlurs([blur], [...blurs.filter((known) => isAsStrong(known, blur)), ...uncovered]).length > 0;
       return lacking.some((on) => on.stepId === stepId) ? withFreeIds(found.filter(isMissing), blurs) : [];
     });
-    for (const { stepId } of lacking) noteKnown(steps.db, { ...place, stepId }, [...late, ...found]);
+    for (const { stepId, blurs } of lacking) {
+      // What this added is nothing that others lack.
+      const added = hiddenOn(steps.db, stepId, picture)!.blurs.filter((blur) => !isIn(blurs)(blur));
+      const known = [...marksOn(other, late), ...marksOn(picture, added)];
+      noteKnown(steps.db, { ...place, stepId }, known);
+    }
     for (const guideId of new Set(lacking.map((on) => on.guideId))) hideInCopies(steps.db, guideId);
     changed();
   }
@@ -201,12 +207,22 @@ export class ScanService {
   }
 
   private inTurn(picture: string, scan: () => Promise<unknown>, queued = this.queued): void {
+    const leave = this.expectBlurs(picture, queued);
+    void this.later('scan', () => scan().finally(leave));
+  }
+
+  /** Counts the picture among those that may still get blurs, until the returned function is called. */
+  expectBlurs(picture: string, queued = this.searched): () => void {
     queued.push(picture);
-    const leave = () => {
-      queued.shift();
-      this.ends.shift();
+    let resolve = () => {};
+    const end = new Promise<void>((resolveEnd) => {
+      resolve = resolveEnd;
+    });
+    this.ends.add(end);
+    return () => {
+      if (this.ends.delete(end)) queued.splice(queued.indexOf(picture), 1);
+      resolve();
     };
-    this.ends.push(this.later('scan', () => scan().finally(leave)));
   }
 
   /** Whether the scan that blurs this picture has yet to finish. */
@@ -228,7 +244,7 @@ export class ScanService {
   /** Resolves once `queuedIn` is 0, for what the core itself sends out. */
   async scanned(guideId: string): Promise<void> {
     // Not for the whole queue, in which other guides may have hundreds.
-    while (this.queuedIn(guideId) > 0) await this.ends[0];
+    while (this.queuedIn(guideId) > 0) await Promise.race(this.ends);
   }
 
   /** Scans what a backup held unscanned, once guides came back from it. */

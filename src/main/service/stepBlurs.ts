@@ -40,6 +40,34 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     }
   }
 
+  /**
+   * Goes through these steps, then through their copies made in the meantime: those of a reusable set take the place of the
+   * steps it was made of. Until it has passed a picture, that may not leave the application.
+   */
+  function* searched(ids: readonly string[]): Generator<string> {
+    const wanted = ids.flatMap((id) => steps.get(id) ?? []).filter(({ imagePath }) => imagePath);
+    const guideIds = new Set(wanted.map(({ guideId }) => guideId));
+    const pictures = new Set(wanted.map(({ imagePath }) => imagePath));
+    const inGuides = () => [...guideIds].flatMap((id) => steps.list(id));
+    const known = new Set(inGuides().map(({ id }) => id));
+    const newCopies = () => {
+      const added = inGuides().filter(({ id }) => !known.has(id));
+      for (const { id } of added) known.add(id);
+      return added.filter(({ imagePath }) => pictures.has(imagePath));
+    };
+    for (let found = wanted; found.length > 0; found = newCopies()) {
+      const passes = found.map(({ imagePath }) => scan.expectBlurs(imagePath!));
+      try {
+        for (const [at, { id }] of found.entries()) {
+          yield id;
+          passes[at]!();
+        }
+      } finally {
+        for (const pass of passes) pass();
+      }
+    }
+  }
+
   return {
     async scan(ids, everyKind) {
       const kinds = everyKind ? SENSITIVE_KINDS.map(({ kind }) => kind) : undefined;
@@ -74,8 +102,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
       const answer = { steps: 0, blurred: 0 };
       let changed = false;
       try {
-        for (const id of ids) {
-          if (!steps.get(id)?.imagePath) continue;
+        for (const id of searched(ids)) {
           const areas = findTextAreas(await scan.realWords(id), query, options);
           // Read after the wait, so that marks made meanwhile stay.
           const step = steps.get(id);

@@ -238,6 +238,21 @@ test('a text is hidden wherever it shows, once, and the guide counts as changed'
   expect(changes()).toBe(0);
 });
 
+test('a text is also hidden in copies that are made while it is looked for, before they can be exported', async () => {
+  const { api, scan, screen } = service;
+  const steps = await api.steps.addImages(guideId, [picture(1), picture(2), picture(3)], null);
+  const [first, second, third] = steps.map((step) => step.id) as [string, string, string];
+  screen.text = 'Falcon';
+  void api.steps.redactText([first, second], 'falcon', {});
+  expect(await api.steps.queuedScans(guideId)).toBe(2);
+  const set = await api.shared.create(guideId, [second], 'Sign in');
+  await api.steps.duplicate([first, third]);
+  await scan.scanned(guideId);
+  const shown = [...(await api.steps.list(guideId)), ...(await api.steps.list(set.id))];
+  const hidden = shown.filter(({ annotations }) => annotations.length > 0).map(({ imagePath }) => imagePath);
+  expect(hidden).toEqual([steps[0], steps[0], steps[1], steps[1]].map((step) => step!.imagePath));
+});
+
 test('what is hidden in a copy of reusable steps from a file stays hidden when these change', async () => {
   const { api, db, files, screen } = service;
   const steps = await api.steps.addImages(guideId, [picture(1), picture(2)], null);

@@ -7,7 +7,7 @@ import { beforeEach, expect, it } from 'vitest';
 import type { CloudStandIn } from '../../../test/support/cloudService';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
-import { picker } from '../../../test/support/cloudService/unsteady';
+import { picker, unsteadily } from '../../../test/support/cloudService/unsteady';
 import { picture } from '../service/testService';
 
 const PICTURE = '00000000-0000-4000-8000-000000000001.png';
@@ -359,6 +359,56 @@ it('linked copies stay linked when their set changed before a computer without i
   expect(blursIn(a, guide)).toBe(1);
 });
 
+it.each<[string, (c: TestComputer) => unknown]>([
+  ['was edited meanwhile', (c) => c.rename(guide, 'Typed')],
+  [
+    'was edited and sent before',
+    async (c) => {
+      for (const title of ['Typed', 'Typed again']) {
+        c.rename(guide, title);
+        await c.sync.run();
+      }
+      await rest(undefined, [a, b]);
+    },
+  ],
+  [
+    'cannot be read again',
+    (c) => {
+      const [{ cloudId }] = c.library.db.prepare('SELECT cloud_id AS cloudId FROM guide_sync').all() as [
+        { cloudId: string },
+      ];
+      service.fault(`GET */guides/${cloudId}`, 'drop', Infinity);
+    },
+  ],
+  [
+    'was in a conflict',
+    async (c) => {
+      c.rename(guide, 'Typed');
+      a.rename(guide, 'Typed elsewhere');
+      await a.sync.run();
+    },
+  ],
+  ['was held open', (c) => c.sync.hold(guide)],
+])('linked copies follow a set that is brought to a computer where their guide %s', async (_, change) => {
+  const c = await withoutSet();
+  await change(c);
+  const { cloudOnly } = await c.sync.status();
+  const { id } = cloudOnly.find(({ title }) => title === 'Set')!;
+  await c.sync.download(id);
+  c.sync.hold(null);
+  for (const { guideId, state } of (await c.sync.status()).guides)
+    if (state === 'conflict') await c.sync.resolve(guideId, 'mine');
+  await c.sync.run();
+  mark(c, [BLUR]);
+  c.steps.update(c.steps.list(set)[1]!.id, { title: 'New' });
+  c.shared.sync();
+  expect(blursIn(c, guide)).toBe(1);
+  service.clearFaults();
+  await rest(undefined, [c, a, b]);
+  for (const { steps } of [a, b, c]) expect(steps.list(guide).map(({ title }) => title)).toContain('New');
+  expect(shown()).toEqual(Array(5).fill(1));
+});
+
 /** More of them, or others, can be tried with these variables. */
 const { SEEDS = 3, SEED = 1 } = process.env;
 
@@ -369,6 +419,9 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
     const pick = picker(seed);
     const log: string[] = [];
     const c = await withoutSet();
+    /** One computer gets the set in the midst of it. */
+    const hasSet = ({ guides }: TestComputer) => guides.get(set) !== null;
+    const { id: setInCloud } = (await c.sync.status()).cloudOnly.find(({ title }) => title === 'Set')!;
     /** What the blurs hide, by their places. */
     const hidden = new Set<number>();
     const uncovered = new Set<number>();
@@ -391,9 +444,9 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
     const byPlace = (one: number, other: number) => one - other;
     const placesIn = (computer: TestComputer, id: string) => hiddenBy(pictured(computer, id)).sort(byPlace);
 
-    function work(computer: TestComputer, count: number): void {
+    function work(computer: TestComputer, count: number, action?: 'hide' | 'change the guide'): void {
       const { steps, guides, shared } = computer;
-      const step = pictured(computer, computer === c ? guide : set);
+      const step = pictured(computer, hasSet(computer) ? set : guide);
       const other = steps.list(step.guideId).find(({ id }) => id !== step.id)!;
       const blurs = blursOf(step);
       const place = (x: number, from: Set<number>, to: Set<number>) => {
@@ -417,7 +470,7 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
         },
         uncover() {
           const x = pick(hiddenBy(step));
-          if (x === undefined || computer === c) return;
+          if (x === undefined || !hasSet(computer)) return;
           const weaker = pick([[], [{ ...BLUR, id: `${x / 10}`, x, mode: 'pixelate' as const }]]);
           change([...blurs.filter((blur) => blur.x !== x), ...weaker]);
           place(x, hidden, uncovered);
@@ -430,7 +483,7 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
           a.steps.setImageEdits(copy.id, { crop: null, annotations });
           own.add(x);
         },
-        'change the set': () => computer !== c && steps.update(other.id, { title: `${count}` }),
+        'change the set': () => hasSet(computer) && steps.update(other.id, { title: `${count}` }),
         'change the guide': () => guides.update(guide, { title: `${count}` }),
         follow: () => shared.sync(),
         /** The service keeps only the newest ones. */
@@ -438,13 +491,24 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
           for (const { revisions } of service.guides.values()) revisions.splice(1);
         },
       };
-      const name = pick(Object.keys(actions) as (keyof typeof actions)[]);
+      const name = action ?? pick(Object.keys(actions) as (keyof typeof actions)[]);
       log.push(`${'abc'[[a, b, c].indexOf(computer)]} ${name} ${count}`);
       actions[name]();
     }
 
     for (let count = 1; count <= 40; count++) {
       work(pick([a, b, c]), count);
+      if (count > 16 && !hasSet(c) && pick([true, false, false])) {
+        log.push('c brings the set');
+        const edit = () => work(c, count, 'change the guide');
+        await unsteadily(service, c, pick, edit, () => c.sync.download(setInCloud));
+        const { conflicts } = await c.sync.run();
+        if (hasSet(c) && conflicts === 0) {
+          work(c, count + 0.5, 'hide');
+          c.shared.sync();
+          expect(placesIn(c, guide), log.join(', ')).toEqual(expect.arrayContaining(placesIn(c, set)));
+        }
+      }
       if (pick([0, 0, 1])) await pick([a, b, c]).sync.run();
       if (count % 8 > 0) continue;
       if (await rest(pick, [c, b, a])) for (const place of uncovered) open.add(place);
@@ -454,6 +518,7 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
       const all = [
         inSet,
         placesIn(b, set),
+        placesIn(c, hasSet(c) ? set : guide),
         placesIn(a, guide),
         placesIn(b, guide),
         placesIn(c, guide),
@@ -462,7 +527,7 @@ it.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + place
         ),
       ];
       const shown = all.map((places) => places.filter((place) => !open.has(place)));
-      expect(shown, log.join(', ')).toEqual(Array(6).fill(shown[0]));
+      expect(shown, log.join(', ')).toEqual(Array(7).fill(shown[0]));
       expect(shown[0], log.join(', ')).toEqual(
         expect.arrayContaining([...hidden].filter((place) => !open.has(place))),
       );

@@ -3,7 +3,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { objectOrNull, objectsIn } from '@shared/json';
 import { pool } from '@shared/pool';
-import type { GuidePackage, PackageGuide, PackageStep } from '@shared/transfer/package/guidePackage';
+import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import type { CloudTransport } from '../cloud';
 import { CloudError, unreadable } from '../cloud/cloudError';
 import { decryptFile } from '../cloud/container';
@@ -152,7 +152,7 @@ export class Puller {
   }
 
   /** The revision that the guide here was last in step with. */
-  private async lastInStep(link: SyncLink): Promise<GuidePackage | null> {
+  async lastInStep(link: SyncLink): Promise<GuidePackage | null> {
     const common = this.links.common(link);
     if (common) return common;
     try {
@@ -163,18 +163,14 @@ export class Puller {
     }
   }
 
-  /**
-   * Links a cloud guide, which is added when it is not here yet. Resolves to its id here, and to what it is where it
-   * was made.
-   */
-  link(cloudId: string): Promise<{ guideId: string; source: PackageGuide }> {
+  /** Links a cloud guide, which is added when it is not here yet. Resolves to its id here. */
+  link(cloudId: string): Promise<string> {
     return inWorkFolder(async (tmp) => {
       const fetched = await this.fetchGuide(cloudId, undefined, tmp);
-      const source = fetched.file.pkg.guide;
       const isFree = (id: string) => !this.links.get(id);
       const guideId = this.linkAgain(cloudId, fetched, isFree) ?? (await this.add(cloudId, fetched, tmp));
       this.changed();
-      return { guideId, source };
+      return guideId;
     });
   }
 

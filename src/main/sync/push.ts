@@ -14,6 +14,7 @@ import type { Db } from '../db/database';
 import type { GuideFiles } from '../library/files';
 import { writeGuideFile } from '../transfer/guideFile';
 import { packageFromDb } from '../transfer/guidePackage';
+import { linkedBefore } from '../transfer/linksHere';
 import { assertAbout, GUIDES, guidePath, revisionOf } from './answers';
 import { noteKeptBack } from './keptBack';
 import type { SyncLinks } from './links';
@@ -77,7 +78,10 @@ export async function push(
   const { transport, version } = uses;
   await uses.scanned(guideId);
   const pkg = packageFromDb(uses.db, guideId);
-  if (base) pkg.basedOn = links.get(guideId)?.revision;
+  const link = links.get(guideId);
+  if (base) pkg.basedOn = link?.revision;
+  const common = link && links.common(link);
+  if (common) pkg.linked = linkedBefore(common, pkg.steps);
   const { title, updatedAt } = pkg.guide;
   const steps = pkg.steps.filter((step) => !step.settings.contentBlock).length;
 

@@ -8,7 +8,7 @@ import { type Turn, turnedSize, turnRect, turnStep } from '@shared/annotations/i
 import type { ImageRect, Size } from '@shared/geometry';
 import { refitStep } from '@shared/guideme/refitStep';
 import type { Step } from '@shared/records';
-import { covers, growRect } from '@shared/rects';
+import { covers, growRect, unionRects } from '@shared/rects';
 import { expect, test } from 'vitest';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
@@ -248,7 +248,23 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
                 : [],
           );
           steps.setImageEdits(shown.id, { annotations, crop: shown.crop });
-          facts.get(shown.id)!.set(placeOf(shown.imagePath, secret), 'uncovered');
+          for (const each of covered)
+            if (hidingOf({ ...shown, annotations }, each).length === 0)
+              facts.get(shown.id)!.set(placeOf(shown.imagePath, each), 'uncovered');
+        },
+        'enlarge a blur'() {
+          const [blur] = shown ? hidingOf(shown, secret) : [];
+          if (!shown || !blur) return;
+          const box = unionRects([blur, pictures.get(shown.imagePath!)!.secrets[pick(SECRETS)]!])!;
+          const annotations = shown.annotations.map((mark) => (mark === blur ? { ...blur, ...box } : mark));
+          const added = SECRETS.filter((each) => hidingOf(shown, each).length === 0);
+          steps.setImageEdits(shown.id, { annotations, crop: shown.crop });
+          for (const each of added.filter((each) => hidingOf({ ...shown, annotations }, each).length > 0)) {
+            drawnOn.add(placeOf(shown.imagePath, each));
+            facts.get(shown.id)!.set(placeOf(shown.imagePath, each), 'hidden');
+          }
+          // In retaken screenshots it hides again what it hid.
+          forgetUncovered(side);
         },
         turn() {
           if (!shown) return;

@@ -2,10 +2,13 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ConflictChoice } from '@shared/cloud/sync';
+import type { Step } from '@shared/records';
 import { expect, it } from 'vitest';
 import { testCloudService } from '../../../test/support/cloudService/testCloud';
 import { TestComputer } from '../../../test/support/cloudService/testComputer';
 import { withScans } from '../../../test/support/cloudService/testScans';
+import { hiddenOn, keepOn } from '../db/hidden';
+import { lateOn } from '../db/retaken';
 import type { StepRepo } from '../db/steps';
 import type { Recognition } from '../scan';
 import { line, picture } from '../service/testService';
@@ -170,6 +173,49 @@ it.each(
     await b.sync.run();
     for (const { steps } of [a, b])
       expect(steps.list(guideId)).toMatchObject([{ imagePath: 'new.png', annotations: [{ y: 198 }] }]);
+  },
+);
+
+/** The texts of a step's screenshot that no blur leaves in sight. */
+const textsUnder = ({ imagePath, annotations }: Step) =>
+  TEXTS[imagePath!]!.filter((_, row) =>
+    annotations.filter(isBlur).some(({ y, height }) => y <= 100 * row && y + height >= 100 * row + 20),
+  );
+
+it.each([
+  ['enlarged', { height: 124 }],
+  ['moved', { y: 198 }],
+  ['moved to where the new one shows the other text', { y: 198, height: 22 }],
+])(
+  'what a blur covers since it was %s on the earlier screenshot is hidden in the retaken one',
+  async (_, place) => {
+    const { a, b, guideId, id } = await synced([drawn]);
+    const { versions } = a.library;
+    const before = versions.create(guideId).id;
+    a.steps.refreshImage(id, 'new.png', { ...unedited, annotations: [{ ...drawn, y: 198 }] });
+    const after = versions.create(guideId).id;
+    versions.restore(before);
+    a.steps.setImageEdits(id, { annotations: [{ ...drawn, ...place }], crop: null });
+    await a.scanned();
+    versions.restore(after);
+    for (const { sync, scanned } of [a, b, a]) {
+      await sync.run();
+      await scanned();
+    }
+    for (const { steps, library } of [a, b]) {
+      expect(textsUnder(steps.require(id))).toEqual(['Clara Dietz', 'Archive']);
+      expect(lateOn(library.db, id)).toEqual([]);
+    }
+    // Its earlier places need not be known for ever.
+    const { db } = a.library;
+    const earlier = hiddenOn(db, id, 'old.png')!;
+    for (const y of [1, 2, 3]) {
+      keepOn(db, { ...earlier, blurs: [{ ...drawn, y }] });
+      await a.scanned();
+      expect(lateOn(db, id)).toEqual([]);
+    }
+    const { known } = hiddenOn(db, id, 'new.png')!.retaken!;
+    expect(known.filter((blur) => blur.id === drawn.id && blur.on === 'old.png')).toMatchObject([{ y: 3 }]);
   },
 );
 

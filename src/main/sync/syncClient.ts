@@ -8,6 +8,7 @@ import { cloudId } from '../cloud/ids';
 import { PARALLEL } from '../cloud/signedLinks';
 import { hiddenIn } from '../db/hidden';
 import { hiddenInPackage, hideAlso, underBothIds } from '../db/hideAlso';
+import { setStamps } from '../db/setStamps';
 import { StepTable } from '../db/stepTable';
 import type { VersionRepo } from '../db/versions';
 import { messageFor, PlainError } from '../errors';
@@ -16,6 +17,7 @@ import { Importer } from '../transfer/importer';
 import { pairSteps } from '../transfer/pairSteps';
 import { GUIDES, guidePath, readList, readRevisions, type SyncList } from './answers';
 import { badgesOf, describe } from './describe';
+import { linkCopies } from './linkCopies';
 import { type SyncLink, SyncLinks, sentTime, stateOf } from './links';
 import { Puller } from './pull';
 import { type PushUses, push } from './push';
@@ -49,6 +51,8 @@ export class SyncClient {
   private held: string | null = null;
   /** What both sides of each conflict were when they differed. */
   private readonly differed = new Map<string, string>();
+  /** The revisions of guides whose copies were linked, and the sets that were here then. */
+  private readonly linked = new Map<string, string>();
 
   constructor(private readonly uses: SyncUses) {
     this.links = new SyncLinks(uses.db, () => uses.transport.account());
@@ -165,8 +169,8 @@ export class SyncClient {
     return this.queued(async () => {
       const known = this.links.ofCloudGuide(cloudId(id));
       if (known) return known.guideId;
-      const { guideId, source } = await this.pull.link(id);
-      if (source.settings.reusable) await this.linkCopies(source.id);
+      const guideId = await this.pull.link(id);
+      if (this.list) await this.linkCopies(this.list);
       return guideId;
     });
   }
@@ -239,19 +243,31 @@ export class SyncClient {
     });
   }
 
-  /** Guides that came here before their reusable steps have ordinary steps in place of the linked copies. */
-  private async linkCopies(setId: string): Promise<void> {
-    const states = this.badges();
-    const inStep = this.links.all().filter(({ guideId }) => states[guideId] === 'synced');
-    await pool(inStep, PARALLEL, async (link) => {
+  /**
+   * Looks for linked copies whose sets came later than they did. A guide that is left out, or whose revision cannot be
+   * read, has its turn with a later pass.
+   */
+  private async linkCopies({ guides }: SyncList): Promise<void> {
+    const { db } = this.uses;
+    const sets = [...setStamps(db).keys()].join();
+    if (!sets) return;
+    const wanted = this.links.all().filter(({ guideId, cloudId, revision, isReusable }) => {
+      const isNewest = (guides.get(cloudId)?.revision ?? Number.POSITIVE_INFINITY) <= revision;
+      return !isReusable && isNewest && this.linked.get(guideId) !== `${revision} ${sets}`;
+    });
+    let isChanged = false;
+    await pool(wanted, PARALLEL, async (link) => {
+      const { guideId, revision } = link;
       try {
-        const { steps } = await this.pull.packageOf(link.cloudId);
-        if (steps.some(({ settings }) => settings.sharedFrom?.guideId === setId))
-          await this.pull.into(link, { check: () => this.assertUntouched(link) });
+        const common = await this.pull.lastInStep(link);
+        if (this.isBusy(guideId)) return;
+        if (common && linkCopies(db, guideId, common)) isChanged = true;
+        this.linked.set(guideId, `${revision} ${sets}`);
       } catch {
-        // The next pull of the guide links them.
+        // The next pass tries again.
       }
     });
+    if (isChanged) this.uses.changed();
   }
 
   private queued<T>(work: () => T | Promise<T>): Promise<T> {
@@ -282,6 +298,7 @@ export class SyncClient {
         else if (!(error instanceof Changed)) this.lastError = messageFor(error);
       }
     }
+    await this.linkCopies(list);
     return result;
   }
 
@@ -313,7 +330,11 @@ export class SyncClient {
   private assertUntouched({ guideId }: SyncLink): void {
     const link = this.links.get(guideId);
     const isEdited = link && stateOf(link, Number.POSITIVE_INFINITY) === 'conflict';
-    if (isEdited || this.held === guideId || this.uses.takingPictures(guideId)) throw new Changed();
+    if (isEdited || this.isBusy(guideId)) throw new Changed();
+  }
+
+  private isBusy(guideId: string): boolean {
+    return this.held === guideId || this.uses.takingPictures(guideId);
   }
 
   /** Fetches the list and unlinks the guides that were removed from it. Those of another account stay linked. */

@@ -110,7 +110,11 @@ export function insertSteps(db: Db, steps: readonly PackageStep[], context: Step
 }
 
 /** What a reusable set hides in this linked step. The set may know the picture only as it was before it was turned. */
-function hiddenInSet(db: Db, { guideId, original }: SharedStepLink, { imagePath }: PackageStep) {
+export function hiddenInSet(
+  db: Db,
+  { guideId, original }: SharedStepLink,
+  { imagePath }: Pick<PackageStep, 'imagePath'>,
+) {
   const inSet = hiddenIn(db, guideId)
     .filter(({ stepId, picture }) => stepId === original?.id || picture === imagePath)
     .flatMap(({ blurs }) => blurs);

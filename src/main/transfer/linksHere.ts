@@ -1,6 +1,6 @@
 import { textOr } from '@shared/json';
 import type { SharedStepLink } from '@shared/records';
-import type { PackageStep } from '@shared/transfer/package/guidePackage';
+import type { GuidePackage, PackageStep } from '@shared/transfer/package/guidePackage';
 import type { Db } from '../db/database';
 import { edition, setStamps } from '../db/setStamps';
 import { idInCopy } from '../library/compareCopy';
@@ -73,6 +73,44 @@ export function linkedLike(
   });
   return withLinks(steps, formerLinks(db, before, pairSteps(steps, before), gone));
 }
+
+/** The linked copies of an earlier revision that these steps lack, unless they were edited, taken out or unlinked since. */
+export function linkedBefore({ steps: earlier, linked = [] }: GuidePackage, steps: readonly PackageStep[]) {
+  const latest = new Set(earlier.map(insertIdOf));
+  const here = new Set([undefined, ...steps.map(insertIdOf)]);
+  const before = [...linked.filter((step) => !latest.has(insertIdOf(step))), ...earlier].filter(
+    (step) => !here.has(insertIdOf(step)),
+  );
+  if (before.length === 0) return before;
+  const known = [...pairSteps(steps, before).values()].filter(({ change }) => change !== 'other');
+  const kept = new Set(known.map(({ here: { id } }) => id));
+  const edited = new Set(before.filter(({ id }) => !kept.has(id)).map(insertIdOf));
+  return before.filter((step) => !edited.has(insertIdOf(step)));
+}
+
+/** The links that ordinary steps get back because the sets of these linked copies are here by now. */
+export function linksAgain(
+  db: Db,
+  before: readonly PackageStep[],
+  steps: readonly PackageStep[],
+): Map<string, SharedStepLink> {
+  const sets = reusableSets(db);
+  const linked = before.flatMap((step) => {
+    const link = step.settings.sharedFrom!;
+    const guideId = sets.get(link.guideId) ?? sets.get(edition(link.stamp));
+    if (!guideId) return [];
+    return { ...step, settings: { ...step.settings, sharedFrom: { ...link, guideId, stamp: 'outdated' } } };
+  });
+  const linkOf = formerLinks(db, linked, pairSteps(steps, linked));
+  return new Map(
+    steps.flatMap((step) => {
+      const link = linkOf(step);
+      return link ? [[step.id, link] as const] : [];
+    }),
+  );
+}
+
+const insertIdOf = ({ settings }: PackageStep) => settings.sharedFrom?.insertId;
 
 /** The links of steps that left their linked copies `here` because their sets deleted them, by the ids that they had. */
 export function goneWithSets(db: Db, here: readonly PackageStep[]): Map<string, SharedStepLink> {

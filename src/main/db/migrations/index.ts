@@ -16,6 +16,7 @@ import { copiedSteps } from './014-copied-steps';
 import { commonRevisions } from './015-common-revisions';
 import { retakenPictures } from './016-retaken-pictures';
 import { linkedUncovered } from './017-linked-uncovered';
+import { earlierRetaken } from './018-earlier-retaken';
 import type { Migration } from './migration';
 
 export const migrations: Migration[] = [
@@ -36,6 +37,7 @@ export const migrations: Migration[] = [
   commonRevisions,
   retakenPictures,
   linkedUncovered,
+  earlierRetaken,
 ];
 
 /** The newest schema this application understands. */

@@ -26,8 +26,8 @@ it('upgrades an existing library after the hook has run', () => {
   db.exec("INSERT INTO folders VALUES ('f', 'Old folder', NULL, '', '')");
   const versions: number[][] = [];
   const beforeUpgrade = (from: number, to: number) => versions.push([from, to, currentVersion(db)]);
-  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17]);
-  expect(versions).toEqual([[5, 17, 5]]);
+  expect(migrate(db, { beforeUpgrade })).toEqual([6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18]);
+  expect(versions).toEqual([[5, 18, 5]]);
   expect(db.prepare('SELECT keep_off_sites FROM folders').pluck().get()).toBe(0);
 });
 
@@ -149,7 +149,7 @@ it('keeps the versions before a migration that fails', () => {
   expect(() => migrate(db)).toThrow('guide_sync already exists');
   expect(currentVersion(db)).toBe(6);
   db.exec('DROP TABLE guide_sync');
-  expect(migrate(db)).toEqual([7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17]);
+  expect(migrate(db)).toEqual([7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18]);
 });
 
 it('changes nothing when the hook fails', () => {

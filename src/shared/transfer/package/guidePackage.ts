@@ -23,8 +23,14 @@ export interface HiddenPicture {
 export interface Retaken {
   /** The earlier one. */
   picture: string;
-  /** All blurs that have been looked for in it, as they were elsewhere. */
-  known: BlurMark[];
+  /** All blurs that need not be looked for in this one. */
+  known: KnownBlur[];
+}
+
+/** As it was `on` another screenshot, or on this one. */
+export interface KnownBlur extends BlurMark {
+  /** Earlier versions did not keep it. */
+  on?: string;
 }
 
 export interface PackageStep extends Omit<Step, 'guideId'> {
@@ -40,6 +46,8 @@ export interface GuidePackage {
   hidden?: (HiddenPicture & { stepId: string })[];
   /** The cloud revision that it was made of: an earlier one than the last when its computer won a conflict. */
   basedOn?: number;
+  /** Linked copies that are ordinary steps here, as they were when they last came with their links. */
+  linked?: PackageStep[];
 }
 
 /** A file name that means the same on every system and leads nowhere else. */

@@ -21,7 +21,7 @@ export function sanitizePackage(
   now = new Date().toISOString(),
   newId = randomId,
 ): GuidePackage {
-  const { guide, steps, hidden, basedOn }: JsonObject = objectOrNull(input) ?? {};
+  const { guide, steps, hidden, basedOn, linked }: JsonObject = objectOrNull(input) ?? {};
   const given = objectOrNull(guide);
   if (!given || !Array.isArray(steps)) throw new Error('This guide file is damaged');
   return {
@@ -29,6 +29,7 @@ export function sanitizePackage(
     steps: sanitizeSteps(steps, now, newId),
     ...(Array.isArray(hidden) && { hidden: objectsIn(hidden.slice(0, LIMITS.hidden)).flatMap(hiddenOfStep) }),
     ...(Number.isSafeInteger(basedOn) && { basedOn: basedOn as number }),
+    ...(Array.isArray(linked) && { linked: sanitizeSteps(linked, now, newId) }),
   };
 }
 

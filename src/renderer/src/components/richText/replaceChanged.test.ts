@@ -38,6 +38,7 @@ test('undo brings back what stood between two numbers that changed since', () =>
 
 test.each([
   ['先关闭阀门然后离开', 3, '红色', '请关闭阀门然后回家', '请关闭阀门然后回家'],
+  ['先按OK再关闭阀门然后离开', 7, '红色', '先按OK再关闭红色阀门然后回家', '先按OK再关闭阀门然后回家'],
   [
     'Close the cover.',
     16,

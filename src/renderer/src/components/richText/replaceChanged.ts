@@ -49,8 +49,7 @@ function changesIn(node: Node, next: Node, at: number): Change[] {
 }
 
 /** Some scripts have no blanks between words: there each letter counts as one. */
-const WORDS =
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]|[\p{L}\p{M}\p{N}]+|\s+|./gsu;
+const WORDS = /(?:(?![\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}])[\p{L}\p{M}\p{N}])+|\s+|./gsu;
 
 /** The children of a node, and of a line its single words, blanks and signs. */
 function partsOf(node: Node): Node[] {
