@@ -139,7 +139,7 @@ test('only a click on the found control goes on, once, and not after the person 
   expect(guideMe.current()).toMatchObject({ status: 'searching', target: null });
 });
 
-test('choices lead to the steps that an export has, Back returns, and a masked name is not searched for', async () => {
+test('choices and links lead to the steps that an export has, Back returns, and a masked name is not searched for', async () => {
   const { guideMe, guideId, ids, steps, native } = setUp(clickOn('Mail ••••••'), {}, {}, {});
   steps.update(ids[1]!, { skipped: true });
   const branches = [ids[3]!, ids[1]!, 'end'].map((target) => ({
@@ -147,10 +147,12 @@ test('choices lead to the steps that an export has, Back returns, and a masked n
     label: 'You see an error',
     target,
   }));
-  steps.update(ids[0]!, { settings: { branches } });
+  const description = `<p>Or see <a href="step:${ids[3]}">step 4</a></p>`;
+  steps.update(ids[0]!, { description, settings: { branches } });
   const { step, status, total } = await guideMe.start(guideId, ids[1]!);
   expect({ status, total }).toEqual({ status: 'manual', total: 3 });
   expect(native.findElements).not.toHaveBeenCalled();
+  expect(step?.text).toBe('Or see step 3');
   expect(step?.choices.map(({ label }) => label)).toEqual([
     'If you see an error → step 3',
     'If you see an error → finish',

@@ -2,6 +2,7 @@ import { usableOutline } from '../capture/markers';
 import { branchCondition } from '../export/branches';
 import { htmlToText } from '../export/richtext/plainText';
 import type { Step } from '../records';
+import { numberedForReaders } from '../stepLinks';
 import { pictureOf } from '../stepPicture';
 import { exportableSteps, flattenSteps } from '../steptree';
 import type { GuideMeChoice, GuideMeStep, GuideMeTarget } from '.';
@@ -18,6 +19,7 @@ export function guideMePlan(steps: readonly Step[]): GuideMeStep[] {
   const outline = flattenSteps([...kept.values()]).map(({ id, number }) => ({ step: kept.get(id)!, number }));
   const destinations = new Map(outline.map(({ step, number }) => [step.id, `step ${number || step.title}`]));
   destinations.set('end', 'finish');
+  const numbered = numberedForReaders(steps);
 
   return outline.map(({ step, number }) => {
     const bounds = usableOutline(step.capture?.element?.bounds ?? null, ANY_IMAGE);
@@ -25,7 +27,7 @@ export function guideMePlan(steps: readonly Step[]): GuideMeStep[] {
       id: step.id,
       number,
       title: step.title,
-      text: htmlToText(step.description),
+      text: htmlToText(numbered(step.description)),
       picture: pictureOf(step),
       target: targetOf(step),
       recordedSize: bounds && { width: bounds.width, height: bounds.height },

@@ -10,6 +10,7 @@ import { editorCommands } from './paletteCommands';
 import { shortcutFor } from './shortcuts';
 import { sendWaitingSettings } from './stepSettings';
 import { useEditor } from './store';
+import { isStrayTyping } from './strayTyping';
 
 let core: TestService;
 
@@ -168,6 +169,25 @@ test('undo takes a callout, a choice and a mark away again, with what was typed 
   for (let redone = 0; redone < 3; redone++) await editor().redo();
   expect(settings()).toMatchObject({ branches: [{ label: '' }], contentBlock: true });
   expect(settings().textBlocks).toHaveLength(1);
+});
+
+test('letters typed before a new step, choice or callout has its field are no commands', async () => {
+  const now = vi.spyOn(performance, 'now');
+  const isText = () => isStrayTyping({ key: 'e', ctrlKey: false, metaKey: false, altKey: false });
+  const { id } = editor().steps[0]!;
+  const { addStep, addBranch, addCallout } = editorActions;
+  for (const [at, add] of [
+    () => addStep('end'),
+    () => addBranch(id),
+    () => addCallout(id, 'info'),
+  ].entries()) {
+    now.mockReturnValue((at + 1) * 60_000);
+    expect(isText()).toBe(false);
+    const added = add();
+    expect(isText()).toBe(true);
+    await added;
+  }
+  now.mockRestore();
 });
 
 test('two quick edits of a list both count, though the second was made on an older view', async () => {

@@ -223,6 +223,7 @@ export const editorActions = {
     const branch: Branch = { id: crypto.randomUUID(), label: '', target: 'end' };
     const step = stepById(id);
     if (!step) return;
+    expectTyping();
     await mutate('Add choice', () =>
       writeSettings(step, ({ branches }) => ({ branches: [...branches, branch] })),
     );
@@ -246,6 +247,7 @@ export const editorActions = {
     };
     const step = stepById(id);
     if (!step) return;
+    expectTyping();
     await mutate('Add callout', () =>
       writeSettings(step, ({ textBlocks }) => ({ textBlocks: [...textBlocks, callout] })),
     );
