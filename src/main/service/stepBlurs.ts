@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
 import { type Annotation, type BlurMark, isBlur } from '@shared/annotations';
 import type { ServedApi } from '@shared/api';
 import type { Rect } from '@shared/geometry';
@@ -33,10 +34,21 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     if (!setId || !copy?.imagePath) return;
     const known = new Set(before.map((mark) => mark.id));
     const added = copy.annotations.filter(isBlur).filter((blur) => !known.has(blur.id));
+    /** The set's own blurs in the same places. With them the copy stays as it is when the set is next copied. */
+    const same = new Map<string, BlurMark>();
     for (const { id, imagePath, annotations, crop } of added.length > 0 ? steps.list(setId) : []) {
-      const missing = added.filter((blur) => !isHiddenBy(blur, annotations.filter(isBlur)));
-      if (missing.length > 0 && imagePath && files.isSame(imagePath, setId, copy.imagePath, copy.guideId))
-        steps.setImageEdits(id, { annotations: [...annotations, ...missing], crop });
+      if (!imagePath || !files.isSame(imagePath, setId, copy.imagePath, copy.guideId)) continue;
+      const blurs = annotations.filter(isBlur);
+      for (const blur of added) {
+        const own = blurs.find((other) => isDeepStrictEqual({ ...other, id: blur.id }, blur));
+        if (own) same.set(blur.id, own);
+      }
+      const missing = added.filter((blur) => !isHiddenBy(blur, blurs));
+      if (missing.length > 0) steps.setImageEdits(id, { annotations: [...annotations, ...missing], crop });
+    }
+    if (same.size > 0) {
+      const annotations = copy.annotations.map((mark) => same.get(mark.id) ?? mark);
+      steps.setImageEdits(copy.id, { annotations, crop: copy.crop });
     }
   }
 

@@ -309,6 +309,17 @@ test('what is hidden in a copy of reusable steps is hidden in every guide that u
   expect((await shown(elsewhere.id)).annotations).toEqual(annotations);
 });
 
+test('linked steps with the same picture are hidden as their set will have them', async () => {
+  const { api, screen } = service;
+  const steps = await api.steps.addImages(guideId, [picture(1), picture(1)], null);
+  const set = await api.shared.create(guideId, [steps[0]!.id, steps[1]!.id], 'Sign in');
+  const marks = async (id: string) => (await api.steps.list(id)).map(({ annotations }) => annotations);
+  screen.text = 'Falcon';
+  const ids = (await api.steps.list(guideId)).map(({ id }) => id);
+  expect(await api.steps.redactText(ids, 'falcon', {})).toEqual({ steps: 2, blurred: 2 });
+  expect(await marks(guideId)).toEqual(await marks(set.id));
+});
+
 test('what the guide check finds can be blurred, also of a kind that the settings leave out', async () => {
   const { api, screen } = service;
   screen.text = 'Server 10.20.30.40';
