@@ -14,6 +14,8 @@ export interface DraftRules {
    * about to type anew.
    */
   savesBlank?: boolean;
+  /** Gets a value that arrives while the person types on the one before: a field may be able to take in both. */
+  merge?: (value: string, before: string) => void;
 }
 
 /** The text of a field that saves itself: when the typing pauses or goes on long, and when the field is left. */
@@ -35,7 +37,7 @@ export class Draft {
     this.#value = value;
     this.onCommit = onCommit;
     this.#show = show;
-    this.#rules = { pauseMs: 800, savesBlank: false, ...rules };
+    this.#rules = { pauseMs: 800, savesBlank: false, merge: () => {}, ...rules };
   }
 
   enter(): void {
@@ -73,10 +75,13 @@ export class Draft {
   /** A new value from outside shows at once, but never replaces what the person is typing. */
   take(value: string): void {
     if (value === this.#value) return;
-    const isUntouched = this.#text === this.#value && this.#handedOver === null;
+    const before = this.#value;
+    const isAnswer = this.#handedOver !== null;
+    const isUntouched = this.#text === before && !isAnswer;
     this.#value = value;
     this.#handedOver = null;
     if (!this.#editing || isUntouched) this.#set(value);
+    else if (!isAnswer) this.#rules.merge(value, before);
   }
 
   #set(text: string): void {

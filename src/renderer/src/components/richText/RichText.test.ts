@@ -91,6 +91,22 @@ test('a text is as it was stored once what was typed is taken back', async () =>
   expect((await commits()).at(-1)).toBe(typed);
 });
 
+test.each([
+  [
+    'in another place',
+    '<p>Open the <b>red</b> lid.</p><p>Wait.</p>',
+    '<p>Open the <strong>red</strong> lid.</p><p>Wait.!</p>',
+  ],
+  ['in the same place', '<p>Open the lid.</p><p>Wait.?</p>', '<p>Open the lid.</p><p>Wait.!</p>'],
+])('a text that changes elsewhere %s as it is typed on keeps what is typed', async (_, elsewhere, both) => {
+  await show('<p>Open the lid.</p><p>Wait.</p>');
+  await field().focus();
+  await press('Control+End', '!');
+  await show(elsewhere);
+  await leave();
+  expect(await commits()).toEqual([both]);
+});
+
 test('all that the toolbar and the keys write is plain rich text', async () => {
   await show('');
   await field().focus();

@@ -6,6 +6,7 @@ import { useLayoutEffect, useState } from 'react';
 import { Draft, type SaveText } from '@/lib/draft';
 import { isEmpty, parseOptions } from './extensions';
 import { takeIn } from './takeIn';
+import { withBoth } from './withBoth';
 
 /** The rules of self-saving fields for a formatted text. Until the person types, it stands as stored. */
 class RichDraft {
@@ -23,7 +24,10 @@ class RichDraft {
   ) {
     this.shown = value;
     this.given = { text: value, stored, doc: editor.state.doc };
-    this.draft = new Draft(value, onCommit, (text) => this.show(text), { savesBlank: true });
+    this.draft = new Draft(value, onCommit, (text) => this.show(text), {
+      savesBlank: true,
+      merge: (text, before) => this.merge(text, before),
+    });
   }
 
   enter = () => this.draft.enter();
@@ -46,17 +50,32 @@ class RichDraft {
   private show(text: string): void {
     if (text === this.shown) return;
     this.shown = text;
+    this.takeIn(this.parse(text), true);
+    this.given = { text, stored: this.stored, doc: this.editor.state.doc };
+  }
+
+  /** Someone else has changed the text since the person began to type, which is still to be saved. */
+  private merge(text: string, before: string): void {
+    const doc = this.parse(text);
+    const both = withBoth(this.parse(before), this.editor.state.doc, doc);
+    if (!both) return;
+    this.given = { text, stored: this.stored, doc };
+    this.takeIn(both, false);
+  }
+
+  private readonly parse = (text: string) => createDocument(text, this.editor.schema, parseOptions(text));
+
+  private takeIn(doc: Node, isSaved: boolean): void {
     this.editor
       .chain()
       .setMeta('addToHistory', false)
       .setMeta('preventAutolink', true)
-      .setMeta('preventUpdate', true)
+      .setMeta('preventUpdate', isSaved)
       .command(({ tr }) => {
-        takeIn(tr, createDocument(text, this.editor.schema, parseOptions(text)), this.editor.state);
+        takeIn(tr, doc, this.editor.state);
         return true;
       })
       .run();
-    this.given = { text, stored: this.stored, doc: this.editor.state.doc };
   }
 }
 
