@@ -16,7 +16,9 @@ const LETTER = '\\wÀ-ɏ';
 
 function addressOf(text: string): string | null {
   if (isKeyForHost(text)) return null;
-  const address = joined(text).replaceAll(',', '.').replace(/[©®]/, '@');
+  const address = joined(text)
+    .replaceAll(',', '.')
+    .replace(/\(?[@©®]/, '@');
   // The look-alike repair would take digits and the at sign beside them for one number.
   return address.replace(/\d|@(?=.*@)/g, 'x');
 }
@@ -28,7 +30,8 @@ function addressOf(text: string): string | null {
 const EMAIL: Repair = [
   pattern(
     `(?<![${LETTER}%+-])(?:[${LETTER}+-]+(?:\\.|,(?=[^.@©®]*[@©®] ?[\\w-]+ ?,)) ?){0,3}[${LETTER}%+@-]*[${LETTER}%+-]`,
-    '(?:[@©®] ?| [@©®](?=\\S))',
+    // Small at signs get a bracket, which code closes again.
+    '(?:(?:\\((?!\\S*\\)))?[@©®] ?| [@©®](?=\\S))',
     `(?:[\\w-]+${DOT})+?`,
     '[a-z][a-z0]{1,5}(?![\\w-]|\\.\\w)',
   ),
