@@ -120,6 +120,15 @@ export class SyncLinks {
 
   /** What the revision holds that the guide was last in step with, without the text in its pictures. */
   common(link: SyncLink): GuidePackage | null {
+    try {
+      return sanitizePackage(JSON.parse(this.commonText(link)));
+    } catch {
+      // There is none, or the library is damaged: the service may still have it.
+      return null;
+    }
+  }
+
+  private commonText(link: SyncLink): string {
     const content = this.db
       .prepare(
         `SELECT content FROM common_revisions
@@ -127,12 +136,23 @@ export class SyncLinks {
       )
       .pluck()
       .get(link);
-    try {
-      return sanitizePackage(JSON.parse(inflateRawSync(content as Buffer).toString()));
-    } catch {
-      // There is none, or the library is damaged: the service may still have it.
-      return null;
-    }
+    return content ? inflateRawSync(content as Buffer).toString() : '';
+  }
+
+  /**
+   * Whether the guide may have ordinary steps where that revision has linked copies. To read it in full takes ten times as
+   * long, which a large library would feel.
+   */
+  mayLackCopies(link: SyncLink): boolean {
+    const text = this.commonText(link);
+    const copies = this.db
+      .prepare(
+        `SELECT DISTINCT settings ->> '$.sharedFrom.insertId' FROM steps
+         WHERE guide_id = ? AND deleted_at IS NULL AND json_valid(settings)`,
+      )
+      .pluck();
+    const here = new Set(copies.all(link.guideId));
+    return !text || [...text.matchAll(/"insertId":"(.*?)"/g)].some(([, id]) => !here.has(id));
   }
 
   /**

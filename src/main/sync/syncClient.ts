@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import type { ConflictChoice, SyncResult, SyncRevision, SyncState, SyncStatus } from '@shared/cloud/sync';
 import { textOr, textsIn } from '@shared/json';
 import { pool } from '@shared/pool';
@@ -259,7 +260,9 @@ export class SyncClient {
     await pool(wanted, PARALLEL, async (link) => {
       const { guideId, revision } = link;
       try {
-        const common = await this.pull.lastInStep(link);
+        // The core has others to serve meanwhile.
+        await setImmediate();
+        const common = this.links.mayLackCopies(link) ? await this.pull.lastInStep(link) : null;
         if (this.isBusy(guideId)) return;
         if (common && linkCopies(db, guideId, common)) isChanged = true;
         this.linked.set(guideId, `${revision} ${sets}`);
