@@ -160,9 +160,19 @@ export function hideInSets(db: Db, steps: readonly LinkedStep[], outdated?: Read
     const on = link && imagePath && !deletedAt ? hiddenOn(db, id, imagePath) : null;
     return on ? { ...on, stepId: link!.original?.id ?? '', setId: link!.guideId } : [];
   });
+  for (const on of hidden) noteCovered(db, on);
   // A set has no linked steps itself, unless it comes from a damaged file.
   for (const [setId, inSet] of groupBy(hidden, ({ setId }) => setId))
     if (following(db, setId, () => hideAlso(db, setId, inSet, false, outdated))) hideInCopies(db, setId);
+}
+
+/** Two copies may hide the same with a blur each: whoever uncovers it in their set uncovers both. */
+function noteCovered(db: Db, { stepId, picture, blurs }: Hidden): void {
+  const inSet = hiddenOn(db, stepId, picture);
+  if (!inSet) return;
+  const known = new Set([...inSet.blurs, ...inSet.uncovered].map(({ id }) => id));
+  const covered = blurs.filter((blur) => !known.has(blur.id) && isHiddenBy(blur, inSet.blurs));
+  if (covered.length > 0) keepOn(db, { ...inSet, uncovered: [...inSet.uncovered, ...covered] });
 }
 
 /** Has the linked copies of a set hide what it hides. */

@@ -321,6 +321,24 @@ it.each([
   },
 );
 
+it('leaves in sight what somebody uncovered in a set after a computer without it hid that in two guides', async () => {
+  const other = a.guides.create({ title: 'Guide' }).id;
+  a.shared.insert(set, other, null);
+  await a.sync.keep([other]);
+  await b.downloadAll();
+  const c = await withoutSet();
+  for (const id of [guide, other]) {
+    const step = c.steps.list(id).find(({ title }) => title === 'Pictured')!;
+    c.steps.setImageEdits(step.id, { crop: null, annotations: [{ ...BLUR, id: `in ${id}` }] });
+  }
+  await rest(undefined, [c, a, b]);
+  expect(shown()).toEqual(Array(5).fill(1));
+  mark(a, []);
+  a.shared.sync();
+  await rest(undefined, [a, b, c]);
+  expect([...shown(), ...[a, b, c].map((computer) => blursIn(computer, other))]).toEqual(Array(8).fill(0));
+});
+
 it('is sent back by no computer after a set got back a step that hides something', async () => {
   const c = await withoutSet();
   mark(b, [BLUR]);
