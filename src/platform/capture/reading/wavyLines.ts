@@ -14,6 +14,9 @@ const LEAST_COLOUR = 48;
 const HUES = 252;
 const SAME_HUE = 10;
 
+const THIN = 1;
+const THICK = 2;
+
 interface Picture {
   /** Three bytes a pixel. */
   rgb: Buffer;
@@ -24,7 +27,7 @@ interface Picture {
 /** Takes the waves out of the ink that was made of the picture. */
 export function eraseWaves(ink: Buffer, picture: Picture): void {
   const { width } = picture;
-  const waves = thinShapes(picture).filter((shape) => isWave(shape, width) && isUnderText(shape, ink, width));
+  const waves = lowShapes(picture).filter((shape) => isWave(shape, width) && isUnderText(shape, ink, width));
   const erased = new Set(waves.flat());
   const beside = (at: number, step: number) => {
     let next = at + step;
@@ -36,38 +39,56 @@ export function eraseWaves(ink: Buffer, picture: Picture): void {
   for (const [at, shade] of shades) ink[at] = shade;
 }
 
-/** The pixels of each shape of one colour that is nowhere thick, from its top row on. */
-function thinShapes({ rgb, width, height }: Picture): number[][] {
+/**
+ * The pixels of each low shape of one colour that is nowhere thick, from its top row on. A photo has millions of coloured
+ * pixels, so each is taken only once.
+ */
+function lowShapes({ rgb, width, height }: Picture): number[][] {
   const hues = huesOf(rgb, width * height);
-  const isAlike = (at: number, hue: number) => {
-    const apart = Math.abs((hues[at] || Infinity) - hue);
-    return apart <= SAME_HUE || (apart >= HUES - SAME_HUE && apart < HUES);
-  };
-  const isThin = (at: number) => {
-    let length = 1;
-    for (const step of [-width, width])
-      for (let next = at + step; length <= THICKEST && isAlike(next, hues[at]!); next += step) length++;
-    return length <= THICKEST;
-  };
-  const isKnown = new Uint8Array(hues.length);
+  const left = linePixels(hues, width);
   const shapes: number[][] = [];
   for (let start = 0; start < hues.length; start++) {
-    if (!hues[start] || isKnown[start] || !isThin(start)) continue;
+    if (left[start] !== THIN) continue;
+    const hue = hues[start]!;
+    const end = (Math.floor(start / width) + HIGHEST) * width;
     const shape = [start];
-    isKnown[start] = 1;
-    let isPart = false;
-    for (const at of shape)
-      for (const row of [at - width, at, at + width])
+    left[start] = 0;
+    let isLow = true;
+    for (let index = 0; index < shape.length; index++) {
+      const above = shape[index]! - width;
+      for (let row = above; row <= above + 2 * width; row += width)
         for (let next = row - 1; next <= row + 1; next++) {
-          if (isKnown[next] || !isAlike(next, hues[start]!)) continue;
-          if (isThin(next)) {
-            isKnown[next] = 1;
-            shape.push(next);
-          } else isPart = true;
+          const kind = left[next];
+          if (!kind || !isAlike(hues[next]!, hue)) continue;
+          if (kind === THICK || next >= end) isLow = false;
+          if (kind === THICK) continue;
+          left[next] = 0;
+          shape.push(next);
         }
-    if (!isPart) shapes.push(shape);
+    }
+    if (isLow && shape.length > FEWEST_TURNS) shapes.push(shape);
   }
   return shapes;
+}
+
+/** For each coloured pixel whether few or many above and below it are alike. */
+function linePixels(hues: Uint8Array, width: number): Uint8Array {
+  const kinds = new Uint8Array(hues.length);
+  for (let at = 0; at < hues.length; at++) {
+    const hue = hues[at]!;
+    if (hue === 0) continue;
+    let length = 1;
+    for (let next = at - width; length <= THICKEST && isAlike(hues[next], hue); next -= width) length++;
+    for (let next = at + width; length <= THICKEST && isAlike(hues[next], hue); next += width) length++;
+    kinds[at] = length <= THICKEST ? THIN : THICK;
+  }
+  return kinds;
+}
+
+function isAlike(one: number | undefined, hue: number): boolean {
+  if (!one) return false;
+  const apart = Math.abs(one - hue);
+  return apart <= SAME_HUE || apart >= HUES - SAME_HUE;
 }
 
 /** Whether it is a single low line that goes up and down. */
