@@ -10,6 +10,8 @@ import { localRect } from './area';
 
 const TEXT_TIMEOUT_MS = 1000;
 const PAGE_TEXT_TIMEOUT_MS = 1500;
+/** Once nobody acts any more. */
+const LATE_TEXT_TIMEOUT_MS = 12_000;
 const TEXT_BLUR_PAD = 2;
 /** A page full of addresses must not hold up the capture. */
 const MAX_PAGE_VALUES = 60;
@@ -65,15 +67,21 @@ async function typedValueBlurs(
   return blurRegions(area, values, found);
 }
 
+/** Lets a program that was too busy for the picture tell its texts after all, for the search at the end of the capture. */
+export async function locateLate(native: NativeModule, shot: Shot, redact: RedactPreferences): Promise<void> {
+  if (redact.enabled) await pageBlurs(native, shot, enabledKinds(redact.kinds), true).catch(() => []);
+}
+
 /** Finds what text recognition cannot read, or what nobody typed during this capture. */
 async function pageBlurs(
   native: NativeModule,
   { area, point, window }: Shot,
   kinds: readonly SensitiveKind[],
+  onlyLate = false,
 ): Promise<BlurMark[]> {
   if (!native.visibleText || !native.findTextBounds || window === undefined || kinds.length === 0) return [];
-  const place = { window, point, timeoutMs: PAGE_TEXT_TIMEOUT_MS };
-  const values = distinctValues(await native.visibleText(place), kinds);
+  const place = { window, point, timeoutMs: onlyLate ? LATE_TEXT_TIMEOUT_MS : PAGE_TEXT_TIMEOUT_MS };
+  const values = distinctValues(await native.visibleText({ ...place, onlyLate }), kinds);
   if (values.length === 0) return [];
   const all = values.map(({ text }) => text);
   const [texts, others] = [all.slice(0, MAX_PAGE_VALUES), all.slice(MAX_PAGE_VALUES)];

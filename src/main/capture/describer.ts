@@ -6,7 +6,7 @@ import { detectSensitive, maskSensitive } from '@shared/sensitive';
 import { withoutSensitiveValues } from '@shared/sensitive/addressValues';
 import type { HookEvent, NativeElement, NativeModule, NativeWindow } from '../native';
 import { localPoint } from './area';
-import { type Shot, type TypedValue, typedBlurs, withBlurs } from './blurs';
+import { locateLate, type Shot, type TypedValue, typedBlurs, withBlurs } from './blurs';
 import { type Action, decorate } from './decorate';
 
 export const ELEMENT_TIMEOUT_MS = 1500;
@@ -43,6 +43,7 @@ export function withoutSecrets({ element, window, url }: Seen, settings: Capture
 export class StepDescriber {
   /** All the sensitive text typed so far. */
   readonly typedSensitive: TypedValue[] = [];
+  private lastShot: Shot | null = null;
 
   constructor(private readonly native: NativeModule) {}
 
@@ -125,8 +126,14 @@ export class StepDescriber {
     return this.native.shownPasswords(window.handle, ELEMENT_TIMEOUT_MS).catch(() => []);
   }
 
+  /** No later step makes up for what the program did not tell in time for the last one. */
+  async end({ redact }: CapturePreferences): Promise<void> {
+    if (this.lastShot) await locateLate(this.native, this.lastShot, redact);
+  }
+
   /** The marks of the action, with blurs over the sensitive text around it. */
   private async mark(shot: Shot, action: Action, settings: CapturePreferences, fresh: string[] = []) {
+    this.lastShot = shot;
     const blurs = await typedBlurs(this.native, shot, this.typedSensitive, fresh, settings.redact);
     const decoration = decorate(action, settings);
     return { ...decoration, annotations: withBlurs(decoration.annotations, blurs) };

@@ -54,6 +54,8 @@ function testDesktop() {
     /** What the window shows, and where. */
     texts: {} as Record<string, Rect>,
     passwords: [] as Rect[],
+    /** Told of each question for the texts. */
+    asked: (_onlyLate: boolean) => {},
     grab: async (_area: Rect, path: string) => writeFileSync(path, 'png'),
   };
   const native: Partial<NativeModule> = {
@@ -80,7 +82,10 @@ function testDesktop() {
       frames.delete(id);
     },
     shownPasswords: async () => desktop.passwords,
-    visibleText: async () => Object.keys(desktop.texts),
+    visibleText: async ({ onlyLate = false }) => {
+      desktop.asked(onlyLate);
+      return Object.keys(desktop.texts);
+    },
     findTextBounds: async ({ texts }) =>
       texts.map((text) => (desktop.texts[text] ? [desktop.texts[text]] : [])),
   };
@@ -308,6 +313,13 @@ test('the end of a capture tells all its steps, undone ones too', async () => {
   session.undoLast();
   await session.finish();
   expect(onEnd).toHaveBeenLastCalledWith([first!.id, second!.id], []);
+});
+
+test('a program that was too busy for the last picture is asked once more before a window covers it', async () => {
+  const asked = vi.spyOn(desktop, 'asked');
+  await captured([event()]);
+  expect(asked.mock.calls).toEqual([[false], [true]]);
+  expect(asked.mock.invocationCallOrder[1]).toBeLessThan(ui.exit.mock.invocationCallOrder[0]!);
 });
 
 test('the button on the control bar takes the monitor of the program in use', async () => {

@@ -142,6 +142,8 @@ export class CaptureSession {
     await this.uses.native.stopClickHook();
     await setTimeout(LAST_EVENTS_MS);
     await this.queue;
+    // Before the main window covers the programs.
+    await this.describer.end(this.uses.settings().capture);
     this.generation++;
     this.uses.onEnd(this.stepIds, this.typed);
     this.state = idleCaptureState;

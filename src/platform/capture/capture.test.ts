@@ -9,6 +9,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { startSessionBus, startVirtualDisplay } from '../../../scripts/lib/session.mjs';
 import { eventually } from '../../../test/support/eventually';
 import { buildProgram } from '../../../test/support/program';
+import type { PhysicalRect } from '../types';
 import { ThreadClient } from './threadClient';
 import type { HookConfig, HookEvent, NativeElement, NativeModule } from './types';
 
@@ -801,6 +802,28 @@ it('finds in a picture what became known after it was read', async () => {
   await capture.findTextBounds({ point: { x: 0, y: 0 }, texts: [], others: [address], timeoutMs: 100 });
   const again = await capture.recognizeAgain(path);
   expect(again?.extraLines?.map(({ text }) => text)).toContain(address);
+});
+
+it('finds in a picture what was located there only after it was read', async () => {
+  await clickOn('Town');
+  await xdotool('key', 'ctrl+a', 'type', 'Paris');
+  const events: HookEvent[] = [];
+  await capture.startClickHook((event) => events.push(event), config);
+  await clickOn('Name');
+  await eventually(() => expect(events).toHaveLength(1));
+  const { id, area, x, y, window } = events[0]!;
+  const path = join(folder, 'located.png');
+  await capture.takeHookFrame(id, path);
+  await capture.stopClickHook(true);
+  await capture.recognizeText(path, true);
+
+  const place = { window: window!.handle, point: { x, y }, timeoutMs: 10_000 };
+  const [[paris]] = (await capture.findTextBounds({ ...place, texts: ['Paris'], allControls: true })) as [
+    PhysicalRect[],
+  ];
+  const again = await capture.recognizeAgain(path);
+  const word = { ...paris!, text: 'Paris', x: paris!.x - area.x, y: paris!.y - area.y };
+  expect(again?.extraLines).toContainEqual({ text: 'Paris', words: [word] });
 });
 
 it('speaks with the voices of the computer', async () => {

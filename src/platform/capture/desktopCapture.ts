@@ -7,14 +7,22 @@ import { elementAt } from './programs/element';
 import { findElements } from './programs/findElements';
 import { passwordPlacesIn } from './programs/passwordPlaces';
 import { placedTextsIn } from './programs/placedTexts';
-import { boundsOfTexts, textsIn } from './programs/texts';
+import { boundsOfTexts, ranOutOfTime, textsIn } from './programs/texts';
 import { wakeApplications } from './programs/tree';
 import { KnownValues } from './reading/knownValues';
+import { Recent } from './reading/recent';
 import type { Recognition } from './reading/recognition';
 import { LocatedTexts } from './screen/locatedTexts';
 import { listMonitors, monitorAt } from './screen/monitors';
 import type { Pictures } from './screen/pictures';
-import { activeWindow, toNativeWindow, windowAt, windowBehind, windowByHandle } from './screen/windows';
+import {
+  activeWindow,
+  coversOver,
+  toNativeWindow,
+  windowAt,
+  windowBehind,
+  windowByHandle,
+} from './screen/windows';
 import { listVoices, synthesizeSpeech } from './speech';
 import type { ThreadCalls } from './threadCalls';
 import type {
@@ -31,6 +39,11 @@ import { within } from './within';
 /** Of the texts that only text recognition looks for; those of earlier pictures may still be needed. */
 const MOST_OTHERS = 200;
 
+/** Where the texts stand is compared with the picture once the program has told it, also when that came late. */
+const COMPARING_MS = 1500;
+/** More than most captures have. */
+const MOST_PICTURES = 200;
+
 /** The capture module of an X11 desktop. */
 export class DesktopCapture implements Required<NativeModule> {
   /** Windows of the application that are in no picture. */
@@ -38,6 +51,8 @@ export class DesktopCapture implements Required<NativeModule> {
   private readonly typedFields = new TypedFields();
   private readonly knownValues = new KnownValues();
   private readonly locatedTexts = new LocatedTexts();
+  /** What each picture file shows of the screen. */
+  private readonly pictureAreas = new Recent<PhysicalRect>(MOST_PICTURES);
   /** The texts of the window that was read last, until their values are located. */
   private lastShown: string[] = [];
   private hook: ClickHook | null = null;
@@ -110,6 +125,7 @@ export class DesktopCapture implements Required<NativeModule> {
   }
 
   captureRectToFile(rect: PhysicalRect, path: string): Promise<void> {
+    this.pictureAreas.set(path, rect);
     return this.pictures.call('captureToFile', rect, path);
   }
 
@@ -140,15 +156,16 @@ export class DesktopCapture implements Required<NativeModule> {
     await hook?.stop(discard);
   }
 
-  takeHookFrame(eventId: number, path: string): Promise<void> {
-    return this.pictures.call('take', eventId, path);
+  async takeHookFrame(eventId: number, path: string): Promise<void> {
+    this.pictureAreas.set(path, await this.pictures.call('take', eventId, path));
   }
 
   dropHookFrame(eventId: number): Promise<void> {
     return this.pictures.call('drop', eventId);
   }
 
-  async visibleText({ window, timeoutMs }: VisibleTextQuery) {
+  async visibleText({ window, timeoutMs, onlyLate = false }: VisibleTextQuery) {
+    if (onlyLate && !ranOutOfTime()) return [];
     const asked = await windowByHandle(await connectX11(), window);
     const shown = asked ? await within(timeoutMs, textsIn(asked, timeoutMs), []) : [];
     this.lastShown = shown;
@@ -176,16 +193,24 @@ export class DesktopCapture implements Required<NativeModule> {
       ? windowAt(connection, point)
       : windowByHandle(connection, query.window));
     const pictured = (area: PhysicalRect) => this.pictures.call('takenPatch', point, area);
+    const covers = async () => (window ? coversOver(connection, window) : []);
+    const before = await covers();
     const search = window && boundsOfTexts(window, texts, !allControls, timeoutMs, pictured);
-    const found = (search && (await within(timeoutMs, search, null))) ?? [];
+    const found = (search && (await within(timeoutMs + COMPARING_MS, search, null))) ?? [];
     const handle = query.window ?? window?.handle ?? 0;
+    const covered = [before, await covers()].flat();
+    const seen = await Promise.all(
+      texts.map((text, index) =>
+        this.locatedTexts.seenIn(handle, text, found[index] ?? [], pictured, covered),
+      ),
+    );
     const all = texts.map(async (text, index) => {
-      const now = found[index] ?? [];
+      const now = seen[index]!;
       const typed = eventId === undefined ? [] : this.typedFields.placesOf(eventId, text);
       return [...typed, ...(await this.locatedTexts.placesIn(handle, text, now, pictured)), ...now];
     });
     const places = await Promise.all(all);
-    await this.locatedTexts.note(handle, texts, found, pictured);
+    await this.locatedTexts.note(handle, texts, seen, pictured);
     return places;
   }
 
@@ -194,6 +219,8 @@ export class DesktopCapture implements Required<NativeModule> {
   }
 
   recognizeAgain(path: string) {
-    return this.recognition.call('readAgain', path, this.knownValues.all);
+    const area = this.pictureAreas.get(path);
+    const located = area && { area, texts: this.locatedTexts.all };
+    return this.recognition.call('readAgain', path, this.knownValues.all, located);
   }
 }

@@ -131,6 +131,8 @@ export interface VisibleTextQuery {
   window: number;
   point: PhysicalPoint;
   timeoutMs: number;
+  /** Answer none unless the window that was asked last had no time to tell its texts and their places. */
+  onlyLate?: boolean;
 }
 
 export interface TextBoundsQuery {

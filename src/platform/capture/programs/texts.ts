@@ -29,24 +29,32 @@ const FOR_SEARCH = 0.6;
 const FOR_DOCUMENT = 0.85;
 const FOR_ALL = 0.9;
 const LAST_ANSWERS_MS = 20;
-/** Whoever has just asked for the texts asks at once where some of them stand. */
-const READING_KEPT_MS = 400;
+/** For the toolbars around a document: no walk of theirs ends. */
+const AROUND_MS = 1200;
+/** Whoever has just asked for the texts asks at once where some of them stand, on a busy computer a little later. */
+const READING_KEPT_MS = 3000;
 
 interface Reading {
   frame: Frame | null;
   shown: ShownText[];
+  /** Whether there was time for all, toolbars aside. */
+  isWhole: boolean;
 }
 
 let lastReading: (Reading & { window: DesktopWindow; at: number }) | null = null;
 
 /** All texts that the window shows, without what stands in password fields. */
 export async function textsIn(window: DesktopWindow, timeoutMs: number): Promise<string[]> {
+  lastReading = null;
   const budget = new Budget(timeoutMs * FOR_ALL);
   const reading = await readWindow(window, false, budget);
   const texts = [window.title, ...(await withSpaces(reading.shown, budget))];
   lastReading = { ...reading, window, at: Date.now() };
   return [...new Set(texts.flatMap((text) => text.trim() || []))];
 }
+
+/** Whether the window that was read last had no time to tell all its texts, or where they stand. */
+export const ranOutOfTime = () => !lastReading?.isWhole;
 
 /** For each text the places where the window shows it. */
 export async function boundsOfTexts(
@@ -71,12 +79,14 @@ export async function boundsOfTexts(
       return { index, place, text, bounds: place as PhysicalRect | null };
     });
   });
+  if (lastReading && budget.left === 0) lastReading.isWhole = false;
   const otherTextsAt = textPlaces(frame, shown, budget);
-  // What there is no time for counts as seen.
-  await budget.map(located.flat(), async (one) => {
+  // Only pictures are compared, which needs no time of the program, and menus must not be hidden.
+  const compared = located.flat().map(async (one) => {
     const others = () => otherTextsAt(one.place, texts[one.index]!);
     one.bounds = await placeInPicture(window, { ...one, others }, pictured);
   });
+  await Promise.allSettled(compared);
   return texts.map((_, at) => located.flat().flatMap(({ index, bounds }) => (index === at && bounds) || []));
 }
 
@@ -108,21 +118,26 @@ function readingKeptOf({ handle, bounds }: DesktopWindow): Reading | null {
 /** The main document comes first, and what stands around it gets the time that is left. */
 async function readWindow(window: DesktopWindow, onlyFields: boolean, budget: Budget): Promise<Reading> {
   const frame = await frameOf(window);
-  if (!frame) return { frame, shown: [] };
+  if (!frame) return { frame, shown: [], isWhole: budget.left > 0 };
   const { ref, placement } = frame;
   const showsInk = inkIn(window.bounds);
   const wanted: Wanted = onlyFields
     ? { states: [STATE.editable] }
     : { cells: (cell) => showsInk(toScreen(placement, cell)) };
-  const readBranch = async (root: Ref, share: number, without?: Ref | null) => {
-    const timeoutMs = budget.left * share;
-    const controls = await visibleControls(root, { ...wanted, without, timeoutMs });
-    return (await budget.map(controls, shownText)).filter((shown): shown is ShownText => !!shown?.text);
+  const readBranch = async (root: Ref, time: Budget, share: number, without?: Ref | null) => {
+    const search = new Budget(time.left * share);
+    const controls = await visibleControls(root, { ...wanted, without, timeoutMs: search.left });
+    const isFound = search.left > 0;
+    const shown = (await time.map(controls, shownText)).filter((one): one is ShownText => !!one?.text);
+    return { shown, isWhole: isFound && time.left > 0 };
   };
+  const nothing = { shown: [], isWhole: false };
   const document = onlyFields ? null : await mainDocumentOf(ref, budget.left * FOR_SEARCH);
-  const inside = document ? await readBranch(document, FOR_DOCUMENT) : [];
-  const around = budget.left > 0 ? readBranch(ref, FOR_SEARCH, document) : Promise.resolve([]);
-  return { frame, shown: [...inside, ...(await within(budget.left + LAST_ANSWERS_MS, around, []))] };
+  const inside = document ? await readBranch(document, budget, FOR_DOCUMENT) : null;
+  const time = inside ? new Budget(Math.min(budget.left, AROUND_MS)) : budget;
+  const around = time.left > 0 ? readBranch(ref, time, FOR_SEARCH, document) : Promise.resolve(nothing);
+  const outside = await within(time.left + LAST_ANSWERS_MS, around, nothing);
+  return { frame, shown: [...(inside?.shown ?? []), ...outside.shown], isWhole: (inside ?? outside).isWhole };
 }
 
 /** What a control shows: its text, or its name when it is not made of text. */

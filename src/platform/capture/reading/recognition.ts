@@ -9,6 +9,7 @@ import { bitmapLines } from './bitmapText';
 import { furtherReadings } from './furtherReadings';
 import type { KnownValue } from './knownValues';
 import { largePrint } from './largePrint';
+import { type LocatedIn, locatedLines } from './locatedLines';
 import { withUnderscores } from './lostUnderscores';
 import { apartFrom, passedOver } from './passedOver';
 import { type ReadablePicture, readablePicture } from './readablePicture';
@@ -53,12 +54,18 @@ export class Recognition {
     });
   }
 
-  /** The kept reading with the values that became known since; null where there are none. */
-  readAgain(path: string, known: readonly KnownValue[]): OcrResult | null {
+  /** The kept reading with the values that became known or were located since; null where there are none. */
+  async readAgain(
+    path: string,
+    known: readonly KnownValue[],
+    located?: LocatedIn,
+  ): Promise<OcrResult | null> {
     const reading = this.readings.get(path);
     const before = new Set(reading?.known.map(({ value }) => value));
-    if (!reading || known.every(({ value }) => before.has(value))) return null;
-    return reading.resultWith(known);
+    const lines = reading && located ? await locatedLines(path, located).catch(() => []) : [];
+    if (!reading || (lines.length === 0 && known.every(({ value }) => before.has(value)))) return null;
+    const result = reading.resultWith(known);
+    return { ...result, extraLines: [...(result.extraLines ?? []), ...lines] };
   }
 
   async close(): Promise<void> {

@@ -1,3 +1,4 @@
+import { unionRects } from '@shared/rects';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import type { PhysicalRect } from '../../types';
@@ -10,11 +11,11 @@ const ADDRESS = 'ada@oak.example';
 
 /** A picture with this text in the wide place. */
 const picture =
-  (text: string, menu = 200): Pictured =>
+  (text: string, menu = 200, { from = 0, colours = ['#fff', '#000'], above = 0 } = {}): Pictured =>
   async (area: PhysicalRect) => {
-    const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="40"><rect width="200" height="40" fill="#fff"/>
-      <text x="12" y="25" font-family="sans-serif" font-size="14">${text}</text>
-      <rect x="${menu}" width="200" height="40" fill="#ddd"/><text x="${menu + 9}" y="22" font-size="12">Copy all</text></svg>`;
+    const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="40"><rect width="200" height="40" fill="${colours[0]}"/>
+      <text x="12" y="${25 - above}" font-family="sans-serif" font-size="14" fill="${colours[1]}">${text}</text>
+      <rect x="${menu}" y="${from}" width="200" height="40" fill="#ddd"/><text x="${menu + 9}" y="${from + 22}" font-size="12">Copy all</text></svg>`;
     const { x: left, y: top, width, height } = area;
     const part = sharp(Buffer.from(drawing)).extract({ left, top, width, height }).ensureAlpha().raw();
     return { area, pixels: { width, height, data: await part.toBuffer() } };
@@ -40,4 +41,38 @@ it('finds what a menu leaves of a text, and the whole text once the menu is clos
   expect(beside).toEqual({ ...WIDE, width: expect.closeTo(50, -1) });
   await texts.note(1, [ADDRESS], [[beside!]], picture(ADDRESS, 60));
   expect(await texts.placesIn(1, ADDRESS, [], picture(ADDRESS))).toContainEqual(WIDE);
+});
+
+it('knows a text again that an editor draws a little higher and in other colours', async () => {
+  const texts = new LocatedTexts();
+  await texts.note(1, [ADDRESS], [[WIDE]], picture(ADDRESS));
+  const edited = picture(ADDRESS, 200, { above: 1, colours: ['#00f', '#ff0'] });
+  expect(await texts.placesIn(1, ADDRESS, [], edited)).toEqual([WIDE]);
+});
+
+it('finds the upper half of a text above a menu, and leaves the menu in sight', async () => {
+  const texts = new LocatedTexts();
+  await texts.note(1, [ADDRESS], [[WIDE]], picture(ADDRESS));
+  const parts = await texts.placesIn(1, ADDRESS, [], picture(ADDRESS, 20, { from: 21 }));
+  const bounds = unionRects(parts)!;
+  expect(bounds).toMatchObject({ y: WIDE.y, width: expect.closeTo(WIDE.width, -1.5) });
+  expect(parts.filter(({ x, width }) => x + width > 30).map(({ y, height }) => y + height)).toEqual([21]);
+});
+
+it('keeps a look for earlier pictures when its text has moved since', async () => {
+  const texts = new LocatedTexts();
+  await texts.note(1, [ADDRESS], [[WIDE]], picture(ADDRESS));
+  await texts.note(1, [ADDRESS], [[{ ...WIDE, y: 0, height: 8 }]], picture('moved'));
+  expect(await texts.placesIn(1, ADDRESS, [], picture(ADDRESS))).toEqual([]);
+  expect(texts.all).toMatchObject([{ look: { area: WIDE } }, { look: { area: { y: 0 } } }]);
+});
+
+it.each([
+  ['where a menu lies over it now', [{ x: 60, y: 0, width: 200, height: 40 }], 50],
+  ['else where the program says', [], WIDE.width],
+])('takes what the picture keeps of the look of a text %s', async (_, covered, width) => {
+  const texts = new LocatedTexts();
+  await texts.note(1, [ADDRESS], [[WIDE]], picture(ADDRESS));
+  const seen = await texts.seenIn(1, ADDRESS, [WIDE], picture(ADDRESS, 60), covered);
+  expect(seen).toEqual([{ ...WIDE, width: expect.closeTo(width, -1) }]);
 });

@@ -1,15 +1,22 @@
-import { covers } from '@shared/rects';
+import { covers, growRect, intersect, sameRect } from '@shared/rects';
 import type { PhysicalRect } from '../../types';
-import { keptPart, type Patch } from './patch';
+import { keptParts, type Patch } from './patch';
 import type { Pictured } from './pictured';
 
-const MOST_KEPT = 200;
+const MOST_KEPT = 400;
+/** In pixels. */
+const SAME_PLACE = 2;
 
-interface Located {
-  window: number;
+export interface LocatedText {
   text: string;
   /** What stood in its place, in the picture that it was located for. */
   look: Patch;
+}
+
+interface Located extends LocatedText {
+  window: number;
+  /** It has been located elsewhere since. */
+  isPast: boolean;
 }
 
 /**
@@ -21,7 +28,7 @@ export class LocatedTexts {
 
   /** Those of a window. */
   textsOf(window: number): string[] {
-    return this.located.flatMap((one) => (one.window === window ? one.text : []));
+    return this.located.flatMap((one) => (one.window === window && !one.isPast ? one.text : []));
   }
 
   /** Takes the place of what was known of these texts, where they have been found in a picture. */
@@ -33,7 +40,7 @@ export class LocatedTexts {
   ): Promise<void> {
     const places = texts.flatMap((text, index) => (found[index] ?? []).map((place) => ({ text, place })));
     const looks = places.map(async ({ text, place }) => {
-      return { window, text, look: await pictured(place) };
+      return { window, text, look: await pictured(place), isPast: false };
     });
     const seen = (await Promise.all(looks)).filter((one): one is Located => one.look !== null);
     const isOver = (one: Located) => one.window === window && seen.some(({ text }) => text === one.text);
@@ -42,23 +49,58 @@ export class LocatedTexts {
       seen.some(
         (one) => one.text === text && one.look.area.width < area.width && covers(area, one.look.area),
       );
-    this.located = [...this.located.filter((one) => !isOver(one) || hasPart(one)), ...seen].slice(-MOST_KEPT);
+    const isSame = (one: Located) =>
+      seen.some(({ text, look }) => text === one.text && sameRect(look.area, one.look.area));
+    const before = this.located.filter((one) => one.window !== window || !isSame(one));
+    const known = before.map((one) => ({ ...one, isPast: one.isPast || (isOver(one) && !hasPart(one)) }));
+    this.located = [...known, ...seen].slice(-MOST_KEPT);
   }
 
   /** The places beside those found now where a picture still shows a text, or a part of it. */
   async placesIn(window: number, text: string, found: readonly PhysicalRect[], pictured: Pictured) {
     const isNew = (area: PhysicalRect) => !found.some((place) => covers(place, area));
     const others = this.located.filter(
-      (one) => one.window === window && one.text === text && isNew(one.look.area),
+      (one) => one.window === window && one.text === text && !one.isPast && isNew(one.look.area),
     );
-    const still = others.map(async ({ look }) => {
-      const shown = await pictured(look.area);
-      return shown && keptPart(look, shown);
+    return (await partsIn(pictured, others)).filter(isNew);
+  }
+
+  /**
+   * What a picture shows of a text in the places found now. Where something covered one meanwhile, only the look tells
+   * that the text had there before.
+   */
+  async seenIn(
+    window: number,
+    text: string,
+    found: readonly PhysicalRect[],
+    pictured: Pictured,
+    covered: readonly PhysicalRect[],
+  ): Promise<PhysicalRect[]> {
+    const parts = found.map(async (place) => {
+      const known = this.located.filter(
+        (one) =>
+          one.window === window && one.text === text && covers(growRect(one.look.area, SAME_PLACE), place),
+      );
+      if (known.length === 0 || !covered.some((cover) => intersect(cover, place))) return [place];
+      return partsIn(pictured, known);
     });
-    return (await Promise.all(still)).filter((part): part is PhysicalRect => part !== null && isNew(part));
+    return (await Promise.all(parts)).flat();
+  }
+
+  /** Wherever they were located. */
+  get all(): readonly LocatedText[] {
+    return this.located;
   }
 
   clear(): void {
     this.located = [];
   }
+}
+
+async function partsIn(pictured: Pictured, located: readonly Located[]): Promise<PhysicalRect[]> {
+  const parts = located.map(async ({ look }) => {
+    const shown = await pictured(look.area);
+    return shown ? keptParts(look, shown) : [];
+  });
+  return (await Promise.all(parts)).flat();
 }

@@ -9,6 +9,8 @@ const EDGE = 48;
 const FAINT = 3;
 /** Letters fill what is left of a line that is cut off. */
 const LOWEST_LINE = 12;
+/** How much more alike a part of a line's height must be than all of it. */
+const CLEARLY = 2;
 /** Fewer changed edge pixels are a caret or a focus ring. */
 const FEWEST_CHANGED = 40;
 
@@ -40,27 +42,80 @@ export function differs(before: Patch, now: Patch, area: PhysicalRect): boolean 
 }
 
 /**
- * The part of a patch's area where a later one still shows the same letters: all of it, or what a menu leaves of it. Null
+ * The parts of a patch's area where a later one still shows the same letters: all of it, or what a menu leaves of it. None
  * where none can be read.
  */
-export function keptPart(before: Patch, now: Patch): PhysicalRect | null {
-  const { area } = before;
-  let part: PhysicalRect | null = null;
-  let most = FEWEST_CHANGED;
-  let start = area.x;
-  let alike = 0;
-  for (let x = area.x + 1; x < area.x + area.width; x++) {
-    const { changed, kept } = compareEdges(before, now, { ...area, x: x - 1, width: 2 });
-    alike += kept - changed;
-    if (alike < 0) {
-      start = x + 1;
-      alike = 0;
-    } else if (alike >= most) {
-      part = { ...area, x: start, width: x + 1 - start };
-      most = alike;
+export function keptParts(before: Patch, now: Patch): PhysicalRect[] {
+  const { width, height } = before.area;
+  // An editor may draw the letters of its field a pixel higher or lower.
+  const likeness = [0, -1, 1].map((shift) => likenessOf(before, now, shift));
+  const best = likeness.map((alike) => ({ alike, part: mostAlike(alike, width, height) }));
+  const { alike, part } = best.reduce((one, other) =>
+    (other.part?.score ?? 0) > (one.part?.score ?? 0) ? other : one,
+  );
+  const parts: PhysicalRect[] = [];
+  for (let next = part; next; next = mostAlike(alike, width, height)) {
+    parts.push({ ...next.part, x: before.area.x + next.part.x, y: before.area.y + next.part.y });
+    for (let y = next.part.y; y < next.part.y + next.part.height; y++)
+      alike.fill(0, y * width + next.part.x, y * width + next.part.x + next.part.width);
+  }
+  return parts;
+}
+
+/** For each pixel 1 where both show an edge, and -1 where only one does. */
+function likenessOf(before: Patch, now: Patch, shift: number): Int8Array {
+  const { x, y, width, height } = before.area;
+  const alike = new Int8Array(width * height);
+  for (let row = Math.max(0, -shift); row < Math.min(height, height - shift); row++) {
+    for (let column = 1; column < width; column++) {
+      const was = isEdge(before, x + column, y + row);
+      const is = isEdge(now, x + column, y + row + shift);
+      if (was || is) alike[row * width + column] = was === is ? 1 : -1;
     }
   }
-  return part;
+  return alike;
+}
+
+interface AlikePart {
+  part: PhysicalRect;
+  score: number;
+}
+
+/** The part that is most alike: in all rows, or in the upper or lower ones where a menu covers the others. */
+function mostAlike(alike: Int8Array, width: number, height: number): AlikePart | null {
+  let whole: AlikePart | null = null;
+  let cut: AlikePart | null = null;
+  for (const isUpper of [true, false]) {
+    const columns = new Int32Array(width);
+    for (let rows = 1; rows <= height; rows++) {
+      const row = isUpper ? rows - 1 : height - rows;
+      for (let x = 0; x < width; x++) columns[x]! += alike[row * width + x]!;
+      const found = bestRun(columns);
+      if (!found) continue;
+      const one = { part: { ...found.run, y: isUpper ? 0 : row, height: rows }, score: found.score };
+      if (rows === height) whole = one;
+      else if (one.score > (cut?.score ?? 0)) cut = one;
+    }
+  }
+  // A spell checker's wave may come or go beneath the letters.
+  return cut && cut.score > CLEARLY * (whole?.score ?? 0) ? cut : whole;
+}
+
+/** The neighbouring columns with the highest sum. */
+function bestRun(columns: Int32Array) {
+  let best: { run: { x: number; width: number }; score: number } | null = null;
+  let start = 0;
+  let score = 0;
+  for (const [x, value] of columns.entries()) {
+    score += value;
+    if (score < 0) {
+      start = x + 1;
+      score = 0;
+    } else if (score >= (best?.score ?? FEWEST_CHANGED)) {
+      best = { run: { x: start, width: x + 1 - start }, score };
+    }
+  }
+  return best;
 }
 
 function compareEdges(before: Patch, now: Patch, area: PhysicalRect) {
@@ -104,7 +159,7 @@ export function inkIn(area: PhysicalRect): (part: PhysicalRect) => Promise<boole
     grabbed ??= patchOf(area);
     const patch = await grabbed;
     const seen = patch && intersect(part, patch.area);
-    return seen !== null && hasEdges(patch!, seen);
+    return seen !== null && inkRuns(patch!, seen, 0).length > 0;
   };
 }
 
@@ -166,7 +221,8 @@ function inkedRows(
 
 function isFaintEdge({ area, pixels: { data } }: Patch, x: number, y: number): boolean {
   const blue = ((y - area.y) * area.width + x - area.x) * 4;
-  return [blue, blue + 1, blue + 2].some((at) => Math.abs(data[at]! - data[at - 4]!) > FAINT);
+  const isStep = (at: number) => Math.abs(data[at]! - data[at - 4]!) > FAINT;
+  return isStep(blue) || isStep(blue + 1) || isStep(blue + 2);
 }
 
 /** Letters keep their edges when a hover or a press changes their colours. */

@@ -22,8 +22,8 @@ interface Kept {
   png: Promise<Buffer>;
 }
 
-/** Long enough for the texts of its step to be located. */
-const TAKEN_KEPT_MS = 10_000;
+/** Long enough for the texts of its step to be located, which the end of a capture may have to wait for. */
+const TAKEN_KEPT_MS = 10 * 60_000;
 
 /** Takes pictures of the screen, and keeps those of the moments in which people acted. */
 export class Pictures {
@@ -81,8 +81,8 @@ export class Pictures {
     return inside !== null && hasEdges({ area: kept.area, pixels: await kept.pixels }, inside);
   }
 
-  /** Writes what was kept of a moment as a PNG file. */
-  async take(moment: number, path: string): Promise<void> {
+  /** Writes what was kept of a moment as a PNG file, and answers what that shows of the screen. */
+  async take(moment: number, path: string): Promise<PhysicalRect> {
     const kept = this.kept.get(moment);
     if (!kept) throw new Error('No picture of this moment was kept');
     this.kept.delete(moment);
@@ -91,6 +91,7 @@ export class Pictures {
       if (this.taken === kept) this.taken = null;
     }, TAKEN_KEPT_MS).unref();
     await writeFile(path, await kept.png);
+    return kept.area;
   }
 
   /** A part of the picture that was taken last, when that is of an action at this point. */
