@@ -2,7 +2,9 @@ import type { RearrangeAction, ReplaceSource } from '@shared/library';
 import type { BlockType, Branch, Callout, StepStatus } from '@shared/records';
 import type { MoveTarget } from '@shared/steptree';
 import { confirm, prompt, toast } from '@/components/dialogs';
+import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
+import { addBlurs } from './addBlurs';
 import { focusField, focusSoon } from './focusNew';
 import { afterOf, type InsertionPoint, place } from './insertionPoint';
 import { changeable, deletable } from './linkedSteps';
@@ -276,8 +278,10 @@ export const editorActions = {
       return;
     }
     toast(`Scanning ${plural(pictured.length, 'screenshot')} for sensitive info…`);
+    const { guideId, reload } = useEditor.getState();
     const scan = () => api.steps.scan(pictured, everyKind);
-    const found = await mutate('Blur sensitive info', scan, { scanned: pictured });
+    const found = await attempt(() => addBlurs('Blur sensitive info', guideId!, pictured, 'automatic', scan));
+    await reload();
     if (found) toast(found.blurred ? `Blurred ${plural(found.blurred, 'area')}` : 'No sensitive info found');
   },
 

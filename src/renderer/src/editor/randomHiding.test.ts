@@ -18,6 +18,7 @@ import { line, picture } from '../../../../src/main/service/testService';
 import { packageFromDb } from '../../../../src/main/transfer/guidePackage';
 import { Importer } from '../../../../src/main/transfer/importer';
 import { realCore } from '../../../../test/support/realCore';
+import { addBlurs } from './addBlurs';
 import { editorActions } from './commands';
 import { useEditor } from './store';
 
@@ -243,7 +244,10 @@ test.each(Array.from({ length: Number(SEEDS) }, (_, place) => Number(SEED) + pla
 
     async function hide(ids: string[], secret: string): Promise<void> {
       const steps = editor().steps.filter(({ id, imagePath }) => imagePath && ids.includes(id));
-      await editor().mutate('Hide text', () => api.steps.redactText(ids, secret, {}), { scanned: ids });
+      await addBlurs('Hide text', editor().guideId!, ids, 'drawn', () =>
+        api.steps.redactText(ids, secret, {}),
+      );
+      await editor().reload();
       for (const step of steps) decide(step, secret, true);
     }
 

@@ -9,8 +9,6 @@ import { ownOutcome, travelled, type UndoEntry, whole } from './undoEntry';
 interface ChangeOptions<T> {
   /** The change rewrites titles or descriptions: undoing it brings the old ones back. */
   text?: boolean;
-  /** The change adds blurs to the pictures of these steps, and nothing else. */
-  scanned?: string[];
   /** For a change that deletes steps for good: what undoing it makes of each step that it left. */
   undoTo?: (after: StepState, result: T) => StepState;
 }
@@ -79,12 +77,12 @@ export function undoActions(
     guideId: string,
     label: string,
     change: (guideId: string) => T | Promise<T>,
-    { text, scanned, undoTo }: ChangeOptions<T> = {},
+    { text, undoTo }: ChangeOptions<T> = {},
     typed?: TypedSettings,
   ): Promise<T> {
     const before = await api.steps.snapshot(guideId, { text });
     const result = await change(guideId);
-    const after = ownOutcome(before, await api.steps.snapshot(guideId, { text }), scanned);
+    const after = ownOutcome(before, await api.steps.snapshot(guideId, { text }));
     const undone = undoTo ? after.map((state) => undoTo(state, result)) : withTyped(before, typed);
     if (get().guideId === guideId) push(label, undone, after);
     return result;

@@ -11,15 +11,14 @@ export interface UndoEntry {
 }
 
 /**
- * The steps after a change, without what came beside it while it ran, so that undoing it leaves that alone.
- * A change adds blurs only to the pictures that it scans, and one that scans adds no steps.
+ * The steps after a change, without the blurs that came beside it while it ran, so that undoing it leaves them alone. What
+ * adds blurs itself passes `addBlurs`.
  */
-export function ownOutcome(before: StepState[], after: StepState[], scanned: string[] = []): StepState[] {
+export function ownOutcome(before: StepState[], after: StepState[]): StepState[] {
   const start = new Map(before.map((state) => [state.id, state]));
-  return after.flatMap((state) => {
+  return after.map((state) => {
     const old = start.get(state.id);
-    if (!old) return scanned.length > 0 ? [] : state;
-    if (old.imagePath !== state.imagePath || scanned.includes(state.id)) return state;
+    if (!old || old.imagePath !== state.imagePath) return state;
     const known = new Set(old.annotations.map((mark) => mark.id));
     return { ...state, annotations: state.annotations.filter((mark) => !isBlur(mark) || known.has(mark.id)) };
   });

@@ -1,10 +1,11 @@
-import { type Annotation, isBlur } from '@shared/annotations';
+import { isBlur } from '@shared/annotations';
 import { manualBlur } from '@shared/annotations/drawShape';
 import type { RedactOptions } from '@shared/library';
 import type { Step } from '@shared/records';
 import { missingBlurs } from '@shared/sensitive/missingBlurs';
 import { findTextAreas } from '@shared/sensitive/textAreas';
 import { toast } from '@/components/dialogs';
+import { addBlurs } from '@/editor/addBlurs';
 import { useEditor } from '@/editor/store';
 import { attempt } from '@/lib/actions';
 import { plural } from '@/lib/format';
@@ -36,7 +37,12 @@ export async function hideText(
   const ids = [...others, ...(stillOpen ? [] : [step])].map(({ id }) => id);
   const answer =
     ids.length > 0
-      ? await attempt(() => hideElsewhere(step.guideId, ids, query, options))
+      ? // Not part of the open screenshot's edits: an undo entry of its own.
+        await attempt(() =>
+          addBlurs('Hide text in other steps', step.guideId, ids, 'drawn', () =>
+            api.steps.redactText(ids, query, options),
+          ),
+        )
       : { steps: 0, blurred: 0 };
 
   const total = blurs.length + (answer?.blurred ?? 0);
@@ -44,22 +50,6 @@ export async function hideText(
   if (total > 0)
     toast(`Hid ${plural(total, 'match', 'matches')}${everywhere ? ` in ${plural(steps, 'step')}` : ''}`);
   else if (lines && answer) toast(`“${query}” wasn't found`);
-}
-
-/** Not part of the open screenshot's edits: an undo entry of its own. */
-async function hideElsewhere(guideId: string, ids: string[], query: string, options: RedactOptions) {
-  const before = await api.steps.snapshot(guideId);
-  const answer = await api.steps.redactText(ids, query, options);
-  const now = new Map((await api.steps.snapshot(guideId)).map((state) => [state.id, state]));
-  const after = before.map((state) => {
-    const known = new Set(state.annotations.map(({ id }) => id));
-    const isNew = (mark: Annotation) => isBlur(mark) && mark.reason === 'manual' && !known.has(mark.id);
-    const hidden = ids.includes(state.id) ? now.get(state.id)?.annotations.filter(isNew) : [];
-    return hidden?.length ? { ...state, annotations: [...state.annotations, ...hidden] } : state;
-  });
-  const editor = useEditor.getState();
-  if (editor.guideId === guideId) editor.record('Hide text in other steps', before, after);
-  return answer;
 }
 
 export async function hideSensitiveInfo(step: Step): Promise<void> {
