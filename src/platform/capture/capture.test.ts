@@ -790,6 +790,17 @@ it('reads the text of a picture, dark or light', async () => {
   expect(Math.abs(card.y + card.height - 120)).toBeLessThan(5);
 });
 
+it('reads a file again once it holds another picture', async () => {
+  const path = join(folder, 'same.png');
+  const read = async (word: string) => {
+    const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="300" height="60"><rect width="300" height="60" fill="#fff"/>
+      <text x="20" y="35" font-family="sans-serif" font-size="20">${word}</text></svg>`;
+    await sharp(Buffer.from(drawing)).png().toFile(path);
+    return (await capture.recognizeText(path, true)).lines.map(({ text }) => text);
+  };
+  expect([await read('Dashboard'), await read('Customers')]).toEqual([['Dashboard'], ['Customers']]);
+});
+
 it('finds in a picture what became known after it was read', async () => {
   const path = join(folder, 'cut.png');
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="80"><rect width="600" height="80" fill="#fff"/>

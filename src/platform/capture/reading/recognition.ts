@@ -1,4 +1,5 @@
 // OCR with Tesseract.
+import { stat } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { Turns } from '@shared/turns';
@@ -33,6 +34,12 @@ interface Reading {
   resultWith(known: readonly KnownValue[]): OcrResult;
 }
 
+/** Names the file and its content: a restored guide may have another picture of the same name. */
+async function keyOf(path: string): Promise<string> {
+  const file = await stat(path).catch(() => null);
+  return [path, file?.size, file?.mtimeMs].join(' ');
+}
+
 /** Reads text in pictures, one at a time. */
 export class Recognition {
   /** One for each reading, so that a picture's readings run side by side. */
@@ -43,7 +50,9 @@ export class Recognition {
   private readonly readings = new Recent<Reading>(MOST_KEPT);
 
   /** `known` are sensitive values that may stand in the picture. */
-  recognize(path: string, thorough: boolean, known: readonly KnownValue[] = []): Promise<OcrResult> {
+  async recognize(path: string, thorough: boolean, known: readonly KnownValue[] = []): Promise<OcrResult> {
+    const kept = this.readings.get(await keyOf(path));
+    if (kept && thorough) return kept.resultWith(known);
     return this.turns.run('reading', async () => {
       clearTimeout(this.rest);
       try {
@@ -60,7 +69,7 @@ export class Recognition {
     known: readonly KnownValue[],
     located?: LocatedIn,
   ): Promise<OcrResult | null> {
-    const reading = this.readings.get(path);
+    const reading = this.readings.get(await keyOf(path));
     const before = new Set(reading?.known.map(({ value }) => value));
     const lines = reading && located ? await locatedLines(path, located).catch(() => []) : [];
     if (!reading || (lines.length === 0 && known.every(({ value }) => before.has(value)))) return null;
@@ -76,7 +85,7 @@ export class Recognition {
   }
 
   private async read(path: string, thorough: boolean, known: readonly KnownValue[]): Promise<OcrResult> {
-    const picture = await readablePicture(path);
+    const [key, picture] = await Promise.all([keyOf(path), readablePicture(path)]);
     const { width, height } = picture;
     const [first, second, exact, large] = await Promise.all([
       this.linesBy(PSM.AUTO, 'plain', picture),
@@ -94,7 +103,7 @@ export class Recognition {
       width,
       height,
     });
-    this.readings.set(path, { known, resultWith });
+    this.readings.set(key, { known, resultWith });
     return resultWith(known);
   }
 
