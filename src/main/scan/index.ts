@@ -80,6 +80,8 @@ export class ScanService {
   private readonly queued: string[] = [];
   /** Of the steps in whose retaken pictures something is yet to be looked for, what they show. */
   private readonly searched: string[] = [];
+  /** Where somebody asked to hide something. No later run goes on with that. */
+  private readonly asked: string[] = [];
   /** What is looked at once more after a capture, which takes moments. */
   private readonly again: string[] = [];
   /** Each resolves when a picture leaves one of these. */
@@ -212,7 +214,7 @@ export class ScanService {
   }
 
   /** Counts the picture among those that may still get blurs, until the returned function is called. */
-  expectBlurs(picture: string, queued = this.searched): () => void {
+  expectBlurs(picture: string, queued = this.asked): () => void {
     queued.push(picture);
     let resolve = () => {};
     const end = new Promise<void>((resolveEnd) => {
@@ -237,7 +239,7 @@ export class ScanService {
     this.hideInRetaken();
     const { steps } = this.options;
     // Whoever waits sees the number go down with each picture that was read.
-    const left = steps.showing(guideId, [...this.queued, ...this.searched]);
+    const left = steps.showing(guideId, [...this.queued, ...this.searched, ...this.asked]);
     return left || Math.min(1, steps.showing(guideId, this.again));
   }
 
@@ -245,6 +247,11 @@ export class ScanService {
   async scanned(guideId: string): Promise<void> {
     // Not for the whole queue, in which other guides may have hundreds.
     while (this.queuedIn(guideId) > 0) await Promise.race(this.ends);
+  }
+
+  /** Resolves once all that somebody asked to hide is hidden. */
+  async settle(): Promise<void> {
+    while (this.asked.length > 0) await Promise.race(this.ends);
   }
 
   /** Scans what a backup held unscanned, once guides came back from it. */

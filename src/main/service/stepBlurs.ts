@@ -84,7 +84,7 @@ export function stepBlurOperations({ steps, files, scan, notify }: StepUses): Bl
     async scan(ids, everyKind) {
       const kinds = everyKind ? SENSITIVE_KINDS.map(({ kind }) => kind) : undefined;
       const answer = { scanned: 0, blurred: 0 };
-      for (const id of ids) {
+      for (const id of searched(ids)) {
         const step = steps.get(id);
         if (!step?.imagePath) continue;
         answer.blurred += await scan.scan(id, true, kinds);

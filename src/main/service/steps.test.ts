@@ -238,7 +238,7 @@ test('a text is hidden wherever it shows, once, and the guide counts as changed'
   expect(changes()).toBe(0);
 });
 
-test('a text is also hidden in copies that are made while it is looked for, before they can be exported', async () => {
+test('a text is also hidden in copies that are made while it is looked for, before they can be exported or the application quits', async () => {
   const { api, scan, screen } = service;
   const steps = await api.steps.addImages(guideId, [picture(1), picture(2), picture(3)], null);
   const [first, second, third] = steps.map((step) => step.id) as [string, string, string];
@@ -247,7 +247,8 @@ test('a text is also hidden in copies that are made while it is looked for, befo
   expect(await api.steps.queuedScans(guideId)).toBe(2);
   const set = await api.shared.create(guideId, [second], 'Sign in');
   await api.steps.duplicate([first, third]);
-  await scan.scanned(guideId);
+  await scan.settle();
+  expect(await api.steps.queuedScans(guideId)).toBe(0);
   const shown = [...(await api.steps.list(guideId)), ...(await api.steps.list(set.id))];
   const hidden = shown.filter(({ annotations }) => annotations.length > 0).map(({ imagePath }) => imagePath);
   expect(hidden).toEqual([steps[0], steps[0], steps[1], steps[1]].map((step) => step!.imagePath));

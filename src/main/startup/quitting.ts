@@ -3,9 +3,18 @@ import type { CaptureController } from '../capture/controller';
 import type { Db } from '../db/database';
 import type { GuideMeController } from '../guideme';
 import { run } from '../run';
+import type { ScanService } from '../scan';
 
-/** Lets Guide Me and a capture come to their end before the application quits, and closes what must not be cut off. */
-export function installQuitHooks(guideMe: GuideMeController, capture: CaptureController, db: Db): void {
+/**
+ * Lets Guide Me, a capture and the hiding of a text come to their end before the application quits, and closes what must
+ * not be cut off. Who asks again need not wait.
+ */
+export function installQuitHooks(
+  guideMe: GuideMeController,
+  capture: CaptureController,
+  scan: ScanService,
+  db: Db,
+): void {
   let settled = false;
 
   app.on('before-quit', (event) => {
@@ -14,7 +23,7 @@ export function installQuitHooks(guideMe: GuideMeController, capture: CaptureCon
     settled = true;
     event.preventDefault();
     guideMe.stop();
-    Promise.allSettled([guideMe.settle(), capture.settle()]).then(() => app.quit());
+    Promise.allSettled([guideMe.settle(), capture.settle(), scan.settle()]).then(() => app.quit());
   });
 
   // A page can refuse to close. Closing the window must then hide it again.

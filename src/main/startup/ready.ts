@@ -118,5 +118,5 @@ export async function startCore(): Promise<void> {
   app.on('activate', () => {
     if (BrowserWindow.getAllWindows().length === 0) show();
   });
-  installQuitHooks(guideMe, capture, db);
+  installQuitHooks(guideMe, capture, scan, db);
 }
