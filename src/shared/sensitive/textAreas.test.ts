@@ -239,6 +239,8 @@ describe('a word with a misread letter', () => {
     ['Muñoz', 'Mufioz', 'Muiioz'],
     ['Søren Kjærgård', 'Seren Kjeergard'],
     ['Rue de l’Église 14', "Rue de I'Eglise 14"],
+    ['DE03 3704', 'DEO3 3704', 'DEO03 3704'],
+    ['K-4060', 'K-A060', 'K-406O'],
   ])('“%s” is found in its usual readings', (query, ...readings) => {
     expect(readings.filter((text) => boxes([line(text)], query).length !== 1)).toEqual([]);
   });
@@ -251,6 +253,8 @@ describe('a word with a misread letter', () => {
     ['Sören', 'seven waren'],
     ['Füßen', 'allen filed'],
     ['ß', 'a . - b'],
+    ['DE03 3704', 'DE08 3704'],
+    ['A4', 'AA'],
   ])('“%s” is not taken for “%s”', (query, text) => {
     expect(boxes([line(text)], query)).toEqual([]);
   });

@@ -119,6 +119,24 @@ const casesOf = (char: string) => [...inBothCases(char), ...(char === 'O' ? ['0'
 const asItStands = (char: string) => anyOf(casesOf(char));
 const asUsuallyRead = (char: string) => anyOf([...casesOf(char), ...usualReadings(char)]);
 
+/** Behind letters, OCR takes a digit for one too, or sees both. */
+const DIGIT_LIKE: Record<string, string> = { 0: 'OQ', 1: 'I', 2: 'Z', 4: 'A', 5: 'S', 6: 'G', 8: 'B' };
+const MIXED_WORD = /^\p{L}.*\d.*$/u;
+/** Shorter ones, such as "A4", would be found in many a word. */
+const SHORTEST_MIXED = 4;
+
+/** A word's characters as they are usually read. */
+function usuallyRead(chars: readonly string[]): string {
+  const isMixed = chars.length >= SHORTEST_MIXED && MIXED_WORD.test(chars.join(''));
+  return chars
+    .map((char) => {
+      const letters = isMixed ? DIGIT_LIKE[char] : undefined;
+      const read = letters && Array.from(letters, (letter) => [letter, letter + char]);
+      return read ? anyOf([char, ...read.flat()]) : asUsuallyRead(char);
+    })
+    .join('');
+}
+
 /** One letter misread as any other, as two, or as none. Built of halves, or the pattern of a long key would be huge. */
 function oneMisread(chars: readonly string[], read: (char: string) => string): string {
   if (chars.length === 1) return isLetter(chars[0]!) ? '\\p{L}{0,2}' : '(?!)';
@@ -133,7 +151,7 @@ function misread(word: string): string {
   const chars = Array.from(word.normalize('NFC'));
   const letters = chars.filter(isLetter);
   const sure = letters.filter((char) => usualReadings(char).length === 0).length;
-  const usual = chars.map(asUsuallyRead).join('');
+  const usual = usuallyRead(chars);
   const anywhere = sure >= FEWEST_LETTERS ? usual : chars.map(asItStands).join('');
   const whole = [usual];
   if (letters.length >= FEWEST_LETTERS)
