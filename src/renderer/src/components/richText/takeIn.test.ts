@@ -190,3 +190,22 @@ test.each(Array.from({ length: 600 }, (_, at) => at + 1))(
     expect(me.state.doc.eq(next)).toBe(true);
   },
 );
+
+test.each(['o1 A o2 o3', 'o1 o2 A o3', 'A o1 o2', 'o1 / A o2 o3'])(
+  'a selected word stays selected alone in “%s”',
+  (text) => {
+    const docOf = (words: string) => schema.node('doc', null, words.split(' / ').map(line));
+    const doc = docOf('o1 o2 o3');
+    for (const [anchor, head] of [
+      [4, 6],
+      [6, 4],
+    ] as const) {
+      const state = EditorState.create({ doc, selection: TextSelection.create(doc, anchor, head) });
+      const { tr } = state;
+      takeIn(tr, docOf(text), state);
+      const { from, to } = tr.selection;
+      expect(tr.doc.textBetween(from, to)).toBe('o2');
+      expect(tr.selection.anchor < tr.selection.head).toBe(anchor < head);
+    }
+  },
+);

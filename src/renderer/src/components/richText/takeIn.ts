@@ -84,11 +84,16 @@ export function takeIn(tr: Transaction, next: Node, state: EditorState): void {
 
   if (!(selection instanceof TextSelection)) return;
   const letters = withLetters(places, text, nextText);
-  const move = ({ pos, parentOffset }: ResolvedPos) => {
-    if (parentOffset === 0 && letters[pos]! >= 0) return tr.doc.resolve(letters[pos]!);
+  const behindLast = ({ pos, parentOffset }: ResolvedPos) => {
+    if (parentOffset === 0 && letters[pos]! >= 0) return letters[pos]!;
     let last = pos - 1;
     while (last >= 0 && letters[last]! < 0) last--;
-    return tr.doc.resolve(last < 0 ? 0 : letters[last]! + 1);
+    return last < 0 ? 0 : letters[last]! + 1;
   };
-  tr.setSelection(TextSelection.between(move(selection.$anchor), move(selection.$head)));
+  const { $from, $to, empty, anchor } = selection;
+  const end = behindLast($to);
+  // What others write right before selected words is not selected.
+  const start = empty ? end : Math.min(end, letters.slice($from.pos).find((place) => place >= 0) ?? end);
+  const [from, to] = [start, end].map((place) => tr.doc.resolve(place)) as [ResolvedPos, ResolvedPos];
+  tr.setSelection(anchor === $from.pos ? TextSelection.between(from, to) : TextSelection.between(to, from));
 }
